@@ -1,0 +1,173 @@
+# Every folder with code is one module; its CMakeLists.txt is a single call:
+#
+#   bl_module(sharpen                     # the folder, below plugin/ or the root
+#     USES platform imaging settings      # the only modules whose headers it may include
+#     LINKS PkgConfig::lcms2              # libraries that its own code calls
+#     PUBLIC_LINKS Qt6::Widgets           # libraries that its headers include
+#     SOURCES unsharp_mask.cpp            # .cpp files; none for a module of headers
+#     TESTS unsharp_mask_test.cpp         # GoogleTest files, run by ctest as one program
+#     TEST_USES imagefiles                # modules that only the tests include
+#     TEST_LINKS PkgConfig::tiff)         # libraries that only the tests call
+#
+# WIDGETS says that the module has windows: it gets Qt Widgets and its tests an application.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+set(CMAKE_VISIBILITY_INLINES_HIDDEN ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+endif()
+
+find_package(PkgConfig REQUIRED)
+find_package(Threads REQUIRED)
+find_package(TBB REQUIRED)
+find_package(GTest REQUIRED)
+find_package(Qt6 REQUIRED COMPONENTS Core Widgets Svg PrintSupport Network)
+pkg_check_modules(pixman REQUIRED IMPORTED_TARGET pixman-1)
+pkg_check_modules(lcms2 REQUIRED IMPORTED_TARGET lcms2)
+pkg_check_modules(jpeg REQUIRED IMPORTED_TARGET libjpeg)
+pkg_check_modules(openjpeg REQUIRED IMPORTED_TARGET libopenjp2)
+pkg_check_modules(tiff REQUIRED IMPORTED_TARGET libtiff-4)
+
+# Multiplications and additions stay separate, so that every processor gives the same pixels.
+add_compile_options(-Wall -Wextra -Wshadow -Werror -ffp-contract=off -march=x86-64-v2)
+# These warnings of the optimiser are wrong too often to stop a build.
+add_compile_options(-Wno-error=array-bounds -Wno-error=stringop-overflow -Wno-error=stringop-overread
+                    -Wno-error=maybe-uninitialized -Wno-error=restrict -Wno-error=free-nonheap-object)
+
+option(BL_SANITIZE "build with address and undefined-behaviour checks" OFF)
+if(BL_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+enable_testing()
+
+# Sets `folder` to the path of a module below the root, or to nothing when there is none.
+function(bl_module_folder name folder)
+  set(found "")
+  foreach(candidate plugin/${name} ${name})
+    if(EXISTS ${PROJECT_SOURCE_DIR}/${candidate}/CMakeLists.txt)
+      set(found ${candidate})
+      break()
+    endif()
+  endforeach()
+  set(${folder} "${found}" PARENT_SCOPE)
+endfunction()
+
+function(bl_target_name name target)
+  string(REPLACE "/" "_" plain ${name})
+  set(${target} bl_${plain} PARENT_SCOPE)
+endfunction()
+
+# Adds a module's folder to the build, once.
+function(bl_need name)
+  get_property(added GLOBAL PROPERTY BL_ADDED)
+  if(name IN_LIST added)
+    return()
+  endif()
+  set_property(GLOBAL APPEND PROPERTY BL_ADDED ${name})
+  bl_module_folder(${name} folder)
+  if(NOT folder)
+    message(FATAL_ERROR "There is no module \"${name}\": no CMakeLists.txt in plugin/${name} or ${name}.")
+  endif()
+  add_subdirectory(${PROJECT_SOURCE_DIR}/${folder} ${PROJECT_BINARY_DIR}/${folder})
+endfunction()
+
+function(bl_need_everything)
+  file(GLOB_RECURSE lists RELATIVE ${PROJECT_SOURCE_DIR} CONFIGURE_DEPENDS
+       ${PROJECT_SOURCE_DIR}/interfaces/CMakeLists.txt ${PROJECT_SOURCE_DIR}/plugin/CMakeLists.txt
+       ${PROJECT_SOURCE_DIR}/launcher/CMakeLists.txt ${PROJECT_SOURCE_DIR}/qtdialogs/CMakeLists.txt
+       ${PROJECT_SOURCE_DIR}/netservices/CMakeLists.txt ${PROJECT_SOURCE_DIR}/tests/CMakeLists.txt
+       ${PROJECT_SOURCE_DIR}/bench/CMakeLists.txt)
+  foreach(list IN LISTS lists)
+    get_filename_component(name ${list} DIRECTORY)
+    string(REGEX REPLACE "^plugin/" "" name ${name})
+    bl_need(${name})
+  endforeach()
+endfunction()
+
+# Stops the configure step when a file includes a header of a module that its own doesn't name.
+function(bl_check_includes name files allowed keyword)
+  list(REMOVE_ITEM files "")
+  foreach(file IN LISTS files)
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
+    file(STRINGS ${file} lines REGEX "^#include \"[^\"]+/")
+    foreach(line IN LISTS lines)
+      string(REGEX REPLACE "^#include \"([^\"]+)/[^\"]+\".*" "\\1" owner "${line}")
+      bl_module_folder(${owner} folder)
+      while(NOT folder AND owner MATCHES "/")
+        string(REGEX REPLACE "/[^/]+$" "" owner ${owner})
+        bl_module_folder(${owner} folder)
+      endwhile()
+      if(folder AND NOT owner STREQUAL name AND NOT owner IN_LIST allowed)
+        file(RELATIVE_PATH shown ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/${file})
+        message(FATAL_ERROR
+          "${shown} has ${line}, but module \"${name}\" doesn't use \"${owner}\".\n"
+          "If it may depend on it (docs/architecture.md has the order), add ${owner} to ${keyword} in the "
+          "folder's CMakeLists.txt; otherwise declare what is needed as an interface and let host/ fill it in.")
+      endif()
+    endforeach()
+  endforeach()
+endfunction()
+
+function(bl_module name)
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "WIDGETS" ""
+    "USES;LINKS;PUBLIC_LINKS;SOURCES;TESTS;TEST_USES;TEST_LINKS")
+  if(ARG_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "bl_module(${name}): unknown words ${ARG_UNPARSED_ARGUMENTS}")
+  endif()
+  bl_target_name(${name} target)
+
+  set(used "")
+  foreach(module IN LISTS ARG_USES)
+    bl_need(${module})
+    bl_target_name(${module} module_target)
+    list(APPEND used ${module_target})
+  endforeach()
+
+  file(GLOB headers RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.h)
+  bl_check_includes(${name} "${headers};${ARG_SOURCES}" "${ARG_USES}" USES)
+
+  if(ARG_WIDGETS)
+    list(APPEND ARG_PUBLIC_LINKS Qt6::Widgets)
+    set(CMAKE_AUTOMOC ON)
+  endif()
+  if(ARG_SOURCES)
+    add_library(${target} STATIC ${ARG_SOURCES} ${headers})
+    target_link_libraries(${target} PUBLIC ${used} ${ARG_PUBLIC_LINKS} PRIVATE ${ARG_LINKS})
+    target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/plugin)
+  else()
+    add_library(${target} INTERFACE)
+    target_link_libraries(${target} INTERFACE ${used} ${ARG_PUBLIC_LINKS} ${ARG_LINKS})
+    target_include_directories(${target} INTERFACE ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/plugin)
+  endif()
+
+  if(ARG_TESTS)
+    set(test_used "")
+    foreach(module IN LISTS ARG_TEST_USES)
+      bl_need(${module})
+      bl_target_name(${module} module_target)
+      list(APPEND test_used ${module_target})
+    endforeach()
+    bl_check_includes(${name} "${ARG_TESTS}" "${ARG_USES};${ARG_TEST_USES}" TEST_USES)
+    add_executable(${target}_test ${ARG_TESTS})
+    target_link_libraries(${target}_test PRIVATE ${target} ${test_used} ${ARG_TEST_LINKS} GTest::gmock)
+    if(ARG_WIDGETS)
+      target_sources(${target}_test PRIVATE ${PROJECT_SOURCE_DIR}/tests/widget_test_main.cpp)
+    else()
+      target_link_libraries(${target}_test PRIVATE GTest::gtest_main)
+    endif()
+    add_test(NAME ${name} COMMAND ${target}_test --gtest_brief=1)
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
+      "QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0")
+  endif()
+endfunction()

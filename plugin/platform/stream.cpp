@@ -1,0 +1,152 @@
+#include "platform/stream.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+std::int64_t seekTarget(std::int64_t offset, SeekFrom origin, std::int64_t position, std::int64_t size) {
+  std::int64_t target = offset;
+  if (origin == SeekFrom::position) target = position + offset;
+  if (origin == SeekFrom::end) target = size + std::min<std::int64_t>(offset, 0);
+  return std::clamp<std::int64_t>(target, 0, size);
+}
+
+}  // namespace
+
+void CblFileStream::setPath(std::string path) {
+  close();
+  path_ = std::move(path);
+  order_ = ByteOrder::little;
+}
+
+bool CblFileStream::openForReading(const char* mode) {
+  close();
+  if (!path_.empty()) file_.reset(std::fopen(path_.c_str(), mode));
+  return isOpen();
+}
+
+bool CblFileStream::close() {
+  if (!file_) return false;
+  return std::fclose(file_.release()) == 0;
+}
+
+bool CblFileStream::atEnd() { return !file_ || tell() >= size(); }
+
+std::size_t CblFileStream::read(void* destination, std::size_t count) {
+  return file_ ? std::fread(destination, 1, count, file_.get()) : 0;
+}
+
+std::size_t CblFileStream::write(const void* source, std::size_t count) {
+  return file_ ? std::fwrite(source, 1, count, file_.get()) : 0;
+}
+
+std::int64_t CblFileStream::seek(std::int64_t offset, SeekFrom origin) {
+  if (!file_) return -1;
+  const std::int64_t target = seekTarget(offset, origin, tell(), size());
+  return fseeko(file_.get(), target, SEEK_SET) == 0 ? target : -1;
+}
+
+std::int64_t CblFileStream::size() {
+  if (!file_) return 0;
+  const off_t position = ftello(file_.get());
+  fseeko(file_.get(), 0, SEEK_END);
+  const off_t end = ftello(file_.get());
+  fseeko(file_.get(), position, SEEK_SET);
+  return end;
+}
+
+std::int64_t CblFileStream::tell() { return file_ ? ftello(file_.get()) : 0; }
+
+std::optional<int> CblFileStream::readInt() {
+  const std::int64_t start = tell();
+  char text[32];
+  const char* end = text + read(text, sizeof text);
+  const char* first = std::find_if(static_cast<const char*>(text), end,
+                                   [](char c) { return c != ' ' && (c < '\t' || c > '\r'); });
+  int value = 0;
+  const auto [behind, error] = std::from_chars(first, end, value);
+  seek(start + (error == std::errc() ? behind - text : 0), SeekFrom::start);
+  if (error != std::errc()) return std::nullopt;
+  return value;
+}
+
+bool CblFileStream::readByteOrderMark() {
+  if (!isOpen()) return false;
+  const std::int64_t position = tell();
+  rewind();
+  std::uint16_t mark = 0;
+  read(&mark, sizeof mark);
+  seek(position, SeekFrom::start);
+  if (mark != std::uint16_t(ByteOrder::little) && mark != std::uint16_t(ByteOrder::big)) return false;
+  order_ = ByteOrder(mark);
+  return true;
+}
+
+void CblFileStream::readBits(std::uint32_t& window, int& freeBits, int count) {
+  if (freeBits < 0 || freeBits > 8) freeBits = 0;
+  while (count > 0) {
+    const int taken = std::min((count - 1) % 8 + 1, 8 - freeBits);
+    window <<= taken;
+    count -= taken;
+    freeBits += taken;
+    if (freeBits == 8) {
+      window += readByte();
+      freeBits = 0;
+    }
+  }
+}
+
+FileKind CblFileStream::identifyFileKind() {
+  if (!openForReading("rb")) return FileKind::unknown;
+  std::uint16_t words[16] = {};
+  read(words, sizeof words);
+  close();
+  if (words[0] == 0xD8FF || words[0] == 0xFFD8) return FileKind::jpeg;
+  if (words[0] == std::uint16_t(ByteOrder::little) || words[0] == std::uint16_t(ByteOrder::big)) {
+    return words[1] == 0x001A || words[1] == 0x1A00 ? FileKind::rawWithMark26 : FileKind::tiff;
+  }
+  const bool blank = std::all_of(std::begin(words), std::end(words), [](auto word) { return word == 0xFFFF; });
+  return blank ? FileKind::blankHeader : FileKind::unknown;
+}
+
+bool CblMemoryStream::openForReading(const char*) {
+  position_ = 0;
+  if (open_ || path().empty()) return open_ = true;
+  CblFileStream file(path());
+  if (!file.openForReading()) return false;
+  contents_.resize(static_cast<std::size_t>(file.size()));
+  contents_.resize(file.read(contents_.data(), contents_.size()));
+  return open_ = true;
+}
+
+bool CblMemoryStream::close() {
+  const bool wasOpen = open_;
+  contents_.clear();
+  position_ = 0;
+  open_ = false;
+  return wasOpen;
+}
+
+std::size_t CblMemoryStream::read(void* destination, std::size_t count) {
+  if (!open_) return 0;
+  count = std::min(count, contents_.size() - position_);
+  std::copy_n(contents_.data() + position_, count, static_cast<std::byte*>(destination));
+  position_ += count;
+  return count;
+}
+
+std::size_t CblMemoryStream::write(const void* source, std::size_t count) {
+  if (!open_) return 0;
+  if (count > contents_.size() - position_) contents_.resize(position_ + count);
+  std::copy_n(static_cast<const std::byte*>(source), count, contents_.data() + position_);
+  position_ += count;
+  return count;
+}
+
+std::int64_t CblMemoryStream::seek(std::int64_t offset, SeekFrom origin) {
+  if (!open_) return -1;
+  const std::int64_t target = seekTarget(offset, origin, tell(), size());
+  position_ = static_cast<std::size_t>(target);
+  return target;
+}
