@@ -12,13 +12,19 @@
 
 #include "platform/data_error.h"
 
+template <class Value>
+concept Arithmetic = std::is_arithmetic_v<Value>;
+
+/// A type whose bytes may be copied to and from a file as they lie in memory.
+template <class Record>
+concept PlainRecord = std::is_trivially_copyable_v<Record>;
+
 static_assert(std::endian::native == std::endian::little, "records are written as they lie in memory");
 
 /// Byte order of multi-byte values; the values are the marks at the start of a TIFF file.
 enum class ByteOrder : std::uint16_t { little = 0x4949, big = 0x4D4D };
 
-template <class Value>
-  requires std::is_arithmetic_v<Value>
+template <Arithmetic Value>
 Value inByteOrder(Value value, ByteOrder order) {
   if (order == ByteOrder::little || sizeof(Value) == 1) return value;
   std::byte bytes[sizeof(Value)];
@@ -43,8 +49,7 @@ class ByteReader {
   float f32() { return value<float>(); }
   double f64() { return value<double>(); }
 
-  template <class Value>
-    requires std::is_arithmetic_v<Value>
+  template <Arithmetic Value>
   Value value() {
     Value taken;
     std::memcpy(&taken, bytes(sizeof taken).data(), sizeof taken);
@@ -52,8 +57,7 @@ class ByteReader {
   }
 
   /// Fills a record that lies in the bytes as it does in memory.
-  template <class Record>
-    requires std::is_trivially_copyable_v<Record>
+  template <PlainRecord Record>
   void record(Record& out) {
     std::memcpy(&out, bytes(sizeof out).data(), sizeof out);
   }
@@ -105,15 +109,13 @@ class ByteWriter {
   void f32(float v) { value(v); }
   void f64(double v) { value(v); }
 
-  template <class Value>
-    requires std::is_arithmetic_v<Value>
+  template <Arithmetic Value>
   void value(Value v) {
     v = inByteOrder(v, order_);
     bytes(std::as_bytes(std::span(&v, 1)));
   }
 
-  template <class Record>
-    requires std::is_trivially_copyable_v<Record>
+  template <PlainRecord Record>
   void record(const Record& record) {
     bytes(std::as_bytes(std::span(&record, 1)));
   }
@@ -123,8 +125,7 @@ class ByteWriter {
   void zeros(std::size_t count) { written_.resize(written_.size() + count); }
 
   /// Overwrites a value that was written before, such as a length that is known only now.
-  template <class Value>
-    requires std::is_arithmetic_v<Value>
+  template <Arithmetic Value>
   void replace(std::size_t position, Value v) {
     v = inByteOrder(v, order_);
     std::memcpy(written_.data() + position, &v, sizeof v);

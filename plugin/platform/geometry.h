@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <limits>
 
 /// Pixel position.
 struct Point {
@@ -36,3 +38,128 @@ struct DoubleRect {
   double x = 0, y = 0, width = 0, height = 0;
   bool operator==(const DoubleRect&) const = default;
 };
+
+// No operation tidies up an empty rectangle: its width or height is simply 0 or negative.
+
+constexpr int rectWidth(const Rect& rect) {
+  return rect.right - rect.left;
+}
+constexpr int rectHeight(const Rect& rect) {
+  return rect.bottom - rect.top;
+}
+constexpr int shortRectWidth(const ShortRect& rect) {
+  return rect.right - rect.left;
+}
+constexpr int shortRectHeight(const ShortRect& rect) {
+  return rect.bottom - rect.top;
+}
+
+/// The nearest value that 16 bits hold.
+constexpr std::int16_t toShort(std::int64_t value) {
+  using Limits = std::numeric_limits<std::int16_t>;
+  return static_cast<std::int16_t>(std::clamp<std::int64_t>(value, Limits::min(), Limits::max()));
+}
+
+constexpr ShortRect rectToShortRect(const Rect& rect) {
+  return {toShort(rect.top), toShort(rect.left), toShort(rect.bottom), toShort(rect.right)};
+}
+constexpr Rect shortRectToRect(const ShortRect& rect) {
+  return {rect.left, rect.top, rect.right, rect.bottom};
+}
+constexpr ShortPoint pointToShortPoint(Point point) {
+  return {toShort(point.y), toShort(point.x)};
+}
+constexpr Point shortPointToPoint(ShortPoint point) {
+  return {point.h, point.v};
+}
+
+constexpr Rect offsetRect(const Rect& rect, int dx, int dy) {
+  return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
+}
+constexpr ShortRect offsetShortRect(const ShortRect& rect, int dx, int dy) {
+  return rectToShortRect(offsetRect(shortRectToRect(rect), dx, dy));
+}
+
+/// Moves every side inwards; negative amounts make the rectangle larger.
+constexpr Rect insetRect(const Rect& rect, int dx, int dy) {
+  return {rect.left + dx, rect.top + dy, rect.right - dx, rect.bottom - dy};
+}
+
+constexpr bool pointInRect(const Rect& rect, Point point) {
+  return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
+/// Whether `inner` lies in `outer`; edges may coincide.
+constexpr bool rectInsideRect(const Rect& inner, const Rect& outer) {
+  return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+         inner.bottom <= outer.bottom;
+}
+
+/// The part of `rect` inside `bounds`; of negative width or height when there is none.
+constexpr Rect clipRectTo(const Rect& rect, const Rect& bounds) {
+  return {std::max(rect.left, bounds.left), std::max(rect.top, bounds.top),
+          std::min(rect.right, bounds.right), std::min(rect.bottom, bounds.bottom)};
+}
+
+constexpr Point rectCenter(const Rect& rect) {
+  return {rect.left + rectWidth(rect) / 2, rect.top + rectHeight(rect) / 2};
+}
+
+/// The nearest position in the rectangle; its left and top edge when it is empty.
+constexpr Point pinPointInRect(Point point, const Rect& rect) {
+  return {std::max(std::min(point.x, rect.right - 1), rect.left),
+          std::max(std::min(point.y, rect.bottom - 1), rect.top)};
+}
+
+/// Moves `rect` into `bounds`; one that is too large keeps its left and top inside.
+constexpr Rect moveRectInside(const Rect& rect, const Rect& bounds) {
+  const int left = std::max(rect.left - std::max(rect.right - bounds.right, 0), bounds.left);
+  const int top = std::max(rect.top - std::max(rect.bottom - bounds.bottom, 0), bounds.top);
+  return offsetRect(rect, left - rect.left, top - rect.top);
+}
+
+/// Moves `rect` into `bounds`; one that is too large keeps its right and bottom inside.
+constexpr Rect keepRectInside(const Rect& rect, const Rect& bounds) {
+  const int left = std::min(std::max(rect.left, bounds.left), bounds.right - rectWidth(rect));
+  const int top = std::min(std::max(rect.top, bounds.top), bounds.bottom - rectHeight(rect));
+  return offsetRect(rect, left - rect.left, top - rect.top);
+}
+
+constexpr Rect centerRectIn(const Rect& rect, const Rect& bounds) {
+  const Point from = rectCenter(rect), to = rectCenter(bounds);
+  return offsetRect(rect, to.x - from.x, to.y - from.y);
+}
+
+/// Whether both are upright or both lie on their side; a square is either.
+constexpr bool rectsSameOrientation(const Rect& a, const Rect& b) {
+  const auto wider = [](const Rect& rect) { return rectWidth(rect) - rectHeight(rect); };
+  return (wider(a) >= 0 && wider(b) >= 0) || (wider(a) <= 0 && wider(b) <= 0);
+}
+
+/// Moves the left and top edge into `bounds`, keeping the size, and cuts what then stands out.
+constexpr DoubleRect clipRectDouble(const DoubleRect& rect, const DoubleRect& bounds) {
+  const double x = std::max(rect.x, bounds.x), y = std::max(rect.y, bounds.y);
+  return {x, y, std::min(rect.width, bounds.x + bounds.width - x),
+          std::min(rect.height, bounds.y + bounds.height - y)};
+}
+
+/// Takes a fraction of the width and of the height away, half of it on each side.
+constexpr DoubleRect shrinkRectDouble(const DoubleRect& rect, double horizontal, double vertical) {
+  return {rect.x + horizontal * rect.width / 2, rect.y + vertical * rect.height / 2,
+          rect.width - horizontal * rect.width, rect.height - vertical * rect.height};
+}
+
+/// Whether `inner` lies in `outer`; edges may coincide.
+constexpr bool rectDoubleInside(const DoubleRect& inner, const DoubleRect& outer) {
+  return inner.x >= outer.x && inner.y >= outer.y && inner.x + inner.width <= outer.x + outer.width &&
+         inner.y + inner.height <= outer.y + outer.height;
+}
+
+/// All zero when the rectangles don't overlap; touching is not enough.
+constexpr DoubleRect intersectRectDouble(const DoubleRect& a, const DoubleRect& b) {
+  const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+  const double width = std::min(a.x + a.width, b.x + b.width) - x;
+  const double height = std::min(a.y + a.height, b.y + b.height) - y;
+  if (width <= 0 || height <= 0) return {};
+  return {x, y, width, height};
+}

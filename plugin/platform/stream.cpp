@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
+
+#include "platform/files.h"
 
 namespace {
 
@@ -22,7 +25,13 @@ void CblFileStream::setPath(std::string path) {
 
 bool CblFileStream::openForReading(const char* mode) {
   close();
-  if (!path_.empty()) file_.reset(std::fopen(path_.c_str(), mode));
+  // A folder can be opened as well, and a pipe waits for a writer.
+  std::error_code error;
+  const auto type = std::filesystem::status(path_, error).type();
+  if (type != std::filesystem::file_type::regular && type != std::filesystem::file_type::not_found)
+    return false;
+  file_.reset(std::fopen(path_.c_str(), mode));
+  if (isOpen()) size_ = static_cast<std::int64_t>(std::filesystem::file_size(path_, error));
   return isOpen();
 }
 
@@ -31,14 +40,19 @@ bool CblFileStream::close() {
   return std::fclose(file_.release()) == 0;
 }
 
-bool CblFileStream::atEnd() { return !file_ || tell() >= size(); }
+bool CblFileStream::atEnd() {
+  return !file_ || tell() >= size();
+}
 
 std::size_t CblFileStream::read(void* destination, std::size_t count) {
   return file_ ? std::fread(destination, 1, count, file_.get()) : 0;
 }
 
 std::size_t CblFileStream::write(const void* source, std::size_t count) {
-  return file_ ? std::fwrite(source, 1, count, file_.get()) : 0;
+  if (!file_) return 0;
+  const std::size_t written = std::fwrite(source, 1, count, file_.get());
+  size_ = std::max(size_, tell());
+  return written;
 }
 
 std::int64_t CblFileStream::seek(std::int64_t offset, SeekFrom origin) {
@@ -47,16 +61,9 @@ std::int64_t CblFileStream::seek(std::int64_t offset, SeekFrom origin) {
   return fseeko(file_.get(), target, SEEK_SET) == 0 ? target : -1;
 }
 
-std::int64_t CblFileStream::size() {
-  if (!file_) return 0;
-  const off_t position = ftello(file_.get());
-  fseeko(file_.get(), 0, SEEK_END);
-  const off_t end = ftello(file_.get());
-  fseeko(file_.get(), position, SEEK_SET);
-  return end;
+std::int64_t CblFileStream::tell() {
+  return file_ ? ftello(file_.get()) : 0;
 }
-
-std::int64_t CblFileStream::tell() { return file_ ? ftello(file_.get()) : 0; }
 
 std::optional<int> CblFileStream::readInt() {
   const std::int64_t start = tell();
@@ -106,17 +113,17 @@ FileKind CblFileStream::identifyFileKind() {
   if (words[0] == std::uint16_t(ByteOrder::little) || words[0] == std::uint16_t(ByteOrder::big)) {
     return words[1] == 0x001A || words[1] == 0x1A00 ? FileKind::rawWithMark26 : FileKind::tiff;
   }
-  const bool blank = std::all_of(std::begin(words), std::end(words), [](auto word) { return word == 0xFFFF; });
+  const bool blank =
+      std::all_of(std::begin(words), std::end(words), [](auto word) { return word == 0xFFFF; });
   return blank ? FileKind::blankHeader : FileKind::unknown;
 }
 
 bool CblMemoryStream::openForReading(const char*) {
   position_ = 0;
   if (open_ || path().empty()) return open_ = true;
-  CblFileStream file(path());
-  if (!file.openForReading()) return false;
-  contents_.resize(static_cast<std::size_t>(file.size()));
-  contents_.resize(file.read(contents_.data(), contents_.size()));
+  auto contents = readFile(path());
+  if (!contents) return false;
+  contents_ = std::move(*contents);
   return open_ = true;
 }
 

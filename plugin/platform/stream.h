@@ -16,8 +16,8 @@ enum class SeekFrom { position = 0, start = 1, end = 2 };
 /// What the first bytes of a file say about it.
 enum class FileKind { unknown = 0, jpeg = 1, tiff = 2, blankHeader = 4, rawWithMark26 = 5 };
 
-/// A file read and written at a position, with a byte order for its multi-byte values. A stream that is not open
-/// answers every operation with 0 (`seek`: -1).
+/// A file read and written at a position, with a byte order for its multi-byte values. A stream that is not
+/// open answers every operation with 0 (`seek`: -1).
 class CblFileStream {
  public:
   CblFileStream() = default;
@@ -40,7 +40,7 @@ class CblFileStream {
   virtual std::size_t write(const void* source, std::size_t count);
   /// The new position, which never lies outside the contents.
   virtual std::int64_t seek(std::int64_t offset, SeekFrom origin);
-  virtual std::int64_t size();
+  virtual std::int64_t size() { return file_ ? size_ : 0; }
   virtual std::int64_t tell();
 
   /// The decimal number at the position; the position ends behind it.
@@ -48,7 +48,8 @@ class CblFileStream {
 
   ByteOrder byteOrder() const { return order_; }
   void setByteOrder(ByteOrder order) { order_ = order; }
-  /// Takes the byte order from the "II" or "MM" at the start of the contents; false when neither stands there.
+  /// Takes the byte order from the "II" or "MM" at the start of the contents; false when neither stands
+  /// there.
   bool readByteOrderMark();
 
   /// Missing bytes read as zero; callers that need to know use `read`.
@@ -56,8 +57,8 @@ class CblFileStream {
   std::uint32_t readU32() { return readValue<std::uint32_t>(); }
   std::uint8_t readByte() { return readValue<std::uint8_t>(); }
 
-  /// Moves a big-endian 32-bit window `count` bits along the stream. `freeBits` counts the bits at its low end that
-  /// the next byte will fill.
+  /// Moves a big-endian 32-bit window `count` bits along the stream. `freeBits` counts the bits at its low
+  /// end that the next byte will fill.
   void readBits(std::uint32_t& window, int& freeBits, int count);
 
   std::int64_t rewind() { return seek(0, SeekFrom::start); }
@@ -78,6 +79,7 @@ class CblFileStream {
   };
   std::string path_;
   std::unique_ptr<std::FILE, CloseFile> file_;
+  std::int64_t size_ = 0;
   ByteOrder order_ = ByteOrder::little;
 };
 

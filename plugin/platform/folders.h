@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+// The program's folders. Each is made when it is missing and ends with '/'; an empty path means that it can't
+// be had.
+
+/// The maker's folder among the user's data.
+std::string getMakerDataFolder();
+/// The program's folder in it.
+std::string getAppDataFolder();
+
+std::string getPrefsFolder();
+std::string getPreviewsFolder();
+std::string getIptcFolder();
+std::string getLightTableFolder();
+std::string getTemplatesFolder();
+std::string getObvertaFolder();
+std::string getProfilesFolder();
+std::string getProofingFolder();
+/// Camera profiles for raw files, or for the pictures of cameras.
+std::string getCameraFolder(bool raw);
+
+/// `albumRoot` is where the user wants albums to be kept.
+std::string getAlbumBaseFolder(const std::string& albumRoot);
+std::string createAlbumsFolder(const std::string& albumRoot);
+std::string getCacheFolder(const std::string& albumRoot);
+
+/// The user's folder for pictures, or for documents when there is none.
+std::string getSpecialFolder();
+/// The user's desktop, or home folder when there is none.
+std::string getDesktopFolder();
+
+/// The library or program that this code was loaded from.
+std::string getModulePath();
+/// Its folder; installed data stands beside it. Never write there.
+std::string getModuleFolder();

@@ -1,0 +1,46 @@
+#include "platform/geometry.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr Rect square(int left, int top, int size) {
+  return {left, top, left + size, top + size};
+}
+
+TEST(Geometry, MovesRectanglesIntoBounds) {
+  const Rect bounds = square(0, 0, 200);
+  EXPECT_EQ(moveRectInside(square(-10, 190, 50), bounds), square(0, 150, 50));
+  EXPECT_EQ(keepRectInside(square(-10, 190, 50), bounds), square(0, 150, 50));
+  // Too large: the two operations keep opposite sides inside.
+  EXPECT_EQ(moveRectInside(square(5, 5, 300), bounds), square(0, 0, 300));
+  EXPECT_EQ(keepRectInside(square(5, 5, 300), bounds), square(-100, -100, 300));
+  EXPECT_EQ(centerRectIn(square(0, 0, 5), square(0, 0, 10)), square(3, 3, 5));
+}
+
+TEST(Geometry, ClipsAndCompares) {
+  EXPECT_EQ(clipRectTo(square(0, 0, 10), square(5, -5, 10)), (Rect{5, 0, 10, 5}));
+  EXPECT_LT(rectWidth(clipRectTo(square(0, 0, 10), square(20, 0, 10))), 0);
+  EXPECT_EQ(pinPointInRect({50, -3}, square(0, 0, 10)), (Point{9, 0}));
+  EXPECT_EQ(pinPointInRect({50, 50}, square(10, 10, 0)), (Point{10, 10}));
+  EXPECT_TRUE(rectInsideRect(square(0, 0, 10), square(0, 0, 10)));
+  EXPECT_FALSE(rectInsideRect(square(0, 1, 10), square(0, 0, 10)));
+  EXPECT_TRUE(rectsSameOrientation(square(0, 0, 10), {0, 0, 10, 20}));
+  EXPECT_FALSE(rectsSameOrientation({0, 0, 20, 10}, {0, 0, 10, 20}));
+}
+
+TEST(Geometry, StaysWithinSixteenBits) {
+  EXPECT_EQ(rectToShortRect({-70000, 5, 40000, 32767}), (ShortRect{5, -32768, 32767, 32767}));
+  EXPECT_EQ(offsetShortRect({0, 32000, 10, 32010}, 1000, 0), (ShortRect{0, 32767, 10, 32767}));
+  EXPECT_EQ(shortPointToPoint(pointToShortPoint({-3, 7})), (Point{-3, 7}));
+}
+
+TEST(Geometry, IntersectsImageRectangles) {
+  const DoubleRect rect{0, 0, 10, 10};
+  EXPECT_EQ(intersectRectDouble(rect, {5, 5, 10, 10}), (DoubleRect{5, 5, 5, 5}));
+  EXPECT_EQ(intersectRectDouble(rect, {10, 0, 5, 5}), DoubleRect{});
+  EXPECT_EQ(clipRectDouble({-2, 4, 6, 20}, rect), (DoubleRect{0, 4, 6, 6}));
+  EXPECT_EQ(shrinkRectDouble({0, 0, 10, 20}, 0.2, 0.1), (DoubleRect{1, 1, 8, 18}));
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+#include "platform/new_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <filesystem>
+
+#include "platform/paths.h"
+
+namespace {
+
+/// The file that a link points to, so that writing changes that file and keeps the link.
+std::string behindLinks(const std::string& path) {
+  std::error_code error;
+  const auto target = std::filesystem::canonical(path, error);
+  return error ? path : target.string();
+}
+
+std::string unfinishedNameBeside(const std::string& path) {
+  static std::atomic<int> count = 0;
+  return replacePathNameAndExt(path, "~BLTemp" + std::to_string(getpid()) + "-" + std::to_string(++count));
+}
+
+void syncFolderOf(const std::string& path) {
+  const std::string folder = splitPath(path).folder;
+  const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (descriptor < 0) return;
+  fsync(descriptor);
+  close(descriptor);
+}
+
+}  // namespace
+
+NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
+  struct stat old {};
+  const bool exists = stat(path_.c_str(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) {
+    fail(EISDIR);
+    return;
+  }
+  if (exists && access(path_.c_str(), W_OK) != 0) {
+    fail(errno);
+    return;
+  }
+  do {
+    unfinishedPath_ = unfinishedNameBeside(path_);
+    descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+  } while (descriptor_ < 0 && errno == EEXIST);
+  if (descriptor_ < 0) {
+    fail(errno);
+  } else if (exists) {
+    fchmod(descriptor_, old.st_mode & 0777);
+  }
+}
+
+NewFile::~NewFile() {
+  if (descriptor_ < 0) return;
+  close(descriptor_);
+  unlink(unfinishedPath_.c_str());
+}
+
+bool NewFile::fail(int error) {
+  if (error_ == 0) error_ = error;
+  return false;
+}
+
+bool NewFile::write(std::span<const std::byte> bytes) {
+  while (isGood() && !bytes.empty()) {
+    const ssize_t count = pwrite(descriptor_, bytes.data(), bytes.size(), position_);
+    if (count < 0) return fail(errno);
+    bytes = bytes.subspan(static_cast<std::size_t>(count));
+    position_ += count;
+  }
+  return isGood();
+}
+
+bool NewFile::read(std::span<std::byte> bytes) {
+  while (isGood() && !bytes.empty()) {
+    const ssize_t count = pread(descriptor_, bytes.data(), bytes.size(), position_);
+    if (count < 0) return fail(errno);
+    if (count == 0) return false;
+    bytes = bytes.subspan(static_cast<std::size_t>(count));
+    position_ += count;
+  }
+  return isGood();
+}
+
+bool NewFile::commit() {
+  if (!isGood()) return false;
+  if (fsync(descriptor_) != 0) return fail(errno);
+  if (rename(unfinishedPath_.c_str(), path_.c_str()) != 0) return fail(errno);
+  close(descriptor_);
+  descriptor_ = -1;
+  syncFolderOf(path_);
+  return true;
+}
