@@ -6,8 +6,8 @@
 
 #include "platform/geometry.h"
 
-/// What crosses the border between a host and an acquire module. A host calls the module's entry point once for each
-/// step of an acquisition; both work on one `AcquireRecord`, which belongs to the host.
+/// What crosses the border between a host and an acquire module. A host calls the module's entry point once
+/// for each step of an acquisition; both work on one `AcquireRecord`, which belongs to the host.
 
 /// A four-character code with its first character in the most significant byte.
 constexpr std::uint32_t hostCode(const char (&text)[5]) {
@@ -22,7 +22,14 @@ using Fixed = std::int32_t;
 /// A block of the host's memory. The module asks for it and fills it; the host owns it.
 using HostHandle = void**;
 
-enum class AcquireSelector : std::int16_t { about = 0, start = 1, proceed = 2, finish = 3, prepare = 4, finalize = 5 };
+enum class AcquireSelector : std::int16_t {
+  about = 0,
+  start = 1,
+  proceed = 2,
+  finish = 3,
+  prepare = 4,
+  finalize = 5
+};
 
 /// The host shows a text of its own for negative results; positive ones end the acquisition silently.
 enum AcquireResult : std::int16_t {
@@ -102,8 +109,8 @@ struct AcquireRecord {
   const std::uintptr_t* platformData;  ///< the native handle of the host's window; 0 for none
   std::uint8_t acquireAgain;           ///< the module wants another `start` for a further image
   std::uint8_t canFinalize;
-  std::int16_t (*displayPixels)(const void* pixels, const ShortRect* source, std::int32_t row, std::int32_t column,
-                                void* platformContext);
+  std::int16_t (*displayPixels)(const void* pixels, const ShortRect* source, std::int32_t row,
+                                std::int32_t column, void* platformContext);
   const HandleProcs* handleProcs;
   std::uint8_t wantFinalize;
   std::int16_t (*colorServices)(ColorServicesInfo*);
@@ -128,6 +135,8 @@ inline constexpr std::uint32_t interleavedPixels = hostCode("PPUB");
 
 inline constexpr std::uint32_t serviceDialogRequest = hostCode("BLSD");
 
-/// `data` is a variable of the host, null at first. The module keeps its state between calls in a block that it
-/// allocates with `std::calloc` and stores there; the host releases it with `std::free` after the last call.
-using AcquireEntryPoint = void (*)(std::int16_t selector, AcquireRecord* record, void** data, std::int16_t* result);
+/// `data` is a variable of the host, null at first. The module keeps its state between calls in a block that
+/// it allocates with `std::calloc` and stores there; the host releases it with `std::free` after the last
+/// call.
+using AcquireEntryPoint = void (*)(std::int16_t selector, AcquireRecord* record, void** data,
+                                   std::int16_t* result);

@@ -5,8 +5,15 @@
 #include <span>
 #include <type_traits>
 
-/// Rows of samples that belong to somebody else. A row holds `width` pixels of `channels` samples each, pixel after
-/// pixel (interleaved) or one channel after the other (line-planar); the operation that takes the view says which.
+/// How the channels of a row lie in memory.
+enum class SampleLayout {
+  interleaved,  ///< pixel after pixel
+  linePlanar,   ///< all samples of the first channel, then all of the next
+};
+
+/// Rows of samples that belong to somebody else. A row holds `width` pixels of `channels` samples each, pixel
+/// after pixel (interleaved) or one channel after the other (line-planar); the operation that takes the view
+/// says which.
 template <class Sample>
 struct ImageView {
   Sample* data = nullptr;
@@ -17,13 +24,14 @@ struct ImageView {
 
   ImageView() = default;
   ImageView(Sample* first, int rowCount, int pixels, int channelCount, std::ptrdiff_t rowStride = 0)
-      : data(first), rows(rowCount), width(pixels), channels(channelCount),
+      : data(first),
+        rows(rowCount),
+        width(pixels),
+        channels(channelCount),
         stride(rowStride != 0 ? rowStride : std::ptrdiff_t(pixels) * channelCount) {}
 
   /// A view that may write serves wherever one that only reads is wanted.
-  operator ImageView<const Sample>() const
-    requires(!std::is_const_v<Sample>)
-  {
+  operator ImageView<const Sample>() const requires(!std::is_const_v<Sample>) {
     return {data, rows, width, channels, stride};
   }
 
@@ -51,3 +59,7 @@ struct ImageView {
     return {data + firstRow * stride, rowCount, width, channels, stride};
   }
 };
+
+/// A parameter that is only read: takes views of samples that may be written as well.
+template <class Sample>
+using SourceView = std::type_identity_t<ImageView<const Sample>>;

@@ -67,8 +67,8 @@ class Progress {
  private:
   friend class ProgressLevel;
   struct Level {
-    std::string message;
-    std::string prefix;  ///< stands before the message: "CMYK: Bild schreiben..."
+    std::string message = {};
+    std::string prefix = {};  ///< stands before the message: "CMYK: Bild schreiben..."
     bool canCancel = true;
     bool compact = false;
   };

@@ -1,0 +1,12 @@
+#include "host/entry_point.h"
+#include "interfaces/pipl.h"
+
+namespace {
+const auto description = makePipl("Brightlane (KST Studio)", "Brightlane", "ENTRYPOINT");
+}
+
+BL_EXPORT const PiplResource PIPL = {static_cast<std::uint32_t>(description.size()), description.data()};
+
+BL_EXPORT void ENTRYPOINT(std::int16_t selector, AcquireRecord* record, void** data, std::int16_t* result) {
+  handleHostCall(selector, record, data, result);
+}

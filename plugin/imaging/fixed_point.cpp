@@ -1,0 +1,32 @@
+#include "imaging/fixed_point.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+constexpr double one = 65536;
+
+std::int32_t roundToInt32(double value) {
+  using Limits = std::numeric_limits<std::int32_t>;
+  return std::int32_t(std::clamp(std::floor(value + 0.5), double(Limits::min()), double(Limits::max())));
+}
+
+}  // namespace
+
+std::int32_t doubleToFixed(double value) {
+  return roundToInt32(value * one);
+}
+
+double fixedToDouble(std::int32_t value) {
+  return value / one;
+}
+
+std::int32_t fixedRatio(std::int32_t a, std::int32_t b) {
+  return b == 0 ? 0 : roundToInt32(double(a) / b * one);
+}
+
+std::int32_t fixedMultiply(std::int32_t whole, std::int32_t factor) {
+  return roundToInt32(double(whole) * factor / one);
+}

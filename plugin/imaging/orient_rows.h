@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+
+#include "imaging/bitmap.h"
+#include "imaging/image_view.h"
+#include "imaging/orientation.h"
+
+/// Writes rows mirrored and turned into another buffer. Sample is std::uint8_t or std::uint16_t, with 1, 3 or
+/// 4 channels. With a turn, `destination` has as many rows as `source` has pixels in a row, and the other way
+/// round.
+template <class Sample>
+void orientImageRows(SourceView<Sample> source, ImageView<Sample> destination, const OrientationEntry& steps,
+                     SampleLayout layout);
+
+/// Rows with a bit for each pixel, most significant first; a view's width is the bytes of a row. Bits behind
+/// the last pixel become 0.
+void orientLineArtRows(ImageView<const std::uint8_t> source, int width, ImageView<std::uint8_t> destination,
+                       const OrientationEntry& steps);
+
+Bitmap orientBitmap(const Bitmap& bitmap, const OrientationEntry& steps);

@@ -1,0 +1,107 @@
+#include "imaging/preview_geometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double farthestPixel = 1 << 28;
+
+/// What `value` becomes when `from` is scaled to `to`; 0 when there is nothing to scale.
+double scaled(double value, double from, double to) {
+  return from > 0 ? value * to / from : 0;
+}
+
+int toPixel(double position, bool isZoomed) {
+  const double rounded = isZoomed ? std::floor(position + 0.5) : std::trunc(position + 0.5);
+  return rounded > -farthestPixel ? int(std::min(rounded, farthestPixel)) : int(-farthestPixel);
+}
+
+}  // namespace
+
+Rect previewArea(const Rect& window, const OrientationEntry& orientation) {
+  return orientation.turn ? swapRectExtent(window) : window;
+}
+
+Rect imageRectToPreviewRect(const DoubleRect& rect, const PreviewGeometry& preview, Oriented oriented) {
+  const auto& [area, shown, isZoomed, orientation] = preview;
+  const double width = rectWidth(area), height = rectHeight(area);
+  const int left = toPixel(scaled(rect.x - shown.x, shown.width, width) + area.left, isZoomed);
+  const int top = toPixel(scaled(rect.y - shown.y, shown.height, height) + area.top, isZoomed);
+  const Rect result{left, top, toPixel(scaled(rect.width, shown.width, width) + left, isZoomed),
+                    toPixel(scaled(rect.height, shown.height, height) + top, isZoomed)};
+  return oriented == Oriented::yes ? orientRect(result, area, orientation) : result;
+}
+
+DoubleRect previewRectToImageRect(const Rect& rect, const PreviewGeometry& preview, Oriented oriented) {
+  const auto& [area, shown, isZoomed, orientation] = preview;
+  const double width = rectWidth(area), height = rectHeight(area);
+  const Rect pixels = oriented == Oriented::yes ? unorientRect(rect, area, orientation) : rect;
+  return {scaled(pixels.left - area.left, width, shown.width) + shown.x,
+          scaled(pixels.top - area.top, height, shown.height) + shown.y,
+          scaled(rectWidth(pixels), width, shown.width), scaled(rectHeight(pixels), height, shown.height)};
+}
+
+Point imagePointToPreviewPoint(DoublePoint point, const PreviewGeometry& preview) {
+  const Rect pixel = imageRectToPreviewRect({point.x, point.y, 0, 0}, preview, Oriented::yes);
+  return {pixel.left, pixel.top};
+}
+
+DoublePoint previewPointToImagePoint(Point point, const PreviewGeometry& preview) {
+  const DoubleRect position =
+      previewRectToImageRect({point.x, point.y, point.x, point.y}, preview, Oriented::yes);
+  return {position.x, position.y};
+}
+
+Point mapFixedPipettePointToPreview(DoublePoint point, const PreviewGeometry& preview) {
+  const DoubleRect& shown = preview.shown;
+  return {toPixel(scaled(point.x - shown.x, shown.width, rectWidth(preview.area)), false),
+          toPixel(scaled(point.y - shown.y, shown.height, rectHeight(preview.area)), false)};
+}
+
+DoublePoint mapPreviewPointToFixedPipette(Point point, const PreviewGeometry& preview) {
+  const DoubleRect& shown = preview.shown;
+  return {scaled(point.x, rectWidth(preview.area), shown.width) + shown.x,
+          scaled(point.y, rectHeight(preview.area), shown.height) + shown.y};
+}
+
+DoubleRect quadBoundsRectSnapped(const Quad& quad, const PreviewGeometry& preview) {
+  Rect pixels = imageRectToPreviewRect(quadBoundsRect(quad), preview, Oriented::yes);
+  ++pixels.right;
+  ++pixels.bottom;
+  return previewRectToImageRect(pixels, preview, Oriented::yes);
+}
+
+Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview) {
+  Quad pixels;
+  std::ranges::transform(quad, pixels.begin(), [&](DoublePoint corner) {
+    const Point pixel = imagePointToPreviewPoint(corner, preview);
+    return DoublePoint{double(pixel.x), double(pixel.y)};
+  });
+  return pixels;
+}
+
+Rect clampDraggedRect(Rect rect, const Rect& limits, DragHandle handle) {
+  using enum DragHandle;
+  const bool all = handle == whole;
+  const bool movesLeft = handle == topLeft || handle == bottomLeft || handle == left;
+  const bool movesRight = handle == topRight || handle == right || handle == bottomRight;
+  const bool movesTop = handle == topLeft || handle == top || handle == topRight;
+  const bool movesBottom = handle == bottomLeft || handle == bottom || handle == bottomRight;
+
+  if (rect.bottom < rect.top) std::swap(rect.top, rect.bottom);
+  if (rect.right < rect.left) std::swap(rect.left, rect.right);
+  if (all || movesLeft) rect.left = std::max(rect.left, limits.left);
+  if (movesLeft) rect.left = std::min(rect.left, limits.right - 1);
+  if (all || movesRight) rect.right = std::min(rect.right, limits.right);
+  if (movesRight) rect.right = std::max(rect.right, limits.left);
+  if (all || movesTop) rect.top = std::max(rect.top, limits.top);
+  if (movesTop) rect.top = std::min(rect.top, limits.bottom - 1);
+  if (all || movesBottom) rect.bottom = std::min(rect.bottom, limits.bottom);
+  if (movesBottom) rect.bottom = std::max(rect.bottom, limits.top);
+  return rect;
+}
+
+bool isPointNear(Point point, Point centre, int dx, int dy) {
+  return pointInRect({centre.x - dx, centre.y - dy, centre.x + dx, centre.y + dy}, point);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "imaging/orientation.h"
+#include "imaging/quad.h"
+#include "platform/geometry.h"
+
+/// What the preview shows, and where. Image units are those of the scan area; preview pixels count from the
+/// top left of the preview as the user sees it.
+struct PreviewGeometry {
+  Rect area;         ///< preview pixels before the picture is mirrored and turned: see `previewArea`
+  DoubleRect shown;  ///< the image units that fill it: all, or the part that is zoomed in on
+  bool isZoomed = false;
+  OrientationEntry orientation;
+};
+
+/// The area of a preview window: width and height change places when the picture is turned.
+Rect previewArea(const Rect& window, const OrientationEntry& orientation);
+
+enum class Oriented { no, yes };
+
+Rect imageRectToPreviewRect(const DoubleRect& rect, const PreviewGeometry& preview, Oriented oriented);
+DoubleRect previewRectToImageRect(const Rect& rect, const PreviewGeometry& preview, Oriented oriented);
+
+Point imagePointToPreviewPoint(DoublePoint point, const PreviewGeometry& preview);
+DoublePoint previewPointToImagePoint(Point point, const PreviewGeometry& preview);
+
+// Pipette points are kept in pixels of the picture before it is mirrored and turned.
+Point mapFixedPipettePointToPreview(DoublePoint point, const PreviewGeometry& preview);
+DoublePoint mapPreviewPointToFixedPipette(Point point, const PreviewGeometry& preview);
+
+/// The quadrilateral's bounds, widened to whole preview pixels.
+DoubleRect quadBoundsRectSnapped(const Quad& quad, const PreviewGeometry& preview);
+
+/// The corners as the preview shows them.
+Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview);
+
+/// What the user drags a rectangle by.
+enum class DragHandle { whole, topLeft, top, topRight, right, bottomRight, bottom, bottomLeft, left };
+
+/// Puts the edges in order and keeps those that the handle moves within the limits.
+Rect clampDraggedRect(Rect rect, const Rect& limits, DragHandle handle);
+
+bool isPointNear(Point point, Point centre, int dx, int dy);

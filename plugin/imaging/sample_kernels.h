@@ -1,0 +1,49 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <span>
+
+#include "imaging/image_view.h"
+#include "imaging/parallel_rows.h"
+#include "imaging/small_matrix.h"
+
+// Operations on rows of samples. Sample is std::uint8_t or std::uint16_t.
+
+void swapBytes16Array(std::span<std::uint16_t> samples);
+void invertBytes(std::span<std::uint8_t> bytes);
+
+/// 0 to 65,535 as 0 to 1, and back with rounding and clamping.
+void normalizeWords16(std::span<const std::uint16_t> samples, std::span<float> values);
+void floatsToWords16(std::span<const float> values, std::span<std::uint16_t> samples);
+
+/// A byte for each bit, most significant first: 0 for a set bit, 255 for a clear one.
+void bitsToBytes(std::span<const std::uint8_t> bits, std::span<std::uint8_t> bytes);
+
+/// A bit for each sample, most significant first, set where the sample lies below half scale. Bits behind the
+/// last sample are 0.
+template <class Sample>
+void packLineArt(std::span<const Sample> samples, std::span<std::uint8_t> bits);
+
+/// Sends the first three channels of every pixel through a matrix, rounds, and clamps to the range. Works in
+/// place too.
+template <class Sample>
+void applyClampedMatrix(const Matrix3& matrix, SourceView<Sample> source, ImageView<Sample> destination,
+                        SampleLayout layout, Sample minimum = 0, Sample maximum = Sample(-1));
+
+/// Reduces line-planar rows of three channels to one: `channel` 1, 2 or 3 itself, or for 0 what
+/// `greyValue(red, green, blue)` makes of the pixel.
+template <class Sample, class GreyValue>
+void extractChannelMask(SourceView<Sample> source, ImageView<Sample> destination, int channel,
+                        const GreyValue& greyValue) {
+  parallelRows(source.rows, [&](int y) {
+    const auto out = destination.row(y);
+    const auto first = source.plane(y, channel > 0 ? channel - 1 : 0);
+    if (channel > 0) {
+      std::copy(first.begin(), first.end(), out.begin());
+      return;
+    }
+    const auto second = source.plane(y, 1), third = source.plane(y, 2);
+    for (std::size_t x = 0; x < first.size(); ++x) out[x] = Sample(greyValue(first[x], second[x], third[x]));
+  });
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "imaging/bitmap.h"
+
+class QWidget;
+
+// The choosers for names, folders and files. They give nothing when the user cancels.
+
+/// Asks for a name, which is never empty; `name` is the proposal. `promptId` 0 is a general prompt.
+std::optional<std::string> askForName(QWidget* owner, const std::string& name, int promptId = 0);
+
+/// A file type to choose from, such as {"TIFF", "*.tif;*.tiff"}. Upper and lower case are the same.
+struct FileFilter {
+  std::string name;
+  std::string patterns;
+};
+
+/// What a chooser shows at first, and what it has besides the files.
+struct FileChoice {
+  std::string title = {};
+  std::vector<FileFilter> filters = {};
+  std::string folder = {};
+  std::string name = {};
+  QWidget* extra = nullptr;  ///< stands below the files; it still belongs to the caller afterwards
+  /// Gets the position of the file type in use, from 1 on: at first, and whenever the user takes another.
+  std::function<void(int)> onFilter = {};
+  int filter = 1;  ///< the file type to begin with
+};
+
+/// The chosen folder, with '/' at its end.
+std::optional<std::string> browseForFolder(QWidget* owner, const std::string& title,
+                                           const std::string& startFolder, QWidget* extra = nullptr);
+
+std::optional<std::string> showOpenFileDialog(QWidget* owner, const FileChoice& choice);
+std::vector<std::string> showOpenFilesDialog(QWidget* owner, const FileChoice& choice);
+/// With a preview of the chosen picture and its size.
+std::optional<std::string> showOpenImageFileDialog(QWidget* owner, const FileChoice& choice);
+
+/// Asks before a file is replaced. The name gets the extension of the chosen file type.
+std::optional<std::string> showSaveFileDialog(QWidget* owner, const FileChoice& choice);
+
+/// How a picture file is read for the preview: at most `side` pixels wide and high, empty when it can't be.
+/// `read` runs on a thread of its own.
+void setPreviewReader(std::function<Bitmap(const std::string& path, int side)> read);

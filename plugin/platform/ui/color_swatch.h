@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QAbstractButton>
+#include <functional>
+#include <optional>
+
+#include "imaging/bitmap.h"
+
+/// Lets the user choose a colour; nothing when the user cancels.
+std::optional<RgbColor> askForColor(QWidget* owner, RgbColor color);
+
+/// Fills an area with a colour as the monitor shows it rightly.
+void drawColorSwatch(QPainter& painter, const QRect& rect, RgbColor color);
+
+/// How colours are sent to the monitor; without it they go there as they are.
+void setMonitorColor(std::function<RgbColor(RgbColor)> convert);
+
+/// A button that is filled with a colour and lets the user choose another. `clicked` comes after the choice.
+class CblColorSwatch : public QAbstractButton {
+ public:
+  explicit CblColorSwatch(RgbColor color = {});
+
+  RgbColor color() const { return color_; }
+  void setColor(RgbColor color);
+
+  QSize sizeHint() const override { return {48, 22}; }
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+
+ private:
+  RgbColor color_;
+};

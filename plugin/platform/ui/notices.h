@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QRect>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+class QWidget;
+
+struct NoticeOptions {
+  std::string headline = {};
+  bool canCancel = false;
+  /// Nothing leaves the check box out.
+  std::optional<std::string> checkBoxText = "Diese Meldung zukünftig nicht mehr zeigen";
+};
+
+/// Tells something, with a check box for not telling it again whose state goes in and out. False when the
+/// user cancels.
+bool showNotice(QWidget* owner, const std::string& message, bool& dontShowAgain,
+                const NoticeOptions& options = {});
+
+/// Where it is remembered which notices the user has ticked off: records with a type of four characters and
+/// an id.
+struct NoticeRecords {
+  std::function<bool(std::string_view type, int id)> exists;
+  std::function<bool(std::string_view type, int id)> write;
+};
+void setNoticeRecords(NoticeRecords records);
+
+/// Shows the notice unless its record exists, and writes the record when the user ticks it off. True when it
+/// exists now.
+bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, const std::string& message,
+                    const NoticeOptions& options = {});
+bool showPrescanAutofocusNotice(QWidget* owner);
+bool showShortcutsChangedNotice(QWidget* owner);
+bool showZoomFunctionsNotice(QWidget* owner);
+
+/// Tells that a batch is finished, and lets the user choose whether a sound says so too.
+void showBatchEndNotice(QWidget* owner, bool& playSound);
+
+/// Lets the user edit a text in place, over `anchor` on the screen or, when that is empty, over the owner.
+/// Enter confirms; when it makes new lines instead, the keypad's Enter does. Nothing when the user cancels.
+std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
+                                         bool enterMakesNewLine = false);

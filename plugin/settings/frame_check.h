@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+
+#include "settings/frame_settings.h"
+
+/// Brings every value of a frame into its range. Whatever comes from a file, the clipboard, a drop or a job
+/// passes here, so that no other code needs to doubt a frame. A sound frame stays as it is.
+void repairFrame(FrameSettings& frame);
+
+/// The repaired frame that a record holds; nothing when it isn't a record of the current version.
+std::optional<FrameSettings> readFrameRecord(std::span<const std::byte> record);

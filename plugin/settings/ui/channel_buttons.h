@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/ui/dialog.h"
+
+/// What the buttons for the channels show.
+struct ChannelButtons {
+  bool isRgb = true;            ///< false: cyan, magenta, yellow
+  std::uint8_t selection = 14;  ///< of `selectEditChannels`
+  int gearLevel = 0;            ///< 0 to 2
+};
+
+/// The items that show it; 0 stands for one that the dialog doesn't have.
+struct ChannelButtonIds {
+  int model = 1076;
+  int master = 1077;
+  int colors[3] = {1078, 1079, 1080};
+  int gear = 1081;
+};
+
+void setChannelButtonImages(const CblDialog& dialog, const ChannelButtons& buttons,
+                            const ChannelButtonIds& ids = {});

@@ -1,0 +1,108 @@
+#include "settings/ui/record_lists.h"
+
+#include <QListWidget>
+#include <algorithm>
+
+#include "platform/ui/alerts.h"
+#include "platform/ui/combo_items.h"
+#include "platform/ui/dialog_items.h"
+#include "platform/ui/window_positions.h"
+
+namespace {
+
+struct ComboEntry {
+  std::string text;
+  int data;
+};
+
+enum DeleteItem { deleteButton = 1469, closeButton = 1470, recordList = 1471, selectAllKey = 40008 };
+
+class DeleteRecordsDialog : public CblDialog {
+ public:
+  DeleteRecordsDialog(QWidget* owner, const std::string& title, TaggedRecordFile& store,
+                      const DeletableRecords& records)
+      : CblDialog(owner, title,
+                  column({list(recordList), row({space(), button(deleteButton, "Löschen"),
+                                                 defaultButton(closeButton, "Schließen")})})),
+        store_(store),
+        records_(records),
+        list_(*item<QListWidget>(*this, recordList)) {
+    list_.setSelectionMode(QAbstractItemView::ExtendedSelection);
+    for (const ListedRecord& record : listRecords(store, records.type, records.listing)) {
+      const auto name = records.showName ? records.showName(record.name) : record.name;
+      if (!name) continue;
+      auto* entry = new QListWidgetItem(QString::fromStdString(*name), &list_);
+      entry->setData(Qt::UserRole, record.id);
+    }
+    QObject::connect(&list_, &QListWidget::itemSelectionChanged, this, [this] { showWhatCanBeDone(); });
+    showWhatCanBeDone();
+    list_.setFocus();
+    placeDialogAtSavedPosition(*this, 30);
+  }
+
+ private:
+  void onCommand(int id) override {
+    if (id == deleteButton) {
+      deleteSelected();
+    } else if (id == selectAllKey) {
+      list_.selectAll();
+    } else if (id == closeButton) {
+      endDialog(0);
+    } else {
+      CblDialog::onCommand(id);
+    }
+  }
+
+  void showWhatCanBeDone() { enableDlgItem(*this, deleteButton, !list_.selectedItems().isEmpty()); }
+
+  void deleteSelected() {
+    constexpr int errorCaption = 100, isUsedText = 162;
+    QList<QListWidgetItem*> deletable, used;
+    for (QListWidgetItem* entry : list_.selectedItems()) {
+      (std::ranges::count(records_.usedIds, idOf(*entry)) > 0 ? used : deletable).append(entry);
+    }
+    if (deleteRecords(deletable)) qDeleteAll(deletable);
+    if (!used.isEmpty()) showAlertByIds(errorCaption, isUsedText, false, this);
+  }
+
+  bool deleteRecords(const QList<QListWidgetItem*>& entries) {
+    TaggedRecordFile::Changes changes(store_);
+    for (const QListWidgetItem* entry : entries) store_.deleteRecord(records_.type, idOf(*entry));
+    return changes.save();
+  }
+
+  static std::int32_t idOf(const QListWidgetItem& entry) { return entry.data(Qt::UserRole).toInt(); }
+
+  TaggedRecordFile& store_;
+  const DeletableRecords& records_;
+  QListWidget& list_;
+};
+
+}  // namespace
+
+void fillComboFromRecords(const CblDialog& dialog, int combo, int firstIndex, int trailingCount,
+                          const std::vector<ListedRecord>& records) {
+  std::vector<ComboEntry> kept;
+  for (int index = 1; index <= comboGetCount(dialog, combo); ++index) {
+    kept.push_back({comboGetItemText(dialog, combo, index), comboGetItemData(dialog, combo, index)});
+  }
+  const auto keep = [&](auto first, auto last) {
+    std::for_each(first, last,
+                  [&](const ComboEntry& entry) { comboAddString(dialog, combo, entry.text, entry.data); });
+  };
+  const auto trailing = kept.end() - std::min<std::ptrdiff_t>(trailingCount, std::ssize(kept));
+  comboClear(dialog, combo);
+  keep(kept.begin(), std::min(kept.begin() + firstIndex - 1, trailing));
+  bool isInSecondGroup = false;
+  for (const ListedRecord& record : records) {
+    if (record.isInSecondGroup && !isInSecondGroup) comboAddSeparator(dialog, combo);
+    isInSecondGroup = record.isInSecondGroup;
+    comboAddString(dialog, combo, record.name, record.id);
+  }
+  keep(trailing, kept.end());
+}
+
+void runDeleteRecordsDialog(QWidget* owner, const std::string& title, TaggedRecordFile& store,
+                            const DeletableRecords& records) {
+  DeleteRecordsDialog(owner, title, store, records).runModal();
+}

@@ -1,0 +1,64 @@
+#include "settings/ui/record_lists.h"
+
+#include <gmock/gmock.h>
+
+#include <QListWidget>
+
+#include "platform/temporary_file.h"
+#include "platform/ui/dialog_driver.h"
+#include "platform/ui/dialog_items.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class RecordLists : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_EQ(store.open(file.path()), StoreStatus::open);
+    for (const auto& [id, name] : std::initializer_list<std::pair<int, const char*>>{
+             {130, "Neg B"}, {5, "Neg Fest"}, {129, "Pos C"}, {131, "Neg A"}, {132, "Neg A"}}) {
+      ASSERT_TRUE(store.writeRecord("NgFm", id, {}, name));
+    }
+  }
+
+  TemporaryFile file{"lists.prf"};
+  TaggedRecordFile store;
+};
+
+TEST_F(RecordLists, fillAComboBetweenItsFixedEntries) {
+  CblDialog dialog(nullptr, "", combo(7, {"Ohne", "alt", "älter", "Löschen...", "Speichern"}));
+  RecordListing listing;
+  listing.prefixes = {"Neg "};
+  listing.secondGroupFrom = 128;
+  listing.isSorted = true;
+  for (int time = 0; time < 2; ++time) {
+    fillComboFromRecords(dialog, 7, 2, 2, listRecords(store, "NgFm", listing));
+    std::vector<std::string> texts;
+    for (int i = 1; i <= comboGetCount(dialog, 7); ++i) texts.push_back(comboGetItemText(dialog, 7, i));
+    EXPECT_THAT(texts, ElementsAre("Ohne", "Fest", "", "A", "A", "B", "Löschen...", "Speichern"));
+    EXPECT_EQ(comboGetItemData(dialog, 7, 5), 132);
+  }
+}
+
+TEST_F(RecordLists, deleteWhatIsSelectedAndNotUsed) {
+  whenDialogOpens([](CblDialog& dialog) {
+    auto* list = item<QListWidget>(dialog, 1471);
+    EXPECT_EQ(list->count(), 4);
+    EXPECT_FALSE(item<QWidget>(dialog, 1469)->isEnabled());
+    for (int row : {1, 3}) list->item(row)->setSelected(true);
+    whenDialogOpens([](CblDialog& alert) { alert.sendCommand(2); });
+    click(dialog, 1469);
+    EXPECT_EQ(list->count(), 3);
+    click(dialog, 1470);
+  });
+  DeletableRecords records{"NgFm"};
+  records.listing.lowestId = 128;
+  records.listing.isSorted = true;
+  records.usedIds = {129};
+  runDeleteRecordsDialog(nullptr, "Film löschen", store, records);
+  EXPECT_THAT(store.recordIds("NgFm"), testing::UnorderedElementsAre(5, 129, 130, 131))
+      << "not the other \"Neg A\"";
+}
+
+}  // namespace
