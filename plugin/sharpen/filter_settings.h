@@ -1,0 +1,60 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "settings/frame_settings.h"
+
+// The frame's choice of sharpening, descreening and grain removal, and what follows from it.
+
+/// Steps of automatic sharpening that a source offers beside the normal one.
+struct AutoSharpenLevels {
+  int less = 0, more = 0;  ///< 0 to 3 each
+};
+
+/// The modes to choose from, in the order of the menu.
+std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> levels, bool descreening);
+/// Gives the frame a mode that was picked from the menu, with the switches that belong to it.
+void pickFilterMode(FrameSettings& frame, EblFilterMode mode);
+
+/// What a source wants for its automatic sharpening from a resolution on.
+struct SharpeningTableEntry {
+  int resolution = 0, radius = 0, strength = 0;
+};
+
+/// Strength and radius class of the automatic modes, from the source's table for the frame's mode, which
+/// rises by resolution. `resolutionCorrection` is the picture's own factor, where it has one.
+void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,
+                                 double resolutionCorrection = 1);
+
+/// Settings of a frame that a descreening run replaces for its duration.
+struct DescreenSaveArea {
+  double qualityFactor = 0;
+  int screenRuling = 0, resolution = 0;
+  float scaleX = 0, scaleY = 0;
+  int quarterTurns = 0;
+  int outputWidth = 0, outputHeight = 0;
+};
+
+/// Sets the frame to 100 percent at the resolution that descreening needs. `resolutions` are the selectable
+/// ones of the picture; `steps` rounds up to one of the usual values.
+void chooseDescreenScanResolution(FrameSettings& frame, std::span<const int> resolutions, bool steps);
+/// Prepares the frame for its descreening run. `outputWidth` and `outputHeight` are its size without one.
+DescreenSaveArea prepareDescreenScan(FrameSettings& frame, std::span<const int> resolutions, int outputWidth,
+                                     int outputHeight);
+
+/// Lines per inch from the end of a list text such as "Zeitung (85 lpi)"; 0 when there are none.
+int parseScreenFrequencyText(std::string_view text);
+
+/// What limits the screen frequency of a picture.
+struct ScreenFrequencyRange {
+  double width = 0, height = 0;           ///< largest area in inches
+  std::span<const int> resolutions;       ///< selectable ones, rising
+  int lowestScale = 0, highestScale = 0;  ///< percent
+  int pictureResolution = 0;
+};
+int clampScreenFrequency(int frequency, const ScreenFrequencyRange& range);
+/// Stores the frequency relative to the frame's resolution and returns it in whole lines per inch.
+int setScreenFrequency(FrameSettings& frame, double linesPerInch);
