@@ -40,6 +40,21 @@ void packLineArt(std::span<const Sample> samples, std::span<std::uint8_t> bits) 
 template void packLineArt(std::span<const std::uint8_t>, std::span<std::uint8_t>);
 template void packLineArt(std::span<const std::uint16_t>, std::span<std::uint8_t>);
 
+template <class Sample>
+void interleavePlanarRows(SourceView<Sample> planar, ImageView<Sample> interleaved) {
+  const std::size_t step = std::size_t(planar.channels);
+  parallelRows(planar.rows, [&](int y) {
+    const auto out = interleaved.row(y);
+    for (std::size_t channel = 0; channel < step; ++channel) {
+      const auto plane = planar.plane(y, int(channel));
+      for (std::size_t x = 0; x < plane.size(); ++x) out[x * step + channel] = plane[x];
+    }
+  });
+}
+
+template void interleavePlanarRows(SourceView<std::uint8_t>, ImageView<std::uint8_t>);
+template void interleavePlanarRows(SourceView<std::uint16_t>, ImageView<std::uint16_t>);
+
 namespace {
 
 constexpr int blockLength = 256;

@@ -31,6 +31,10 @@ template <class Sample>
 void applyClampedMatrix(const Matrix3& matrix, SourceView<Sample> source, ImageView<Sample> destination,
                         SampleLayout layout, Sample minimum = 0, Sample maximum = Sample(-1));
 
+/// Puts the channels of line-planar rows side by side, as hosts and files want them.
+template <class Sample>
+void interleavePlanarRows(SourceView<Sample> planar, ImageView<Sample> interleaved);
+
 /// Reduces line-planar rows of three channels to one: `channel` 1, 2 or 3 itself, or for 0 what
 /// `greyValue(red, green, blue)` makes of the pixel.
 template <class Sample, class GreyValue>

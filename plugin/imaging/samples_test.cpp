@@ -35,6 +35,13 @@ TEST(SampleKernels, MatrixWorksInAllLayouts) {
   EXPECT_THAT(withAlpha, ElementsAre(1000, 3000, 4012, 5, 60000, 0, 0, 6));
 }
 
+TEST(SampleKernels, InterleaveChannels) {
+  const Words planar{1, 2, 10, 20, 100, 200, 1000, 2000};
+  Words pixels(8);
+  interleavePlanarRows<std::uint16_t>(ImageView(planar.data(), 1, 2, 4), ImageView(pixels.data(), 1, 2, 4));
+  EXPECT_THAT(pixels, ElementsAre(1, 10, 100, 1000, 2, 20, 200, 2000));
+}
+
 TEST(SampleKernels, ReduceToOneChannel) {
   const std::vector<std::uint8_t> rows{1, 2, 10, 20, 100, 200};
   std::vector<std::uint8_t> grey(2);

@@ -4,9 +4,10 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 
-#include "platform/text.h"
+#include "platform/record_text.h"
 
 namespace {
 
@@ -14,10 +15,11 @@ std::string thisProgram() {
   return std::string(program_invocation_short_name) + " (" + std::to_string(getpid()) + ")";
 }
 
+using HolderField = std::array<char, 64>;
+
 std::string readHolder(int descriptor) {
-  char text[256];
-  const ssize_t length = pread(descriptor, text, sizeof text, 0);
-  return length > 0 ? textFromBytes({text, static_cast<std::size_t>(length)}) : "?";
+  HolderField field{};
+  return pread(descriptor, field.data(), field.size(), 0) > 0 ? textFromField(field) : "?";
 }
 
 }  // namespace
@@ -32,8 +34,9 @@ FileLock::FileLock(const std::string& lockFile) {
   }
   descriptor_ = descriptor;
   // Only others read it; the lock holds without it.
-  const std::string holder = thisProgram();
-  if (ftruncate(descriptor, 0) == 0) (void)!pwrite(descriptor, holder.data(), holder.size(), 0);
+  HolderField field;
+  textToField(thisProgram(), field);
+  (void)!pwrite(descriptor, field.data(), field.size(), 0);
 }
 
 void FileLock::release() {

@@ -1,31 +1,28 @@
 #include "platform/string_table.h"
 
 #include <QFile>
-#include <unordered_map>
 
 #include "resources/resources.h"
 
-namespace {
-
 /// Each line holds an id, a tab and a text with "\n" for its line breaks. Other lines are comments.
-std::unordered_map<int, std::string> readStringTable() {
-  std::unordered_map<int, std::string> texts;
+StringTable::StringTable(const std::string& fileName) {
   registerResources();
-  QFile file(":/brightlane/strings.txt");
-  if (!file.open(QFile::ReadOnly)) return texts;
+  QFile file(":/brightlane/" + QString::fromStdString(fileName));
+  if (!file.open(QFile::ReadOnly)) return;
   for (const QByteArray& line : file.readAll().split('\n')) {
     const qsizetype tab = line.indexOf('\t');
     bool isNumber = false;
     const int id = line.left(tab).toInt(&isNumber);
-    if (isNumber && tab > 0) texts[id] = line.mid(tab + 1).replace("\\n", "\n").toStdString();
+    if (isNumber && tab > 0) texts_[id] = line.mid(tab + 1).replace("\\n", "\n").toStdString();
   }
-  return texts;
 }
 
-}  // namespace
+std::string StringTable::text(int id) const {
+  const auto found = texts_.find(id);
+  return found == texts_.end() ? "" : found->second;
+}
 
 std::string stringText(int id) {
-  static const std::unordered_map<int, std::string> texts = readStringTable();
-  const auto found = texts.find(id);
-  return found == texts.end() ? "" : found->second;
+  static const StringTable table("strings.txt");
+  return table.text(id);
 }

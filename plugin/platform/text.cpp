@@ -33,6 +33,10 @@ std::string textFromBytes(std::string_view bytes) {
   return text.toStdString();
 }
 
+std::string textFromWide(std::wstring_view wide) {
+  return QString::fromWCharArray(wide.data(), static_cast<qsizetype>(wide.size())).toStdString();
+}
+
 std::string_view fittingText(std::string_view text, std::size_t size) {
   if (text.size() <= size) return text;
   while (size > 0 && continuesCharacter(text[size])) --size;

@@ -11,6 +11,9 @@
 /// Text from a foreign or old record: UTF-8 as it is, anything else read as Windows-1252.
 std::string textFromBytes(std::string_view bytes);
 
+/// Text from a library that has wide characters.
+std::string textFromWide(std::wstring_view wide);
+
 /// The start of `text` that fits `size` bytes, cut between two characters.
 std::string_view fittingText(std::string_view text, std::size_t size);
 

@@ -65,18 +65,6 @@ void convertVersion6(FrameSettings& frame) {
   frame.defectSettings = defaultDefectLayers(usesInfrared(frame.defectRemovalMode));
 }
 
-ChannelCurveBlock legacyToneBlock(ByteReader& record) {
-  constexpr std::size_t legacyBlockSize = 864;
-  ChannelCurveBlock block;
-  ByteReader(record.bytes(legacyBlockSize)).record(block);
-  // The layouts agree up to the compression range.
-  block.version = 1;
-  block.reserved59 = 0;
-  block.fixpointLevels = {};
-  block.reserved80 = {};
-  return block;
-}
-
 using ConvertRecord = std::function<std::vector<std::byte>(ByteReader& record)>;
 using ConvertFrame = std::function<FrameSettings(ByteReader& record)>;
 
@@ -147,6 +135,17 @@ std::vector<FrameTypes> withOptions(std::vector<FrameTypes> modes, FrameTypes nu
 
 }  // namespace
 
+ChannelCurveBlock upgradeCurveBlock(std::span<const std::byte> old) {
+  ChannelCurveBlock block;
+  ByteReader(old).record(block);
+  // The layouts agree up to the compression range, apart from one unused byte.
+  block.version = 1;
+  block.reserved59 = 0;
+  block.fixpointLevels = {};
+  block.reserved80 = {};
+  return block;
+}
+
 FrameSettings convertFrameRecordVersion(ByteReader& record) {
   const std::int32_t version = ByteReader(record).i32();
   FrameSettings frame;
@@ -175,7 +174,9 @@ FrameSettings convertLegacyFrameRecord(ByteReader& record, const PreferencesReco
   frame.sourcePixelLeft = old.u16();
   frame.sourcePixelTop = old.u16();
   old.seek(offsetof(FrameSettings, toneBlocks));
-  for (ChannelCurveBlock& block : frame.toneBlocks) block = legacyToneBlock(old);
+  for (ChannelCurveBlock& block : frame.toneBlocks) {
+    block = upgradeCurveBlock(old.bytes(oldCurveBlockSize));
+  }
   old.record(frame.colorMatrix);
   frame.invert = old.u8();
   old.skip(1);

@@ -212,6 +212,9 @@ struct PreferencesRecord {
   std::uint32_t Internal_frameColor = 255;  ///< red in the lowest byte
   std::int16_t Internal_findFrameInset = 0;
 
+  /// Whether new frames of this material get automatic contrast.
+  bool& autoContrast(bool isTransparency) { return isTransparency ? Auto_Contrast_Transp : Auto_Contrast; }
+
   bool operator==(const PreferencesRecord&) const = default;
 };
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/byte_reader.h"
+#include "settings/frame_versions.h"
 
 namespace {
 
@@ -175,27 +175,15 @@ void CurveEdit::applyCurveEditToChannels(FrameSettings& frame) const {
       addChange(frame.toneBlocks[channel], workingCurveBlock, referenceCurveBlock);
 }
 
-ChannelCurveBlock upgradeCurveBlock(std::span<const std::byte> old) {
-  ChannelCurveBlock block;
-  ByteReader(old).record(block);
-  // The layouts agree up to the compression range, apart from one unused byte.
-  block.version = 1;
-  block.reserved59 = 0;
-  block.fixpointLevels = {};
-  block.reserved80 = {};
-  return block;
-}
-
 bool convertOldCurvePresets(TaggedRecordFile& store) {
   constexpr RecordType oldType = "GRAD", type = "Grad";
-  constexpr std::size_t oldBlockSize = 864;
   TaggedRecordFile::Changes changes(store);
   for (const std::int32_t id : store.recordIds(oldType)) {
     const auto old = store.readRecord(oldType, id);
-    if (!old || old->size() < 3 * oldBlockSize + sizeof(ChannelCurveBlock)) continue;
+    if (!old || old->size() < 3 * oldCurveBlockSize + sizeof(ChannelCurveBlock)) continue;
     std::array<ChannelCurveBlock, 4> blocks;
     for (std::size_t channel = 0; channel < blocks.size(); ++channel)
-      blocks[channel] = upgradeCurveBlock(std::span(*old).subspan(channel * oldBlockSize));
+      blocks[channel] = upgradeCurveBlock(std::span(*old).subspan(channel * oldCurveBlockSize));
     const std::string name = store.getRecordName(oldType, id);
     if (store.writeRecord(type, store.nextRecordId(type), blocks, name)) store.deleteRecord(oldType, id);
   }

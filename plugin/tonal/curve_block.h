@@ -40,8 +40,6 @@ struct CurveEdit {
   void applyCurveEditToChannels(FrameSettings& frame) const;
 };
 
-/// Reads a tone block of the older, longer layout.
-ChannelCurveBlock upgradeCurveBlock(std::span<const std::byte> old);
 /// Turns the curve presets of earlier versions into present ones; false when the store can't be written.
 /// Records that are too short stay.
 bool convertOldCurvePresets(TaggedRecordFile& store);

@@ -277,7 +277,6 @@ void CalmStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
 int CalmStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
   switch (metric) {
     case PM_LayoutHorizontalSpacing:
-      return 8;
     case PM_LayoutVerticalSpacing:
       return 8;
     case PM_LayoutLeftMargin:

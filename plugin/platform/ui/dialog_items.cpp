@@ -136,7 +136,7 @@ void setSliderFraction(const CblDialog& dialog, int id, double fraction) {
   auto* slider = find<QAbstractSlider>(dialog, id);
   if (!slider) return;
   double range = slider->maximum() - slider->minimum();
-  slider->setValue(slider->minimum() + static_cast<int>(range * std::clamp(fraction, 0.0, 1.0) + 0.5));
+  slider->setValue(slider->minimum() + static_cast<int>(std::lround(range * std::clamp(fraction, 0.0, 1.0))));
 }
 
 int comboGetCount(const CblDialog& dialog, int id) {

@@ -45,12 +45,12 @@ Node space() {
   return {.kind = Node::Kind::space};
 }
 
-Node group(int id, std::string title, Nodes children) {
+Node group(int id, const std::string& title, Nodes children) {
   return {.id = id, .make = [=] { return new QGroupBox(shown(title)); }, .children = std::move(children)};
 }
 
-Node group(std::string title, Nodes children) {
-  return group(0, std::move(title), std::move(children));
+Node group(const std::string& title, Nodes children) {
+  return group(0, title, std::move(children));
 }
 
 Node panel(int id, Nodes children) {
@@ -64,19 +64,19 @@ Node tabs(int id, Nodes pages) {
           .children = std::move(pages)};
 }
 
-Node page(std::string title, Nodes children) {
-  return {.make = [] { return new QWidget; }, .children = std::move(children), .title = std::move(title)};
+Node page(const std::string& title, Nodes children) {
+  return {.make = [] { return new QWidget; }, .children = std::move(children), .title = title};
 }
 
-Node label(int id, std::string text) {
+Node label(int id, const std::string& text) {
   return {.kind = Node::Kind::label, .id = id, .make = [=] { return new QLabel(shown(text)); }};
 }
 
-Node label(std::string text) {
-  return label(0, std::move(text));
+Node label(const std::string& text) {
+  return label(0, text);
 }
 
-Node paragraph(int id, std::string text) {
+Node paragraph(int id, const std::string& text) {
   return {.id = id, .make = [=] {
             auto* label = new QLabel(shown(text));
             label->setWordWrap(true);
@@ -84,7 +84,7 @@ Node paragraph(int id, std::string text) {
           }};
 }
 
-Node message(int id, std::string text) {
+Node message(int id, const std::string& text) {
   return {.id = id, .make = [=] {
             auto* label = new QLabel(shown(text));
             QFontMetrics metrics = label->fontMetrics();
@@ -96,7 +96,7 @@ Node message(int id, std::string text) {
           }};
 }
 
-Node headline(int id, std::string text) {
+Node headline(int id, const std::string& text) {
   return {.id = id, .make = [=] {
             auto* label = new QLabel(shown(text));
             QFont font = label->font();
@@ -116,7 +116,7 @@ Node picture(int id, int art, int size) {
           }};
 }
 
-Node link(int id, std::string text, std::string target) {
+Node link(int id, const std::string& text, const std::string& target) {
   return {.id = id, .make = [=] { return new CblHyperlink(text, target); }};
 }
 
@@ -166,15 +166,15 @@ class ComboBox : public QComboBox {
 
 }  // namespace
 
-Node canvas(int id, QSize size, std::function<void(QPainter&, QSize)> paint) {
+Node canvas(int id, QSize size, const std::function<void(QPainter&, QSize)>& paint) {
   return {.id = id, .make = [=] { return new Canvas(size, paint); }};
 }
 
-Node button(int id, std::string text) {
+Node button(int id, const std::string& text) {
   return {.id = id, .make = [=] { return new QPushButton(shown(text)); }};
 }
 
-Node defaultButton(int id, std::string text) {
+Node defaultButton(int id, const std::string& text) {
   return {.kind = Node::Kind::defaultButton, .id = id, .make = [=] {
             auto* button = new QPushButton(shown(text));
             button->setDefault(true);
@@ -192,15 +192,15 @@ Node toolButton(int id, int art) {
           }};
 }
 
-Node check(int id, std::string text) {
+Node check(int id, const std::string& text) {
   return {.id = id, .make = [=] { return new QCheckBox(shown(text)); }};
 }
 
-Node radio(int id, std::string text) {
+Node radio(int id, const std::string& text) {
   return {.id = id, .make = [=] { return new QRadioButton(shown(text)); }};
 }
 
-Node combo(int id, std::vector<std::string> entries) {
+Node combo(int id, const std::vector<std::string>& entries) {
   return {.kind = Node::Kind::field, .id = id, .make = [=] {
             auto* box = new ComboBox;
             box->addItems(shown(entries));
@@ -208,8 +208,8 @@ Node combo(int id, std::vector<std::string> entries) {
           }};
 }
 
-Node editableCombo(int id, std::vector<std::string> entries) {
-  Node node = combo(id, std::move(entries));
+Node editableCombo(int id, const std::vector<std::string>& entries) {
+  Node node = combo(id, entries);
   node.make = [make = node.make] {
     auto* box = static_cast<QComboBox*>(make());
     box->setEditable(true);
@@ -219,7 +219,7 @@ Node editableCombo(int id, std::vector<std::string> entries) {
   return node;
 }
 
-Node list(int id, std::vector<std::string> entries) {
+Node list(int id, const std::vector<std::string>& entries) {
   return {.id = id, .make = [=] {
             auto* list = new QListWidget;
             list->addItems(shown(entries));
@@ -227,7 +227,7 @@ Node list(int id, std::vector<std::string> entries) {
           }};
 }
 
-Node tree(int id, std::vector<std::string> columns) {
+Node tree(int id, const std::vector<std::string>& columns) {
   return {.id = id, .make = [=] {
             auto* tree = new QTreeWidget;
             tree->setHeaderLabels(shown(columns));
@@ -236,11 +236,11 @@ Node tree(int id, std::vector<std::string> columns) {
           }};
 }
 
-Node edit(int id, std::string text) {
+Node edit(int id, const std::string& text) {
   return {.kind = Node::Kind::field, .id = id, .make = [=] { return new QLineEdit(shown(text)); }};
 }
 
-Node multilineEdit(int id, std::string text) {
+Node multilineEdit(int id, const std::string& text) {
   return {.id = id, .make = [=] {
             auto* field = new QPlainTextEdit(shown(text));
             field->setTabChangesFocus(true);

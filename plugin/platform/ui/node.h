@@ -50,50 +50,50 @@ Node row(Nodes children);
 /// Takes the room that is left over.
 Node space();
 /// A titled group. The radio buttons of one group, panel or page exclude one another.
-Node group(std::string title, Nodes children);
-Node group(int id, std::string title, Nodes children);
+Node group(const std::string& title, Nodes children);
+Node group(int id, const std::string& title, Nodes children);
 /// An untitled part of the dialog that is shown and hidden as a whole.
 Node panel(int id, Nodes children);
 Node tabs(int id, Nodes pages);
-Node page(std::string title, Nodes children);
+Node page(const std::string& title, Nodes children);
 /// @}
 
 /// @name Texts and pictures
 /// @{
-Node label(std::string text);
-Node label(int id, std::string text = {});
+Node label(const std::string& text);
+Node label(int id, const std::string& text = {});
 /// Longer text that is wrapped to the width of the dialog.
-Node paragraph(int id, std::string text = {});
+Node paragraph(int id, const std::string& text = {});
 /// A paragraph that makes the dialog wide enough to be read well: what a dialog has to say.
-Node message(int id, std::string text);
-Node headline(int id, std::string text = {});
+Node message(int id, const std::string& text);
+Node headline(int id, const std::string& text = {});
 /// `art` is the number of a picture in the table of artwork.
 Node picture(int id, int art, int size = 24);
 /// A text that opens `target`, a web address or a file.
-Node link(int id, std::string text, std::string target);
+Node link(int id, const std::string& text, const std::string& target);
 /// An area of at least `size` that `paint` fills. Call `update()` on the item to have it painted anew.
-Node canvas(int id, QSize size, std::function<void(QPainter& painter, QSize size)> paint);
+Node canvas(int id, QSize size, const std::function<void(QPainter& painter, QSize size)>& paint);
 /// @}
 
 /// @name Buttons and choices
 /// @{
-Node button(int id, std::string text);
+Node button(int id, const std::string& text);
 /// The button that Enter presses.
-Node defaultButton(int id, std::string text);
+Node defaultButton(int id, const std::string& text);
 /// A button with a picture and no text.
 Node toolButton(int id, int art);
-Node check(int id, std::string text);
-Node radio(int id, std::string text);
-Node combo(int id, std::vector<std::string> entries = {});
-Node editableCombo(int id, std::vector<std::string> entries = {});
-Node list(int id, std::vector<std::string> entries = {});
-Node tree(int id, std::vector<std::string> columns);
+Node check(int id, const std::string& text);
+Node radio(int id, const std::string& text);
+Node combo(int id, const std::vector<std::string>& entries = {});
+Node editableCombo(int id, const std::vector<std::string>& entries = {});
+Node list(int id, const std::vector<std::string>& entries = {});
+Node tree(int id, const std::vector<std::string>& columns);
 /// @}
 
 /// @name Values
 /// @{
-Node edit(int id, std::string text = {});
-Node multilineEdit(int id, std::string text = {});
+Node edit(int id, const std::string& text = {});
+Node multilineEdit(int id, const std::string& text = {});
 Node number(int id, double minimum, double maximum, int decimals = 0);
 /// Shows the value of the slider or spin in its row, and moves it; without a scale the number is the
 /// position.

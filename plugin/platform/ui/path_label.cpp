@@ -17,7 +17,7 @@ QString shortenPath(const QString& path, const QFontMetrics& font, int width) {
 
 CblPathLabel::CblPathLabel(const std::string& path) : QLabel(QString::fromStdString(path)) {
   setTextFormat(Qt::PlainText);
-  setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
 }
 
 QSize CblPathLabel::minimumSizeHint() const {

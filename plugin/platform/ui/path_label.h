@@ -11,6 +11,7 @@ QString shortenPath(const QString& path, const QFontMetrics& font, int width);
 class CblPathLabel : public QLabel {
  public:
   explicit CblPathLabel(const std::string& path = {});
+  QSize sizeHint() const override { return minimumSizeHint(); }
   QSize minimumSizeHint() const override;
 
  protected:

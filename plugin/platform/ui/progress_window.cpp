@@ -9,6 +9,7 @@
 #include <QThread>
 #include <QTimer>
 #include <chrono>
+#include <cmath>
 #include <exception>
 #include <thread>
 
@@ -86,7 +87,7 @@ void ProgressWindow::present(const ProgressState& state) {
   auto* text = item<QLabel>(*this, 1114);
   text->setText(text->fontMetrics().elidedText(QString::fromStdString(state.text), Qt::ElideMiddle, 280));
   setDlgItemText(*this, 1118, itemText(state));
-  item<QProgressBar>(*this, 1116)->setValue(static_cast<int>(state.fraction * 1000 + 0.5F));
+  item<QProgressBar>(*this, 1116)->setValue(static_cast<int>(std::lround(state.fraction * 1000)));
   enableDlgItem(*this, 1119, state.canCancel && !progress_.cancelled());
   showDlgItem(*this, 1118, !state.compact);
   showDlgItem(*this, 1117, !state.compact && !picture_.isNull());

@@ -1,7 +1,6 @@
 #include "settings/ui/channel_buttons.h"
 
 #include <QAbstractButton>
-#include <QLabel>
 
 #include "platform/ui/artwork.h"
 
@@ -17,14 +16,8 @@ constexpr int masterArt = 206;
 constexpr ChannelArt rgbArt{202, {204, 208, 210}, {7037, 7038, 7039}};
 constexpr ChannelArt cmyArt{203, {212, 214, 216}, {7037, 7041, 7042}};
 
-void setPicture(const CblDialog& dialog, int id, int art) {
-  QWidget* item = dialog.findItem(id);
-  if (auto* button = qobject_cast<QAbstractButton*>(item)) button->setIcon(artwork(art));
-  if (auto* label = qobject_cast<QLabel*>(item)) label->setPixmap(artwork(art).pixmap(24));
-}
-
 void setChannel(const CblDialog& dialog, int id, int art, bool isSelected) {
-  setPicture(dialog, id, art);
+  setItemBitmap(dialog, id, art);
   if (auto* button = qobject_cast<QAbstractButton*>(dialog.findItem(id))) {
     button->setCheckable(true);
     button->setChecked(isSelected);
@@ -36,11 +29,11 @@ void setChannel(const CblDialog& dialog, int id, int art, bool isSelected) {
 void setChannelButtonImages(const CblDialog& dialog, const ChannelButtons& buttons,
                             const ChannelButtonIds& ids) {
   const ChannelArt& art = buttons.isRgb ? rgbArt : cmyArt;
-  setPicture(dialog, ids.model, art.model);
+  setItemBitmap(dialog, ids.model, art.model);
   setChannel(dialog, ids.master, masterArt, buttons.selection & 1);
   for (int color = 0; color < 3; ++color) {
     setChannel(dialog, ids.colors[color], art.colors[color], buttons.selection & 2 << color);
   }
   if (buttons.gearLevel >= 0 && buttons.gearLevel <= 2)
-    setPicture(dialog, ids.gear, art.gears[buttons.gearLevel]);
+    setItemBitmap(dialog, ids.gear, art.gears[buttons.gearLevel]);
 }

@@ -1,0 +1,151 @@
+#include <QDir>
+#include <QImageReader>
+#include <QPainter>
+#include <QTemporaryDir>
+
+#include "platform/string_table.h"
+#include "platform/ui/artwork.h"
+#include "platform/ui/choosers.h"
+#include "platform/ui/color_swatch.h"
+#include "platform/ui/combo_items.h"
+#include "platform/ui/control_pane.h"
+#include "platform/ui/dialog_items.h"
+#include "platform/ui/draw_bitmap.h"
+#include "platform/ui/hints.h"
+#include "platform/ui/menu_button.h"
+#include "platform/ui/path_label.h"
+#include "tests/gallery/exhibits.h"
+
+namespace {
+
+constexpr int cellSide = 84;
+
+/// Pictures in as many columns as there is room for.
+class PictureGrid : public CblDlgControl {
+ public:
+  explicit PictureGrid(int count) : CblDlgControl(Frame::sunken), count_(count), picture_(64, 48, 24) {
+    fillDibGradient(picture_, {70, 110, 160}, {240, 210, 150});
+  }
+  QSize sizeHint() const override { return {4 * cellSide + 30, 2 * cellSide}; }
+
+ protected:
+  QSize arrangeContent(QSize pane) override {
+    columns_ = std::max(1, pane.width() / cellSide);
+    return {columns_ * cellSide, (count_ + columns_ - 1) / columns_ * cellSide};
+  }
+
+  void drawContent(QPainter& painter, const QRect& area) override {
+    for (int i = 0; i < count_; ++i) {
+      QRect cell(i % columns_ * cellSide, i / columns_ * cellSide, cellSide, cellSide);
+      if (!cell.intersects(area)) continue;
+      drawBitmap(painter, picture_, picture_.bounds(), cell.adjusted(10, 8, -10, -28),
+                 {.mirrorX = i % 2 == 1});
+      painter.drawText(cell.adjusted(0, 0, 0, -4), Qt::AlignHCenter | Qt::AlignBottom,
+                       QString("Bild %1").arg(i + 1));
+    }
+  }
+
+ private:
+  int count_, columns_ = 1;
+  Bitmap picture_;
+};
+
+/// Two panes with a bar between them.
+class TwoPanes : public CblPaneSplitter {
+ public:
+  TwoPanes() {
+    addWidget(new PictureGrid(14));
+    addWidget(new PictureGrid(5));
+  }
+};
+
+/// A folder with a few pictures, for as long as the program runs.
+std::string pictureFolder() {
+  static QTemporaryDir folder;
+  for (const char* name : {"Boote.jpg", "Küste.jpg", "Markt.jpg"}) {
+    QImage picture(900, 600, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    QLinearGradient sky(0, 0, 0, 600);
+    sky.setColorAt(0, QColor(90, 140, 200));
+    sky.setColorAt(1, QColor(245, 215, 160));
+    painter.fillRect(picture.rect(), sky);
+    painter.fillRect(0, 420, 900, 180, QColor(60, 90, 110));
+    picture.save(folder.filePath(name));
+  }
+  return folder.path().toStdString();
+}
+
+Node panesAndColors() {
+  return column({row({label("Werkzeug:"), combo(50), control<CblMenuButton>(51, std::string("Sortierung"))}),
+                 row({label("Ordner:"), combo(52)}),
+                 row({label("Farbe:"), control<CblColorSwatch>(53, RgbColor{210, 140, 60}), space(),
+                      toolButton(54, 1088), toolButton(55, 398), toolButton(56, 397), toolButton(57, 495)}),
+                 row({label("Ziel:"),
+                      control<CblPathLabel>(59, std::string("/home/anna/Bilder/Ausgabe/Urlaub/Küste.tif"))}),
+                 control<TwoPanes>(58)});
+}
+
+void fillPanesAndColors(const CblDialog& dialog) {
+  for (int tool = 0; tool < 3; ++tool) comboAddString(dialog, 50, stringText(6058 + tool));
+  for (int tool = 0; tool < 3; ++tool) {
+    constexpr int art[] = {7045, 7047, 7072};
+    comboSetItemStyle(dialog, 50, tool + 1, {.icon = artwork(art[tool])});
+  }
+  auto* sorting = item<CblMenuButton>(dialog, 51);
+  for (int id = 291; id <= 295; ++id) sorting->addEntry(id, stringText(id));
+  sorting->setChoice(295);
+
+  int depth = 0;
+  for (const char* folder : {"Ablage", "Bilder", "Urlaub 2026"}) {
+    comboAddString(dialog, 52, folder);
+    comboSetItemStyle(dialog, 52, comboGetCount(dialog, 52), {.icon = artwork("open"), .indent = depth++});
+  }
+  comboAddSeparator(dialog, 52);
+  comboAddString(dialog, 52, stringText(7069));
+  comboAddString(dialog, 52, stringText(7070));
+  comboSetItemStyle(dialog, 52, comboGetCount(dialog, 52), {.disabled = true});
+}
+
+void openPanesAndColors() {
+  CblDialog dialog(nullptr, "Felder und Farben", panesAndColors());
+  fillPanesAndColors(dialog);
+  dialog.runModal();
+}
+
+const std::vector<Exhibit> choosers = {
+    {"name", [] { askForName(nullptr, "Kurve_128", 723); }},
+    {"folder", [] { browseForFolder(nullptr, stringText(1021), QDir::homePath().toStdString()); }},
+    {"open-image",
+     [] {
+       setPreviewReader([](const std::string& path, int side) {
+         QImageReader reader(QString::fromStdString(path));
+         if (reader.size().isEmpty()) return Bitmap();
+         reader.setScaledSize(reader.size().scaled(side, side, Qt::KeepAspectRatio));
+         QImage picture = reader.read().convertToFormat(QImage::Format_RGB888);
+         Bitmap bitmap(picture.width(), picture.height(), 24);
+         for (int y = 0; y < bitmap.height(); ++y) {
+           std::copy_n(picture.constScanLine(y), bitmap.width() * 3, bitmap.row(y).data());
+         }
+         return bitmap;
+       });
+       showOpenImageFileDialog(nullptr, {.title = stringText(475),
+                                         .filters = {{stringText(508), stringText(507)}},
+                                         .folder = pictureFolder(),
+                                         .name = "Küste.jpg"});
+     }},
+    {"save",
+     [] {
+       showSaveFileDialog(nullptr, {.title = stringText(2680),
+                                    .filters = {{"TIFF", "*.tif"}, {"JPEG", "*.jpg"}},
+                                    .folder = QDir::homePath().toStdString(),
+                                    .name = "Küste"});
+     }},
+};
+
+}  // namespace
+
+std::vector<Exhibit> paneExhibits() {
+  std::vector<Exhibit> exhibits = choosers;
+  exhibits.insert(exhibits.begin(), {"panes", openPanesAndColors});
+  return exhibits;
+}
