@@ -1,0 +1,163 @@
+#include "colormanagement/calibration.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "platform/byte_reader.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/temporary_file.h"
+
+namespace {
+
+struct FileOptions {
+  ByteOrder order = ByteOrder::little;
+  int version = 2, patchValues = 1584, patchRows = 13, gridNodes = 33;
+};
+
+/// A calibration that inverts green and makes everything else half as bright.
+std::vector<std::byte> calibrationFile(const FileOptions& options) {
+  constexpr int one = 1 << 30;
+  ByteWriter file(options.order);
+  const auto repeat = [&](int count, std::int32_t value) {
+    for (int i = 0; i < count; ++i) file.i32(value);
+  };
+  file.u16(std::uint16_t(options.order));
+  file.i16(std::int16_t(options.version));
+  file.i32(72), file.i32(88), file.i32(options.patchValues);
+  for (int i = 0; i < 72 + 88 + 1584; ++i) file.i16(std::int16_t(i % 256));
+  if (options.version != 2) return file.take();
+
+  file.i16(3), file.i16(3), file.i16(std::int16_t(options.patchRows)), file.i16(22);
+  file.u8(1), file.u8(0), file.u8(1), file.u8(1);
+  for (int i = 0; i < 286; ++i) {
+    file.u8(1), file.zeros(3);
+    repeat(6, i << 20);
+  }
+  repeat(2 * 858, one / 4);
+  file.i16(3), file.i16(std::int16_t(options.gridNodes));
+  for (int i = 0; i < 33 * 33 * 33; ++i) {
+    file.i32(one / 64 * (i / 1089)), file.i32(one - one / 32 * (i / 33 % 33)), file.i32(one / 64 * (i % 33));
+  }
+  for (int i = 0; i < 2; ++i) {
+    file.u8(1), file.zeros(3);
+    repeat(6, 1 << 24);
+  }
+  repeat(6, one / 2);
+  return file.take();
+}
+
+class CalibrationFile : public testing::Test {
+ protected:
+  CalibrationFile() { setenv("XDG_DATA_HOME", home.path().c_str(), 1); }
+  void write(const std::string& name, const std::vector<std::byte>& bytes) {
+    ASSERT_TRUE(writeFile(getAppDataFolder() + name, bytes));
+  }
+  const TemporaryFile home{"home"};
+};
+
+TEST_F(CalibrationFile, IsReadInBothByteOrders) {
+  write("Little.itp", calibrationFile({}));
+  write("Big.itp", calibrationFile({ByteOrder::big}));
+  for (const char* name : {"Little", "Big"}) {
+    const auto calibration = loadCalibrationFile(name);
+    ASSERT_TRUE(calibration);
+    EXPECT_TRUE(calibration->isValid && calibration->hasLab && !calibration->isMeasured);
+    EXPECT_EQ(calibration->reference[12][21].xyz[0], 285 / 16.0);
+    EXPECT_EQ(calibration->measured[12][21], (Vector3{0.25, 0.25, 0.25}));
+    EXPECT_EQ(calibration->blackMeasured[2], 0.5);
+    EXPECT_THAT(calibration->greySteps[1], testing::ElementsAre(76, 77, 78, 79));
+    EXPECT_THAT(getCalibrationTable8(*calibration)({200, 0, 100}), testing::ElementsAre(100, 255, 50));
+    EXPECT_THAT(getCalibrationTable16(*calibration)({40960, 0, 20480}),
+                testing::ElementsAre(20480, 65535, 10240));
+  }
+}
+
+TEST_F(CalibrationFile, OfVersionOneChangesNoColour) {
+  write("Old.itp", calibrationFile({.version = 1}));
+  const auto calibration = loadCalibrationFile("Old");
+  ASSERT_TRUE(calibration);
+  EXPECT_EQ(calibration->twelveSectorValues[71], 71);
+  EXPECT_EQ(getCalibrationTable8(*calibration).values(), ColorTable<std::uint8_t>().values());
+  EXPECT_EQ(getCalibrationTable16(*calibration).values(), ColorTable<std::uint16_t>().values());
+}
+
+TEST_F(CalibrationFile, IsRefusedWhenDamaged) {
+  std::vector<std::vector<std::byte>> files{{},
+                                            calibrationFile({.version = 3}),
+                                            calibrationFile({.patchValues = 1583}),
+                                            calibrationFile({.patchRows = 12}),
+                                            calibrationFile({.gridNodes = 32})};
+  for (const std::ptrdiff_t missing : {1, 1000, 400000, 449700}) {
+    files.push_back(calibrationFile({}));
+    files.back().resize(files.back().size() - std::size_t(missing));
+  }
+  for (std::size_t i = 0; i < files.size(); ++i) {
+    write("Damaged.itp", files[i]);
+    EXPECT_FALSE(loadCalibrationFile("Damaged")) << i;
+  }
+  EXPECT_FALSE(loadCalibrationFile("Missing"));
+  EXPECT_FALSE(loadCalibrationFile("../Brightlane/Damaged"));
+}
+
+TEST_F(CalibrationFile, IsListedByItsName) {
+  for (const char* name : {"Scanner.itp", "BLprofile.dat", "BLprof 2.ITP", "Notes.txt"}) write(name, {});
+  EXPECT_THAT(listCalibrationFiles(), testing::ElementsAre("BLprof 2", "BLprofile.dat", "Scanner"));
+  write("BLprofile.dat", calibrationFile({}));
+  EXPECT_TRUE(loadCalibrationFile("BLprofile.dat"));
+}
+
+TEST(GreySteps, FormARisingCurve) {
+  It8Calibration calibration;
+  EXPECT_EQ(calibration.greySteps[21][0], 0);
+  EXPECT_EQ(calibration.greySteps[1][3], 243);
+  calibration.greySteps[5][0] = 250;  // brighter than the steps before it
+  const auto red = greyStepCurvePoints(calibration, 256, 256, 0, false);
+  const auto green = greyStepCurvePoints(calibration, 256, 256, 1, false);
+  EXPECT_EQ(green.size(), 21U);
+  EXPECT_LT(red.size(), green.size());
+  EXPECT_EQ(red.front(), (DoublePoint{0, 0}));
+  EXPECT_EQ(red.back(), (DoublePoint{256, 256}));
+  for (std::size_t i = 1; i < red.size(); ++i) EXPECT_GT(red[i].x, red[i - 1].x);
+  EXPECT_EQ(greyStepCurvePoints(calibration, 256, 256, 2, true).size(), 18U);
+
+  calibration.isMeasured = calibration.hasLab = true;
+  calibration.reference[12][3].isPresent = true;
+  calibration.measured[12][3] = {0.5, 0.4, 0.3};
+  calibration.linearised[12][3] = {0.6, 0.6, 0.6};
+  EXPECT_THAT(greyStepCurvePoints(calibration, 101, 100, 1, false),
+              testing::ElementsAre(DoublePoint{0, 0}, DoublePoint{40, 60}, DoublePoint{101, 100}));
+}
+
+/// Red at the corners and between the nodes of a table that turns red into the square of it.
+template <class Sample>
+Sample squareOf(Sample value) {
+  ColorTable<Sample> table;
+  for (std::size_t i = 0; i < table.values().size(); i += 3) {
+    const double red = double(table.values()[i]) / double(ColorTable<Sample>::nodeValue(32));
+    table.values()[i] = Sample(red * red * double(ColorTable<Sample>::nodeValue(32)));
+  }
+  return table({value, value, 0})[0];
+}
+
+TEST(ColorTable, InterpolatesBetweenItsNodes) {
+  EXPECT_EQ(squareOf<std::uint8_t>(128), 64);
+  EXPECT_EQ(squareOf<std::uint8_t>(132), 68) << "half way from 64 to 72.5, cut off";
+  EXPECT_EQ(squareOf<std::uint16_t>(32768), 16384);
+  EXPECT_EQ(squareOf<std::uint16_t>(33792), (16384 + 18496) / 2);
+  EXPECT_NEAR(squareOf<double>(0.7), 0.49, 0.0003);
+
+  // Every kind of tetrahedron.
+  const ColorTable<std::uint16_t> identity;
+  for (const std::array<std::uint16_t, 3> color : {std::array<std::uint16_t, 3>{100, 200, 300},
+                                                   {300, 1900, 1800},
+                                                   {1700, 300, 1900},
+                                                   {1900, 1700, 300},
+                                                   {1100, 1000, 900},
+                                                   {0, 0, 63487}}) {
+    EXPECT_EQ(identity(color), color);
+  }
+}
+
+}  // namespace

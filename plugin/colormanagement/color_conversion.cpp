@@ -1,0 +1,137 @@
+#include "colormanagement/color_conversion.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+
+#include "colormanagement/pixel_rows.h"
+#include "tonal/lookup_table.h"
+
+namespace {
+
+constexpr int levels = 65536;
+
+/// The table that takes a channel of the source to the gamma that its conversion expects.
+std::vector<std::uint16_t> encodingTable(int channel, const ToneConditions& tone) {
+  if (tone.calibrated) return buildComposedGammaTable(levels, channel, tone);
+  std::vector<std::uint16_t> own(levels);
+  if (!tone.negative && tone.transferTable && tone.transferTable(own, channel - 1)) return own;
+  return tone.gamma.table(levels);
+}
+
+std::uint16_t interpolate(const std::vector<std::uint16_t>& table, double value) {
+  const double place = value * (levels - 1);
+  const auto below = std::size_t(place), above = std::min(below + 1, table.size() - 1);
+  return std::uint16_t(table[below] + (place - double(below)) * (table[above] - table[below]) + 0.5);
+}
+
+}  // namespace
+
+ColorConversion::ColorConversion(const FrameSettings& frame, const ColorConversionSettings& settings)
+    : transform_(settings.transform), calibration_(settings.calibration) {
+  const bool isGrey = frame.colorMode == FrameColorMode::oneChannel;
+  const bool converts = !isGrey && (transform_ || calibration_);
+  const bool keepsGamma = settings.keepSourceGamma || calibration_;
+  ToneConditions tone = settings.tone;
+  tone.gamma = ToneGamma(settings.activeGamma / settings.sourceGamma, settings.limitGammaSlope);
+  tone.calibrated = false;
+  ToneConditions encoding = tone;
+  if (calibration_) {
+    encoding.calibrated = true;
+    encoding.greyStepCurvePoints = [&](int count, int range, int color) {
+      return greyStepCurvePoints(*calibration_, count, range, color, settings.limitGammaSlope);
+    };
+  }
+
+  for (int channel = isGrey ? 0 : 1; channel <= (isGrey ? 0 : 3); ++channel) {
+    if (converts) gammaTables_.push_back(encodingTable(channel, encoding));
+    const auto addTo = [&](auto& tables, auto table) {
+      using Value = typename decltype(table)::value_type;
+      if (converts && !keepsGamma) {
+        table = composeWithInverse<Value, std::uint16_t>(table, gammaTables_.back());
+      }
+      tables.push_back(std::move(table));
+    };
+    if (frame.bitDepth == 16)
+      addTo(toneTables16_, buildToneCurve16(channel, frame, tone));
+    else
+      addTo(toneTables8_, buildToneCurve8(channel, frame, tone));
+  }
+  if (converts && keepsGamma)
+    inverseGammaTables_.assign(3, buildGammaTable(levels, levels, 1 / tone.gamma.value()));
+}
+
+void ColorConversion::convertColorRows16(ImageView<std::uint16_t> rows) const {
+  if (gammaTables_.empty()) return;
+  applyChannelTables<std::uint16_t>(gammaTables_, rows, rows);
+  if (calibration_) {
+    convertByCalibration(rows);
+    return;
+  }
+  transform_->convert(rows, SampleLayout::linePlanar);
+  if (transform_->destinationChannels() == 1) {
+    parallelRows(rows.rows, [&](int y) {
+      const auto grey = rows.plane(y, 0);
+      std::ranges::copy(grey, rows.plane(y, 1).begin());
+      std::ranges::copy(grey, rows.plane(y, 2).begin());
+    });
+  }
+  if (!inverseGammaTables_.empty()) applyChannelTables<std::uint16_t>(inverseGammaTables_, rows, rows);
+}
+
+void ColorConversion::convertByCalibration(ImageView<std::uint16_t> rows) const {
+  constexpr double top = levels - 1;
+  convertPixels(rows, rows, SampleLayout::linePlanar, [&](const auto& pixel, const auto&) {
+    const auto color = calibration_->grid({pixel[0] / top, pixel[1] / top, pixel[2] / top});
+    for (std::size_t i = 0; i < 3; ++i) pixel[i] = interpolate(inverseGammaTables_[i], color[i]);
+  });
+}
+
+template <class Sample>
+void ColorConversion::applyToneTables(SourceView<std::uint16_t> source, ImageView<Sample> destination) const {
+  if constexpr (sizeof(Sample) == 1)
+    applyChannelTables<Sample>(toneTables8_, source, destination);
+  else
+    applyChannelTables<Sample>(toneTables16_, source, destination);
+}
+
+template void ColorConversion::applyToneTables(SourceView<std::uint16_t>, ImageView<std::uint8_t>) const;
+template void ColorConversion::applyToneTables(SourceView<std::uint16_t>, ImageView<std::uint16_t>) const;
+
+std::optional<ColorTransform> chooseInputTransform(const ColorTransformSet& transforms,
+                                                   CblIcmTransform* pictureTransform, bool toGrey) {
+  const ColorSettings& settings = transforms.settings;
+  if (pictureTransform != nullptr) {
+    const CblIcmProfile& source = pictureTransform->sourceProfile();
+    if (toGrey && source.isValid() && !settings.greyProfile.empty())
+      return ColorTransform(source, CblIcmProfile(settings.greyProfile), settings.intent);
+    return pictureTransform->forwardTransform();
+  }
+  if (settings.inputMatching != InputMatching::profile) return std::nullopt;
+  return transforms.inputToWorking.wanted();
+}
+
+template <class Sample>
+void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<std::uint16_t> source,
+                        ImageView<Sample> destination) {
+  assert(std::ssize(tables) == source.channels && source.channels == destination.channels);
+  parallelRows(source.rows, [&](int y) {
+    for (int channel = 0; channel < source.channels; ++channel) {
+      const Sample* table = tables[std::size_t(channel)].data();
+      std::ranges::transform(source.plane(y, channel), destination.plane(y, channel).begin(),
+                             [=](std::uint16_t sample) { return table[sample]; });
+    }
+  });
+}
+
+template void applyChannelTables(std::span<const std::vector<std::uint8_t>>, SourceView<std::uint16_t>,
+                                 ImageView<std::uint8_t>);
+template void applyChannelTables(std::span<const std::vector<std::uint16_t>>, SourceView<std::uint16_t>,
+                                 ImageView<std::uint16_t>);
+
+std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma) {
+  const std::vector<std::uint16_t> steps = buildGammaTable(1 << inputBits, levels, gamma);
+  std::vector<std::uint16_t> table(levels);
+  for (std::size_t i = 0; i < table.size(); ++i) table[i] = steps[i >> (16 - inputBits)];
+  return table;
+}

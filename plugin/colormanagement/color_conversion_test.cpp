@@ -1,0 +1,170 @@
+#include "colormanagement/color_conversion.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "colormanagement/color_matrix.h"
+#include "colormanagement/standard_profiles.h"
+#include "platform/data_error.h"
+
+namespace {
+
+using Words = std::vector<std::uint16_t>;
+using testing::ElementsAre;
+
+/// A frame whose tone curves change nothing.
+FrameSettings plainFrame(int bitDepth, FrameColorMode mode = FrameColorMode::color) {
+  FrameSettings frame;
+  frame.bitDepth = std::uint8_t(bitDepth);
+  frame.colorMode = mode;
+  for (ChannelCurveBlock& block : frame.toneBlocks) {
+    block.inputLevels = block.outputLevels = {0, 42, 85, 128, 170, 212, 255};
+    block.highlight = block.outputMax = block.compressionMax = 255;
+  }
+  return frame;
+}
+
+CblIcmProfile standard(StandardProfile profile) {
+  return CblIcmProfile(standardProfilePath(profile));
+}
+
+template <class Sample>
+std::vector<Sample> convert(const ColorConversion& conversion, Words pixels, int rows, int channels = 3) {
+  const int width = int(pixels.size()) / rows / channels;
+  const ImageView view(pixels.data(), rows, width, channels);
+  std::vector<Sample> result(pixels.size());
+  conversion.convertColorRows16(view);
+  conversion.applyToneTables<Sample>(view, ImageView(result.data(), rows, width, channels));
+  return result;
+}
+
+TEST(ColorConversion, LeavesColoursAloneUnlessAskedTo) {
+  ColorConversionSettings settings;
+  const Words greens{0, 20000, 65535, 0, 40000, 65535, 0, 0, 65535};
+  EXPECT_EQ(convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), greens, 1), greens);
+  settings.sourceGamma = 1;  // linear samples get the active gamma
+  const Words bright = convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), greens, 1);
+  EXPECT_NEAR(bright[1], 65535 * std::pow(20000 / 65535.0, 1 / 2.2), 300);
+  const auto grey = convert<std::uint8_t>(
+      ColorConversion(plainFrame(8, FrameColorMode::oneChannel), settings), {0, 20000, 65535}, 1, 1);
+  EXPECT_THAT(grey, ElementsAre(0, testing::AllOf(testing::Ge(148), testing::Le(150)), 255));
+}
+
+/// From linear samples of Adobe RGB to sRGB, where its pure colours stay pure.
+template <class Sample>
+void expectPurePatches(bool keepSourceGamma) {
+  ColorConversionSettings settings;
+  settings.sourceGamma = 1;
+  settings.keepSourceGamma = keepSourceGamma;
+  settings.transform.emplace(standard(StandardProfile::adobeRgb), standard(StandardProfile::sRgb),
+                             RenderingIntent::perceptual);
+  const auto patches = convert<Sample>(ColorConversion(plainFrame(sizeof(Sample) * 8), settings),
+                                       {65535, 0, 0, 0, 65535, 0, 0, 0, 65535}, 1);
+  for (int channel = 0; channel < 3; ++channel) {
+    for (int pixel = 0; pixel < 3; ++pixel)
+      EXPECT_NEAR(patches[std::size_t(3 * channel + pixel)], channel == pixel ? Sample(-1) : 0,
+                  Sample(-1) / 1000.0)
+          << channel << pixel;
+  }
+}
+
+TEST(ColorConversion, KeepsRedGreenAndBlueApart) {
+  for (const bool keepSourceGamma : {false, true}) {
+    expectPurePatches<std::uint8_t>(keepSourceGamma);
+    expectPurePatches<std::uint16_t>(keepSourceGamma);
+  }
+}
+
+TEST(ColorConversion, GivesTheSameInBandsOfAnyHeight) {
+  ColorConversionSettings settings;
+  settings.transform.emplace(standard(StandardProfile::adobeRgb), standard(StandardProfile::sRgb),
+                             RenderingIntent::perceptual);
+  const ColorConversion conversion(plainFrame(16), settings);
+  constexpr int rows = 100, width = 333;
+  Words picture(rows * width * 3);
+  std::mt19937 random(3);
+  for (std::uint16_t& sample : picture) sample = std::uint16_t(random());
+  const Words whole = convert<std::uint16_t>(conversion, picture, rows);
+  for (const int height : {1, 7}) {
+    Words joined;
+    for (int first = 0; first < rows; first += height) {
+      const int count = std::min(height, rows - first);
+      const auto band = picture.begin() + std::ptrdiff_t(first) * width * 3;
+      const Words part =
+          convert<std::uint16_t>(conversion, {band, band + std::ptrdiff_t(count) * width * 3}, count);
+      joined.insert(joined.end(), part.begin(), part.end());
+    }
+    EXPECT_EQ(joined, whole) << height;
+  }
+}
+
+TEST(ColorConversion, UsesTheGridAndTheGreysOfACalibration) {
+  auto calibration = std::make_shared<It8Calibration>();
+  for (std::size_t i = 0; i < calibration->grid.values().size(); i += 3)  // exchanges red and green
+    std::swap(calibration->grid.values()[i], calibration->grid.values()[i + 1]);
+  for (auto& step : calibration->greySteps)
+    step[2] = std::int16_t(step[3] / 2);  // blue was measured half as bright
+  ColorConversionSettings settings;
+  settings.calibration = calibration;
+  const Words colors =
+      convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), {40000, 20000, 16000}, 1);
+  EXPECT_NEAR(colors[0], 20000, 3);
+  EXPECT_NEAR(colors[1], 40000, 3);
+  EXPECT_NEAR(colors[2], 32000, 300);
+}
+
+TEST(InputTransform, IsThePicturesOwnWhenItHasOne) {
+  ColorSettings settings;
+  settings.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
+  settings.greyProfile = standardProfilePath(StandardProfile::grey);
+  settings.inputProfile = "/no/such.icc";
+  settings.inputMatching = InputMatching::embeddedProfile;
+  EXPECT_FALSE(chooseInputTransform(ColorTransformSet(settings), nullptr, false));
+  settings.inputMatching = InputMatching::profile;
+  const ColorTransformSet transforms(settings);
+  EXPECT_THROW(chooseInputTransform(transforms, nullptr, false), DataError);
+
+  CblIcmTransform own;
+  EXPECT_FALSE(chooseInputTransform(transforms, &own, true));
+  own.setSource(standard(StandardProfile::sRgb));
+  own.setDestination(standard(StandardProfile::adobeRgb));
+  EXPECT_EQ(chooseInputTransform(transforms, &own, false)->destinationChannels(), 3);
+  EXPECT_EQ(chooseInputTransform(transforms, &own, true)->destinationChannels(), 1);
+}
+
+TEST(CameraMatrix, FadesToGreyWhereTheSensorClips) {
+  CameraColors camera;
+  camera.matrix = {1.5, -0.5, 0, 0, 1, 0, 0, -0.25, 1.25};
+  // Red; green; blue; three quarters of full scale; full scale.
+  const Words pixels{40000, 0, 0, 0, 40000, 0, 0, 0, 40000, 49151, 10000, 10000, 65535, 30000, 30000};
+  const auto develop = [&](auto function) {
+    Words result(pixels.size());
+    function(camera, ImageView(pixels.data(), 1, 5, 3), ImageView(result.data(), 1, 5, 3),
+             SampleLayout::interleaved);
+    return result;
+  };
+  const Words plain{60000, 0, 0, 0, 40000, 0, 0, 0, 50000, 65535, 10000, 10000, 65535, 30000, 30000};
+  EXPECT_EQ(develop(applyCameraMatrixRows16), plain);
+  EXPECT_EQ(develop(applyColorMatrixRow16), plain);
+  camera.clipLevel = 1;
+  const Words faded = develop(applyCameraMatrixRows16);
+  EXPECT_THAT(std::span(faded).first(12), testing::ElementsAreArray(std::span(plain).first(12)));
+  EXPECT_THAT(std::span(faded).last(3), ElementsAre(47767, 47767, 47767));
+  EXPECT_EQ(develop(applyColorMatrixRow16), plain) << "here only green decides";
+  camera.tables[1].assign(65536, 65535);
+  EXPECT_NE(develop(applyColorMatrixRow16), plain);
+}
+
+TEST(CameraMatrix, OfSaturationKeepsGreys) {
+  for (const double saturation : {0.0, 0.5, 1.0, 2.0})
+    EXPECT_NEAR(multiplyMatrix3Vector(makeSaturationMatrix(saturation), {0.4, 0.4, 0.4})[1], 0.4, 1e-12);
+  EXPECT_EQ(makeSaturationMatrix(1), (Matrix3{1, 0, 0, 0, 1, 0, 0, 0, 1}));
+}
+
+TEST(GammaTable, CountsOnlyTheBitsThatAreThere) {
+  const Words table = createGammaTable(12, 1);
+  EXPECT_THAT((std::array{table[0], table[15], table[16], table[65535]}), ElementsAre(0, 0, 16, 65535));
+}
+
+}  // namespace

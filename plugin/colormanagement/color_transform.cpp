@@ -1,0 +1,157 @@
+#include "colormanagement/color_transform.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <vector>
+
+#include "colormanagement/pixel_rows.h"
+#include "colormanagement/transform_engine.h"
+
+namespace {
+
+constexpr std::size_t longestRun = TransformEngine::longestRun;
+
+std::uint16_t widen(std::uint8_t sample) {
+  return std::uint16_t(sample * 257);
+}
+std::uint8_t narrow(std::uint16_t sample) {
+  return std::uint8_t((sample * 255U + 32895U) >> 16);  // sample / 257, rounded
+}
+
+/// Converts one row, run by run, through buffers where the engine can't take the samples as they lie.
+template <class Sample>
+void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps from, Sample* destination,
+                SampleSteps to, std::size_t width) {
+  std::uint16_t in[4][longestRun], out[4][longestRun];
+  for (std::size_t first = 0; first < width; first += longestRun) {
+    const std::size_t count = std::min(longestRun, width - first);
+    TransformEngine::Source sources{};
+    for (std::size_t channel = 0; channel < std::size_t(engine.sourceChannels); ++channel) {
+      const Sample* samples = source + first * from.pixel + channel * from.channel;
+      sources[channel] = in[channel];
+      if constexpr (sizeof(Sample) == 1) {
+        for (std::size_t i = 0; i < count; ++i) in[channel][i] = widen(samples[i * from.pixel]);
+      } else if (from.pixel == 1) {
+        sources[channel] = samples;
+      } else {
+        for (std::size_t i = 0; i < count; ++i) in[channel][i] = samples[i * from.pixel];
+      }
+    }
+    engine.convert(sources, {out[0], out[1], out[2], out[3]}, count);
+    for (std::size_t channel = 0; channel < std::size_t(engine.destinationChannels); ++channel) {
+      Sample* samples = destination + first * to.pixel + channel * to.channel;
+      for (std::size_t i = 0; i < count; ++i) {
+        if constexpr (sizeof(Sample) == 1)
+          samples[i * to.pixel] = narrow(out[channel][i]);
+        else
+          samples[i * to.pixel] = out[channel][i];
+      }
+    }
+  }
+}
+
+/// No rows when the rectangle lies outside.
+ImageView<std::uint8_t> partOf(Bitmap& bitmap, const Rect& rect) {
+  const Rect part = clipRectTo(rect, bitmap.bounds());
+  if (rectWidth(part) <= 0 || rectHeight(part) <= 0) return {};
+  return {bitmap.pixel(part.left, part.top), rectHeight(part), rectWidth(part), bitmap.bytesPerPixel(),
+          bitmap.rowBytes()};
+}
+
+/// 16 bits whose lower half is noise that depends only on the value and its place in the row, from 1.
+std::uint16_t withNoise(std::uint8_t value, int place) {
+  const float spread = std::sqrt(float(place * (value + 1)) + 1.2345679f);
+  return std::uint16_t(value << 8 | (int(spread * 1000) & 0xFF));
+}
+
+}  // namespace
+
+ColorTransform::ColorTransform(const CblIcmProfile& source, const CblIcmProfile& destination,
+                               RenderingIntent intent)
+    : engine_(makeTransformEngine(source, destination, intent)) {}
+
+int ColorTransform::sourceChannels() const {
+  return engine_->sourceChannels;
+}
+int ColorTransform::destinationChannels() const {
+  return engine_->destinationChannels;
+}
+
+template <class Sample>
+void ColorTransform::convert(SourceView<Sample> source, ImageView<Sample> destination,
+                             SampleLayout layout) const {
+  assert(source.rows == destination.rows && source.width == destination.width);
+  assert(source.channels >= sourceChannels() && destination.channels >= destinationChannels());
+  const SampleSteps from(source, layout), to(destination, layout);
+  parallelRows(source.rows, [&](int y) {
+    convertRow(*engine_, source.row(y).data(), from, destination.row(y).data(), to,
+               std::size_t(source.width));
+  });
+}
+
+template void ColorTransform::convert(SourceView<std::uint8_t>, ImageView<std::uint8_t>, SampleLayout) const;
+template void ColorTransform::convert(SourceView<std::uint16_t>, ImageView<std::uint16_t>,
+                                      SampleLayout) const;
+
+void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect) {
+  if (const auto part = partOf(bitmap, rect); part.rows > 0)
+    transform.convert(part, SampleLayout::interleaved);
+}
+
+void translateGrey8ToRgb8(const ColorTransform& transform, ImageView<const std::uint8_t> grey,
+                          ImageView<std::uint8_t> destination) {
+  assert(transform.sourceChannels() == 1);
+  const std::size_t channels = std::size_t(transform.destinationChannels());
+  parallelRows(grey.rows, [&](int y) {
+    const auto greys = grey.row(y);
+    std::vector<std::uint16_t> noisy(greys.size()), colors(greys.size() * channels);
+    for (std::size_t x = 0; x < greys.size(); ++x) noisy[x] = withNoise(greys[x], int(x) + 1);
+    transform.convert<std::uint16_t>(ImageView(noisy.data(), 1, grey.width, 1),
+                                     ImageView(colors.data(), 1, grey.width, int(channels)),
+                                     SampleLayout::linePlanar);
+    for (int x = 0; x < grey.width; ++x) {
+      const auto pixel = destination.pixel(x, y);
+      std::fill_n(pixel.begin(), 3, std::uint8_t(colors[std::size_t(x)] >> 8));
+    }
+  });
+}
+
+void CblIcmTransform::setSource(CblIcmProfile profile) {
+  source_ = std::move(profile);
+  forward_.reset();
+}
+void CblIcmTransform::setDestination(CblIcmProfile profile) {
+  destination_ = std::move(profile);
+  forward_.reset();
+}
+void CblIcmTransform::setIntent(RenderingIntent intent) {
+  intent_ = intent;
+  forward_.reset();
+}
+
+std::optional<ColorTransform> CblIcmTransform::forwardTransform() {
+  if (!forward_ && source_.isValid() && destination_.isValid())
+    forward_.emplace(source_, destination_, intent_);
+  return forward_;
+}
+
+CblIcmProofTransform::CblIcmProofTransform(const CblIcmProfile& source, const CblIcmProfile& target,
+                                           RenderingIntent toTarget, RenderingIntent back)
+    : forward_(source, target, toTarget), backward_(target, source, back) {}
+
+bool CblIcmProofTransform::translateBitmap(Bitmap& bitmap, const Rect& rect, const Device& device) const {
+  const auto part = partOf(bitmap, rect);
+  if (part.rows == 0) return true;
+  if (device) {
+    if (!device(part)) return false;
+    backward_.convert(part, SampleLayout::interleaved);
+    return true;
+  }
+  const int channels = forward_.destinationChannels();
+  std::vector<std::uint8_t> samples(std::size_t(part.rows) * std::size_t(part.width) * std::size_t(channels));
+  const ImageView proof(samples.data(), part.rows, part.width, channels);
+  forward_.convert<std::uint8_t>(part, proof, SampleLayout::interleaved);
+  backward_.convert<std::uint8_t>(proof, part, SampleLayout::interleaved);
+  return true;
+}

@@ -1,0 +1,207 @@
+#include "colormanagement/color_transform.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <random>
+
+#include "colormanagement/output_channels.h"
+#include "colormanagement/standard_profiles.h"
+#include "colormanagement/test_profiles.h"
+#include "platform/data_error.h"
+
+namespace {
+
+using Words = std::vector<std::uint16_t>;
+constexpr auto interleaved = SampleLayout::interleaved, planar = SampleLayout::linePlanar;
+
+CblIcmProfile standard(StandardProfile profile) {
+  return CblIcmProfile(standardProfilePath(profile));
+}
+
+Words randomPixels(std::size_t pixels) {
+  std::mt19937 random(7);
+  Words samples(3 * pixels);
+  for (std::uint16_t& sample : samples) sample = std::uint16_t(random() >> (random() % 16));
+  std::fill_n(samples.begin(), 3, std::uint16_t(0));
+  std::fill_n(samples.begin() + 3, 3, std::uint16_t(65535));
+  return samples;
+}
+
+/// What LittleCMS gives in floating point, without its short cuts.
+std::vector<float> exactColors(const CblIcmProfile& from, const CblIcmProfile& to, const Words& pixels) {
+  const LcmsProfile source = openColorProfile(from), destination = openColorProfile(to);
+  const LcmsTransform transform(cmsCreateTransform(source.get(), TYPE_RGB_FLT, destination.get(),
+                                                   TYPE_RGB_FLT, INTENT_PERCEPTUAL,
+                                                   cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE));
+  std::vector<float> colors(pixels.size());
+  std::ranges::transform(pixels, colors.begin(), [](std::uint16_t sample) { return sample / 65535.0f; });
+  cmsDoTransform(transform.get(), colors.data(), colors.data(), cmsUInt32Number(pixels.size() / 3));
+  for (float& value : colors) value = std::clamp(value, 0.0f, 1.0f) * 65535;
+  return colors;
+}
+
+TEST(ColorTransform, AgreesWithTheExactConversionOfRgbProfiles) {
+  constexpr std::array<double, 5> sRgbCurve{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+  const CblIcmProfile formula = rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, sRgbCurve.data()), 4.3);
+  const CblIcmProfile adobe = standard(StandardProfile::adobeRgb),
+                      wide = standard(StandardProfile::wideGamut),
+                      linear = rgbProfile(cmsBuildGamma(nullptr, 1));
+  const Words pixels = randomPixels(20000);
+  for (const auto& [from, to] :
+       {std::pair(formula, adobe), std::pair(adobe, formula), std::pair(wide, formula),
+        std::pair(linear, wide), std::pair(adobe, adobe)}) {
+    Words converted = pixels;
+    ColorTransform(from, to, RenderingIntent::perceptual)
+        .convert(ImageView(converted.data(), 100, 200, 3), interleaved);
+    const std::vector<float> exact = exactColors(from, to, pixels);
+    float worst = 0;
+    for (std::size_t i = 0; i < exact.size(); ++i) worst = std::max(worst, std::abs(converted[i] - exact[i]));
+    EXPECT_LT(worst, 1.5) << from.getDescription() << " to " << to.getDescription();
+  }
+}
+
+TEST(ColorTransform, KeepsTheShadowsOfCurvesThatAreTables) {
+  constexpr std::array<double, 5> curve{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+  const CblIcmProfile formula = rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, curve.data()), 4.3);
+  Words ramp(3000);
+  for (std::size_t i = 0; i < ramp.size(); ++i) ramp[i] = std::uint16_t(i / 3);
+  const Words before = ramp;
+  ColorTransform(standard(StandardProfile::sRgb), formula, RenderingIntent::perceptual)
+      .convert(ImageView(ramp.data(), 1, 1000, 3), interleaved);
+  for (std::size_t i = 0; i < ramp.size(); ++i) EXPECT_NEAR(ramp[i], before[i], 8) << i;
+}
+
+/// Pure red, green and blue from sRGB to a printer's inks and back, in every layout and depth.
+template <class Sample>
+void sendPatchesToInksAndBack(SampleLayout layout) {
+  constexpr Sample top = Sample(-1);
+  const bool isPlanar = layout == planar;
+  const std::vector<Sample> rgb = isPlanar ? std::vector<Sample>{top, 0, 0, 0, top, 0, 0, 0, top}
+                                           : std::vector<Sample>{top, 0, 0, 0, top, 0, 0, 0, top};
+  const std::vector<Sample> inks = isPlanar
+                                       ? std::vector<Sample>{0, top, top, top, 0, top, top, top, 0, 0, 0, 0}
+                                       : std::vector<Sample>{0, top, top, 0, top, 0, top, 0, top, top, 0, 0};
+  const double tolerance = top * 0.1;  // the inks come from a coarse table
+  const auto near = [&](const std::vector<Sample>& expected) {
+    std::vector<testing::Matcher<double>> matchers;
+    for (const Sample sample : expected) matchers.push_back(testing::DoubleNear(sample, tolerance));
+    return testing::ElementsAreArray(matchers);
+  };
+
+  const CblIcmProfile picture = standard(StandardProfile::sRgb), printer = inkProfile();
+  const ColorTransform toInks(picture, printer, RenderingIntent::perceptual),
+      back(printer, picture, RenderingIntent::perceptual);
+  EXPECT_EQ(toInks.destinationChannels(), 4);
+  std::vector<Sample> separated(12), seen(9);
+  const ImageView<Sample> inkRow(separated.data(), 1, 3, 4);
+  toInks.convert<Sample>(ImageView(rgb.data(), 1, 3, 3), inkRow, layout);
+  EXPECT_THAT(std::vector<double>(separated.begin(), separated.end()), near(inks));
+  back.convert<Sample>(inkRow, ImageView<Sample>(seen.data(), 1, 3, 3), layout);
+  EXPECT_THAT(std::vector<double>(seen.begin(), seen.end()), near(rgb));
+}
+
+TEST(ColorTransform, KeepsTheOrderOfChannels) {
+  sendPatchesToInksAndBack<std::uint8_t>(interleaved);
+  sendPatchesToInksAndBack<std::uint8_t>(planar);
+  sendPatchesToInksAndBack<std::uint16_t>(interleaved);
+  sendPatchesToInksAndBack<std::uint16_t>(planar);
+}
+
+TEST(ColorTransform, GivesLabInTheCodingOfTheSeparationTables) {
+  const ColorTransform toLab(standard(StandardProfile::sRgb), standard(StandardProfile::lab),
+                             RenderingIntent::relativeColorimetric);
+  Words pixels{65535, 65535, 65535, 0, 0, 0, 65535, 0, 0};
+  toLab.convert(ImageView(pixels.data(), 1, 3, 3), interleaved);
+  // L*a*b* of sRGB red under D50 is 54.3, 80.8, 69.9.
+  const std::array<double, 9> expected{65280, 32768,        32768,       0,          32768,
+                                       32768, 54.3 * 652.8, 208.8 * 256, 197.9 * 256};
+  for (std::size_t i = 0; i < pixels.size(); ++i) EXPECT_NEAR(pixels[i], expected[i], 60) << i;
+}
+
+TEST(ColorTransform, TreatsGreysAsGreys) {
+  const CblIcmProfile grey = standard(StandardProfile::grey), adobe = standard(StandardProfile::adobeRgb);
+  Words pixels{0, 20000, 65535, 0, 20000, 65535, 0, 20000, 65535};
+  const Words before = pixels;
+  const ImageView row(pixels.data(), 1, 3, 3);
+  ColorTransform(adobe, grey, RenderingIntent::perceptual).convert(row, planar);
+  for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(pixels[i], before[i], 2);
+  std::fill_n(pixels.begin() + 3, 6, std::uint16_t(0));
+  const ColorTransform toRgb(grey, adobe, RenderingIntent::perceptual);
+  toRgb.convert(row, planar);
+  for (std::size_t i = 0; i < pixels.size(); ++i) EXPECT_NEAR(pixels[i], before[i], 6);
+
+  std::vector<std::uint8_t> greys(256), colors(256 * 4, 9);
+  for (int i = 0; i < 256; ++i) greys[std::size_t(i)] = std::uint8_t(i);
+  translateGrey8ToRgb8(toRgb, ImageView<const std::uint8_t>(greys.data(), 1, 256, 1),
+                       ImageView(colors.data(), 1, 256, 4));
+  for (std::size_t i = 0; i < greys.size(); ++i) {
+    EXPECT_NEAR(colors[4 * i], greys[i], 1);
+    EXPECT_THAT(std::span(colors).subspan(4 * i, 4),
+                testing::ElementsAre(colors[4 * i], colors[4 * i], colors[4 * i], 9));
+  }
+}
+
+TEST(ColorTransform, RefusesWhatIsNoProfile) {
+  const CblIcmProfile good = standard(StandardProfile::sRgb);
+  const std::vector<std::byte> whole = inkProfile().readWholeProfile();
+  std::vector<std::vector<std::byte>> broken{{}, std::vector<std::byte>(5000)};
+  for (const std::size_t size :
+       {std::size_t(4), std::size_t(127), std::size_t(128), std::size_t(140), std::size_t(300)})
+    broken.emplace_back(whole.begin(), whole.begin() + std::ptrdiff_t(size));
+  for (const auto& bytes : broken) {
+    EXPECT_THROW(ColorTransform(CblIcmProfile(bytes), good, RenderingIntent::perceptual), DataError)
+        << bytes.size();
+    EXPECT_THROW(ColorTransform(good, CblIcmProfile(bytes), RenderingIntent::perceptual), DataError)
+        << bytes.size();
+  }
+  EXPECT_THROW(ColorTransform(good, CblIcmProfile("/no/such.icc"), RenderingIntent::perceptual), DataError);
+}
+
+TEST(CblIcmTransform, IsMadeAnewAfterAChange) {
+  CblIcmTransform transform;
+  EXPECT_FALSE(transform.forwardTransform());
+  transform.setSource(standard(StandardProfile::sRgb));
+  EXPECT_FALSE(transform.forwardTransform());
+  transform.setDestination(standard(StandardProfile::grey));
+  EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 1);
+  transform.setDestination(standard(StandardProfile::adobeRgb));
+  EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 3);
+}
+
+TEST(CblIcmProofTransform, ShowsWhatTheDeviceCan) {
+  const CblIcmProfile picture = standard(StandardProfile::adobeRgb);
+  const CblIcmProofTransform proof(picture, inkProfile());
+  Bitmap bitmap(3, 1, 32);
+  const auto set = [&](int x, std::array<std::uint8_t, 3> color) {
+    std::ranges::copy(color, bitmap.pixel(x, 0));
+  };
+  set(0, {0, 255, 0});
+  set(1, {128, 128, 128});
+  set(2, {0, 255, 0});
+  EXPECT_TRUE(proof.translateBitmap(bitmap, {0, 0, 2, 9}));
+  EXPECT_GT(bitmap.color(0, 0).red, 100) << "this green lies outside of the printer's colours";
+  EXPECT_NEAR(bitmap.color(1, 0).green, 128, 2);
+  EXPECT_EQ(bitmap.color(2, 0), (RgbColor{0, 255, 0})) << "outside of the rectangle";
+
+  const Bitmap before = bitmap;
+  EXPECT_FALSE(proof.translateBitmap(bitmap, bitmap.bounds(), [](auto) { return false; }));
+  EXPECT_EQ(bitmap, before);
+}
+
+TEST(OutputChannels, ShowSingleInks) {
+  std::vector<std::uint8_t> inks{10, 20, 30, 40, 50, 60, 70, 80}, rgb(6);
+  const ImageView rows(inks.data(), 1, 2, 4), colors(rgb.data(), 1, 2, 3);
+  EXPECT_EQ(maskChannels(rows, 0xFFFF), 4);
+  EXPECT_EQ(maskChannels(rows, 0b1010), 2);
+  EXPECT_THAT(inks, testing::ElementsAre(0, 20, 0, 40, 0, 60, 0, 80));
+  expandGreyToRgb8(rows, 3, true, colors);
+  EXPECT_THAT(rgb, testing::ElementsAre(215, 215, 215, 175, 175, 175));
+  expandGreyToRgb8(rows, 1, false, colors);
+  EXPECT_THAT(rgb, testing::ElementsAre(20, 20, 20, 60, 60, 60));
+  const std::vector<std::uint8_t> halves{128, 255, 0, 128, 255, 0};
+  multiplyChannels8(colors, ImageView<const std::uint8_t>(halves.data(), 1, 2, 3));
+  EXPECT_THAT(rgb, testing::ElementsAre(10, 20, 0, 30, 60, 0));
+}
+
+}  // namespace

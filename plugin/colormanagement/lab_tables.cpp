@@ -1,0 +1,223 @@
+#include "colormanagement/lab_tables.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "colormanagement/lab_curve.h"
+#include "colormanagement/pixel_rows.h"
+#include "imaging/row_kernel.h"
+#include "platform/data_error.h"
+
+namespace {
+
+constexpr int tableSteps = 4096;
+constexpr int linearTop = 4095;
+
+// L*a*b* takes f(t) of the components: the cube root of t, but a line below the threshold. Times 65536; the
+// slopes times 256.
+constexpr int threshold = 580, slope = 1993, offset = 9039;
+constexpr int inverseThreshold = 13559, inverseSlope = 33;
+constexpr int lightnessScale = 4733, lightnessOffset = 2673997;
+
+std::int32_t rounded(double value) {
+  return std::int32_t(value + 0.5);
+}
+
+/// `t` and the entries are times 65536.
+std::int32_t interpolate(const std::vector<std::int32_t>& table, std::int32_t t) {
+  const int index = t >> 4, fraction = t & 15;
+  if (index >= tableSteps) return table[tableSteps];
+  return (table[index] * (16 - fraction) + table[index + 1] * fraction + 7) >> 4;
+}
+
+std::vector<std::int32_t> powerTable(double exponent) {
+  std::vector<std::int32_t> table;
+  for (int i = 0; i <= tableSteps; ++i)
+    table.push_back(rounded(std::pow(double(i) / tableSteps, exponent) * 65536));
+  return table;
+}
+
+std::uint8_t toByte(std::int32_t value) {
+  return std::uint8_t(std::clamp(value, 0, 255));
+}
+std::uint16_t toWord(std::int32_t value) {
+  return std::uint16_t(std::clamp(value, 0, 65535));
+}
+
+/// Linear red, green and blue to a component of XYZ, relative to the white. Exactly 1 for white.
+inline double component(const std::int32_t* row, std::int32_t white, double red, double green, double blue) {
+  return (red * row[0] + green * row[1] + blue * row[2]) * linearTop / white;
+}
+
+constexpr std::size_t longestRun = 256;
+using Planes = std::array<std::uint16_t*, 3>;
+
+/// Converts up to `longestRun` pixels in place.
+BL_ROW_KERNEL void runToLab16(const std::vector<double>& decode, const std::array<std::int32_t, 9>& toXyz,
+                              const std::array<std::int32_t, 3>& white, double shift, const Planes& planes,
+                              std::size_t count) {
+  double linear[3][longestRun], f[3][longestRun];
+  for (std::size_t channel = 0; channel < 3; ++channel) {
+    for (std::size_t i = 0; i < count; ++i) linear[channel][i] = decode[planes[channel][i]];
+  }
+  for (std::size_t k = 0; k < 3; ++k) {
+    for (std::size_t i = 0; i < count; ++i)
+      f[k][i] = labCurve(component(&toXyz[3 * k], white[k], linear[0][i], linear[1][i], linear[2][i]));
+  }
+  for (std::size_t i = 0; i < count; ++i) {
+    const double lightness = std::min(std::max(116 * f[1][i] - 16, 0.0), 100.0);
+    planes[0][i] = std::uint16_t(std::int32_t(lightness * 655.35));
+  }
+  for (std::size_t k = 0; k < 2; ++k) {
+    const double range = k == 0 ? 500 : 200;
+    for (std::size_t i = 0; i < count; ++i) {
+      const double value = std::min(std::max(range * (f[k][i] - f[k + 1][i]), -127.0), 127.0);
+      planes[k + 1][i] = std::uint16_t(std::int32_t((value + shift) * (32767 / 127.0)));
+    }
+  }
+}
+
+}  // namespace
+
+/// f(Y) as lightness, and the a* and b* of a colour; times 65536.
+struct LabTables::FixedLab {
+  std::int32_t lightness, a, b;
+};
+
+LabTables::LabTables(const WorkingSpace& space)
+    : gamma_(space.gamma), cubes_(powerTable(3)), cubeRoots_(powerTable(1 / 3.0)) {
+  const auto matrix = computeWorkingMatrix(space);
+  if (!matrix || !(gamma_ > 0)) throw DataError("the working space has no usable colours");
+  const Matrix3 inverse = *invertMatrix3(*matrix);
+  for (std::size_t i = 0; i < matrix->size(); ++i) {
+    toXyz_[i] = std::int32_t(std::lround((*matrix)[i] * 65536));
+    toRgb_[i] = std::int32_t(std::lround(inverse[i] * 4096));
+  }
+  for (std::size_t row = 0; row < 3; ++row)
+    white_[row] = (toXyz_[3 * row] + toXyz_[3 * row + 1] + toXyz_[3 * row + 2]) * linearTop;
+
+  for (int i = 0; i < 256; ++i) decode8_[i] = std::uint16_t(rounded(std::pow(i / 255.0, gamma_) * linearTop));
+  for (int i = 0; i <= linearTop; ++i)
+    encode8_[i] = std::uint8_t(rounded(std::pow(double(i) / linearTop, 1 / gamma_) * 255));
+  for (int i = 0; i < 65536; ++i) decode16_.push_back(std::pow(i / 65535.0, gamma_));
+}
+
+LabTables::FixedLab LabTables::labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const {
+  const std::int32_t r = decode8_[red], g = decode8_[green], b = decode8_[blue];
+  std::array<std::int32_t, 3> f;
+  for (std::size_t i = 0; i < 3; ++i) {
+    const std::int32_t sum = r * toXyz_[3 * i] + g * toXyz_[3 * i + 1] + b * toXyz_[3 * i + 2];
+    const std::int32_t t = rounded(double(sum) / white_[i] * 65536);
+    f[i] = t > threshold ? interpolate(cubeRoots_, t) : ((slope * t) >> 8) + offset;
+  }
+  return {(f[1] >> 4) * lightnessScale - lightnessOffset, 500 * (f[0] - f[1]), 200 * (f[1] - f[2])};
+}
+
+/// Of L*a*b* with 16 bits.
+std::array<std::uint8_t, 3> LabTables::rgbOf(int lightness, int a, int b) const {
+  const std::int32_t fy = ((lightnessOffset + (lightness << 8)) << 4) / lightnessScale;
+  const std::array f{fy + (a - 32768) * 256 / 500, fy, fy + (32768 - b) * 256 / 200};
+  std::array<std::int64_t, 3> xyz;
+  for (std::size_t i = 0; i < 3; ++i) {
+    const std::int32_t t =
+        f[i] > inverseThreshold ? interpolate(cubes_, f[i]) : (inverseSlope * (f[i] - offset) + 128) >> 8;
+    xyz[i] = (rounded(double(t) * white_[i] / 65536) + 2047) >> 12;
+  }
+  std::array<std::uint8_t, 3> rgb;
+  for (std::size_t i = 0; i < 3; ++i) {
+    const std::int64_t sum = xyz[0] * toRgb_[3 * i] + xyz[1] * toRgb_[3 * i + 1] + xyz[2] * toRgb_[3 * i + 2];
+    rgb[i] = encode8_[std::size_t(std::clamp<std::int64_t>((sum + 32767) >> 16, 0, linearTop))];
+  }
+  return rgb;
+}
+
+void LabTables::convertRgb8ToLab8(ImageView<std::uint8_t> rows, bool signedAB) const {
+  const auto signedByte = [](std::int32_t value) {
+    return std::uint8_t(std::clamp((value + 32767) >> 16, -127, 127));
+  };
+  const auto shiftedByte = [](std::int32_t value) { return toByte((value + (128 << 16) + 32767) >> 16); };
+  convertPixels(rows, rows, SampleLayout::linePlanar, [&](const auto& pixel, const auto&) {
+    const auto [lightness, a, b] = labOf(pixel[0], pixel[1], pixel[2]);
+    pixel[0] = toByte(lightness >> 16);
+    pixel[1] = signedAB ? signedByte(a) : shiftedByte(a);
+    pixel[2] = signedAB ? signedByte(b) : shiftedByte(b);
+  });
+}
+
+void LabTables::convertRgb8ToLab16(ImageView<const std::uint8_t> rgb, ImageView<std::uint16_t> lab,
+                                   SampleLayout layout) const {
+  convertPixels(rgb, lab, layout, [&](const auto& in, const auto& out) {
+    const auto [lightness, a, b] = labOf(in[0], in[1], in[2]);
+    out[0] = toWord(lightness >> 8);
+    out[1] = toWord((a + (128 << 16) + 127) >> 8);
+    out[2] = toWord((b + (128 << 16) + 127) >> 8);
+  });
+}
+
+void LabTables::convertLab8ToRgb8(ImageView<const std::uint8_t> lab, ImageView<std::uint8_t> rgb,
+                                  SampleLayout layout) const {
+  convertPixels(lab, rgb, layout, [&](const auto& in, const auto& out) {
+    const auto [red, green, blue] = rgbOf(in[0] << 8, in[1] << 8, in[2] << 8);
+    out[0] = red, out[1] = green, out[2] = blue;
+  });
+}
+
+void LabTables::convertLab16ToRgb8(ImageView<const std::uint16_t> lab, ImageView<std::uint8_t> rgb,
+                                   SampleLayout layout) const {
+  convertPixels(lab, rgb, layout, [&](const auto& in, const auto& out) {
+    const auto [red, green, blue] = rgbOf(in[0], in[1], in[2]);
+    out[0] = red, out[1] = green, out[2] = blue;
+  });
+}
+
+void LabTables::convertRgb16ToLab16(ImageView<std::uint16_t> rows, bool signedAB) const {
+  const double shift = signedAB ? 0 : 127;
+  parallelRows(rows.rows, [&](int y) {
+    const std::size_t width = std::size_t(rows.width);
+    for (std::size_t x = 0; x < width; x += longestRun) {
+      const Planes planes{&rows.plane(y, 0)[x], &rows.plane(y, 1)[x], &rows.plane(y, 2)[x]};
+      runToLab16(decode16_, toXyz_, white_, shift, planes, std::min(longestRun, width - x));
+    }
+  });
+}
+
+Vector3 LabTables::rgbToXyz(const Vector3& rgb) const {
+  const double red = std::pow(rgb[0], gamma_), green = std::pow(rgb[1], gamma_),
+               blue = std::pow(rgb[2], gamma_);
+  return {component(&toXyz_[0], white_[0], red, green, blue),
+          component(&toXyz_[3], white_[1], red, green, blue),
+          component(&toXyz_[6], white_[2], red, green, blue)};
+}
+
+Vector3 LabTables::xyzToRgb(const Vector3& xyz, bool* outOfGamut) const {
+  Vector3 scaled, rgb;
+  for (std::size_t i = 0; i < 3; ++i) scaled[i] = xyz[i] * white_[i] / (1 << 28);
+  bool clamped = false;
+  for (std::size_t i = 0; i < 3; ++i) {
+    const double linear =
+        (scaled[0] * toRgb_[3 * i] + scaled[1] * toRgb_[3 * i + 1] + scaled[2] * toRgb_[3 * i + 2]) /
+        linearTop;
+    const double kept = std::clamp(linear, 0.0, 1.0);
+    clamped |= kept != linear;
+    rgb[i] = std::pow(kept, 1 / gamma_);
+  }
+  if (outOfGamut != nullptr) *outOfGamut = clamped;
+  return rgb;
+}
+
+Vector3 LabTables::rgbToLab(const Vector3& rgb) const {
+  return labFromXyz(rgbToXyz(rgb));
+}
+Vector3 LabTables::labToRgb(const Vector3& lab, bool* outOfGamut) const {
+  return xyzToRgb(xyzFromLab(lab), outOfGamut);
+}
+
+Vector3 labFromXyz(const Vector3& xyz) {
+  const double fx = labCurve(xyz[0]), fy = labCurve(xyz[1]), fz = labCurve(xyz[2]);
+  return {116 * fy - 16, 500 * (fx - fy), 200 * (fy - fz)};
+}
+
+Vector3 xyzFromLab(const Vector3& lab) {
+  const double fy = (lab[0] + 16) / 116;
+  return {inverseLabCurve(lab[1] / 500 + fy), inverseLabCurve(fy), inverseLabCurve(fy - lab[2] / 200)};
+}

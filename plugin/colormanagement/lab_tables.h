@@ -1,0 +1,58 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "colormanagement/working_space.h"
+#include "imaging/image_view.h"
+#include "imaging/small_matrix.h"
+
+/// Converts between a working space and L*a*b* relative to its white. It takes a few milliseconds to make,
+/// never changes, and any number of threads may share it.
+///
+/// 8 bits hold L* x 2.55, a* + 128 and b* + 128; 16 bits hold 256 times that.
+class LabTables {
+ public:
+  /// Throws `DataError` when the space can't be one.
+  explicit LabTables(const WorkingSpace& space);
+
+  void convertRgb8ToLab16(ImageView<const std::uint8_t> rgb, ImageView<std::uint16_t> lab,
+                          SampleLayout layout) const;
+  void convertLab8ToRgb8(ImageView<const std::uint8_t> lab, ImageView<std::uint8_t> rgb,
+                         SampleLayout layout) const;
+  void convertLab16ToRgb8(ImageView<const std::uint16_t> lab, ImageView<std::uint8_t> rgb,
+                          SampleLayout layout) const;
+
+  // Delivered pictures, line-planar and in place. With `signedAB` a* and b* are signed numbers from -127 to
+  // 127, with 16 bits from -32767 to 32767.
+
+  void convertRgb8ToLab8(ImageView<std::uint8_t> rows, bool signedAB) const;
+  /// L* 100 becomes 65535, and a* and b* from -127 to 127 become 0 to 65534.
+  void convertRgb16ToLab16(ImageView<std::uint16_t> rows, bool signedAB) const;
+
+  // Single colours: RGB from 0 to 1, XYZ relative to the white.
+
+  Vector3 rgbToXyz(const Vector3& rgb) const;
+  /// `outOfGamut` tells whether the colour had to be clamped.
+  Vector3 xyzToRgb(const Vector3& xyz, bool* outOfGamut = nullptr) const;
+  Vector3 rgbToLab(const Vector3& rgb) const;
+  Vector3 labToRgb(const Vector3& lab, bool* outOfGamut = nullptr) const;
+
+ private:
+  struct FixedLab;
+  FixedLab labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const;
+  std::array<std::uint8_t, 3> rgbOf(int lightness, int a, int b) const;
+
+  double gamma_;
+  std::array<std::int32_t, 9> toXyz_, toRgb_;    ///< times 65536 and 4096
+  std::array<std::int32_t, 3> white_;            ///< XYZ of linear RGB 4095
+  std::vector<std::int32_t> cubes_, cubeRoots_;  ///< of 0 to 1 in 4096 steps, times 65536
+  std::array<std::uint16_t, 256> decode8_;       ///< to linear values of 12 bits
+  std::array<std::uint8_t, 4096> encode8_;
+  std::vector<double> decode16_;  ///< to linear values from 0 to 1
+};
+
+/// CIE L*a*b* of XYZ relative to the white, and back.
+Vector3 labFromXyz(const Vector3& xyz);
+Vector3 xyzFromLab(const Vector3& lab);

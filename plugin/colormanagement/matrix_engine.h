@@ -1,0 +1,10 @@
+#pragma once
+
+#include <memory>
+
+#include "colormanagement/transform_engine.h"
+
+/// An engine for RGB profiles that consist of primaries and tone curves, to another of that kind or to a grey
+/// one. It is many times faster than LittleCMS and exact. Null when one of the profiles holds more. Both are
+/// handles of LittleCMS.
+std::unique_ptr<const TransformEngine> makeMatrixEngine(void* source, void* destination);

@@ -1,0 +1,95 @@
+#include "colormanagement/profile_list.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <sstream>
+
+#include "colormanagement/standard_profiles.h"
+#include "platform/configuration.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+std::string environment(const char* name, const std::string& otherwise) {
+  const char* value = std::getenv(name);
+  return value != nullptr && *value != '\0' ? value : otherwise;
+}
+
+std::string userDataFolder() {
+  return environment("XDG_DATA_HOME", joinPath(environment("HOME", "/"), ".local/share"));
+}
+
+bool isProfileName(const std::string& path) {
+  return hasExtension(path, "icc") || hasExtension(path, "icm");
+}
+
+/// Adds the profile under the name that it gives itself, or that its file has.
+void addIfAccepted(const std::string& path, const ProfileFilter& accepts, std::vector<NamedPath>& list) {
+  const CblIcmProfile profile(path);
+  const auto kind = readProfileKind(profile);
+  if (!kind || !accepts(*kind)) return;
+  const std::string description = profile.getDescription();
+  list.push_back({description.empty() ? splitPath(path).name : description, path});
+}
+
+void scanFolder(const std::string& folder, int depth, const ProfileFilter& accepts,
+                std::vector<NamedPath>& list) {
+  walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
+    std::error_code error;
+    const std::string path = entry.path().string();
+    if (isProfileName(path) && entry.is_regular_file(error)) addIfAccepted(path, accepts, list);
+    return true;
+  });
+}
+
+}  // namespace
+
+std::string getColorDirectory() {
+  const std::string folder = joinPath(userDataFolder(), "color/icc/");
+  return createFolderTree(folder) ? folder : std::string();
+}
+
+std::vector<std::string> colorDirectories() {
+  std::vector<std::string> folders{joinPath(userDataFolder(), "color/icc"), joinPath(userDataFolder(), "icc"),
+                                   joinPath(environment("HOME", "/"), ".color/icc")};
+  std::istringstream shared(environment("XDG_DATA_DIRS", "/usr/local/share:/usr/share"));
+  for (std::string folder; std::getline(shared, folder, ':');)
+    folders.push_back(joinPath(folder, "color/icc"));
+  folders.push_back("/var/lib/color/icc");
+  return folders;
+}
+
+std::vector<NamedPath> listColorProfiles(const ProfileFilter& accepts) {
+  std::vector<NamedPath> list;
+  for (const StandardProfile profile : offeredStandardProfiles())
+    addIfAccepted(standardProfilePath(profile), accepts, list);
+  constexpr int depth = 4;  // packages put theirs into folders of their own
+  for (const std::string& folder : colorDirectories()) scanFolder(folder, depth, accepts, list);
+  return list;
+}
+
+std::vector<NamedPath> scanProfileDirectory(const std::string& folder, const ProfileFilter& accepts) {
+  std::vector<NamedPath> list;
+  scanFolder(folder, 1, accepts, list);
+  return list;
+}
+
+CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay) {
+  const std::string chosen = configurationValue("Monitor", "profile");
+  if (!chosen.empty()) return CblIcmProfile(chosen);
+  if (askDisplay) {
+    if (CblIcmProfile answer = askDisplay(); answer.isValid()) return answer;
+  }
+  return CblIcmProfile(standardProfilePath(StandardProfile::sRgb));
+}
+
+std::string findModelDefaultInputProfile(int modelTextId) {
+  constexpr int nikonScanner = 2003;
+  if (modelTextId != nikonScanner) return {};
+  const std::string path = joinPath(getProfilesFolder(), "NKLS4000LS40_N_14.icm");
+  return fileExists(path) ? path : std::string();
+}

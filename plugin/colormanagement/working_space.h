@@ -1,0 +1,31 @@
+#pragma once
+
+#include <optional>
+
+#include "colormanagement/color_profile.h"
+#include "imaging/small_matrix.h"
+#include "interfaces/acquire.h"
+
+struct Chromaticity {
+  double x = 0, y = 0;
+  bool operator==(const Chromaticity&) const = default;
+};
+
+/// The RGB space that pictures are corrected in.
+struct WorkingSpace {
+  double gamma = 1.8;
+  Chromaticity red{0.625, 0.34}, green{0.28, 0.595}, blue{0.155, 0.07}, white{0.3127, 0.329};
+
+  bool operator==(const WorkingSpace&) const = default;
+};
+
+/// Linear RGB to XYZ, with the white's x, y and z as XYZ of white. Nothing when the colours don't span a
+/// space.
+std::optional<Matrix3> computeWorkingMatrix(const WorkingSpace& space);
+
+/// From the working profile, else from the host's description of its monitor, else the default.
+WorkingSpace setupWorkingSpace(const CblIcmProfile& workingProfile, const HostMonitor& monitor = {});
+/// Nothing when the profile doesn't describe an RGB space.
+std::optional<WorkingSpace> readWorkingSpaceFromProfile(const CblIcmProfile& profile);
+/// Nothing when the host doesn't say anything, or nonsense.
+std::optional<WorkingSpace> readWorkingSpaceFromHostMonitor(const HostMonitor& monitor);

@@ -1,0 +1,384 @@
+#include "imagefiles/image_reader.h"
+
+#include <lcms2.h>
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <limits>
+#include <new>
+
+#include "imagefiles/jpeg_codec.h"
+#include "imagefiles/source_tags.h"
+#include "imagefiles/tiff_metadata.h"
+#include "imaging/parallel_rows.h"
+
+namespace {
+
+constexpr std::int64_t longestSide = 1'000'000;
+constexpr std::size_t bandSamples = 1 << 21;  ///< converted at a time
+
+/// Does the work and answers with what stopped it.
+template <class Work>
+ReaderResult resultOf(const Work& work) {
+  try {
+    work();
+    return ReaderResult::done;
+  } catch (const ReaderError& error) {
+    return error.result;
+  } catch (const DataError&) {
+    return ReaderResult::badData;
+  } catch (const std::bad_alloc&) {
+    return ReaderResult::noMemory;
+  }
+}
+
+/// Brings a stream back to where a decoder left it.
+class KeepPosition {
+ public:
+  explicit KeepPosition(CblFileStream& stream) : stream_(stream), position_(stream.tell()) {}
+  ~KeepPosition() { stream_.seek(position_, SeekFrom::start); }
+
+ private:
+  CblFileStream& stream_;
+  std::int64_t position_;
+};
+
+template <class Output, class Stored>
+Output convertSample(Stored sample) {
+  if constexpr (sizeof(Output) > sizeof(Stored)) return Output(sample * 257);
+  if constexpr (sizeof(Output) < sizeof(Stored)) return Output(sample >> 8);
+  return Output(sample);
+}
+
+template <class Sample>
+void averageChannels(ImageView<const Sample> rgb, ImageView<Sample> grey) {
+  for (int y = 0; y < rgb.rows; ++y) {
+    const auto red = rgb.plane(y, 0), green = rgb.plane(y, 1), blue = rgb.plane(y, 2);
+    const auto out = grey.row(y);
+    for (std::size_t x = 0; x < out.size(); ++x) out[x] = Sample((red[x] + green[x] + blue[x] + 1) / 3);
+  }
+}
+
+void swapRedAndBlue(Bitmap& picture) {
+  for (int y = 0; y < picture.height(); ++y) {
+    for (int x = 0; x < picture.width(); ++x) std::swap(picture.pixel(x, y)[0], picture.pixel(x, y)[2]);
+  }
+}
+
+std::string describeProfile(std::span<const std::byte> bytes) {
+  std::string text;
+  if (const cmsHPROFILE profile = cmsOpenProfileFromMem(bytes.data(), cmsUInt32Number(bytes.size()))) {
+    char buffer[256] = {};
+    cmsGetProfileInfoASCII(profile, cmsInfoDescription, "en", "US", buffer, sizeof buffer);
+    text = buffer;
+    cmsCloseProfile(profile);
+  }
+  return text;
+}
+
+}  // namespace
+
+std::unique_ptr<InputTransform> ReaderColors::buildInputTransform(const std::string&,
+                                                                  std::span<const std::byte>) const {
+  return nullptr;
+}
+
+std::vector<std::byte> ReaderColors::defaultProfile(int) const {
+  return {};
+}
+
+std::vector<std::uint16_t> ReaderColors::gammaCurve(double gamma, int) const {
+  if (std::abs(gamma - 1) < 1e-6) return {};
+  std::vector<std::uint16_t> curve(65536);
+  for (std::size_t i = 0; i < curve.size(); ++i) {
+    curve[i] = std::uint16_t(std::lround(65535 * std::pow(double(i) / 65535, 1 / gamma)));
+  }
+  return curve;
+}
+
+void ReaderColors::convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const {
+  averageChannels(rgb, grey);
+}
+void ReaderColors::convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const {
+  averageChannels(rgb, grey);
+}
+
+CblImageReader::CblImageReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings)
+    : stream_(std::move(stream)), settings_(std::move(settings)) {}
+
+CblImageReader::~CblImageReader() = default;
+
+void CblImageReader::checkSize(std::int64_t width, std::int64_t height) {
+  if (width < 1) throw ReaderError(ReaderResult::noColumns);
+  if (height < 1) throw ReaderError(ReaderResult::noRows);
+  if (width > longestSide || height > longestSide) throw ReaderError(ReaderResult::noMemory);
+}
+
+ReaderResult CblImageReader::readInfo() {
+  info_ = {};
+  profile_.clear();
+  transferFunction_.clear();
+  return resultOf([&] {
+    ImageInfoRecord info = parseInfo();
+    checkSize(info.width, info.height);
+    info_ = std::move(info);
+  });
+}
+
+bool CblImageReader::setDecodeRegion(Rect&, int, int) {
+  return false;
+}
+
+ReaderResult CblImageReader::beginReading() {
+  return resultOf([&] {
+    if (isSixteenBitSource()) buildGammaCurves();
+    inputTransform_ = settings_.colors->buildInputTransform(path(), getProfileData());
+    startDecoding();
+  });
+}
+
+void CblImageReader::endReading() {
+  stopDecoding();
+  inputTransform_.reset();
+  band_ = {};
+}
+
+void CblImageReader::buildGammaCurves() {
+  const double imageGamma = info_.gamma > 0 ? info_.gamma : settings_.imageGamma;
+  for (std::size_t channel = 0; channel < channelCurves_.size(); ++channel) {
+    channelCurves_[channel] = settings_.colors->gammaCurve(settings_.activeGamma / imageGamma, int(channel));
+  }
+}
+
+std::span<const std::uint16_t> CblImageReader::channelCurve(int channel) const {
+  return channelCurves_.at(std::size_t(channel));
+}
+
+void CblImageReader::setChannelTable8(std::vector<std::uint8_t> table, int channel) {
+  channelTables8_.at(std::size_t(channel)) = std::move(table);
+}
+
+ReaderResult CblImageReader::readRows(int firstRow, int firstColumn, ImageView<std::uint8_t> lines,
+                                      int channel) {
+  return readRowsAs(firstRow, firstColumn, lines, channel);
+}
+
+ReaderResult CblImageReader::readRows(int firstRow, int firstColumn, ImageView<std::uint16_t> lines,
+                                      int channel) {
+  return readRowsAs(firstRow, firstColumn, lines, channel);
+}
+
+template <class Output>
+ReaderResult CblImageReader::readRowsAs(int firstRow, int firstColumn, ImageView<Output> lines, int channel) {
+  const bool inside = firstRow >= 0 && lines.rows > 0 && firstRow <= info_.height - lines.rows &&
+                      firstColumn >= 0 && lines.width > 0 && firstColumn <= info_.width - lines.width;
+  const int channels = info_.samplesPerPixel > 1 ? info_.samplesPerPixel : int(channelTables8_.size());
+  if (!inside || channel < 0 || channel + lines.channels > channels) return ReaderResult::badData;
+  return resultOf([&] {
+    if (isSixteenBitSource()) {
+      convertRows<std::uint16_t>(firstRow, firstColumn, lines, channel);
+    } else {
+      convertRows<std::uint8_t>(firstRow, firstColumn, lines, channel);
+    }
+  });
+}
+
+template <class Stored, class Output>
+void CblImageReader::convertRows(int firstRow, int firstColumn, ImageView<Output> lines, int channel) {
+  const bool hasTables =
+      std::ranges::any_of(channelTables8_, [](const auto& table) { return !table.empty(); });
+  const bool asStored = std::is_same_v<Stored, Output> && lines.width == info_.width &&
+                        lines.channels == info_.samplesPerPixel && !hasTables && !settings_.greyOutput &&
+                        !inputTransform_;
+  const std::size_t rowSamples = std::size_t(info_.width) * std::size_t(info_.samplesPerPixel);
+  const int bandRows = int(std::clamp(bandSamples / rowSamples, std::size_t(1), std::size_t(lines.rows)));
+  if (!asStored) band_.resize(std::max(band_.size(), std::size_t(bandRows) * rowSamples));
+  for (int done = 0; done < lines.rows; done += bandRows) {
+    const int rows = std::min(bandRows, lines.rows - done);
+    if constexpr (std::is_same_v<Stored, Output>) {
+      if (asStored) {
+        decodeRows(firstRow + done, lines.band(done, rows));
+        continue;
+      }
+    }
+    const ImageView<Stored> stored(reinterpret_cast<Stored*>(band_.data()), rows, info_.width,
+                                   info_.samplesPerPixel);
+    decodeRows(firstRow + done, stored);
+    parallelRows(
+        rows, [&](int y) { convertRow(stored.band(y, 1), firstColumn, lines.band(done + y, 1), channel); });
+  }
+}
+
+/// Takes one row from what is stored to what was asked for.
+template <class Stored, class Output>
+void CblImageReader::convertRow(ImageView<Stored> stored, int firstColumn, ImageView<Output> line,
+                                int channel) const {
+  const bool color = stored.channels >= 3;
+  const ImageView<Stored> rgb(stored.data, 1, stored.width, std::min(stored.channels, 3));
+  if constexpr (sizeof(Stored) > sizeof(Output)) {
+    for (int i = 0; i < rgb.channels; ++i) {
+      const auto& curve = channelCurves_[std::size_t(i)];
+      if (curve.empty()) continue;
+      for (Stored& sample : rgb.plane(0, i)) sample = curve[sample];
+    }
+  }
+  if (inputTransform_ && color) inputTransform_->convert(rgb);
+  const bool grey = settings_.greyOutput && color;
+  if (grey) settings_.colors->convertToGrey(rgb, ImageView<Stored>(stored.data, 1, stored.width, 1));
+
+  for (int i = 0; i < line.channels; ++i) {
+    const int delivered = channel + i;
+    const auto source = stored.plane(0, color && !grey ? delivered : 0).subspan(std::size_t(firstColumn));
+    const auto out = line.plane(0, i);
+    const std::vector<std::uint8_t>& table = channelTables8_[std::size_t(delivered)];
+    assert(table.empty() || table.size() > std::numeric_limits<Stored>::max());
+    if (table.empty()) {
+      for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(source[x]);
+    } else {
+      for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(table[source[x]]);
+    }
+  }
+}
+
+void CblImageReader::decodeRows(int, ImageView<std::uint8_t>) {
+  throw ReaderError(ReaderResult::badDepth);
+}
+void CblImageReader::decodeRows(int, ImageView<std::uint16_t>) {
+  throw ReaderError(ReaderResult::badDepth);
+}
+
+bool CblImageReader::drawThumbnail(Bitmap& target, ThumbnailSource source) {
+  if (target.isEmpty()) return false;
+  bool drawn = false;
+  const KeepPosition keep(*stream_);
+  const ReaderResult result =
+      resultOf([&] { drawn = drawEmbeddedThumbnail(target) || drawPhotoshopThumbnail(target); });
+  if (result == ReaderResult::done && drawn) return true;
+  if (source == ThumbnailSource::embeddedOnly || beginReading() != ReaderResult::done) return false;
+  resultOf([&] { drawn = drawThumbnailFromPixels(target); });
+  endReading();
+  return drawn;
+}
+
+bool CblImageReader::drawPhotoshopThumbnail(Bitmap& target) {
+  constexpr std::size_t headerSize = 28;
+  bool swapped = true;
+  auto resource = getImageResource(ImageResourceId::thumbnailWithRedAndBlueSwapped);
+  if (!resource) {
+    swapped = false;
+    resource = getImageResource(ImageResourceId::thumbnail);
+  }
+  if (!resource || resource->data.size() <= headerSize) return false;
+  Bitmap picture = readJpegBitmap(std::span(resource->data).subspan(headerSize));
+  if (swapped) swapRedAndBlue(picture);
+  return drawStoredThumbnail(picture, target);
+}
+
+bool CblImageReader::drawStoredThumbnail(const Bitmap& thumbnail, Bitmap& target) {
+  if (std::max(thumbnail.width(), thumbnail.height()) < std::max(target.width(), target.height()))
+    return false;
+  const Bitmap picture = convertBitmapDepth(thumbnail, target.bitsPerPixel());
+  stretchDibIntoDib(picture, picture.bounds(), target, target.bounds());
+  return true;
+}
+
+/// Takes about twice as many rows and columns as the target has.
+bool CblImageReader::drawThumbnailFromPixels(Bitmap& target) {
+  const int rowStep = std::max(1, info_.height / target.height() / 2);
+  const int columnStep = std::max(1, info_.width / target.width() / 2);
+  Bitmap picture(info_.width / columnStep, info_.height / rowStep, target.bitsPerPixel());
+  std::vector<std::uint8_t> samples(std::size_t(info_.width) * 3);
+  const ImageView<std::uint8_t> line(samples.data(), 1, info_.width, 3);
+  for (int y = 0; y < picture.height(); ++y) {
+    // A file that is cut off still shows its upper part.
+    if (readRows(y * rowStep, 0, line) != ReaderResult::done) {
+      if (y == 0) return false;
+      break;
+    }
+    for (int x = 0; x < picture.width(); ++x) {
+      const int column = x * columnStep;
+      for (int channel = 0; channel < 3; ++channel) {
+        picture.pixel(x, y)[channel] = line.plane(0, channel)[std::size_t(column)];
+      }
+    }
+  }
+  stretchDibIntoDib(picture, picture.bounds(), target, target.bounds());
+  return true;
+}
+
+std::span<const std::byte> CblImageReader::getProfileData() {
+  if (profile_.empty() && wantsDefaultProfile()) {
+    constexpr std::uint16_t colorSpace = 40961;
+    if (const auto value = readTagDirectory().getTagValueAsInt(colorSpace)) {
+      profile_ = settings_.colors->defaultProfile(*value);
+    }
+  }
+  return profile_;
+}
+
+std::string CblImageReader::getProfileDescription() {
+  return describeProfile(getProfileData());
+}
+
+const CblTagDirectory& CblImageReader::readTagDirectory() {
+  if (!tags_) {
+    const KeepPosition keep(*stream_);
+    readExifFromStream(tags_.emplace(), *stream_);
+  }
+  return *tags_;
+}
+
+std::unique_ptr<TiffMetadata> CblImageReader::openMetadata() {
+  return nullptr;
+}
+
+template <class Question>
+void CblImageReader::askMetadata(const Question& question) {
+  const KeepPosition keep(*stream_);
+  resultOf([&] {
+    if (const auto metadata = openMetadata()) question(*metadata);
+  });
+}
+
+std::optional<TagEntry> CblImageReader::readTagValue(std::uint16_t directoryTag, std::uint16_t tag) {
+  std::optional<TagEntry> value;
+  askMetadata([&](const TiffMetadata& metadata) { value = metadata.readTagValue(directoryTag, tag); });
+  return value;
+}
+
+void CblImageReader::readExifFields(std::span<ExifField> fields) {
+  askMetadata([&](const TiffMetadata& metadata) { metadata.readExifFields(fields); });
+}
+
+bool CblImageReader::resetOrientationTag() {
+  bool written = false;
+  askMetadata([&](TiffMetadata& metadata) { written = metadata.resetOrientationTag(); });
+  return written;
+}
+
+std::optional<ImageResource> CblImageReader::getImageResource(int id) {
+  std::optional<ImageResource> resource;
+  const KeepPosition keep(*stream_);
+  resultOf([&] { resource = findImageResource(readImageResources(), id); });
+  return resource;
+}
+
+MetadataBlocks CblImageReader::getMetadataBlocks() {
+  MetadataBlocks blocks;
+  const KeepPosition keep(*stream_);
+  resultOf([&] { blocks = readMetadataBlocks(); });
+  return blocks;
+}
+
+MetadataBlocks CblImageReader::readMetadataBlocks() {
+  MetadataBlocks blocks;
+  blocks.imageResources = readImageResources();
+  if (auto iptc = findImageResource(blocks.imageResources, ImageResourceId::iptc))
+    blocks.iptc = std::move(iptc->data);
+  return blocks;
+}
+
+bool CblImageReader::replaceMetadataBlocks(const MetadataBlocks&, const std::string&) {
+  return false;
+}

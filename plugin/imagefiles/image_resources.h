@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+/// One entry of a Photoshop image-resource block. The name is as stored, mostly empty.
+struct ImageResource {
+  std::string name;
+  std::vector<std::byte> data;
+};
+
+namespace ImageResourceId {
+constexpr int resolution = 1005, iptc = 1028, colorProfile = 1039;
+constexpr int thumbnail = 1036, thumbnailWithRedAndBlueSwapped = 1033;
+}  // namespace ImageResourceId
+
+/// The first resource with the id. A damaged block is searched as far as it can be read.
+std::optional<ImageResource> findImageResource(std::span<const std::byte> block, int id);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "platform/data_error.h"
+#include "platform/stream.h"
+
+/// What the start of a JPEG picture says about its pixels.
+struct JpegHeader {
+  int width = 0, height = 0;
+  int channels = 0;  ///< 1 grey, 3 red, green, blue, 4 cyan, magenta, yellow, black
+  int depth = 8;     ///< bits per sample: 8 or 12
+};
+
+/// What stands in front of the pixels.
+struct JpegMetadata {
+  JpegHeader header;
+  /// Pixels per inch by the JFIF segment; nothing when there is none.
+  std::optional<int> resolution;
+  /// Where the TIFF headers of the EXIF block and of the block for printers stand in the stream; 0 = not
+  /// there.
+  std::int64_t exifPosition = 0, printImPosition = 0;
+  std::vector<std::byte> profile;
+  std::vector<std::byte> imageResources;
+};
+
+/// `start` is where the JPEG data begin in the stream. Throws `DataError` when no JPEG picture of a known
+/// kind stands there.
+JpegMetadata readJpegMetadata(CblFileStream& stream, std::int64_t start = 0);

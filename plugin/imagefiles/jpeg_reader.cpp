@@ -1,0 +1,107 @@
+#include "imagefiles/jpeg_reader.h"
+
+#include <algorithm>
+
+#include "imagefiles/split_channels.h"
+#include "imagefiles/tag_numbers.h"
+#include "imagefiles/tiff_metadata.h"
+
+CblJpegReader::CblJpegReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings,
+                             std::int64_t start)
+    : CblImageReader(std::move(stream), std::move(settings)), start_(start) {}
+
+CblJpegReader::~CblJpegReader() = default;
+
+ImageInfoRecord CblJpegReader::parseInfo() {
+  metadata_ = {};
+  try {
+    metadata_ = readJpegMetadata(stream(), start_);
+  } catch (const DataError&) {
+    throw ReaderError(ReaderResult::failed);
+  }
+  const JpegHeader& header = metadata_.header;
+  if (header.width == 0 || header.height == 0) throw ReaderError(ReaderResult::failed);
+  if (header.channels != 1 && header.channels != 3) throw ReaderError(ReaderResult::badColorModel);
+  setProfileData(metadata_.profile);
+
+  reduction_ = chooseJpegReduction(header.width, header.height, settings().minimumSize);
+  ImageInfoRecord info;
+  info.width = (header.width + reduction_ - 1) / reduction_;
+  info.height = (header.height + reduction_ - 1) / reduction_;
+  info.samplesPerPixel = header.channels;
+  info.bitsPerSample = header.depth > 8 ? 16 : 8;
+  int resolution = metadata_.resolution.value_or(0);
+  if (const auto tags = openMetadata(); tags && resolution == 0)
+    resolution = tags->readResolution(Tag::xResolution);
+  if (resolution == 0) resolution = info.xResolution;
+  info.xResolution = info.yResolution = std::max(1, resolution / reduction_);
+  return info;
+}
+
+void CblJpegReader::startDecoding() {
+  decoder_ = createJpegDecoder(stream(), start_, metadata_.header, reduction_);
+  nextRow_ = 0;
+}
+
+void CblJpegReader::stopDecoding() {
+  decoder_.reset();
+}
+
+void CblJpegReader::decodeRows(int firstRow, ImageView<std::uint8_t> lines) {
+  decodeRowsAs(firstRow, lines);
+}
+void CblJpegReader::decodeRows(int firstRow, ImageView<std::uint16_t> lines) {
+  decodeRowsAs(firstRow, lines);
+}
+
+template <class Sample>
+void CblJpegReader::decodeRowsAs(int firstRow, ImageView<Sample> lines) {
+  if (firstRow < nextRow_) startDecoding();
+  std::vector<Sample> pixels(lines.rowSamples());
+  for (; nextRow_ < firstRow; ++nextRow_) decoder_->readRow(pixels);
+  for (int y = 0; y < lines.rows; ++y, ++nextRow_) {
+    if (lines.channels == 1) {
+      decoder_->readRow(lines.row(y));
+    } else {
+      decoder_->readRow(pixels);
+      splitChannels<Sample>(pixels, lines.band(y, 1));
+    }
+  }
+}
+
+std::unique_ptr<TiffMetadata> CblJpegReader::openMetadata() {
+  if (metadata_.exifPosition == 0) return nullptr;
+  try {
+    return std::make_unique<TiffMetadata>(stream(), metadata_.exifPosition);
+  } catch (const DataError&) {
+    return nullptr;
+  }
+}
+
+void CblJpegReader::readExifFields(std::span<ExifField> fields) {
+  if (metadata_.printImPosition > 0) {
+    try {
+      TiffMetadata(stream(), metadata_.printImPosition).readExifFields(fields);
+    } catch (const DataError&) {
+      // The EXIF block has most of it too.
+    }
+  }
+  CblImageReader::readExifFields(fields);
+}
+
+std::vector<std::byte> CblJpegReader::readImageResources() {
+  return metadata_.imageResources;
+}
+
+/// Only when it is large enough; the pixels give a better one.
+bool CblJpegReader::drawEmbeddedThumbnail(Bitmap& target) {
+  const auto tags = openMetadata();
+  const auto position = tags ? tags->jpegThumbnailPosition() : std::nullopt;
+  if (!position) return false;
+  Bitmap thumbnail = readJpegBitmap(stream(), *position);
+  if (std::max(thumbnail.width(), thumbnail.height()) < std::max(target.width(), target.height()))
+    return false;
+  thumbnail = convertBitmapDepth(thumbnail, target.bitsPerPixel());
+  stretchDibIntoDib(thumbnail, thumbnail.bounds(), target, target.bounds());
+  return true;
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+
+/// Numbers of the tags that the program itself reads or sets.
+namespace Tag {
+enum : std::uint16_t {
+  newSubfileType = 254,
+  subfileType = 255,
+  imageWidth = 256,
+  imageLength = 257,
+  bitsPerSample = 258,
+  compression = 259,
+  photometric = 262,
+  documentName = 269,
+  imageDescription = 270,
+  stripOffsets = 273,
+  orientation = 274,
+  samplesPerPixel = 277,
+  rowsPerStrip = 278,
+  stripByteCounts = 279,
+  xResolution = 282,
+  yResolution = 283,
+  planarConfiguration = 284,
+  resolutionUnit = 296,
+  transferFunction = 301,
+  software = 305,
+  dateTime = 306,
+  artist = 315,
+  predictor = 317,
+  tileWidth = 322,
+  tileLength = 323,
+  tileOffsets = 324,
+  tileByteCounts = 325,
+  jpegData = 513,
+  iptc = 33723,
+  imageResources = 34377,
+  colorProfile = 34675,
+  infraredPosition = 35243,  ///< of the infrared channel that the program adds to a scan
+  makerNote = 37500,
+  colorSpace = 40961,
+  pixelXDimension = 40962,
+  pixelYDimension = 40963,
+
+  // These lead to directories of their own.
+  exifPointer = 34665,
+  gpsPointer = 34853,
+  interoperabilityPointer = 40965,
+  printImageMatching = 50341,
+};
+}
+
+/// Numbers of the values in the program's own maker note.
+namespace MakerNoteId {
+enum : std::uint16_t {
+  gamma = 0xC001,
+  makerId = 0xC002,
+  areaHeight = 0xC003,
+  areaWidth = 0xC004,
+  rawOutput = 0xC005,
+  flag = 0xC007,
+  scanResolution = 0xC008,
+  modelNumber = 0xC009,
+  orientation = 0xC00A,
+  areaLeft = 0xC00B,
+  areaTop = 0xC00C,
+  bedWidth = 0xC00D,
+  bedHeight = 0xC00E,
+};
+}

@@ -1,0 +1,6 @@
+#include "imagefiles/jpeg2000_reader.h"
+#include "read_everything.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  return readEverything<CblJpeg2000Reader>(data, size);
+}

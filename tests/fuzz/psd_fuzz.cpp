@@ -1,0 +1,6 @@
+#include "imagefiles/psd_reader.h"
+#include "read_everything.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  return readEverything<CblPsdReader>(data, size);
+}
