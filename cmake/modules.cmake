@@ -39,7 +39,10 @@ pkg_check_modules(openjpeg REQUIRED IMPORTED_TARGET libopenjp2)
 pkg_check_modules(tiff REQUIRED IMPORTED_TARGET libtiff-4)
 
 # Multiplications and additions stay separate, so that every processor gives the same pixels.
-add_compile_options(-Wall -Wextra -Wshadow -Werror -ffp-contract=off -march=x86-64-v2)
+add_compile_options(-Wall -Wextra -Wshadow -Werror -ffp-contract=off)
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
+  add_compile_options(-march=x86-64-v2)
+endif()
 # These warnings of the optimiser are wrong too often to stop a build.
 add_compile_options(-Wno-error=array-bounds -Wno-error=stringop-overflow -Wno-error=stringop-overread
                     -Wno-error=maybe-uninitialized -Wno-error=restrict -Wno-error=free-nonheap-object)
@@ -171,8 +174,10 @@ function(bl_module name)
     set(home ${PROJECT_BINARY_DIR}/home/${target})
     file(MAKE_DIRECTORY ${home})
     add_test(NAME ${name} COMMAND ${target}_test --gtest_brief=1)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600 ENVIRONMENT
-      "HOME=${home};QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0")
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600
+      ENVIRONMENT "HOME=${home};QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0"
+      # They would lead to the folders of the person who runs the tests.
+      ENVIRONMENT_MODIFICATION "XDG_DATA_HOME=unset:;XDG_CONFIG_HOME=unset:;XDG_CACHE_HOME=unset:")
   endif()
 endfunction()
 
@@ -201,6 +206,7 @@ function(bl_acquire_module name)
   bl_check_includes(${name} "${ARG_SOURCES}" "${ARG_USES}" USES)
   add_library(${target} MODULE ${ARG_SOURCES})
   set_target_properties(${target} PROPERTIES PREFIX "" SUFFIX ".8ba" OUTPUT_NAME ${name})
+  target_compile_definitions(${target} PRIVATE BL_VERSION="${PROJECT_VERSION}")
   foreach(module IN LISTS ARG_USES)
     bl_need(${module})
     bl_target_name(${module} module_target)

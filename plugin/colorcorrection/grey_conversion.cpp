@@ -1,0 +1,155 @@
+#include "colorcorrection/grey_conversion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "imaging/parallel_rows.h"
+#include "imaging/row_kernel.h"
+
+namespace {
+
+constexpr RecordType greyType{"GrL2"};
+constexpr std::int32_t currentSettingsId = 0, firstUserId = 128;
+
+/// Adds what other programs may have left out, so that no value can do harm.
+void repairSettings(GreyConversionSettings& settings) {
+  const auto& [red, green, blue] = settings.weights;
+  const auto isPart = [](double weight) { return weight >= 0 && weight <= 1; };
+  // Weights in hundredths don't always add up to 1 exactly.
+  if (!std::ranges::all_of(settings.weights, isPart) || std::abs(red + green + blue - 1) > 1e-6)
+    settings.weights = GreyConversionSettings().weights;
+  const auto limit = [](std::int16_t percent) { return std::clamp<std::int16_t>(percent, -999, 999); };
+  std::ranges::transform(settings.sixSectorValues, settings.sixSectorValues.begin(), limit);
+  std::ranges::transform(settings.twelveSectorValues, settings.twelveSectorValues.begin(), limit);
+}
+
+std::optional<GreyConversionSettings> readSettings(const TaggedRecordFile& store, std::int32_t id) {
+  GreyConversionSettings settings;
+  if (!store.readRecord(greyType, id, settings)) return std::nullopt;
+  repairSettings(settings);
+  return settings;
+}
+
+bool writeSettings(TaggedRecordFile& store, std::int32_t id, GreyConversionSettings settings,
+                   std::string_view name) {
+  settings.active = GreyConversion(settings).isGreyConversionActive();
+  return store.writeRecord(greyType, id, settings, name);
+}
+
+bool haveSameValues(const GreyConversionSettings& a, const GreyConversionSettings& b, GreyMode mode) {
+  switch (mode) {
+    case GreyMode::weights:
+      return a.weights == b.weights;
+    case GreyMode::sixSectors:
+      return a.sixSectorValues == b.sixSectorValues;
+    case GreyMode::twelveSectors:
+      return a.twelveSectorValues == b.twelveSectorValues;
+  }
+  return false;
+}
+
+template <class Sample>
+BL_ROW_KERNEL void averageChannels(const Sample* rgb, std::size_t width, Sample* grey) {
+  for (std::size_t i = 0; i < width; ++i)
+    grey[i] = Sample((std::uint32_t(rgb[i]) + rgb[width + i] + rgb[2 * width + i] + 1) / 3);
+}
+
+template <class Sample>
+BL_ROW_KERNEL void weighChannels(const Sample* rgb, std::size_t width, const std::array<double, 3>& weights,
+                                 Sample* grey) {
+  constexpr double full = std::numeric_limits<Sample>::max();
+  const auto [red, green, blue] = weights;
+  for (std::size_t i = 0; i < width; ++i) {
+    const double value = rgb[i] * red + rgb[width + i] * green + rgb[2 * width + i] * blue;
+    grey[i] = Sample(int(std::min(value, full)));
+  }
+}
+
+}  // namespace
+
+GreyConversion::GreyConversion(const GreyConversionSettings& settings) {
+  switch (settings.mode) {
+    case GreyMode::weights:
+      weights_ = settings.weights;
+      break;
+    case GreyMode::sixSectors:
+      correction_.emplace(settings.sixSectorValues);
+      break;
+    case GreyMode::twelveSectors:
+      correction_.emplace(settings.twelveSectorValues);
+      break;
+  }
+  if (correction_ && !correction_->isActive()) correction_.reset();
+}
+
+template <class Sample>
+void GreyConversion::reduceRow(std::span<Sample> rgb, std::span<Sample> grey) const {
+  if (correction_) correction_->correctRow(rgb);
+  if (weights_)
+    weighChannels(rgb.data(), grey.size(), *weights_, grey.data());
+  else
+    averageChannels(rgb.data(), grey.size(), grey.data());
+}
+
+template <class Sample>
+Sample GreyConversion::greyValueOfRgb(Sample red, Sample green, Sample blue) const {
+  std::array<Sample, 3> color{red, green, blue};
+  Sample grey = 0;
+  reduceRow<Sample>(color, std::span(&grey, 1));
+  return grey;
+}
+
+template <class Sample>
+void GreyConversion::convertToGrey(SourceView<Sample> rgb, ImageView<Sample> grey) const {
+  parallelRows(rgb.rows, [&](int y) {
+    const auto row = rgb.row(y);
+    std::vector<Sample> colors(row.begin(), row.end());
+    reduceRow<Sample>(colors, grey.row(y));
+  });
+}
+
+template std::uint8_t GreyConversion::greyValueOfRgb(std::uint8_t, std::uint8_t, std::uint8_t) const;
+template std::uint16_t GreyConversion::greyValueOfRgb(std::uint16_t, std::uint16_t, std::uint16_t) const;
+template void GreyConversion::convertToGrey(ImageView<const std::uint8_t>, ImageView<std::uint8_t>) const;
+template void GreyConversion::convertToGrey(ImageView<const std::uint16_t>, ImageView<std::uint16_t>) const;
+
+GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store) {
+  return readSettings(store, currentSettingsId).value_or(GreyConversionSettings());
+}
+
+bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings) {
+  return writeSettings(store, currentSettingsId, settings, "GrayLightness-Defaults");
+}
+
+std::vector<ListedRecord> listGreyPresets(const TaggedRecordFile& store) {
+  return listRecords(store, greyType,
+                     {.lowestId = 1, .dataSize = sizeof(GreyConversionSettings), .isSorted = true});
+}
+
+bool loadGreyPreset(const TaggedRecordFile& store, std::string_view name, GreyConversionSettings& settings) {
+  const auto presets = listGreyPresets(store);
+  const auto listed = std::ranges::find(presets, name, &ListedRecord::name);
+  const auto preset = listed != presets.end() ? readSettings(store, listed->id) : std::nullopt;
+  if (!preset) return false;
+  settings.weights = preset->weights;
+  settings.sixSectorValues = preset->sixSectorValues;
+  settings.twelveSectorValues = preset->twelveSectorValues;
+  return true;
+}
+
+std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConversionSettings& settings) {
+  for (const ListedRecord& listed : listGreyPresets(store)) {
+    const auto preset = readSettings(store, listed.id);
+    if (preset && haveSameValues(*preset, settings, settings.mode)) return listed.name;
+  }
+  return "";
+}
+
+bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings) {
+  std::int32_t id = store.nextRecordId(greyType);
+  for (const ListedRecord& listed : listRecords(store, greyType, {.lowestId = firstUserId})) {
+    if (listed.name == name) id = listed.id;
+  }
+  return writeSettings(store, id, settings, name);
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "colorcorrection/correction_layer.h"
+#include "imaging/image_view.h"
+#include "settings/frame_settings.h"
+#include "settings/record_list.h"
+
+enum class GreyMode : std::int32_t { weights = 1, sixSectors = 2, twelveSectors = 3 };
+
+/// How colours become grey, stored as it stands.
+struct GreyConversionSettings {
+  GreyMode mode = GreyMode::sixSectors;
+  std::uint8_t active = 0;  ///< only written: grey is more than the mean of the channels
+  ReservedBytes<3> reserved5{};
+  std::array<double, 3> weights{0.3, 0.59, 0.11};  ///< of red, green and blue; their sum is 1
+  Cm6Grid sixSectorValues{};
+  ReservedBytes<272> reserved104{};
+  Cm12Grid twelveSectorValues{};
+  ReservedBytes<3536> reserved520{};
+
+  bool operator==(const GreyConversionSettings&) const = default;
+};
+static_assert(sizeof(GreyConversionSettings) == 4056 &&
+              offsetof(GreyConversionSettings, sixSectorValues) == 32 &&
+              offsetof(GreyConversionSettings, twelveSectorValues) == 376);
+
+/// Makes grey of colours. It never changes, and any number of threads may use it.
+class GreyConversion {
+ public:
+  /// The mean of the channels.
+  GreyConversion() = default;
+  explicit GreyConversion(const GreyConversionSettings& settings);
+
+  /// False for the mean.
+  bool isGreyConversionActive() const { return weights_ || correction_; }
+
+  /// Sample is std::uint8_t or std::uint16_t, here and below.
+  template <class Sample>
+  Sample greyValueOfRgb(Sample red, Sample green, Sample blue) const;
+
+  /// Whole line-planar rows, on all processors. `grey` may lie over their first channel.
+  template <class Sample>
+  void convertToGrey(SourceView<Sample> rgb, ImageView<Sample> grey) const;
+
+ private:
+  /// Changes `rgb` on the way.
+  template <class Sample>
+  void reduceRow(std::span<Sample> rgb, std::span<Sample> grey) const;
+
+  std::optional<std::array<double, 3>> weights_;
+  std::optional<CorrectionLayer> correction_;
+};
+
+// The settings of the program are one record of the application store, presets are others.
+
+GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
+bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
+
+std::vector<ListedRecord> listGreyPresets(const TaggedRecordFile& store);
+/// Takes over a preset's values; the mode stays. False when there is no such preset.
+bool loadGreyPreset(const TaggedRecordFile& store, std::string_view name, GreyConversionSettings& settings);
+/// The first preset whose values for the current mode are those of `settings`; empty when none is.
+std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConversionSettings& settings);
+/// Replaces the user's preset of that name.
+bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings);

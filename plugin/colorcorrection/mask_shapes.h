@@ -1,0 +1,49 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+
+#include "colorcorrection/mask_region.h"
+#include "colorcorrection/stored_mask.h"
+#include "imaging/image_view.h"
+#include "imaging/orientation.h"
+#include "imaging/preview_geometry.h"
+
+// Regions of masks on their way between the store, the preview and the picture.
+
+/// From the picture's coordinates to the displayed ones and back. `bounds` is always the picture's area
+/// before it is mirrored and turned.
+Region orientRegion(const Region& region, const Rect& bounds, const OrientationEntry& steps);
+Region unorientRegion(const Region& region, const Rect& bounds, const OrientationEntry& steps);
+
+/// Moves and scales a region so that what lay in `from` lies in `to`; neither may be empty.
+Region scaleRegionToRect(const Region& region, const Rect& from, const Rect& to);
+
+/// The mask's region where the picture is shown or processed in `target`, as it lies after it was oriented.
+Region placeStoredMask(const StoredMask& mask, const OrientationEntry& orientation, const Rect& target);
+
+/// How masks fit the pixels that are corrected.
+struct MaskPlacement {
+  Rect picture;  ///< the whole picture in the coordinates of the pixels, oriented as they are
+  OrientationEntry orientation{};
+  int feather = 0;  ///< see `maskFeather`
+};
+/// Nothing when there is no such mask.
+std::shared_ptr<const MaskRegion> buildMaskRegion(const TaggedRecordFile& store, RecordType type,
+                                                  std::string_view name, const MaskPlacement& placement);
+
+/// Where an area of the preview that shows everything lies while the preview is zoomed in.
+Rect mapRectToZoomedView(const Rect& rect, const PreviewGeometry& everything, const PreviewGeometry& zoomed);
+
+/// The rest of `rect`, without its last column and row.
+Region invertRegionInRect(const Region& region, const Rect& rect);
+
+/// The pixels of the region that touch others outside, along a row or column.
+Region regionOutline(const Region& region);
+/// Stripes to paint outlines with, 8 x 8 bits from the top left on. From phase to phase (0 to 7) they move
+/// down by a row.
+std::array<std::uint8_t, 8> outlinePattern(int phase);
+
+/// Darkens the pixels outside a region. `position` is where the first pixel of the rows lies.
+void darkenOutsideRegion(ImageView<std::uint8_t> pixels, Point position, const Region& region);

@@ -1,0 +1,80 @@
+#include "colorcorrection/stored_mask.h"
+
+#include <algorithm>
+
+#include "platform/byte_reader.h"
+
+namespace {
+
+constexpr std::uint32_t headerSize = 32, rectangleList = 1;
+constexpr std::int32_t firstId = 1, endOfIds = 32768;
+
+/// Far beyond every preview, and small enough for all arithmetic with pixels.
+constexpr Rect farthest{-(1 << 24), -(1 << 24), 1 << 24, 1 << 24};
+
+Rect readRect(ByteReader& record) {
+  Rect rect;
+  record.record(rect);
+  return rect;
+}
+
+StoredMask readMask(ByteReader record) {
+  StoredMask mask;
+  mask.reference = readRect(record);
+  const bool isEmpty =
+      mask.reference.left >= mask.reference.right || mask.reference.top >= mask.reference.bottom;
+  if (isEmpty || !rectInsideRect(mask.reference, farthest)) throw DataError("mask without a picture area");
+  if (record.u32() != headerSize || record.u32() != rectangleList)
+    throw DataError("not a list of rectangles");
+  const std::size_t count = record.u32();
+  record.skip(sizeof(std::uint32_t) + sizeof(Rect));  // size and bounds of the list
+  if (count > record.remaining() / sizeof(Rect)) throw DataError("list of rectangles is cut off");
+  std::vector<Rect> rects(count);
+  std::ranges::generate(rects, [&] { return readRect(record); });
+  mask.region = Region(rects) & Region(farthest);
+  return mask;
+}
+
+std::vector<std::byte> maskRecord(const StoredMask& mask) {
+  const std::vector<Rect> rects = mask.region.rects();
+  ByteWriter record;
+  record.record(mask.reference);
+  record.u32(headerSize);
+  record.u32(rectangleList);
+  record.u32(std::uint32_t(rects.size()));
+  record.u32(std::uint32_t(rects.size() * sizeof(Rect)));
+  record.record(mask.region.bounds());
+  for (const Rect& rect : rects) record.record(rect);
+  return record.take();
+}
+
+}  // namespace
+
+TaggedRecordFile& storeForMaskType(RecordType type, TaggedRecordFile& appStore,
+                                   TaggedRecordFile& deviceStore) {
+  return type == redEyeMaskType ? deviceStore : appStore;
+}
+
+std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
+                                         std::string_view name) {
+  const auto id = store.findRecordByName(type, name);
+  const auto record = id ? store.readRecord(type, *id) : std::nullopt;
+  if (!record) return std::nullopt;
+  try {
+    return readMask(ByteReader(*record));
+  } catch (const DataError&) {
+    return std::nullopt;
+  }
+}
+
+bool saveStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name, const StoredMask& mask) {
+  auto id = store.findRecordByName(type, name);
+  if (!id) id = store.findFreeRecordId(type, firstId, endOfIds);
+  return id && store.writeRecord(type, *id, maskRecord(mask), name);
+}
+
+bool deleteStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name) {
+  if (name.empty()) return true;
+  const auto id = store.findRecordByName(type, name);
+  return id && store.deleteRecord(type, *id);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "imaging/region.h"
+#include "settings/record_store.h"
+
+/// A selection mask that the user drew, as it is kept in a store: upright, whatever the preview's
+/// orientation.
+struct StoredMask {
+  Rect reference;  ///< the picture's area on the preview where the mask was drawn
+  Region region;
+
+  bool operator==(const StoredMask&) const = default;
+};
+
+constexpr RecordType correctionMaskType{"MASK"}, redEyeMaskType{"MRER"};
+
+/// Red-eye masks belong to the image source, all others to the application.
+TaggedRecordFile& storeForMaskType(RecordType type, TaggedRecordFile& appStore,
+                                   TaggedRecordFile& deviceStore);
+
+/// Nothing when there is no such mask or its record is damaged.
+std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
+                                         std::string_view name);
+/// Replaces the mask of that name, or adds it under the lowest free id from 1 on.
+bool saveStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name, const StoredMask& mask);
+/// False when there is no such mask; an empty name needs none.
+bool deleteStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name);
