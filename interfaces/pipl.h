@@ -22,6 +22,9 @@ struct PiplResource {
 
 inline constexpr char piplSymbol[] = "PIPL";
 
+/// A module may export the version of its file as a text under this name: `const char MODULE_VERSION[]`.
+inline constexpr char moduleVersionSymbol[] = "MODULE_VERSION";
+
 inline constexpr std::uint32_t piplVendor = hostCode("8BIM");
 inline constexpr std::uint32_t acquireModuleKind = hostCode("8BAM");
 

@@ -10,6 +10,7 @@
 #include "host/log_facts.h"
 #include "platform/error_log.h"
 #include "platform/support_log.h"
+#include "platform/ui/alerts.h"
 #include "platform/ui/look.h"
 #include "resources/resources.h"
 #include "settings/frame_check.h"
@@ -71,10 +72,20 @@ void keepState(void** data) {
   std::memcpy(*data, &block, sizeof block);
 }
 
+/// Whoever holds the Ctrl key finds the log on the desktop.
+void startSupportLog() {
+  const bool isWanted = QApplication::queryKeyboardModifiers().testFlag(Qt::ControlModifier);
+  static bool isFailureKnown = false;
+  if (!openNewSupportLog(isWanted ? LogPlace::desktop : LogPlace::dataFolder) &&
+      !std::exchange(isFailureKnown, true)) {
+    showAlertByIds(100, 5000);
+  }
+  writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
+}
+
 void start() {
   Acquisition& state = acquisition();
-  openNewSupportLog(LogPlace::dataFolder);
-  writeLogHeader(logHeaderFacts(state.record->hostSig));
+  startSupportLog();
 
   run(handlers.endSession);
   run(handlers.beginSession);

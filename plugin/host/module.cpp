@@ -6,6 +6,7 @@ const auto description = makePipl("Brightlane (KST Studio)", "Brightlane", "ENTR
 }
 
 BL_EXPORT const PiplResource PIPL = {static_cast<std::uint32_t>(description.size()), description.data()};
+BL_EXPORT const char MODULE_VERSION[] = BL_VERSION;
 
 BL_EXPORT void ENTRYPOINT(std::int16_t selector, AcquireRecord* record, void** data, std::int16_t* result) {
   handleHostCall(selector, record, data, result);

@@ -1,6 +1,7 @@
 #include "platform/string_table.h"
 
 #include <QFile>
+#include <algorithm>
 
 #include "resources/resources.h"
 
@@ -25,4 +26,20 @@ std::string StringTable::text(int id) const {
 std::string stringText(int id) {
   static const StringTable table("strings.txt");
   return table.text(id);
+}
+
+std::string fillText(std::string_view text, std::initializer_list<std::string_view> values) {
+  std::string filled;
+  auto value = values.begin();
+  for (std::size_t mark = text.find('%'); mark != text.npos; mark = text.find('%')) {
+    filled += text.substr(0, mark);
+    const std::size_t letter = std::min(text.find_first_not_of("0123456789", mark + 1), text.size());
+    if (text.substr(letter).starts_with('%')) {
+      filled += '%';
+    } else if (value != values.end()) {
+      filled += *value++;
+    }
+    text.remove_prefix(std::min(letter + 1, text.size()));
+  }
+  return filled += text;
 }

@@ -1,0 +1,127 @@
+#include "launcher/acquire_host.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <limits>
+#include <numeric>
+
+#include "launcher/launcher_texts.h"
+#include "launcher/tiff_output.h"
+#include "platform/paths.h"
+#include "platform/record_text.h"
+#include "platform/text.h"
+
+namespace {
+
+/// Half of what the machine has.
+std::int32_t grantedMemory() {
+  const std::int64_t physical = std::int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE);
+  constexpr std::int64_t most = std::numeric_limits<std::int32_t>::max();
+  return std::int32_t(std::clamp<std::int64_t>((physical + 655'360) / 2, 0, most));
+}
+
+void fillHostRecord(AcquireRecord& record, const HostOptions& options) {
+  record = {};
+  record.maxData = grantedMemory();
+  record.imageHRes = record.imageVRes = 72;
+  for (auto* table : {record.redLUT, record.greenLUT, record.blueLUT}) std::iota(table, table + 256, 0);
+  std::iota(std::begin(record.planeMap), std::end(record.planeMap), 0);
+  record.hostSig = host_signature::launcher;
+  record.platformData = &options.window;
+  record.canFinalize = 1;
+  record.launcherRequest = options.serviceDialog ? serviceDialogRequest : 0;
+}
+
+class AcquireHost {
+ public:
+  AcquireHost(AcquireEntryPoint entryPoint, const HostOptions& options, const HostDialogs& dialogs)
+      : entryPoint_(entryPoint), dialogs_(dialogs) {
+    fillHostRecord(record_, options);
+  }
+  ~AcquireHost() {
+    std::free(data_);  // NOLINT(cppcoreguidelines-no-malloc): the module allocated it for the host
+  }
+  AcquireHost(const AcquireHost&) = delete;
+  AcquireHost& operator=(const AcquireHost&) = delete;
+
+  /// The first failure of the module or of a file; 0 when there was none.
+  std::int16_t run() {
+    if (call(AcquireSelector::prepare) != acquireDone) return failure_;
+    while (call(AcquireSelector::start) == acquireDone) {
+      acquireImage();
+      if (!record_.acquireAgain || result_ != acquireDone || failure_ != 0) break;
+    }
+    if (record_.wantFinalize) call(AcquireSelector::finalize);
+    return failure_;
+  }
+
+ private:
+  std::int16_t call(AcquireSelector selector) {
+    entryPoint_(static_cast<std::int16_t>(selector), &record_, &data_, &result_);
+    keepFailure(result_);
+    return result_;
+  }
+
+  /// The calls that follow mustn't hide it.
+  void keepFailure(std::int16_t code) {
+    if (code < 0 && failure_ == 0) failure_ = code;
+  }
+
+  void acquireImage() {
+    const auto path = dialogs_.askForFileName(proposeFileName(record_, lastName_, ++imageNumber_));
+    if (path) {
+      lastName_ = getFileNamePart(*path);
+      writeImage(*path);
+    }
+    call(AcquireSelector::finish);
+  }
+
+  void writeImage(const std::string& path) {
+    TiffOutput output(path, record_);
+    while (output.status() == OutputStatus::good) {
+      if (call(AcquireSelector::proceed) != acquireDone) return;
+      if (!record_.data) {
+        output.finish();
+        break;
+      }
+      output.writeImageStrips(record_);
+    }
+    keepFailure(static_cast<std::int16_t>(output.status()));
+  }
+
+  AcquireEntryPoint entryPoint_;
+  const HostDialogs& dialogs_;
+  AcquireRecord record_;
+  void* data_ = nullptr;  ///< the module's own
+  std::int16_t result_ = acquireDone;
+  std::int16_t failure_ = 0;
+  int imageNumber_ = 0;
+  std::string lastName_;
+};
+
+/// What the user reads about a negative result of a module or a file.
+std::string hostErrorText(std::int16_t code) {
+  if (code >= -5) return launcherText(2000 - code);
+  if (code <= -30000 && code >= -30002) return launcherText(-27900 - code);
+  return launcherText(2200) + " (" + std::to_string(code) + " = " +
+         hexadecimal(std::uint32_t(std::int32_t(code))) + ")";
+}
+
+}  // namespace
+
+void runHostLoop(AcquireEntryPoint entryPoint, const HostOptions& options, const HostDialogs& dialogs) {
+  const std::int16_t failure = AcquireHost(entryPoint, options, dialogs).run();
+  if (failure != 0) dialogs.showError(hostErrorText(failure));
+}
+
+std::string proposeFileName(const AcquireRecord& record, const std::string& lastName, int imageNumber) {
+  std::string name =
+      pascalToCString(std::span(reinterpret_cast<const char*>(record.filename), sizeof record.filename));
+  for (const char separator : {'/', '\\'}) std::ranges::replace(name, separator, '-');
+  if (isPlainFileName(name)) return name;
+
+  const PathParts last = splitPath(lastName.empty() ? launcherText(1003) : lastName);
+  return last.name + (imageNumber > 1 ? std::to_string(imageNumber) : "") + last.extension;
+}

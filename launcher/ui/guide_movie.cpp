@@ -1,0 +1,26 @@
+#include "launcher/ui/guide_movie.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+
+#include "launcher/launcher_texts.h"
+#include "platform/configuration.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+#include "platform/ui/alerts.h"
+
+static std::string findMoviePlayerFolder(const std::string& installationFolder) {
+  const std::string chosen = configurationValue("Movie", "path");
+  return chosen.empty() ? joinPath(installationFolder, "Tervane/QTMovie") : chosen;
+}
+
+void startGuideMovie(QWidget* owner, const std::string& installationFolder) {
+  const std::string name = launcherText(4000);
+  const auto tell = [&](int textId) {
+    showAlertDialog(owner, AlertIcon::stop, launcherText(3000), fillText(launcherText(textId), {name}));
+  };
+  const std::string movie = joinPath(findMoviePlayerFolder(installationFolder), name);
+  if (!fileExists(movie)) return tell(4001);
+  if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(movie)))) tell(4002);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+class QWidget;
+
+/// Opens the launcher's movie with the program that plays such files, and says so when one of them is
+/// missing. Without an entry in the configuration the movie stands below `installationFolder`.
+void startGuideMovie(QWidget* owner, const std::string& installationFolder);

@@ -1,0 +1,264 @@
+#include "launcher/ui/launcher_dialog.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLayout>
+#include <QMenuBar>
+#include <QPainter>
+#include <algorithm>
+#include <utility>
+
+#include "launcher/launcher_texts.h"
+#include "launcher/ui/guide_movie.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/ui/alerts.h"
+#include "platform/ui/artwork.h"
+#include "platform/ui/choosers.h"
+#include "platform/ui/dialog_items.h"
+#include "platform/ui/modal_scope.h"
+#include "platform/ui/path_label.h"
+#include "platform/ui/window_positions.h"
+
+namespace {
+
+constexpr int startItem = 1466, quitItem = 2, moduleItem = 1469, folderItem = 1471, automaticItem = 1473,
+              movieItem = 1477, contentPanel = 10;
+constexpr int quitCommand = 40025, aboutCommand = 40029, folderCommand = 40030, serviceCommand = 40031,
+              firstLaunchCommand = 10000;
+
+const std::string programVersion = "BL Launcher Vers.: " BL_VERSION;
+
+/// A picture as wide as the window.
+class Banner : public QWidget {
+ public:
+  Banner(const char* art, QSize size) : art_(artwork(art)), size_(size) {
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+  }
+  QSize sizeHint() const override { return size_; }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    QRect place(QPoint(), size_.scaled(size(), Qt::KeepAspectRatioByExpanding));
+    place.moveCenter(rect().center());
+    art_.paint(&painter, place);
+  }
+
+ private:
+  QIcon art_;
+  QSize size_;
+};
+
+Node banner(int id) {
+  return control<Banner>(id, "launcher-banner", QSize(455, 63));
+}
+Node foot(int id) {
+  return control<Banner>(id, "launcher-foot", QSize(455, 14));
+}
+
+Node launcherDialog() {
+  return column({
+      banner(1475),
+      panel(contentPanel, {row({label("BL Module:"), combo(moduleItem)}),
+                           row({label("Folder:"), control<CblPathLabel>(folderItem)}),
+                           row({check(automaticItem, "Launch Brightlane automatically"), space(),
+                                toolButton(movieItem, 495)}),
+                           row({space(), button(quitItem, "Quit"), defaultButton(startItem, "Start")})}),
+      foot(1476),
+  });
+}
+
+/// The banners reach the edges of the window.
+void setMargins(const CblDialog& dialog) {
+  dialog.layout()->setContentsMargins({});
+  item<QWidget>(dialog, contentPanel)->layout()->setContentsMargins(16, 8, 16, 8);
+}
+
+class AboutDialog : public CblDialog {
+ public:
+  explicit AboutDialog(QWidget* owner)
+      : CblDialog(owner, programVersion,
+                  column({banner(1479),
+                          panel(contentPanel, {row({space(), label(1481, programVersion), space()}),
+                                               row({space(), defaultButton(okItem, "OK")})}),
+                          foot(1480)})) {
+    setMargins(*this);
+  }
+
+ private:
+  static constexpr int okItem = 1478;
+  void onCommand(int id) override { CblDialog::onCommand(id == okItem ? 1 : id); }
+};
+
+}  // namespace
+
+LauncherDialog::LauncherDialog(LauncherStore& store, std::string programFolder)
+    : CblDialog(nullptr, programVersion, launcherDialog()),
+      store_(store),
+      launcher_(getAppDataFolder()),
+      programFolder_(std::move(programFolder)),
+      installationFolder_(joinPath(programFolder_, "../lib")) {
+  setMargins(*this);
+  makeMenus();
+  setItemCheck(*this, automaticItem, store_.launchAutomatically());
+  scanModules();
+}
+
+void LauncherDialog::makeMenus() {
+  auto* menus = new QMenuBar(this);
+  QMenu& file = *menus->addMenu("&File");
+  launchMenu_ = file.addMenu("Launch Brightlane");
+  file.addSeparator();
+  QMenu& preferences = *file.addMenu("Preferences...");
+  addCommand(preferences, *this, folderCommand, "Choose Brightlane folder ...");
+  serviceDialog_ = addCommand(preferences, *this, serviceCommand, "Brightlane Service Dialog");
+  serviceDialog_->setCheckable(true);
+  file.addSeparator();
+  addCommand(file, *this, quitCommand, "Quit")->setShortcut(Qt::CTRL | Qt::Key_Q);
+  addCommand(*menus->addMenu("Help"), *this, aboutCommand, "About BL Launcher...");
+  layout()->setMenuBar(menus);
+}
+
+int LauncherDialog::run() {
+  const bool holdsCtrl = QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier;
+  if (modules_.size() == 1 && !hasChosenFolder_ && !holdsCtrl) {
+    const bool isFree = startModule(modules_[0].path);
+    store_.forgetModules();
+    return isFree ? 0 : 1;
+  }
+  placeDialogAtSavedPosition(*this, 0);
+  show();
+  const ModuleEntry* module = selectedModule();
+  if (store_.launchAutomatically() && module && module->path == store_.lastModule()) postCommand(startItem);
+  return waitForEnd();
+}
+
+void LauncherDialog::scanModules() {
+  const std::string chosen = store_.moduleFolder();
+  hasChosenFolder_ = isDirectory(chosen);
+  modules_ = scanForModules(hasChosenFolder_ ? chosen : programFolder_, installationFolder_);
+
+  comboClear(*this, moduleItem);
+  comboAddString(*this, moduleItem, launcherText(1100));
+  for (const ModuleEntry& module : modules_) comboAddString(*this, moduleItem, module.listName);
+  const auto last = std::ranges::find(modules_, store_.lastModule(), &ModuleEntry::path);
+  selectModule(last == modules_.end() ? 2 : int(last - modules_.begin()) + 2);
+}
+
+const ModuleEntry* LauncherDialog::selectedModule() const {
+  const int position = comboGetSelection(*this, moduleItem);
+  return position < 2 ? nullptr : &modules_[std::size_t(position - 2)];
+}
+
+/// The first position is the placeholder's, which stays selected only when there is nothing else.
+void LauncherDialog::selectModule(int position) {
+  comboSetSelection(*this, moduleItem, modules_.empty() ? 1 : std::max(2, position));
+  const ModuleEntry* module = selectedModule();
+  setDlgItemText(*this, folderItem,
+                 module             ? getFolderOfPath(module->path)
+                 : hasChosenFolder_ ? store_.moduleFolder()
+                                    : programFolder_);
+  rebuildLaunchMenu();
+  updateButtons();
+}
+
+void LauncherDialog::rebuildLaunchMenu() {
+  launchMenu_->clear();
+  int command = firstLaunchCommand;
+  for (const ModuleEntry& module : modules_) {
+    QAction* action = addCommand(*launchMenu_, *this, command++, module.listName);
+    action->setCheckable(&module == selectedModule());
+    action->setChecked(true);
+  }
+  if (modules_.empty()) addCommand(*launchMenu_, *this, command, launcherText(1103))->setEnabled(false);
+}
+
+void LauncherDialog::updateButtons() {
+  enableDlgItem(*this, startItem, !isBusy_ && selectedModule());
+  enableDlgItem(*this, quitItem, !isBusy_);
+}
+
+void LauncherDialog::onCommand(int id) {
+  switch (id) {
+    case startItem:
+      return startSelectedModule();
+    case moduleItem:
+      return selectModule(comboGetSelection(*this, moduleItem));
+    case automaticItem:
+      return store_.setLaunchAutomatically(isItemChecked(*this, automaticItem));
+    case movieItem:
+      return startGuideMovie(this, installationFolder_);
+    case quitCommand:
+      return endDialog(0);
+    case aboutCommand:
+      AboutDialog(this).runModal();
+      return;
+    case folderCommand:
+      return chooseModuleFolder();
+    default:
+      if (id >= firstLaunchCommand && id < firstLaunchCommand + int(modules_.size())) {
+        selectModule(id - firstLaunchCommand + 2);
+        startSelectedModule();
+      } else {
+        CblDialog::onCommand(id);
+      }
+  }
+}
+
+/// B and L held down ask a starting module for its service dialog; they mustn't choose another module.
+bool LauncherDialog::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::KeyPress && watched == findItem(moduleItem)) {
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key == Qt::Key_B || key == Qt::Key_L) return true;
+  }
+  return CblDialog::eventFilter(watched, event);
+}
+
+void LauncherDialog::startSelectedModule() {
+  const ModuleEntry* module = selectedModule();
+  if (!module || isBusy_) return;
+  isBusy_ = true;
+  updateButtons();
+  store_.setLastModule(module->path);
+  const bool isFree = startModule(module->path);
+  serviceDialog_->setChecked(false);
+  isBusy_ = false;
+  updateButtons();
+  if (!isFree) endDialog(1);
+}
+
+bool LauncherDialog::startModule(const std::string& path) {
+  // Started without the dialog, the module's windows have no owner.
+  QWidget* owner = isVisible() ? this : nullptr;
+  const HostOptions options = {.window = owner ? std::uintptr_t(winId()) : 0,
+                               .serviceDialog = serviceDialog_->isChecked()};
+  const HostDialogs dialogs = {
+      .askForFileName = [=, this](const std::string& name) { return askForFileName(owner, name); },
+      .showError =
+          [=](const std::string& text) {
+            showAlertDialog(owner, AlertIcon::stop, launcherText(2000), text);
+          }};
+  ModalScope launcherWaits;
+  return launcher_.launchModule(path, options, dialogs);
+}
+
+std::optional<std::string> LauncherDialog::askForFileName(QWidget* owner, const std::string& proposedName) {
+  const auto path =
+      showSaveFileDialog(owner, {.title = launcherText(1000),
+                                 .filters = {{launcherText(1001), launcherText(1002) + ";*.tiff"}},
+                                 .folder = outputFolder_,
+                                 .name = proposedName});
+  if (path) outputFolder_ = getFolderOfPath(*path);
+  return path;
+}
+
+void LauncherDialog::chooseModuleFolder() {
+  const auto folder =
+      browseForFolder(this, launcherText(1100), hasChosenFolder_ ? store_.moduleFolder() : programFolder_);
+  if (!folder) return;
+  store_.setModuleFolder(*folder);
+  store_.setLastModule("");
+  scanModules();
+}

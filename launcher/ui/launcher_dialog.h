@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "launcher/launcher_store.h"
+#include "launcher/module_launcher.h"
+#include "launcher/module_list.h"
+#include "platform/ui/dialog.h"
+
+class QMenu;
+
+/// Shows the acquire modules that there are, and starts them.
+class LauncherDialog : public CblDialog {
+ public:
+  /// `programFolder` is where modules are looked for as long as the user hasn't chosen another folder.
+  LauncherDialog(LauncherStore& store, std::string programFolder);
+
+  /// Waits for the end of the program and returns its exit code. A module that is the only one starts without
+  /// the dialog, unless the user has chosen its folder or holds Ctrl.
+  int run();
+
+ private:
+  void onCommand(int id) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+  void makeMenus();
+  void scanModules();
+  void rebuildLaunchMenu();
+  void updateButtons();
+  /// Null when there is none.
+  const ModuleEntry* selectedModule() const;
+  void selectModule(int position);
+
+  void startSelectedModule();
+  /// False when another launcher has the module.
+  bool startModule(const std::string& path);
+  std::optional<std::string> askForFileName(QWidget* owner, const std::string& proposedName);
+  void chooseModuleFolder();
+
+  LauncherStore& store_;
+  ModuleLauncher launcher_;
+  std::string programFolder_;
+  std::string installationFolder_;  ///< where the maker's other programs are
+  std::string outputFolder_;        ///< of the last picture
+  std::vector<ModuleEntry> modules_;
+  bool hasChosenFolder_ = false;
+  bool isBusy_ = false;
+  QMenu* launchMenu_ = nullptr;
+  QAction* serviceDialog_ = nullptr;  ///< checked when the next start is to bring the module's service dialog
+};

@@ -1,0 +1,117 @@
+#include "launcher/ui/launcher_dialog.h"
+
+#include <gtest/gtest.h>
+
+#include <QFileDialog>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+
+#include "platform/file_lock.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/temporary_file.h"
+#include "platform/ui/dialog_driver.h"
+#include "platform/ui/dialog_items.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr int startItem = 1466, quitItem = 2, moduleItem = 1469, automaticItem = 1473;
+
+/// A program folder with one module, for a user who starts the launcher for the first time.
+class Launcher : public testing::Test {
+ protected:
+  Launcher() {
+    fs::create_symlink(getModuleFolder() + "Test Pictures.8ba", module_);
+    setenv("XDG_DATA_HOME", root_.path().c_str(), 1);
+    setenv("BL_TEST_PICTURES", "width=30 height=20", 1);
+  }
+
+  /// Calls `act` again and again until it has done its work.
+  static void repeat(const std::function<bool()>& act) {
+    auto* timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, [=] {
+      if (act()) timer->deleteLater();
+    });
+    timer->start(5);
+  }
+
+  /// Names the picture when somebody asks for it.
+  void savePicture() {
+    repeat([this] {
+      auto* chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+      if (!chooser) return false;
+      chooser->selectFile(QString::fromStdString(picture_));
+      static_cast<QDialog*>(chooser)->accept();
+      return true;
+    });
+  }
+
+  void quitWhenSaved(const CblDialog& dialog) {
+    repeat([&] {
+      const bool isReady = fileExists(picture_) && dialog.findItem(quitItem)->isEnabled();
+      if (isReady) click(dialog, quitItem);
+      return isReady;
+    });
+  }
+
+  static std::string newFolder(const std::string& path) {
+    fs::create_directories(path);
+    return path;
+  }
+
+  TemporaryFile root_{"user"};
+  std::string programs_ = newFolder(root_.path() + "/bin/"), module_ = programs_ + "Test Pictures.8ba",
+              picture_ = root_.path() + "/picture.tif";
+  LauncherStore store_{root_.path() + "/launcher.prf"};
+};
+
+TEST_F(Launcher, StartsTheOnlyModuleWithoutTheDialog) {
+  savePicture();
+  EXPECT_EQ(LauncherDialog(store_, programs_).run(), 0);
+  EXPECT_TRUE(fileExists(picture_));
+  EXPECT_EQ(store_.lastModule(), "");
+}
+
+TEST_F(Launcher, StartsWhatTheUserChoosesAndNextTimeByItself) {
+  store_.setModuleFolder(programs_);
+  {
+    LauncherDialog dialog(store_, programs_);
+    savePicture();
+    quitWhenSaved(dialog);
+    whenDialogOpens([&](CblDialog&) {
+      comboSetSelection(dialog, moduleItem, 1);
+      dialog.sendCommand(moduleItem);
+      EXPECT_EQ(comboGetSelection(dialog, moduleItem), 2) << "the first entry is no module";
+      click(dialog, automaticItem);
+      click(dialog, startItem);
+    });
+    EXPECT_EQ(dialog.run(), 0);
+    EXPECT_EQ(store_.lastModule(), module_);
+  }
+  fs::remove(picture_);
+  LauncherDialog dialog(store_, programs_);
+  savePicture();
+  quitWhenSaved(dialog);
+  EXPECT_EQ(dialog.run(), 0);
+}
+
+TEST_F(Launcher, EndsWhenAnotherOneHasTheModule) {
+  const FileLock other(getAppDataFolder() + "Test Pictures.8ba.lock");
+  EXPECT_EQ(LauncherDialog(store_, programs_).run(), 1);
+}
+
+TEST_F(Launcher, WithoutModulesThereIsNothingToStart) {
+  fs::remove(module_);
+  LauncherDialog dialog(store_, programs_);
+  whenDialogOpens([&](CblDialog&) {
+    EXPECT_FALSE(dialog.findItem(startItem)->isEnabled());
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+  });
+  EXPECT_EQ(dialog.run(), 0);
+}
+
+}  // namespace

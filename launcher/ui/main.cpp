@@ -1,0 +1,22 @@
+#include <QApplication>
+#include <algorithm>
+
+#include "launcher/ui/launcher_dialog.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/ui/artwork.h"
+#include "platform/ui/look.h"
+#include "platform/ui/window_positions.h"
+
+int main(int argc, char** argv) {
+  QApplication application(argc, argv);
+  applyLook(application);
+  QApplication::setWindowIcon(artwork("program"));
+
+  LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
+  std::ranges::copy(store.positions, windowPositions().begin());
+  const int exitCode = LauncherDialog(store, getModuleFolder()).run();
+  std::copy_n(windowPositions().begin(), store.positions.size(), store.positions.begin());
+  store.savePrefsAndPositions();
+  return exitCode;
+}
