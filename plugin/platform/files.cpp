@@ -4,6 +4,7 @@
 #include <sys/vfs.h>
 
 #include <charconv>
+#include <limits>
 #include <new>
 
 #include "platform/new_file.h"
@@ -16,8 +17,9 @@ namespace {
 
 template <class Contents>
 std::optional<Contents> readWhole(const std::string& path) {
+  constexpr std::int64_t largest = std::numeric_limits<std::int32_t>::max();
   CblFileStream file(path);
-  if (!file.openForReading()) return std::nullopt;
+  if (!file.openForReading() || file.size() > largest) return std::nullopt;
   try {
     Contents contents;
     contents.resize(static_cast<std::size_t>(file.size()));

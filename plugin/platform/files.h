@@ -18,6 +18,7 @@ bool fileExists(const std::string& path);
 bool isDirectory(const std::string& path);
 std::optional<std::int64_t> getFileSize(const std::string& path);
 
+/// Files of 2 GiB and more are refused, so that a crafted one can't take all memory.
 std::optional<std::vector<std::byte>> readFile(const std::string& path);
 std::optional<std::string> readTextFile(const std::string& path);
 

@@ -24,9 +24,13 @@ std::string unfinishedNameBeside(const std::string& path) {
   return replacePathNameAndExt(path, "~BLTemp" + std::to_string(getpid()) + "-" + std::to_string(++count));
 }
 
-void syncFolderOf(const std::string& path) {
+std::string folderOf(const std::string& path) {
   const std::string folder = splitPath(path).folder;
-  const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  return folder.empty() ? "." : folder;
+}
+
+void syncFolderOf(const std::string& path) {
+  const int descriptor = open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (descriptor < 0) return;
   fsync(descriptor);
   close(descriptor);
@@ -45,10 +49,13 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
     fail(errno);
     return;
   }
-  do {
+  // Without a name it vanishes when the program is killed. Some file systems can't do that.
+  descriptor_ = open(folderOf(path_).c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
+  while (descriptor_ < 0) {
     unfinishedPath_ = unfinishedNameBeside(path_);
     descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-  } while (descriptor_ < 0 && errno == EEXIST);
+    if (errno != EEXIST) break;
+  }
   if (descriptor_ < 0) {
     fail(errno);
   } else if (exists) {
@@ -59,7 +66,7 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
 NewFile::~NewFile() {
   if (descriptor_ < 0) return;
   close(descriptor_);
-  unlink(unfinishedPath_.c_str());
+  if (!unfinishedPath_.empty()) unlink(unfinishedPath_.c_str());
 }
 
 bool NewFile::fail(int error) {
@@ -88,9 +95,21 @@ bool NewFile::read(std::span<std::byte> bytes) {
   return isGood();
 }
 
+/// A file can only replace another when it has a name.
+bool NewFile::nameUnfinishedFile() {
+  const std::string self = "/proc/self/fd/" + std::to_string(descriptor_);
+  do {
+    unfinishedPath_ = unfinishedNameBeside(path_);
+    if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, unfinishedPath_.c_str(), AT_SYMLINK_FOLLOW) == 0)
+      return true;
+  } while (errno == EEXIST);
+  return false;
+}
+
 bool NewFile::commit() {
   if (!isGood()) return false;
   if (fsync(descriptor_) != 0) return fail(errno);
+  if (unfinishedPath_.empty() && !nameUnfinishedFile()) return fail(errno);
   if (rename(unfinishedPath_.c_str(), path_.c_str()) != 0) return fail(errno);
   close(descriptor_);
   descriptor_ = -1;

@@ -40,9 +40,10 @@ class NewFile {
 
  private:
   bool fail(int error);
+  bool nameUnfinishedFile();
 
   std::string path_;
-  std::string unfinishedPath_;
+  std::string unfinishedPath_;  ///< empty while the file has no name
   int descriptor_ = -1;
   int error_ = 0;
   std::int64_t position_ = 0;

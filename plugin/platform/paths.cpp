@@ -47,3 +47,11 @@ bool isPlainFileName(std::string_view name) {
   return !name.empty() && name != "." && name != ".." && name.size() <= longestName &&
          std::none_of(name.begin(), name.end(), isForbidden);
 }
+
+std::optional<std::size_t> findPathByFileName(std::span<const NamedPath> list, std::string_view fileName) {
+  const auto found = std::ranges::find_if(list, [&](const NamedPath& entry) {
+    return equalsIgnoringCase(getFileNamePart(entry.path), fileName);
+  });
+  if (found == list.end()) return std::nullopt;
+  return static_cast<std::size_t>(found - list.begin());
+}

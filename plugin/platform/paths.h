@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -32,3 +34,13 @@ std::string replacePathNameAndExt(std::string_view path, std::string_view name,
 /// Whether a name from outside is one plain file name, which can't lead to another folder and which file
 /// systems take.
 bool isPlainFileName(std::string_view name);
+
+/// A file and the name that lists show for it.
+struct NamedPath {
+  std::string name;
+  std::string path;
+};
+
+/// The position of the first entry with this file name, wherever the file stands; upper and lower case are
+/// the same.
+std::optional<std::size_t> findPathByFileName(std::span<const NamedPath> list, std::string_view fileName);

@@ -173,12 +173,13 @@ void writeLogHeader(const LogHeaderFacts& facts) {
   writeTexts({5002, 5003, 5004, 43304});
   writeTexts({5005, 5006, 5007});
   writeFact("Date and time", dateAndTime());
+  writeFact("Platform", "PC");
   writeFact("Plugin", "PhotoShop");
-  writeFact("Host", "0x" + hexadecimal(facts.hostSignature) + " (" + hostName(facts.hostSignature) + ")");
-  writeFact("Path", getModulePath());
+  writeFact("Host", "0x" + hexadecimal(facts.hostSignature) + " (" + hostName(facts.hostSignature) + ")\n");
+  writeFact("Path", getModulePath() + "\n");
   writePermissions();
-  writeFact("Version", facts.pluginVersion);
   writeLogText("");
+  writeFact("Version", facts.pluginVersion + "\n");
   writeMachine(facts);
   writeProcessor();
   writeSupportToolReport();

@@ -1,7 +1,5 @@
 #include "platform/temporary_file.h"
 
-#include <unistd.h>
-
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
@@ -12,22 +10,20 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// Whole pictures are kept here for a while, and "/tmp" often lies in memory.
-std::string folderForLargeFiles() {
-  const char* chosen = std::getenv("TMPDIR");
-  if (chosen != nullptr && *chosen != '\0') return chosen;
-  return access("/var/tmp", W_OK) == 0 ? "/var/tmp" : "/tmp";
-}
-
 struct PrivateFolder {
-  std::string path = joinPath(folderForLargeFiles(), "brightlane-XXXXXX");
+  std::string path;
 
   PrivateFolder() {
-    if (mkdtemp(path.data()) == nullptr) {
-      path.clear();
-    } else {
-      path += '/';
+    // Whole pictures are kept here for a while, and "/tmp" often lies in memory.
+    const char* chosen = std::getenv("TMPDIR");
+    for (const char* parent : {chosen != nullptr ? chosen : "", "/var/tmp", "/tmp"}) {
+      path = joinPath(parent, "brightlane-XXXXXX");
+      if (mkdtemp(path.data()) != nullptr) {
+        path += '/';
+        return;
+      }
     }
+    path.clear();
   }
   ~PrivateFolder() {
     std::error_code error;
@@ -46,7 +42,7 @@ const std::string& temporaryFolder() {
 
 TemporaryFile::TemporaryFile(std::string_view name) {
   static std::atomic<int> count = 0;
-  path_ = joinPath(temporaryFolder(), std::to_string(++count) + "-").append(name);
+  path_ = joinPath(temporaryFolder(), (std::to_string(++count) + "-").append(name));
 }
 
 TemporaryFile::~TemporaryFile() {

@@ -8,7 +8,8 @@
 /// removed with everything in it when the process ends. Empty when it can't be made.
 const std::string& temporaryFolder();
 
-/// A path of its own in the temporary folder. The file or folder that is made there goes with this object.
+/// A path of its own in the temporary folder, or an empty one when there is none. The file or folder that is
+/// made there goes with this object.
 class TemporaryFile {
  public:
   /// `name` is the end of the file name, for programs and people that look at the extension.

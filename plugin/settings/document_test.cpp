@@ -76,7 +76,7 @@ TEST(XmlDocumentTest, readsWhatItCan) {
   };
   const std::function<std::string(const XmlNode&)> describe = [&](const XmlNode& node) {
     std::string text = node.name + (node.value ? "=" + *node.value : "");
-    for (const XmlNode& child : node.children) text += "(" + describe(child) + ")";
+    for (const XmlNode& child : node.children) text.append("(").append(describe(child)).append(")");
     return text;
   };
   const Case cases[] = {
@@ -158,11 +158,13 @@ TEST(Preferences, takeOnlyWhatADocumentHas) {
       "<Preferences><Prefs_Options><Opt_CMS><CMS_Profile_Printer>\t</CMS_Profile_Printer></Opt_CMS>"
       "<Opt_Internal><Internal_Target>7.00</Internal_Target><Unknown>1</Unknown></Opt_Internal>"
       "<Opt_General><General_Measure_Units>99</General_Measure_Units><General_Gamma_R></General_Gamma_R>"
+      "<General_Q_Factor>0</General_Q_Factor>"
       "<CMS_Profile_Grey>wrong group</CMS_Profile_Grey></Opt_General></Prefs_Options></Preferences>");
   EXPECT_TRUE(getPreferences(document, preferences));
   EXPECT_EQ(preferences.CMS_Profile_Printer, "") << "the user emptied it";
   EXPECT_EQ(preferences.General_Scratch_Disk, "/scratch/");
   EXPECT_EQ(preferences.General_Gamma_R, 2.2);
+  EXPECT_EQ(preferences.General_Q_Factor, 1);
   EXPECT_EQ(preferences.CMS_Profile_Grey, "");
   EXPECT_THAT(preferences.Internal_Target, testing::ElementsAre(7, 2));
   EXPECT_EQ(preferences.General_Measure_Units, MeasureUnit::centimeter);

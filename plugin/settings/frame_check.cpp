@@ -73,10 +73,12 @@ void repairGeometry(FrameSettings& frame) {
   repairPoints(frame.it8Corners);
 }
 
+/// In percent; `scaleXFixed` and `scaleYFixed` hold no more.
+constexpr int largestScale = 32767;
+
 void repairScale(float& scale, std::uint16_t oldPercent) {
-  constexpr float largest = 100'000;
   if (!(scale > 0)) scale = oldPercent > 0 ? oldPercent : 100;
-  scale = std::min(scale, largest);
+  scale = std::min<float>(scale, largestScale);
 }
 
 void repairSize(FrameSettings& frame) {
@@ -86,11 +88,12 @@ void repairSize(FrameSettings& frame) {
   limit(frame.inputScreen, 1, 32767);
   limit(frame.resolution, 1, 32767);
   if (frame.bitDepth != 1 && frame.bitDepth != 16) frame.bitDepth = 8;
-  if (frame.colorMode != FrameColorMode::color) frame.colorMode = FrameColorMode::oneChannel;
+  if (frame.colorMode != FrameColorMode::color || frame.bitDepth == 1)
+    frame.colorMode = FrameColorMode::oneChannel;
   repairScale(frame.scaleX, frame.legacyScaleXPercent);
   repairScale(frame.scaleY, frame.legacyScaleYPercent);
-  limit(frame.effectiveScaleX, 0.0, 100'000.0, 100.0);
-  limit(frame.effectiveScaleY, 0.0, 100'000.0, 100.0);
+  limit<double>(frame.effectiveScaleX, 0, largestScale, 100);
+  limit<double>(frame.effectiveScaleY, 0, largestScale, 100);
   limitFlags(frame.keepPixelCount, frame.rawOutput, frame.keepInfrared);
 }
 
@@ -156,6 +159,7 @@ void repairColors(FrameSettings& frame) {
   limitChoice(frame.selectiveKind, SelectiveKind::twelveSectors, SelectiveKind::twelveSectors);
   repairText(frame.maskName);
 
+  if (frame.colorLayers.count < 1) frame.colorLayers = defaultColorLayers();
   limit(frame.colorLayers.count, 1, 4);
   limit(frame.colorLayers.current, 1, frame.colorLayers.count);
   for (ColorLayer& layer : frame.colorLayers.layers) {
@@ -192,7 +196,7 @@ void repairSharpening(FrameSettings& frame) {
   limitFlags(frame.adaptiveContrastOn);
   limit(frame.adaptiveContrastAmount, 0, 100);
   limit(frame.adaptiveContrastLights, 0, 100);
-  limit(frame.adaptiveContrastShadows, 0, 100);
+  limit(frame.adaptiveContrastShadows, 1, 100);
 }
 
 void repairFilm(FrameSettings& frame) {
@@ -207,7 +211,6 @@ void repairFilm(FrameSettings& frame) {
 }
 
 void repairDefectLayer(DefectRemovalSettings& layer) {
-  repairText(layer.maskName);
   limit(layer.intensity, 1, 100);
   limit(layer.correctionExtent, 0, 4);
   limit(layer.defectSize, 1, 12);
@@ -231,6 +234,7 @@ void repairRetouching(FrameSettings& frame) {
   if (!isCountSound) defects = defaultDefectLayers(usesInfrared(frame.defectRemovalMode));
   for (DefectRemovalSettings& layer : defects.layers) {
     limitFlags(layer.inUse);
+    repairText(layer.maskName);
     if (layer.inUse) repairDefectLayer(layer);
   }
   repairText(frame.redEyeMaskName);

@@ -38,7 +38,7 @@ void setDefaultTones(FrameSettings& frame, const PreferencesRecord& preferences,
 
 void setDefaultColors(FrameSettings& frame, const PreferencesRecord& preferences, bool fixed) {
   frame.colorBlockSize = 88;
-  std::ranges::copy(preferences.Internal_Saturation, frame.cm6SectorBytes.begin());
+  frame.cm6SectorBytes = preferences.Internal_Saturation;
   if (fixed) frame.cm6SectorBytes = {};
   frame.cm6SectorExtras = {};
   std::ranges::copy(preferences.Internal_CM6Matrix, frame.cm6Gains.begin());
@@ -199,6 +199,6 @@ ColorLayerSet defaultColorLayers() {
 
 std::array<char, 4> storedFilmMaker(std::string_view code) {
   std::array<char, 4> stored{};
-  std::ranges::copy(code.substr(0, 4), stored.rbegin());
+  for (std::size_t i = 0; i < std::min(code.size(), stored.size()); ++i) stored[3 - i] = code[i];
   return stored;
 }

@@ -167,8 +167,8 @@ struct FrameSettings {
   static constexpr std::int32_t currentVersion = 8;
 
   std::int32_t version = currentVersion;
-  std::int32_t colorBlockSize = 0;               ///< 88: bytes of colour settings from `cm6SectorBytes` on
-  std::array<std::uint8_t, 6> cm6SectorBytes{};  ///< saturation of the six hue sectors
+  std::int32_t colorBlockSize = 0;              ///< 88: bytes of colour settings from `cm6SectorBytes` on
+  std::array<std::int8_t, 6> cm6SectorBytes{};  ///< saturation of the six hue sectors
   std::array<std::uint8_t, 6> cm6SectorExtras{};
   std::array<std::int16_t, 36> cm6Gains{};  ///< six-sector grid being edited
   ReservedBytes<4> reserved92{};
@@ -212,7 +212,7 @@ struct FrameSettings {
   ReservedBytes<2> reserved1446{};
   DoubleRect focusPoint;
 
-  // Orientation: mirrored first, then turned.
+  // Orientation: turned first, then mirrored.
   std::uint8_t flipX = 0, flipY = 0;
   std::int16_t quarterTurns = 0;  ///< clockwise, 0 to 3
 
@@ -275,9 +275,10 @@ struct FrameSettings {
   std::int32_t cloneRecordId = 0;  ///< below 128 = none
 
   std::uint8_t adaptiveContrastOn = 0;
-  std::uint8_t adaptiveContrastAmount = 0;  ///< percent, as the next two
-  std::uint8_t adaptiveContrastLights = 0, adaptiveContrastShadows = 0;
-  std::array<char, 4> filmMakerCode{};  ///< last character first
+  std::uint8_t adaptiveContrastAmount = 0;   ///< percent
+  std::uint8_t adaptiveContrastLights = 0;   ///< how far the shadows reach that are lifted, percent
+  std::uint8_t adaptiveContrastShadows = 0;  ///< colour that is kept, 1 to 100 percent
+  std::array<char, 4> filmMakerCode{};       ///< last character first
   DefectLayerBlock defectSettings;
   ReservedBytes<4> reserved5236{};
 

@@ -113,6 +113,8 @@ TEST(FrameCheck, repairsWhatOldFramesLack) {
   frame.toneBlocks[2].fixpointLevels[1] = {10, 20};
   frame.defectSettings.layerCount = 2;
   frame.defectSettings.currentLayer = 3;
+  frame.colorLayers = {};
+  frame.bitDepth = 1;
   textToField("\xC4ra", frame.name);  // Windows-1252
   repairFrame(frame);
   EXPECT_EQ(frame.scaleX, 150);
@@ -121,6 +123,8 @@ TEST(FrameCheck, repairsWhatOldFramesLack) {
   EXPECT_EQ(frame.filmParameters[3], (FilmRange{0, 1}));
   EXPECT_EQ(frame.toneBlocks[2].fixpointLevels[1], CurveFixpoint());
   EXPECT_EQ(frame.defectSettings, defaultDefectLayers(false));
+  EXPECT_EQ(frame.colorLayers, defaultColorLayers());
+  EXPECT_EQ(frame.colorMode, FrameColorMode::oneChannel) << "line art has no colours";
   EXPECT_STREQ(frame.name, "Ära");
 }
 

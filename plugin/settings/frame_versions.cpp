@@ -82,6 +82,7 @@ ConvertRecord countedFrames(const ConvertFrame& convert) {
   return [convert](ByteReader& record) {
     ByteWriter converted;
     const std::int16_t count = record.i16();
+    if (count < 0) throw DataError("negative number of frames");
     converted.i16(count);
     for (int i = 0; i < count; ++i) converted.record(convert(record));
     return converted.take();

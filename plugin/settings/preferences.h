@@ -44,7 +44,7 @@ struct PreferencesRecord {
   bool General_GammaForKST = false;
   double General_Gamma_WM = 2.2;  ///< camera raw files
   double General_Gamma_48Bit = 2.2;
-  double General_Q_Factor = 1;  ///< resolution / screen ruling
+  double General_Q_Factor = 1;  ///< resolution / screen ruling, 1 to 2.5
   bool General_Reopen_BL = true;
   bool General_Open_GXT_Start = true;
   bool General_Launch_Viewer = false;

@@ -1,5 +1,7 @@
 #include "settings/preferences_document.h"
 
+#include <algorithm>
+
 #include "settings/xml_fields.h"
 
 namespace {
@@ -243,10 +245,11 @@ bool getPreferences(const XmlDocument& document, PreferencesRecord& preferences)
   checkChoice(preferences.Internal_CM_Type_Used, SelectiveKind::sixSectors, SelectiveKind::twelveSectors,
               usual.Internal_CM_Type_Used);
   checkChoice(preferences.CMS_Input_to_Internal, InputMatching::none, InputMatching::embeddedProfile,
-              usual.CMS_Input_to_Internal);
+              InputMatching::none);
   checkChoice(preferences.CMS_Internal_to_Monitor, MonitorMatching::none, MonitorMatching::host,
               usual.CMS_Internal_to_Monitor);
   checkChoice(preferences.CMS_Internal_to_Output, OutputColor::rgb, OutputColor::cmyk,
               usual.CMS_Internal_to_Output);
+  preferences.General_Q_Factor = std::clamp(preferences.General_Q_Factor, 1.0, 2.5);
   return true;
 }

@@ -196,7 +196,7 @@ std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std
   listLayout(XmlFields::readingFrom(document.root), isExport, layout);
   if (isExport) {
     forEachPicture(layout, [&](PrintPicture& picture) {
-      if (!picture.path.empty()) picture.path = joinPath(folder, picture.path);
+      if (!picture.path.empty()) picture.path = joinPath(folder, getFileNamePart(picture.path));
     });
   }
   return layout;

@@ -12,8 +12,8 @@
 struct RecordListing {
   std::int32_t lowestId = std::numeric_limits<std::int32_t>::min();
   std::optional<std::size_t> dataSize{};  ///< only records of this size
-  std::optional<std::int32_t>
-      secondGroupFrom{};                ///< records from this id on stand behind the others, after a line
+  /// Records from this id on stand behind the others, after a line.
+  std::optional<std::int32_t> secondGroupFrom{};
   std::vector<std::string> prefixes{};  ///< only names that begin with one of these, which isn't shown
   std::vector<std::string> excludedPrefixes{};
   bool isSorted = false;

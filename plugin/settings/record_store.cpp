@@ -28,7 +28,7 @@ bool isInRange(std::int32_t id, std::int32_t lowest, std::int32_t highest) {
   return (lowest == 0 || id >= lowest) && (highest == 0 || id <= highest);
 }
 
-/// One version of the file, which can be read even after a newer one has taken its place.
+/// The file as it was when it was opened: newer versions take its place but don't change it.
 class OpenFile {
  public:
   OpenFile() = default;
@@ -65,9 +65,10 @@ struct TaggedRecordFile::Entry {
   bool used = false;
   RecordType type = "????";
   std::int32_t id = 0;
-  std::int64_t offset = 0;                                ///< records stand in the order of their offsets
-  std::int64_t size = 0;                                  ///< with the name
-  std::shared_ptr<const std::vector<std::byte>> unsaved;  ///< name and data that `Store::file` doesn't have
+  std::int64_t offset = 0;  ///< records stand in the order of their offsets
+  std::int64_t size = 0;    ///< with the name
+  /// Name and data; nothing when they stand in `Store::file`.
+  std::shared_ptr<const std::vector<std::byte>> bytes;
 
   bool is(RecordType otherType, std::int32_t otherId) const {
     return used && type == otherType && id == otherId;
@@ -81,7 +82,7 @@ struct TaggedRecordFile::Store {
   explicit Store(const std::string& storePath) : path(storePath) {}
 
   bool load();
-  void readDirectory(std::int64_t fileSize);
+  void dropImpossibleRecords();
   bool read(const Entry& entry, std::int64_t start, std::span<std::byte> out) const;
   std::string readName(const Entry& entry) const;
   bool put(RecordType type, std::int32_t id, std::span<const std::byte> data, std::string_view name);
@@ -89,7 +90,6 @@ struct TaggedRecordFile::Store {
   bool write();
   bool writeRecords(NewFile& newFile);
   bool copyBytes(std::int64_t offset, std::int64_t end, NewFile& newFile);
-  void takeWrittenVersion();
 
   static std::vector<Entry*> inFileOrder(Directory& entries);
 
@@ -100,27 +100,18 @@ struct TaggedRecordFile::Store {
   bool isDamaged = false;
   bool isChanged = false;       ///< since it was last written
   std::vector<Directory> undo;  ///< the directory at the start of each open `Changes`
-
-  std::optional<Directory> written;  ///< directory of the version that is on its way to the disk
   BackgroundCommit commits;
 };
 
 bool TaggedRecordFile::Store::load() {
   file = OpenFile(path);
   if (!file.isOpen()) return false;
-  const std::int64_t size = file.size();
-  if (size >= directorySize) {
-    readDirectory(size);
-  } else {
-    isDamaged = size > 0;
+  if (file.size() < directorySize) {
+    isDamaged = file.size() > 0;
+    return true;
   }
-  return true;
-}
-
-/// Leaves out what can't be a record: entries that point outside the file or into another record.
-void TaggedRecordFile::Store::readDirectory(std::int64_t fileSize) {
   std::vector<std::byte> bytes(directorySize);
-  file.read(0, bytes);
+  if (!file.read(0, bytes)) return false;
   ByteReader reader(bytes);
   for (Entry& entry : directory) {
     entry.used = reader.u8() != 0;
@@ -130,6 +121,14 @@ void TaggedRecordFile::Store::readDirectory(std::int64_t fileSize) {
     entry.offset = reader.i32();
     entry.size = reader.i32();
   }
+  dropImpossibleRecords();
+  return true;
+}
+
+/// Frees entries that point outside the file or into another record. Of records that overlap, the one that
+/// ends first stays, so that a single wrong size doesn't cost all the records behind it.
+void TaggedRecordFile::Store::dropImpossibleRecords() {
+  const std::int64_t fileSize = file.size();
   std::int64_t end = directorySize;
   for (Entry* record : inFileOrder(directory)) {
     if (record->offset >= end && record->size >= std::int64_t(nameSize) && record->end() <= fileSize) {
@@ -146,13 +145,13 @@ std::vector<TaggedRecordFile::Entry*> TaggedRecordFile::Store::inFileOrder(Direc
   for (Entry& entry : entries) {
     if (entry.used) records.push_back(&entry);
   }
-  std::ranges::sort(records, {}, &Entry::offset);
+  std::ranges::stable_sort(records, {}, &Entry::end);
   return records;
 }
 
 bool TaggedRecordFile::Store::read(const Entry& entry, std::int64_t start, std::span<std::byte> out) const {
-  if (!entry.unsaved) return file.read(entry.offset + start, out);
-  std::ranges::copy(std::span(*entry.unsaved).subspan(static_cast<std::size_t>(start), out.size()),
+  if (!entry.bytes) return file.read(entry.offset + start, out);
+  std::ranges::copy(std::span(*entry.bytes).subspan(static_cast<std::size_t>(start), out.size()),
                     out.begin());
   return true;
 }
@@ -181,13 +180,11 @@ bool TaggedRecordFile::Store::put(RecordType type, std::int32_t id, std::span<co
   return true;
 }
 
-/// Writes a new file beside the old one and leaves it to the background to put it in place. Until that is
-/// done, and when it fails, the old file and what is in memory stay in use.
+/// Writes a new file beside the old one and leaves it to the background to put it in place.
 bool TaggedRecordFile::Store::write() {
   Directory newDirectory = directory;
   std::int64_t end = directorySize;
   for (Entry* record : inFileOrder(newDirectory)) {
-    record->unsaved.reset();
     record->offset = end;
     end = record->end();
   }
@@ -207,7 +204,6 @@ bool TaggedRecordFile::Store::write() {
   auto newFile = std::make_unique<NewFile>(path);
   if (!newFile->write(head.written()) || !writeRecords(*newFile)) return false;
   commits.start(std::move(newFile));
-  written = std::move(newDirectory);
   isChanged = false;
   return true;
 }
@@ -216,8 +212,8 @@ bool TaggedRecordFile::Store::write() {
 bool TaggedRecordFile::Store::writeRecords(NewFile& newFile) {
   std::int64_t start = 0, end = 0;
   for (const Entry* record : inFileOrder(directory)) {
-    if (record->unsaved) {
-      if (!copyBytes(start, end, newFile) || !newFile.write(*record->unsaved)) return false;
+    if (record->bytes) {
+      if (!copyBytes(start, end, newFile) || !newFile.write(*record->bytes)) return false;
       start = end = 0;
     } else if (record->offset == end) {
       end = record->end();
@@ -240,21 +236,6 @@ bool TaggedRecordFile::Store::copyBytes(std::int64_t offset, std::int64_t end, N
   return true;
 }
 
-/// Reads from the last version as soon as it is in place. One that failed is written again with the next
-/// change.
-void TaggedRecordFile::Store::takeWrittenVersion() {
-  const std::optional<bool> isInPlace = commits.result();
-  if (!written || !isInPlace) return;
-  OpenFile newest(path);
-  if (*isInPlace && newest.isOpen()) {
-    file = std::move(newest);
-    directory = std::move(*written);
-  } else {
-    isChanged = true;
-  }
-  written.reset();
-}
-
 TaggedRecordFile::TaggedRecordFile() = default;
 TaggedRecordFile::~TaggedRecordFile() = default;
 TaggedRecordFile::TaggedRecordFile(TaggedRecordFile&&) noexcept = default;
@@ -268,8 +249,7 @@ StoreStatus TaggedRecordFile::open(const std::string& path) {
   if (!store->lock.isHeld()) return holder_.empty() ? StoreStatus::unreadable : StoreStatus::inUse;
 
   const bool isNew = getFileSize(path).value_or(0) == 0;
-  if (!isNew && !store->load()) return StoreStatus::unreadable;
-  if (isNew && !store->write()) return StoreStatus::unreadable;
+  if (!(isNew ? store->write() : store->load())) return StoreStatus::unreadable;
   store_ = std::move(store);
   return StoreStatus::open;
 }
@@ -277,7 +257,7 @@ StoreStatus TaggedRecordFile::open(const std::string& path) {
 StoreStatus TaggedRecordFile::openForReading(const std::string& path) {
   close();
   auto store = std::make_unique<Store>(path);
-  if (!store->load() || store->isDamaged) return StoreStatus::unreadable;
+  if (!store->load()) return StoreStatus::unreadable;
   store_ = std::move(store);
   return StoreStatus::open;
 }
@@ -398,10 +378,7 @@ bool TaggedRecordFile::deleteIds(RecordType type, std::span<const std::int32_t> 
 }
 
 TaggedRecordFile::Changes::Changes(TaggedRecordFile& file) : store_(file.store_.get()) {
-  if (!store_) return;
-  // Never later, because the copies in `undo` refer to the file that is open now.
-  if (store_->undo.empty()) store_->takeWrittenVersion();
-  store_->undo.push_back(store_->directory);
+  if (store_) store_->undo.push_back(store_->directory);
 }
 
 TaggedRecordFile::Changes::~Changes() {
@@ -413,7 +390,8 @@ TaggedRecordFile::Changes::~Changes() {
 bool TaggedRecordFile::Changes::save() {
   if (!store_ || !store_->lock.isHeld()) return false;
   const bool isNested = store_->undo.size() > 1;
-  if (!isNested && store_->isChanged && !store_->write()) return false;
+  const bool isUnsaved = store_->isChanged || store_->commits.result() == false;
+  if (!isNested && isUnsaved && !store_->write()) return false;
   store_->undo.pop_back();
   store_ = nullptr;
   return true;

@@ -226,10 +226,11 @@ struct DamagedEntry {
 };
 
 TEST(DamagedRecordStore, losesNoSoundRecord) {
-  constexpr DamagedEntry damages[] = {{"before the records", 100, 68},      {"negative offset", -1, 68},
-                                      {"beyond the end", 20'069, 68},       {"too large", 20'068, 0x7FFFFFFF},
-                                      {"smaller than a name", 20'068, 63},  {"negative size", 20'068, -1},
-                                      {"inside another record", 20'004, 64}};
+  constexpr DamagedEntry damages[] = {
+      {"before the records", 100, 68},       {"negative offset", -1, 68},
+      {"beyond the end", 20'077, 68},        {"too large", 20'076, 0x7FFFFFFF},
+      {"smaller than a name", 20'076, 63},   {"negative size", 20'076, -1},
+      {"inside another record", 20'020, 64}, {"around another record", 20'000, 144}};
   for (const DamagedEntry& damage : damages) {
     ByteWriter contents;
     const auto putEntry = [&](int id, int offset, int size) {
@@ -239,9 +240,9 @@ TEST(DamagedRecordStore, losesNoSoundRecord) {
       contents.i32(offset);
       contents.i32(size);
     };
-    putEntry(1, 20'000, 68);
     putEntry(2, damage.offset, damage.size);
-    contents.zeros(directorySize - contents.size());
+    putEntry(1, 20'008, 68);
+    contents.zeros(directorySize + 8 - contents.size());
     contents.characters(std::string(64, 'n'));
     contents.characters("data");
     contents.zeros(68);
@@ -249,6 +250,8 @@ TEST(DamagedRecordStore, losesNoSoundRecord) {
     ASSERT_TRUE(writeFile(file.path(), contents.written()));
 
     TaggedRecordFile store;
+    ASSERT_EQ(store.openForReading(file.path()), StoreStatus::open);
+    EXPECT_EQ(store.readRecord("MASK", 1), bytesOf("data")) << damage.what;
     ASSERT_EQ(store.open(file.path()), StoreStatus::open);
     EXPECT_THAT(store.recordIds("MASK"), ElementsAre(1)) << damage.what;
     EXPECT_EQ(store.readRecord("MASK", 1), bytesOf("data"));

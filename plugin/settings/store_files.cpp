@@ -15,13 +15,13 @@ namespace {
 std::string modeLetters(const ScanMode& mode) {
   std::string letters;
   if (mode.option) {
-    letters = *mode.option > 0 ? std::to_string(*mode.option) : "O";
+    letters += *mode.option > 0 ? std::to_string(*mode.option) : "O";
   } else if (mode.kodachrome) {
-    letters = "K";
+    letters += 'K';
   } else if (mode.transparency) {
-    letters = "T";
+    letters += 'T';
   }
-  if (mode.negative) letters += mode.plainNegative ? "M" : "N";
+  if (mode.negative) letters += mode.plainNegative ? 'M' : 'N';
   return letters;
 }
 
@@ -50,19 +50,15 @@ void deletePreviewFile(const std::string& name) {
 }
 
 std::vector<ScanMode> allModes() {
+  std::vector<ScanMode> materials{{.transparency = false}, {.transparency = true}};
+  for (int option = 0; option <= 9; ++option) materials.push_back({.option = option});
   std::vector<ScanMode> modes;
-  for (int option = -1; option <= 9; ++option) {
-    ScanMode mode;
-    if (option >= 0) mode.option = option;
-    for (bool transparency : {false, true}) {
-      mode.transparency = transparency;
-      mode.negative = mode.plainNegative = false;
-      modes.push_back(mode);
-      mode.negative = true;
-      modes.push_back(mode);
-      mode.plainNegative = true;
-      modes.push_back(mode);
-    }
+  for (ScanMode mode : materials) {
+    modes.push_back(mode);
+    mode.negative = true;
+    modes.push_back(mode);
+    mode.plainNegative = true;
+    modes.push_back(mode);
   }
   return modes;
 }

@@ -33,6 +33,10 @@ bool isFinite(const DoubleRect& rect) {
          std::isfinite(rect.height);
 }
 
+bool isLength(double length) {
+  return length > 0 && std::isfinite(length);
+}
+
 int loadToolState(const TaggedRecordFile& store, RecordType type, std::uint8_t usual, std::uint8_t highest) {
   std::uint8_t state = usual;
   store.readRecord(type, firstId, state);
@@ -145,6 +149,20 @@ void saveRelativeZoomSize(TaggedRecordFile& appStore, bool swapsAxes, int previe
   appStore.writeRecord("rZSz", firstId, size, "Relative Zoom Size");
 }
 
+std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore) {
+  const auto ids = deviceStore.recordIds("PvOt");
+  PreviewOrientation orientation;
+  const bool isStored = !ids.empty() && deviceStore.readRecord("PvOt", ids.front(), orientation);
+  if (!isStored || !isValidOrientation(orientation)) return std::nullopt;
+  return orientation;
+}
+
+bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation) {
+  TaggedRecordFile::Changes changes(deviceStore);
+  deviceStore.deleteRecordsInIdRange("PvOt");
+  return deviceStore.writeRecord("PvOt", firstId, orientation, "pPreviewOrientation") && changes.save();
+}
+
 std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, const ScanMode& mode) {
   PreviewBoxRecord record;
   const bool isStored = deviceStore.readRecord("PvBx", previewBoxRecordId(mode), record);
@@ -167,6 +185,8 @@ bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameter
 std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& deviceStore) {
   PreviewParameters parameters;
   if (!deviceStore.readRecord("PSPa", firstId, parameters)) return std::nullopt;
+  const bool hasSize = isLength(parameters.imageWidth) && isLength(parameters.imageHeight);
+  if (!hasSize || parameters.frame.version != FrameSettings::currentVersion) return std::nullopt;
   repairFrame(parameters.frame);
   return parameters;
 }

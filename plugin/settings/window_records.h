@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "imaging/orientation.h"
 #include "platform/geometry.h"
 #include "settings/frame_settings.h"
 #include "settings/record_store.h"
@@ -63,6 +64,11 @@ void deleteZoomInfo(TaggedRecordFile& appStore, bool swapsAxes);
 /// The size of the preview relative to the zoomed view.
 float loadRelativeZoomSize(const TaggedRecordFile& appStore);
 void saveRelativeZoomSize(TaggedRecordFile& appStore, bool swapsAxes, int previewWidth, int previewHeight);
+
+/// How the preview is mirrored and turned. Nothing without a valid record: a picture's own orientation counts
+/// then.
+std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore);
+bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation);
 
 std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, const ScanMode& mode);
 bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode, const DoubleRect& box, bool isShown);

@@ -76,9 +76,20 @@ TEST_F(WindowRecords, keepTheView) {
   EXPECT_THAT(store.recordIds("PvBx"), ElementsAre(179));
   EXPECT_EQ(loadPreviewBox(store, negative), (DoubleRect{1, 2, 3, 4}));
 
+  EXPECT_EQ(loadPreviewOrientation(store), std::nullopt);
+  const PreviewOrientation turned{1, 0, 1, 3}, impossible{1, 0, 0, 4};
+  EXPECT_TRUE(store.writeRecord("PvOt", 200, impossible, ""));
+  EXPECT_EQ(loadPreviewOrientation(store), std::nullopt);
+  EXPECT_TRUE(savePreviewOrientation(store, turned));
+  EXPECT_THAT(store.recordIds("PvOt"), ElementsAre(128));
+  EXPECT_EQ(loadPreviewOrientation(store), turned);
+
   PreviewParameters parameters;
   setDefaultFrameSettings(parameters.frame, {}, {}, false);
   parameters.frame.colorLayers.count = 99;
+  EXPECT_TRUE(savePreviewParameters(store, parameters));
+  EXPECT_FALSE(loadPreviewParameters(store)) << "there was no picture";
+  parameters.imageWidth = parameters.imageHeight = 4;
   EXPECT_TRUE(savePreviewParameters(store, parameters));
   ASSERT_TRUE(loadPreviewParameters(store));
   EXPECT_EQ(loadPreviewParameters(store)->frame.colorLayers.count, 4);

@@ -24,7 +24,9 @@ std::string encodeXmlText(std::string_view text) {
   std::string encoded;
   for (std::size_t i = 0; i < text.size(); ++i) {
     const bool isAtEnd = i == 0 || i + 1 == text.size();
-    if (encodedCharacters.find(text[i]) == text.npos && !(isAtEnd && isBlank(text[i]))) {
+    const bool isEncoded =
+        encodedCharacters.find(text[i]) != text.npos || (isAtEnd && blanks.find(text[i]) != text.npos);
+    if (!isEncoded) {
       encoded += text[i];
       continue;
     }

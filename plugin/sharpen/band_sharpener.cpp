@@ -22,16 +22,18 @@ int BandSharpener<Sample>::sharpenBand(ImageView<const Sample> band, ImageView<S
 
 template <class Sample>
 void BandSharpener<Sample>::finishRow(int y, std::span<Sample> out) const {
+  using enum SharpenSettings::Kind;
   const Sample* row = window_.row(y);
-  if (settings_.kind == SharpenSettings::Kind::none || !window_.isInside(y)) {
+  const bool keepsRow =
+      settings_.kind == none || (settings_.kind == grainRemoval && color_ == BandColor::lab);
+  if (keepsRow || !window_.isInside(y)) {
     std::copy_n(row, out.size(), out.data());
     return;
   }
   RowsAround<Sample> rows;
   for (int i = 0; i < 7; ++i) rows[i] = window_.row(y - 3 + i);
   const int channels = color_ == BandColor::rgb ? 3 : 1;
-  const auto filter =
-      settings_.kind == SharpenSettings::Kind::unsharpMask ? sharpenRow<Sample> : removeGrain<Sample>;
+  const auto filter = settings_.kind == unsharpMask ? sharpenRow<Sample> : removeGrain<Sample>;
   filter(rows, width_, channels, settings_, out.data());
   const std::size_t done = std::size_t(width_) * channels;
   std::copy(row + done, row + out.size(), out.begin() + done);

@@ -7,7 +7,7 @@
 enum class BandColor {
   grey,
   rgb,
-  lab  ///< only the lightness is sharpened
+  lab  ///< only the lightness is sharpened, and grain stays
 };
 
 /// Sharpens a picture, or takes its grain out, while it arrives in bands of any height. Rows are line-planar.

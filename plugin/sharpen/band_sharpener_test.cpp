@@ -177,6 +177,7 @@ TEST(BandSharpener, SharpensOnlyTheLightnessOfLab) {
   EXPECT_FALSE(std::ranges::equal(result.view.plane(10, 0), source.view.plane(10, 0)));
   EXPECT_TRUE(std::ranges::equal(result.view.plane(10, 1), source.view.plane(10, 1)));
   EXPECT_TRUE(std::ranges::equal(result.view.plane(10, 2), source.view.plane(10, 2)));
+  EXPECT_EQ(sharpened(source, grainRemoval(15, 50), everything, BandColor::lab).samples, source.samples);
 }
 
 /// A column of 0 and 12 in turn with a bright half behind it.

@@ -16,17 +16,22 @@ std::array<double, 4> cubicWeights(double s) {
           -1.5 * s * s * s + 2 * s * s + 0.5 * s, 0.5 * s * s * s - 0.5 * s * s};
 }
 
+/// An odd last row or column is left out, unless it is the only one.
+int halfOf(int length) {
+  return std::max(length / 2, 1);
+}
+
 /// Averages squares of four pixels of two rows.
 template <class Sample>
 void halveRows(std::span<const Sample> upper, std::span<const Sample> lower, int width,
                std::span<Sample> out) {
-  const int half = width / 2;
+  const int half = halfOf(width), right = width > 1 ? 1 : 0;
   for (std::size_t plane = 0; plane * half < out.size(); ++plane) {
     const Sample *above = upper.data() + plane * width, *below = lower.data() + plane * width;
     Sample* target = out.data() + plane * half;
     for (int x = 0; x < half; ++x)
-      target[x] =
-          static_cast<Sample>((above[2 * x] + above[2 * x + 1] + below[2 * x] + below[2 * x + 1]) >> 2);
+      target[x] = static_cast<Sample>(
+          (above[2 * x] + above[2 * x + right] + below[2 * x] + below[2 * x + right]) >> 2);
   }
 }
 
@@ -86,15 +91,19 @@ void DescreenReader<Sample>::readLines(int end) {
     const int wanted = 2 * (end - firstLine_ - int(lines_.size())) + 2;
     std::vector<Sample> rows(rowSamples * std::size_t(kept + wanted));
     std::ranges::copy(unread_, rows.begin());
-    const int read = source_({rows.data() + kept * rowSamples, wanted, sourceSize_.width, channels_});
-    sourceEnded_ = read <= 0;
-    addRows({rows.data(), kept + std::max(read, 0), sourceSize_.width, channels_});
+    int read = std::max(0, source_({rows.data() + kept * rowSamples, wanted, sourceSize_.width, channels_}));
+    sourceEnded_ = read == 0;
+    if (sourceEnded_ && kept == 1 && lines_.empty() && halved_.empty()) {  // the picture's only row
+      std::copy_n(rows.begin(), rowSamples, rows.begin() + std::ptrdiff_t(rowSamples));
+      read = 1;
+    }
+    addRows({rows.data(), kept + read, sourceSize_.width, channels_});
   }
 }
 
 template <class Sample>
 void DescreenReader<Sample>::addRows(ImageView<const Sample> rows) {
-  const int width = sourceSize_.width / 2;
+  const int width = halfOf(sourceSize_.width);
   const std::size_t lineSamples = std::size_t(width) * channels_;
   const int waiting = halved_.empty() ? 0 : 1, halvedRows = rows.rows / 2;
   std::vector<Sample> halved = std::move(halved_);

@@ -18,7 +18,6 @@ class DescreenReader {
     int width = 0, height = 0;
   };
 
-  /// The source has at least two rows and columns.
   DescreenReader(RowSource source, Size sourceSize, Size outputSize, int channels);
 
   /// Writes the next output rows and returns their number. It is smaller than that of `output` only at the

@@ -25,6 +25,12 @@ std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> l
   return modes;
 }
 
+bool isAutoSharpening(EblFilterMode mode) {
+  using enum EblFilterMode;
+  return (mode >= autoSharpenLess && mode <= autoSharpenMore) ||
+         (mode >= autoSharpenLess2 && mode <= autoSharpenMore3);
+}
+
 void pickFilterMode(FrameSettings& frame, EblFilterMode mode) {
   using enum EblFilterMode;
   const bool keepsMode = (mode == descreen && frame.filterMode == descreenAndUnsharpMask) ||
@@ -48,16 +54,16 @@ void pickFilterMode(FrameSettings& frame, EblFilterMode mode) {
 
 void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,
                                  double resolutionCorrection) {
-  if (table.empty()) return;
+  if (table.empty() || !isAutoSharpening(frame.filterMode)) return;
   const double scale = std::abs(frame.scaleX + frame.scaleY) / 2;
-  const int wanted = int(scale * frame.resolution / 100 * resolutionCorrection);
+  const double wanted = std::trunc(scale * frame.resolution / 100 * resolutionCorrection);
   const auto above = std::ranges::find_if(
       table, [=](const SharpeningTableEntry& entry) { return entry.resolution >= wanted; });
   const SharpeningTableEntry& upper = above == table.end() ? table.back() : *above;
   const SharpeningTableEntry& lower = above == table.begin() || above == table.end() ? upper : *(above - 1);
 
   const int distance = upper.resolution - lower.resolution;
-  const double share = distance > 0 ? double(upper.resolution - wanted) / distance : 0;
+  const double share = distance > 0 ? (upper.resolution - wanted) / distance : 0;
   const auto between = [&](int SharpeningTableEntry::*value) {
     return share * lower.*value + (1 - share) * upper.*value;
   };
@@ -112,7 +118,7 @@ int clampScreenFrequency(int frequency, const ScreenFrequencyRange& range) {
   const double longSide = std::max(range.width, range.height);
   if (range.resolutions.empty() || longSide <= 0) return frequency;
   std::size_t finest = range.resolutions.size() - 1;
-  while (finest > 0 && range.resolutions[finest] >= int(32000 / longSide)) --finest;
+  while (finest > 0 && range.resolutions[finest] >= std::floor(32000 / longSide)) --finest;
   const int highest =
       std::min(range.resolutions[finest] / 2, range.pictureResolution * range.highestScale / 200);
   const int lowest = (range.lowestScale * range.resolutions.front() + 99) / 100;

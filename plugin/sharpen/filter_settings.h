@@ -16,6 +16,8 @@ struct AutoSharpenLevels {
 
 /// The modes to choose from, in the order of the menu.
 std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> levels, bool descreening);
+/// One of the modes that take strength and radius from the source.
+bool isAutoSharpening(EblFilterMode mode);
 /// Gives the frame a mode that was picked from the menu, with the switches that belong to it.
 void pickFilterMode(FrameSettings& frame, EblFilterMode mode);
 
@@ -24,8 +26,8 @@ struct SharpeningTableEntry {
   int resolution = 0, radius = 0, strength = 0;
 };
 
-/// Strength and radius class of the automatic modes, from the source's table for the frame's mode, which
-/// rises by resolution. `resolutionCorrection` is the picture's own factor, where it has one.
+/// Gives a frame with automatic sharpening its strength and radius class, from the source's table for its
+/// mode, which rises by resolution. `resolutionCorrection` is the picture's own factor, where it has one.
 void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,
                                  double resolutionCorrection = 1);
 

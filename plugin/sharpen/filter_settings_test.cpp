@@ -34,6 +34,7 @@ TEST(DeviceSharpening, LiesBetweenTheEntriesOfTheTable) {
   const std::array<SharpeningTableEntry, 3> table{{{300, 3, 40}, {600, 4, 100}, {1200, 8, 200}}};
   const auto strengthAndClass = [&](int resolution, float scale = 100) {
     FrameSettings frame;
+    frame.filterMode = autoSharpenLess2;
     frame.resolution = std::int16_t(resolution);
     frame.scaleX = frame.scaleY = scale;
     interpolateDeviceSharpening(frame, table);
@@ -44,6 +45,12 @@ TEST(DeviceSharpening, LiesBetweenTheEntriesOfTheTable) {
   EXPECT_EQ(strengthAndClass(600), std::pair(100, 1));
   EXPECT_EQ(strengthAndClass(300, 300), std::pair(150, 2));
   EXPECT_EQ(strengthAndClass(2400), std::pair(200, 2));
+
+  FrameSettings own;
+  own.filterMode = unsharpMask;
+  own.usmStrength = 70;
+  interpolateDeviceSharpening(own, table);
+  EXPECT_EQ(own.usmStrength, 70) << "the user's own mask";
 }
 
 TEST(Descreening, ChoosesItsResolution) {

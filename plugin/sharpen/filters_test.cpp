@@ -172,6 +172,12 @@ TEST(DescreenReader, AveragesTheScreenAway) {
     for (int x = 0; x < 64; ++x) screen.view.row(y)[x] = (x / 2 + y / 2) % 2 == 0 ? 200 : 100;
   EXPECT_THAT(descreened(screen, 20, 20, 1000), Each(150));
   EXPECT_THAT(descreened(screen, 50, 50, 1000), Each(150)) << "enlarged from half the size";
+
+  for (const auto& [width, height] : {std::pair(1, 1), std::pair(5, 1), std::pair(1, 5)}) {
+    TestPicture<std::uint8_t> tiny(width, height, 3);
+    std::ranges::fill(tiny.samples, std::uint8_t(90));
+    EXPECT_THAT(descreened(tiny, width, height, 1), Each(90)) << width << " x " << height;
+  }
 }
 
 TEST(DescreenReader, GivesTheSameForBandsOfAnyHeight) {

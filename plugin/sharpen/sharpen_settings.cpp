@@ -1,25 +1,15 @@
 #include "sharpen/sharpen_settings.h"
 
+#include "sharpen/filter_settings.h"
+
 namespace {
 
 SharpenSettings::Kind kindOf(EblFilterMode mode) {
-  switch (mode) {
-    case EblFilterMode::unsharpMask:
-    case EblFilterMode::descreenAndUnsharpMask:
-    case EblFilterMode::autoSharpenLess:
-    case EblFilterMode::autoSharpen:
-    case EblFilterMode::autoSharpenMore:
-    case EblFilterMode::autoSharpenLess2:
-    case EblFilterMode::autoSharpenLess3:
-    case EblFilterMode::autoSharpenMore2:
-    case EblFilterMode::autoSharpenMore3:
-      return SharpenSettings::Kind::unsharpMask;
-    case EblFilterMode::tolx:
-    case EblFilterMode::tolxAndUnsharpMask:
-      return SharpenSettings::Kind::grainRemoval;
-    default:
-      return SharpenSettings::Kind::none;
-  }
+  using enum EblFilterMode;
+  if (mode == tolx || mode == tolxAndUnsharpMask) return SharpenSettings::Kind::grainRemoval;
+  if (mode == unsharpMask || mode == descreenAndUnsharpMask || isAutoSharpening(mode))
+    return SharpenSettings::Kind::unsharpMask;
+  return SharpenSettings::Kind::none;
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "settings/preferences.h"
 
 /// The preference that holds the gamma for film, for camera raw files or for everything else.
@@ -8,8 +10,9 @@ inline double PreferencesRecord::*activeGammaOf(bool isTransparent, bool isCamer
   return isCameraRaw ? &PreferencesRecord::General_Gamma_WM : &PreferencesRecord::General_Gamma_R;
 }
 
+/// Within 0.4 to 3, as the options allow, whatever the preferences hold.
 inline double getActiveGamma(const PreferencesRecord& preferences, bool isTransparent, bool isCameraRaw) {
-  return preferences.*activeGammaOf(isTransparent, isCameraRaw);
+  return std::clamp(preferences.*activeGammaOf(isTransparent, isCameraRaw), 0.4, 3.0);
 }
 
 inline void setActiveGamma(PreferencesRecord& preferences, bool isTransparent, bool isCameraRaw,

@@ -107,7 +107,7 @@ CurvePoint adjustCurvePoint(int index, CurvePoint stored, const ChannelCurveBloc
   const Adjustment change = adjustmentOf(index, block);
   const double output =
       (1 + change.contrast / 100.0) * (stored.output - 128) + block.brightness + 128 + change.outputShift;
-  return {stored.input + change.inputShift, std::clamp(int(output), 0, 255)};
+  return {stored.input + change.inputShift, int(std::clamp(output, 0.0, 255.0))};
 }
 
 CurvePoint adjustedCurvePoint(int index, const ChannelCurveBlock& block) {

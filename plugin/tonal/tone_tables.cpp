@@ -23,10 +23,9 @@ int colorOf(int channel) {
 
 /// Draws a line over the entries `first` to `last`; its ends lie at `x0` and `x1`.
 void drawLine(Table& table, int first, int last, double x0, double y0, double x1, double y1) {
-  const double slope = (y1 - y0) / (x1 - x0);
   const double top = double(table.size() - 1);
   for (int i = first; i <= last; ++i)
-    table[i] = std::uint16_t(std::clamp(y0 + (i - x0) * slope + 0.5, 0.0, top));
+    table[i] = std::uint16_t(std::clamp(y0 + (i - x0) * (y1 - y0) / (x1 - x0) + 0.5, 0.0, top));
 }
 
 /// The levels of a tone block on the scale of a table.
@@ -114,6 +113,15 @@ Table buildCurve(int channel, const FrameSettings& frame, const ToneConditions& 
   return table;
 }
 
+/// What comes before the tone curve: the picture file's own curve or the gamma.
+Table buildSourceTable(int channel, const FrameSettings& frame, const ToneConditions& conditions) {
+  if (!conditions.negative && conditions.transferTable) {
+    Table own(fullLevels);
+    if (conditions.transferTable(own, colorOf(channel))) return own;
+  }
+  return buildToneGammaTable(fullLevels, channel, frame, conditions);
+}
+
 /// Where the film's picture begins and ends in a table whose last entry is `last`.
 std::pair<double, double> filmRange(int channel, int last, const FrameSettings& frame,
                                     const ToneConditions& conditions) {
@@ -127,13 +135,10 @@ std::pair<double, double> filmRange(int channel, int last, const FrameSettings& 
   return {place(standard.low, gamma), place(standard.high, gamma)};
 }
 
-}  // namespace
-
-std::vector<std::uint16_t> buildCalibrationToneTable(int count, int maximum, int channel,
-                                                     const ToneConditions& conditions) {
+/// A channel's grey-step curve.
+Table buildCalibrationToneTable(int count, int channel, const ToneConditions& conditions) {
   std::vector<DoublePoint> points;
-  if (conditions.greyStepCurvePoints)
-    points = conditions.greyStepCurvePoints(count, maximum, colorOf(channel));
+  if (conditions.greyStepCurvePoints) points = conditions.greyStepCurvePoints(count, count, colorOf(channel));
   if (points.size() < 2) throw DataError("the calibration has no grey steps");
   Table table(count);
   for (std::size_t k = 1; k < points.size(); ++k) {
@@ -141,20 +146,14 @@ std::vector<std::uint16_t> buildCalibrationToneTable(int count, int maximum, int
     const double slope = (to.y - from.y) / (to.x - from.x);
     const double start = to.y - slope * to.x;
     for (int i = std::max(0, int(std::ceil(from.x))); i < to.x && i < count; ++i)
-      table[i] = std::uint16_t(std::clamp(i * slope + start + 0.5, 0.0, maximum - 1.0));
+      table[i] = std::uint16_t(std::clamp(i * slope + start + 0.5, 0.0, count - 1.0));
   }
   return table;
 }
 
-std::vector<std::uint16_t> buildComposedGammaTable(int count, int channel, const ToneConditions& conditions) {
-  Table table = conditions.gamma.table(count);
-  const Table calibration = buildCalibrationToneTable(count, count, channel, conditions);
-  for (std::uint16_t& level : table) level = calibration[level];
-  return table;
-}
-
-std::vector<std::uint16_t> buildNegativeToneTable(int count, int channel, const FrameSettings& frame,
-                                                  const ToneConditions& conditions) {
+/// The falling table that turns a channel of a negative into a positive.
+Table buildNegativeToneTable(int count, int channel, const FrameSettings& frame,
+                             const ToneConditions& conditions) {
   const int end = count - 1;
   const auto [from, to] = filmRange(channel, end, frame, conditions);
   const bool usesFilmCurve = conditions.highBitSource && conditions.buildFilmCurve;
@@ -190,6 +189,15 @@ std::vector<std::uint16_t> buildNegativeToneTable(int count, int channel, const 
   return table;
 }
 
+}  // namespace
+
+std::vector<std::uint16_t> buildComposedGammaTable(int count, int channel, const ToneConditions& conditions) {
+  Table table = conditions.gamma.table(count);
+  const Table calibration = buildCalibrationToneTable(count, channel, conditions);
+  for (std::uint16_t& level : table) level = calibration[level];
+  return table;
+}
+
 std::vector<std::uint16_t> buildToneGammaTable(int count, int channel, const FrameSettings& frame,
                                                const ToneConditions& conditions) {
   if (!conditions.negative || !conditions.invertNegative) {
@@ -198,7 +206,7 @@ std::vector<std::uint16_t> buildToneGammaTable(int count, int channel, const Fra
   }
   Table inversion = buildNegativeToneTable(count, channel, frame, conditions);
   if (!conditions.calibrated) return inversion;
-  Table table = buildCalibrationToneTable(count, count, channel, conditions);
+  Table table = buildCalibrationToneTable(count, channel, conditions);
   for (std::uint16_t& level : table) level = inversion[level];
   return table;
 }
@@ -231,9 +239,7 @@ std::vector<std::uint8_t> sampleCurveBlock8(const ChannelCurveBlock& block, int 
 std::vector<std::uint16_t> buildToneCurve16(int channel, const FrameSettings& frame,
                                             const ToneConditions& conditions, int length) {
   const Table curve = buildCurve(channel, frame, conditions, fullLevels);
-  Table gamma(fullLevels, 0);
-  if (conditions.negative || !conditions.transferTable || !conditions.transferTable(gamma, colorOf(channel)))
-    gamma = buildToneGammaTable(fullLevels, channel, frame, conditions);
+  Table gamma = buildSourceTable(channel, frame, conditions);
   if (conditions.cameraRawDevelopment && conditions.applyCameraGammaAdjust)
     conditions.applyCameraGammaAdjust(gamma);
 

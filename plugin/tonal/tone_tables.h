@@ -29,8 +29,8 @@ struct ToneConditions {
   std::function<std::vector<DoublePoint>(int count, int range, int color)> greyStepCurvePoints;
   /// Fills the table with the picture file's own curve, false when it has none.
   std::function<bool(Table table, int color)> transferTable;
-  /// Fills the entries from `x0` to `x1` with the film curve, running from `y0` to `y1`; `gamma` 0 means
-  /// none.
+  /// Fills the entries from `x0` to `x1` with the film curve, or a line without one, from `y0` to `y1`;
+  /// `gamma` 0 means none.
   std::function<void(Table table, double x0, double x1, double y0, double y1, int channel,
                      const FrameSettings& frame, double gamma)>
       buildFilmCurve;
@@ -41,19 +41,14 @@ struct ToneConditions {
   std::function<void(Table table)> applyCameraGammaAdjust;
 };
 
-// Channels are 0 for the master curve, 1 to 3 for red, green and blue.
+// Channels are 0 for the master curve, 1 to 3 for red, green and blue. A table that needs the calibration
+// throws `DataError` when that has no grey steps.
 
-/// A channel's grey-step curve with values below `maximum`. Throws `DataError` when the calibration has none.
-std::vector<std::uint16_t> buildCalibrationToneTable(int count, int maximum, int channel,
-                                                     const ToneConditions& conditions);
-/// The gamma table followed by the channel's grey-step curve.
-std::vector<std::uint16_t> buildComposedGammaTable(int count, int channel, const ToneConditions& conditions);
-/// The falling table that turns a channel of a negative into a positive.
-std::vector<std::uint16_t> buildNegativeToneTable(int count, int channel, const FrameSettings& frame,
-                                                  const ToneConditions& conditions);
-/// The table that comes before the tone curve: gamma, calibration and inversion, as the conditions ask.
-std::vector<std::uint16_t> buildToneGammaTable(int count, int channel, const FrameSettings& frame,
-                                               const ToneConditions& conditions);
+/// Gamma and tone curve in one table of `length` entries for samples of 0 to 65,535.
+std::vector<std::uint16_t> buildToneCurve16(int channel, const FrameSettings& frame,
+                                            const ToneConditions& conditions, int length = 65536);
+std::vector<std::uint8_t> buildToneCurve8(int channel, const FrameSettings& frame,
+                                          const ToneConditions& conditions, int length = 65536);
 
 /// The tone curve alone, 256 entries, for pictures that are already encoded with the gamma.
 std::vector<std::uint8_t> buildGradationTable(int channel, const FrameSettings& frame,
@@ -63,8 +58,8 @@ std::vector<std::uint8_t> buildGradationTableNoFixpoints(int channel, const Fram
 /// The curve through the seven points of a block, as the dialogs draw it.
 std::vector<std::uint8_t> sampleCurveBlock8(const ChannelCurveBlock& block, int length);
 
-/// Gamma and tone curve in one table of `length` entries for samples of 0 to 65,535.
-std::vector<std::uint16_t> buildToneCurve16(int channel, const FrameSettings& frame,
-                                            const ToneConditions& conditions, int length = 65536);
-std::vector<std::uint8_t> buildToneCurve8(int channel, const FrameSettings& frame,
-                                          const ToneConditions& conditions, int length = 65536);
+/// The table that comes before the tone curve: gamma, calibration and inversion, as the conditions ask.
+std::vector<std::uint16_t> buildToneGammaTable(int count, int channel, const FrameSettings& frame,
+                                               const ToneConditions& conditions);
+/// The gamma table followed by the channel's grey-step curve.
+std::vector<std::uint16_t> buildComposedGammaTable(int count, int channel, const ToneConditions& conditions);

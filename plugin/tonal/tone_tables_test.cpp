@@ -98,6 +98,11 @@ TEST(ToneCurve, RisesAndFallsToTheCompressionRange) {
   table = buildGradationTable(1, frame, conditions);
   EXPECT_EQ(table[209], 244);
   EXPECT_THAT(std::span(table).subspan(210), Each(245));
+
+  block.shadow = 22;
+  block.outputMin = 15;
+  block.compressionMin = 0;
+  EXPECT_EQ(buildGradationTable(1, frame, conditions)[11], 8) << "half a level is rounded up";
 }
 
 TEST(ToneCurve, IsTheSameForBothDepths) {

@@ -79,6 +79,16 @@ static void openGradationDialog() {
   dialog.runModal();
 }
 
+static Node colorTable() {
+  Nodes rows = {row({space(), label("Rot"), label("Grün"), label("Blau")})};
+  for (int line = 0; const char* color : {"Rot:", "Grün:", "Blau:"}) {
+    int id = 60 + 3 * line++;
+    rows.push_back(
+        row({label(color), number(id, -200, 200), number(id + 1, -200, 200), number(id + 2, -200, 200)}));
+  }
+  return table(rows);
+}
+
 static Node allControls() {
   return column({tabs(
       1265,
@@ -94,6 +104,11 @@ static Node allControls() {
             {row({column({label("Einträge:"), list(20, {"Überlappend", "Größe", "Maßstab", "Auflösung"})}),
                   column({label("Ordner:"), tree(21, {"Name", "Bilder"})})}),
              row({button(22, "Löschen"), button(23, "Umbenennen..."), space()})}),
+       page("Werte",
+            {tabBar(50, {"Layer 1", "Layer 2"}), row({colorTable(), space()}),
+             group("Größe",
+                   {row({radio(51, "lange Seite"), number(52, 0.1, 999.9, 1), unitButton(53, "cm")}),
+                    row({radio(54, "feste Auflösung"), number(55, 10, 1200), unitButton(56, "dpi")})})}),
        page("Texte",
             {headline(40, "Neue Zoom-Funktionen vorhanden!"),
              paragraph(41,
@@ -114,9 +129,7 @@ static void openControls(int page) {
 }
 
 std::vector<Exhibit> dialogExhibits() {
-  return {{"sharpen", openSharpenDialog},
-          {"gradation", openGradationDialog},
-          {"choices", [] { openControls(0); }},
-          {"lists", [] { openControls(1); }},
-          {"texts", [] { openControls(2); }}};
+  return {{"sharpen", openSharpenDialog},       {"gradation", openGradationDialog},
+          {"choices", [] { openControls(0); }}, {"lists", [] { openControls(1); }},
+          {"values", [] { openControls(2); }},  {"texts", [] { openControls(3); }}};
 }

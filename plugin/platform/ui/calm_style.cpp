@@ -1,5 +1,6 @@
 #include "platform/ui/calm_style.h"
 
+#include <QAbstractScrollArea>
 #include <QComboBox>
 #include <QPainter>
 #include <QProxyStyle>
@@ -31,6 +32,8 @@ class CalmStyle : public QProxyStyle {
   QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                        const QWidget* widget) const override;
   QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override;
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* returnData) const override;
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
 };
 
@@ -81,6 +84,10 @@ void drawButton(const QStyleOption& option, QPainter& painter) {
     bool isHovered = option.state & QStyle::State_MouseOver;
     QColor fill = isPressed ? accent.darker(115) : isHovered ? accent.lighter(108) : accent;
     drawBox(painter, option.rect, fill, Qt::NoPen);
+    bool isReachedByKey =
+        (option.state & QStyle::State_HasFocus) && (option.state & QStyle::State_KeyboardFocusChange);
+    if (isReachedByKey)
+      drawBox(painter, option.rect.adjusted(2, 2, -2, -2), Qt::NoBrush, QPen(Qt::white, 1), 3);
   } else {
     drawBox(painter, option.rect, buttonFill(option), borderPen(option));
   }
@@ -245,8 +252,17 @@ QRect scrollBarPart(const QStyleOptionSlider& bar, QStyle::SubControl part) {
   }
 }
 
-void drawScrollBar(const QStyleOptionSlider& bar, QPainter& painter) {
-  painter.fillRect(bar.rect, bar.palette.base());
+/// The track has the colour of what it scrolls.
+QBrush trackBrush(const QStyleOptionSlider& bar, const QWidget* widget) {
+  for (; widget; widget = widget->parentWidget()) {
+    if (auto* area = qobject_cast<const QAbstractScrollArea*>(widget))
+      return bar.palette.brush(area->viewport()->backgroundRole());
+  }
+  return bar.palette.window();
+}
+
+void drawScrollBar(const QStyleOptionSlider& bar, QPainter& painter, const QWidget* widget) {
+  painter.fillRect(bar.rect, trackBrush(bar, widget));
   if (bar.maximum == bar.minimum) return;
   QRect thumb = scrollBarPart(bar, QStyle::SC_ScrollBarSlider).adjusted(3, 3, -3, -3);
   bool isHeld = bar.activeSubControls & QStyle::SC_ScrollBarSlider;
@@ -259,7 +275,7 @@ void CalmStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
   if (auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option); slider && control == CC_Slider) {
     drawSlider(*slider, part(SC_SliderGroove), part(SC_SliderHandle), *painter);
   } else if (slider && control == CC_ScrollBar) {
-    drawScrollBar(*slider, *painter);
+    drawScrollBar(*slider, *painter, widget);
   } else if (auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
     drawComboBox(*combo, part(SC_ComboBoxArrow), *painter);
   } else if (control == CC_GroupBox) {
@@ -309,8 +325,15 @@ QSize CalmStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
   QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
   int lineHeight = option ? option->fontMetrics.height() : 0;
   switch (type) {
-    case CT_PushButton:
+    case CT_PushButton: {
+      auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+      if (button && button->text == "...") return {contents.width() + 24, lineHeight + 12};
       return QSize(size.width() + 12, size.height()).expandedTo({lineHeight * 6, lineHeight + 12});
+    }
+    case CT_ToolButton: {
+      auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
+      return button && button->icon.isNull() ? QSize(contents.width(), lineHeight + 6) : size;
+    }
     case CT_ComboBox:
       return QSize(size.width() + 12, lineHeight + 10);
     case CT_LineEdit:
@@ -338,8 +361,15 @@ QRect CalmStyle::subControlRect(ComplexControl control, const QStyleOptionComple
 }
 
 QRect CalmStyle::subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const {
+  if (element == SE_TabWidgetTabContents) element = SE_TabWidgetTabPane;  // there is no frame around it
   QRect rect = QProxyStyle::subElementRect(element, option, widget);
   return element == SE_LineEditContents ? rect.adjusted(2, 0, -2, 0) : rect;
+}
+
+int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                         QStyleHintReturn* returnData) const {
+  if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+  return QProxyStyle::styleHint(hint, option, widget, returnData);
 }
 
 /// The pictures of the file dialogs.

@@ -5,6 +5,8 @@
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QLineEdit>
+#include <QListView>
 #include <QTreeView>
 #include <algorithm>
 
@@ -86,6 +88,9 @@ class FileDialog : public QFileDialog {
   }
 
   std::vector<std::string> run() {
+    // Qt makes room for the first place only.
+    if (auto* places = findChild<QListView*>("sidebar"))
+      places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
     std::vector<std::string> paths;
     if (exec() == Accepted) {
       for (const QString& path : selectedFiles()) paths.push_back(path.toStdString());
@@ -96,7 +101,8 @@ class FileDialog : public QFileDialog {
  protected:
   void accept() override {
     QString name = selectedFiles().value(0);
-    if (acceptMode() == AcceptSave && !name.isEmpty()) selectFile(withExtension(name));
+    // `selectFile` would leave alone what the user has just typed.
+    if (acceptMode() == AcceptSave && !name.isEmpty()) findChild<QLineEdit*>()->setText(withExtension(name));
     QFileDialog::accept();
   }
 

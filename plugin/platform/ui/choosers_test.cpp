@@ -75,8 +75,12 @@ TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
   whenChooserOpens([](QFileDialog& chooser) { accept(chooser); });
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), path("Kuh.2026.tif"));
   whenChooserOpens([](QFileDialog& chooser) {
-    chooser.findChild<QLineEdit*>()->setText("Schaf.v2");
-    accept(chooser);
+    auto* name = chooser.findChild<QLineEdit*>();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&chooser));
+    name->setFocus();
+    name->selectAll();
+    QTest::keyClicks(name, "Schaf.v2");
+    QTest::keyClick(name, Qt::Key_Return);
   });
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), path("Schaf.v2.tif"));
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/ui/dialog.h"
+#include "platform/ui/literal_text.h"
 
 static constexpr Accelerator mainTable[] = {
     {Qt::CTRL | Qt::Key_Z, 40001},          {Qt::ALT | Qt::Key_Period, 40002},
@@ -42,7 +43,7 @@ int findAccelerator(std::span<const Accelerator> table, QKeyCombination pressed)
 }
 
 QAction* addCommand(QMenu& menu, CblDialog& dialog, int command, const std::string& text) {
-  QAction* action = menu.addAction(QString::fromStdString(text));
+  QAction* action = menu.addAction(literalText(text));
   QObject::connect(action, &QAction::triggered, &dialog, [&dialog, command] { dialog.sendCommand(command); });
   return action;
 }

@@ -8,6 +8,7 @@
 static constexpr int minimumPaneHeight = 50;
 
 CblDlgControl::CblDlgControl(Frame frame) {
+  viewport()->setBackgroundRole(QPalette::Window);
   setFrameStyle(frame == Frame::none
                     ? QFrame::NoFrame
                     : QFrame::StyledPanel | (frame == Frame::raised ? QFrame::Raised : QFrame::Sunken));

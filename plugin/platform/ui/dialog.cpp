@@ -7,9 +7,12 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QTabWidget>
 #include <QTimerEvent>
+#include <QVBoxLayout>
 #include <algorithm>
 
 #include "platform/ui/dialog_builder.h"
@@ -118,9 +121,11 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
   return QWidget::eventFilter(watched, event);
 }
 
+/// A window that stays open keeps the desktop from ending the session.
 void CblDialog::closeEvent(QCloseEvent* event) {
-  event->ignore();
+  QPointer<CblDialog> self = this;
   sendCommand(2);
+  event->setAccepted(!self || isHidden());
 }
 
 /// What the control with the focus leaves over: keys of the whole window.
@@ -145,6 +150,45 @@ QPushButton* CblDialog::findDefaultButton() const {
     if (button->isDefault()) return button;
   }
   return nullptr;
+}
+
+void CblDialog::setVisible(bool visible) {
+  if (visible && isWindow() && !testAttribute(Qt::WA_Resized)) fitScreen();
+  QWidget::setVisible(visible);
+}
+
+static QSize roomOnScreen(const QWidget& window) {
+  constexpr QSize frame(10, 40);
+  return window.screen()->availableSize() - frame;
+}
+
+/// Gives the window the size that its content wants, as far as there is room. Qt would leave a third of the
+/// screen free.
+void CblDialog::fitScreen() {
+  ensurePolished();
+  QSize wanted = sizeHint();
+  if (isTooHigh()) scrollContent();
+  resize(wanted.boundedTo(roomOnScreen(*this)));
+}
+
+bool CblDialog::isTooHigh() const {
+  return !isScrolling_ && layout()->totalMinimumSize().height() > roomOnScreen(*this).height();
+}
+
+void CblDialog::scrollContent() {
+  isScrolling_ = true;
+  auto* content = new QWidget;
+  QMargins margins = layout()->contentsMargins();
+  content->setLayout(layout());
+  content->layout()->setContentsMargins(margins);
+  auto* area = new QScrollArea;
+  area->setFrameShape(QFrame::NoFrame);
+  area->setWidgetResizable(true);
+  area->setWidget(content);
+  area->setMinimumWidth(content->sizeHint().width() + area->verticalScrollBar()->sizeHint().width());
+  auto* frame = new QVBoxLayout(this);
+  frame->setContentsMargins({});
+  frame->addWidget(area);
 }
 
 void CblDialog::showEvent(QShowEvent* event) {
@@ -175,7 +219,9 @@ bool CblDialog::event(QEvent* event) {
 /// are hidden.
 void CblDialog::fitHeight() {
   if (!isWindow()) return;
-  if (!canGrow()) {
+  if (isTooHigh()) {
+    fitScreen();
+  } else if (!canGrow()) {
     bool wraps = layout()->hasHeightForWidth();
     setFixedHeight(wraps ? layout()->totalHeightForWidth(width()) : layout()->totalSizeHint().height());
   } else if (maximumHeight() != QWIDGETSIZE_MAX) {

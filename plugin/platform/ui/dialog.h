@@ -59,6 +59,8 @@ class CblDialog : public QWidget {
   /// The item, or null.
   QWidget* findItem(int id) const;
 
+  void setVisible(bool visible) override;
+
   /// Further keys that send commands while this window is active.
   void addAccelerators(std::span<const Accelerator> table) { accelerators_.push_back(table); }
 
@@ -93,6 +95,9 @@ class CblDialog : public QWidget {
   void changeByUser(int id);
   void settle();
   void endChange();
+  void fitScreen();
+  bool isTooHigh() const;
+  void scrollContent();
   void centreOver(const QWidget& owner);
   void fitHeight();
   bool canGrow() const;
@@ -102,6 +107,7 @@ class CblDialog : public QWidget {
   std::vector<std::span<const Accelerator>> accelerators_ = {mainAccelerators};
   QEventLoop* loop_ = nullptr;
   int result_ = 0;
+  bool isScrolling_ = false;
   int changing_ = 0;      ///< the item of the current run of changes
   QBasicTimer settling_;  ///< runs while `onChangeSettled` is still to come
 };

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/ui/literal_text.h"
 #include "platform/ui/number_field.h"
 
 namespace {
@@ -19,7 +20,9 @@ class DialogBuilder {
   using Forms = std::vector<QGridLayout*>;
 
   QGridLayout* makeColumn(const Nodes& children);
+  QGridLayout* makeTable(const Nodes& rows);
   QBoxLayout* makeRow(const Nodes& children);
+  void beginRow();
   void addFormRow(QGridLayout& grid, int line, const Nodes& cells);
   QWidget* makeControl(const Node& node);
   void connectToNeighbours(const Node& node, QWidget* control);
@@ -51,9 +54,21 @@ DialogItems DialogBuilder::build(QWidget& window, const Node& content) {
   return items_;
 }
 
+bool showsValue(const Node& node) {
+  return node.kind == Node::Kind::slider || node.kind == Node::Kind::field || node.kind == Node::Kind::number;
+}
+
 bool beginsForm(const Node& node) {
-  return node.kind == Node::Kind::row && node.children.size() > 1 &&
-         node.children[0].kind == Node::Kind::label;
+  if (node.kind != Node::Kind::row || node.children.size() < 2) return false;
+  Node::Kind first = node.children[0].kind;
+  return first == Node::Kind::label || (first == Node::Kind::choice && showsValue(node.children[1]));
+}
+
+void DialogBuilder::beginRow() {
+  row_ = ++rowCount_;
+  label_ = nullptr;
+  slider_ = nullptr;
+  number_ = nullptr;
 }
 
 /// A column is a grid, so that its rows can line up. What isn't a row of a form spans the whole width.
@@ -62,10 +77,7 @@ QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
   grid->setColumnStretch(1, 1);
   int outerRow = row_;
   for (int line = 0; const Node& child : children) {
-    row_ = ++rowCount_;
-    label_ = nullptr;
-    slider_ = nullptr;
-    number_ = nullptr;
+    beginRow();
     if (beginsForm(child)) {
       addFormRow(*grid, line, child.children);
     } else {
@@ -78,6 +90,18 @@ QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
   row_ = outerRow;
   columns_.push_back(grid);
   if (std::ranges::any_of(children, beginsForm)) forms_.push_back(grid);
+  return grid;
+}
+
+QGridLayout* DialogBuilder::makeTable(const Nodes& rows) {
+  auto* grid = new QGridLayout;
+  int outerRow = row_;
+  for (int line = 0; const Node& row : rows) {
+    beginRow();
+    for (int column = 0; const Node& cell : row.children) addTo(*grid, cell, line, column++, 1, 1);
+    ++line;
+  }
+  row_ = outerRow;
   return grid;
 }
 
@@ -113,13 +137,17 @@ void DialogBuilder::addFormRow(QGridLayout& grid, int line, const Nodes& cells) 
 QBoxLayout* DialogBuilder::makeRow(const Nodes& children) {
   auto* layout = new QHBoxLayout;
   Forms outerForms = std::exchange(forms_, {});
+  bool followsColumn = false;
   for (const Node& child : children) {
+    bool isColumn = child.kind == Node::Kind::column;
     if (child.kind == Node::Kind::space) {
       layout->addStretch(1);
     } else {
+      if (layout->count() > 0 && (isColumn || followsColumn)) layout->addSpacing(8);
       addTo(*layout, child);
       stacks_.push_back(std::exchange(forms_, {}));
     }
+    followsColumn = isColumn;
   }
   forms_ = std::move(outerForms);
   bool endsDialog = std::ranges::find(children, Node::Kind::defaultButton, &Node::kind) != children.end();
@@ -136,6 +164,9 @@ void DialogBuilder::addTo(Layout& layout, const Node& node, Place... place) {
     case Node::Kind::row:
       layout.addLayout(makeRow(node.children), place...);
       break;
+    case Node::Kind::table:
+      layout.addLayout(makeTable(node.children), place...);
+      break;
     case Node::Kind::space:
       break;
     default:
@@ -150,7 +181,7 @@ QWidget* DialogBuilder::makeControl(const Node& node) {
   connectToNeighbours(node, control);
   if (node.kind == Node::Kind::pages) {
     for (const Node& page : node.children) {
-      dynamic_cast<QTabWidget*>(control)->addTab(makeControl(page), QString::fromStdString(page.title));
+      dynamic_cast<QTabWidget*>(control)->addTab(makeControl(page), literalText(page.title));
     }
   } else if (!node.children.empty()) {
     control->setLayout(makeColumn(node.children));
@@ -162,7 +193,7 @@ void DialogBuilder::connectToNeighbours(const Node& node, QWidget* control) {
   if (node.kind == Node::Kind::label) {
     label_ = qobject_cast<QLabel*>(control);
   } else if (label_) {
-    std::exchange(label_, nullptr)->setBuddy(control);
+    control->setAccessibleName(std::exchange(label_, nullptr)->text());
   }
   if (auto* slider = dynamic_cast<QAbstractSlider*>(control)) slider_ = slider;
   if (node.scale) {
@@ -195,20 +226,27 @@ void DialogBuilder::lineUp(const Forms& forms) {
   }
 }
 
-/// Height that is left over goes to what can use it, such as lists and pictures, and otherwise below each
-/// column.
+/// Height that is left over goes to a space, else to what can use it, such as lists and pictures, and
+/// otherwise below each column.
 void DialogBuilder::placeSpareHeight() {
-  std::vector<std::pair<QGridLayout*, int>> growing;
+  struct GrowingRow {
+    QGridLayout* column;
+    int line;
+    int share;
+  };
+  std::vector<GrowingRow> growing;
   for (QGridLayout* column : columns_) {
     std::size_t before = growing.size();
     for (int i = 0; i < column->count(); ++i) {
       int line, unused;
       column->getItemPosition(i, &line, &unused, &unused, &unused);
-      if (column->itemAt(i)->expandingDirections() & Qt::Vertical) growing.emplace_back(column, line);
+      QLayoutItem& item = *column->itemAt(i);
+      if (item.expandingDirections() & Qt::Vertical)
+        growing.push_back({column, line, item.spacerItem() ? 1000 : 1});
     }
-    if (growing.size() == before) growing.emplace_back(column, column->rowCount());
+    if (growing.size() == before) growing.push_back({column, column->rowCount(), 1});
   }
-  for (auto [column, line] : growing) column->setRowStretch(line, 1);
+  for (auto [column, line, share] : growing) column->setRowStretch(line, share);
 }
 
 }  // namespace

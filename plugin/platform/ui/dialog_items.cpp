@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "platform/ui/artwork.h"
 #include "platform/ui/dialog_builder.h"
+#include "platform/ui/literal_text.h"
 #include "platform/ui/number_field.h"
 
 template <class Widget>
@@ -53,7 +54,8 @@ std::string getDlgItemText(const CblDialog& dialog, int id) {
   QWidget* item = dialog.findItem(id);
   if (auto* combo = qobject_cast<QComboBox*>(item)) return combo->currentText().toStdString();
   if (auto* field = qobject_cast<QPlainTextEdit*>(item)) return field->toPlainText().toStdString();
-  if (auto* group = qobject_cast<QGroupBox*>(item)) return group->title().toStdString();
+  if (auto* group = qobject_cast<QGroupBox*>(item)) return textOfLiteral(group->title());
+  if (auto* button = qobject_cast<QAbstractButton*>(item)) return textOfLiteral(button->text());
   return item ? item->property("text").toString().toStdString() : "";
 }
 
@@ -66,7 +68,9 @@ void setDlgItemText(const CblDialog& dialog, int id, const std::string& text) {
   } else if (auto* field = qobject_cast<QPlainTextEdit*>(item)) {
     field->setPlainText(shown);
   } else if (auto* group = qobject_cast<QGroupBox*>(item)) {
-    group->setTitle(shown);
+    group->setTitle(literalText(text));
+  } else if (auto* button = qobject_cast<QAbstractButton*>(item)) {
+    button->setText(literalText(text));
   } else {
     item->setProperty("text", shown);
   }
@@ -114,7 +118,10 @@ bool isItemChecked(const CblDialog& dialog, int id) {
 }
 
 void setItemCheck(const CblDialog& dialog, int id, bool checked) {
-  if (auto* button = find<QAbstractButton>(dialog, id)) button->setChecked(checked);
+  auto* button = find<QAbstractButton>(dialog, id);
+  if (!button) return;
+  button->setCheckable(true);
+  button->setChecked(checked);
 }
 
 int getSliderPos(const CblDialog& dialog, int id) {

@@ -7,7 +7,10 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QScreen>
 #include <QSlider>
+#include <QTabBar>
+#include <QTabWidget>
 #include <memory>
 #include <thread>
 
@@ -77,6 +80,20 @@ TEST(Dialog, WhatTheUserDoesIsACommand) {
   QTest::keyClick(item<QWidget>(dialog, 17), Qt::Key_Right);
   typeText(dialog, 19, "7");
   EXPECT_THAT(dialog.commands, ElementsAre(10, 12, 13, 14, 15, 16, 17, 19));
+}
+
+TEST(Dialog, OnlyTheUsersTurnOfATabIsACommand) {
+  Recorder dialog(column({tabs(10, {page("A", {edit(14)}), page("B", {edit(15)})}), tabBar(11, {"C", "D"})}));
+  auto* pages = item<QTabWidget>(dialog, 10);
+  auto* bar = item<QTabBar>(dialog, 11);
+  pages->setCurrentIndex(1);
+  bar->setCurrentIndex(1);
+  bar->addTab("E");
+  EXPECT_THAT(dialog.commands, IsEmpty());
+  QTest::mouseClick(pages->tabBar(), Qt::LeftButton, {}, pages->tabBar()->tabRect(0).center());
+  QTest::keyClick(item<QWidget>(dialog, 14), Qt::Key_Tab, Qt::ControlModifier);
+  QTest::keyClick(bar, Qt::Key_Left);
+  EXPECT_THAT(dialog.commands, ElementsAre(10, 10, 11));
 }
 
 TEST(Dialog, KeysMenusAndPostsSendTheSameCommands) {
@@ -160,6 +177,42 @@ TEST(Dialog, ClosesUpWhenRowsAreHidden) {
   EXPECT_FALSE(item<QWidget>(dialog, 20)->isVisible());
 }
 
+TEST(Dialog, ShowsTextsAsTheyStand) {
+  Recorder dialog(column({button(10, "A & B"), group(11, "A & B", {label(12, "<b>A</b>"), label(13, "A")})}));
+  for (int id : {10, 11, 12}) {
+    setDlgItemText(dialog, id, "<i>A & B</i>");
+    EXPECT_EQ(getDlgItemText(dialog, id), "<i>A & B</i>");
+  }
+  EXPECT_EQ(item<QAbstractButton>(dialog, 10)->shortcut(), QKeySequence());
+  EXPECT_GT(item<QWidget>(dialog, 12)->sizeHint().width(), 5 * item<QWidget>(dialog, 13)->sizeHint().width());
+}
+
+TEST(Dialog, ValuesLineUp) {
+  Recorder dialog(
+      column({row({label("Breite:"), number(10, 0, 99)}), row({radio(11, "Höhe"), number(12, 0, 9999999)}),
+              table({row({space(), label(20, "Rot"), label(21, "Grün")}),
+                     row({label("Cyan:"), number(22, 0, 9999999), number(23, 0, 9)})})}));
+  QApplication::processEvents();
+  auto left = [&](int id) { return item<QWidget>(dialog, id)->x(); };
+  EXPECT_EQ(left(10), left(12));
+  EXPECT_EQ(left(20), left(22));
+  EXPECT_GT(left(21), left(22) + item<QWidget>(dialog, 22)->width());
+}
+
+TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
+  Nodes rows;
+  for (int id = 10; id < 60; ++id) rows.push_back(row({label("Wert:"), number(id, 0, 99)}));
+  Recorder dialog(column({check(1, "Alle"), panel(2, rows)}));
+  showDlgItem(dialog, 2, false);
+  QApplication::processEvents();
+  showDlgItem(dialog, 2, true);
+  QApplication::processEvents();
+  EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height());
+  QTest::keyClick(item<QWidget>(dialog, 10), Qt::Key_Tab, Qt::ShiftModifier);
+  EXPECT_EQ(dialog.focusWidget(), dialog.findItem(59));
+  EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
+}
+
 TEST(Dialog, TabFollowsTheOrderOfReading) {
   Recorder dialog(column(
       {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),
@@ -208,6 +261,16 @@ TEST(NumberField, CorrectsAWrongEntryAfterTwoSeconds) {
     EXPECT_EQ(entry.field.text(), entry.shownLater);
     EXPECT_EQ(entry.field.hasSelectedText(), QString(entry.typed) != entry.shownLater) << entry.typed;
   }
+}
+
+TEST(NumberField, CanHideZero) {
+  CblNumberField field(-50, 50);
+  field.hideZero();
+  EXPECT_EQ(field.text(), "");
+  field.setValue(7);
+  field.selectAll();
+  QTest::keyClick(&field, Qt::Key_Delete);
+  EXPECT_EQ(field.value(), 0);
 }
 
 TEST(NumberField, FollowsASliderOnItsOwnScale) {

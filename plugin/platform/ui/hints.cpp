@@ -113,6 +113,7 @@ QWidget* showHintWindow(QWidget* owner, int stringId, const QRect& anchor) {
   if (stringId == 0) return nullptr;
   auto* window = new QLabel(QString::fromStdString(stringText(stringId)), owner, Qt::ToolTip);
   window->setAttribute(Qt::WA_DeleteOnClose);
+  window->setTextFormat(Qt::PlainText);
   window->setPalette(QToolTip::palette());
   window->setFrameStyle(QFrame::Box);
   window->setMargin(10);

@@ -12,6 +12,7 @@
 
 CblHyperlink::CblHyperlink(const std::string& text, std::string target)
     : QLabel(QString::fromStdString(text)), target_(std::move(target)) {
+  setTextFormat(Qt::PlainText);
   setForegroundRole(QPalette::Link);
   setCursor(Qt::PointingHandCursor);
   setFocusPolicy(Qt::StrongFocus);

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QLibraryInfo>
+#include <QLocale>
 #include <QToolTip>
 #include <QTranslator>
 
@@ -35,8 +36,9 @@ bool isDesktopDark() {
   return palette.windowText().color().lightness() > palette.window().color().lightness();
 }
 
-/// Qt has texts of its own, such as those of the file dialogs.
+/// Qt has texts of its own, such as those of the file dialogs, and dates to go with them.
 static void useGermanTexts(QApplication& application) {
+  QLocale::setDefault(QLocale::German);
   auto* texts = new QTranslator(&application);
   if (texts->load("qtbase_de", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
     application.installTranslator(texts);

@@ -1,7 +1,8 @@
 #include "platform/ui/menu_button.h"
 
-CblMenuButton::CblMenuButton(const std::string& text)
-    : QPushButton(QString::fromStdString(text)), entries_(nullptr) {
+#include "platform/ui/literal_text.h"
+
+CblMenuButton::CblMenuButton(const std::string& text) : QPushButton(literalText(text)), entries_(nullptr) {
   setMenu(new QMenu(this));
   connect(&entries_, &QActionGroup::triggered, this, [this](QAction* entry) {
     choice_ = entry->data().toInt();
@@ -10,7 +11,7 @@ CblMenuButton::CblMenuButton(const std::string& text)
 }
 
 void CblMenuButton::addEntry(int id, const std::string& text, bool enabled) {
-  QAction* entry = entries_.addAction(QString::fromStdString(text));
+  QAction* entry = entries_.addAction(literalText(text));
   entry->setParent(menu());  // which deletes it when the menu is cleared
   entry->setData(id);
   entry->setCheckable(true);
@@ -30,7 +31,7 @@ void CblMenuButton::setChoice(int id) {
 
 std::string CblMenuButton::entryText(int id) const {
   QAction* entry = findEntry(id);
-  return entry ? entry->text().toStdString() : "";
+  return entry ? textOfLiteral(entry->text()) : "";
 }
 
 QAction* CblMenuButton::findEntry(int id) const {

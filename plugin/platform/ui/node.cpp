@@ -14,6 +14,7 @@
 #include <QRadioButton>
 #include <QScrollBar>
 #include <QSlider>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
 #include <QTreeWidget>
@@ -22,6 +23,7 @@
 
 #include "platform/ui/artwork.h"
 #include "platform/ui/hyperlink.h"
+#include "platform/ui/literal_text.h"
 #include "platform/ui/number_field.h"
 #include "platform/ui/spin.h"
 
@@ -41,12 +43,16 @@ Node column(Nodes children) {
 Node row(Nodes children) {
   return {.kind = Node::Kind::row, .children = std::move(children)};
 }
+Node table(Nodes rows) {
+  return {.kind = Node::Kind::table, .children = std::move(rows)};
+}
 Node space() {
   return {.kind = Node::Kind::space};
 }
 
 Node group(int id, const std::string& title, Nodes children) {
-  return {.id = id, .make = [=] { return new QGroupBox(shown(title)); }, .children = std::move(children)};
+  return {
+      .id = id, .make = [=] { return new QGroupBox(literalText(title)); }, .children = std::move(children)};
 }
 
 Node group(const std::string& title, Nodes children) {
@@ -68,8 +74,24 @@ Node page(const std::string& title, Nodes children) {
   return {.make = [] { return new QWidget; }, .children = std::move(children), .title = title};
 }
 
+Node tabBar(int id, const std::vector<std::string>& titles) {
+  return {.id = id, .make = [=] {
+            auto* bar = new QTabBar;
+            bar->setExpanding(false);
+            for (const std::string& title : titles) bar->addTab(literalText(title));
+            return bar;
+          }};
+}
+
+/// Names of files would otherwise be taken for HTML when they look like it.
+static QLabel* makeLabel(const std::string& text) {
+  auto* label = new QLabel(shown(text));
+  label->setTextFormat(Qt::PlainText);
+  return label;
+}
+
 Node label(int id, const std::string& text) {
-  return {.kind = Node::Kind::label, .id = id, .make = [=] { return new QLabel(shown(text)); }};
+  return {.kind = Node::Kind::label, .id = id, .make = [=] { return makeLabel(text); }};
 }
 
 Node label(const std::string& text) {
@@ -78,7 +100,7 @@ Node label(const std::string& text) {
 
 Node paragraph(int id, const std::string& text) {
   return {.id = id, .make = [=] {
-            auto* label = new QLabel(shown(text));
+            auto* label = makeLabel(text);
             label->setWordWrap(true);
             return label;
           }};
@@ -86,7 +108,7 @@ Node paragraph(int id, const std::string& text) {
 
 Node message(int id, const std::string& text) {
   return {.id = id, .make = [=] {
-            auto* label = new QLabel(shown(text));
+            auto* label = makeLabel(text);
             QFontMetrics metrics = label->fontMetrics();
             int line = metrics.boundingRect({}, 0, label->text()).width() + 1;
             label->setMinimumWidth(
@@ -98,7 +120,7 @@ Node message(int id, const std::string& text) {
 
 Node headline(int id, const std::string& text) {
   return {.id = id, .make = [=] {
-            auto* label = new QLabel(shown(text));
+            auto* label = makeLabel(text);
             QFont font = label->font();
             font.setBold(true);
             font.setPointSizeF(font.pointSizeF() * 1.2);
@@ -111,6 +133,7 @@ Node picture(int id, int art, int size) {
   return {.kind = Node::Kind::label, .id = id, .make = [=] {
             auto* label = new QLabel;
             label->setMinimumSize(size, size);
+            label->setAlignment(Qt::AlignCenter);
             label->setPixmap(artwork(art).pixmap(size));
             return label;
           }};
@@ -171,33 +194,46 @@ Node canvas(int id, QSize size, const std::function<void(QPainter&, QSize)>& pai
 }
 
 Node button(int id, const std::string& text) {
-  return {.id = id, .make = [=] { return new QPushButton(shown(text)); }};
+  return {.id = id, .make = [=] { return new QPushButton(literalText(text)); }};
 }
 
 Node defaultButton(int id, const std::string& text) {
   return {.kind = Node::Kind::defaultButton, .id = id, .make = [=] {
-            auto* button = new QPushButton(shown(text));
+            auto* button = new QPushButton(literalText(text));
             button->setDefault(true);
             return button;
           }};
 }
 
+static QToolButton* makeFlatButton() {
+  auto* button = new QToolButton;
+  button->setAutoRaise(true);
+  button->setFocusPolicy(Qt::TabFocus);
+  return button;
+}
+
 Node toolButton(int id, int art) {
   return {.id = id, .make = [=] {
-            auto* button = new QToolButton;
+            auto* button = makeFlatButton();
             button->setIcon(artwork(art));
-            button->setAutoRaise(true);
-            button->setFocusPolicy(Qt::TabFocus);
+            return button;
+          }};
+}
+
+Node unitButton(int id, const std::string& text) {
+  return {.kind = Node::Kind::label, .id = id, .make = [=] {
+            auto* button = makeFlatButton();
+            button->setText(literalText(text));
             return button;
           }};
 }
 
 Node check(int id, const std::string& text) {
-  return {.id = id, .make = [=] { return new QCheckBox(shown(text)); }};
+  return {.kind = Node::Kind::choice, .id = id, .make = [=] { return new QCheckBox(literalText(text)); }};
 }
 
 Node radio(int id, const std::string& text) {
-  return {.id = id, .make = [=] { return new QRadioButton(shown(text)); }};
+  return {.kind = Node::Kind::choice, .id = id, .make = [=] { return new QRadioButton(literalText(text)); }};
 }
 
 Node combo(int id, const std::vector<std::string>& entries) {

@@ -30,10 +30,24 @@ struct NumberScale {
 ///     }
 ///
 /// The number is the item's id and the command that it sends. Texts of the string table come in with
-/// `stringText`. Rows that begin with a label or picture line up, and so do the numbers and units behind
-/// their sliders.
+/// `stringText`; all texts are shown as they stand, also with "&" and "<". Rows that begin with a label or
+/// picture line up, and so do the numbers and units behind their sliders. A check box or radio button before
+/// a value does the same as a label.
 struct Node {
-  enum class Kind { control, label, slider, field, number, defaultButton, row, column, pages, space };
+  enum class Kind {
+    control,
+    label,
+    choice,
+    slider,
+    field,
+    number,
+    defaultButton,
+    row,
+    column,
+    table,
+    pages,
+    space
+  };
   Kind kind = Kind::control;
   int id = 0;
   std::function<QWidget*()> make = {};  ///< the control, or the frame around `children`
@@ -47,6 +61,9 @@ using Nodes = std::vector<Node>;
 /// @{
 Node column(Nodes children);
 Node row(Nodes children);
+/// Rows whose cells stand exactly below one another, such as a table of numbers; `space()` leaves a cell
+/// empty.
+Node table(Nodes rows);
 /// Takes the room that is left over.
 Node space();
 /// A titled group. The radio buttons of one group, panel or page exclude one another.
@@ -56,6 +73,8 @@ Node group(int id, const std::string& title, Nodes children);
 Node panel(int id, Nodes children);
 Node tabs(int id, Nodes pages);
 Node page(const std::string& title, Nodes children);
+/// Tabs without pages, for one set of controls that shows one of several things.
+Node tabBar(int id, const std::vector<std::string>& titles = {});
 /// @}
 
 /// @name Texts and pictures
@@ -82,6 +101,8 @@ Node button(int id, const std::string& text);
 Node defaultButton(int id, const std::string& text);
 /// A button with a picture and no text.
 Node toolButton(int id, int art);
+/// A unit behind a value that changes with each click.
+Node unitButton(int id, const std::string& text);
 Node check(int id, const std::string& text);
 Node radio(int id, const std::string& text);
 Node combo(int id, const std::vector<std::string>& entries = {});

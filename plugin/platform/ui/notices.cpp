@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLayout>
 #include <QPlainTextEdit>
 #include <QScreen>
 #include <algorithm>
@@ -93,6 +94,7 @@ void TextEntry::placeOver(const QRect& anchor) {
   field()->setMinimumWidth(anchor.width());
   field()->setFixedHeight(std::max(anchor.height(), field()->fontMetrics().height() * 2));
   adjustSize();
+  layout()->setGeometry(rect());
   QScreen* screen = QApplication::screenAt(anchor.center());
   QRect area = (screen ? screen : QApplication::primaryScreen())->availableGeometry();
   QPoint corner = anchor.topLeft() - field()->mapTo(this, QPoint());

@@ -39,7 +39,7 @@ void CblNumberField::setValue(double value) {
   bool changed = value != value_;
   value_ = value;
   bool isBeingRead = correction_.isActive() && !changed;
-  std::optional<double> shown = readNumber(text());
+  std::optional<double> shown = readEntry();
   if (!isBeingRead && !(shown && std::abs(*shown - value) < std::pow(10.0, -decimals_))) {
     correction_.stop();
     showValue();
@@ -55,6 +55,15 @@ void CblNumberField::setRange(double minimum, double maximum, int decimals) {
   setValue(value_);
 }
 
+void CblNumberField::hideZero() {
+  hidesZero_ = true;
+  showValue();
+}
+
+std::optional<double> CblNumberField::readEntry() const {
+  return hidesZero_ && text().isEmpty() ? 0 : readNumber(text());
+}
+
 QSize CblNumberField::sizeHint() const {
   std::size_t digits = std::max({formatFixedPoint(minimum_, decimals_).size(),
                                  formatFixedPoint(maximum_, decimals_).size(), std::size_t{4}});
@@ -63,7 +72,7 @@ QSize CblNumberField::sizeHint() const {
 }
 
 void CblNumberField::onTyped() {
-  std::optional<double> typed = readNumber(text());
+  std::optional<double> typed = readEntry();
   double value = std::clamp(typed.value_or(value_), minimum_, maximum_);
   if (typed == value) {
     correction_.stop();
@@ -81,7 +90,8 @@ void CblNumberField::changeByUser(double value) {
 }
 
 void CblNumberField::showValue() {
-  setText(QString::fromStdString(formatFixedPoint(value_, decimals_)));
+  bool isHidden = hidesZero_ && value_ == 0;
+  setText(isHidden ? "" : QString::fromStdString(formatFixedPoint(value_, decimals_)));
 }
 
 void CblNumberField::correctEntry() {

@@ -20,6 +20,8 @@ class CblNumberField : public QLineEdit {
   /// Leaves the text alone when it already says this value.
   void setValue(double value);
   void setRange(double minimum, double maximum, int decimals = 0);
+  /// Shows 0 as an empty field and takes one for 0, so that a table shows only what is set.
+  void hideZero();
 
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override { return sizeHint(); }
@@ -38,11 +40,13 @@ class CblNumberField : public QLineEdit {
  private:
   void onTyped();
   void changeByUser(double value);
+  std::optional<double> readEntry() const;
   void showValue();
   void correctEntry();
 
   double minimum_, maximum_, value_;
   int decimals_;
+  bool hidesZero_ = false;
   QTimer correction_;  ///< runs while a wrong entry is left to be read
 };
 

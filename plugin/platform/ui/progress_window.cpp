@@ -35,7 +35,8 @@ void setProgressFractionObserver(std::function<void(float)> observer) {
 
 static std::string itemText(const ProgressState& state) {
   if (state.item == 0 || (state.item == 1 && state.itemCount == 1)) return "";
-  std::string text = "#" + std::to_string(state.item);
+  std::string text = "#";
+  text += std::to_string(state.item);
   return state.itemCount == 0 ? text : text + "/#" + std::to_string(state.itemCount);
 }
 
@@ -139,7 +140,6 @@ void runWorker(QWidget* owner, ProgressLevel::Options level, const std::function
   Progress progress([&](const ProgressState& state) { queue([=] { window->present(state); }); });
   ProgressWindow progressWindow(owner, progress);
   window = &progressWindow;
-  ProgressWindow* outerWindow = std::exchange(currentWindow, window);
 
   std::exception_ptr failure;
   bool isFinished = false;
@@ -155,6 +155,7 @@ void runWorker(QWidget* owner, ProgressLevel::Options level, const std::function
       window->endDialog(1);
     });
   });
+  ProgressWindow* outerWindow = std::exchange(currentWindow, window);
   window->run();
   // When the program is told to end, the work ends first, and may still need this thread for it.
   progress.cancel();

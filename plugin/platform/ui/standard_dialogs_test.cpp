@@ -125,6 +125,16 @@ TEST(Notices, TextEntryTakesEnterAsConfirmationOrNewLine) {
   }
 }
 
+TEST(Notices, TextEntryStandsOverTheText) {
+  QPoint place;
+  whenDialogOpens([&](CblDialog& dialog) {
+    place = item<QWidget>(dialog, 1402)->mapToGlobal(QPoint());
+    dialog.close();
+  });
+  EXPECT_EQ(showTextEntry(nullptr, QRect(200, 300, 180, 22), "Meer"), std::nullopt);
+  EXPECT_EQ(place, QPoint(200, 300));
+}
+
 TEST(Progress, ThrottlesReportsAndCountsLevels) {
   std::vector<ProgressState> shown;
   Progress progress([&](const ProgressState& state) { shown.push_back(state); });

@@ -8,6 +8,7 @@
 #include <QGroupBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QTimer>
 #include <memory>
@@ -63,6 +64,30 @@ class ListWatcher : public QObject {
   std::function<void()> choose_;
 };
 
+/// Tabs tell of every turn, whoever makes it. The user's happen while an event is handled.
+class TabWatcher : public QObject {
+ public:
+  TabWatcher(QWidget& item, QTabBar& bar, std::function<void()> choose) : QObject(&item) {
+    item.installEventFilter(this);
+    bar.installEventFilter(this);
+    connect(&bar, &QTabBar::currentChanged, this, [=, this] {
+      if (std::exchange(isTurnedByUser_, false)) choose();
+    });
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    QEvent::Type type = event->type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress || type == QEvent::Wheel) {
+      isTurnedByUser_ = true;
+      QTimer::singleShot(0, this, [this] { isTurnedByUser_ = false; });
+    }
+    return false;
+  }
+
+ private:
+  bool isTurnedByUser_ = false;
+};
+
 }  // namespace
 
 void connectUserInput(QWidget& item, const UserInput& input) {
@@ -78,8 +103,9 @@ void connectUserInput(QWidget& item, const UserInput& input) {
     QObject::connect(combo, &QComboBox::activated, combo, input.choose);
     if (combo->lineEdit()) connectUserInput(*combo->lineEdit(), input);
   } else if (auto* pages = qobject_cast<QTabWidget*>(&item)) {
-    // Code turns to another page as the user does.
-    QObject::connect(pages, &QTabWidget::currentChanged, pages, input.choose);
+    new TabWatcher(*pages, *pages->tabBar(), input.choose);
+  } else if (auto* tabs = qobject_cast<QTabBar*>(&item)) {
+    new TabWatcher(*tabs, *tabs, input.choose);
   } else if (auto* list = qobject_cast<QAbstractItemView*>(&item)) {
     new ListWatcher(*list, input.choose);
     QObject::connect(list, &QAbstractItemView::doubleClicked, list, input.doubleClick);

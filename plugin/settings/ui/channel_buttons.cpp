@@ -2,7 +2,7 @@
 
 #include <QAbstractButton>
 
-#include "platform/ui/artwork.h"
+#include "platform/ui/dialog_items.h"
 
 namespace {
 
@@ -10,7 +10,7 @@ namespace {
 struct ChannelArt {
   int model;
   int colors[3];
-  int gears[3];
+  int histogramModes[3];
 };
 constexpr int masterArt = 206;
 constexpr ChannelArt rgbArt{202, {204, 208, 210}, {7037, 7038, 7039}};
@@ -34,6 +34,6 @@ void setChannelButtonImages(const CblDialog& dialog, const ChannelButtons& butto
   for (int color = 0; color < 3; ++color) {
     setChannel(dialog, ids.colors[color], art.colors[color], buttons.selection & 2 << color);
   }
-  if (buttons.gearLevel >= 0 && buttons.gearLevel <= 2)
-    setItemBitmap(dialog, ids.gear, art.gears[buttons.gearLevel]);
+  if (buttons.histogramMode >= 0 && buttons.histogramMode <= 2)
+    setItemBitmap(dialog, ids.histogramMode, art.histogramModes[buttons.histogramMode]);
 }

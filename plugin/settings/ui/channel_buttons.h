@@ -8,7 +8,7 @@
 struct ChannelButtons {
   bool isRgb = true;            ///< false: cyan, magenta, yellow
   std::uint8_t selection = 14;  ///< of `selectEditChannels`
-  int gearLevel = 0;            ///< 0 to 2
+  int histogramMode = 0;        ///< 0 normal, 1 channels one above the other, 2 overlapping
 };
 
 /// The items that show it; 0 stands for one that the dialog doesn't have.
@@ -16,7 +16,7 @@ struct ChannelButtonIds {
   int model = 1076;
   int master = 1077;
   int colors[3] = {1078, 1079, 1080};
-  int gear = 1081;
+  int histogramMode = 1081;
 };
 
 void setChannelButtonImages(const CblDialog& dialog, const ChannelButtons& buttons,

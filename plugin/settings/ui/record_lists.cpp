@@ -30,9 +30,7 @@ class DeleteRecordsDialog : public CblDialog {
     list_.setSelectionMode(QAbstractItemView::ExtendedSelection);
     for (const ListedRecord& record : listRecords(store, records.type, records.listing)) {
       const auto name = records.showName ? records.showName(record.name) : record.name;
-      if (!name) continue;
-      auto* entry = new QListWidgetItem(QString::fromStdString(*name), &list_);
-      entry->setData(Qt::UserRole, record.id);
+      if (name) addRecord(QString::fromStdString(*name), record.id);
     }
     QObject::connect(&list_, &QListWidget::itemSelectionChanged, this, [this] { showWhatCanBeDone(); });
     showWhatCanBeDone();
@@ -41,6 +39,17 @@ class DeleteRecordsDialog : public CblDialog {
   }
 
  private:
+  /// Sorted by what is shown, in which case doesn't count.
+  void addRecord(const QString& name, std::int32_t id) {
+    int row = list_.count();
+    if (records_.listing.isSorted) {
+      while (row > 0 && list_.item(row - 1)->text().compare(name, Qt::CaseInsensitive) > 0) --row;
+    }
+    auto* entry = new QListWidgetItem(name);
+    entry->setData(Qt::UserRole, id);
+    list_.insertItem(row, entry);
+  }
+
   void onCommand(int id) override {
     if (id == deleteButton) {
       deleteSelected();

@@ -17,8 +17,8 @@ void fillComboFromRecords(const CblDialog& dialog, int combo, int firstIndex, in
 struct DeletableRecords {
   RecordType type;
   RecordListing listing{};
-  std::vector<std::int32_t>
-      usedIds{};  ///< of records that something else needs; they are kept with a message
+  /// Records that something else needs. They are kept, with a message.
+  std::vector<std::int32_t> usedIds{};
   /// How the list calls a record; nothing to leave it out.
   std::function<std::optional<std::string>(const std::string& name)> showName{};
 };

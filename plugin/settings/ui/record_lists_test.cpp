@@ -16,8 +16,12 @@ class RecordLists : public testing::Test {
  protected:
   void SetUp() override {
     ASSERT_EQ(store.open(file.path()), StoreStatus::open);
-    for (const auto& [id, name] : std::initializer_list<std::pair<int, const char*>>{
-             {130, "Neg B"}, {5, "Neg Fest"}, {129, "Pos C"}, {131, "Neg A"}, {132, "Neg A"}}) {
+    for (const auto& [id, name] : std::initializer_list<std::pair<int, const char*>>{{130, "Neg B"},
+                                                                                     {5, "Neg Fest"},
+                                                                                     {129, "Pos C"},
+                                                                                     {131, "Neg A"},
+                                                                                     {132, "Neg A"},
+                                                                                     {133, "neg b"}}) {
       ASSERT_TRUE(store.writeRecord("NgFm", id, {}, name));
     }
   }
@@ -44,12 +48,12 @@ TEST_F(RecordLists, fillAComboBetweenItsFixedEntries) {
 TEST_F(RecordLists, deleteWhatIsSelectedAndNotUsed) {
   whenDialogOpens([](CblDialog& dialog) {
     auto* list = item<QListWidget>(dialog, 1471);
-    EXPECT_EQ(list->count(), 4);
+    EXPECT_EQ(list->count(), 5);
     EXPECT_FALSE(item<QWidget>(dialog, 1469)->isEnabled());
-    for (int row : {1, 3}) list->item(row)->setSelected(true);
+    for (int row : {1, 4}) list->item(row)->setSelected(true);
     whenDialogOpens([](CblDialog& alert) { alert.sendCommand(2); });
     click(dialog, 1469);
-    EXPECT_EQ(list->count(), 3);
+    EXPECT_EQ(list->count(), 4);
     click(dialog, 1470);
   });
   DeletableRecords records{"NgFm"};
@@ -57,7 +61,7 @@ TEST_F(RecordLists, deleteWhatIsSelectedAndNotUsed) {
   records.listing.isSorted = true;
   records.usedIds = {129};
   runDeleteRecordsDialog(nullptr, "Film löschen", store, records);
-  EXPECT_THAT(store.recordIds("NgFm"), testing::UnorderedElementsAre(5, 129, 130, 131))
+  EXPECT_THAT(store.recordIds("NgFm"), testing::UnorderedElementsAre(5, 129, 130, 131, 133))
       << "not the other \"Neg A\"";
 }
 
