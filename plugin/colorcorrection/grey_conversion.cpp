@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr RecordType greyType{"GrL2"};
 constexpr std::int32_t currentSettingsId = 0, firstUserId = 128;
 
 /// Adds what other programs may have left out, so that no value can do harm.
@@ -26,7 +25,7 @@ void repairSettings(GreyConversionSettings& settings) {
 
 std::optional<GreyConversionSettings> readSettings(const TaggedRecordFile& store, std::int32_t id) {
   GreyConversionSettings settings;
-  if (!store.readRecord(greyType, id, settings)) return std::nullopt;
+  if (!store.readRecord(greyConversionType, id, settings)) return std::nullopt;
   repairSettings(settings);
   return settings;
 }
@@ -34,7 +33,7 @@ std::optional<GreyConversionSettings> readSettings(const TaggedRecordFile& store
 bool writeSettings(TaggedRecordFile& store, std::int32_t id, GreyConversionSettings settings,
                    std::string_view name) {
   settings.active = GreyConversion(settings).isGreyConversionActive();
-  return store.writeRecord(greyType, id, settings, name);
+  return store.writeRecord(greyConversionType, id, settings, name);
 }
 
 bool haveSameValues(const GreyConversionSettings& a, const GreyConversionSettings& b, GreyMode mode) {
@@ -59,9 +58,10 @@ template <class Sample>
 BL_ROW_KERNEL void weighChannels(const Sample* rgb, std::size_t width, const std::array<double, 3>& weights,
                                  Sample* grey) {
   constexpr double full = std::numeric_limits<Sample>::max();
+  constexpr double tiny = 1e-6;  // decimal weights aren't exact in binary, which must not cost greys a level
   const auto [red, green, blue] = weights;
   for (std::size_t i = 0; i < width; ++i) {
-    const double value = rgb[i] * red + rgb[width + i] * green + rgb[2 * width + i] * blue;
+    const double value = rgb[i] * red + rgb[width + i] * green + rgb[2 * width + i] * blue + tiny;
     grey[i] = Sample(int(std::min(value, full)));
   }
 }
@@ -123,7 +123,7 @@ bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSet
 }
 
 std::vector<ListedRecord> listGreyPresets(const TaggedRecordFile& store) {
-  return listRecords(store, greyType,
+  return listRecords(store, greyConversionType,
                      {.lowestId = 1, .dataSize = sizeof(GreyConversionSettings), .isSorted = true});
 }
 
@@ -147,8 +147,8 @@ std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConv
 }
 
 bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings) {
-  std::int32_t id = store.nextRecordId(greyType);
-  for (const ListedRecord& listed : listRecords(store, greyType, {.lowestId = firstUserId})) {
+  std::int32_t id = store.nextRecordId(greyConversionType);
+  for (const ListedRecord& listed : listRecords(store, greyConversionType, {.lowestId = firstUserId})) {
     if (listed.name == name) id = listed.id;
   }
   return writeSettings(store, id, settings, name);

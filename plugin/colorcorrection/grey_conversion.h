@@ -61,6 +61,8 @@ class GreyConversion {
 
 // The settings of the program are one record of the application store, presets are others.
 
+constexpr RecordType greyConversionType{"GrL2"};
+
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
 

@@ -34,6 +34,17 @@ TEST(GreyConversion, KnowsThreeRules) {
   EXPECT_EQ(GreyConversion(settings).greyValueOfRgb<std::uint8_t>(0, 255, 0), 77);
 }
 
+TEST(GreyConversion, KeepsGreysWithEveryWeight) {
+  for (int percent = 0; percent <= 100; ++percent) {
+    const double red = percent / 100.0, green = 0.59 * (1 - red);
+    const GreyConversion weighted(settingsWith(GreyMode::weights, {red, green, 1 - red - green}));
+    for (int grey = 0; grey < 256; ++grey) {
+      const auto level = std::uint8_t(grey);
+      ASSERT_EQ(weighted.greyValueOfRgb(level, level, level), level) << percent;
+    }
+  }
+}
+
 TEST(GreyConversion, ReducesRowsInPlace) {
   GreyConversionSettings settings = settingsWith(GreyMode::sixSectors);
   settings.sixSectorValues[10] = 50;

@@ -116,11 +116,11 @@ std::optional<It8Calibration> loadCalibrationFile(const std::string& name) {
 std::vector<std::string> listCalibrationFiles() {
   std::vector<std::string> names;
   walkFolderTree(getAppDataFolder(), 1, [&](const std::filesystem::directory_entry& entry) {
-    const PathParts parts = splitPath(entry.path().string());
-    const bool isCalibration = equalsIgnoringCase(parts.extension, ".itp");
+    const auto [folder, name, extension] = splitPath(entry.path().string());
+    const bool isOffered = equalsIgnoringCase(extension, ".itp") || name.starts_with("BLprof");
     std::error_code error;
-    if ((isCalibration || parts.name.starts_with("BLprof")) && entry.is_regular_file(error))
-      names.push_back(isCalibration ? parts.name : parts.name + parts.extension);
+    if (isOffered && entry.is_regular_file(error))
+      names.push_back(extension == ".itp" ? name : name + extension);
     return true;
   });
   std::ranges::sort(names);

@@ -102,10 +102,11 @@ TEST_F(CalibrationFile, IsRefusedWhenDamaged) {
 }
 
 TEST_F(CalibrationFile, IsListedByItsName) {
-  for (const char* name : {"Scanner.itp", "BLprofile.dat", "BLprof 2.ITP", "Notes.txt"}) write(name, {});
-  EXPECT_THAT(listCalibrationFiles(), testing::ElementsAre("BLprof 2", "BLprofile.dat", "Scanner"));
-  write("BLprofile.dat", calibrationFile({}));
-  EXPECT_TRUE(loadCalibrationFile("BLprofile.dat"));
+  for (const char* name : {"Scanner.itp", "BLprofile.dat", "FILM.ITP", "Notes.txt"})
+    write(name, calibrationFile({}));
+  const std::vector<std::string> names = listCalibrationFiles();
+  EXPECT_THAT(names, testing::ElementsAre("BLprofile.dat", "FILM.ITP", "Scanner"));
+  for (const std::string& name : names) EXPECT_TRUE(loadCalibrationFile(name)) << name;
 }
 
 TEST(GreySteps, FormARisingCurve) {

@@ -19,6 +19,21 @@ std::vector<std::uint16_t> encodingTable(int channel, const ToneConditions& tone
   return tone.gamma.table(levels);
 }
 
+/// The way back from the gamma.
+std::vector<std::uint16_t> decodingTable(const ToneGamma& gamma, bool limitSlope) {
+  // There is no formula that undoes the gentle start near black.
+  if (limitSlope && gamma.value() > 1) return invertTable16(gamma.table(levels));
+  return buildGammaTable(levels, levels, 1 / gamma.value());
+}
+
+/// Makes tone tables for samples that went through the gamma tables, one for each channel.
+template <class Sample>
+void putBehind(std::span<const std::vector<std::uint16_t>> gammaTables,
+               std::span<std::vector<Sample>> toneTables) {
+  for (std::size_t i = 0; i < toneTables.size(); ++i)
+    toneTables[i] = composeWithInverse<Sample, std::uint16_t>(toneTables[i], gammaTables[i]);
+}
+
 std::uint16_t interpolate(const std::vector<std::uint16_t>& table, double value) {
   const double place = value * (levels - 1);
   const auto below = std::size_t(place), above = std::min(below + 1, table.size() - 1);
@@ -45,20 +60,17 @@ ColorConversion::ColorConversion(const FrameSettings& frame, const ColorConversi
 
   for (int channel = isGrey ? 0 : 1; channel <= (isGrey ? 0 : 3); ++channel) {
     if (converts) gammaTables_.push_back(encodingTable(channel, encoding));
-    const auto addTo = [&](auto& tables, auto table) {
-      using Value = typename decltype(table)::value_type;
-      if (converts && !keepsGamma) {
-        table = composeWithInverse<Value, std::uint16_t>(table, gammaTables_.back());
-      }
-      tables.push_back(std::move(table));
-    };
     if (frame.bitDepth == 16)
-      addTo(toneTables16_, buildToneCurve16(channel, frame, tone));
+      toneTables16_.push_back(buildToneCurve16(channel, frame, tone));
     else
-      addTo(toneTables8_, buildToneCurve8(channel, frame, tone));
+      toneTables8_.push_back(buildToneCurve8(channel, frame, tone));
   }
-  if (converts && keepsGamma)
-    inverseGammaTables_.assign(3, buildGammaTable(levels, levels, 1 / tone.gamma.value()));
+  if (converts && keepsGamma) {
+    inverseGammaTables_.assign(3, decodingTable(tone.gamma, settings.limitGammaSlope));
+  } else if (converts) {
+    putBehind<std::uint8_t>(gammaTables_, toneTables8_);
+    putBehind<std::uint16_t>(gammaTables_, toneTables16_);
+  }
 }
 
 void ColorConversion::convertColorRows16(ImageView<std::uint16_t> rows) const {
@@ -129,8 +141,8 @@ template void applyChannelTables(std::span<const std::vector<std::uint8_t>>, Sou
 template void applyChannelTables(std::span<const std::vector<std::uint16_t>>, SourceView<std::uint16_t>,
                                  ImageView<std::uint16_t>);
 
-std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma) {
-  const std::vector<std::uint16_t> steps = buildGammaTable(1 << inputBits, levels, gamma);
+std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma, bool limitSlope) {
+  const std::vector<std::uint16_t> steps = buildGammaTable(1 << inputBits, levels, gamma, limitSlope);
   std::vector<std::uint16_t> table(levels);
   for (std::size_t i = 0; i < table.size(); ++i) table[i] = steps[i >> (16 - inputBits)];
   return table;

@@ -62,5 +62,6 @@ template <class Sample>
 void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<std::uint16_t> source,
                         ImageView<Sample> destination);
 
-/// 65,536 values that encode linear samples with a gamma. Only the upper `inputBits` of a sample count.
-std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma);
+/// 65,536 values that encode linear samples with a gamma; `limitSlope` as in `buildGammaTable`. Only the
+/// upper `inputBits` of a sample count.
+std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma, bool limitSlope);

@@ -6,6 +6,7 @@
 
 #include "colormanagement/color_matrix.h"
 #include "colormanagement/standard_profiles.h"
+#include "colormanagement/test_profiles.h"
 #include "platform/data_error.h"
 
 namespace {
@@ -114,6 +115,26 @@ TEST(ColorConversion, UsesTheGridAndTheGreysOfACalibration) {
   EXPECT_NEAR(colors[2], 32000, 300);
 }
 
+TEST(ColorConversion, KeepsShadowsAndWhiteWithAnEmptyCalibration) {
+  Words shadows;
+  for (int i = 0; i < 3 * 1000; ++i) shadows.push_back(std::uint16_t(i % 1000));
+  ColorConversionSettings settings;
+  settings.sourceGamma = 1;
+  settings.limitGammaSlope = true;
+  const Words plain = convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), shadows, 1);
+  settings.calibration = std::make_shared<It8Calibration>();  // which changes nothing
+  const Words calibrated = convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), shadows, 1);
+  for (std::size_t i = 0; i < plain.size(); ++i) EXPECT_NEAR(calibrated[i], plain[i], 5) << i;
+  const ColorConversion toBytes(plainFrame(8), settings);
+  EXPECT_THAT(convert<std::uint8_t>(toBytes, {65535, 65535, 65535}, 1), ElementsAre(255, 255, 255));
+}
+
+TEST(ColorConversion, RefusesAProfileForOtherPictures) {
+  ColorConversionSettings settings;
+  settings.transform.emplace(inkProfile(), standard(StandardProfile::sRgb), RenderingIntent::perceptual);
+  EXPECT_THROW(convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), {1, 2, 3}, 1), DataError);
+}
+
 TEST(InputTransform, IsThePicturesOwnWhenItHasOne) {
   ColorSettings settings;
   settings.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
@@ -163,8 +184,9 @@ TEST(CameraMatrix, OfSaturationKeepsGreys) {
 }
 
 TEST(GammaTable, CountsOnlyTheBitsThatAreThere) {
-  const Words table = createGammaTable(12, 1);
+  const Words table = createGammaTable(12, 1, false);
   EXPECT_THAT((std::array{table[0], table[15], table[16], table[65535]}), ElementsAre(0, 0, 16, 65535));
+  EXPECT_LT(createGammaTable(16, 2.2, true)[100], createGammaTable(16, 2.2, false)[100]);
 }
 
 }  // namespace

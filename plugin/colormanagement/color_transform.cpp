@@ -7,6 +7,7 @@
 
 #include "colormanagement/pixel_rows.h"
 #include "colormanagement/transform_engine.h"
+#include "platform/data_error.h"
 
 namespace {
 
@@ -51,14 +52,6 @@ void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps
   }
 }
 
-/// No rows when the rectangle lies outside.
-ImageView<std::uint8_t> partOf(Bitmap& bitmap, const Rect& rect) {
-  const Rect part = clipRectTo(rect, bitmap.bounds());
-  if (rectWidth(part) <= 0 || rectHeight(part) <= 0) return {};
-  return {bitmap.pixel(part.left, part.top), rectHeight(part), rectWidth(part), bitmap.bytesPerPixel(),
-          bitmap.rowBytes()};
-}
-
 /// 16 bits whose lower half is noise that depends only on the value and its place in the row, from 1.
 std::uint16_t withNoise(std::uint8_t value, int place) {
   const float spread = std::sqrt(float(place * (value + 1)) + 1.2345679f);
@@ -82,7 +75,8 @@ template <class Sample>
 void ColorTransform::convert(SourceView<Sample> source, ImageView<Sample> destination,
                              SampleLayout layout) const {
   assert(source.rows == destination.rows && source.width == destination.width);
-  assert(source.channels >= sourceChannels() && destination.channels >= destinationChannels());
+  if (source.channels < sourceChannels() || destination.channels < destinationChannels())
+    throw DataError("a colour profile is for pictures with more channels");
   const SampleSteps from(source, layout), to(destination, layout);
   parallelRows(source.rows, [&](int y) {
     convertRow(*engine_, source.row(y).data(), from, destination.row(y).data(), to,
@@ -95,13 +89,12 @@ template void ColorTransform::convert(SourceView<std::uint16_t>, ImageView<std::
                                       SampleLayout) const;
 
 void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect) {
-  if (const auto part = partOf(bitmap, rect); part.rows > 0)
-    transform.convert(part, SampleLayout::interleaved);
+  if (bitmap.hasColor() && transform.sourceChannels() == 3 && transform.destinationChannels() == 3)
+    transform.convert(bitmap.view(rect), SampleLayout::interleaved);
 }
 
 void translateGrey8ToRgb8(const ColorTransform& transform, ImageView<const std::uint8_t> grey,
                           ImageView<std::uint8_t> destination) {
-  assert(transform.sourceChannels() == 1);
   const std::size_t channels = std::size_t(transform.destinationChannels());
   parallelRows(grey.rows, [&](int y) {
     const auto greys = grey.row(y);
@@ -138,10 +131,12 @@ std::optional<ColorTransform> CblIcmTransform::forwardTransform() {
 
 CblIcmProofTransform::CblIcmProofTransform(const CblIcmProfile& source, const CblIcmProfile& target,
                                            RenderingIntent toTarget, RenderingIntent back)
-    : forward_(source, target, toTarget), backward_(target, source, back) {}
+    : forward_(source, target, toTarget), backward_(target, source, back) {
+  if (forward_.sourceChannels() != 3) throw DataError("the colours to proof are not red, green and blue");
+}
 
 bool CblIcmProofTransform::translateBitmap(Bitmap& bitmap, const Rect& rect, const Device& device) const {
-  const auto part = partOf(bitmap, rect);
+  const auto part = bitmap.view(rect);
   if (part.rows == 0) return true;
   if (device) {
     if (!device(part)) return false;

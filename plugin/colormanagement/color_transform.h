@@ -34,8 +34,8 @@ class ColorTransform {
   int destinationChannels() const;
 
   /// Converts whole rows on all processors. Source and destination may be the same rows when they have as
-  /// many channels. A fourth channel behind red, green and blue stays. Sample is std::uint8_t or
-  /// std::uint16_t.
+  /// many channels. A fourth channel behind red, green and blue stays. Throws `DataError` when the rows have
+  /// fewer channels than the profiles. Sample is std::uint8_t or std::uint16_t.
   template <class Sample>
   void convert(SourceView<Sample> source, ImageView<Sample> destination, SampleLayout layout) const;
   template <class Sample>
@@ -47,7 +47,8 @@ class ColorTransform {
   std::shared_ptr<const TransformEngine> engine_;
 };
 
-/// Converts the pixels of a bitmap within `rect`.
+/// Converts the pixels of a bitmap within `rect`. A profile for other colours than red, green and blue, as a
+/// picture may bring along that was converted for the bitmap, leaves them as they are.
 void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect);
 /// Grey bytes as colours of the destination. Steps between neighbouring greys are broken up by noise, so that
 /// slow gradients stay smooth. `destination` is interleaved and may have a fourth channel, which stays.

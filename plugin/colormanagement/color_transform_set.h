@@ -50,8 +50,6 @@ struct ColorTransformSet {
   ColorSettings settings;
   /// Each is asked for when its profile beside the working one is chosen.
   SettingsTransform inputToWorking, greyToWorking, workingToOutput, outputToWorking;
-
-  bool hasInputTransform() const { return inputToWorking.available().has_value(); }
 };
 
 /// Which profile describes the colours of a delivered frame.

@@ -37,7 +37,7 @@ TEST(ColorTransformSet, LosesOnlyWhatAMissingProfileIsNeededFor) {
   settings.inputProfile = "/no/such.icc";
   settings.outputProfile = sRgb;
   const ColorTransformSet transforms(settings);
-  EXPECT_FALSE(transforms.hasInputTransform());
+  EXPECT_FALSE(transforms.inputToWorking.available());
   EXPECT_THROW(transforms.inputToWorking.wanted(), DataError);
   EXPECT_TRUE(transforms.workingToOutput.wanted());
   EXPECT_TRUE(transforms.outputToWorking.available());

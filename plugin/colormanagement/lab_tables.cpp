@@ -189,27 +189,21 @@ Vector3 LabTables::rgbToXyz(const Vector3& rgb) const {
           component(&toXyz_[6], white_[2], red, green, blue)};
 }
 
-Vector3 LabTables::xyzToRgb(const Vector3& xyz, bool* outOfGamut) const {
+Vector3 LabTables::rgbToLab(const Vector3& rgb) const {
+  return labFromXyz(rgbToXyz(rgb));
+}
+
+Vector3 LabTables::labToRgb(const Vector3& lab) const {
+  const Vector3 xyz = xyzFromLab(lab);
   Vector3 scaled, rgb;
   for (std::size_t i = 0; i < 3; ++i) scaled[i] = xyz[i] * white_[i] / (1 << 28);
-  bool clamped = false;
   for (std::size_t i = 0; i < 3; ++i) {
     const double linear =
         (scaled[0] * toRgb_[3 * i] + scaled[1] * toRgb_[3 * i + 1] + scaled[2] * toRgb_[3 * i + 2]) /
         linearTop;
-    const double kept = std::clamp(linear, 0.0, 1.0);
-    clamped |= kept != linear;
-    rgb[i] = std::pow(kept, 1 / gamma_);
+    rgb[i] = std::pow(std::clamp(linear, 0.0, 1.0), 1 / gamma_);
   }
-  if (outOfGamut != nullptr) *outOfGamut = clamped;
   return rgb;
-}
-
-Vector3 LabTables::rgbToLab(const Vector3& rgb) const {
-  return labFromXyz(rgbToXyz(rgb));
-}
-Vector3 LabTables::labToRgb(const Vector3& lab, bool* outOfGamut) const {
-  return xyzToRgb(xyzFromLab(lab), outOfGamut);
 }
 
 Vector3 labFromXyz(const Vector3& xyz) {

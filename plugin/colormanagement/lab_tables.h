@@ -34,10 +34,9 @@ class LabTables {
   // Single colours: RGB from 0 to 1, XYZ relative to the white.
 
   Vector3 rgbToXyz(const Vector3& rgb) const;
-  /// `outOfGamut` tells whether the colour had to be clamped.
-  Vector3 xyzToRgb(const Vector3& xyz, bool* outOfGamut = nullptr) const;
   Vector3 rgbToLab(const Vector3& rgb) const;
-  Vector3 labToRgb(const Vector3& lab, bool* outOfGamut = nullptr) const;
+  /// Each of red, green and blue is clamped for colours that the space hasn't got.
+  Vector3 labToRgb(const Vector3& lab) const;
 
  private:
   struct FixedLab;

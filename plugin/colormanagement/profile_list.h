@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "colormanagement/color_profile.h"
-#include "platform/named_path.h"
+#include "platform/paths.h"
 
 using ProfileFilter = std::function<bool(const ProfileKind&)>;
 

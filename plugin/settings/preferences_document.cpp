@@ -250,6 +250,7 @@ bool getPreferences(const XmlDocument& document, PreferencesRecord& preferences)
               usual.CMS_Internal_to_Monitor);
   checkChoice(preferences.CMS_Internal_to_Output, OutputColor::rgb, OutputColor::cmyk,
               usual.CMS_Internal_to_Output);
+  checkChoice(preferences.CMS_Rendering_Intent, 0U, 3U, usual.CMS_Rendering_Intent);
   preferences.General_Q_Factor = std::clamp(preferences.General_Q_Factor, 1.0, 2.5);
   return true;
 }

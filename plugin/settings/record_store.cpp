@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/new_file.h"
 #include "platform/record_text.h"
+#include "platform/text.h"
 #include "settings/background_commit.h"
 
 // The file starts with a directory of 1,000 entries of 20 bytes: a byte that is 1 for an entry in use, 3
@@ -310,8 +311,9 @@ std::optional<std::int32_t> TaggedRecordFile::findFreeRecordId(RecordType type, 
 }
 
 std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, std::string_view name) const {
+  const std::string_view storedName = fittingText(name, nameSize - 1);
   for (const Entry& entry : entries()) {
-    if (entry.used && entry.type == type && store_->readName(entry) == name) return entry.id;
+    if (entry.used && entry.type == type && store_->readName(entry) == storedName) return entry.id;
   }
   return std::nullopt;
 }

@@ -82,6 +82,7 @@ TEST_F(RecordStore, findsRecordsAgain) {
   const std::string excluded[] = {"Preset G"};
   EXPECT_EQ(store.findRecordByNamePrefix("Set1", "Preset", excluded), 0);
   EXPECT_EQ(store.getRecordName("Set1", 129), std::string(62, 'x'));
+  EXPECT_EQ(store.findRecordByName("Set1", longName), 129);
   EXPECT_EQ(store.readRecord("Set1", 129), bytesOf("bc"));
   EXPECT_EQ(store.getRecordSize("Set1", 0), 0u);
 
