@@ -105,5 +105,6 @@ BENCHMARK_CAPTURE(libjpeg, photo, photo())->Unit(benchmark::kMillisecond)->UseRe
 BENCHMARK_CAPTURE(ownReader, progressive, progressivePhoto())->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(libjpeg, progressive, progressivePhoto())->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(thumbnail, photo, photo())->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(thumbnail, progressive, progressivePhoto())->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

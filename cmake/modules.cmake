@@ -38,8 +38,12 @@ pkg_check_modules(turbojpeg REQUIRED IMPORTED_TARGET libturbojpeg)
 pkg_check_modules(openjpeg REQUIRED IMPORTED_TARGET libopenjp2)
 pkg_check_modules(tiff REQUIRED IMPORTED_TARGET libtiff-4)
 
+add_compile_options(-Wall -Wextra -Wshadow)
+if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+  add_compile_options(-Werror)  # later ones find more to warn of, which must not stop a build on a newer system
+endif()
 # Multiplications and additions stay separate, so that every processor gives the same pixels.
-add_compile_options(-Wall -Wextra -Wshadow -Werror -ffp-contract=off)
+add_compile_options(-ffp-contract=off)
 if(CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
   add_compile_options(-march=x86-64-v2)
 endif()

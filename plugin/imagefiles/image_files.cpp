@@ -31,7 +31,7 @@ constexpr ImageFileExtension extensions[] = {
     {".raw", Type::cameraRaw, true, true, true},  {".srf", Type::cameraRaw, true, true, true},
     {".sr2", Type::cameraRaw, true, true, true},  {".cs1", Type::cameraRaw, true, true, true},
     {".cs4", Type::cameraRaw, true, true, true},  {".cs16", Type::none, true, true, true},
-    {".mos", Type::cameraRaw, true, true, true},  {".kst", Type::cameraRaw, true, false, true},
+    {".mos", Type::cameraRaw, true, true, true},  {".kst", Type::cameraRaw, true, true, true},
     {".hdr", Type::none, false, true, false},     {".pef", Type::cameraRaw, true, true, true},
     {".cr2", Type::cameraRaw, true, true, true},  {".dng", Type::cameraRaw, true, true, true},
     {".erf", Type::cameraRaw, true, true, true},  {".k25", Type::cameraRaw, true, true, true},

@@ -33,17 +33,6 @@ ReaderResult resultOf(const Work& work) {
   }
 }
 
-/// Brings a stream back to where a decoder left it.
-class KeepPosition {
- public:
-  explicit KeepPosition(CblFileStream& stream) : stream_(stream), position_(stream.tell()) {}
-  ~KeepPosition() { stream_.seek(position_, SeekFrom::start); }
-
- private:
-  CblFileStream& stream_;
-  std::int64_t position_;
-};
-
 template <class Output, class Stored>
 Output convertSample(Stored sample) {
   if constexpr (sizeof(Output) > sizeof(Stored)) return Output(sample * 257);
@@ -58,6 +47,13 @@ void averageChannels(ImageView<const Sample> rgb, ImageView<Sample> grey) {
     const auto out = grey.row(y);
     for (std::size_t x = 0; x < out.size(); ++x) out[x] = Sample((red[x] + green[x] + blue[x] + 1) / 3);
   }
+}
+
+/// The largest part of the bounds with the shape of a picture, in their middle.
+Rect fitSizeInRect(int width, int height, const Rect& bounds) {
+  const double scale = std::min(double(bounds.right) / width, double(bounds.bottom) / height);
+  const int left = int((bounds.right - width * scale) / 2), top = int((bounds.bottom - height * scale) / 2);
+  return {left, top, bounds.right - left, bounds.bottom - top};
 }
 
 void swapRedAndBlue(Bitmap& picture) {
@@ -107,8 +103,6 @@ void ReaderColors::convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<s
 CblImageReader::CblImageReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings)
     : stream_(std::move(stream)), settings_(std::move(settings)) {}
 
-CblImageReader::~CblImageReader() = default;
-
 void CblImageReader::checkSize(std::int64_t width, std::int64_t height) {
   if (width < 1) throw ReaderError(ReaderResult::noColumns);
   if (height < 1) throw ReaderError(ReaderResult::noRows);
@@ -131,6 +125,7 @@ bool CblImageReader::setDecodeRegion(Rect&, int, int) {
 }
 
 ReaderResult CblImageReader::beginReading() {
+  if (info_.width == 0) return ReaderResult::failed;
   return resultOf([&] {
     if (isSixteenBitSource()) buildGammaCurves();
     inputTransform_ = settings_.colors->buildInputTransform(path(), getProfileData());
@@ -249,14 +244,16 @@ void CblImageReader::decodeRows(int, ImageView<std::uint16_t>) {
 }
 
 bool CblImageReader::drawThumbnail(Bitmap& target, ThumbnailSource source) {
-  if (target.isEmpty()) return false;
-  bool drawn = false;
-  const KeepPosition keep(*stream_);
-  const ReaderResult result =
-      resultOf([&] { drawn = drawEmbeddedThumbnail(target) || drawPhotoshopThumbnail(target); });
-  if (result == ReaderResult::done && drawn) return true;
+  if (target.isEmpty() || info_.width == 0) return false;
+  const auto isDrawnBy = [&](bool (CblImageReader::*draw)(Bitmap&)) {
+    bool drawn = false;
+    resultOf([&] { drawn = (this->*draw)(target); });
+    return drawn;
+  };
+  if (isDrawnBy(&CblImageReader::drawEmbeddedThumbnail)) return true;
+  if (isDrawnBy(&CblImageReader::drawPhotoshopThumbnail)) return true;
   if (source == ThumbnailSource::embeddedOnly || beginReading() != ReaderResult::done) return false;
-  resultOf([&] { drawn = drawThumbnailFromPixels(target); });
+  const bool drawn = isDrawnBy(&CblImageReader::drawThumbnailFromPixels);
   endReading();
   return drawn;
 }
@@ -279,7 +276,9 @@ bool CblImageReader::drawStoredThumbnail(const Bitmap& thumbnail, Bitmap& target
   if (std::max(thumbnail.width(), thumbnail.height()) < std::max(target.width(), target.height()))
     return false;
   const Bitmap picture = convertBitmapDepth(thumbnail, target.bitsPerPixel());
-  stretchDibIntoDib(picture, picture.bounds(), target, target.bounds());
+  // Cameras fill thumbnails up with black bars to a shape that isn't the picture's.
+  const Rect withoutBars = fitSizeInRect(info_.width, info_.height, picture.bounds());
+  stretchDibIntoDib(picture, withoutBars, target, target.bounds());
   return true;
 }
 
@@ -322,10 +321,7 @@ std::string CblImageReader::getProfileDescription() {
 }
 
 const CblTagDirectory& CblImageReader::readTagDirectory() {
-  if (!tags_) {
-    const KeepPosition keep(*stream_);
-    readExifFromStream(tags_.emplace(), *stream_);
-  }
+  if (!tags_) readExifFromStream(tags_.emplace(), *stream_);
   return *tags_;
 }
 
@@ -335,7 +331,6 @@ std::unique_ptr<TiffMetadata> CblImageReader::openMetadata() {
 
 template <class Question>
 void CblImageReader::askMetadata(const Question& question) {
-  const KeepPosition keep(*stream_);
   resultOf([&] {
     if (const auto metadata = openMetadata()) question(*metadata);
   });
@@ -359,14 +354,12 @@ bool CblImageReader::resetOrientationTag() {
 
 std::optional<ImageResource> CblImageReader::getImageResource(int id) {
   std::optional<ImageResource> resource;
-  const KeepPosition keep(*stream_);
   resultOf([&] { resource = findImageResource(readImageResources(), id); });
   return resource;
 }
 
 MetadataBlocks CblImageReader::getMetadataBlocks() {
   MetadataBlocks blocks;
-  const KeepPosition keep(*stream_);
   resultOf([&] { blocks = readMetadataBlocks(); });
   return blocks;
 }

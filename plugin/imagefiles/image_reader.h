@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -103,6 +102,8 @@ struct ImageReaderSettings {
   int minimumSize = 0;
   /// TIFF: take the reduced image when the file has one.
   bool preferReducedImage = false;
+  /// TIFF: take files of cyan, magenta, yellow and black too. `colors` must leave these as they are.
+  bool allowCmyk = false;
   /// One channel asked of a colour image is its grey value instead of its red channel.
   bool greyOutput = false;
   /// Open the file for `resetOrientationTag`.
@@ -131,7 +132,7 @@ enum class ThumbnailSource { any, embeddedOnly };
 class CblImageReader {
  public:
   CblImageReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings);
-  virtual ~CblImageReader();
+  virtual ~CblImageReader() = default;
   CblImageReader(const CblImageReader&) = delete;
   CblImageReader& operator=(const CblImageReader&) = delete;
 
@@ -192,7 +193,8 @@ class CblImageReader {
   virtual ImageInfoRecord parseInfo() = 0;
   virtual void startDecoding() {}
   /// Fills whole rows with all channels, line-planar, as they are stored: one of the two for each depth. Rows
-  /// mostly come in order, some may be left out, and a row before the last one may be asked for again.
+  /// mostly come in order, some may be left out, and a row before the last one may be asked for again. Other
+  /// operations may have moved the stream's position in between.
   virtual void decodeRows(int firstRow, ImageView<std::uint8_t> lines);
   virtual void decodeRows(int firstRow, ImageView<std::uint16_t> lines);
   virtual void stopDecoding() {}
@@ -211,7 +213,7 @@ class CblImageReader {
   virtual bool wantsDefaultProfile() const { return false; }
 
   /// Draws a stored thumbnail unless it is smaller than the target.
-  static bool drawStoredThumbnail(const Bitmap& thumbnail, Bitmap& target);
+  bool drawStoredThumbnail(const Bitmap& thumbnail, Bitmap& target);
   /// Throws the result for a side that is 0 or longer than any picture.
   static void checkSize(std::int64_t width, std::int64_t height);
 

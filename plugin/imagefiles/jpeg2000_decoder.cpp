@@ -46,11 +46,15 @@ void stretchSamples(const OPJ_INT32* samples, const opj_image_comp_t& component,
 Jpeg2000Decoder::Jpeg2000Decoder(CblFileStream& stream, std::int64_t position, std::int64_t length)
     : source_{stream, position, length, 0} {
   open(0);
-  constexpr OPJ_UINT32 farthest = std::numeric_limits<int>::max();
+  constexpr OPJ_UINT32 farthest = 1 << 30;
   if (std::max(image_->x1, image_->y1) > farthest) throw DataError("JPEG 2000 picture is too large");
-  grid_ = {int(image_->x0), int(image_->y0), int(image_->x1), int(image_->y1)};
+  columnStep_ = int(image_->comps[0].dx);
+  rowStep_ = int(image_->comps[0].dy);
+  const auto steps = [](OPJ_UINT32 place, int step) { return (int(place) + step - 1) / step; };
+  picture_ = {steps(image_->x0, columnStep_), steps(image_->y0, rowStep_), steps(image_->x1, columnStep_),
+              steps(image_->y1, rowStep_)};
   // The library takes memory for every block of 64 x 64 samples, whether the codestream has it or not.
-  constexpr std::int64_t blockSamples = 64 * 64, harmlessBlocks = 1'000'000;
+  constexpr std::int64_t blockSamples = 4096, harmlessBlocks = 1'000'000;
   if (std::int64_t(width()) * height() / blockSamples > length + harmlessBlocks) {
     throw DataError("JPEG 2000 codestream is too short for its picture");
   }
@@ -58,8 +62,8 @@ Jpeg2000Decoder::Jpeg2000Decoder(CblFileStream& stream, std::int64_t position, s
   opj_codestream_info_v2_t* info = opj_get_cstr_info(codec_.get());
   if (!info) throw DataError("JPEG 2000 codestream has no header");
   singleTile_ = info->tw == 1 && info->th == 1;
-  tileTop_ = int(info->ty0);
-  tileHeight_ = int(std::min(info->tdy, farthest));
+  tileTop_ = int(info->ty0) / rowStep_;
+  tileHeight_ = std::max(int(std::min(info->tdy, farthest)) / rowStep_, 1);
   reductions_ = 32;
   for (int i = 0; i < components(); ++i) {
     reductions_ = std::min(reductions_, int(info->m_default_tile_info.tccp_info[i].numresolutions) - 1);
@@ -111,12 +115,12 @@ int Jpeg2000Decoder::depth() const {
 }
 
 Rect Jpeg2000Decoder::reducedRegion(const Rect& region, int reduction) const {
-  const Rect onGrid = halved(offsetRect(region, grid_.left, grid_.top), reduction);
-  return offsetRect(onGrid, -halved(grid_.left, reduction), -halved(grid_.top, reduction));
+  const Rect onGrid = halved(offsetRect(region, picture_.left, picture_.top), reduction);
+  return offsetRect(onGrid, -halved(picture_.left, reduction), -halved(picture_.top, reduction));
 }
 
 void Jpeg2000Decoder::setRegion(const Rect& region, int reduction) {
-  region_ = offsetRect(region, grid_.left, grid_.top);
+  region_ = offsetRect(region, picture_.left, picture_.top);
   reduced_ = halved(region_, reduction);
   reduction_ = reduction;
   bandFirst_ = bandEnd_ = 0;
@@ -130,8 +134,8 @@ int Jpeg2000Decoder::endOfBand(int firstRow) const {
   const int end =
       int(std::min<std::int64_t>(rows, firstRow + std::max<std::int64_t>(1, bandSamples / rowSamples)));
   if (singleTile_ || end == rows) return end;
-  const std::int64_t gridEnd = std::int64_t(reduced_.top + end) << reduction_;
-  const std::int64_t tileEnd = gridEnd - (gridEnd - tileTop_) % tileHeight_;
+  const std::int64_t fullEnd = std::int64_t(reduced_.top + end) << reduction_;
+  const std::int64_t tileEnd = fullEnd - (fullEnd - tileTop_) % tileHeight_;
   const int endBetweenTiles = halved(int(tileEnd), reduction_) - reduced_.top;
   return endBetweenTiles > firstRow ? endBetweenTiles : end;
 }
@@ -142,12 +146,12 @@ void Jpeg2000Decoder::decodeBand(int row) {
   bandFirst_ = bandEnd_ = 0;
   const int end = endOfBand(row);
   const auto gridRow = [&](int reducedRow) {
-    const std::int64_t onGrid = std::int64_t(reduced_.top + reducedRow) << reduction_;
-    return int(std::clamp<std::int64_t>(onGrid, region_.top, region_.bottom));
+    const std::int64_t fullRow = std::int64_t(reduced_.top + reducedRow) << reduction_;
+    return int(std::clamp<std::int64_t>(fullRow, region_.top, region_.bottom)) * rowStep_;
   };
   const bool decoded = opj_set_decoded_resolution_factor(codec_.get(), OPJ_UINT32(reduction_)) &&
-                       opj_set_decode_area(codec_.get(), image_.get(), region_.left, gridRow(row),
-                                           region_.right, gridRow(end)) &&
+                       opj_set_decode_area(codec_.get(), image_.get(), region_.left * columnStep_,
+                                           gridRow(row), region_.right * columnStep_, gridRow(end)) &&
                        opj_decode(codec_.get(), stream_.get(), image_.get());
   if (!decoded) throw DataError("JPEG 2000 codestream is damaged");
   for (int i = 0; i < components(); ++i) {

@@ -15,8 +15,8 @@ class Jpeg2000Decoder {
   /// `position` and `length` say where the codestream lies in the stream, which must outlive the decoder.
   Jpeg2000Decoder(CblFileStream& stream, std::int64_t position, std::int64_t length);
 
-  int width() const { return int(grid_.right - grid_.left); }
-  int height() const { return int(grid_.bottom - grid_.top); }
+  int width() const { return rectWidth(picture_); }
+  int height() const { return rectHeight(picture_); }
   int components() const { return int(image_->numcomps); }
   /// Bits per sample; 0 when the components differ.
   int depth() const;
@@ -57,13 +57,16 @@ class Jpeg2000Decoder {
   std::unique_ptr<opj_codec_t, Release<opj_destroy_codec>> codec_;
   std::unique_ptr<opj_image_t, Release<opj_image_destroy>> image_;  ///< has the samples of the last band
 
-  Rect grid_;  ///< the picture on the codestream's own grid
+  // Samples stand at every so many places of the codestream's grid. Rectangles count samples, from the start
+  // of the grid.
+  int columnStep_ = 1, rowStep_ = 1;
+  Rect picture_;
   int reductions_ = 0;
   int tileTop_ = 0, tileHeight_ = 0;
   bool singleTile_ = false;
 
-  Rect region_;   ///< on the grid
-  Rect reduced_;  ///< the region on the grid of the reduced picture
+  Rect region_;
+  Rect reduced_;  ///< the region in samples of the reduced picture
   int reduction_ = 0;
   int bandFirst_ = 0, bandEnd_ = 0;
 };

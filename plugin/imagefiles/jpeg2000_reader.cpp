@@ -92,7 +92,7 @@ ImageInfoRecord CblJpeg2000Reader::parseInfo() {
   ImageInfoRecord info;
   info.width = rectWidth(reduced);
   info.height = rectHeight(reduced);
-  info.samplesPerPixel = decoder->components();
+  info.samplesPerPixel = decoder->components() == 3 ? 3 : 1;
   info.bitsPerSample = decoder->depth();
   info.xResolution = pixelsPerInch(boxes_.xPixelsPerMeter);
   info.yResolution = pixelsPerInch(boxes_.yPixelsPerMeter);

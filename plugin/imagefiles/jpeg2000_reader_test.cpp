@@ -1,6 +1,5 @@
 #include "imagefiles/jpeg2000_reader.h"
 
-#include "imagefiles/image_files.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
 #include "platform/temporary_file.h"
@@ -8,15 +7,6 @@
 namespace {
 
 using namespace std::string_literals;
-
-std::unique_ptr<CblImageReader> openReader(const std::string& path, int minimumSize = 0,
-                                           ReaderResult expected = ReaderResult::done) {
-  ImageReaderSettings settings;
-  settings.minimumSize = minimumSize;
-  auto reader = openImageReader(path, settings);
-  EXPECT_EQ(reader->readInfo(), expected) << path;
-  return reader;
-}
 
 /// A JPEG 2000 file made by another program.
 TemporaryFile makeJp2(const TestPicture& picture, const std::string& options = "") {
@@ -36,6 +26,7 @@ TEST(Jpeg2000Reader, DeliversThePixels) {
       {3, 65535, "-n 3"},
       {1, 65535, "-n 3 -t 50,20"},
       {3, 255, "-d 7,5 -t 40,40"},
+      {3, 255, "-s 2,3 -t 50,40"},
   };
   for (const auto& [channels, largest, options] : cases) {
     const TestPicture picture = makeTestPicture(121, 85, channels, largest);
@@ -74,7 +65,7 @@ TEST(Jpeg2000Reader, ReducesUntilOneSideIsSmallEnough) {
   for (const auto& [minimumSize, width, reduction] : cases) {
     runProgram("opj_decompress -i " + file.path() + " -o " + reduced.path() + " -r " +
                std::to_string(reduction));
-    const auto reader = openReader(file.path(), minimumSize);
+    const auto reader = openReader(file.path(), {.minimumSize = minimumSize});
     EXPECT_EQ(reader->info().width, width) << minimumSize;
     EXPECT_EQ(readPicture(*reader), readPnm(reduced.path())) << minimumSize;
   }
@@ -83,7 +74,7 @@ TEST(Jpeg2000Reader, ReducesUntilOneSideIsSmallEnough) {
 TEST(Jpeg2000Reader, DeliversARegion) {
   for (const std::string options : {"", "-t 64,64"}) {
     const TemporaryFile file = makeJp2(makeTestPicture(400, 300), options);
-    const TestPicture whole = readPicture(*openReader(file.path(), 100));
+    const TestPicture whole = readPicture(*openReader(file.path(), {.minimumSize = 100}));
     const auto reader = openImageReader(file.path());
     Rect region = {102, 80, 800, 202};
     ASSERT_TRUE(reader->setDecodeRegion(region, 75, 31));
@@ -122,7 +113,7 @@ class Jp2BoxesTest : public testing::Test {
   /// Checks a file of the boxes and a codestream.
   void expectResult(const std::string& boxes, ReaderResult expected) {
     ASSERT_TRUE(writeTextFile(file.path(), boxes + box("jp2c", codestream)));
-    reader = openReader(file.path(), 0, expected);
+    reader = openReader(file.path(), {}, expected);
   }
 
   const std::string jp2 = *readTextFile(makeJp2(makeTestPicture(20, 10), "-n 3").path());
@@ -195,12 +186,20 @@ TEST_F(Jp2BoxesTest, DamagedFilesAreRefused) {
   };
   for (const auto& [contents, result] : cases) {
     ASSERT_TRUE(writeTextFile(file.path(), contents));
-    openReader(file.path(), 0, result);
+    openReader(file.path(), {}, result);
   }
 }
 
+TEST(Jpeg2000Reader, ShowsGreyWithoutItsAlpha) {
+  const TemporaryFile source("source.pgm"), file("picture.jp2");
+  const TestPicture picture = makeTestPicture(40, 30, 1);
+  writePnm(source.path(), picture);
+  runProgram("convert " + source.path() + " -alpha set " + file.path());
+  EXPECT_EQ(readPicture(*openReader(file.path())), picture);
+}
+
 TEST(Jpeg2000Reader, RefusesFourChannels) {
-  openReader(makeJp2(std::string(20 * 10 * 4, 'x'), "20,10,4,8,u").path(), 0, ReaderResult::tooManySamples);
+  openReader(makeJp2(std::string(20 * 10 * 4, 'x'), "20,10,4,8,u").path(), {}, ReaderResult::tooManySamples);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "imagefiles/jpeg_codec.h"
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdio>
 
@@ -133,6 +134,21 @@ void limitScans(j_common_ptr codec) {
     ERREXIT(codec, JERR_EOI_EXPECTED);
 }
 
+/// Progressive pictures begin with the mean of every block, which is all that an eighth of the size shows.
+void readMeansOnly(jpeg_decompress_struct& codec) {
+  const auto hasAllMeans = [&] {
+    return std::all_of(codec.coef_bits, codec.coef_bits + codec.num_components,
+                       [](const int* knownBits) { return knownBits[0] >= 0; });
+  };
+  int status = JPEG_ROW_COMPLETED;
+  while (status != JPEG_REACHED_EOI && (status != JPEG_SCAN_COMPLETED || !hasAllMeans())) {
+    status = jpeg_consume_input(&codec);
+    limitScans(reinterpret_cast<j_common_ptr>(&codec));
+  }
+  codec.do_block_smoothing = FALSE;
+  jpeg_start_output(&codec, codec.input_scan_number);
+}
+
 class JpegDecoder8Bit final : public JpegDecoder {
  public:
   JpegDecoder8Bit(CblFileStream& stream, std::int64_t start, const JpegHeader& header, int reduction) {
@@ -146,7 +162,9 @@ class JpegDecoder8Bit final : public JpegDecoder {
       jpeg_read_header(&codec_, TRUE);
       codec_.scale_denom = unsigned(reduction);
       codec_.out_color_space = header.channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
+      codec_.buffered_image = codec_.progressive_mode && reduction == 8;
       jpeg_start_decompress(&codec_);
+      if (codec_.buffered_image) readMeansOnly(codec_);
     });
     width_ = int(codec_.output_width);
     height_ = int(codec_.output_height);

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/byte_reader.h"
+#include "platform/text.h"
 
 using namespace std::string_view_literals;
 
@@ -66,16 +67,14 @@ class MetadataCollector {
         if (text.starts_with("JFIF\0"sv) && text.size() >= 12) takeDensity(segment);
         break;
       case app1:
-        if (text.starts_with("Exif\0"sv) && text.size() > identifierBytes) {
-          metadata_.exifPosition = position + identifierBytes;
-        }
+        // A block that is too long for one segment goes on in others that begin alike.
+        if (metadata_.exif.position == 0) metadata_.exif = tagBlock("Exif\0"sv, position, text);
         break;
       case app2:
         takeProfile(text, contents);
         break;
       case app6:
-        metadata_.printImPosition =
-            text.starts_with("EPPIM\0"sv) && text.size() > identifierBytes ? position + identifierBytes : 0;
+        metadata_.printIm = tagBlock("EPPIM\0"sv, position, text);
         break;
       case app13:
         takeImageResources(text, contents);
@@ -91,7 +90,12 @@ class MetadataCollector {
   }
 
  private:
-  static constexpr int identifierBytes = 6;
+  static TagBlock tagBlock(std::string_view identifier, std::int64_t position, std::string_view text) {
+    constexpr int headerStart = 6;
+    const bool found = equalsIgnoringCase(text.substr(0, identifier.size()), identifier);
+    if (!found || text.size() <= headerStart) return {};
+    return {position + headerStart, std::int64_t(text.size()) - headerStart};
+  }
 
   void takeHeader(ByteReader segment) {
     metadata_.header.depth = segment.u8();

@@ -15,14 +15,17 @@ struct JpegHeader {
   int depth = 8;     ///< bits per sample: 8 or 12
 };
 
+/// A part of a stream that is built like a TIFF file and holds tags.
+struct TagBlock {
+  std::int64_t position = 0, length = 0;
+};
+
 /// What stands in front of the pixels.
 struct JpegMetadata {
   JpegHeader header;
   /// Pixels per inch by the JFIF segment; nothing when there is none.
   std::optional<int> resolution;
-  /// Where the TIFF headers of the EXIF block and of the block for printers stand in the stream; 0 = not
-  /// there.
-  std::int64_t exifPosition = 0, printImPosition = 0;
+  TagBlock exif, printIm;  ///< the second one is for printers; position 0 = not there
   std::vector<std::byte> profile;
   std::vector<std::byte> imageResources;
 };

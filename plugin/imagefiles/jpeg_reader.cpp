@@ -10,8 +10,6 @@ CblJpegReader::CblJpegReader(std::shared_ptr<CblFileStream> stream, ImageReaderS
                              std::int64_t start)
     : CblImageReader(std::move(stream), std::move(settings)), start_(start) {}
 
-CblJpegReader::~CblJpegReader() = default;
-
 ImageInfoRecord CblJpegReader::parseInfo() {
   metadata_ = {};
   try {
@@ -70,18 +68,19 @@ void CblJpegReader::decodeRowsAs(int firstRow, ImageView<Sample> lines) {
 }
 
 std::unique_ptr<TiffMetadata> CblJpegReader::openMetadata() {
-  if (metadata_.exifPosition == 0) return nullptr;
+  const auto [position, length] = metadata_.exif;
+  if (position == 0) return nullptr;
   try {
-    return std::make_unique<TiffMetadata>(stream(), metadata_.exifPosition);
+    return std::make_unique<TiffMetadata>(stream(), position, length);
   } catch (const DataError&) {
     return nullptr;
   }
 }
 
 void CblJpegReader::readExifFields(std::span<ExifField> fields) {
-  if (metadata_.printImPosition > 0) {
+  if (const auto [position, length] = metadata_.printIm; position > 0) {
     try {
-      TiffMetadata(stream(), metadata_.printImPosition).readExifFields(fields);
+      TiffMetadata(stream(), position, length).readExifFields(fields);
     } catch (const DataError&) {
       // The EXIF block has most of it too.
     }
@@ -93,15 +92,8 @@ std::vector<std::byte> CblJpegReader::readImageResources() {
   return metadata_.imageResources;
 }
 
-/// Only when it is large enough; the pixels give a better one.
 bool CblJpegReader::drawEmbeddedThumbnail(Bitmap& target) {
   const auto tags = openMetadata();
   const auto position = tags ? tags->jpegThumbnailPosition() : std::nullopt;
-  if (!position) return false;
-  Bitmap thumbnail = readJpegBitmap(stream(), *position);
-  if (std::max(thumbnail.width(), thumbnail.height()) < std::max(target.width(), target.height()))
-    return false;
-  thumbnail = convertBitmapDepth(thumbnail, target.bitsPerPixel());
-  stretchDibIntoDib(thumbnail, thumbnail.bounds(), target, target.bounds());
-  return true;
+  return position && drawStoredThumbnail(readJpegBitmap(stream(), *position), target);
 }

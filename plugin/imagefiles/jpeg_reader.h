@@ -8,7 +8,6 @@ class CblJpegReader : public CblImageReader {
  public:
   /// `start` is where the JPEG data begin in the stream.
   CblJpegReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings, std::int64_t start = 0);
-  ~CblJpegReader() override;
 
   void readExifFields(std::span<ExifField> fields) override;
 

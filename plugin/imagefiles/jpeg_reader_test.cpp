@@ -1,6 +1,5 @@
 #include "imagefiles/jpeg_reader.h"
 
-#include "imagefiles/image_files.h"
 #include "imagefiles/jpeg_codec.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
@@ -16,15 +15,6 @@ TemporaryFile makeJpeg(const std::string& options, int width = 61, int height = 
   writePnm(picture.path(), makeTestPicture(width, height, channels));
   runProgram("cjpeg " + options + " -outfile " + jpeg.path() + " " + picture.path());
   return jpeg;
-}
-
-std::unique_ptr<CblImageReader> openReader(const std::string& path, int minimumSize = 0,
-                                           ReaderResult expected = ReaderResult::done) {
-  ImageReaderSettings settings;
-  settings.minimumSize = minimumSize;
-  auto reader = openImageReader(path, settings);
-  EXPECT_EQ(reader->readInfo(), expected) << path;
-  return reader;
 }
 
 TEST(JpegReader, DeliversThePixelsThatOtherDecodersDeliver) {
@@ -45,8 +35,19 @@ TEST(JpegReader, DeliversThePixelsThatOtherDecodersDeliver) {
   for (const auto& [encoding, channels, minimumSize, decoding] : cases) {
     const TemporaryFile jpeg = makeJpeg(encoding, 61, 45, channels), decoded("decoded.ppm");
     runProgram("djpeg " + decoding + " -outfile " + decoded.path() + " " + jpeg.path());
-    const auto reader = openReader(jpeg.path(), minimumSize);
+    const auto reader = openReader(jpeg.path(), {.minimumSize = minimumSize});
     EXPECT_EQ(readPicture(*reader), readPnm(decoded.path())) << encoding << decoding;
+  }
+}
+
+/// Which takes no more than their first scans.
+TEST(JpegReader, ReducesProgressivePicturesToAnEighth) {
+  for (const std::string encoding : {"-progressive", "-progressive -grayscale"}) {
+    const TemporaryFile jpeg = makeJpeg(encoding, 800, 600), decoded("decoded.ppm");
+    runProgram("djpeg -scale 1/8 -outfile " + decoded.path() + " " + jpeg.path());
+    EXPECT_LE(largestDifference(readPicture(*openReader(jpeg.path(), {.minimumSize = 100})),
+                                readPnm(decoded.path())),
+              8);
   }
 }
 
@@ -102,7 +103,7 @@ TEST(JpegReader, ReadsTwelveBits) {
     EXPECT_EQ(reader->info().bitsPerSample, 16);
     EXPECT_EQ(reader->info().xResolution, 300);
     EXPECT_LT(largestDifference(readPicture(*reader), picture), 65535 / 30);
-    const auto reduced = openReader(jpeg.path(), 10);
+    const auto reduced = openReader(jpeg.path(), {.minimumSize = 10});
     EXPECT_EQ(reduced->info().width, 10);
     EXPECT_LT(largestDifference(readPicture(*reduced), makeTestPicture(10, 7, channels, 65535)), 65535 / 6);
   }
@@ -152,15 +153,21 @@ TEST(JpegReader, FindsMetadata) {
   EXPECT_NEAR(large.color(299, 0).red, 255, 8);
 }
 
+TEST(JpegReader, LeavesOutTheBarsOfThumbnails) {
+  const TemporaryFile jpeg = makeJpeg("", 90, 60), thumbnail("thumbnail.jpg");
+  runProgram("convert -size 160x106 xc:white -gravity center -background black -extent 160x120 " +
+             thumbnail.path());
+  runProgram("exiftool -overwrite_original '-ThumbnailImage<=" + thumbnail.path() + "' " + jpeg.path());
+  Bitmap target(90, 60, 24);
+  EXPECT_TRUE(openReader(jpeg.path())->drawThumbnail(target, ThumbnailSource::embeddedOnly));
+  EXPECT_GT(target.color(45, 1).green, 200);
+  EXPECT_GT(target.color(45, 58).green, 200);
+}
+
 TEST(JpegReader, ResetsTheOrientation) {
   const TemporaryFile jpeg = makeJpeg("");
   runProgram("exiftool -overwrite_original -Orientation#=6 " + jpeg.path());
-  ImageReaderSettings settings;
-  settings.forWriting = true;
-  auto writer = openImageReader(jpeg.path(), settings);
-  ASSERT_EQ(writer->readInfo(), ReaderResult::done);
-  EXPECT_TRUE(writer->resetOrientationTag());
-  writer.reset();
+  EXPECT_TRUE(openReader(jpeg.path(), {.forWriting = true})->resetOrientationTag());
   EXPECT_EQ(openReader(jpeg.path())->readTagValue(274, 0)->valueAt(), 1);
 }
 
@@ -212,10 +219,11 @@ TEST(JpegMetadata, JoinsAProfileThatIsInOrder) {
 TEST(JpegMetadata, LooksPastOtherSegments) {
   const std::string xmp = segment(0xE1, "http://ns.adobe.com/xap/1.0/\0<x/>"s),
                     exif = segment(0xE1, "Exif\0\0II*\0"s);
-  EXPECT_EQ(metadataOf(xmp + exif).exifPosition, std::int64_t(2 + xmp.size() + 4 + 6));
-  EXPECT_EQ(metadataOf(exif + xmp).exifPosition, 2 + 4 + 6);
-  EXPECT_EQ(metadataOf(xmp).exifPosition, 0);
-  EXPECT_EQ(metadataOf("garbage"s + exif).exifPosition, 2 + 7 + 4 + 6);
+  EXPECT_EQ(metadataOf(xmp + exif).exif.position, std::int64_t(2 + xmp.size() + 4 + 6));
+  EXPECT_EQ(metadataOf(exif + xmp + exif).exif.position, 2 + 4 + 6);
+  EXPECT_EQ(metadataOf(exif).exif.length, 4);
+  EXPECT_EQ(metadataOf(xmp).exif.position, 0);
+  EXPECT_EQ(metadataOf("garbage"s + exif).exif.position, 2 + 7 + 4 + 6);
 
   const std::string resources = segment(0xED,
                                         "Photoshop 3.0\0"
@@ -254,7 +262,7 @@ TEST(JpegReader, RefusesWhatIsNoPicture) {
   for (const auto& [what, contents, info, rows] : cases) {
     const TemporaryFile file("damaged.jpg");
     ASSERT_TRUE(writeTextFile(file.path(), contents));
-    const auto reader = openReader(file.path(), 0, info);
+    const auto reader = openReader(file.path(), {}, info);
     if (info != ReaderResult::done) continue;
     EXPECT_EQ(reader->beginReading(), rows) << what;
   }

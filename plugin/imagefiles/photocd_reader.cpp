@@ -31,8 +31,5 @@ void CblPhotoCdReader::decodeRows(int firstRow, ImageView<std::uint8_t> lines) {
 
 /// The larger pictures take much longer and show no more at this size.
 bool CblPhotoCdReader::drawEmbeddedThumbnail(Bitmap& target) {
-  if (!pack_) return false;
-  const Bitmap base = convertBitmapDepth(pack_->decodeBase(), target.bitsPerPixel());
-  stretchDibIntoDib(base, base.bounds(), target, target.bounds());
-  return true;
+  return pack_ && drawStoredThumbnail(pack_->decodeBase(), target);
 }

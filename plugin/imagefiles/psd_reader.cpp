@@ -1,6 +1,7 @@
 #include "imagefiles/psd_reader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "imagefiles/read_bytes.h"
@@ -29,10 +30,13 @@ void unpackBits(std::span<const std::byte> packed, std::span<std::byte> row) {
 
 ImageInfoRecord CblPsdReader::parseInfo() {
   enum ColorMode { grey = 1, redGreenBlue = 3 };
-  constexpr std::size_t headerSize = 26, channelsAt = 12;
+  constexpr std::size_t headerSize = 26;
+  constexpr int largeDocument = 2;
   const std::vector<std::byte> header = readBytesAt(stream(), 0, headerSize);
   ByteReader in(header, ByteOrder::big);
-  in.seek(channelsAt);
+  in.skip(4);
+  if (in.u16() == largeDocument) throw DataError("large Photoshop documents have longer fields");
+  in.skip(6);
   const int storedChannels = in.u16();
   const std::uint32_t height = in.u32(), width = in.u32();
   const int depth = in.u16(), mode = in.u16();
@@ -59,9 +63,9 @@ ImageInfoRecord CblPsdReader::parseInfo() {
 
   info.xResolution = info.yResolution = settings().defaultResolution;
   const auto resolution = findImageResource(imageResources_, ImageResourceId::resolution);
-  if (resolution && resolution->data.size() >= 2) {
-    const int stored = ByteReader(resolution->data, ByteOrder::big).u16();
-    if (stored > 0) info.xResolution = info.yResolution = stored;
+  if (resolution && resolution->data.size() >= 4) {
+    const double stored = ByteReader(resolution->data, ByteOrder::big).u32() / 65536.0;
+    if (stored >= 0.5) info.xResolution = info.yResolution = int(std::lround(stored));
   }
   if (auto profile = findImageResource(imageResources_, ImageResourceId::colorProfile)) {
     setProfileData(std::move(profile->data));
@@ -105,7 +109,8 @@ void CblPsdReader::decodeRowsAs(int firstRow, ImageView<Sample> lines) {
   for (int channel = 0; channel < lines.channels; ++channel) {
     const std::int64_t* const rows =
         &rowPositions_[std::size_t(channel) * std::size_t(info().height) + firstRow];
-    const std::vector<std::byte> stored = readBytesAt(stream(), rows[0], std::size_t(rows[lines.rows] - rows[0]));
+    const std::vector<std::byte> stored =
+        readBytesAt(stream(), rows[0], std::size_t(rows[lines.rows] - rows[0]));
     parallelRows(lines.rows, [&](int y) {
       const auto row =
           std::span(stored).subspan(std::size_t(rows[y] - rows[0]), std::size_t(rows[y + 1] - rows[y]));

@@ -1,6 +1,5 @@
 #include "imagefiles/psd_reader.h"
 
-#include "imagefiles/image_files.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
 #include "platform/temporary_file.h"
@@ -20,9 +19,9 @@ TEST(PsdReader, DeliversWhatAnotherProgramWrote) {
     const TemporaryFile source("picture.ppm"), file("picture.psd");
     const TestPicture picture = makeTestPicture(300, 45, channels, largest);
     writePnm(source.path(), picture);
-    runProgram("convert " + source.path() + " -density 300 " + options + " " + file.path());
-    const auto reader = openImageReader(file.path());
-    ASSERT_EQ(reader->readInfo(), ReaderResult::done) << options;
+    runProgram("convert " + source.path() + " -units PixelsPerCentimeter -density 118.11 " + options + " " +
+               file.path());
+    const auto reader = openReader(file.path());
     EXPECT_EQ(reader->info().xResolution, 300);
     EXPECT_EQ(readPicture(*reader), picture) << channels << " channels, " << options;
   }
@@ -73,6 +72,9 @@ TEST(PsdReader, SaysWhatIsWrongWithAFile) {
   };
   std::uint8_t row[4];
   for (const auto& [damage, file, result] : cases) EXPECT_EQ(readFirstRow(file, row), result) << damage;
+  std::vector<std::byte> largeDocument = makePsd(1, 1, 4, 8, 1, 0, {1, 2, 3, 4});
+  largeDocument[5] = std::byte(2);
+  EXPECT_EQ(readFirstRow(largeDocument, row), ReaderResult::badData);
 
   // Two bytes as they are, a code without meaning, and one byte more often than there is room.
   EXPECT_EQ(readFirstRow(makePsd(1, 1, 4, 8, 1, 1, {0, 6, 1, 7, 8, 0x80, 0xFD, 9}), row), ReaderResult::done);

@@ -1,27 +1,35 @@
 #include "imagefiles/source_tags.h"
 
+#include <algorithm>
 #include <set>
 
+#include "imagefiles/jpeg_metadata.h"
+#include "imagefiles/read_bytes.h"
 #include "imagefiles/tag_numbers.h"
 #include "imagefiles/tiff_metadata.h"
-#include "platform/text.h"
 
 namespace {
+
+/// They lead to places in the source file and mean nothing elsewhere.
+constexpr std::uint16_t leftOut[] = {Tag::interoperabilityPointer, Tag::infraredPosition, Tag::jpegData,
+                                     Tag::jpegDataLength};
 
 /// Takes over a directory and the ones below it.
 class TagCollector {
  public:
-  TagCollector(CblTagDirectory& tags, const TiffMetadata& file, std::int64_t fileSize)
-      : tags_(tags), file_(file), bytesLeft_(std::uint64_t(fileSize)) {}
+  TagCollector(CblTagDirectory& tags, const TiffMetadata& file, std::int64_t length)
+      : tags_(tags), file_(file), bytesLeft_(std::uint64_t(length)) {}
 
   TagReadResult result() const { return result_; }
 
   void readIfdIntoDirectory(const TiffDirectory& directory) {
-    if (!visited_.insert(directory.position).second) return;
+    // Damaged files may have them in a circle, or one below the other without end.
+    constexpr std::size_t mostDirectories = 10;
+    if (visited_.size() == mostDirectories || !visited_.insert(directory.position).second) return;
     for (const TiffEntry& entry : directory.entries) {
       if (entry.tag == Tag::exifPointer || entry.tag == Tag::gpsPointer) {
         readSubDirectory(entry);
-      } else if (entry.tag != Tag::interoperabilityPointer && entry.tag != Tag::infraredPosition) {
+      } else if (std::ranges::find(leftOut, entry.tag) == std::end(leftOut)) {
         readTag(entry);
       }
     }
@@ -60,61 +68,41 @@ class TagCollector {
   TagReadResult result_ = TagReadResult::done;
 };
 
-/// Up to `count` bytes.
-std::vector<std::byte> readSome(CblFileStream& stream, std::int64_t position, std::size_t count) {
-  std::vector<std::byte> bytes(count);
-  stream.seek(position, SeekFrom::start);
-  bytes.resize(stream.read(bytes.data(), count));
-  return bytes;
-}
-
-/// Looks for the EXIF block in front of the pixels.
-TagReadResult readJpegTags(CblTagDirectory& tags, CblFileStream& stream) {
-  constexpr std::uint16_t startOfScan = 0xFFDA, application1 = 0xFFE1;
-  constexpr std::size_t exifStart = 10;
-  for (std::int64_t position = 2; position < stream.size();) {
-    const std::vector<std::byte> start = readSome(stream, position, exifStart);
-    ByteReader segment(start, ByteOrder::big);
-    const std::uint16_t marker = segment.u16(), length = segment.u16();
-    if (marker == startOfScan) break;
-    if (length < 2) return TagReadResult::cutOff;
-    if (marker == application1 && equalsIgnoringCase(segment.characters(4), "Exif")) {
-      return readTiffTagsFromStream(tags, stream, position + std::int64_t(exifStart));
-    }
-    position += 2 + length;
-  }
-  return TagReadResult::noTags;
-}
-
-}  // namespace
-
-TagReadResult readTiffTagsFromStream(CblTagDirectory& tags, CblFileStream& stream,
-                                     std::int64_t headerPosition, int page) try {
-  tags.clear();
-  const TiffMetadata file(stream, headerPosition);
+TagReadResult readTiffTagsFromStream(CblTagDirectory& tags, CblFileStream& stream, int page,
+                                     TagBlock block) try {
+  const TiffMetadata file(stream, block.position, block.length);
   const std::vector<TiffDirectory> chain = file.readDirectoryChain(std::size_t(page) + 1);
   if (chain.empty()) return file.firstDirectory() < 8 ? TagReadResult::noTags : TagReadResult::cutOff;
   if (chain.size() <= std::size_t(page)) return TagReadResult::noSuchDirectory;
-  TagCollector collector(tags, file, stream.size());
+  TagCollector collector(tags, file, block.length);
   collector.readIfdIntoDirectory(chain.back());
   return collector.result();
 } catch (const DataError&) {
   return TagReadResult::noTags;
 }
 
+TagReadResult readJpegTags(CblTagDirectory& tags, CblFileStream& stream) try {
+  const TagBlock exif = readJpegMetadata(stream).exif;
+  return exif.position > 0 ? readTiffTagsFromStream(tags, stream, 0, exif) : TagReadResult::noTags;
+} catch (const DataError&) {
+  return TagReadResult::cutOff;
+}
+
+}  // namespace
+
 TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, int page) try {
   constexpr std::uint16_t jpegStart = 0xD8FF, rawVersion = 26;
   tags.clear();
-  const std::vector<std::byte> start = readSome(stream, 0, 4);
+  const std::vector<std::byte> start = readBytesAt(stream, 0, 4);
   ByteReader in(start);
   const std::uint16_t mark = in.u16();
   if (mark == jpegStart) return readJpegTags(tags, stream);
   in.setOrder(ByteOrder(mark));
   const bool tiff = in.order() == ByteOrder::little || in.order() == ByteOrder::big;
   if (!tiff || in.u16() == rawVersion) return TagReadResult::unknownFile;
-  return readTiffTagsFromStream(tags, stream, 0, page);
+  return readTiffTagsFromStream(tags, stream, page, {0, stream.size()});
 } catch (const DataError&) {
-  return tags.empty() ? TagReadResult::unknownFile : TagReadResult::cutOff;
+  return TagReadResult::unknownFile;
 }
 
 TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page) {

@@ -19,7 +19,3 @@ enum class TagReadResult {
 /// a TIFF file from 0.
 TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page = 0);
 TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, int page = 0);
-
-/// The same for a TIFF structure that starts at a position of the stream.
-TagReadResult readTiffTagsFromStream(CblTagDirectory& tags, CblFileStream& stream,
-                                     std::int64_t headerPosition, int page = 0);

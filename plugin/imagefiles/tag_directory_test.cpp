@@ -93,6 +93,15 @@ TEST(TagDirectory, KeepsValuesAtEvenPositionsAndKnowsWhereTheEntriesAre) {
   EXPECT_FALSE(tags.getTagFileOffset(Tag::iptc));
 }
 
+/// A JPEG file down to its pixels.
+std::vector<std::byte> jpegWith(std::span<const std::byte> segment) {
+  ByteWriter out;
+  out.bytes(bytesOf({0xFF, 0xD8}));
+  out.bytes(segment);
+  out.bytes(bytesOf({0xFF, 0xC0, 0, 8, 8, 0, 8, 0, 8, 1, 0xFF, 0xDA}));
+  return out.take();
+}
+
 TEST(TagDirectory, BuildsExifSegmentThatFitsIntoJpeg) {
   CblTagDirectory tags = makeTags();
   tags.addTag(Tag::makerNote, TagType::undefined, std::vector<std::byte>(70'000));
@@ -100,12 +109,9 @@ TEST(TagDirectory, BuildsExifSegmentThatFitsIntoJpeg) {
   const std::vector<std::byte> segment = tags.buildExifSegment();
   EXPECT_GT(segment.size(), 40'000u);
 
-  std::vector<std::byte> jpeg = bytesOf({0xFF, 0xD8});
-  jpeg.insert(jpeg.end(), segment.begin(), segment.end());
-  const TemporaryFile file("photo.jpg");
-  ASSERT_TRUE(writeFile(file.path(), jpeg));
+  CblMemoryStream jpeg(jpegWith(segment));
   CblTagDirectory again;
-  EXPECT_EQ(readExifFromImageFile(again, file.path()), TagReadResult::done);
+  EXPECT_EQ(readExifFromStream(again, jpeg), TagReadResult::done);
   EXPECT_TRUE(again.hasTag(colorSpace));
   EXPECT_TRUE(again.hasTag(37510));
   EXPECT_FALSE(again.hasTag(Tag::makerNote));
@@ -142,6 +148,18 @@ std::vector<std::byte> entry(std::uint16_t tag, int type, std::uint32_t count, s
   return packed(tag, std::uint16_t(type), count, value);
 }
 
+/// Directories that each have an EXIF directory.
+std::vector<std::byte> nestedDirectories(int count) {
+  ByteWriter out;
+  out.characters({"II*\0\x08\0\0\0", 8});
+  for (; count > 0; --count) {
+    out.u16(1);
+    out.bytes(entry(Tag::exifPointer, 4, 1, std::uint32_t(out.size()) + 16));
+    out.u32(0);
+  }
+  return out.take();
+}
+
 TEST(SourceTags, TakeWhatIsGoodFromDamagedFiles) {
   const std::vector<std::byte> good = entry(Tag::orientation, 3, 1, 6);
   struct {
@@ -162,11 +180,11 @@ TEST(SourceTags, TakeWhatIsGoodFromDamagedFiles) {
        TagReadResult::cutOff, true},
       {"directory inside itself", tiffWith({entry(Tag::exifPointer, 4, 1, 8), good}), 0, TagReadResult::done,
        true},
+      {"directories without end", nestedDirectories(100'000), 0, TagReadResult::done, false},
       {"chain to itself", tiffWith({good}, 8), 1, TagReadResult::noSuchDirectory, false},
       {"no second page", tiffWith({good}), 1, TagReadResult::noSuchDirectory, false},
-      {"JPEG without EXIF", bytesOf({0xFF, 0xD8, 0xFF, 0xDA, 0, 2}), 0, TagReadResult::noTags, false},
-      {"JPEG segment without length", bytesOf({0xFF, 0xD8, 0xFF, 0xE1, 0, 0, 0, 0}), 0, TagReadResult::cutOff,
-       false},
+      {"JPEG without EXIF", jpegWith({}), 0, TagReadResult::noTags, false},
+      {"JPEG segment without length", jpegWith(bytesOf({0xFF, 0xE1, 0, 0})), 0, TagReadResult::cutOff, false},
   };
   for (const auto& [damage, bytes, page, result, orientationFound] : cases) {
     CblMemoryStream stream(bytes);

@@ -33,6 +33,7 @@ enum : std::uint16_t {
   tileOffsets = 324,
   tileByteCounts = 325,
   jpegData = 513,
+  jpegDataLength = 514,
   iptc = 33723,
   imageResources = 34377,
   colorProfile = 34675,

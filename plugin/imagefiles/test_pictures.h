@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "imagefiles/image_reader.h"
+#include "imagefiles/image_files.h"
 
 // Small pictures for the tests, exchanged with other programs as PNM files.
 
@@ -64,7 +64,17 @@ inline TestPicture readPnm(const std::string& path) {
 
 /// Ends the test when the program fails.
 inline void runProgram(const std::string& command) {
-  if (std::system((command + " >/dev/null 2>&1").c_str()) != 0) throw std::runtime_error("failed: " + command);
+  if (std::system((command + " >/dev/null 2>&1").c_str()) != 0)
+    throw std::runtime_error("failed: " + command);
+}
+
+/// A reader that has read what the file says about itself, or was refused as expected.
+inline std::unique_ptr<CblImageReader> openReader(const std::string& path,
+                                                  const ImageReaderSettings& settings = {},
+                                                  ReaderResult expected = ReaderResult::done) {
+  auto reader = openImageReader(path, settings);
+  EXPECT_EQ(reader->readInfo(), expected) << path;
+  return reader;
 }
 
 /// Everything that the reader delivers after `readInfo`, in bands of `bandRows`.

@@ -71,9 +71,10 @@ void copyContents(CblFileStream& source, NewFile& copy) {
 
 }  // namespace
 
-/// What the file holds keeps its place, so that everything which points to a place in it stays right. New directories
-/// and values follow at the end.
-bool copyWithNewMetadata(CblFileStream& source, const MetadataBlocks& blocks, const std::string& targetPath) try {
+/// What the file holds keeps its place, so that everything which points to a place in it stays right. New
+/// directories and values follow at the end.
+bool copyWithNewMetadata(CblFileStream& source, const MetadataBlocks& blocks,
+                         const std::string& targetPath) try {
   constexpr std::size_t mostImages = 0xFFFF;
   const TiffMetadata file(source);
   const ByteOrder order = file.byteOrder();

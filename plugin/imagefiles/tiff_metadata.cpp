@@ -30,20 +30,23 @@ const TiffEntry* TiffDirectory::find(std::uint16_t tag) const {
   return found == entries.end() ? nullptr : &*found;
 }
 
-TiffMetadata::TiffMetadata(CblFileStream& stream, std::int64_t headerPosition)
-    : stream_(stream), headerPosition_(headerPosition) {
+TiffMetadata::TiffMetadata(CblFileStream& stream, std::int64_t headerPosition, std::int64_t length)
+    : stream_(stream), headerPosition_(headerPosition), length_(length) {
   const std::vector<std::byte> header = readBytes(0, 8);
   ByteReader in(header);
   order_ = ByteOrder(in.u16());
   if (order_ != ByteOrder::little && order_ != ByteOrder::big) throw DataError("no TIFF structure");
   in.setOrder(order_);
-  in.skip(2);
+  // Its fields are longer. Other versions are those of camera RAW files.
+  constexpr int bigTiff = 43;
+  if (in.u16() == bigTiff) throw DataError("BigTIFF");
   firstDirectory_ = in.u32();
   if (auto first = unlessDamaged([&] { return readDirectory(firstDirectory_); }))
     directory_ = std::move(*first);
 }
 
 std::vector<std::byte> TiffMetadata::readBytes(std::uint32_t position, std::uint64_t count) const {
+  if (position + count > std::uint64_t(length_)) throw DataError("data lie outside the TIFF structure");
   return readBytesAt(stream_, headerPosition_ + position, count);
 }
 
@@ -69,10 +72,14 @@ TiffDirectory TiffMetadata::readDirectory(std::uint32_t position) const {
 std::vector<TiffDirectory> TiffMetadata::readDirectoryChain(std::size_t limit) const {
   std::vector<TiffDirectory> chain;
   std::set<std::uint32_t> visited;
+  // Directories don't overlap, so together they are never longer than the file.
+  std::int64_t bytesLeft = stream_.size();
   std::uint32_t position = firstDirectory_;
   while (position != 0 && chain.size() < limit && visited.insert(position).second) {
     auto directory = unlessDamaged([&] { return readDirectory(position); });
     if (!directory) break;
+    bytesLeft -= std::int64_t(directory->entries.size() * entrySize);
+    if (bytesLeft < 0) break;
     position = directory->next;
     chain.push_back(std::move(*directory));
   }
@@ -131,6 +138,7 @@ std::optional<TagEntry> TiffMetadata::readTagValue(std::uint16_t directoryTag, s
 }
 
 void TiffMetadata::readExifFields(std::span<ExifField> fields) const {
+  constexpr std::size_t longestField = 1 << 20;
   const auto exif = readSubDirectory(Tag::exifPointer), gps = readSubDirectory(Tag::gpsPointer);
   const auto find = [&](const ExifField& field) -> std::optional<TagEntry> {
     if (field.directory == Tag::gpsPointer) return gps ? readTagOf(*gps, field.tag) : std::nullopt;
@@ -141,7 +149,7 @@ void TiffMetadata::readExifFields(std::span<ExifField> fields) const {
   };
   for (ExifField& field : fields) {
     if (!field.value.empty() || field.directory == Tag::printImageMatching) continue;
-    if (auto found = find(field)) {
+    if (auto found = find(field); found && found->bytes.size() <= longestField) {
       field.type = found->type;
       field.value = std::move(found->bytes);
     }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <optional>
 #include <span>
 #include <vector>
@@ -33,8 +34,10 @@ struct TiffDirectory {
 /// value is checked against the bytes that are there. The stream must outlive the object.
 class TiffMetadata {
  public:
-  /// Throws `DataError` when no byte-order mark stands at the position in the stream.
-  explicit TiffMetadata(CblFileStream& stream, std::int64_t headerPosition = 0);
+  /// Throws `DataError` when no byte-order mark stands at the position in the stream. Nothing is read behind
+  /// the given length.
+  explicit TiffMetadata(CblFileStream& stream, std::int64_t headerPosition = 0,
+                        std::int64_t length = std::numeric_limits<std::int64_t>::max());
 
   ByteOrder byteOrder() const { return order_; }
   std::uint32_t firstDirectory() const { return firstDirectory_; }
@@ -76,7 +79,7 @@ class TiffMetadata {
   std::vector<std::byte> readBytes(std::uint32_t position, std::uint64_t count) const;
 
   CblFileStream& stream_;
-  std::int64_t headerPosition_;
+  std::int64_t headerPosition_, length_;
   ByteOrder order_ = ByteOrder::little;
   std::uint32_t firstDirectory_ = 0;
   TiffDirectory directory_;

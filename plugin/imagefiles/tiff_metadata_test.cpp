@@ -6,7 +6,6 @@
 #include <filesystem>
 
 #include "imagefiles/exif_texts.h"
-#include "imagefiles/image_files.h"
 #include "imagefiles/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
@@ -42,13 +41,6 @@ std::string exiftool(const std::string& options, const std::string& path) {
   const TemporaryFile output("exiftool.txt");
   EXPECT_EQ(std::system(("exiftool -s3 -n " + options + " " + path + " > " + output.path()).c_str()), 0);
   return readTextFile(output.path()).value_or("");
-}
-
-std::unique_ptr<CblImageReader> openReader(const std::string& path,
-                                           const ImageReaderSettings& settings = {}) {
-  auto reader = openImageReader(path, settings);
-  EXPECT_EQ(reader->readInfo(), ReaderResult::done);
-  return reader;
 }
 
 TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {

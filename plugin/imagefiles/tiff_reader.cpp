@@ -11,7 +11,7 @@
 namespace {
 
 namespace Photometric {
-enum { grey = 1, redGreenBlue = 2, yCbCr = 6 };
+enum { grey = 1, redGreenBlue = 2, cmyk = 5, yCbCr = 6 };
 }
 namespace Compression {
 enum { none = 1, lzw = 5, kodak = 65000 };
@@ -209,7 +209,7 @@ void CblTiffReader::parseSamples(const TiffMetadata& file) {
   const int standard = samples == 1 ? Photometric::grey : Photometric::redGreenBlue;
   const std::int64_t photometric = file.readNumber(Tag::photometric, standard);
   if (photometric != Photometric::grey && photometric != Photometric::redGreenBlue &&
-      photometric != Photometric::yCbCr) {
+      photometric != Photometric::yCbCr && !(photometric == Photometric::cmyk && settings().allowCmyk)) {
     throw ReaderError(ReaderResult::badColorModel);
   }
   photometric_ = int(photometric);

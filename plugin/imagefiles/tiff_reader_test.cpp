@@ -3,7 +3,6 @@
 
 #include <filesystem>
 
-#include "imagefiles/image_files.h"
 #include "imagefiles/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "imagefiles/tiff_reader.h"
@@ -102,13 +101,6 @@ TestPicture writePicture(TIFF* tiff, const TiffOptions& options) {
 
 TiffFile createTiff(const std::string& path, const std::string& byteOrder = "l") {
   return {TIFFOpen(path.c_str(), ("w" + byteOrder).c_str()), TIFFClose};
-}
-
-std::unique_ptr<CblImageReader> openReader(const std::string& path,
-                                           const ImageReaderSettings& settings = {}) {
-  auto reader = openImageReader(path, settings);
-  EXPECT_EQ(reader->readInfo(), ReaderResult::done) << path;
-  return reader;
 }
 
 TEST(TiffReader, DeliversWhatAnotherLibraryWrote) {
@@ -259,8 +251,8 @@ std::vector<std::byte> makeSmallTiff(const std::function<void(CblTagDirectory&)>
   return tags.writeTiffBlock(ByteOrder::little);
 }
 
-ReaderResult readAll(std::vector<std::byte> file) {
-  CblTiffReader reader(std::make_shared<CblMemoryStream>(std::move(file)), {});
+ReaderResult readAll(std::vector<std::byte> file, const ImageReaderSettings& settings = {}) {
+  CblTiffReader reader(std::make_shared<CblMemoryStream>(std::move(file)), settings);
   ReaderResult result = reader.readInfo();
   if (result == ReaderResult::done) result = reader.beginReading();
   if (result != ReaderResult::done) return result;
@@ -320,8 +312,12 @@ TEST(TiffReader, SaysWhatIsWrongWithAFile) {
   };
   for (const auto& [damage, change, result] : cases)
     EXPECT_EQ(readAll(makeSmallTiff(change)), result) << damage;
+  EXPECT_EQ(readAll(makeSmallTiff(put(Tag::photometric, 5)), {.allowCmyk = true}), ReaderResult::done);
 
   std::vector<std::byte> bytes = makeSmallTiff([](CblTagDirectory&) {});
+  std::vector<std::byte> bigTiff = bytes;
+  bigTiff[2] = std::byte(43);
+  EXPECT_EQ(readAll(bigTiff), ReaderResult::badData);
   bytes.resize(9);
   EXPECT_EQ(readAll(bytes), ReaderResult::missingTag);
   bytes.resize(3);

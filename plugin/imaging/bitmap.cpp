@@ -95,6 +95,12 @@ Bitmap::Bitmap(int width, int height, int bitsPerPixel) {
   if (bytesPerPixel_ == 4) fillDib(*this, {});
 }
 
+ImageView<std::uint8_t> Bitmap::view(const Rect& rect) {
+  const Rect inside = clipRectTo(rect, bounds());
+  if (isEmptyRect(inside)) return view().band(0, 0);
+  return {pixel(inside.left, inside.top), rectHeight(inside), rectWidth(inside), bytesPerPixel_, rowBytes_};
+}
+
 RgbColor Bitmap::color(int x, int y) const {
   const std::uint8_t* p = pixel(x, y);
   return hasColor() ? RgbColor{p[0], p[1], p[2]} : RgbColor{p[0], p[0], p[0]};

@@ -42,6 +42,8 @@ class Bitmap {
 
   ImageView<std::uint8_t> view() { return {data(), height_, width_, bytesPerPixel_, rowBytes_}; }
   ImageView<const std::uint8_t> view() const { return {data(), height_, width_, bytesPerPixel_, rowBytes_}; }
+  /// The part within `rect`; without rows when that lies outside.
+  ImageView<std::uint8_t> view(const Rect& rect);
 
   bool operator==(const Bitmap&) const = default;
 

@@ -6,10 +6,6 @@
 
 #include "imaging/row_kernel.h"
 
-void swapBytes16Array(std::span<std::uint16_t> samples) {
-  for (std::uint16_t& sample : samples) sample = std::uint16_t(sample << 8 | sample >> 8);
-}
-
 void invertBytes(std::span<std::uint8_t> bytes) {
   for (std::uint8_t& byte : bytes) byte = std::uint8_t(~byte);
 }

@@ -10,7 +10,6 @@
 
 // Operations on rows of samples. Sample is std::uint8_t or std::uint16_t.
 
-void swapBytes16Array(std::span<std::uint16_t> samples);
 void invertBytes(std::span<std::uint8_t> bytes);
 
 /// 0 to 65,535 as 0 to 1, and back with rounding and clamping.

@@ -10,8 +10,6 @@ TEST(SampleKernels, ConvertSamples) {
   Words words(4);
   floatsToWords16(std::vector<float>{1.2f, -0.1f, 0.5f, std::numeric_limits<float>::quiet_NaN()}, words);
   EXPECT_THAT(words, ElementsAre(65535, 0, 32768, 0));
-  swapBytes16Array(words);
-  EXPECT_EQ(words[2], 0x0080);
 
   std::vector<std::uint8_t> bytes(10);
   bitsToBytes(std::vector<std::uint8_t>{0b10000001, 0b01000000}, bytes);

@@ -9,7 +9,7 @@
 #include "imagefiles/source_tags.h"
 #include "imagefiles/tag_numbers.h"
 
-/// Asks a reader for everything that it can say about a file in memory.
+/// Asks a reader for everything that it can say about a file in memory, and has it changed.
 template <class Reader>
 int readEverything(const std::uint8_t* data, std::size_t size) {
   constexpr std::int64_t mostSamples = 1 << 22;
@@ -17,6 +17,7 @@ int readEverything(const std::uint8_t* data, std::size_t size) {
   ImageReaderSettings settings;
   settings.preferReducedImage = size % 2 == 1;
   settings.minimumSize = size % 3 == 1 ? 5 : 0;
+  settings.allowCmyk = size % 5 == 1;
   Reader reader(std::make_shared<CblMemoryStream>(std::vector(bytes, bytes + size)), settings);
   const ReaderResult result = reader.readInfo();
 
@@ -29,6 +30,8 @@ int readEverything(const std::uint8_t* data, std::size_t size) {
                                    {Tag::gpsPointer, 2},
                                    {Tag::printImageMatching, 1}};
   reader.readExifFields(fields);
+  reader.resetOrientationTag();
+  reader.replaceMetadataBlocks({.description = "text"}, "/nowhere/copy.tif");
   if (result != ReaderResult::done) return 0;
 
   const ImageInfoRecord& info = reader.info();
