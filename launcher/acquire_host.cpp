@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <new>
 #include <numeric>
 
 #include "launcher/launcher_texts.h"
@@ -50,8 +51,8 @@ class AcquireHost {
   std::int16_t run() {
     if (call(AcquireSelector::prepare) != acquireDone) return failure_;
     while (call(AcquireSelector::start) == acquireDone) {
-      acquireImage();
-      if (!record_.acquireAgain || result_ != acquireDone || failure_ != 0) break;
+      const bool isFileGood = acquireImage();
+      if (!isFileGood || result_ != acquireDone || !record_.acquireAgain) break;
     }
     if (record_.wantFinalize) call(AcquireSelector::finalize);
     return failure_;
@@ -69,26 +70,30 @@ class AcquireHost {
     if (code < 0 && failure_ == 0) failure_ = code;
   }
 
-  void acquireImage() {
-    const auto path = dialogs_.askForFileName(proposeFileName(record_, lastName_, ++imageNumber_));
-    if (path) {
+  /// False when the file failed. A module that fails may still have further pictures.
+  bool acquireImage() {
+    OutputStatus status = OutputStatus::good;
+    if (const auto path = dialogs_.askForFileName(proposeFileName(record_, lastName_, ++imageNumber_))) {
       lastName_ = getFileNamePart(*path);
-      writeImage(*path);
+      status = writeImage(*path);
+      keepFailure(static_cast<std::int16_t>(status));
     }
     call(AcquireSelector::finish);
+    return status == OutputStatus::good;
   }
 
-  void writeImage(const std::string& path) {
+  OutputStatus writeImage(const std::string& path) try {
     TiffOutput output(path, record_);
-    while (output.status() == OutputStatus::good) {
-      if (call(AcquireSelector::proceed) != acquireDone) return;
+    while (output.status() == OutputStatus::good && call(AcquireSelector::proceed) == acquireDone) {
       if (!record_.data) {
         output.finish();
         break;
       }
       output.writeImageStrips(record_);
     }
-    keepFailure(static_cast<std::int16_t>(output.status()));
+    return output.status();
+  } catch (const std::bad_alloc&) {
+    return OutputStatus::noMemory;
   }
 
   AcquireEntryPoint entryPoint_;

@@ -18,6 +18,7 @@
 #include "launcher/module_file.h"
 #include "launcher/test_pictures/chart.h"
 #include "launcher/test_pictures/test_order.h"
+#include "platform/byte_reader.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
@@ -135,9 +136,13 @@ TEST_F(AcquireHost, CallsTheModuleInOrder) {
       {"fail=4 with=-3", "prepare ", "", "Error while opening the image file"},
       {"fail=1 with=1", "prepare start finalize ", "", ""},
       {"fail=1 with=-30001", "prepare start finalize ", "", "No scanner found (-30001)"},
-      {"fail=2 with=-108 pictures=2", "prepare start continue finish finalize ", "",
+      {"fail=2 with=-108 pictures=2", "prepare start continue finish start continue finish finalize ", "",
        "Unknown error (-108 = ffffff94)"},
       {"fail=2 with=1 pictures=2", "prepare start continue finish start continue finish finalize ", "", ""},
+      {"fail=3 with=-30002 pictures=2", "prepare start continue finish finalize ", "VererIrot.tif ",
+       "Problem with the scanner (-30002)"},
+      {"fail=5 with=-30000", "prepare start continue finish finalize ", "VererIrot.tif ",
+       "Wrong parameters (-30000)"},
       {"lose=1 pictures=2", "prepare start continue finish finalize ", "",
        "Error while reading from the image file"},
   };
@@ -199,6 +204,42 @@ TEST_F(AcquireHost, ProposesTheModulesNameAsAPlainFileName) {
   EXPECT_EQ(propose("Rahmen 1/2"), "Rahmen 1-2");
   EXPECT_EQ(propose(".."), "sea4.tiff");
   EXPECT_EQ(propose(""), "sea4.tiff");
+}
+
+/// Other programs read these files by position.
+TEST_F(AcquireHost, FileHasItsFixedLayout) {
+  run("width=8 height=1 mode=3");
+  const std::vector<std::byte> file = readFile(path("VererIrot.tif")).value();
+  constexpr std::uint32_t thumbnail = 230 + 8 * 3;
+  const auto thumbnailSize = static_cast<std::uint32_t>(file.size() - thumbnail);
+
+  ByteReader header(file);
+  EXPECT_EQ(header.characters(4), std::string_view("II*\0", 4));
+  EXPECT_EQ(header.u32(), 8u);
+  EXPECT_EQ(header.u16(), 15);
+  const std::uint32_t fields[15][4] = {
+      {254, 4, 1, 0},   {256, 3, 1, 8},   {257, 3, 1, 1},
+      {258, 3, 3, 222}, {259, 3, 1, 1},   {262, 3, 1, 2},
+      {273, 4, 1, 230}, {277, 3, 1, 3},   {278, 4, 1, 1},
+      {279, 4, 1, 24},  {282, 5, 1, 206}, {283, 5, 1, 214},
+      {284, 3, 1, 1},   {296, 3, 1, 2},   {34377, 1, thumbnailSize, thumbnail},
+  };
+  for (const auto& [tag, type, count, value] : fields) {
+    EXPECT_EQ(header.u16(), tag);
+    EXPECT_EQ(header.u16(), type) << tag;
+    EXPECT_EQ(header.u32(), count) << tag;
+    EXPECT_EQ(header.u32(), value) << tag;
+  }
+  header.skip(16);
+  for (const std::uint32_t value : {300u << 16, 65536u, 300u << 16, 65536u, 0x80008u, 0x80008u})
+    EXPECT_EQ(header.u32(), value);
+
+  ByteReader block(file, ByteOrder::big);
+  block.skip(thumbnail);
+  EXPECT_EQ(block.characters(4), "8BIM");
+  for (const std::uint32_t value :
+       {1033u << 16, thumbnailSize - 12, 1u, 8u, 1u, 24u, 24u, thumbnailSize - 40, 24u << 16 | 1})
+    EXPECT_EQ(block.u32(), value);
 }
 
 /// The thumbnail that viewers find in the file.

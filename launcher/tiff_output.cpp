@@ -100,17 +100,17 @@ void TiffOutput::placeRows(const DeliveredBlock& block) {
 
 void TiffOutput::finish() {
   window_.close();
+  if (!file_.isGood()) fail(OutputStatus::writeFailed);
   if (missingSamples_ > 0) fail(OutputStatus::incomplete);
-  if (status_ != OutputStatus::good) return;
-  writeThumbnailResource();
-  if (!file_.commit()) fail(OutputStatus::writeFailed);
+  if (status_ == OutputStatus::good) writeThumbnailResource();
+  if (status_ == OutputStatus::good && !file_.commit()) fail(OutputStatus::writeFailed);
 }
 
 void TiffOutput::writeThumbnailResource() {
   const std::vector<std::byte> resource =
       makeThumbnailResource(format_, [this](int y, std::span<std::byte> row) {
         file_.seek(tiffHeaderSize + y * format_.rowBytes());
-        file_.read(row);
+        if (!file_.read(row)) fail(OutputStatus::incomplete);
       });
   const std::int64_t place = tiffHeaderSize + format_.imageBytes();
   file_.seek(place);

@@ -16,7 +16,8 @@ enum class OutputStatus : std::int16_t {
   good = 0,
   writeFailed = -2,
   notCreated = -3,
-  incomplete = -4,  ///< the module delivered less than the whole picture
+  incomplete = -4,  ///< a part was not delivered or can't be read back
+  noMemory = -5,
 };
 
 /// The file of one picture, written while the module delivers. It takes its place when it is complete; until

@@ -73,7 +73,9 @@ Node launcherDialog() {
 /// The banners reach the edges of the window.
 void setMargins(const CblDialog& dialog) {
   dialog.layout()->setContentsMargins({});
-  item<QWidget>(dialog, contentPanel)->layout()->setContentsMargins(16, 8, 16, 8);
+  auto* panel = item<QWidget>(dialog, contentPanel);
+  panel->layout()->setContentsMargins(16, 8, 16, 8);
+  panel->updateGeometry();
 }
 
 class AboutDialog : public CblDialog {
@@ -138,7 +140,8 @@ int LauncherDialog::run() {
 void LauncherDialog::scanModules() {
   const std::string chosen = store_.moduleFolder();
   hasChosenFolder_ = isDirectory(chosen);
-  modules_ = scanForModules(hasChosenFolder_ ? chosen : programFolder_, installationFolder_);
+  moduleFolder_ = hasChosenFolder_ ? chosen : programFolder_;
+  modules_ = scanForModules(moduleFolder_, installationFolder_);
 
   comboClear(*this, moduleItem);
   comboAddString(*this, moduleItem, launcherText(1100));
@@ -156,10 +159,7 @@ const ModuleEntry* LauncherDialog::selectedModule() const {
 void LauncherDialog::selectModule(int position) {
   comboSetSelection(*this, moduleItem, modules_.empty() ? 1 : std::max(2, position));
   const ModuleEntry* module = selectedModule();
-  setDlgItemText(*this, folderItem,
-                 module             ? getFolderOfPath(module->path)
-                 : hasChosenFolder_ ? store_.moduleFolder()
-                                    : programFolder_);
+  setDlgItemText(*this, folderItem, module ? getFolderOfPath(module->path) : moduleFolder_);
   rebuildLaunchMenu();
   updateButtons();
 }
@@ -255,8 +255,7 @@ std::optional<std::string> LauncherDialog::askForFileName(QWidget* owner, const 
 }
 
 void LauncherDialog::chooseModuleFolder() {
-  const auto folder =
-      browseForFolder(this, launcherText(1100), hasChosenFolder_ ? store_.moduleFolder() : programFolder_);
+  const auto folder = browseForFolder(this, launcherText(1100), moduleFolder_);
   if (!folder) return;
   store_.setModuleFolder(*folder);
   store_.setLastModule("");

@@ -44,8 +44,9 @@ class LauncherDialog : public CblDialog {
   std::string programFolder_;
   std::string installationFolder_;  ///< where the maker's other programs are
   std::string outputFolder_;        ///< of the last picture
+  std::string moduleFolder_;        ///< the one to look in first
+  bool hasChosenFolder_ = false;    ///< it is the user's choice
   std::vector<ModuleEntry> modules_;
-  bool hasChosenFolder_ = false;
   bool isBusy_ = false;
   QMenu* launchMenu_ = nullptr;
   QAction* serviceDialog_ = nullptr;  ///< checked when the next start is to bring the module's service dialog

@@ -30,7 +30,11 @@ const std::uint64_t thisLoad = [] {
   return std::uint64_t(random()) << 32 | random();
 }();
 
-SelectorHandlers handlers;
+SelectorHandlers handlers = {.start = [] {
+  openSupportLog();
+  writeLogText("This version has no window yet that could open a picture.");
+  acquisition().result = acquireStopped;
+}};
 
 void run(const std::function<void()>& handler) {
   if (!handler) return;
@@ -81,6 +85,7 @@ void startSupportLog() {
     showAlertByIds(100, 5000);
   }
   writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
+  closeSupportLog(false);
 }
 
 void start() {
@@ -91,14 +96,10 @@ void start() {
   run(handlers.beginSession);
   state.acquireAgain = false;
   state.record->acquireAgain = 0;
-  if (handlers.start) {
-    run(handlers.start);
-  } else {
-    writeLogText("This version has no window yet that could open a picture.");
-    state.result = acquireStopped;
-  }
+  if (state.result == acquireDone) run(handlers.start);
   if (state.result != acquireDone) run(handlers.endSession);
 
+  openSupportLog();
   closeSupportLog(true);
 }
 

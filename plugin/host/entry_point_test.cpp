@@ -67,6 +67,14 @@ TEST_F(EntryPoint, FailedStartEndsTheSession) {
   EXPECT_EQ(record_.acquireAgain, 0);
 }
 
+TEST_F(EntryPoint, NothingStartsWithoutASession) {
+  bool isStarted = false;
+  setSelectorHandlers(
+      {.start = [&] { isStarted = true; }, .beginSession = [] { throw std::runtime_error("no memory"); }});
+  EXPECT_EQ(call(AcquireSelector::start), acquireStopped);
+  EXPECT_FALSE(isStarted);
+}
+
 TEST_F(EntryPoint, RequestForAnotherImageReachesTheHost) {
   setSelectorHandlers({.start = [] { acquisition().acquireAgain = true; }});
   EXPECT_EQ(call(AcquireSelector::start), 0);

@@ -97,6 +97,12 @@ TEST_F(Files, AreWrittenBehindLinksAndNeverOverFolders) {
   EXPECT_FALSE(readTextFile(folder_.path()));
 }
 
+TEST_F(Files, ThatAreHugeStayOutOfMemory) {
+  const std::string path = put("sparse");
+  fs::resize_file(path, std::uintmax_t{1} << 31);
+  EXPECT_FALSE(readFile(path));
+}
+
 TEST_F(Files, GetUniqueNames) {
   for (const char* name : {"scan_5.tif", "scan.tif", "scan_1.tif"}) put(name);
   const std::pair<const char*, const char*> cases[] = {
