@@ -1,13 +1,12 @@
 // Times of the corrections for a million pixels of 3 x 16 bits, on one thread and on all.
 
 #include <benchmark/benchmark.h>
-#include <oneapi/tbb/global_control.h>
-#include <oneapi/tbb/info.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <vector>
 
+#include "bench/threads.h"
 #include "settings/frame_defaults.h"
 #include "sharpen/band_sharpener.h"
 #include "sharpen/noise_filter.h"
@@ -35,14 +34,11 @@ ImageView<const std::uint16_t> band(int firstRow, int rows) {
   return ImageView<const std::uint16_t>(picture().data(), height, width, channels).band(firstRow, rows);
 }
 
-/// Runs `work` on as many threads as the benchmark's argument says; 0 means all.
 template <class Work>
 void measure(benchmark::State& state, double pixels, const Work& work) {
-  const auto threads = std::size_t(state.range(0) > 0 ? state.range(0) : tbb::info::default_concurrency());
-  const tbb::global_control limit(tbb::global_control::max_allowed_parallelism, threads);
+  const tbb::global_control threads = chosenThreads(state);
   for (auto _ : state) work();
-  using benchmark::Counter;
-  state.counters["s/Mpx"] = Counter(pixels / 1e6, Counter::kIsIterationInvariantRate | Counter::kInvert);
+  countPixels(state, pixels);
 }
 
 FrameSettings newFrame() {

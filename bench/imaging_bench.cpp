@@ -1,3 +1,5 @@
+// Turning, scaling and converting a picture of 6000 x 4000 pixels of 3 x 16 bits in memory.
+
 #include <benchmark/benchmark.h>
 
 #include <cstdint>

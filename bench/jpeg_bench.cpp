@@ -1,3 +1,6 @@
+// Reads a picture of 24 million pixels from JPEG files, with the program's reader and with libjpeg-turbo
+// alone.
+
 #include <benchmark/benchmark.h>
 
 #include <cstdint>
@@ -11,9 +14,6 @@
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg_codec.h"
 #include "platform/temporary_file.h"
-
-// Reads a picture of 24 million pixels from JPEG files, with the program's reader and with libjpeg-turbo
-// alone.
 
 namespace {
 

@@ -2,8 +2,6 @@
 // the whole road, then its stages alone. Threads 0 means all.
 
 #include <benchmark/benchmark.h>
-#include <oneapi/tbb/global_control.h>
-#include <oneapi/tbb/info.h>
 #include <sys/resource.h>
 
 #include <algorithm>
@@ -11,6 +9,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "bench/threads.h"
 #include "colorcorrection/frame_corrections.h"
 #include "colormanagement/color_conversion.h"
 #include "colormanagement/lab_tables.h"
@@ -57,11 +56,6 @@ void readBand(int firstRow, Band band) {
   });
 }
 
-tbb::global_control chosenThreads(const benchmark::State& state) {
-  const auto threads = std::size_t(state.range(0) > 0 ? state.range(0) : tbb::info::default_concurrency());
-  return {tbb::global_control::max_allowed_parallelism, threads};
-}
-
 /// Measures `work(firstRow, band)` for the whole picture, without the time that it takes to make it.
 template <class Work>
 void measure(benchmark::State& state, const Work& work) {
@@ -79,9 +73,7 @@ void measure(benchmark::State& state, const Work& work) {
     }
     state.SetIterationTime(time.count());
   }
-  using benchmark::Counter;
-  state.counters["s/Mpx"] =
-      Counter(width * height / 1e6, Counter::kIsIterationInvariantRate | Counter::kInvert);
+  countPixels(state, double(width) * height);
 }
 
 void road(benchmark::State& state) {

@@ -1,3 +1,6 @@
+// Reads a picture of 24 million pixels of 3 x 16 bits from TIFF files, with the program's reader and with
+// libtiff.
+
 #include <benchmark/benchmark.h>
 #include <tiffio.h>
 
@@ -8,9 +11,6 @@
 
 #include "imagefiles/image_files.h"
 #include "platform/temporary_file.h"
-
-// Reads a picture of 24 million pixels of 3 x 16 bits from TIFF files, with the program's reader and with
-// libtiff.
 
 namespace {
 

@@ -6,8 +6,8 @@
 
 #include "platform/geometry.h"
 
-/// What crosses the border between a host and an acquire module. A host calls the module's entry point once
-/// for each step of an acquisition; both work on one `AcquireRecord`, which belongs to the host.
+// What crosses the border between a host and an acquire module. A host calls the module's entry point once
+// for each step of an acquisition; both work on one `AcquireRecord`, which belongs to the host.
 
 /// A four-character code with its first character in the most significant byte.
 constexpr std::uint32_t hostCode(const char (&text)[5]) {

@@ -19,11 +19,9 @@
 #include "launcher/test_pictures/chart.h"
 #include "launcher/test_pictures/test_order.h"
 #include "platform/byte_reader.h"
-#include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/paths.h"
 #include "platform/record_text.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 
 namespace {
 
@@ -45,26 +43,22 @@ void noteCall(std::int16_t selector, AcquireRecord* record, void** data, std::in
 }
 
 /// Runs the launcher's side with the module that delivers test charts.
-class AcquireHost : public testing::Test {
+class AcquireHost : public FolderTest {
  protected:
-  AcquireHost() {
-    std::filesystem::create_directory(folder_.path());
-    calls.clear();
-  }
+  AcquireHost() { calls.clear(); }
   ~AcquireHost() override { spoil = {}; }
 
   void run(const std::string& order) {
     setenv("BL_TEST_PICTURES", order.c_str(), 1);
     const auto askForFileName = [this](const std::string& name) -> std::optional<std::string> {
       if (++askedNames_ == cancelledPicture_) return {};
-      return path(name);
+      return at(name);
     };
     runHostLoop(
         noteCall, {},
         {.askForFileName = askForFileName, .showError = [this](const std::string& text) { error_ = text; }});
   }
 
-  std::string path(const std::string& name) const { return joinPath(folder_.path(), name); }
   /// The names of all files, each with a blank.
   std::string files() const {
     std::set<std::string> names;
@@ -73,7 +67,6 @@ class AcquireHost : public testing::Test {
     return std::accumulate(names.begin(), names.end(), std::string());
   }
 
-  TemporaryFile folder_{"pictures"};
   int askedNames_ = 0, cancelledPicture_ = 0;
   std::string error_;
 };
@@ -117,7 +110,7 @@ TEST_F(AcquireHost, WritesEveryKindOfPictureFromEveryShapeOfBlock) {
       const std::string text =
           "width=331 height=107 mode=" + std::to_string(mode) + " shape=" + std::to_string(shape);
       run(text);
-      EXPECT_EQ(findWrongSample(path("VererIrot.tif"), readTestOrder(text)), "") << text;
+      EXPECT_EQ(findWrongSample(at("VererIrot.tif"), readTestOrder(text)), "") << text;
     }
   }
 }
@@ -165,9 +158,9 @@ TEST_F(AcquireHost, PictureWithoutANameIsLeftOut) {
 }
 
 TEST_F(AcquireHost, FailureKeepsTheOldFile) {
-  ASSERT_TRUE(writeTextFile(path("VererIrot.tif"), "old"));
+  put("VererIrot.tif", "old");
   run("fail=2 with=-108");
-  EXPECT_EQ(readTextFile(path("VererIrot.tif")), "old");
+  EXPECT_EQ(readTextFile(at("VererIrot.tif")), "old");
 }
 
 TEST_F(AcquireHost, RefusesWhatNoFileCanHold) {
@@ -209,7 +202,7 @@ TEST_F(AcquireHost, ProposesTheModulesNameAsAPlainFileName) {
 /// Other programs read these files by position.
 TEST_F(AcquireHost, FileHasItsFixedLayout) {
   run("width=8 height=1 mode=3");
-  const std::vector<std::byte> file = readFile(path("VererIrot.tif")).value();
+  const std::vector<std::byte> file = readFile(at("VererIrot.tif")).value();
   constexpr std::uint32_t thumbnail = 230 + 8 * 3;
   const auto thumbnailSize = static_cast<std::uint32_t>(file.size() - thumbnail);
 
@@ -271,7 +264,7 @@ TEST_F(AcquireHost, ThumbnailShowsThePicture) {
   };
   for (const Case& c : cases) {
     run(c.order);
-    const Bitmap thumbnail = readThumbnail(path("VererIrot.tif"));
+    const Bitmap thumbnail = readThumbnail(at("VererIrot.tif"));
     EXPECT_EQ(thumbnail.width(), c.width) << c.order;
     ASSERT_EQ(thumbnail.height(), c.height) << c.order;
     const auto pixel = thumbnail.row(0).subspan(std::size_t(c.width * 11 / 16 * 3), 3);

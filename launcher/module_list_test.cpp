@@ -4,74 +4,65 @@
 
 #include <cstdlib>
 #include <filesystem>
-#include <numeric>
 #include <string>
 #include <vector>
 
 #include "interfaces/pipl.h"
 #include "launcher/module_file.h"
-#include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/paths.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-class ModuleSearch : public testing::Test {
+class ModuleSearch : public FolderTest {
  protected:
-  ModuleSearch() { setenv("XDG_CONFIG_HOME", path("config").c_str(), 1); }
+  ModuleSearch() { setenv("XDG_CONFIG_HOME", at("config").c_str(), 1); }
   ~ModuleSearch() override { unsetenv("XDG_CONFIG_HOME"); }
-
-  std::string path(const std::string& name) const { return joinPath(root_.path(), name); }
 
   /// A file of the module "Test Pictures".
   void putModule(const std::string& name) const {
-    fs::create_directories(fs::path(path(name)).parent_path());
-    fs::create_symlink(testModule_, path(name));
+    fs::create_directories(fs::path(at(name)).parent_path());
+    fs::create_symlink(testModule_, at(name));
   }
 
   std::string search() const {
     std::string paths;
-    for (const ModuleEntry& module : scanForModules(path("program"), path("installed"))) paths += module.path;
+    for (const ModuleEntry& module : scanForModules(at("program"), at("installed"))) paths += module.path;
     return paths;
   }
 
-  TemporaryFile root_{"search"};
   std::string testModule_ = getModuleFolder() + "Test Pictures.8ba";
 };
 
 TEST_F(ModuleSearch, GoesOnUntilThereIsOneModule) {
-  fs::create_directories(path("program"));
+  fs::create_directories(at("program"));
   EXPECT_EQ(search(), "");
 
   putModule("installed/Brightlane Application/Brightlane 2/a.8ba");
-  EXPECT_EQ(search(), path("installed/Brightlane Application/Brightlane 2/a.8ba"));
+  EXPECT_EQ(search(), at("installed/Brightlane Application/Brightlane 2/a.8ba"));
 
   putModule("elsewhere/b.8ba");
-  fs::create_directories(path("config/Tervane Roreriz"));
-  ASSERT_TRUE(writeTextFile(path("config/Tervane Roreriz/Brightlane.ini"),
-                            "[Brightlane 3]\nPSPluginPath = " + path("elsewhere") + "\n"));
-  EXPECT_EQ(search(), path("elsewhere/b.8ba"));
+  put("config/Tervane Roreriz/Brightlane.ini", "[Brightlane 3]\nPSPluginPath = " + at("elsewhere") + "\n");
+  EXPECT_EQ(search(), at("elsewhere/b.8ba"));
 
   putModule("program/Brightlane 1/c.8ba");
   putModule("program/Other/d.8ba");
-  EXPECT_EQ(search(), path("program/Brightlane 1/c.8ba"));
+  EXPECT_EQ(search(), at("program/Brightlane 1/c.8ba"));
 
   putModule("program/e.8BA");
-  EXPECT_EQ(search(), path("program/e.8BA"));
+  EXPECT_EQ(search(), at("program/e.8BA"));
 }
 
 TEST_F(ModuleSearch, TakesLinksAndNothingThatIsNoModule) {
-  fs::create_directories(path("program/folder.8ba"));
-  fs::create_directories(path("elsewhere"));
-  ASSERT_TRUE(writeTextFile(path("program/text.8ba"), "no library"));
-  ASSERT_TRUE(writeTextFile(path("elsewhere/text.txt"), "no module"));
-  fs::create_symlink(testModule_, path("program/a link"));
-  fs::create_symlink(path("elsewhere/text.txt"), path("program/another link"));
-  fs::create_symlink(path("elsewhere"), path("program/link to a folder"));
-  fs::create_symlink(path("missing.8ba"), path("program/dead link"));
+  fs::create_directories(at("program/folder.8ba"));
+  put("program/text.8ba", "no library");
+  put("elsewhere/text.txt", "no module");
+  fs::create_symlink(testModule_, at("program/a link"));
+  fs::create_symlink(at("elsewhere/text.txt"), at("program/another link"));
+  fs::create_symlink(at("elsewhere"), at("program/link to a folder"));
+  fs::create_symlink(at("missing.8ba"), at("program/dead link"));
   EXPECT_EQ(search(), testModule_);
 }
 

@@ -2,6 +2,8 @@
 
 #include <limits>
 
+#include "imagefiles/tag_directory.h"
+#include "imagefiles/tag_numbers.h"
 #include "platform/byte_reader.h"
 
 PictureFormat::PictureFormat(const AcquireRecord& record)
@@ -23,8 +25,6 @@ bool PictureFormat::isValid() const {
 
 namespace {
 
-enum FieldType : std::uint16_t { byteField = 1, shortField = 3, longField = 4, rationalField = 5 };
-
 std::uint32_t photometricInterpretation(const PictureFormat& format) {
   constexpr std::uint32_t whiteIsZero = 0, blackIsZero = 1, rgb = 2, separated = 5, lab = 8;
   if (format.isLab) return lab;
@@ -45,29 +45,29 @@ std::vector<std::byte> buildTiffHeader(const PictureFormat& format) {
   header.u16(42);
   header.u32(8);
   header.u16(15);
-  const auto field = [&](std::uint16_t tag, FieldType type, std::uint32_t count, std::uint32_t value) {
+  const auto field = [&](std::uint16_t tag, TagType type, std::uint32_t count, std::uint32_t value) {
     header.u16(tag);
-    header.u16(type);
+    header.u16(std::uint16_t(type));
     header.u32(count);
     header.u32(value);
   };
   // Values of up to four bytes stand in the field itself.
   const std::uint32_t bits = planes <= 2 ? depth | (planes - 1) * depth << 16 : bitsOffset;
-  field(254, longField, 1, 0);  // one full picture
-  field(256, shortField, 1, width);
-  field(257, shortField, 1, height);
-  field(258, shortField, planes, bits);
-  field(259, shortField, 1, 1);  // not compressed
-  field(262, shortField, 1, photometricInterpretation(format));
-  field(273, longField, 1, tiffHeaderSize);
-  field(277, shortField, 1, planes);
-  field(278, longField, 1, height);
-  field(279, longField, 1, std::uint32_t(format.imageBytes()));
-  field(282, rationalField, 1, xResolutionOffset);
-  field(283, rationalField, 1, yResolutionOffset);
-  field(284, shortField, 1, 1);   // pixel after pixel
-  field(296, shortField, 1, 2);   // per inch
-  field(34377, byteField, 0, 0);  // the thumbnail, once it is there
+  field(Tag::newSubfileType, TagType::u32, 1, 0);  // one full picture
+  field(Tag::imageWidth, TagType::u16, 1, width);
+  field(Tag::imageLength, TagType::u16, 1, height);
+  field(Tag::bitsPerSample, TagType::u16, planes, bits);
+  field(Tag::compression, TagType::u16, 1, 1);  // not compressed
+  field(Tag::photometric, TagType::u16, 1, photometricInterpretation(format));
+  field(Tag::stripOffsets, TagType::u32, 1, tiffHeaderSize);
+  field(Tag::samplesPerPixel, TagType::u16, 1, planes);
+  field(Tag::rowsPerStrip, TagType::u32, 1, height);
+  field(Tag::stripByteCounts, TagType::u32, 1, std::uint32_t(format.imageBytes()));
+  field(Tag::xResolution, TagType::ratio, 1, xResolutionOffset);
+  field(Tag::yResolution, TagType::ratio, 1, yResolutionOffset);
+  field(Tag::planarConfiguration, TagType::u16, 1, 1);  // pixel after pixel
+  field(Tag::resolutionUnit, TagType::u16, 1, 2);       // per inch
+  field(Tag::imageResources, TagType::u8, 0, 0);        // the thumbnail, once it is there
   header.zeros(xResolutionOffset - header.size());
   for (int direction = 0; direction < 2; ++direction) {
     header.i32(format.resolution);

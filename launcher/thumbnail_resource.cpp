@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 
+#include "imagefiles/image_resources.h"
 #include "imagefiles/jpeg_codec.h"
 #include "platform/byte_reader.h"
 #include "platform/stream.h"
@@ -57,14 +58,13 @@ void writeAdobeMarker(JpegEncoder& encoder) {
 
 /// The image resource around the JPEG data; its length is even.
 std::vector<std::byte> wrapThumbnail(int width, int height, std::span<const std::byte> jpeg) {
-  constexpr std::uint16_t thumbnailWithBlueFirst = 1033;
   constexpr std::uint32_t jpegFormat = 1, headerSize = 28;
   const auto jpegSize = std::uint32_t(jpeg.size() + jpeg.size() % 2);
   const auto rowBytes = std::uint32_t((24 * width + 31) / 32 * 4);
 
   ByteWriter resource(ByteOrder::big);
   resource.characters("8BIM");
-  resource.u16(thumbnailWithBlueFirst);
+  resource.u16(ImageResourceId::thumbnailWithRedAndBlueSwapped);
   resource.u16(0);  // no name
   resource.u32(headerSize + jpegSize);
   resource.u32(jpegFormat);

@@ -19,7 +19,7 @@
 #include "platform/ui/dialog_items.h"
 #include "platform/ui/modal_scope.h"
 #include "platform/ui/path_label.h"
-#include "platform/ui/window_positions.h"
+#include "platform/ui/place_dialog.h"
 
 namespace {
 

@@ -5,13 +5,10 @@
 #include <QFileDialog>
 #include <cstdlib>
 #include <filesystem>
-#include <functional>
 
 #include "platform/file_lock.h"
-#include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/paths.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 #include "platform/ui/dialog_driver.h"
 #include "platform/ui/dialog_items.h"
 
@@ -22,51 +19,36 @@ namespace {
 constexpr int startItem = 1466, quitItem = 2, moduleItem = 1469, automaticItem = 1473;
 
 /// A program folder with one module, for a user who starts the launcher for the first time.
-class Launcher : public testing::Test {
+class Launcher : public FolderTest {
  protected:
   Launcher() {
+    fs::create_directory(programs_);
     fs::create_symlink(getModuleFolder() + "Test Pictures.8ba", module_);
-    setenv("XDG_DATA_HOME", root_.path().c_str(), 1);
+    setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
     setenv("BL_TEST_PICTURES", "width=30 height=20", 1);
-  }
-
-  /// Calls `act` again and again until it has done its work.
-  static void repeat(const std::function<bool()>& act) {
-    auto* timer = new QTimer(qApp);
-    QObject::connect(timer, &QTimer::timeout, [=] {
-      if (act()) timer->deleteLater();
-    });
-    timer->start(5);
   }
 
   /// Names the picture when somebody asks for it.
   void savePicture() {
-    repeat([this] {
-      auto* chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-      if (!chooser) return false;
-      chooser->selectFile(QString::fromStdString(picture_));
-      static_cast<QDialog*>(chooser)->accept();
-      return true;
+    whenDialogOpens<QFileDialog>([this](QFileDialog& chooser) {
+      chooser.selectFile(QString::fromStdString(picture_));
+      static_cast<QDialog&>(chooser).accept();
     });
   }
 
   void quitWhenSaved(const CblDialog& dialog) {
-    repeat([&] {
-      const bool isReady = fileExists(picture_) && dialog.findItem(quitItem)->isEnabled();
-      if (isReady) click(dialog, quitItem);
-      return isReady;
+    auto* timer = new QTimer(qApp);
+    QObject::connect(timer, &QTimer::timeout, [=, this, &dialog] {
+      if (!fileExists(picture_) || !dialog.findItem(quitItem)->isEnabled()) return;
+      timer->stop();
+      timer->deleteLater();
+      click(dialog, quitItem);
     });
+    timer->start(5);
   }
 
-  static std::string newFolder(const std::string& path) {
-    fs::create_directories(path);
-    return path;
-  }
-
-  TemporaryFile root_{"user"};
-  std::string programs_ = newFolder(root_.path() + "/bin/"), module_ = programs_ + "Test Pictures.8ba",
-              picture_ = root_.path() + "/picture.tif";
-  LauncherStore store_{root_.path() + "/launcher.prf"};
+  std::string programs_ = at("bin/"), module_ = at("bin/Test Pictures.8ba"), picture_ = at("picture.tif");
+  LauncherStore store_{at("launcher.prf")};
 };
 
 TEST_F(Launcher, StartsTheOnlyModuleWithoutTheDialog) {

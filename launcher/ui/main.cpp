@@ -6,7 +6,7 @@
 #include "platform/paths.h"
 #include "platform/ui/artwork.h"
 #include "platform/ui/look.h"
-#include "platform/ui/window_positions.h"
+#include "platform/ui/place_dialog.h"
 
 int main(int argc, char** argv) {
   QApplication application(argc, argv);
@@ -14,9 +14,9 @@ int main(int argc, char** argv) {
   QApplication::setWindowIcon(artwork("program"));
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
-  std::ranges::copy(store.positions, windowPositions().begin());
+  std::ranges::copy(store.positions, dialogPositions().begin());
   const int exitCode = LauncherDialog(store, getModuleFolder()).run();
-  std::copy_n(windowPositions().begin(), store.positions.size(), store.positions.begin());
+  std::copy_n(dialogPositions().begin(), store.positions.size(), store.positions.begin());
   store.savePrefsAndPositions();
   return exitCode;
 }

@@ -16,6 +16,15 @@ CorrectionLayer makeLayer(const ColorLayer& layer, std::shared_ptr<const MaskReg
   return CorrectionLayer(layer.twelveSectorValues, std::move(mask));
 }
 
+CorrectionLayer fixedCm6Layer() {
+  return CorrectionLayer(Cm6Grid{-19, 0,   0,   26,  0,   0,      // red
+                                 0,   -11, 0,   0,   22,  0,      // green
+                                 0,   0,   -11, 0,   0,   22,     // blue
+                                 11,  0,   0,   -22, 0,   0,      // cyan
+                                 0,   11,  0,   0,   -22, 0,      // magenta
+                                 0,   0,   11,  0,   0,   -22});  // yellow
+}
+
 }  // namespace
 
 void CorrectionLayerSet::add(CorrectionLayer layer) {
@@ -60,15 +69,6 @@ void CorrectionLayerSet::apply(ImageView<Sample> rows, SampleLayout layout, Poin
         row[i / 3 * channels + i % 3] = planes[i % 3 * width + i / 3];
     }
   });
-}
-
-CorrectionLayer fixedCm6Layer() {
-  return CorrectionLayer(Cm6Grid{-19, 0,   0,   26,  0,   0,      // red
-                                 0,   -11, 0,   0,   22,  0,      // green
-                                 0,   0,   -11, 0,   0,   22,     // blue
-                                 11,  0,   0,   -22, 0,   0,      // cyan
-                                 0,   11,  0,   0,   -22, 0,      // magenta
-                                 0,   0,   11,  0,   0,   -22});  // yellow
 }
 
 CorrectionLayer automaticCm6Layer(const std::array<std::int16_t, 6>& colorShift) {

@@ -32,14 +32,13 @@ class CorrectionLayerSet {
   std::vector<CorrectionLayer> layers_;
 };
 
-/// The same for every picture, for image sources that ask for it.
-CorrectionLayer fixedCm6Layer();
 /// The correction of the frame's `sixColorShift`.
 CorrectionLayer automaticCm6Layer(const std::array<std::int16_t, 6>& colorShift);
 
 /// All colour corrections of one frame: what a processing run makes at its start and keeps.
 class FrameCorrections {
  public:
+  /// The fixed layer is the same for every picture, for image sources that ask for it.
   FrameCorrections(const FrameSettings& frame, const MaskSource& masks, bool withFixedLayer);
 
   template <class Sample>

@@ -6,6 +6,7 @@
 #include <random>
 
 #include "colorcorrection/mask_shapes.h"
+#include "imaging/sample_kernels.h"
 #include "platform/record_text.h"
 #include "platform/temporary_file.h"
 
@@ -117,8 +118,8 @@ void expectSameInAllBands() {
 
   const auto pixelAfterPixel = [](const std::vector<Sample>& rowsOfPlanes) {
     std::vector<Sample> pixels(rowsOfPlanes.size());
-    for (std::size_t i = 0; i < pixels.size(); ++i)
-      pixels[i] = rowsOfPlanes[i / (3 * width) * 3 * width + i % 3 * width + i / 3 % width];
+    interleavePlanarRows<Sample>(ImageView(rowsOfPlanes.data(), rows, width, 3),
+                                 ImageView(pixels.data(), rows, width, 3));
     return pixels;
   };
   EXPECT_EQ(correctInBands(pixelAfterPixel(picture), width, 7, interleaved), pixelAfterPixel(whole));

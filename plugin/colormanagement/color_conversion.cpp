@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
-#include <cmath>
+#include <span>
 
 #include "colormanagement/pixel_rows.h"
 #include "tonal/lookup_table.h"
@@ -38,6 +38,20 @@ std::uint16_t interpolate(const std::vector<std::uint16_t>& table, double value)
   const double place = value * (levels - 1);
   const auto below = std::size_t(place), above = std::min(below + 1, table.size() - 1);
   return std::uint16_t(table[below] + (place - double(below)) * (table[above] - table[below]) + 0.5);
+}
+
+/// Sends each channel of line-planar rows through its table of 65,536 values; in place for 16 bits.
+template <class Sample>
+void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<std::uint16_t> source,
+                        ImageView<Sample> destination) {
+  assert(std::ssize(tables) == source.channels && source.channels == destination.channels);
+  parallelRows(source.rows, [&](int y) {
+    for (int channel = 0; channel < source.channels; ++channel) {
+      const Sample* table = tables[std::size_t(channel)].data();
+      std::ranges::transform(source.plane(y, channel), destination.plane(y, channel).begin(),
+                             [=](std::uint16_t sample) { return table[sample]; });
+    }
+  });
 }
 
 }  // namespace
@@ -122,24 +136,6 @@ std::optional<ColorTransform> chooseInputTransform(const ColorTransformSet& tran
   if (settings.inputMatching != InputMatching::profile) return std::nullopt;
   return transforms.inputToWorking.wanted();
 }
-
-template <class Sample>
-void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<std::uint16_t> source,
-                        ImageView<Sample> destination) {
-  assert(std::ssize(tables) == source.channels && source.channels == destination.channels);
-  parallelRows(source.rows, [&](int y) {
-    for (int channel = 0; channel < source.channels; ++channel) {
-      const Sample* table = tables[std::size_t(channel)].data();
-      std::ranges::transform(source.plane(y, channel), destination.plane(y, channel).begin(),
-                             [=](std::uint16_t sample) { return table[sample]; });
-    }
-  });
-}
-
-template void applyChannelTables(std::span<const std::vector<std::uint8_t>>, SourceView<std::uint16_t>,
-                                 ImageView<std::uint8_t>);
-template void applyChannelTables(std::span<const std::vector<std::uint16_t>>, SourceView<std::uint16_t>,
-                                 ImageView<std::uint16_t>);
 
 std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma, bool limitSlope) {
   const std::vector<std::uint16_t> steps = buildGammaTable(1 << inputBits, levels, gamma, limitSlope);

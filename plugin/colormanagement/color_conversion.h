@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "colormanagement/calibration.h"
@@ -56,11 +55,6 @@ class ColorConversion {
 /// asked for; throws `DataError` when it can't be made.
 std::optional<ColorTransform> chooseInputTransform(const ColorTransformSet& transforms,
                                                    CblIcmTransform* pictureTransform, bool toGrey);
-
-/// Sends each channel of line-planar rows through its table of 65,536 values; in place for 16 bits.
-template <class Sample>
-void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<std::uint16_t> source,
-                        ImageView<Sample> destination);
 
 /// 65,536 values that encode linear samples with a gamma; `limitSlope` as in `buildGammaTable`. Only the
 /// upper `inputBits` of a sample count.

@@ -8,6 +8,7 @@
 #include "colormanagement/standard_profiles.h"
 #include "colormanagement/test_profiles.h"
 #include "platform/data_error.h"
+#include "settings/frame_defaults.h"
 
 namespace {
 
@@ -17,17 +18,10 @@ using testing::ElementsAre;
 /// A frame whose tone curves change nothing.
 FrameSettings plainFrame(int bitDepth, FrameColorMode mode = FrameColorMode::color) {
   FrameSettings frame;
+  setDefaultFrameSettings(frame, {}, {}, true);
   frame.bitDepth = std::uint8_t(bitDepth);
   frame.colorMode = mode;
-  for (ChannelCurveBlock& block : frame.toneBlocks) {
-    block.inputLevels = block.outputLevels = {0, 42, 85, 128, 170, 212, 255};
-    block.highlight = block.outputMax = block.compressionMax = 255;
-  }
   return frame;
-}
-
-CblIcmProfile standard(StandardProfile profile) {
-  return CblIcmProfile(standardProfilePath(profile));
 }
 
 template <class Sample>
@@ -58,8 +52,8 @@ void expectPurePatches(bool keepSourceGamma) {
   ColorConversionSettings settings;
   settings.sourceGamma = 1;
   settings.keepSourceGamma = keepSourceGamma;
-  settings.transform.emplace(standard(StandardProfile::adobeRgb), standard(StandardProfile::sRgb),
-                             RenderingIntent::perceptual);
+  settings.transform.emplace(standardProfile(StandardProfile::adobeRgb),
+                             standardProfile(StandardProfile::sRgb), RenderingIntent::perceptual);
   const auto patches = convert<Sample>(ColorConversion(plainFrame(sizeof(Sample) * 8), settings),
                                        {65535, 0, 0, 0, 65535, 0, 0, 0, 65535}, 1);
   for (int channel = 0; channel < 3; ++channel) {
@@ -79,8 +73,8 @@ TEST(ColorConversion, KeepsRedGreenAndBlueApart) {
 
 TEST(ColorConversion, GivesTheSameInBandsOfAnyHeight) {
   ColorConversionSettings settings;
-  settings.transform.emplace(standard(StandardProfile::adobeRgb), standard(StandardProfile::sRgb),
-                             RenderingIntent::perceptual);
+  settings.transform.emplace(standardProfile(StandardProfile::adobeRgb),
+                             standardProfile(StandardProfile::sRgb), RenderingIntent::perceptual);
   const ColorConversion conversion(plainFrame(16), settings);
   constexpr int rows = 100, width = 333;
   Words picture(rows * width * 3);
@@ -131,7 +125,8 @@ TEST(ColorConversion, KeepsShadowsAndWhiteWithAnEmptyCalibration) {
 
 TEST(ColorConversion, RefusesAProfileForOtherPictures) {
   ColorConversionSettings settings;
-  settings.transform.emplace(inkProfile(), standard(StandardProfile::sRgb), RenderingIntent::perceptual);
+  settings.transform.emplace(inkProfile(), standardProfile(StandardProfile::sRgb),
+                             RenderingIntent::perceptual);
   EXPECT_THROW(convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), {1, 2, 3}, 1), DataError);
 }
 
@@ -148,8 +143,8 @@ TEST(InputTransform, IsThePicturesOwnWhenItHasOne) {
 
   CblIcmTransform own;
   EXPECT_FALSE(chooseInputTransform(transforms, &own, true));
-  own.setSource(standard(StandardProfile::sRgb));
-  own.setDestination(standard(StandardProfile::adobeRgb));
+  own.setSource(standardProfile(StandardProfile::sRgb));
+  own.setDestination(standardProfile(StandardProfile::adobeRgb));
   EXPECT_EQ(chooseInputTransform(transforms, &own, false)->destinationChannels(), 3);
   EXPECT_EQ(chooseInputTransform(transforms, &own, true)->destinationChannels(), 1);
 }

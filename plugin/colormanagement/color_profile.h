@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -22,6 +21,10 @@ enum class ProfileSpace : std::uint32_t {
 /// CIE XYZ of the primaries of an RGB space.
 struct RgbPrimaries {
   Vector3 red, green, blue;
+  /// Takes linear red, green and blue to XYZ.
+  Matrix3 toXyz() const {
+    return {red[0], green[0], blue[0], red[1], green[1], blue[1], red[2], green[2], blue[2]};
+  }
 };
 
 /// A colour profile: a file, one of the program's own profiles, or bytes in memory. Copies share the bytes. A

@@ -27,13 +27,13 @@ TEST(StandardProfiles, DescribeThemselves) {
                                             Case{StandardProfile::adobeRgb, ProfileSpace::rgb, 2.2},
                                             Case{StandardProfile::wideGamut, ProfileSpace::rgb, 2.2},
                                             Case{StandardProfile::grey, ProfileSpace::grey, 0}}) {
-    const CblIcmProfile profile(standardProfilePath(which));
+    const CblIcmProfile profile = standardProfile(which);
     EXPECT_EQ(profile.getDescription() + ".icc", profile.getPath());
     EXPECT_EQ(readProfileKind(profile)->space, space);
     EXPECT_EQ(readProfileGamma(profile).value_or(0), gamma) << profile.getPath();
     EXPECT_TRUE(isMakerProfile(profile));
   }
-  const auto primaries = readProfilePrimaries(CblIcmProfile(standardProfilePath(StandardProfile::adobeRgb)));
+  const auto primaries = readProfilePrimaries(standardProfile(StandardProfile::adobeRgb));
   for (std::size_t i = 0; i < 3; ++i) {
     EXPECT_NEAR(primaries->red[i], adobeRgbPrimaries.red[i], 0.0005);
     EXPECT_NEAR(primaries->green[i], adobeRgbPrimaries.green[i], 0.0005);
@@ -55,13 +55,11 @@ TEST(ColorProfile, FindsTheGammaOfEveryKindOfCurve) {
   std::vector<cmsUInt16Number> table(1024);
   for (std::size_t i = 0; i < table.size(); ++i)
     table[i] = cmsUInt16Number(std::lround(std::pow(double(i) / 1023, 1.8) * 65535));
-  const std::array<double, 5> formula{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
   EXPECT_EQ(readProfileGamma(rgbProfile(cmsBuildGamma(nullptr, 1.0))), 1.0);
   EXPECT_EQ(readProfileGamma(rgbProfile(cmsBuildGamma(nullptr, 1.8))), 1.8);
   EXPECT_EQ(readProfileGamma(rgbProfile(cmsBuildTabulatedToneCurve16(nullptr, 1024, table.data()))), 1.8);
-  EXPECT_NEAR(*readProfileGamma(rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, formula.data()), 4.3)),
-              2.4, 0.001);
-  EXPECT_FALSE(readProfileGamma(CblIcmProfile(standardProfilePath(StandardProfile::grey))));
+  EXPECT_NEAR(*readProfileGamma(sRgbByFormula()), 2.4, 0.001);
+  EXPECT_FALSE(readProfileGamma(standardProfile(StandardProfile::grey)));
   EXPECT_FALSE(readProfileGamma(CblIcmProfile("/no/such.icc")));
 }
 
@@ -77,7 +75,7 @@ class ProfileFolder : public testing::Test {
 };
 
 TEST_F(ProfileFolder, ListsProfilesOfAKindByTheirNames) {
-  std::vector<std::byte> scanner = makeStandardProfile(StandardProfile::adobeRgb);
+  std::vector<std::byte> scanner = standardProfile(StandardProfile::adobeRgb).readWholeProfile();
   std::ranges::copy(std::as_bytes(std::span("nkpf", 4)), scanner.begin() + 12);
   const std::string path = getColorDirectory() + "scanner.ICM",
                     system = home.path() + "/system/color/icc/maker/";
@@ -105,18 +103,12 @@ TEST_F(ProfileFolder, ListsProfilesOfAKindByTheirNames) {
 }
 
 /// The colours of a device that shows linear RGB of the Adobe primaries.
-Vector3 deviceXyz(const Vector3& rgb) {
-  const auto& [red, green, blue] = adobeRgbPrimaries;
-  Vector3 xyz;
-  for (std::size_t i = 0; i < 3; ++i) xyz[i] = rgb[0] * red[i] + rgb[1] * green[i] + rgb[2] * blue[i];
-  return xyz;
-}
-
 MeasuredGrid measure(int nodes, bool isLab) {
   MeasuredGrid grid{nodes, {}, isLab};
   for (int i = 0; i < nodes * nodes * nodes; ++i) {
     const double last = nodes - 1;
-    Vector3 color = deviceXyz({i / nodes / nodes / last, i / nodes % nodes / last, i % nodes / last});
+    const Vector3 rgb{i / nodes / nodes / last, i / nodes % nodes / last, i % nodes / last};
+    Vector3 color = multiplyMatrix3Vector(adobeRgbPrimaries.toXyz(), rgb);
     if (isLab) {
       for (std::size_t k = 0; k < 3; ++k) color[k] /= d50White[k];
       const Vector3 lab = labFromXyz(color);
@@ -138,7 +130,7 @@ TEST(ProfileWriter, WritesTheMeasuredColours) {
     EXPECT_TRUE(isMakerProfile(profile));
     EXPECT_NEAR(readProfilePrimaries(profile)->red[0], adobeRgbPrimaries.red[0], 0.001);
 
-    const ColorTransform toLab(profile, CblIcmProfile(standardProfilePath(StandardProfile::lab)),
+    const ColorTransform toLab(profile, standardProfile(StandardProfile::lab),
                                RenderingIntent::relativeColorimetric);
     std::vector<std::uint16_t> pixels{65535, 0, 65535, 65535, 65535, 0};  // white, then red
     toLab.convert(ImageView(pixels.data(), 1, 2, 3), SampleLayout::interleaved);

@@ -13,13 +13,6 @@ namespace {
 
 constexpr std::size_t longestRun = TransformEngine::longestRun;
 
-std::uint16_t widen(std::uint8_t sample) {
-  return std::uint16_t(sample * 257);
-}
-std::uint8_t narrow(std::uint16_t sample) {
-  return std::uint8_t((sample * 255U + 32895U) >> 16);  // sample / 257, rounded
-}
-
 /// Converts one row, run by run, through buffers where the engine can't take the samples as they lie.
 template <class Sample>
 void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps from, Sample* destination,
@@ -32,7 +25,7 @@ void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps
       const Sample* samples = source + first * from.pixel + channel * from.channel;
       sources[channel] = in[channel];
       if constexpr (sizeof(Sample) == 1) {
-        for (std::size_t i = 0; i < count; ++i) in[channel][i] = widen(samples[i * from.pixel]);
+        for (std::size_t i = 0; i < count; ++i) in[channel][i] = std::uint16_t(samples[i * from.pixel] * 257);
       } else if (from.pixel == 1) {
         sources[channel] = samples;
       } else {
@@ -42,12 +35,7 @@ void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps
     engine.convert(sources, {out[0], out[1], out[2], out[3]}, count);
     for (std::size_t channel = 0; channel < std::size_t(engine.destinationChannels); ++channel) {
       Sample* samples = destination + first * to.pixel + channel * to.channel;
-      for (std::size_t i = 0; i < count; ++i) {
-        if constexpr (sizeof(Sample) == 1)
-          samples[i * to.pixel] = narrow(out[channel][i]);
-        else
-          samples[i * to.pixel] = out[channel][i];
-      }
+      for (std::size_t i = 0; i < count; ++i) samples[i * to.pixel] = toDepth<Sample>(out[channel][i]);
     }
   }
 }

@@ -15,10 +15,6 @@ namespace {
 using Words = std::vector<std::uint16_t>;
 constexpr auto interleaved = SampleLayout::interleaved, planar = SampleLayout::linePlanar;
 
-CblIcmProfile standard(StandardProfile profile) {
-  return CblIcmProfile(standardProfilePath(profile));
-}
-
 Words randomPixels(std::size_t pixels) {
   std::mt19937 random(7);
   Words samples(3 * pixels);
@@ -42,10 +38,8 @@ std::vector<float> exactColors(const CblIcmProfile& from, const CblIcmProfile& t
 }
 
 TEST(ColorTransform, AgreesWithTheExactConversionOfRgbProfiles) {
-  constexpr std::array<double, 5> sRgbCurve{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
-  const CblIcmProfile formula = rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, sRgbCurve.data()), 4.3);
-  const CblIcmProfile adobe = standard(StandardProfile::adobeRgb),
-                      wide = standard(StandardProfile::wideGamut),
+  const CblIcmProfile formula = sRgbByFormula(), adobe = standardProfile(StandardProfile::adobeRgb),
+                      wide = standardProfile(StandardProfile::wideGamut),
                       linear = rgbProfile(cmsBuildGamma(nullptr, 1));
   const Words pixels = randomPixels(20000);
   for (const auto& [from, to] :
@@ -62,12 +56,10 @@ TEST(ColorTransform, AgreesWithTheExactConversionOfRgbProfiles) {
 }
 
 TEST(ColorTransform, KeepsTheShadowsOfCurvesThatAreTables) {
-  constexpr std::array<double, 5> curve{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
-  const CblIcmProfile formula = rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, curve.data()), 4.3);
   Words ramp(3000);
   for (std::size_t i = 0; i < ramp.size(); ++i) ramp[i] = std::uint16_t(i / 3);
   const Words before = ramp;
-  ColorTransform(standard(StandardProfile::sRgb), formula, RenderingIntent::perceptual)
+  ColorTransform(standardProfile(StandardProfile::sRgb), sRgbByFormula(), RenderingIntent::perceptual)
       .convert(ImageView(ramp.data(), 1, 1000, 3), interleaved);
   for (std::size_t i = 0; i < ramp.size(); ++i) EXPECT_NEAR(ramp[i], before[i], 8) << i;
 }
@@ -89,7 +81,7 @@ void sendPatchesToInksAndBack(SampleLayout layout) {
     return testing::ElementsAreArray(matchers);
   };
 
-  const CblIcmProfile picture = standard(StandardProfile::sRgb), printer = inkProfile();
+  const CblIcmProfile picture = standardProfile(StandardProfile::sRgb), printer = inkProfile();
   const ColorTransform toInks(picture, printer, RenderingIntent::perceptual),
       back(printer, picture, RenderingIntent::perceptual);
   EXPECT_EQ(toInks.destinationChannels(), 4);
@@ -109,7 +101,7 @@ TEST(ColorTransform, KeepsTheOrderOfChannels) {
 }
 
 TEST(ColorTransform, GivesLabInTheCodingOfTheSeparationTables) {
-  const ColorTransform toLab(standard(StandardProfile::sRgb), standard(StandardProfile::lab),
+  const ColorTransform toLab(standardProfile(StandardProfile::sRgb), standardProfile(StandardProfile::lab),
                              RenderingIntent::relativeColorimetric);
   Words pixels{65535, 65535, 65535, 0, 0, 0, 65535, 0, 0};
   toLab.convert(ImageView(pixels.data(), 1, 3, 3), interleaved);
@@ -120,7 +112,8 @@ TEST(ColorTransform, GivesLabInTheCodingOfTheSeparationTables) {
 }
 
 TEST(ColorTransform, TreatsGreysAsGreys) {
-  const CblIcmProfile grey = standard(StandardProfile::grey), adobe = standard(StandardProfile::adobeRgb);
+  const CblIcmProfile grey = standardProfile(StandardProfile::grey),
+                      adobe = standardProfile(StandardProfile::adobeRgb);
   Words pixels{0, 20000, 65535, 0, 20000, 65535, 0, 20000, 65535};
   const Words before = pixels;
   const ImageView row(pixels.data(), 1, 3, 3);
@@ -143,7 +136,7 @@ TEST(ColorTransform, TreatsGreysAsGreys) {
 }
 
 TEST(ColorTransform, RefusesWhatIsNoProfile) {
-  const CblIcmProfile good = standard(StandardProfile::sRgb);
+  const CblIcmProfile good = standardProfile(StandardProfile::sRgb);
   const std::vector<std::byte> whole = inkProfile().readWholeProfile();
   std::vector<std::vector<std::byte>> broken{{}, std::vector<std::byte>(5000)};
   for (const std::size_t size :
@@ -161,16 +154,16 @@ TEST(ColorTransform, RefusesWhatIsNoProfile) {
 TEST(CblIcmTransform, IsMadeAnewAfterAChange) {
   CblIcmTransform transform;
   EXPECT_FALSE(transform.forwardTransform());
-  transform.setSource(standard(StandardProfile::sRgb));
+  transform.setSource(standardProfile(StandardProfile::sRgb));
   EXPECT_FALSE(transform.forwardTransform());
-  transform.setDestination(standard(StandardProfile::grey));
+  transform.setDestination(standardProfile(StandardProfile::grey));
   EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 1);
-  transform.setDestination(standard(StandardProfile::adobeRgb));
+  transform.setDestination(standardProfile(StandardProfile::adobeRgb));
   EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 3);
 }
 
 TEST(CblIcmProofTransform, ShowsWhatTheDeviceCan) {
-  const CblIcmProfile picture = standard(StandardProfile::adobeRgb);
+  const CblIcmProfile picture = standardProfile(StandardProfile::adobeRgb);
   const CblIcmProofTransform proof(picture, inkProfile());
   Bitmap bitmap(3, 1, 32);
   const auto set = [&](int x, std::array<std::uint8_t, 3> color) {

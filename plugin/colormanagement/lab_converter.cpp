@@ -1,7 +1,5 @@
 #include "colormanagement/lab_converter.h"
 
-#include <span>
-
 #include "colormanagement/lab_curve.h"
 #include "imaging/parallel_rows.h"
 #include "imaging/row_kernel.h"
@@ -61,8 +59,7 @@ Matrix scaled(const Matrix3& matrix, double factor) {
 }  // namespace
 
 CblLabConverter::CblLabConverter(const RgbPrimaries& primaries, double rgbScale, double xyzScale) {
-  const auto& [red, green, blue] = primaries;
-  Matrix3 matrix{red[0], green[0], blue[0], red[1], green[1], blue[1], red[2], green[2], blue[2]};
+  Matrix3 matrix = primaries.toXyz();
   const double whiteY = matrix[3] + matrix[4] + matrix[5];
   for (double& value : matrix) value /= whiteY;
   const auto inverse = invertMatrix3(matrix);

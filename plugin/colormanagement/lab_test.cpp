@@ -29,7 +29,7 @@ TEST(WorkingSpace, ComesFromTheFirstThatDescribesOne) {
   EXPECT_EQ(setupWorkingSpace({}), WorkingSpace{});
   EXPECT_EQ(setupWorkingSpace({}, monitor),
             (WorkingSpace{2.2, {0.64, 0.33}, {0.3, 0.6}, {0.15, 0.06}, {0.3127, 0.329}}));
-  const CblIcmProfile adobe(standardProfilePath(StandardProfile::adobeRgb));
+  const CblIcmProfile adobe = standardProfile(StandardProfile::adobeRgb);
   const WorkingSpace space = setupWorkingSpace(adobe, monitor);
   EXPECT_EQ(space.gamma, 2.2);
   EXPECT_NEAR(space.white.x, 0.3457, 0.0001);

@@ -3,7 +3,6 @@
 #include <lcms2.h>
 
 #include <memory>
-#include <type_traits>
 
 #include "colormanagement/color_profile.h"
 

@@ -158,9 +158,7 @@ bool isPlain(cmsHPROFILE profile, Tags tables) {
 /// Linear red, green, blue to XYZ.
 std::optional<Matrix3> readMatrix(cmsHPROFILE profile) {
   const std::optional<RgbPrimaries> primaries = readPrimaries(profile);
-  if (!primaries) return std::nullopt;
-  const auto& [red, green, blue] = *primaries;
-  return Matrix3{red[0], green[0], blue[0], red[1], green[1], blue[1], red[2], green[2], blue[2]};
+  return primaries ? std::optional(primaries->toXyz()) : std::nullopt;
 }
 
 /// Linear source colours to the linear channels of the destination: red, green, blue or the lightness of

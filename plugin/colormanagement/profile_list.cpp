@@ -1,6 +1,5 @@
 #include "colormanagement/profile_list.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <sstream>
@@ -10,7 +9,6 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -21,6 +19,17 @@ std::string environment(const char* name, const std::string& otherwise) {
 
 std::string userDataFolder() {
   return environment("XDG_DATA_HOME", joinPath(environment("HOME", "/"), ".local/share"));
+}
+
+/// All folders for profiles, the user's first.
+std::vector<std::string> colorDirectories() {
+  std::vector<std::string> folders{joinPath(userDataFolder(), "color/icc"), joinPath(userDataFolder(), "icc"),
+                                   joinPath(environment("HOME", "/"), ".color/icc")};
+  std::istringstream shared(environment("XDG_DATA_DIRS", "/usr/local/share:/usr/share"));
+  for (std::string folder; std::getline(shared, folder, ':');)
+    folders.push_back(joinPath(folder, "color/icc"));
+  folders.push_back("/var/lib/color/icc");
+  return folders;
 }
 
 bool isProfileName(const std::string& path) {
@@ -36,46 +45,27 @@ void addIfAccepted(const std::string& path, const ProfileFilter& accepts, std::v
   list.push_back({description.empty() ? splitPath(path).name : description, path});
 }
 
-void scanFolder(const std::string& folder, int depth, const ProfileFilter& accepts,
-                std::vector<NamedPath>& list) {
-  walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
-    std::error_code error;
-    const std::string path = entry.path().string();
-    if (isProfileName(path) && entry.is_regular_file(error)) addIfAccepted(path, accepts, list);
-    return true;
-  });
-}
-
 }  // namespace
-
-std::string getColorDirectory() {
-  const std::string folder = joinPath(userDataFolder(), "color/icc/");
-  return createFolderTree(folder) ? folder : std::string();
-}
-
-std::vector<std::string> colorDirectories() {
-  std::vector<std::string> folders{joinPath(userDataFolder(), "color/icc"), joinPath(userDataFolder(), "icc"),
-                                   joinPath(environment("HOME", "/"), ".color/icc")};
-  std::istringstream shared(environment("XDG_DATA_DIRS", "/usr/local/share:/usr/share"));
-  for (std::string folder; std::getline(shared, folder, ':');)
-    folders.push_back(joinPath(folder, "color/icc"));
-  folders.push_back("/var/lib/color/icc");
-  return folders;
-}
 
 std::vector<NamedPath> listColorProfiles(const ProfileFilter& accepts) {
   std::vector<NamedPath> list;
   for (const StandardProfile profile : offeredStandardProfiles())
     addIfAccepted(standardProfilePath(profile), accepts, list);
   constexpr int depth = 4;  // packages put theirs into folders of their own
-  for (const std::string& folder : colorDirectories()) scanFolder(folder, depth, accepts, list);
+  for (const std::string& folder : colorDirectories()) {
+    walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
+      std::error_code error;
+      const std::string path = entry.path().string();
+      if (isProfileName(path) && entry.is_regular_file(error)) addIfAccepted(path, accepts, list);
+      return true;
+    });
+  }
   return list;
 }
 
-std::vector<NamedPath> scanProfileDirectory(const std::string& folder, const ProfileFilter& accepts) {
-  std::vector<NamedPath> list;
-  scanFolder(folder, 1, accepts, list);
-  return list;
+std::string getColorDirectory() {
+  const std::string folder = joinPath(userDataFolder(), "color/icc/");
+  return createFolderTree(folder) ? folder : std::string();
 }
 
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay) {
@@ -84,7 +74,7 @@ CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay
   if (askDisplay) {
     if (CblIcmProfile answer = askDisplay(); answer.isValid()) return answer;
   }
-  return CblIcmProfile(standardProfilePath(StandardProfile::sRgb));
+  return standardProfile(StandardProfile::sRgb);
 }
 
 std::string findModelDefaultInputProfile(int modelTextId) {

@@ -62,11 +62,8 @@ LcmsProfile makeProfile(StandardProfile profile) {
 
 }  // namespace
 
-std::vector<std::byte> makeStandardProfile(StandardProfile profile) {
-  const LcmsProfile made = makeProfile(profile);
-  cmsSetProfileVersion(made.get(), 2.1);  // the version that every program reads
-  describeProfile(made.get(), nameOf(profile));
-  return bytesOfProfile(made.get());
+CblIcmProfile standardProfile(StandardProfile profile) {
+  return CblIcmProfile(standardProfilePath(profile));
 }
 
 std::string standardProfilePath(StandardProfile profile) {
@@ -76,7 +73,11 @@ std::string standardProfilePath(StandardProfile profile) {
 std::vector<std::byte> readStandardProfile(std::string_view path) {
   for (const auto profile : {StandardProfile::sRgb, StandardProfile::adobeRgb, StandardProfile::wideGamut,
                              StandardProfile::grey, StandardProfile::lab}) {
-    if (path == standardProfilePath(profile)) return makeStandardProfile(profile);
+    if (path != standardProfilePath(profile)) continue;
+    const LcmsProfile made = makeProfile(profile);
+    cmsSetProfileVersion(made.get(), 2.1);  // the version that every program reads
+    describeProfile(made.get(), nameOf(profile));
+    return bytesOfProfile(made.get());
   }
   return {};
 }

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "colormanagement/color_profile.h"
+
 /// Profiles that the program makes itself, so that they are there on every machine.
 enum class StandardProfile {
   sRgb,
@@ -15,11 +17,11 @@ enum class StandardProfile {
   lab         ///< L*a*b* as numbers; for conversions, not for pictures
 };
 
+CblIcmProfile standardProfile(StandardProfile profile);
 /// Stands for the profile wherever the path of a profile is stored: a file name without a folder.
 std::string standardProfilePath(StandardProfile profile);
 /// Empty when no standard profile has this path.
 std::vector<std::byte> readStandardProfile(std::string_view path);
-std::vector<std::byte> makeStandardProfile(StandardProfile profile);
 
 /// Those that a user may choose for pictures.
 std::span<const StandardProfile> offeredStandardProfiles();

@@ -21,6 +21,12 @@ inline CblIcmProfile rgbProfile(cmsToneCurve* curve, double version = 2.1) {
   return CblIcmProfile(bytesOfProfile(profile.get()));
 }
 
+/// sRGB as version 4 stores it: its curve is a formula.
+inline CblIcmProfile sRgbByFormula() {
+  constexpr std::array<double, 5> curve{2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045};
+  return rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, curve.data()), 4.3);
+}
+
 /// A printer whose inks take away exactly their colour: RGB = (1 - CMY) x (1 - K) of sRGB.
 inline CblIcmProfile inkProfile() {
   struct Transforms {

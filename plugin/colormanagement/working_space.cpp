@@ -26,9 +26,8 @@ double fromFixed(std::int32_t value) {
 
 std::optional<Matrix3> computeWorkingMatrix(const WorkingSpace& space) {
   const auto xyz = [](const Chromaticity& color) { return Vector3{color.x, color.y, 1 - color.x - color.y}; };
-  const Vector3 red = xyz(space.red), green = xyz(space.green), blue = xyz(space.blue),
-                white = xyz(space.white);
-  Matrix3 matrix{red[0], green[0], blue[0], red[1], green[1], blue[1], red[2], green[2], blue[2]};
+  const Vector3 white = xyz(space.white);
+  Matrix3 matrix = RgbPrimaries{xyz(space.red), xyz(space.green), xyz(space.blue)}.toXyz();
   const auto inverse = invertMatrix3(matrix);
   if (!inverse) return std::nullopt;
   const Vector3 amounts = multiplyMatrix3Vector(*inverse, white);

@@ -12,7 +12,6 @@
 #include "platform/support_log.h"
 #include "platform/ui/alerts.h"
 #include "platform/ui/look.h"
-#include "resources/resources.h"
 #include "settings/frame_check.h"
 
 namespace {
@@ -141,7 +140,6 @@ void handleHostCall(std::int16_t selector, AcquireRecord* record, void** data, s
     return;
   }
   isBusy = true;
-  registerResources();
   needApplication();
 
   Acquisition& state = acquisition();

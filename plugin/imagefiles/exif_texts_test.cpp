@@ -4,15 +4,9 @@
 
 #include "imagefiles/print_image_matching.h"
 #include "imagefiles/tag_numbers.h"
+#include "imagefiles/test_bytes.h"
 
 namespace {
-
-template <class... Values>
-std::vector<std::byte> packed(Values... values) {
-  ByteWriter out;
-  (out.value(values), ...);
-  return out.take();
-}
 
 std::vector<std::byte> characters(std::string_view text) {
   const auto bytes = std::as_bytes(std::span(text));

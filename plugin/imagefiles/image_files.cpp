@@ -9,6 +9,7 @@
 #include "imagefiles/psd_reader.h"
 #include "imagefiles/tiff_reader.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -39,21 +40,20 @@ constexpr ImageFileExtension extensions[] = {
     {".jpeg", Type::jpeg, false, false, false},
 };
 
-std::string extensionOf(const std::string& path) {
-  std::string extension = splitPath(path).extension;
-  std::ranges::transform(extension, extension.begin(),
-                         [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-  return extension;
-}
-
-const ImageFileExtension* findExtension(std::string_view text) {
-  const auto found = std::ranges::find(extensions, text, &ImageFileExtension::text);
+const ImageFileExtension* findExtension(const std::string& path) {
+  const std::string extension = splitPath(path).extension;
+  const auto found = std::ranges::find_if(
+      extensions, [&](const ImageFileExtension& known) { return equalsIgnoringCase(known.text, extension); });
   return found == std::end(extensions) ? nullptr : &*found;
 }
 
-Type typeByExtension(std::string_view text) {
-  const ImageFileExtension* known = findExtension(text);
+Type typeByExtension(const std::string& path) {
+  const ImageFileExtension* known = findExtension(path);
   return known ? known->type : Type::none;
+}
+
+bool hasNoExtension(const std::string& path) {
+  return splitPath(path).extension.empty();
 }
 
 bool isFile(const std::string& path) {
@@ -75,9 +75,8 @@ std::unique_ptr<CblImageReader> openImageReader(const std::string& path, const I
   }
   auto stream = std::make_shared<CblFileStream>(path);
   stream->openForReading(settings.forWriting ? "r+b" : "rb");
-  const std::string extension = extensionOf(path);
-  if (extension == ".iri") return std::make_unique<CblPsdReader>(std::move(stream), settings);
-  switch (typeByExtension(extension)) {
+  if (hasExtension(path, "iri")) return std::make_unique<CblPsdReader>(std::move(stream), settings);
+  switch (typeByExtension(path)) {
     case Type::tiff:
       return std::make_unique<CblTiffReader>(std::move(stream), settings);
     case Type::jpeg:
@@ -94,15 +93,13 @@ std::unique_ptr<CblImageReader> openImageReader(const std::string& path, const I
 }
 
 bool isSupportedImageFile(const std::string& path) {
-  const std::string extension = extensionOf(path);
-  const ImageFileExtension* known = findExtension(extension);
-  return extension.empty() || (known && known->supported);
+  const ImageFileExtension* known = findExtension(path);
+  return hasNoExtension(path) || (known && known->supported);
 }
 
 EblImageFileType imageTypeOfFile(const std::string& path, const CameraRawOpener& openCameraRaw) {
-  const std::string extension = extensionOf(path);
-  const bool mayBeRaw =
-      extension.empty() || extension == ".tif" || extension == ".tiff" || extension == ".jpg";
+  const bool mayBeRaw = hasNoExtension(path) || hasExtension(path, "tif") || hasExtension(path, "tiff") ||
+                        hasExtension(path, "jpg");
   if (mayBeRaw && openCameraRaw && isFile(path) && openCameraRaw(path)) return Type::cameraRaw;
-  return typeByExtension(extension);
+  return typeByExtension(path);
 }

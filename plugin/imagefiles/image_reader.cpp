@@ -10,8 +10,10 @@
 
 #include "imagefiles/jpeg_codec.h"
 #include "imagefiles/source_tags.h"
+#include "imagefiles/tag_numbers.h"
 #include "imagefiles/tiff_metadata.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/sample_kernels.h"
 
 namespace {
 
@@ -40,14 +42,7 @@ Output convertSample(Stored sample) {
   return Output(sample);
 }
 
-template <class Sample>
-void averageChannels(ImageView<const Sample> rgb, ImageView<Sample> grey) {
-  for (int y = 0; y < rgb.rows; ++y) {
-    const auto red = rgb.plane(y, 0), green = rgb.plane(y, 1), blue = rgb.plane(y, 2);
-    const auto out = grey.row(y);
-    for (std::size_t x = 0; x < out.size(); ++x) out[x] = Sample((red[x] + green[x] + blue[x] + 1) / 3);
-  }
-}
+constexpr auto meanOf = [](int red, int green, int blue) { return (red + green + blue + 1) / 3; };
 
 /// The largest part of the bounds with the shape of a picture, in their middle.
 Rect fitSizeInRect(int width, int height, const Rect& bounds) {
@@ -94,10 +89,10 @@ std::vector<std::uint16_t> ReaderColors::gammaCurve(double gamma, int) const {
 }
 
 void ReaderColors::convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const {
-  averageChannels(rgb, grey);
+  extractChannelMask<std::uint8_t>(rgb, grey, 0, meanOf);
 }
 void ReaderColors::convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const {
-  averageChannels(rgb, grey);
+  extractChannelMask<std::uint16_t>(rgb, grey, 0, meanOf);
 }
 
 CblImageReader::CblImageReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings)
@@ -144,10 +139,6 @@ void CblImageReader::buildGammaCurves() {
   for (std::size_t channel = 0; channel < channelCurves_.size(); ++channel) {
     channelCurves_[channel] = settings_.colors->gammaCurve(settings_.activeGamma / imageGamma, int(channel));
   }
-}
-
-std::span<const std::uint16_t> CblImageReader::channelCurve(int channel) const {
-  return channelCurves_.at(std::size_t(channel));
 }
 
 void CblImageReader::setChannelTable8(std::vector<std::uint8_t> table, int channel) {
@@ -308,10 +299,8 @@ bool CblImageReader::drawThumbnailFromPixels(Bitmap& target) {
 
 std::span<const std::byte> CblImageReader::getProfileData() {
   if (profile_.empty() && wantsDefaultProfile()) {
-    constexpr std::uint16_t colorSpace = 40961;
-    if (const auto value = readTagDirectory().getTagValueAsInt(colorSpace)) {
+    if (const auto value = readTagDirectory().getTagValueAsInt(Tag::colorSpace))
       profile_ = settings_.colors->defaultProfile(*value);
-    }
   }
   return profile_;
 }

@@ -19,6 +19,9 @@
 
 class TiffMetadata;
 
+// `openImageReader` in image_files.h makes the `CblImageReader` for a file. What stands before that class
+// here is what a reader is told and what it answers.
+
 /// What came of reading an image. Values from 200 on are the ids of the texts that tell the user.
 enum class ReaderResult {
   cancelled = -128,
@@ -79,7 +82,7 @@ class InputTransform {
   virtual void convert(ImageView<std::uint16_t> lines) const = 0;
 };
 
-/// What the readers need of colour management. These defaults leave the pixels as they are stored.
+/// What the readers need of colour management. The defaults know no profiles.
 class ReaderColors {
  public:
   virtual ~ReaderColors() = default;
@@ -161,8 +164,6 @@ class CblImageReader {
 
   /// 256 values for samples of 8 bits, 65,536 for 16 bits; used by 8-bit output. Empty removes the table.
   void setChannelTable8(std::vector<std::uint8_t> table, int channel);
-  /// Takes 16-bit samples to the active gamma before they become 8-bit output; empty = no change.
-  std::span<const std::uint16_t> channelCurve(int channel) const;
 
   /// Stretches the picture over the whole target, a bitmap of 24 or 32 bits.
   bool drawThumbnail(Bitmap& target, ThumbnailSource source = ThumbnailSource::any);
@@ -242,6 +243,6 @@ class CblImageReader {
   std::optional<CblTagDirectory> tags_;
   std::unique_ptr<InputTransform> inputTransform_;
   std::array<std::vector<std::uint8_t>, 4> channelTables8_;
-  std::array<std::vector<std::uint16_t>, 4> channelCurves_;
-  std::vector<std::uint16_t> band_;  ///< rows as they are stored
+  std::array<std::vector<std::uint16_t>, 4> channelCurves_;  ///< to the active gamma; empty = no change
+  std::vector<std::uint16_t> band_;                          ///< rows as they are stored
 };

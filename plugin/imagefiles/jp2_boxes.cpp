@@ -1,6 +1,5 @@
 #include "imagefiles/jp2_boxes.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

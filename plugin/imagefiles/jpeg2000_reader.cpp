@@ -1,6 +1,5 @@
 #include "imagefiles/jpeg2000_reader.h"
 
-#include <algorithm>
 #include <cmath>
 #include <string_view>
 

@@ -9,10 +9,6 @@
 #include "imaging/bitmap.h"
 #include "platform/stream.h"
 
-/// The largest of the reductions 1, 2, 4 and 8 that a decoder offers at which one side still reaches
-/// `minimumSize`; 1 when that is 0.
-int chooseJpegReduction(int width, int height, int minimumSize);
-
 /// Decodes a JPEG picture row by row from the top, grey or as red, green, blue. Throws `DataError` when the
 /// data are no such picture; what is missing at the end of a picture comes out grey.
 class JpegDecoder {
@@ -36,6 +32,10 @@ class JpegDecoder {
 /// `start` is where the JPEG data begin in the stream, which must outlive the decoder.
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
                                                const JpegHeader& header, int reduction = 1);
+
+/// The largest of the reductions 1, 2, 4 and 8 that a decoder offers at which one side still reaches
+/// `minimumSize`; 1 when that is 0.
+int chooseJpegReduction(int width, int height, int minimumSize);
 
 /// The whole picture with 24 bits, at the reduction for `minimumSize`. Throws `DataError`.
 Bitmap readJpegBitmap(CblFileStream& stream, std::int64_t start = 0, int minimumSize = 0);

@@ -1,6 +1,5 @@
 #include "imagefiles/jpeg_metadata.h"
 
-#include <algorithm>
 #include <cmath>
 #include <span>
 #include <string_view>

@@ -5,7 +5,6 @@
 #include <optional>
 #include <vector>
 
-#include "platform/data_error.h"
 #include "platform/stream.h"
 
 /// What the start of a JPEG picture says about its pixels.

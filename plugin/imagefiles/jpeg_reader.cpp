@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imagefiles/split_channels.h"
+#include "imagefiles/split_pixels.h"
 #include "imagefiles/tag_numbers.h"
 #include "imagefiles/tiff_metadata.h"
 
@@ -62,7 +62,7 @@ void CblJpegReader::decodeRowsAs(int firstRow, ImageView<Sample> lines) {
       decoder_->readRow(lines.row(y));
     } else {
       decoder_->readRow(pixels);
-      splitChannels<Sample>(pixels, lines.band(y, 1));
+      splitPixels<3>(pixels.data(), lines, y);
     }
   }
 }

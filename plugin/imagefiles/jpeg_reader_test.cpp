@@ -1,6 +1,8 @@
 #include "imagefiles/jpeg_reader.h"
 
 #include "imagefiles/jpeg_codec.h"
+#include "imagefiles/tag_numbers.h"
+#include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
 #include "platform/temporary_file.h"
@@ -136,13 +138,12 @@ TEST(JpegReader, FindsMetadata) {
       "-XMP:Title=first '-ThumbnailImage<=" +
       thumbnail.path() + "' " + jpeg.path());
   const auto reader = openReader(jpeg.path());
-  EXPECT_EQ(reader->readTagValue(274, 0)->valueAt(), 6);
-  EXPECT_NEAR(reader->readTagValue(34665, 33434)->valueAt(), 1.0 / 60, 1e-9);
-  EXPECT_FALSE(reader->readTagValue(34665, 271));
+  EXPECT_EQ(reader->readTagValue(Tag::orientation, 0)->valueAt(), 6);
+  EXPECT_NEAR(reader->readTagValue(Tag::exifPointer, 33434)->valueAt(), 1.0 / 60, 1e-9);
+  EXPECT_FALSE(reader->readTagValue(Tag::exifPointer, 271));
   const MetadataBlocks blocks = reader->getMetadataBlocks();
   EXPECT_TRUE(blocks.description.empty());
-  EXPECT_NE(std::string(reinterpret_cast<const char*>(blocks.iptc.data()), blocks.iptc.size()).find("Kiel"),
-            std::string::npos);
+  EXPECT_NE(textOf(blocks.iptc).find("Kiel"), std::string::npos);
   EXPECT_EQ(findImageResource(blocks.imageResources, ImageResourceId::iptc)->data, blocks.iptc);
 
   Bitmap small(80, 60, 24), large(300, 200, 24);
@@ -168,7 +169,7 @@ TEST(JpegReader, ResetsTheOrientation) {
   const TemporaryFile jpeg = makeJpeg("");
   runProgram("exiftool -overwrite_original -Orientation#=6 " + jpeg.path());
   EXPECT_TRUE(openReader(jpeg.path(), {.forWriting = true})->resetOrientationTag());
-  EXPECT_EQ(openReader(jpeg.path())->readTagValue(274, 0)->valueAt(), 1);
+  EXPECT_EQ(openReader(jpeg.path())->readTagValue(Tag::orientation, 0)->valueAt(), 1);
 }
 
 /// A marker segment as it stands in a file.
@@ -191,10 +192,6 @@ JpegMetadata metadataOf(const std::string& segments) {
   const auto all = std::as_bytes(std::span(bytes));
   CblMemoryStream stream(std::vector<std::byte>(all.begin(), all.end()));
   return readJpegMetadata(stream);
-}
-
-std::string textOf(const std::vector<std::byte>& bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 TEST(JpegMetadata, JoinsAProfileThatIsInOrder) {

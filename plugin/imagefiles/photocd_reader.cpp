@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "imagefiles/read_bytes.h"
-#include "imagefiles/split_channels.h"
+#include "imagefiles/split_pixels.h"
 
 ImageInfoRecord CblPhotoCdReader::parseInfo() {
   constexpr std::int64_t longestPack = 64 << 20;
@@ -25,8 +25,7 @@ void CblPhotoCdReader::startDecoding() {
 }
 
 void CblPhotoCdReader::decodeRows(int firstRow, ImageView<std::uint8_t> lines) {
-  for (int y = 0; y < lines.rows; ++y)
-    splitChannels<std::uint8_t>(picture_.row(firstRow + y), lines.band(y, 1));
+  for (int y = 0; y < lines.rows; ++y) splitPixels<3>(picture_.pixel(0, firstRow + y), lines, y);
 }
 
 /// The larger pictures take much longer and show no more at this size.

@@ -1,7 +1,6 @@
 #include "imagefiles/print_image_matching.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "imagefiles/tag_numbers.h"
 

@@ -1,7 +1,6 @@
 #include "imagefiles/psd_reader.h"
 
 #include "imagefiles/test_pictures.h"
-#include "platform/files.h"
 #include "platform/temporary_file.h"
 
 namespace {

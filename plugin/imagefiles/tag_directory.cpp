@@ -74,6 +74,12 @@ constexpr TagRange knownTags[] = {
     {42016, 42016, TagDirectoryKind::exif, WrittenTo::both},
 };
 
+/// The directory in which a written file holds the tag.
+TagDirectoryKind directoryOfTag(std::uint16_t tag) {
+  const auto range = std::ranges::lower_bound(knownTags, tag, {}, &TagRange::last);
+  return range != std::end(knownTags) && range->first <= tag ? range->kind : TagDirectoryKind::none;
+}
+
 /// The field types of the tags that the program sets by number.
 TagType typeOfSetTag(std::uint16_t tag) {
   switch (tag) {
@@ -220,11 +226,6 @@ std::int64_t TagEntry::wholeAt(std::size_t element) const {
 std::string_view TagEntry::text() const {
   const std::string_view all(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   return all.substr(0, all.find('\0'));
-}
-
-TagDirectoryKind directoryOfTag(std::uint16_t tag) {
-  const auto range = std::ranges::lower_bound(knownTags, tag, {}, &TagRange::last);
-  return range != std::end(knownTags) && range->first <= tag ? range->kind : TagDirectoryKind::none;
 }
 
 bool CblTagDirectory::addTag(std::uint16_t tag, TagType type, std::vector<std::byte> bytes) {

@@ -52,10 +52,8 @@ struct Ratio {
   std::int32_t denominator = 1;
 };
 
+/// Tags of no directory are never written.
 enum class TagDirectoryKind { none, main, exif, gps };
-
-/// The directory in which a written file holds the tag; tags of no directory are never written.
-TagDirectoryKind directoryOfTag(std::uint16_t tag);
 
 /// The tags of an image as one flat list, whatever directory they came from, written again as a TIFF block or
 /// as the EXIF segment of a JPEG file.

@@ -4,6 +4,7 @@
 
 #include "imagefiles/source_tags.h"
 #include "imagefiles/tag_numbers.h"
+#include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
 #include "platform/temporary_file.h"
@@ -12,20 +13,12 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr std::uint16_t make = 271, latitudeReference = 1, latitude = 2, exposureTime = 33434,
-                        colorSpace = 40961;
+constexpr std::uint16_t make = 271, latitudeReference = 1, latitude = 2, exposureTime = 33434;
 
 std::vector<std::byte> bytesOf(std::initializer_list<int> values) {
   std::vector<std::byte> bytes;
   for (const int value : values) bytes.push_back(std::byte(value));
   return bytes;
-}
-
-template <class... Values>
-std::vector<std::byte> packed(Values... values) {
-  ByteWriter out;
-  (out.value(values), ...);
-  return out.take();
 }
 
 /// Tags of all three directories, with values inside and outside of their entries.
@@ -35,7 +28,7 @@ CblTagDirectory makeTags() {
   tags.setTagRatio(Tag::xResolution, {3000, 10});
   tags.putTagBytes(Tag::orientation, 6);
   tags.addTag(exposureTime, TagType::ratio, packed(1u, 60u));
-  tags.addTag(colorSpace, TagType::u16, packed(std::uint16_t(1)));
+  tags.addTag(Tag::colorSpace, TagType::u16, packed(std::uint16_t(1)));
   tags.addTag(37377, TagType::f64, packed(2.5));
   tags.addTag(latitudeReference, TagType::ascii, bytesOf({'N', 0}));
   tags.addTag(latitude, TagType::ratio, packed(52u, 1u, 31u, 1u, 12u, 1u));
@@ -112,7 +105,7 @@ TEST(TagDirectory, BuildsExifSegmentThatFitsIntoJpeg) {
   CblMemoryStream jpeg(jpegWith(segment));
   CblTagDirectory again;
   EXPECT_EQ(readExifFromStream(again, jpeg), TagReadResult::done);
-  EXPECT_TRUE(again.hasTag(colorSpace));
+  EXPECT_TRUE(again.hasTag(Tag::colorSpace));
   EXPECT_TRUE(again.hasTag(37510));
   EXPECT_FALSE(again.hasTag(Tag::makerNote));
   EXPECT_TRUE(CblTagDirectory().buildExifSegment().empty());

@@ -7,6 +7,7 @@
 
 #include "imagefiles/exif_texts.h"
 #include "imagefiles/tag_numbers.h"
+#include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files.h"
 #include "platform/temporary_file.h"
@@ -56,7 +57,7 @@ TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {
                                      {Tag::exifPointer, exposureTime, 8013},
                                      {Tag::exifPointer, Tag::orientation, 0},
                                      {Tag::gpsPointer, latitude, 8058},
-                                     {Tag::exifPointer, 37500, 8034}};
+                                     {Tag::exifPointer, Tag::makerNote, 8034}};
     reader->readExifFields(fields);
     EXPECT_EQ(formatExifFieldText(fields[0]).value, "Kamerawerk");
     EXPECT_EQ(formatExifFieldText(fields[1]).label, "Belichtungszeit");
@@ -72,8 +73,7 @@ TEST(TiffMetadata, ReadsTheBlocksOfImageEditors) {
     const auto reader = openReader(tiff.path());
     const MetadataBlocks blocks = reader->getMetadataBlocks();
     EXPECT_EQ(blocks.description, "Hafen");
-    const std::string_view iptc(reinterpret_cast<const char*>(blocks.iptc.data()), blocks.iptc.size());
-    EXPECT_THAT(iptc, HasSubstr("\x1C\x02\x78" + std::string("\0\5Abend", 7)));
+    EXPECT_THAT(textOf(blocks.iptc), HasSubstr("\x1C\x02\x78" + std::string("\0\5Abend", 7)));
     EXPECT_TRUE(reader->getImageResource(ImageResourceId::thumbnail));
     EXPECT_FALSE(reader->getImageResource(ImageResourceId::resolution + 5000));
 

@@ -6,7 +6,6 @@
 #include "imagefiles/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "imagefiles/tiff_reader.h"
-#include "platform/files.h"
 #include "platform/temporary_file.h"
 
 namespace {

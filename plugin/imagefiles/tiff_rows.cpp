@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "imagefiles/split_pixels.h"
 #include "imaging/parallel_rows.h"
 #include "platform/data_error.h"
 
@@ -12,15 +13,6 @@ namespace {
 /// Unpacked ahead, so that all processors have strips to unpack. Longer strips are unpacked in parts.
 constexpr std::size_t bandBytes = 4 << 20;
 constexpr std::size_t packedPortion = 1 << 18;
-
-/// Splits interleaved pixels into channels. The constant pixel size lets the compiler vectorise it.
-template <int pixelSize, class Sample, class Convert>
-void splitPixels(const Sample* stored, ImageView<Sample> lines, int y, const Convert& convert) {
-  for (int channel = 0; channel < lines.channels; ++channel) {
-    Sample* out = lines.plane(y, channel).data();
-    for (int x = 0; x < lines.width; ++x) out[x] = convert(stored[x * pixelSize + channel]);
-  }
-}
 
 template <class Sample, class Convert>
 void splitPixels(int pixelSize, const Sample* stored, ImageView<Sample> lines, int y,

@@ -20,6 +20,7 @@ struct MeasuredArea {
 /// Shrinks a rectangle by `percent` of its size, half on each side; more than 80 counts as 80.
 Rect shrinkByBorder(const Rect& rect, int percent);
 
+/// The brightness of a colour, on a scale of 8 or of 16 bits.
 using GreyValue8 = std::function<int(int red, int green, int blue)>;
 using GreyValue16 = std::function<int(int red, int green, int blue)>;
 

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "imaging/small_matrix.h"
-
 using std::numbers::pi;
 
 DoublePoint rotatePointAbout(DoublePoint point, double radians, DoublePoint centre) {

@@ -4,6 +4,7 @@
 #include <numbers>
 #include <optional>
 
+#include "imaging/small_matrix.h"
 #include "platform/geometry.h"
 
 // Plane geometry. Coordinates grow to the right and downwards; a positive angle turns clockwise on the
@@ -31,9 +32,9 @@ double vectorLength2(DoublePoint v);
 /// The factors s and t (as x and y) of p = s * u + t * v; nothing when u and v are parallel.
 std::optional<DoublePoint> decomposeVector2(DoublePoint u, DoublePoint v, DoublePoint p);
 
-/// Maps p to M * p + translation; the matrix stands in row order.
+/// Maps p to matrix * p + translation.
 struct AffineMap2 {
-  std::array<double, 4> matrix{1, 0, 0, 1};
+  Matrix2 matrix{1, 0, 0, 1};
   DoublePoint translation;
 };
 

@@ -36,20 +36,32 @@ void packLineArt(std::span<const Sample> samples, std::span<std::uint8_t> bits) 
 template void packLineArt(std::span<const std::uint8_t>, std::span<std::uint8_t>);
 template void packLineArt(std::span<const std::uint16_t>, std::span<std::uint8_t>);
 
-template <class Sample>
-void interleavePlanarRows(SourceView<Sample> planar, ImageView<Sample> interleaved) {
-  const std::size_t step = std::size_t(planar.channels);
-  parallelRows(planar.rows, [&](int y) {
-    const auto out = interleaved.row(y);
-    for (std::size_t channel = 0; channel < step; ++channel) {
-      const auto plane = planar.plane(y, int(channel));
-      for (std::size_t x = 0; x < plane.size(); ++x) out[x * step + channel] = plane[x];
-    }
-  });
+/// A loop for each number of channels, which the compiler can vectorise.
+template <int channels, class Sample>
+static void interleave(const Sample* planes, std::size_t width, Sample* pixels) {
+  for (std::size_t x = 0; x < width; ++x) {
+    for (std::size_t channel = 0; channel < channels; ++channel)
+      pixels[x * channels + channel] = planes[channel * width + x];
+  }
 }
 
-template void interleavePlanarRows(SourceView<std::uint8_t>, ImageView<std::uint8_t>);
-template void interleavePlanarRows(SourceView<std::uint16_t>, ImageView<std::uint16_t>);
+template <class Sample>
+void interleavePlanarRow(std::span<const Sample> planes, int channels, std::span<Sample> pixels) {
+  const std::size_t width = planes.size() / std::size_t(channels);
+  switch (channels) {
+    case 2:
+      return interleave<2>(planes.data(), width, pixels.data());
+    case 3:
+      return interleave<3>(planes.data(), width, pixels.data());
+    case 4:
+      return interleave<4>(planes.data(), width, pixels.data());
+    default:
+      assert(!"a row has 2 to 4 channels");
+  }
+}
+
+template void interleavePlanarRow(std::span<const std::uint8_t>, int, std::span<std::uint8_t>);
+template void interleavePlanarRow(std::span<const std::uint16_t>, int, std::span<std::uint16_t>);
 
 namespace {
 

@@ -30,9 +30,15 @@ template <class Sample>
 void applyClampedMatrix(const Matrix3& matrix, SourceView<Sample> source, ImageView<Sample> destination,
                         SampleLayout layout, Sample minimum = 0, Sample maximum = Sample(-1));
 
-/// Puts the channels of line-planar rows side by side, as hosts and files want them.
+/// Puts the 2 to 4 channels of line-planar rows side by side, as hosts and files want them.
 template <class Sample>
-void interleavePlanarRows(SourceView<Sample> planar, ImageView<Sample> interleaved);
+void interleavePlanarRow(std::span<const Sample> planes, int channels, std::span<Sample> pixels);
+template <class Sample>
+void interleavePlanarRows(SourceView<Sample> planar, ImageView<Sample> interleaved) {
+  parallelRows(planar.rows, [&](int y) {
+    interleavePlanarRow<Sample>(planar.row(y), planar.channels, interleaved.row(y));
+  });
+}
 
 /// Reduces line-planar rows of three channels to one: `channel` 1, 2 or 3 itself, or for 0 what
 /// `greyValue(red, green, blue)` makes of the pixel.

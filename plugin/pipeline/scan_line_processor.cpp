@@ -4,17 +4,10 @@
 #include <cassert>
 #include <vector>
 
+#include "colormanagement/pixel_rows.h"
 #include "imaging/parallel_rows.h"
 
 namespace {
-
-template <class Sample>
-Sample toDepth(std::uint16_t sample) {
-  if constexpr (sizeof(Sample) == 1)
-    return Sample((sample + 128) / 257);
-  else
-    return sample;
-}
 
 template <class Sample>
 void processRows(const std::optional<ColorConversion>& conversion, SourceView<std::uint16_t> source,

@@ -36,9 +36,8 @@ ColorConversionSettings linearSource() {
 
 ColorConversionSettings withTransform() {
   ColorConversionSettings settings = linearSource();
-  settings.transform.emplace(CblIcmProfile(standardProfilePath(StandardProfile::adobeRgb)),
-                             CblIcmProfile(standardProfilePath(StandardProfile::sRgb)),
-                             RenderingIntent::relativeColorimetric);
+  settings.transform.emplace(standardProfile(StandardProfile::adobeRgb),
+                             standardProfile(StandardProfile::sRgb), RenderingIntent::relativeColorimetric);
   return settings;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 
 /// Keeps other writers, in this process and in others, from what the lock stands for, as long as this object
 /// lives. The lock file stays and means nothing by itself. Programs that don't ask for the lock are not

@@ -1,30 +1,20 @@
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
-#include <csignal>
 #include <fstream>
 
 #include "platform/file_lock.h"
 #include "platform/new_file.h"
-#include "platform/paths.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 
 namespace fs = std::filesystem;
 
 namespace {
 
-class Files : public testing::Test {
+class Files : public FolderTest {
  protected:
-  void SetUp() override { ASSERT_TRUE(createFolderTree(folder_.path())); }
-
-  std::string at(std::string_view name) const { return joinPath(folder_.path(), name); }
-  std::string put(std::string_view name, std::string_view text = "x") const {
-    EXPECT_TRUE(writeTextFile(at(name), text));
-    return at(name);
-  }
   std::vector<std::string> names() const {
     std::vector<std::string> found;
     walkFolderTree(folder_.path(), 0, [&](const fs::directory_entry& entry) {
@@ -34,8 +24,6 @@ class Files : public testing::Test {
     std::sort(found.begin(), found.end());
     return found;
   }
-
-  TemporaryFile folder_{"files"};
 };
 using Names = std::vector<std::string>;
 
@@ -67,22 +55,19 @@ TEST_F(Files, AreReplacedOnlyByCompleteOnes) {
 
 TEST_F(Files, SurviveAFullDisk) {
   const std::string path = put("picture", "old");
-  std::signal(SIGXFSZ, SIG_IGN);
-  rlimit before{};
-  getrlimit(RLIMIT_FSIZE, &before);
-  const rlimit small{1000, before.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &small);
-
   NewFile file(path);
-  file.write(std::string(5000, 'x'));
-  file.seek(0);
-  file.write("y");
-  const bool committed = file.commit(), written = writeTextFile(path, std::string(5000, 'x'));
-  setrlimit(RLIMIT_FSIZE, &before);
-
-  EXPECT_FALSE(committed);
+  bool isCommitted = true, isWritten = true;
+  {
+    const FullDisk disk(1000);
+    file.write(std::string(5000, 'x'));
+    file.seek(0);
+    file.write("y");
+    isCommitted = file.commit();
+    isWritten = writeTextFile(path, std::string(5000, 'x'));
+  }
+  EXPECT_FALSE(isCommitted);
   EXPECT_EQ(file.error(), EFBIG);
-  EXPECT_FALSE(written);
+  EXPECT_FALSE(isWritten);
   EXPECT_EQ(readTextFile(path), "old");
 }
 

@@ -11,7 +11,7 @@
 #include "platform/paths.h"
 #include "platform/raw_cache.h"
 #include "platform/support_log.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -19,24 +19,15 @@ using testing::HasSubstr;
 
 namespace {
 
-/// A person's home folder that goes with the test.
-class Home : public testing::Test {
+/// A person's home folder.
+class Home : public FolderTest {
  protected:
-  void SetUp() override {
-    ASSERT_TRUE(createFolderTree(home_.path()));
-    setenv("HOME", home_.path().c_str(), 1);
+  Home() {
+    setenv("HOME", folder_.path().c_str(), 1);
     setenv("XDG_CONFIG_DIRS", at("system").c_str(), 1);
     unsetenv("XDG_DATA_HOME");
     unsetenv("XDG_CONFIG_HOME");
   }
-
-  std::string at(std::string_view name) const { return joinPath(home_.path(), name); }
-  void put(std::string_view name, std::string_view text) const {
-    ASSERT_TRUE(createFolderTree(splitPath(at(name)).folder));
-    ASSERT_TRUE(writeTextFile(at(name), text));
-  }
-
-  TemporaryFile home_{"home"};
 };
 
 TEST_F(Home, HoldsTheFoldersOfTheProgram) {
@@ -79,8 +70,7 @@ TEST_F(Home, ErrorLogGrows) {
 }
 
 TEST_F(Home, SupportLogDescribesTheMachineAndTheFramesOnce) {
-  const std::string tool = at("tool");
-  put("tool", "#!/bin/sh\necho examined; echo run >> " + at("runs"));
+  const std::string tool = put("tool", "#!/bin/sh\necho examined; echo run >> " + at("runs"));
   chmod(tool.c_str(), 0700);
   put(".config/Tervane Roreriz/Brightlane.ini", "[Support]\ntool = " + tool + "\n");
   writeLogText("lost");
@@ -117,8 +107,7 @@ TEST_F(Home, SupportLogDescribesTheMachineAndTheFramesOnce) {
 
 class Cache : public Home {
  protected:
-  void SetUp() override {
-    Home::SetUp();
+  Cache() {
     settings_.albumRoot = at("Pictures");
     settings_.maximumSize = 10'000;
     settings_.identifyRawFile = [this](const std::string&) { return facts_; };

@@ -7,11 +7,6 @@
 
 namespace {
 
-std::vector<std::byte> bytesOf(std::string_view text) {
-  const auto bytes = std::as_bytes(std::span(text));
-  return {bytes.begin(), bytes.end()};
-}
-
 /// Both kinds of stream over the same contents must behave the same.
 template <class Stream>
 class Streams : public testing::Test {
@@ -99,7 +94,7 @@ TEST(Stream, IsFilledByWritingWhenItHasNoFile) {
   ASSERT_TRUE(stream.openForReading());
   stream.write("abcd", 4);
   EXPECT_EQ(stream.size(), 4);
-  EXPECT_EQ(CblMemoryStream(bytesOf("xy")).readByte(), 'x');
+  EXPECT_EQ(CblMemoryStream({std::byte(7)}).readByte(), 7);
 }
 
 TEST(Stream, KnowsKindsOfFiles) {

@@ -1,16 +1,14 @@
 #include "platform/string_table.h"
 
-#include <QFile>
+#include <QByteArray>
+#include <QList>
 #include <algorithm>
 
 #include "resources/resources.h"
 
 /// Each line holds an id, a tab and a text with "\n" for its line breaks. Other lines are comments.
 StringTable::StringTable(const std::string& fileName) {
-  registerResources();
-  QFile file(":/brightlane/" + QString::fromStdString(fileName));
-  if (!file.open(QFile::ReadOnly)) return;
-  for (const QByteArray& line : file.readAll().split('\n')) {
+  for (const QByteArray& line : QByteArray::fromStdString(readResource(fileName)).split('\n')) {
     const qsizetype tab = line.indexOf('\t');
     bool isNumber = false;
     const int id = line.left(tab).toInt(&isNumber);

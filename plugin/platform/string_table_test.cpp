@@ -2,6 +2,12 @@
 
 #include <gtest/gtest.h>
 
+TEST(StringTable, HasTextsWithLineBreaks) {
+  EXPECT_EQ(stringText(300), "Brightlane");
+  EXPECT_EQ(stringText(102), "Weißpunkt geringer Helligkeit.\nFortfahren?");
+  EXPECT_EQ(stringText(-1), "");
+}
+
 TEST(StringTable, TextsAreFilledWithValues) {
   EXPECT_EQ(fillText("Bild: %s (%s)", {"100%s.tif", "RGB"}), "Bild: 100%s.tif (RGB)");
   EXPECT_EQ(fillText("%d%% des Caches belegt", {"40"}), "40% des Caches belegt");

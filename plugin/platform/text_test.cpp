@@ -4,7 +4,6 @@
 
 #include "platform/paths.h"
 #include "platform/record_text.h"
-#include "platform/string_table.h"
 
 namespace {
 
@@ -93,12 +92,6 @@ TEST(Paths, OnlyPlainNamesAreFileNames) {
   for (const char* name : {"", ".", "..", "a/b", "..\\a", "a\nb"})
     EXPECT_FALSE(isPlainFileName(name)) << name;
   EXPECT_FALSE(isPlainFileName(std::string(256, 'a')));
-}
-
-TEST(StringTable, HasTextsWithLineBreaks) {
-  EXPECT_EQ(stringText(300), "Brightlane");
-  EXPECT_EQ(stringText(102), "Weißpunkt geringer Helligkeit.\nFortfahren?");
-  EXPECT_EQ(stringText(-1), "");
 }
 
 }  // namespace

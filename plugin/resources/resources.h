@@ -1,5 +1,6 @@
 #pragma once
 
-/// Makes the compiled-in files available below ":/brightlane/". Call once at the start of every program
-/// and library that uses them; a second call does no harm.
-void registerResources();
+#include <string>
+
+/// A compiled-in file, by its path in this folder, such as "art/open.svg"; empty when there is none.
+std::string readResource(const std::string& path);

@@ -2,25 +2,23 @@
 
 #include <gtest/gtest.h>
 
-#include <QFile>
 #include <QSvgRenderer>
 #include <set>
 #include <utility>
 
 // The files are edited by many hands; these tests say which line is wrong.
 
-static QList<QList<QByteArray>> readTable(const QString& name) {
-  registerResources();
-  QFile file(":/brightlane/" + name);
-  EXPECT_TRUE(file.open(QFile::ReadOnly)) << name.toStdString();
+static QList<QList<QByteArray>> readTable(const std::string& name) {
+  const auto table = QByteArray::fromStdString(readResource(name));
+  EXPECT_FALSE(table.isEmpty()) << name;
   QList<QList<QByteArray>> rows;
-  for (const QByteArray& line : file.readAll().split('\n')) {
+  for (const QByteArray& line : table.split('\n')) {
     if (!line.isEmpty() && !line.startsWith('#')) rows.append(line.split('\t'));
   }
   return rows;
 }
 
-static std::set<int> stringIds(const QString& name) {
+static std::set<int> stringIds(const std::string& name) {
   std::set<int> ids;
   for (const QList<QByteArray>& row : readTable(name)) {
     int id = row[0].toInt();
@@ -47,7 +45,8 @@ TEST(Resources, EveryStringIdHasOneTextAndToolTipsUseThem) {
 TEST(Resources, EveryPictureNumberHasAPicture) {
   for (const QList<QByteArray>& row : readTable("art.txt")) {
     ASSERT_GE(row.size(), 2) << row[0].toStdString();
-    EXPECT_TRUE(QSvgRenderer(":/brightlane/art/" + QString(row[1]) + ".svg").isValid())
+    EXPECT_TRUE(QSvgRenderer(QByteArray::fromStdString(readResource("art/" + row[1].toStdString() + ".svg")))
+                    .isValid())
         << row[1].toStdString();
   }
 }

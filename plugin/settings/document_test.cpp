@@ -27,7 +27,7 @@ XmlNode* findNode(XmlNode& parent, const std::string& name) {
   return nullptr;
 }
 
-TEST(XmlDocumentTest, hasItsForm) {
+TEST(XmlDocumentTest, HasItsForm) {
   XmlDocument document;
   document.root.name = "R";
   document.root.addChild("a").value = "C:\\Scans\\a;b";
@@ -39,7 +39,7 @@ TEST(XmlDocumentTest, hasItsForm) {
                                       "\t<b>\r\n\t\t\r\n\t</b>\r\n</R>\r\n"));
 }
 
-TEST(XmlDocumentTest, keepsEveryText) {
+TEST(XmlDocumentTest, KeepsEveryText) {
   for (const std::string text :
        {"", " ", "\t two blanks  ", "50% & <b>{x}</b>, /:;\\\n", "Grüße", "%41%2c", "-->"}) {
     XmlDocument document;
@@ -49,7 +49,7 @@ TEST(XmlDocumentTest, keepsEveryText) {
   }
 }
 
-TEST(XmlDocumentTest, keepsEveryNumber) {
+TEST(XmlDocumentTest, KeepsEveryNumber) {
   const std::pair<double, const char*> numbers[] = {{3, "3.00"},
                                                     {2.2, "2.20"},
                                                     {-1, "-1.00"},
@@ -68,7 +68,7 @@ TEST(XmlDocumentTest, keepsEveryNumber) {
   }
 }
 
-TEST(XmlDocumentTest, readsWhatItCan) {
+TEST(XmlDocumentTest, ReadsWhatItCan) {
   struct Case {
     std::string text;
     bool isComplete;
@@ -104,7 +104,7 @@ TEST(XmlDocumentTest, readsWhatItCan) {
   EXPECT_FALSE(document.parse(nested));
 }
 
-TEST(XmlDocumentTest, isKeptInAFile) {
+TEST(XmlDocumentTest, IsKeptInAFile) {
   const TemporaryFile file("prefs.abc");
   const std::string renamed = file.path().substr(0, file.path().size() - 4) + ".xml";
   XmlDocument document, loaded;
@@ -126,7 +126,7 @@ std::vector<XmlNode*> valuesOf(XmlNode& node) {
   return values;
 }
 
-TEST(Preferences, makeTheRoundTripOneByOne) {
+TEST(Preferences, MakeTheRoundTripOneByOne) {
   const XmlDocument usual = putPreferences({});
   XmlDocument changed = usual;
   const std::vector<XmlNode*> values = valuesOf(changed.root);
@@ -148,7 +148,7 @@ TEST(Preferences, makeTheRoundTripOneByOne) {
   }
 }
 
-TEST(Preferences, takeOnlyWhatADocumentHas) {
+TEST(Preferences, TakeOnlyWhatADocumentHas) {
   PreferencesRecord preferences;
   preferences.General_Scratch_Disk = "/scratch/";
   preferences.CMS_Profile_Printer = "printer.icm";
@@ -173,7 +173,7 @@ TEST(Preferences, takeOnlyWhatADocumentHas) {
   EXPECT_FALSE(getPreferences(document, preferences));
 }
 
-TEST(HotFolders, makeTheRoundTrip) {
+TEST(HotFolders, MakeTheRoundTrip) {
   std::vector<HotFolderRecord> folders(3);
   folders[1].name = "Web";
   folders[1].isActive = false;
@@ -188,7 +188,7 @@ TEST(HotFolders, makeTheRoundTrip) {
   EXPECT_EQ(getHotFolders(document).size(), 2u);
 }
 
-TEST(CurrentImage, makesTheRoundTrip) {
+TEST(CurrentImage, MakesTheRoundTrip) {
   const CurrentImageRecord record{"/scans/a.tif", 2, "/in.icm", ""};
   XmlDocument document = reloaded(putCurrentImage(record));
   EXPECT_EQ(getCurrentImage(document), record);
@@ -197,7 +197,7 @@ TEST(CurrentImage, makesTheRoundTrip) {
   EXPECT_EQ(getCurrentImage(document), std::nullopt);
 }
 
-TEST(PrintTemplate, isReadWhenItCanBeUsed) {
+TEST(PrintTemplate, IsReadWhenItCanBeUsed) {
   TemplateElement element;
   element.box = {0.125, 1, 9.87654321, 4};
   element.type = 4;
@@ -241,7 +241,7 @@ PrintLayout sampleLayout() {
   return layout;
 }
 
-TEST(PrintDialog, makesTheRoundTrip) {
+TEST(PrintDialog, MakesTheRoundTrip) {
   const PrintLayout layout = sampleLayout();
   XmlDocument document = reloaded(putPrintDialog(layout));
   EXPECT_EQ(getPrintDialog(document, "/out"), layout);
@@ -253,7 +253,7 @@ TEST(PrintDialog, makesTheRoundTrip) {
   EXPECT_EQ(getPrintDialog(document, "/out"), std::nullopt);
 }
 
-TEST(PrintDialog, findsExportedPicturesBesideIt) {
+TEST(PrintDialog, FindsExportedPicturesBesideIt) {
   const PictureCopy copies[] = {{"/img/b.tif", "/out/b.tif"}, {"/img/a.tif", "/out/a_1.tif"}};
   const auto layout = getPrintDialog(reloaded(putExportedPrintDialog(sampleLayout(), copies)), "/moved/");
   ASSERT_TRUE(layout);

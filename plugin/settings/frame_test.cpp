@@ -3,12 +3,12 @@
 #include <random>
 
 #include "platform/record_text.h"
-#include "platform/temporary_file.h"
 #include "settings/channel_selection.h"
 #include "settings/frame_check.h"
 #include "settings/frame_defaults.h"
 #include "settings/frame_list.h"
 #include "settings/frame_versions.h"
+#include "settings/test_store.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ FrameSettings frameNamed(const char* name) {
   return frame;
 }
 
-TEST(FrameDefaults, followPreferencesAndPicture) {
+TEST(FrameDefaults, FollowPreferencesAndPicture) {
   PreferencesRecord preferences;
   preferences.General_Q_Factor = 1.5;
   preferences.Internal_Target = {5, 250};
@@ -57,7 +57,7 @@ TEST(FrameDefaults, followPreferencesAndPicture) {
   EXPECT_EQ(frame.toneBlocks[3].outputMax, 255);
 }
 
-TEST(FrameDefaults, giveWayToTheChosenSettingsSet) {
+TEST(FrameDefaults, GiveWayToTheChosenSettingsSet) {
   PreferencesRecord preferences;
   preferences.Internal_defaultSettingRsrcId = 130;
   const FrameSurroundings surroundings{.imageWidth = 6, .imageHeight = 4};
@@ -74,7 +74,7 @@ TEST(FrameDefaults, giveWayToTheChosenSettingsSet) {
   EXPECT_EQ(frame.usmStrength, 50);
 }
 
-TEST(FrameCheck, leavesSoundFramesAlone) {
+TEST(FrameCheck, LeavesSoundFramesAlone) {
   FrameSettings frame = defaultFrame();
   frame.rotationAngle = -0.5f;
   frame.frameRect = {1, 1, 2, 2};
@@ -85,7 +85,7 @@ TEST(FrameCheck, leavesSoundFramesAlone) {
   EXPECT_EQ(readFrameRecord(bytesOf(frame)), frame);
 }
 
-TEST(FrameCheck, repairsAnything) {
+TEST(FrameCheck, RepairsAnything) {
   std::mt19937 random(1);
   for (int i = 0; i < 3000; ++i) {
     FrameSettings frame;
@@ -103,7 +103,7 @@ TEST(FrameCheck, repairsAnything) {
   }
 }
 
-TEST(FrameCheck, repairsWhatOldFramesLack) {
+TEST(FrameCheck, RepairsWhatOldFramesLack) {
   FrameSettings frame = defaultFrame();
   frame.scaleX = 0;
   frame.legacyScaleXPercent = 150;
@@ -128,17 +128,13 @@ TEST(FrameCheck, repairsWhatOldFramesLack) {
   EXPECT_STREQ(frame.name, "Ära");
 }
 
-class FrameStore : public testing::Test {
+class FrameStore : public StoreTest {
  protected:
-  void SetUp() override { ASSERT_EQ(store.open(file.path()), StoreStatus::open); }
-
   FrameRules rules{.imageWidth = 6, .imageHeight = 4};
   FirstFrame first{defaultFrame(), "scans/Urlaub.tif", {}};
-  TemporaryFile file{"frames.prf"};
-  TaggedRecordFile store;
 };
 
-TEST_F(FrameStore, keepsEveryFrameOfAMode) {
+TEST_F(FrameStore, KeepsEveryFrameOfAMode) {
   const ScanMode option{.option = 3};
   FrameList frames{frameNamed("A"), frameNamed("B"), frameNamed("A")};
   frames.back().usmStrength = 333;
@@ -155,7 +151,7 @@ TEST_F(FrameStore, keepsEveryFrameOfAMode) {
   EXPECT_STREQ(loaded.front().name, "Urlaub");
 }
 
-TEST_F(FrameStore, skipsWhatIsNoFrame) {
+TEST_F(FrameStore, SkipsWhatIsNoFrame) {
   const FrameSettings frame = frameNamed("A");
   FrameSettings old = frame;
   old.version = 2;
@@ -170,7 +166,7 @@ TEST_F(FrameStore, skipsWhatIsNoFrame) {
   EXPECT_FALSE(loaded.back().hasName) << "the first frame with a name keeps it";
 }
 
-TEST_F(FrameStore, deletesOnlyRecordsOfTheDeletedFrame) {
+TEST_F(FrameStore, DeletesOnlyRecordsOfTheDeletedFrame) {
   for (int id : {100, 200, 201}) EXPECT_TRUE(store.writeRecord("IPTF", id, {}, ""));
   EXPECT_TRUE(store.writeRecord("MRER", 128, {}, "eyes"));
   FrameList frames(4, defaultFrame());
@@ -190,7 +186,7 @@ TEST_F(FrameStore, deletesOnlyRecordsOfTheDeletedFrame) {
   EXPECT_FALSE(deleteCurrentFrame(frames, store)) << "the last frame stays";
 }
 
-TEST(FrameListTest, keepsFramesInsideThePicture) {
+TEST(FrameListTest, KeepsFramesInsideThePicture) {
   struct Case {
     DoubleRect rect, expected;
   };
@@ -211,7 +207,7 @@ TEST(FrameListTest, keepsFramesInsideThePicture) {
   EXPECT_EQ(frames.front().frameRect, (DoubleRect{4.5, 2.5, 1, 1})) << "moves with its box";
 }
 
-TEST(FrameListTest, makesAFrameCurrent) {
+TEST(FrameListTest, MakesAFrameCurrent) {
   FrameList frames{frameNamed("A"), frameNamed("B"), frameNamed("C")};
   const FrameSettings& last = frames.back();
   makeFrameCurrent(frames, last);
@@ -232,7 +228,7 @@ std::vector<std::byte> oldFrame(std::int32_t version, std::size_t size) {
   return {bytes.begin(), bytes.end()};
 }
 
-TEST_F(FrameStore, bringsOldVersionsUpToDate) {
+TEST_F(FrameStore, BringsOldVersionsUpToDate) {
   struct Case {
     std::int32_t version;
     std::size_t size;
@@ -276,7 +272,7 @@ TEST_F(FrameStore, bringsOldVersionsUpToDate) {
   EXPECT_EQ(store.countRecords("FRsA"), 2);
 }
 
-TEST_F(FrameStore, convertsFramesFromBeforeVersions) {
+TEST_F(FrameStore, ConvertsFramesFromBeforeVersions) {
   ByteWriter legacy;
   legacy.zeros(5208);
   legacy.replace<std::int16_t>(868, 11);
@@ -314,7 +310,7 @@ TEST_F(FrameStore, convertsFramesFromBeforeVersions) {
   EXPECT_EQ(store.getRecordName("FRsD", 128), "Set");
 }
 
-TEST(ChannelSelection, followsTheClicks) {
+TEST(ChannelSelection, FollowsTheClicks) {
   struct Case {
     std::uint8_t before;
     ChannelClick click;

@@ -1,17 +1,15 @@
 #include "settings/record_store.h"
 
 #include <gmock/gmock.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
-#include <numeric>
 
 #include "platform/byte_reader.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/test_files.h"
 #include "settings/string_list_record.h"
+#include "settings/test_store.h"
 
 namespace {
 
@@ -25,19 +23,15 @@ std::vector<std::byte> bytesOf(std::string_view text) {
   return {bytes.begin(), bytes.end()};
 }
 
-class RecordStore : public testing::Test {
+class RecordStore : public StoreTest {
  protected:
-  void SetUp() override { ASSERT_EQ(store.open(file.path()), StoreStatus::open); }
   void reopen() {
     ASSERT_TRUE(store.close());
     ASSERT_EQ(store.open(file.path()), StoreStatus::open);
   }
-
-  TemporaryFile file{"store.prf"};
-  TaggedRecordFile store;
 };
 
-TEST_F(RecordStore, hasItsFormat) {
+TEST_F(RecordStore, HasItsFormat) {
   EXPECT_TRUE(store.writeRecord("MASK", 128, bytesOf("old"), "first"));
   EXPECT_TRUE(store.writeRecord("Tab", -5, bytesOf("data"), "second"));
   EXPECT_TRUE(store.writeRecord("MASK", 128, bytesOf("newer"), "first"));
@@ -63,7 +57,7 @@ TEST_F(RecordStore, hasItsFormat) {
   EXPECT_EQ(reader.characters(4), "data");
 }
 
-TEST_F(RecordStore, findsRecordsAgain) {
+TEST_F(RecordStore, FindsRecordsAgain) {
   const std::string longName = std::string(62, 'x') + "ä and more";
   EXPECT_EQ(store.nextRecordId("Set1"), 128);
   EXPECT_TRUE(store.writeRecord("Set1", 300, bytesOf("a"), "Preset Grün"));
@@ -93,7 +87,7 @@ TEST_F(RecordStore, findsRecordsAgain) {
   EXPECT_EQ(value, 'b' | 'c' << 8);
 }
 
-TEST_F(RecordStore, deletesOnlyWhatIsNamed) {
+TEST_F(RecordStore, DeletesOnlyWhatIsNamed) {
   for (int id : {-1, 0, 1, 128, 200}) EXPECT_TRUE(store.writeRecord("A", id, {}, ""));
   EXPECT_TRUE(store.writeRecord("B", 128, {}, ""));
   EXPECT_TRUE(store.deleteRecord("A", 0));
@@ -107,7 +101,7 @@ TEST_F(RecordStore, deletesOnlyWhatIsNamed) {
   EXPECT_EQ(store.countRecords("B"), 1);
 }
 
-TEST_F(RecordStore, isFullAtThousandRecords) {
+TEST_F(RecordStore, IsFullAtThousandRecords) {
   TaggedRecordFile::Changes changes(store);
   for (int id = 0; id < 1000; ++id) EXPECT_TRUE(store.writeRecord("Frm", id, id, ""));
   EXPECT_TRUE(changes.save());
@@ -119,7 +113,7 @@ TEST_F(RecordStore, isFullAtThousandRecords) {
   EXPECT_EQ(store.countRecords("Frm"), 1000);
 }
 
-TEST_F(RecordStore, undoesUnsavedChanges) {
+TEST_F(RecordStore, UndoesUnsavedChanges) {
   EXPECT_TRUE(store.writeRecord("A", 1, 1, "kept"));
   {
     TaggedRecordFile::Changes outer(store);
@@ -140,7 +134,7 @@ TEST_F(RecordStore, undoesUnsavedChanges) {
   EXPECT_EQ(store.getRecordName("A", 1), "kept");
 }
 
-TEST_F(RecordStore, letsOneInstanceWrite) {
+TEST_F(RecordStore, LetsOneInstanceWrite) {
   EXPECT_TRUE(store.writeRecord("A", 1, 1, ""));
   reopen();
   TaggedRecordFile second;
@@ -155,22 +149,7 @@ TEST_F(RecordStore, letsOneInstanceWrite) {
   EXPECT_EQ(second.countRecords("A"), 1);
 }
 
-/// Makes every write past `size` bytes of a file fail, as on a full disk.
-class FullDisk {
- public:
-  explicit FullDisk(rlim_t size) {
-    std::signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &old_);
-    const rlimit full{size, old_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-  }
-  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &old_); }
-
- private:
-  rlimit old_{};
-};
-
-TEST_F(RecordStore, keepsTheOldStateWhenAnyWriteFails) {
+TEST_F(RecordStore, KeepsTheOldStateWhenAnyWriteFails) {
   const std::vector<std::byte> old(3000, std::byte(1)), large(5000, std::byte(2));
   EXPECT_TRUE(store.writeRecord("A", 1, old, "old"));
   EXPECT_TRUE(store.writeRecord("A", 2, old, "old"));
@@ -193,7 +172,7 @@ TEST_F(RecordStore, keepsTheOldStateWhenAnyWriteFails) {
   }
 }
 
-TEST_F(RecordStore, survivesAKill) {
+TEST_F(RecordStore, SurvivesAKill) {
   ASSERT_TRUE(store.close());
   for (int delay = 1; delay < 30; delay += 4) {
     const pid_t writer = fork();
@@ -226,7 +205,7 @@ struct DamagedEntry {
   int offset, size;
 };
 
-TEST(DamagedRecordStore, losesNoSoundRecord) {
+TEST(DamagedRecordStore, LosesNoSoundRecord) {
   constexpr DamagedEntry damages[] = {
       {"before the records", 100, 68},       {"negative offset", -1, 68},
       {"beyond the end", 20'077, 68},        {"too large", 20'076, 0x7FFFFFFF},
@@ -263,7 +242,7 @@ TEST(DamagedRecordStore, losesNoSoundRecord) {
   }
 }
 
-TEST(DamagedRecordStore, keepsAShortFileAside) {
+TEST(DamagedRecordStore, KeepsAShortFileAside) {
   const TemporaryFile file("short.prf");
   ASSERT_TRUE(writeTextFile(file.path(), "something else"));
   TaggedRecordFile store;
@@ -273,7 +252,7 @@ TEST(DamagedRecordStore, keepsAShortFileAside) {
   EXPECT_EQ(readTextFile(file.path() + ".damaged"), "something else");
 }
 
-TEST_F(RecordStore, copiesToAnotherStore) {
+TEST_F(RecordStore, CopiesToAnotherStore) {
   const TemporaryFile otherFile("other.prf");
   TaggedRecordFile other;
   ASSERT_EQ(other.open(otherFile.path()), StoreStatus::open);
@@ -288,7 +267,7 @@ TEST_F(RecordStore, copiesToAnotherStore) {
   EXPECT_EQ(other.getRecordName("NgFm", 3001), "128");
 }
 
-TEST_F(RecordStore, holdsListsOfTexts) {
+TEST_F(RecordStore, HoldsListsOfTexts) {
   EXPECT_TRUE(writeStringListRecord(store, 1, {"a", "b"}, "source"));
   EXPECT_TRUE(writeStringListRecord(store, 2, {"c", "", "a"}, ""));
   EXPECT_THAT(readStringListRecord(store, 2), ElementsAre("c", "", "a"));

@@ -18,7 +18,7 @@ ScanMode withOption(int number) {
   return mode;
 }
 
-TEST(StoreFiles, haveNamesForEveryMode) {
+TEST(StoreFiles, HaveNamesForEveryMode) {
   ScanMode film;
   film.transparency = film.negative = true;
   ScanMode plain = film;
@@ -35,7 +35,7 @@ TEST(StoreFiles, haveNamesForEveryMode) {
       << "a name from outside stays in its folder";
 }
 
-TEST(StoreFiles, areDeletedForAllModes) {
+TEST(StoreFiles, AreDeletedForAllModes) {
   const TemporaryFile home("home");
   for (const char* variable : {"XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"}) {
     setenv(variable, home.path().c_str(), true);

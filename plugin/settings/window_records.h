@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 
 #include "imaging/orientation.h"
+#include "platform/dialog_positions.h"
 #include "platform/geometry.h"
 #include "settings/frame_settings.h"
 #include "settings/record_store.h"
@@ -12,8 +12,6 @@
 
 // What the program remembers of its windows and views. A missing record gives the defaults.
 
-/// The top left corners of dialogs, by the numbers that the dialogs have for this purpose.
-using DialogPositions = std::array<Point, 100>;
 DialogPositions loadDialogPositions(const TaggedRecordFile& appStore);
 bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& positions);
 

@@ -2,23 +2,17 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/temporary_file.h"
 #include "settings/frame_defaults.h"
+#include "settings/test_store.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-class WindowRecords : public testing::Test {
- protected:
-  void SetUp() override { ASSERT_EQ(store.open(file.path()), StoreStatus::open); }
+using WindowRecords = StoreTest;
 
-  TemporaryFile file{"windows.prf"};
-  TaggedRecordFile store;
-};
-
-TEST_F(WindowRecords, keepDialogPositions) {
+TEST_F(WindowRecords, KeepDialogPositions) {
   DialogPositions positions = loadDialogPositions(store);
   EXPECT_EQ(positions[19], (Point{520, 10}));
   EXPECT_EQ(positions[47], (Point{371, 10}));
@@ -27,7 +21,7 @@ TEST_F(WindowRecords, keepDialogPositions) {
   EXPECT_EQ(loadDialogPositions(store), positions);
 }
 
-TEST_F(WindowRecords, keepAWindowSizeForEachView) {
+TEST_F(WindowRecords, KeepAWindowSizeForEachView) {
   ViewKind film, option, zoomed;
   film.mode.transparency = true;
   option.mode.option = 3;
@@ -56,7 +50,7 @@ TEST_F(WindowRecords, keepAWindowSizeForEachView) {
   EXPECT_THAT(store.recordIds("DSiz"), ElementsAre(1104));
 }
 
-TEST_F(WindowRecords, keepTheView) {
+TEST_F(WindowRecords, KeepTheView) {
   EXPECT_EQ(loadRelativeZoomSize(store), 1);
   saveRelativeZoomSize(store, false, 300, 200);
   EXPECT_EQ(loadRelativeZoomSize(store), 1) << "there is no zoomed view";
@@ -95,7 +89,7 @@ TEST_F(WindowRecords, keepTheView) {
   EXPECT_EQ(loadPreviewParameters(store)->frame.colorLayers.count, 4);
 }
 
-TEST_F(WindowRecords, limitToolStates) {
+TEST_F(WindowRecords, LimitToolStates) {
   EXPECT_EQ(loadTdemToolState(store), 1);
   EXPECT_TRUE(storeTdemToolState(store, 7));
   EXPECT_EQ(loadTdemToolState(store), 3);

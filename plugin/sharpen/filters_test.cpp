@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <numeric>
 
+#include "imaging/sample_kernels.h"
 #include "sharpen/box_line_filter.h"
 #include "sharpen/descreen_reader.h"
 #include "sharpen/noise_filter.h"
@@ -55,10 +56,7 @@ TEST(RedEyes, AreTheSameForBandsOfAnyHeight) {
 template <class Sample>
 TestPicture<Sample> interleaved(const TestPicture<Sample>& planar) {
   TestPicture<Sample> result = planar;
-  for (int y = 0; y < planar.view.rows; ++y)
-    for (int channel = 0; channel < planar.view.channels; ++channel)
-      for (int x = 0; x < planar.view.width; ++x)
-        result.view.pixel(x, y)[channel] = planar.view.plane(y, channel)[x];
+  interleavePlanarRows<Sample>(planar.view, result.view);
   return result;
 }
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "platform/geometry.h"
 #include "settings/frame_versions.h"
 
 namespace {
@@ -46,10 +48,6 @@ Adjustment adjustmentOf(int index, const ChannelCurveBlock& block) {
   return result;
 }
 
-std::int16_t shortValue(int value) {
-  return std::int16_t(std::clamp(value, -32768, 32767));
-}
-
 /// The levels and sliders of a block that an edit of several channels shares.
 constexpr std::array sharedValues = {
     &ChannelCurveBlock::shadow,         &ChannelCurveBlock::highlight,     &ChannelCurveBlock::outputMin,
@@ -70,9 +68,9 @@ void limitRange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const Ch
                 LevelRange range, LevelRange other, int distance) {
   std::int16_t &low = block.*range.low, &high = block.*range.high;
   if (now.*range.low != before.*range.low)
-    low = shortValue(std::min<int>(low, std::min(high, block.*other.high) - distance));
+    low = toShort(std::min<int>(low, std::min(high, block.*other.high) - distance));
   if (now.*range.high != before.*range.high)
-    high = shortValue(std::max<int>(high, std::max(low, block.*other.low) + distance));
+    high = toShort(std::max<int>(high, std::max(low, block.*other.low) + distance));
   low = std::clamp<std::int16_t>(low, 0, 255);
   high = std::clamp<std::int16_t>(high, 0, 255);
 }
@@ -90,10 +88,10 @@ void limitSliders(ChannelCurveBlock& block) {
 
 void addChange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const ChannelCurveBlock& before) {
   for (std::size_t i = 0; i < points; ++i) {
-    block.inputLevels[i] = shortValue(block.inputLevels[i] + now.inputLevels[i] - before.inputLevels[i]);
-    block.outputLevels[i] = shortValue(block.outputLevels[i] + now.outputLevels[i] - before.outputLevels[i]);
+    block.inputLevels[i] = toShort(block.inputLevels[i] + now.inputLevels[i] - before.inputLevels[i]);
+    block.outputLevels[i] = toShort(block.outputLevels[i] + now.outputLevels[i] - before.outputLevels[i]);
   }
-  for (auto value : sharedValues) block.*value = shortValue(block.*value + now.*value - before.*value);
+  for (auto value : sharedValues) block.*value = toShort(block.*value + now.*value - before.*value);
   block.gamma += now.gamma - before.gamma;
   limitRange(block, now, before, inputRange, inputRange, 20);
   limitRange(block, now, before, outputRange, compressionRange, 10);
@@ -130,7 +128,7 @@ void respaceCurvePointInputs(ChannelCurveBlock& block) {
   for (int i = 1; i < points - 1; ++i) {
     const CurvePoint point = adjustedCurvePoint(i, block);
     previous = std::max(point.input, previous + 6);
-    block.inputLevels[i] = shortValue(unadjustCurvePoint(i, {previous, point.output}, block).input);
+    block.inputLevels[i] = toShort(unadjustCurvePoint(i, {previous, point.output}, block).input);
   }
 }
 

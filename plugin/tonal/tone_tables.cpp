@@ -7,7 +7,6 @@
 #include "platform/data_error.h"
 #include "tonal/curve_block.h"
 #include "tonal/curve_fixpoints.h"
-#include "tonal/lookup_table.h"
 #include "tonal/spline.h"
 
 namespace {

@@ -8,7 +8,6 @@
 
 #include "platform/ui/dialog.h"
 #include "platform/ui/look.h"
-#include "resources/resources.h"
 #include "tests/gallery/exhibits.h"
 
 // Shows what the program's windows are made of, one after the other, or writes a picture of each into a
@@ -29,7 +28,6 @@ int main(int argc, char** argv) {
   parser.addHelpOption();
   parser.addOptions({{"dark", "Dark colours."}, {"screenshots", "Write pictures there.", "folder"}});
   parser.process(application);
-  registerResources();
   applyLook(application, parser.isSet("dark") || isDesktopDark());
 
   std::vector<Exhibit> exhibits = dialogExhibits();

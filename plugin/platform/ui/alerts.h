@@ -8,14 +8,13 @@ class QWidget;
 /// Silences the message boxes while unattended work runs; calls with true and false are paired.
 void suppressAlerts(bool suppress);
 
-/// @name Message boxes with the entries of the string table; id 0 is an empty text
-/// Return 1 for OK, 6 for Yes, 7 for No, and 0 without showing anything while alerts are suppressed.
-/// @{
+// Message boxes with texts of the string table; id 0 is an empty text. They return 1 for OK, 6 for Yes, 7 for
+// No, and 0 without showing anything while alerts are suppressed.
+
 int showAlertByIds(int captionId, int textId, bool yesNo = false, QWidget* owner = nullptr);
 int showAlertWithText(int captionId, const std::string& text, bool yesNo = false, QWidget* owner = nullptr);
 /// Joins the texts.
 int showAlertFromParts(int captionId, std::initializer_list<int> textIds);
-/// @}
 
 enum class AlertIcon { stop = 0, information = 1, question = 2 };
 

@@ -1,6 +1,5 @@
 #include "platform/ui/artwork.h"
 
-#include <QFile>
 #include <QGuiApplication>
 #include <QIconEngine>
 #include <QPainter>
@@ -13,12 +12,6 @@
 #include "resources/resources.h"
 
 namespace {
-
-QByteArray readResource(const QString& name) {
-  registerResources();
-  QFile file(":/brightlane/" + name);
-  return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 /// The pictures are drawn for light windows; on dark ones their three colours change.
 QByteArray inWindowColors(QByteArray picture) {
@@ -58,17 +51,17 @@ class PictureEngine : public QIconEngine {
 };
 
 struct Picture {
-  QString name;
+  std::string name;
   QString themeName;
 };
 
 std::unordered_map<int, Picture> readPictureTable() {
   std::unordered_map<int, Picture> pictures;
-  for (const QByteArray& line : readResource("art.txt").split('\n')) {
+  for (const QByteArray& line : QByteArray::fromStdString(readResource("art.txt")).split('\n')) {
     QList<QByteArray> fields = line.split('\t');
     bool isNumber = false;
     int number = fields[0].toInt(&isNumber);
-    if (isNumber && fields.size() > 1) pictures[number] = {fields[1], fields.value(2)};
+    if (isNumber && fields.size() > 1) pictures[number] = {fields[1].toStdString(), fields.value(2)};
   }
   return pictures;
 }
@@ -79,20 +72,20 @@ Picture findPicture(int number) {
   return found == pictures.end() ? Picture() : found->second;
 }
 
-QByteArray readPicture(const QString& name) {
-  return readResource("art/" + name + ".svg");
+QByteArray readPicture(const std::string& name) {
+  return QByteArray::fromStdString(readResource("art/" + name + ".svg"));
 }
 
 }  // namespace
 
 QIcon artwork(const std::string& name) {
-  QByteArray picture = readPicture(QString::fromStdString(name));
+  QByteArray picture = readPicture(name);
   return picture.isEmpty() ? QIcon() : QIcon(new PictureEngine(picture));
 }
 
 QIcon artwork(int number) {
   Picture picture = findPicture(number);
-  QIcon own = artwork(picture.name.toStdString());
+  QIcon own = artwork(picture.name);
   return picture.themeName.isEmpty() ? own : QIcon::fromTheme(picture.themeName, own);
 }
 

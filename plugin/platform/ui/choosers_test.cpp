@@ -6,41 +6,19 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
-#include <QTemporaryDir>
 
-#include "platform/files.h"
+#include "platform/test_files.h"
 #include "platform/ui/dialog_driver.h"
 #include "platform/ui/dialog_items.h"
 
-/// Calls `act` with the file dialog that opens next.
-static void whenChooserOpens(std::function<void(QFileDialog&)> act) {
-  auto* timer = new QTimer(qApp);
-  QObject::connect(timer, &QTimer::timeout, [=] {
-    for (QWidget* window : QApplication::topLevelWidgets()) {
-      auto* chooser = dynamic_cast<QFileDialog*>(window);
-      if (!chooser || !chooser->isVisible()) continue;
-      timer->stop();
-      timer->deleteLater();
-      return act(*chooser);
-    }
-  });
-  timer->start(5);
-}
-
-static void accept(QFileDialog& chooser) {
-  QMetaObject::invokeMethod(&chooser, "accept");
-}
-
-class ChoosersTest : public testing::Test {
+class ChoosersTest : public FolderTest {
  protected:
   ChoosersTest() {
-    EXPECT_TRUE(writeTextFile(path("Boot.tif"), "12345"));
-    EXPECT_TRUE(createFolderTree(path("Album")));
+    put("Boot.tif");
+    EXPECT_TRUE(createFolderTree(at("Album")));
   }
 
-  std::string path(const std::string& name) const { return folder_.filePath(name.c_str()).toStdString(); }
-
-  QTemporaryDir folder_;
+  static void accept(QDialog& chooser) { chooser.accept(); }
 };
 
 TEST_F(ChoosersTest, ANameIsNeverEmpty) {
@@ -60,21 +38,21 @@ TEST_F(ChoosersTest, ANameIsNeverEmpty) {
 }
 
 TEST_F(ChoosersTest, AFolderEndsWithASlash) {
-  whenChooserOpens([](QFileDialog& chooser) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
     chooser.selectFile("Album");
     accept(chooser);
   });
-  EXPECT_EQ(browseForFolder(nullptr, "", path("")), path("Album/"));
+  EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
 }
 
 TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
   FileChoice choice{
-      .filters = {{"TIFF", "*.tif;*.tiff"}, {"JPEG", "*.jpg"}}, .folder = path(""), .name = "Kuh.2026"};
+      .filters = {{"TIFF", "*.tif;*.tiff"}, {"JPEG", "*.jpg"}}, .folder = at(""), .name = "Kuh.2026"};
   std::vector<int> used;
   choice.onFilter = [&](int filter) { used.push_back(filter); };
-  whenChooserOpens([](QFileDialog& chooser) { accept(chooser); });
-  EXPECT_EQ(showSaveFileDialog(nullptr, choice), path("Kuh.2026.tif"));
-  whenChooserOpens([](QFileDialog& chooser) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) { accept(chooser); });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.2026.tif"));
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
     auto* name = chooser.findChild<QLineEdit*>();
     EXPECT_TRUE(QTest::qWaitForWindowActive(&chooser));
     name->setFocus();
@@ -82,17 +60,17 @@ TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
     QTest::keyClicks(name, "Schaf.v2");
     QTest::keyClick(name, Qt::Key_Return);
   });
-  EXPECT_EQ(showSaveFileDialog(nullptr, choice), path("Schaf.v2.tif"));
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Schaf.v2.tif"));
 
   choice.name = "Kuh.tif";
   choice.filter = 2;
-  whenChooserOpens([](QFileDialog& chooser) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
     auto* types = chooser.findChild<QComboBox*>("fileTypeCombo");
     QTest::keyClick(types, Qt::Key_Up);
     QTest::keyClick(types, Qt::Key_Down);
     accept(chooser);
   });
-  EXPECT_EQ(showSaveFileDialog(nullptr, choice), path("Kuh.jpg"));
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.jpg"));
   EXPECT_THAT(used, testing::ElementsAre(1, 1, 2, 1, 2));
 }
 
@@ -103,7 +81,7 @@ TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
     return Bitmap(side, side / 2, 24);
   });
   QLabel extra("Zähler");
-  whenChooserOpens([&](QFileDialog& chooser) {
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
     EXPECT_TRUE(extra.isVisible());
     auto hasPicture = [&] {
       for (auto* label : chooser.findChildren<QLabel*>()) {
@@ -114,9 +92,9 @@ TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
     EXPECT_TRUE(QTest::qWaitFor(hasPicture));
     accept(chooser);
   });
-  EXPECT_EQ(showOpenImageFileDialog(nullptr, {.folder = path(""), .name = "Boot.tif", .extra = &extra}),
-            path("Boot.tif"));
-  EXPECT_EQ(previewed, path("Boot.tif"));
+  EXPECT_EQ(showOpenImageFileDialog(nullptr, {.folder = at(""), .name = "Boot.tif", .extra = &extra}),
+            at("Boot.tif"));
+  EXPECT_EQ(previewed, at("Boot.tif"));
   EXPECT_EQ(extra.parentWidget(), nullptr);
   setPreviewReader([](const std::string&, int) { return Bitmap(); });
 }

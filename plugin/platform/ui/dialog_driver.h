@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <functional>
 #include <string>
+#include <type_traits>
 
 #include "platform/ui/dialog.h"
 
@@ -30,7 +31,10 @@ inline void typeText(const CblDialog& dialog, int id, const std::string& text) {
 ///
 ///     whenDialogOpens([](CblDialog& dialog) { click(dialog, 1); });
 ///     EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Weiter?"), 1);
-inline void whenDialogOpens(std::function<void(CblDialog& dialog)> act) {
+///
+/// For one of another class: `whenDialogOpens<QFileDialog>(...)`.
+template <class Dialog = CblDialog>
+void whenDialogOpens(std::type_identity_t<std::function<void(Dialog& dialog)>> act) {
   auto visibleWindows = [] {
     QWidgetList windows;
     for (QWidget* window : QApplication::topLevelWidgets()) {
@@ -41,7 +45,7 @@ inline void whenDialogOpens(std::function<void(CblDialog& dialog)> act) {
   auto* timer = new QTimer(qApp);
   QObject::connect(timer, &QTimer::timeout, [=, openBefore = visibleWindows()] {
     for (QWidget* window : visibleWindows()) {
-      auto* dialog = dynamic_cast<CblDialog*>(window);
+      auto* dialog = dynamic_cast<Dialog*>(window);
       if (!dialog || openBefore.contains(window)) continue;
       timer->stop();
       timer->deleteLater();

@@ -38,8 +38,8 @@ void setSliderPos(const CblDialog& dialog, int id, int position);
 double getSliderFraction(const CblDialog& dialog, int id);
 void setSliderFraction(const CblDialog& dialog, int id, double fraction);
 
-/// @name Combo boxes. Their entries count from 1; 0 means none.
-/// @{
+// Combo boxes. Their entries count from 1; 0 means none.
+
 int comboGetCount(const CblDialog& dialog, int id);
 void comboClear(const CblDialog& dialog, int id);
 int comboAddString(const CblDialog& dialog, int id, const std::string& text, int data = 0);
@@ -55,4 +55,3 @@ int comboFindText(const CblDialog& dialog, int id, const std::string& text);
 /// These select the first entry with the text or data; false when there is none.
 bool comboSelectText(const CblDialog& dialog, int id, const std::string& text);
 bool comboSelectByData(const CblDialog& dialog, int id, int data);
-/// @}

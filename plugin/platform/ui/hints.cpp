@@ -1,6 +1,5 @@
 #include "platform/ui/hints.h"
 
-#include <QFile>
 #include <QHelpEvent>
 #include <QLabel>
 #include <QScreen>
@@ -17,11 +16,8 @@ namespace {
 using HintTable = std::map<int, std::string>;  ///< by item
 
 std::map<int, HintTable> readHintTables() {
-  registerResources();
   std::map<int, HintTable> dialogs;
-  QFile file(":/brightlane/tooltips.txt");
-  if (!file.open(QFile::ReadOnly)) return dialogs;
-  for (const QByteArray& line : file.readAll().split('\n')) {
+  for (const QByteArray& line : QByteArray::fromStdString(readResource("tooltips.txt")).split('\n')) {
     QList<QByteArray> fields = line.split('\t');
     if (fields.size() != 3) continue;
     bool isStringId = false;

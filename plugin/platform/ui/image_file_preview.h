@@ -2,7 +2,6 @@
 
 #include <QImage>
 #include <QLabel>
-#include <string>
 
 /// Shows the picture in a file and the file's size, beside the list of a file chooser.
 class ImageFilePreview : public QWidget {

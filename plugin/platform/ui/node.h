@@ -57,8 +57,8 @@ struct Node {
 };
 using Nodes = std::vector<Node>;
 
-/// @name Arrangements
-/// @{
+// Arrangements.
+
 Node column(Nodes children);
 Node row(Nodes children);
 /// Rows whose cells stand exactly below one another, such as a table of numbers; `space()` leaves a cell
@@ -75,10 +75,9 @@ Node tabs(int id, Nodes pages);
 Node page(const std::string& title, Nodes children);
 /// Tabs without pages, for one set of controls that shows one of several things.
 Node tabBar(int id, const std::vector<std::string>& titles = {});
-/// @}
 
-/// @name Texts and pictures
-/// @{
+// Texts and pictures.
+
 Node label(const std::string& text);
 Node label(int id, const std::string& text = {});
 /// Longer text that is wrapped to the width of the dialog.
@@ -92,10 +91,9 @@ Node picture(int id, int art, int size = 24);
 Node link(int id, const std::string& text, const std::string& target);
 /// An area of at least `size` that `paint` fills. Call `update()` on the item to have it painted anew.
 Node canvas(int id, QSize size, const std::function<void(QPainter& painter, QSize size)>& paint);
-/// @}
 
-/// @name Buttons and choices
-/// @{
+// Buttons and choices.
+
 Node button(int id, const std::string& text);
 /// The button that Enter presses.
 Node defaultButton(int id, const std::string& text);
@@ -109,10 +107,9 @@ Node combo(int id, const std::vector<std::string>& entries = {});
 Node editableCombo(int id, const std::vector<std::string>& entries = {});
 Node list(int id, const std::vector<std::string>& entries = {});
 Node tree(int id, const std::vector<std::string>& columns);
-/// @}
 
-/// @name Values
-/// @{
+// Values.
+
 Node edit(int id, const std::string& text = {});
 Node multilineEdit(int id, const std::string& text = {});
 Node number(int id, double minimum, double maximum, int decimals = 0);
@@ -124,7 +121,6 @@ Node slider(int id, int minimum, int maximum);
 /// Two small arrows that step a value.
 Node spin(int id, int minimum, int maximum);
 Node progressBar(int id);
-/// @}
 
 /// Any other control: `control<CurveGraph>(1107)`.
 template <class Widget, class... Arguments>

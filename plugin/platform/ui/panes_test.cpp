@@ -12,7 +12,7 @@
 #include "platform/ui/hints.h"
 #include "platform/ui/menu_button.h"
 #include "platform/ui/path_label.h"
-#include "platform/ui/window_positions.h"
+#include "platform/ui/place_dialog.h"
 
 static QColor colorAt(const QImage& image, int x, int y) {
   return image.pixelColor(x, y);
@@ -162,15 +162,15 @@ TEST(PathLabel, ShortensTheFolderBeforeTheName) {
   EXPECT_LE(font.horizontalAdvance(shorten("Küste.t")), font.horizontalAdvance("Küste.t"));
 }
 
-TEST(WindowPositions, AreRememberedAndStayOnAScreen) {
+TEST(DialogPositions, AreRememberedAndStayOnAScreen) {
   QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-  windowPositions()[3] = {screen.right() + 500, screen.top() + 40};
+  dialogPositions()[3] = {screen.right() + 500, screen.top() + 40};
   QWidget window;
   placeDialogAtSavedPosition(window, 3);
   EXPECT_EQ(window.pos(), QPoint(screen.left() + 10, screen.top() + 40));
   window.show();
   window.move(60, 70);
-  EXPECT_EQ(windowPositions()[3], (Point{60, 70}));
+  EXPECT_EQ(dialogPositions()[3], (Point{60, 70}));
 }
 
 TEST(Artwork, HasThePictureOfANumberInTheColoursOfTheWindow) {

@@ -1,7 +1,5 @@
 #include "settings/ui/channel_buttons.h"
 
-#include <QAbstractButton>
-
 #include "platform/ui/dialog_items.h"
 
 namespace {
@@ -18,10 +16,7 @@ constexpr ChannelArt cmyArt{203, {212, 214, 216}, {7037, 7041, 7042}};
 
 void setChannel(const CblDialog& dialog, int id, int art, bool isSelected) {
   setItemBitmap(dialog, id, art);
-  if (auto* button = qobject_cast<QAbstractButton*>(dialog.findItem(id))) {
-    button->setCheckable(true);
-    button->setChecked(isSelected);
-  }
+  setItemCheck(dialog, id, isSelected);
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(ChannelButtons, showTheColoursAndWhatIsSelected) {
+TEST(ChannelButtons, ShowTheColoursAndWhatIsSelected) {
   const CblDialog dialog(nullptr, "",
                          row({toolButton(1076, 0), toolButton(1077, 0), toolButton(1078, 0),
                               toolButton(1079, 0), toolButton(1080, 0), toolButton(1081, 0)}));

@@ -6,7 +6,7 @@
 #include "platform/ui/alerts.h"
 #include "platform/ui/combo_items.h"
 #include "platform/ui/dialog_items.h"
-#include "platform/ui/window_positions.h"
+#include "platform/ui/place_dialog.h"
 
 namespace {
 

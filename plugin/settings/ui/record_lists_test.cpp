@@ -4,33 +4,29 @@
 
 #include <QListWidget>
 
-#include "platform/temporary_file.h"
 #include "platform/ui/dialog_driver.h"
 #include "platform/ui/dialog_items.h"
+#include "settings/test_store.h"
 
 namespace {
 
 using testing::ElementsAre;
 
-class RecordLists : public testing::Test {
+class RecordLists : public StoreTest {
  protected:
-  void SetUp() override {
-    ASSERT_EQ(store.open(file.path()), StoreStatus::open);
+  RecordLists() {
     for (const auto& [id, name] : std::initializer_list<std::pair<int, const char*>>{{130, "Neg B"},
                                                                                      {5, "Neg Fest"},
                                                                                      {129, "Pos C"},
                                                                                      {131, "Neg A"},
                                                                                      {132, "Neg A"},
                                                                                      {133, "neg b"}}) {
-      ASSERT_TRUE(store.writeRecord("NgFm", id, {}, name));
+      EXPECT_TRUE(store.writeRecord("NgFm", id, {}, name));
     }
   }
-
-  TemporaryFile file{"lists.prf"};
-  TaggedRecordFile store;
 };
 
-TEST_F(RecordLists, fillAComboBetweenItsFixedEntries) {
+TEST_F(RecordLists, FillAComboBetweenItsFixedEntries) {
   CblDialog dialog(nullptr, "", combo(7, {"Ohne", "alt", "älter", "Löschen...", "Speichern"}));
   RecordListing listing;
   listing.prefixes = {"Neg "};
@@ -45,7 +41,7 @@ TEST_F(RecordLists, fillAComboBetweenItsFixedEntries) {
   }
 }
 
-TEST_F(RecordLists, deleteWhatIsSelectedAndNotUsed) {
+TEST_F(RecordLists, DeleteWhatIsSelectedAndNotUsed) {
   whenDialogOpens([](CblDialog& dialog) {
     auto* list = item<QListWidget>(dialog, 1471);
     EXPECT_EQ(list->count(), 5);

@@ -1,4 +1,4 @@
-#include "platform/ui/window_positions.h"
+#include "platform/ui/place_dialog.h"
 
 #include <QEvent>
 #include <QGuiApplication>
@@ -16,7 +16,7 @@ class PositionWatcher : public QObject {
 
   bool eventFilter(QObject*, QEvent* event) override {
     if (event->type() == QEvent::Move && window_.isVisible()) {
-      windowPositions()[position_] = {window_.x(), window_.y()};
+      dialogPositions()[position_] = {window_.x(), window_.y()};
     }
     return false;
   }
@@ -39,24 +39,24 @@ QPoint placeOnScreen(QPoint place) {
 
 }  // namespace
 
-WindowPositions& windowPositions() {
-  static WindowPositions positions = [] {
-    WindowPositions start;
+DialogPositions& dialogPositions() {
+  static DialogPositions positions = [] {
+    DialogPositions start;
     start.fill({10, 10});
     return start;
   }();
   return positions;
 }
 
-void placeDialogAtSavedPosition(QWidget& window, int position) {
+void placeDialogAtSavedPosition(QWidget& dialog, int position) {
   if (position == centredPosition) {
-    window.adjustSize();
-    QRect place({}, window.size());
-    place.moveCenter(window.screen()->availableGeometry().center());
-    window.move(place.topLeft());
+    dialog.adjustSize();
+    QRect place({}, dialog.size());
+    place.moveCenter(dialog.screen()->availableGeometry().center());
+    dialog.move(place.topLeft());
     return;
   }
-  Point place = windowPositions().at(position);
-  window.move(placeOnScreen({place.x, place.y}));
-  new PositionWatcher(window, position);
+  Point place = dialogPositions().at(position);
+  dialog.move(placeOnScreen({place.x, place.y}));
+  new PositionWatcher(dialog, position);
 }

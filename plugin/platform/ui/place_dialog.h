@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/dialog_positions.h"
+
+class QWidget;
+
+/// Where the dialogs of this program were last.
+DialogPositions& dialogPositions();
+
+/// This number stands for the middle of the screen.
+inline constexpr int centredPosition = 99;
+
+/// Moves a dialog to its remembered place, inside a screen that is there, and remembers where it goes from
+/// now on. Systems that place windows themselves ignore the move.
+void placeDialogAtSavedPosition(QWidget& dialog, int position);
