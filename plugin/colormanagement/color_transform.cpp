@@ -15,27 +15,28 @@ constexpr std::size_t longestRun = TransformEngine::longestRun;
 
 /// Converts one row, run by run, through buffers where the engine can't take the samples as they lie.
 template <class Sample>
-void convertRow(const TransformEngine& engine, const Sample* source, SampleSteps from, Sample* destination,
-                SampleSteps to, std::size_t width) {
+void convertRow(const TransformEngine& engine, const Sample* source, SamplePlaces from, Sample* destination,
+                SamplePlaces to, std::size_t width) {
   std::uint16_t in[4][longestRun], out[4][longestRun];
   for (std::size_t first = 0; first < width; first += longestRun) {
     const std::size_t count = std::min(longestRun, width - first);
     TransformEngine::Source sources{};
     for (std::size_t channel = 0; channel < std::size_t(engine.sourceChannels); ++channel) {
-      const Sample* samples = source + first * from.pixel + channel * from.channel;
+      const Sample* samples = source + first * from.pixelStep + channel * from.channelStep;
       sources[channel] = in[channel];
       if constexpr (sizeof(Sample) == 1) {
-        for (std::size_t i = 0; i < count; ++i) in[channel][i] = std::uint16_t(samples[i * from.pixel] * 257);
-      } else if (from.pixel == 1) {
+        for (std::size_t i = 0; i < count; ++i)
+          in[channel][i] = std::uint16_t(samples[i * from.pixelStep] * 257);
+      } else if (from.pixelStep == 1) {
         sources[channel] = samples;
       } else {
-        for (std::size_t i = 0; i < count; ++i) in[channel][i] = samples[i * from.pixel];
+        for (std::size_t i = 0; i < count; ++i) in[channel][i] = samples[i * from.pixelStep];
       }
     }
     engine.convert(sources, {out[0], out[1], out[2], out[3]}, count);
     for (std::size_t channel = 0; channel < std::size_t(engine.destinationChannels); ++channel) {
-      Sample* samples = destination + first * to.pixel + channel * to.channel;
-      for (std::size_t i = 0; i < count; ++i) samples[i * to.pixel] = toDepth<Sample>(out[channel][i]);
+      Sample* samples = destination + first * to.pixelStep + channel * to.channelStep;
+      for (std::size_t i = 0; i < count; ++i) samples[i * to.pixelStep] = toDepth<Sample>(out[channel][i]);
     }
   }
 }
@@ -65,7 +66,7 @@ void ColorTransform::convert(SourceView<Sample> source, ImageView<Sample> destin
   assert(source.rows == destination.rows && source.width == destination.width);
   if (source.channels < sourceChannels() || destination.channels < destinationChannels())
     throw DataError("a colour profile is for pictures with more channels");
-  const SampleSteps from(source, layout), to(destination, layout);
+  const SamplePlaces from(source, layout), to(destination, layout);
   parallelRows(source.rows, [&](int y) {
     convertRow(*engine_, source.row(y).data(), from, destination.row(y).data(), to,
                std::size_t(source.width));

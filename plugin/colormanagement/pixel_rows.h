@@ -23,26 +23,17 @@ struct PixelSamples {
   Sample& operator[](std::size_t channel) const { return first[channel * channelStep]; }
 };
 
-/// How far apart the samples of a row lie.
-struct SampleSteps {
-  template <class Sample>
-  SampleSteps(const ImageView<Sample>& rows, SampleLayout layout)
-      : pixel(layout == SampleLayout::interleaved ? std::size_t(rows.channels) : 1),
-        channel(layout == SampleLayout::interleaved ? 1 : std::size_t(rows.width)) {}
-  std::size_t pixel, channel;
-};
-
 /// Calls `convert(in, out)` with the samples of every pixel, on all processors.
 template <class In, class Out, class Convert>
 void convertPixels(ImageView<In> source, ImageView<Out> destination, SampleLayout layout,
                    const Convert& convert) {
-  const SampleSteps from(source, layout), to(destination, layout);
+  const SamplePlaces from(source, layout), to(destination, layout);
   parallelRows(source.rows, [&](int y) {
-    PixelSamples<In> in{source.row(y).data(), from.channel};
-    PixelSamples<Out> out{destination.row(y).data(), to.channel};
+    PixelSamples<In> in{source.row(y).data(), from.channelStep};
+    PixelSamples<Out> out{destination.row(y).data(), to.channelStep};
     for (int x = 0; x < source.width; ++x) {
       convert(in, out);
-      in.first += from.pixel, out.first += to.pixel;
+      in.first += from.pixelStep, out.first += to.pixelStep;
     }
   });
 }

@@ -39,14 +39,12 @@ template <class Visit>
 void forEachPixel(ImageView<const std::uint16_t> rows, int y, SampleLayout layout,
                   const ChannelStatisticsOptions& options, const Visit& visit) {
   const int limit = options.maximum != 0 ? options.maximum * 3 / 4 : 65535;
-  const bool planar = layout == SampleLayout::linePlanar;
-  const std::size_t pixelStep = planar ? 1 : std::size_t(rows.channels);
-  const std::size_t channelStep = planar ? std::size_t(rows.width) : 1;
+  const SamplePlaces place(rows, layout);
   const auto row = rows.row(y);
-  for (std::size_t x = 0; x < std::size_t(rows.width); ++x) {
+  for (int x = 0; x < rows.width; ++x) {
     Pixel pixel;
     for (std::size_t channel = 0; channel < 3; ++channel) {
-      pixel[channel] = row[x * pixelStep + channel * channelStep];
+      pixel[channel] = row[place(x, int(channel))];
       if (!options.tables[channel].empty()) pixel[channel] = options.tables[channel][pixel[channel]];
     }
     if (std::max({pixel[0], pixel[1], pixel[2]}) < limit) visit(pixel);

@@ -60,6 +60,20 @@ struct ImageView {
   }
 };
 
+/// Finds the samples of pixels in a row of either layout.
+struct SamplePlaces {
+  template <class Sample>
+  SamplePlaces(const ImageView<Sample>& rows, SampleLayout layout)
+      : pixelStep(layout == SampleLayout::interleaved ? std::size_t(rows.channels) : 1),
+        channelStep(layout == SampleLayout::interleaved ? 1 : std::size_t(rows.width)) {}
+
+  std::size_t operator()(int x, int channel) const {
+    return std::size_t(x) * pixelStep + std::size_t(channel) * channelStep;
+  }
+
+  std::size_t pixelStep, channelStep;
+};
+
 /// A parameter that is only read: takes views of samples that may be written as well.
 template <class Sample>
 using SourceView = std::type_identity_t<ImageView<const Sample>>;

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "imaging/image_view.h"
-#include "sharpen/sample_places.h"
 
 /// Rows of a picture as numbers, line-planar, for filters that look at the neighbours of a pixel and work on
 /// `lanes` pixels at a time. To either side a plane goes on with its outermost pixel: by `edge` columns, and

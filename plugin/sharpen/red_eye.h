@@ -7,7 +7,6 @@
 #include "imaging/image_view.h"
 #include "settings/frame_settings.h"
 #include "sharpen/band_window.h"
-#include "sharpen/sample_places.h"
 
 struct RedEyeSettings {
   double levelThreshold = 0.31;  ///< a pixel is red when its red is above this part of full scale ...
