@@ -12,7 +12,7 @@
 #include <jpeglib.h>
 
 #include "imagefiles/image_files.h"
-#include "imagefiles/jpeg_codec.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
 #include "platform/temporary_file.h"
 
 namespace {

@@ -13,8 +13,8 @@
 #include <string>
 #include <vector>
 
-#include "imagefiles/image_resources.h"
-#include "imagefiles/jpeg_codec.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/tags/image_resources.h"
 #include "launcher/module_file.h"
 #include "launcher/test_pictures/chart.h"
 #include "launcher/test_pictures/test_order.h"

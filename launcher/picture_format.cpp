@@ -2,8 +2,8 @@
 
 #include <limits>
 
-#include "imagefiles/tag_directory.h"
-#include "imagefiles/tag_numbers.h"
+#include "imagefiles/tags/tag_directory.h"
+#include "imagefiles/tags/tag_numbers.h"
 #include "platform/byte_reader.h"
 
 PictureFormat::PictureFormat(const AcquireRecord& record)

@@ -4,8 +4,8 @@
 #include <array>
 #include <cstdint>
 
-#include "imagefiles/image_resources.h"
-#include "imagefiles/jpeg_codec.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/tags/image_resources.h"
 #include "platform/byte_reader.h"
 #include "platform/stream.h"
 

@@ -2,8 +2,8 @@
 
 #include <sstream>
 
-#include "platform/ui/dialog.h"
-#include "platform/ui/dialog_items.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_items.h"
 
 int TestOrder::depth() const {
   if (mode == ImageMode::bitmap) return 1;

@@ -8,7 +8,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
-#include "platform/ui/alerts.h"
+#include "widgets/alerts.h"
 
 static std::string findMoviePlayerFolder(const std::string& installationFolder) {
   const std::string chosen = configurationValue("Movie", "path");

@@ -13,13 +13,13 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
-#include "platform/ui/alerts.h"
-#include "platform/ui/artwork.h"
-#include "platform/ui/choosers.h"
-#include "platform/ui/dialog_items.h"
-#include "platform/ui/modal_scope.h"
-#include "platform/ui/path_label.h"
-#include "platform/ui/place_dialog.h"
+#include "widgets/alerts.h"
+#include "widgets/artwork.h"
+#include "widgets/choosers.h"
+#include "widgets/dialog_items.h"
+#include "widgets/modal_scope.h"
+#include "widgets/path_label.h"
+#include "widgets/place_dialog.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "launcher/launcher_store.h"
 #include "launcher/module_launcher.h"
 #include "launcher/module_list.h"
-#include "platform/ui/dialog.h"
+#include "widgets/dialog.h"
 
 class QMenu;
 

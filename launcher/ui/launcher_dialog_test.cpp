@@ -9,8 +9,8 @@
 #include "platform/file_lock.h"
 #include "platform/folders.h"
 #include "platform/test_files.h"
-#include "platform/ui/dialog_driver.h"
-#include "platform/ui/dialog_items.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
 
 namespace fs = std::filesystem;
 

@@ -4,9 +4,9 @@
 #include "launcher/ui/launcher_dialog.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
-#include "platform/ui/artwork.h"
-#include "platform/ui/look.h"
-#include "platform/ui/place_dialog.h"
+#include "widgets/artwork.h"
+#include "widgets/look.h"
+#include "widgets/place_dialog.h"
 
 int main(int argc, char** argv) {
   QApplication application(argc, argv);

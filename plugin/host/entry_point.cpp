@@ -10,9 +10,9 @@
 #include "host/log_facts.h"
 #include "platform/error_log.h"
 #include "platform/support_log.h"
-#include "platform/ui/alerts.h"
-#include "platform/ui/look.h"
 #include "settings/frame_check.h"
+#include "widgets/alerts.h"
+#include "widgets/look.h"
 
 namespace {
 

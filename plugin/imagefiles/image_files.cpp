@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "imagefiles/jpeg2000_reader.h"
-#include "imagefiles/jpeg_reader.h"
-#include "imagefiles/photocd_reader.h"
-#include "imagefiles/psd_reader.h"
-#include "imagefiles/tiff_reader.h"
+#include "imagefiles/jpeg/jpeg_reader.h"
+#include "imagefiles/jpeg2000/jpeg2000_reader.h"
+#include "imagefiles/photocd/photocd_reader.h"
+#include "imagefiles/psd/psd_reader.h"
+#include "imagefiles/tiff/tiff_reader.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 

@@ -8,10 +8,10 @@
 #include <limits>
 #include <new>
 
-#include "imagefiles/jpeg_codec.h"
-#include "imagefiles/source_tags.h"
-#include "imagefiles/tag_numbers.h"
-#include "imagefiles/tiff_metadata.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/tags/source_tags.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/tiff_metadata.h"
 #include "imaging/parallel_rows.h"
 #include "imaging/sample_kernels.h"
 

@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-#include "imagefiles/exif_fields.h"
-#include "imagefiles/image_resources.h"
-#include "imagefiles/tag_directory.h"
+#include "imagefiles/tags/exif_fields.h"
+#include "imagefiles/tags/image_resources.h"
+#include "imagefiles/tags/tag_directory.h"
 #include "imaging/bitmap.h"
 #include "imaging/image_view.h"
 #include "platform/data_error.h"

@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/outcome.h"
+
 /// What a person sees of a long operation.
 struct ProgressState {
   std::string text;
@@ -51,6 +53,14 @@ class Progress {
       show();
     }
     return cancelled_;
+  }
+
+  /// The same for work that ends by throwing `WorkCancelled`.
+  void report(std::int64_t done, std::int64_t total) {
+    if (update(done, total)) throw WorkCancelled();
+  }
+  void throwIfCancelled() const {
+    if (cancelled_) throw WorkCancelled();
   }
 
   bool cancelled() const { return cancelled_; }

@@ -1,4 +1,4 @@
-#include "imagefiles/photocd_differences.h"
+#include "imagefiles/photocd/photocd_differences.h"
 
 #include <vector>
 

@@ -1,4 +1,4 @@
-#include "imagefiles/psd_reader.h"
+#include "imagefiles/psd/psd_reader.h"
 #include "read_everything.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

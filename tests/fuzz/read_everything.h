@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "imagefiles/image_reader.h"
-#include "imagefiles/source_tags.h"
-#include "imagefiles/tag_numbers.h"
+#include "imagefiles/tags/source_tags.h"
+#include "imagefiles/tags/tag_numbers.h"
 
 /// Asks a reader for everything that it can say about a file in memory, and has it changed.
 template <class Reader>

@@ -4,8 +4,8 @@
 #include <QProgressBar>
 #include <QTabWidget>
 
-#include "platform/ui/dialog_items.h"
 #include "tests/gallery/exhibits.h"
+#include "widgets/dialog_items.h"
 
 static Node sharpenDialog() {
   NumberScale tenths{.minimum = 0,

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <iterator>
 
-#include "platform/ui/dialog.h"
-#include "platform/ui/look.h"
 #include "tests/gallery/exhibits.h"
+#include "widgets/dialog.h"
+#include "widgets/look.h"
 
 // Shows what the program's windows are made of, one after the other, or writes a picture of each into a
 // folder.

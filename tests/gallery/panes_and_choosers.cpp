@@ -4,17 +4,17 @@
 #include <QTemporaryDir>
 
 #include "platform/string_table.h"
-#include "platform/ui/artwork.h"
-#include "platform/ui/choosers.h"
-#include "platform/ui/color_swatch.h"
-#include "platform/ui/combo_items.h"
-#include "platform/ui/control_pane.h"
-#include "platform/ui/dialog_items.h"
-#include "platform/ui/draw_bitmap.h"
-#include "platform/ui/hints.h"
-#include "platform/ui/menu_button.h"
-#include "platform/ui/path_label.h"
 #include "tests/gallery/exhibits.h"
+#include "widgets/artwork.h"
+#include "widgets/choosers.h"
+#include "widgets/color_swatch.h"
+#include "widgets/combo_items.h"
+#include "widgets/control_pane.h"
+#include "widgets/dialog_items.h"
+#include "widgets/draw_bitmap.h"
+#include "widgets/hints.h"
+#include "widgets/menu_button.h"
+#include "widgets/path_label.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include <QCoreApplication>
 #include <QThread>
 
-#include "platform/ui/alerts.h"
-#include "platform/ui/hyperlink.h"
-#include "platform/ui/notices.h"
-#include "platform/ui/progress_window.h"
 #include "tests/gallery/exhibits.h"
+#include "widgets/alerts.h"
+#include "widgets/hyperlink.h"
+#include "widgets/notices.h"
+#include "widgets/progress_window.h"
 
 static void askToReplace() {
   showAlertDialog(nullptr, AlertIcon::question, "Die Datei \"Küste im Nebel.tif\" ist bereits vorhanden.",

@@ -1,6 +1,6 @@
 #include "settings/ui/channel_buttons.h"
 
-#include "platform/ui/dialog_items.h"
+#include "widgets/dialog_items.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/ui/dialog.h"
+#include "widgets/dialog.h"
 
 /// What the buttons for the channels show.
 struct ChannelButtons {

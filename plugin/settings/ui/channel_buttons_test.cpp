@@ -4,7 +4,7 @@
 
 #include <QAbstractButton>
 
-#include "platform/ui/dialog_items.h"
+#include "widgets/dialog_items.h"
 
 namespace {
 

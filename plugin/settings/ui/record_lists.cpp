@@ -3,10 +3,10 @@
 #include <QListWidget>
 #include <algorithm>
 
-#include "platform/ui/alerts.h"
-#include "platform/ui/combo_items.h"
-#include "platform/ui/dialog_items.h"
-#include "platform/ui/place_dialog.h"
+#include "widgets/alerts.h"
+#include "widgets/combo_items.h"
+#include "widgets/dialog_items.h"
+#include "widgets/place_dialog.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/dialog.h"
 #include "settings/record_list.h"
+#include "widgets/dialog.h"
 
 /// Shows the records in a combo box, with their ids as data, in place of the entries from `firstIndex` (from
 /// 1) to those last `trailingCount`, which stay.

@@ -4,9 +4,9 @@
 
 #include <QListWidget>
 
-#include "platform/ui/dialog_driver.h"
-#include "platform/ui/dialog_items.h"
 #include "settings/test_store.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
 
 namespace {
 

@@ -1,0 +1,39 @@
+# The libraries' headers take most of the compiler's time, so they are compiled once for each kind of target:
+# computation, windows, and the tests of both. A file still includes all that it uses.
+
+set(BL_HEADERS_computation
+  algorithm array atomic chrono cmath cstdint cstring filesystem functional limits list map memory mutex numeric
+  optional set span stdexcept string string_view thread unordered_map utility vector
+  oneapi/tbb/blocked_range.h oneapi/tbb/parallel_for.h)
+set(BL_HEADERS_windows ${BL_HEADERS_computation}
+  QApplication QComboBox QImage QKeyEvent QLabel QLayout QLineEdit QMenu QPainter QPainterPath QPointer QPushButton
+  QSlider QTimer QWidget)
+set(BL_HEADERS_computation_tests ${BL_HEADERS_computation} random gmock/gmock.h)
+set(BL_HEADERS_windows_tests ${BL_HEADERS_windows} random gmock/gmock.h QTest)
+
+set(BL_LINKS_computation TBB::tbb)
+set(BL_LINKS_windows TBB::tbb Qt6::Widgets)
+set(BL_LINKS_computation_tests TBB::tbb GTest::gmock)
+set(BL_LINKS_windows_tests TBB::tbb GTest::gmock Qt6::Widgets Qt6::Test)
+
+# Optimising code that is full of run-time checks takes long, and pays only where pixels are computed.
+function(bl_optimise target kind)
+  if(BL_SANITIZE AND NOT kind STREQUAL "computation")
+    target_compile_options(${target} PRIVATE -O0)
+  endif()
+endfunction()
+
+file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/empty.cpp CONTENT "")
+foreach(kind computation windows computation_tests windows_tests)
+  list(TRANSFORM BL_HEADERS_${kind} REPLACE ".+" "<\\0>" OUTPUT_VARIABLE headers)
+  add_library(bl_precompiled_${kind} OBJECT EXCLUDE_FROM_ALL ${PROJECT_BINARY_DIR}/empty.cpp)
+  bl_optimise(bl_precompiled_${kind} ${kind})
+  target_link_libraries(bl_precompiled_${kind} PRIVATE ${BL_LINKS_${kind}})
+  target_precompile_headers(bl_precompiled_${kind} PRIVATE ${headers})
+endforeach()
+
+function(bl_precompiled target kind)
+  bl_optimise(${target} ${kind})
+  target_link_libraries(${target} PRIVATE ${BL_LINKS_${kind}})
+  target_precompile_headers(${target} REUSE_FROM bl_precompiled_${kind})
+endfunction()

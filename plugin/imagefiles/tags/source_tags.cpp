@@ -1,0 +1,115 @@
+#include "imagefiles/tags/source_tags.h"
+
+#include <algorithm>
+#include <set>
+
+#include "imagefiles/jpeg/jpeg_metadata.h"
+#include "imagefiles/read_bytes.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/tiff_metadata.h"
+
+namespace {
+
+/// They lead to places in the source file and mean nothing elsewhere.
+constexpr std::uint16_t leftOut[] = {Tag::interoperabilityPointer, Tag::infraredPosition, Tag::jpegData,
+                                     Tag::jpegDataLength};
+
+/// Takes over a directory and the ones below it.
+class TagCollector {
+ public:
+  TagCollector(CblTagDirectory& tags, const TiffMetadata& file, std::int64_t length)
+      : tags_(tags), file_(file), bytesLeft_(std::uint64_t(length)) {}
+
+  TagReadResult result() const { return result_; }
+
+  void readIfdIntoDirectory(const TiffDirectory& directory) {
+    // Damaged files may have them in a circle, or one below the other without end.
+    constexpr std::size_t mostDirectories = 10;
+    if (visited_.size() == mostDirectories || !visited_.insert(directory.position).second) return;
+    for (const TiffEntry& entry : directory.entries) {
+      if (entry.tag == Tag::exifPointer || entry.tag == Tag::gpsPointer) {
+        readSubDirectory(entry);
+      } else if (std::ranges::find(leftOut, entry.tag) == std::end(leftOut)) {
+        readTag(entry);
+      }
+    }
+  }
+
+ private:
+  void readSubDirectory(const TiffEntry& pointer) {
+    try {
+      readIfdIntoDirectory(file_.readDirectory(ByteReader(pointer.field, file_.byteOrder()).u32()));
+    } catch (const DataError&) {
+      note(TagReadResult::cutOff);
+    }
+  }
+
+  void readTag(const TiffEntry& entry) {
+    if (tagTypeSize(entry.type) == 0) return note(TagReadResult::unknownType);
+    // Values don't overlap, so together they are never longer than the file.
+    if (entry.byteLength() > bytesLeft_) return note(TagReadResult::cutOff);
+    try {
+      TagEntry value = file_.readValue(entry);
+      bytesLeft_ -= entry.byteLength();
+      tags_.addTag(value.tag, value.type, std::move(value.bytes));
+    } catch (const DataError&) {
+      note(TagReadResult::cutOff);
+    }
+  }
+
+  void note(TagReadResult damage) {
+    if (result_ == TagReadResult::done) result_ = damage;
+  }
+
+  CblTagDirectory& tags_;
+  const TiffMetadata& file_;
+  std::uint64_t bytesLeft_;
+  std::set<std::uint32_t> visited_;
+  TagReadResult result_ = TagReadResult::done;
+};
+
+TagReadResult readTiffTagsFromStream(CblTagDirectory& tags, CblFileStream& stream, int page,
+                                     TagBlock block) try {
+  const TiffMetadata file(stream, block.position, block.length);
+  const std::vector<TiffDirectory> chain = file.readDirectoryChain(std::size_t(page) + 1);
+  if (chain.empty()) return file.firstDirectory() < 8 ? TagReadResult::noTags : TagReadResult::cutOff;
+  if (chain.size() <= std::size_t(page)) return TagReadResult::noSuchDirectory;
+  TagCollector collector(tags, file, block.length);
+  collector.readIfdIntoDirectory(chain.back());
+  return collector.result();
+} catch (const DataError&) {
+  return TagReadResult::noTags;
+}
+
+TagReadResult readJpegTags(CblTagDirectory& tags, CblFileStream& stream) try {
+  const TagBlock exif = readJpegMetadata(stream).exif;
+  return exif.position > 0 ? readTiffTagsFromStream(tags, stream, 0, exif) : TagReadResult::noTags;
+} catch (const DataError&) {
+  return TagReadResult::cutOff;
+}
+
+}  // namespace
+
+TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, int page) try {
+  constexpr std::uint16_t jpegStart = 0xD8FF, rawVersion = 26;
+  tags.clear();
+  const std::vector<std::byte> start = readBytesAt(stream, 0, 4);
+  ByteReader in(start);
+  const std::uint16_t mark = in.u16();
+  if (mark == jpegStart) return readJpegTags(tags, stream);
+  in.setOrder(ByteOrder(mark));
+  const bool tiff = in.order() == ByteOrder::little || in.order() == ByteOrder::big;
+  if (!tiff || in.u16() == rawVersion) return TagReadResult::unknownFile;
+  return readTiffTagsFromStream(tags, stream, page, {0, stream.size()});
+} catch (const DataError&) {
+  return TagReadResult::unknownFile;
+}
+
+TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page) {
+  CblFileStream stream(path);
+  if (!stream.openForReading()) {
+    tags.clear();
+    return TagReadResult::unknownFile;
+  }
+  return readExifFromStream(tags, stream, page);
+}

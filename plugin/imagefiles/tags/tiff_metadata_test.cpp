@@ -1,0 +1,116 @@
+#include "imagefiles/tags/tiff_metadata.h"
+
+#include <gmock/gmock.h>
+
+#include <array>
+#include <filesystem>
+
+#include "imagefiles/tags/exif_texts.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/test_bytes.h"
+#include "imagefiles/test_pictures.h"
+#include "platform/files.h"
+#include "platform/temporary_file.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr std::uint16_t make = 271, exposureTime = 33434, latitude = 2;
+
+/// Two TIFF files, little-endian and big-endian, that other programs have made and given their tags.
+const std::array<TemporaryFile, 2>& taggedFiles() {
+  static const std::array<TemporaryFile, 2> files = [] {
+    std::array<TemporaryFile, 2> made{TemporaryFile("little.tif"), TemporaryFile("big.tif")};
+    const TemporaryFile picture("picture.ppm"), thumbnail("thumbnail.jpg");
+    writePnm(picture.path(), makeTestPicture(60, 40));
+    const std::string convert = "convert " + picture.path() + " -compress none ";
+    runProgram(convert + "-endian LSB " + made[0].path());
+    runProgram(convert + "-endian MSB " + made[1].path());
+    runProgram(convert + thumbnail.path());
+    runProgram(
+        "exiftool -overwrite_original -n -Make=Kamerawerk -Orientation=6 -ExposureTime=0.01 "
+        "-GPSLatitude=52.5 "
+        "-IFD0:ImageDescription=Hafen -IPTC:Caption-Abstract=Abend '-PhotoshopThumbnail<=" +
+        thumbnail.path() + "' " + made[0].path() + " " + made[1].path());
+    return made;
+  }();
+  return files;
+}
+
+std::string exiftool(const std::string& options, const std::string& path) {
+  const TemporaryFile output("exiftool.txt");
+  EXPECT_EQ(std::system(("exiftool -s3 -n " + options + " " + path + " > " + output.path()).c_str()), 0);
+  return readTextFile(output.path()).value_or("");
+}
+
+TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {
+  for (const TemporaryFile& tiff : taggedFiles()) {
+    const auto reader = openReader(tiff.path());
+    EXPECT_EQ(reader->readTagValue(make, 0)->text(), "Kamerawerk");
+    EXPECT_EQ(reader->readTagValue(Tag::exifPointer, exposureTime)->valueAt(), 0.01);
+    EXPECT_EQ(reader->readTagValue(Tag::gpsPointer, latitude)->valueAt(1), 30);
+    EXPECT_FALSE(reader->readTagValue(make, 5));
+    EXPECT_FALSE(reader->readTagValue(Tag::gpsPointer, exposureTime));
+
+    std::vector<ExifField> fields = {{make, 0, 8088},
+                                     {Tag::exifPointer, exposureTime, 8013},
+                                     {Tag::exifPointer, Tag::orientation, 0},
+                                     {Tag::gpsPointer, latitude, 8058},
+                                     {Tag::exifPointer, Tag::makerNote, 8034}};
+    reader->readExifFields(fields);
+    EXPECT_EQ(formatExifFieldText(fields[0]).value, "Kamerawerk");
+    EXPECT_EQ(formatExifFieldText(fields[1]).label, "Belichtungszeit");
+    EXPECT_EQ(formatExifFieldText(fields[1]).value, "1/100 Sec");
+    EXPECT_EQ(formatExifFieldText(fields[2]).value, "6");
+    EXPECT_EQ(formatExifFieldText(fields[3]).value, "52.00,30.00,0.00");
+    EXPECT_TRUE(fields[4].value.empty());
+  }
+}
+
+TEST(TiffMetadata, ReadsTheBlocksOfImageEditors) {
+  for (const TemporaryFile& tiff : taggedFiles()) {
+    const auto reader = openReader(tiff.path());
+    const MetadataBlocks blocks = reader->getMetadataBlocks();
+    EXPECT_EQ(blocks.description, "Hafen");
+    EXPECT_THAT(textOf(blocks.iptc), HasSubstr("\x1C\x02\x78" + std::string("\0\5Abend", 7)));
+    EXPECT_TRUE(reader->getImageResource(ImageResourceId::thumbnail));
+    EXPECT_FALSE(reader->getImageResource(ImageResourceId::resolution + 5000));
+
+    Bitmap thumbnail(60, 40, 24);
+    EXPECT_TRUE(reader->drawThumbnail(thumbnail, ThumbnailSource::embeddedOnly));
+    EXPECT_NEAR(thumbnail.color(50, 5).red, 50 * 255 / 60, 8);
+    EXPECT_NEAR(thumbnail.color(50, 5).blue, 255 - 55 * 255 / 100, 8);
+    Bitmap large(61, 40, 24);
+    EXPECT_FALSE(reader->drawThumbnail(large, ThumbnailSource::embeddedOnly));
+  }
+}
+
+TEST(TiffMetadata, ResetsTheOrientationInTheFile) {
+  const TemporaryFile tiff("copy.tif");
+  std::filesystem::copy_file(taggedFiles()[1].path(), tiff.path());
+  EXPECT_FALSE(openReader(tiff.path())->resetOrientationTag());
+  EXPECT_EQ(exiftool("-Orientation", tiff.path()), "6\n");
+  EXPECT_TRUE(openReader(tiff.path(), {.forWriting = true})->resetOrientationTag());
+  EXPECT_EQ(exiftool("-Orientation", tiff.path()), "1\n");
+}
+
+TEST(TiffMetadata, CopiesTheFileWithNewBlocks) {
+  const TemporaryFile both("both.tif"), copy("copy.tif");
+  runProgram("tiffcp " + taggedFiles()[1].path() + " " + taggedFiles()[0].path() + " " + both.path());
+  runProgram("exiftool -overwrite_original -n -GPSLatitude=52.5 " + both.path());
+  const auto reader = openReader(both.path());
+  const TestPicture picture = readPicture(*reader);
+
+  MetadataBlocks blocks = openReader(taggedFiles()[0].path())->getMetadataBlocks();
+  blocks.description = "Ein Text, der nicht in den Eintrag passt";
+  blocks.imageResources = {};
+  ASSERT_TRUE(reader->replaceMetadataBlocks(blocks, copy.path()));
+  EXPECT_EQ(exiftool("-a -ImageDescription -Caption-Abstract -GPSLatitude", copy.path()),
+            blocks.description + "\n" + blocks.description + "\nAbend\nAbend\n52.5\n");
+  EXPECT_EQ(exiftool("-Validate", copy.path()).front(), '0') << "errors, warnings";
+  EXPECT_EQ(readPicture(*openReader(copy.path())), picture);
+  EXPECT_FALSE(reader->replaceMetadataBlocks(blocks, "/nowhere/copy.tif"));
+}
+
+}  // namespace

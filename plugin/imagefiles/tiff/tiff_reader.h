@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "imagefiles/image_reader.h"
+#include "imagefiles/tags/tiff_metadata.h"
+#include "imagefiles/tiff/tiff_rows.h"
+
+/// Reads TIFF files, and the program's own DT files, which are TIFF files too: grey or red, green, blue, in
+/// strips of whole pixels or tiles of single channels, plain or with LZW.
+class CblTiffReader : public CblImageReader {
+ public:
+  using CblImageReader::CblImageReader;
+
+  bool isReducedImage() const override { return reducedImage_; }
+  bool replaceMetadataBlocks(const MetadataBlocks& blocks, const std::string& targetPath) override;
+
+ protected:
+  ImageInfoRecord parseInfo() override;
+  void startDecoding() override;
+  void decodeRows(int firstRow, ImageView<std::uint8_t> lines) override { rows_->read(firstRow, lines); }
+  void decodeRows(int firstRow, ImageView<std::uint16_t> lines) override { rows_->read(firstRow, lines); }
+  void stopDecoding() override { rows_.reset(); }
+
+  std::unique_ptr<TiffMetadata> openMetadata() override;
+  MetadataBlocks readMetadataBlocks() override;
+  std::vector<std::byte> readImageResources() override;
+
+ private:
+  void readProfile(const TiffMetadata& file);
+  void readTransferFunction(const TiffMetadata& file);
+  bool selectReducedImage(TiffMetadata& file);
+  void parseLayout(const TiffMetadata& file);
+  void parseSamples(const TiffMetadata& file);
+  void parseCompression(const TiffMetadata& file);
+  void parseStrips(const TiffMetadata& file);
+  void parseTiles(const TiffMetadata& file);
+
+  TiffLayout layout_;
+  int photometric_ = 0, compression_ = 0;
+  bool separatePlanes_ = false;
+  bool reducedImage_ = false;
+  std::optional<TiffRows> rows_;
+};

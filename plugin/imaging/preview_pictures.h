@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "imaging/bitmap.h"
+#include "imaging/image.h"
+#include "imaging/preview_geometry.h"
+
+/// The pictures of the preview at one moment. They never change, so a copy of this is a snapshot that any
+/// thread may keep. All have the size of `geometry.area` and lie as the file does, neither turned nor
+/// mirrored.
+struct PreviewPictures {
+  PreviewGeometry geometry;
+  /// The samples as the file has them, line-planar red, green, blue.
+  std::shared_ptr<const Image<std::uint16_t>> source;
+  /// What the tone curves start from: in the working space and its gamma, 32 bits.
+  std::shared_ptr<const Bitmap> uncorrected;
+  /// With each frame's corrections inside it, before soft proof and monitor profile; 32 bits.
+  std::shared_ptr<const Bitmap> corrected;
+
+  bool isEmpty() const { return !uncorrected; }
+};

@@ -1,0 +1,71 @@
+#include "imaging/scratch_picture.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+#include "platform/string_table.h"
+#include "platform/temporary_file.h"
+
+namespace {
+
+constexpr int scratchFileFailed = 70000;
+
+[[noreturn]] void fail(int error) {
+  throw WorkFailed(
+      fillText(stringText(scratchFileFailed), {temporaryFolder(), std::generic_category().message(error)}));
+}
+
+/// `transfer` is `pread` or `pwrite`, which may do less than they are asked.
+template <class Bytes, class Transfer>
+void transferAll(int file, std::int64_t position, Bytes bytes, Transfer transfer) {
+  while (!bytes.empty()) {
+    const ssize_t count = transfer(file, bytes.data(), bytes.size(), position);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) fail(count < 0 ? errno : EIO);
+    bytes = bytes.subspan(std::size_t(count));
+    position += count;
+  }
+}
+
+}  // namespace
+
+ScratchPicture::ScratchPicture(const RowFormat& format) : format_(format) {
+  const TemporaryFile name("picture");  // gone at once, so that not even a kill leaves the pixels behind
+  file_ = open(name.path().c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (file_ < 0) fail(errno);
+  if (ftruncate(file_, format.rowBytes() * format.height) != 0) {
+    const int error = errno;
+    close(file_);
+    fail(error);
+  }
+}
+
+ScratchPicture::~ScratchPicture() {
+  close(file_);
+}
+
+void ScratchPicture::readAt(std::int64_t position, std::span<std::byte> bytes) const {
+  transferAll(file_, position, bytes, pread);
+}
+
+void ScratchPicture::writeAt(std::int64_t position, std::span<const std::byte> bytes) {
+  transferAll(file_, position, bytes, pwrite);
+}
+
+std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, Progress& progress) {
+  auto picture = std::make_unique<ScratchPicture>(source.format());
+  forEachBand(source, [&](auto band, int firstRow) {
+    picture->write(firstRow, band);
+    progress.report(firstRow + band.rows, source.format().height);
+  });
+  return picture;
+}
+
+Rows rowsOfScratchPicture(std::shared_ptr<const ScratchPicture> picture) {
+  const RowFormat format = picture->format();
+  return makeRows(format,
+                  [picture = std::move(picture)](auto band, int firstRow) { picture->read(firstRow, band); });
+}

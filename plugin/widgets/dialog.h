@@ -1,0 +1,120 @@
+#pragma once
+
+#include <QBasicTimer>
+#include <QWidget>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "widgets/commands.h"
+#include "widgets/node.h"
+
+class QEventLoop;
+class QPushButton;
+
+/// A window that is made from a description and answers numbered commands. Put into another dialog with
+/// `control<GeneralPage>(id)`, it is a page there, with item ids of its own.
+///
+///     class SharpenDialog : public CblDialog {
+///      public:
+///       SharpenDialog(QWidget* owner, Sharpening& values)
+///           : CblDialog(owner, "Schärfen", sharpenDialog()), values_(values) {
+///         setSliderPos(*this, 1514, values_.strength);
+///       }
+///
+///      private:
+///       void onCommand(int id) override {
+///         if (id == 1514 || id == 1211) {
+///           values_.strength = getSliderPos(*this, 1514);
+///         } else {
+///           CblDialog::onCommand(id);
+///         }
+///       }
+///       Sharpening& values_;
+///     };
+///
+///     if (SharpenDialog(owner, values).runModal() == 1) ...
+///
+/// A window that stays open beside others is shown with `show()` instead; `setWindowFlags(Qt::Tool)` makes it
+/// float above its owner.
+class CblDialog : public QWidget {
+ public:
+  CblDialog(QWidget* owner, const std::string& title, const Node& content);
+  ~CblDialog() override;
+
+  /// Shows the dialog and returns what `endDialog` is called with, or 0 when the window or the program ends
+  /// before. The windows that are open already take no input meanwhile, apart from what `onOutsideInput`
+  /// takes.
+  int runModal();
+  /// Ends `runModal` and hides the window.
+  void endDialog(int result);
+
+  /// Does what the user's choice of `id` does. Clicks, menu entries and keys arrive here too.
+  void sendCommand(int id);
+  /// The same after the current event, from any thread.
+  void postCommand(int id);
+
+  /// The item, or null.
+  QWidget* findItem(int id) const;
+
+  void setVisible(bool visible) override;
+
+  /// Further keys that send commands while this window is active.
+  void addAccelerators(std::span<const Accelerator> table) { accelerators_.push_back(table); }
+
+ protected:
+  /// What `runModal` does after `show()`.
+  int waitForEnd();
+
+  /// The user has chosen, typed or moved something: `id` is the item's, the menu entry's or the key's. Values
+  /// that code writes never arrive here. OK (1) ends the dialog with 1; Cancel (2), which Escape and the
+  /// close box send too, and the key for closing (40007) end it with 0.
+  virtual void onCommand(int id);
+  /// Before the first of a run of changes to one item, such as a drag or a word typed: the moment for an undo
+  /// copy.
+  virtual void onChangeStart(int /*id*/) {}
+  /// A slider is released, or nothing has changed for half a second: the moment for slow updates.
+  virtual void onChangeSettled(int /*id*/) {}
+  virtual void onDoubleClick(int /*id*/) {}
+  /// Mouse and keyboard input for a window that this modal dialog keeps from input; true when the dialog has
+  /// used it. This is how a colour or detail is picked in the preview.
+  virtual bool onOutsideInput(QWidget& /*target*/, QEvent& /*input*/) { return false; }
+
+  bool event(QEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
+
+ private:
+  friend class InputGate;
+  void addItem(int id, QWidget* item);
+  void changeByUser(int id);
+  void settle();
+  void endChange();
+  void fitScreen();
+  bool isTooHigh() const;
+  void scrollContent();
+  void centreOver(const QWidget& owner);
+  void fitHeight();
+  bool canGrow() const;
+  QPushButton* findDefaultButton() const;
+
+  std::unordered_map<int, QWidget*> items_;
+  std::vector<std::span<const Accelerator>> accelerators_ = {mainAccelerators};
+  QEventLoop* loop_ = nullptr;
+  int result_ = 0;
+  bool isScrolling_ = false;
+  int changing_ = 0;      ///< the item of the current run of changes
+  QBasicTimer settling_;  ///< runs while `onChangeSettled` is still to come
+};
+
+/// The item as what it is: `item<QSlider>(dialog, 1514)->setValue(7)`. Never null.
+template <class Widget>
+Widget* item(const CblDialog& dialog, int id) {
+  if (auto* found = dynamic_cast<Widget*>(dialog.findItem(id))) return found;
+  throw std::logic_error("the dialog has no such item " + std::to_string(id));
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QApplication>
+#include <QTest>
+#include <QTimer>
+#include <functional>
+#include <string>
+#include <type_traits>
+
+#include "widgets/dialog.h"
+
+// For tests: what a person does with a dialog.
+
+/// Near the left edge, where a check box has its box.
+inline void click(const CblDialog& dialog, int id) {
+  auto* control = item<QWidget>(dialog, id);
+  QTest::mouseClick(control, Qt::LeftButton, {}, {8, control->height() / 2});
+}
+
+/// Replaces what the field holds, character by character.
+inline void typeText(const CblDialog& dialog, int id, const std::string& text) {
+  auto* field = item<QWidget>(dialog, id);
+  field->setFocus();
+  QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+  for (QChar character : QString::fromStdString(text)) {
+    QTest::sendKeyEvent(QTest::Click, field, Qt::Key_unknown, QString(character), Qt::NoModifier);
+  }
+}
+
+/// Calls `act` with the next dialog that opens. Call it before what opens the dialog and waits for its end:
+///
+///     whenDialogOpens([](CblDialog& dialog) { click(dialog, 1); });
+///     EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Weiter?"), 1);
+///
+/// For one of another class: `whenDialogOpens<QFileDialog>(...)`.
+template <class Dialog = CblDialog>
+void whenDialogOpens(std::type_identity_t<std::function<void(Dialog& dialog)>> act) {
+  auto visibleWindows = [] {
+    QWidgetList windows;
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      if (window->isVisible()) windows.append(window);
+    }
+    return windows;
+  };
+  auto* timer = new QTimer(qApp);
+  QObject::connect(timer, &QTimer::timeout, [=, openBefore = visibleWindows()] {
+    for (QWidget* window : visibleWindows()) {
+      auto* dialog = dynamic_cast<Dialog*>(window);
+      if (!dialog || openBefore.contains(window)) continue;
+      timer->stop();
+      timer->deleteLater();
+      return act(*dialog);
+    }
+  });
+  timer->start(5);
+}

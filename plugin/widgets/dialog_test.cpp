@@ -1,0 +1,306 @@
+#include "widgets/dialog.h"
+
+#include <gmock/gmock.h>
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QListWidget>
+#include <QMenu>
+#include <QPlainTextEdit>
+#include <QScreen>
+#include <QSlider>
+#include <QTabBar>
+#include <QTabWidget>
+#include <memory>
+#include <thread>
+
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "widgets/number_field.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+/// Writes down what arrives.
+class Recorder : public CblDialog {
+ public:
+  explicit Recorder(const Node& content, QWidget* owner = nullptr) : CblDialog(owner, "Test", content) {
+    show();
+  }
+
+  std::vector<int> commands, starts, settled;
+  std::vector<QEvent::Type> outside;
+
+ private:
+  void onCommand(int id) override {
+    commands.push_back(id);
+    CblDialog::onCommand(id);
+  }
+  void onChangeStart(int id) override { starts.push_back(id); }
+  void onChangeSettled(int id) override { settled.push_back(id); }
+  bool onOutsideInput(QWidget&, QEvent& input) override {
+    outside.push_back(input.type());
+    return true;
+  }
+};
+
+Node everyKindOfValue() {
+  return column({check(10, "A"), radio(11, "B"), combo(12, {"Eins", "Zwei"}), editableCombo(13, {"Eins"}),
+                 edit(14), multilineEdit(15), list(16, {"Eins", "Zwei"}),
+                 row({slider(17, 0, 100), number(18)}), number(19, 0, 9)});
+}
+
+TEST(Dialog, WhatCodeWritesIsNoCommand) {
+  Recorder dialog(everyKindOfValue());
+  item<QAbstractButton>(dialog, 10)->setChecked(true);
+  item<QAbstractButton>(dialog, 11)->setChecked(true);
+  item<QComboBox>(dialog, 12)->setCurrentIndex(1);
+  item<QComboBox>(dialog, 13)->setEditText("Zwei");
+  item<QLineEdit>(dialog, 14)->setText("Text");
+  item<QPlainTextEdit>(dialog, 15)->setPlainText("Text");
+  item<QListWidget>(dialog, 16)->setCurrentRow(1);
+  item<QSlider>(dialog, 17)->setValue(40);
+  item<CblNumberField>(dialog, 19)->setValue(4);
+  QApplication::processEvents();
+  EXPECT_THAT(dialog.commands, IsEmpty());
+  EXPECT_EQ(getDlgItemInt(dialog, 18), 40);
+}
+
+TEST(Dialog, WhatTheUserDoesIsACommand) {
+  Recorder dialog(everyKindOfValue());
+  click(dialog, 10);
+  QTest::keyClick(item<QWidget>(dialog, 12), Qt::Key_Down);
+  typeText(dialog, 13, "a");
+  typeText(dialog, 14, "b");
+  typeText(dialog, 15, "c");
+  QTest::keyClick(item<QWidget>(dialog, 16), Qt::Key_Down);
+  QApplication::processEvents();
+  QTest::keyClick(item<QWidget>(dialog, 17), Qt::Key_Right);
+  typeText(dialog, 19, "7");
+  EXPECT_THAT(dialog.commands, ElementsAre(10, 12, 13, 14, 15, 16, 17, 19));
+}
+
+TEST(Dialog, OnlyTheUsersTurnOfATabIsACommand) {
+  Recorder dialog(column({tabs(10, {page("A", {edit(14)}), page("B", {edit(15)})}), tabBar(11, {"C", "D"})}));
+  auto* pages = item<QTabWidget>(dialog, 10);
+  auto* bar = item<QTabBar>(dialog, 11);
+  pages->setCurrentIndex(1);
+  bar->setCurrentIndex(1);
+  bar->addTab("E");
+  EXPECT_THAT(dialog.commands, IsEmpty());
+  QTest::mouseClick(pages->tabBar(), Qt::LeftButton, {}, pages->tabBar()->tabRect(0).center());
+  QTest::keyClick(item<QWidget>(dialog, 14), Qt::Key_Tab, Qt::ControlModifier);
+  QTest::keyClick(bar, Qt::Key_Left);
+  EXPECT_THAT(dialog.commands, ElementsAre(10, 10, 11));
+}
+
+TEST(Dialog, KeysMenusAndPostsSendTheSameCommands) {
+  Recorder dialog(column({edit(14), button(20, "Los")}));
+  QMenu menu;
+  addCommand(menu, dialog, 10651, "Eintrag")->trigger();
+  QTest::keyClick(item<QWidget>(dialog, 20), Qt::Key_1, Qt::ControlModifier | Qt::AltModifier);
+  QTest::keyClick(item<QWidget>(dialog, 20), Qt::Key_Plus, Qt::AltModifier | Qt::ShiftModifier);
+  QTest::keyClick(item<QWidget>(dialog, 14), Qt::Key_A, Qt::ControlModifier);  // selects the text
+  std::thread([&] { dialog.postCommand(0xFFFE); }).join();
+  EXPECT_THAT(dialog.commands, ElementsAre(10651, 1060, 40003));
+  QApplication::processEvents();
+  EXPECT_EQ(dialog.commands.back(), 0xFFFE);
+}
+
+TEST(Dialog, OneDragIsOneChange) {
+  Recorder dialog(column({slider(17, 0, 100), edit(14)}));
+  auto* slider = item<QSlider>(dialog, 17);
+  for (int drag = 0; drag < 2; ++drag) {
+    slider->setSliderDown(true);
+    for (int step = 1; step < 4; ++step) slider->setSliderPosition(drag * 10 + step);
+    slider->setSliderDown(false);
+  }
+  typeText(dialog, 14, "abc");
+  EXPECT_THAT(dialog.starts, ElementsAre(17, 17, 14));
+  EXPECT_THAT(dialog.settled, ElementsAre(17, 17));
+  EXPECT_EQ(dialog.commands.size(), 9U);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return dialog.settled.size() == 3; }));
+}
+
+TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
+  Node content = column({edit(14), row({button(2, "Abbruch"), defaultButton(1, "OK")})});
+  for (auto [key, result] : {std::pair(Qt::Key_Return, 1), std::pair(Qt::Key_Escape, 0)}) {
+    whenDialogOpens([key = key](CblDialog& dialog) { QTest::keyClick(item<QWidget>(dialog, 14), key); });
+    EXPECT_EQ(CblDialog(nullptr, "Test", content).runModal(), result);
+  }
+}
+
+TEST(Dialog, OtherWindowsWaitForAModalDialog) {
+  Recorder below(button(20, "Los"));
+  Recorder modal(column({button(21, "Weiter"), defaultButton(1, "OK")}));
+  modal.hide();
+  whenDialogOpens([&](CblDialog&) {
+    click(below, 20);
+    whenDialogOpens([&](CblDialog& inner) {
+      click(below, 20);
+      click(modal, 21);
+      click(inner, 1);
+    });
+    CblDialog(&modal, "Darüber", defaultButton(1, "OK")).runModal();
+    click(below, 20);
+    click(modal, 21);
+    click(modal, 1);
+  });
+  EXPECT_EQ(modal.runModal(), 1);
+  EXPECT_THAT(below.commands, IsEmpty());
+  EXPECT_THAT(modal.commands, ElementsAre(21, 1));
+  EXPECT_THAT(modal.outside, testing::Contains(QEvent::MouseButtonPress).Times(2));
+  click(below, 20);
+  EXPECT_THAT(below.commands, ElementsAre(20));
+}
+
+TEST(Dialog, DestroyedFromOutsideItEnds) {
+  auto dialog = std::make_unique<CblDialog>(nullptr, "Test", label("Text"));
+  QTimer::singleShot(0, [&] { dialog.reset(); });
+  EXPECT_EQ(dialog->runModal(), 0);
+}
+
+TEST(Dialog, ClosesUpWhenRowsAreHidden) {
+  Recorder dialog(
+      column({row({label("Name:"), edit(14), button(20, "Mehr")}), check(10, "A"), check(11, "B")}));
+  QApplication::processEvents();
+  int height = dialog.height();
+  showDlgItem(dialog, 20, false);
+  showRow(dialog, 14, false);
+  QApplication::processEvents();
+  EXPECT_LT(dialog.height(), height - item<QWidget>(dialog, 10)->height());
+  showRow(dialog, 14, true);
+  QApplication::processEvents();
+  EXPECT_EQ(dialog.height(), height);
+  EXPECT_FALSE(item<QWidget>(dialog, 20)->isVisible());
+}
+
+TEST(Dialog, ShowsTextsAsTheyStand) {
+  Recorder dialog(column({button(10, "A & B"), group(11, "A & B", {label(12, "<b>A</b>"), label(13, "A")})}));
+  for (int id : {10, 11, 12}) {
+    setDlgItemText(dialog, id, "<i>A & B</i>");
+    EXPECT_EQ(getDlgItemText(dialog, id), "<i>A & B</i>");
+  }
+  EXPECT_EQ(item<QAbstractButton>(dialog, 10)->shortcut(), QKeySequence());
+  EXPECT_GT(item<QWidget>(dialog, 12)->sizeHint().width(), 5 * item<QWidget>(dialog, 13)->sizeHint().width());
+}
+
+TEST(Dialog, ValuesLineUp) {
+  Recorder dialog(
+      column({row({label("Breite:"), number(10, 0, 99)}), row({radio(11, "Höhe"), number(12, 0, 9999999)}),
+              table({row({space(), label(20, "Rot"), label(21, "Grün")}),
+                     row({label("Cyan:"), number(22, 0, 9999999), number(23, 0, 9)})})}));
+  QApplication::processEvents();
+  auto left = [&](int id) { return item<QWidget>(dialog, id)->x(); };
+  EXPECT_EQ(left(10), left(12));
+  EXPECT_EQ(left(20), left(22));
+  EXPECT_GT(left(21), left(22) + item<QWidget>(dialog, 22)->width());
+}
+
+TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
+  Nodes rows;
+  for (int id = 10; id < 60; ++id) rows.push_back(row({label("Wert:"), number(id, 0, 99)}));
+  Recorder dialog(column({check(1, "Alle"), panel(2, rows)}));
+  showDlgItem(dialog, 2, false);
+  QApplication::processEvents();
+  showDlgItem(dialog, 2, true);
+  QApplication::processEvents();
+  EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height());
+  QTest::keyClick(item<QWidget>(dialog, 10), Qt::Key_Tab, Qt::ShiftModifier);
+  EXPECT_EQ(dialog.focusWidget(), dialog.findItem(59));
+  EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
+}
+
+TEST(Dialog, TabFollowsTheOrderOfReading) {
+  Recorder dialog(column(
+      {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),
+       row({button(5, "Abbruch"), defaultButton(6, "OK")})}));
+  item<QWidget>(dialog, 1)->setFocus();
+  for (int i = 1; i <= 6; ++i) {
+    EXPECT_EQ(dialog.focusWidget(), dialog.findItem(i)) << i;
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+  }
+}
+
+TEST(Dialog, APageHasIdsOfItsOwn) {
+  class Page : public Recorder {
+   public:
+    Page() : Recorder(button(1, "Suchen")) {}
+  };
+  Recorder dialog(column({control<Page>(30), defaultButton(1, "OK")}));
+  auto* page = item<Page>(dialog, 30);
+  click(*page, 1);
+  QTest::keyClick(item<QWidget>(*page, 1), Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_THAT(page->commands, ElementsAre(1));
+  EXPECT_THAT(dialog.commands, ElementsAre(40001));
+}
+
+TEST(NumberField, CorrectsAWrongEntryAfterTwoSeconds) {
+  struct Case {
+    const char* typed;
+    double value;
+    const char* shownLater;
+    CblNumberField field{0, 20, 1};
+  };
+  Case cases[] = {{"2,5", 2.5, "2,5"}, {"300", 20, "20.0"}, {"-4", 0, "0.0"},
+                  {"1e1", 1, "1.0"},   {"", 5, "5.0"},      {"+7", 7, "+7"}};
+  for (Case& entry : cases) {
+    entry.field.setValue(5);
+    entry.field.selectAll();
+    QTest::keyClick(&entry.field, Qt::Key_Delete);
+    QTest::keyClicks(&entry.field, entry.typed);
+    entry.field.setValue(entry.field.value());  // as a dialog does that refreshes all its fields
+    EXPECT_EQ(entry.field.value(), entry.value) << entry.typed;
+  }
+  QTest::qWait(1500);
+  for (const Case& entry : cases) EXPECT_EQ(entry.field.text(), entry.typed);
+  QTest::qWait(700);
+  for (const Case& entry : cases) {
+    EXPECT_EQ(entry.field.text(), entry.shownLater);
+    EXPECT_EQ(entry.field.hasSelectedText(), QString(entry.typed) != entry.shownLater) << entry.typed;
+  }
+}
+
+TEST(NumberField, CanHideZero) {
+  CblNumberField field(-50, 50);
+  field.hideZero();
+  EXPECT_EQ(field.text(), "");
+  field.setValue(7);
+  field.selectAll();
+  QTest::keyClick(&field, Qt::Key_Delete);
+  EXPECT_EQ(field.value(), 0);
+}
+
+TEST(NumberField, FollowsASliderOnItsOwnScale) {
+  NumberScale scale{.minimum = 0,
+                    .maximum = 500,
+                    .numberFromSlider = [](int position) { return position * 5; },
+                    .sliderFromNumber = [](double value) { return static_cast<int>(value / 5); }};
+  Recorder dialog(row({slider(17, 0, 100), number(18, scale)}));
+  setSliderPos(dialog, 17, 20);
+  EXPECT_EQ(getDlgItemInt(dialog, 18), 100);
+  typeText(dialog, 18, "204");
+  EXPECT_EQ(getSliderPos(dialog, 17), 40);
+  EXPECT_EQ(getDlgItemInt(dialog, 18), 204);
+  EXPECT_THAT(dialog.commands, ElementsAre(18, 18, 18));
+}
+
+TEST(DialogItems, ComboEntriesCountFromOne) {
+  Recorder dialog(combo(12));
+  EXPECT_EQ(comboGetSelection(dialog, 12), 0);
+  EXPECT_EQ(comboAddString(dialog, 12, "Zwei", 20), 1);
+  comboInsertString(dialog, 12, 1, "Eins", 10);
+  comboAddString(dialog, 12, "zwei", 30);
+  EXPECT_TRUE(comboSelectText(dialog, 12, "zwei"));
+  EXPECT_EQ(comboGetSelection(dialog, 12), 3);
+  EXPECT_TRUE(comboSelectByData(dialog, 12, 10));
+  EXPECT_EQ(comboGetSelection(dialog, 12), 1);
+  EXPECT_FALSE(comboSelectText(dialog, 12, "Drei"));
+  comboSetSelection(dialog, 12, 0);
+  EXPECT_EQ(comboGetSelection(dialog, 12), 1);
+  EXPECT_EQ(comboGetItemText(dialog, 12, 2), "Zwei");
+}
+
+}  // namespace

@@ -1,0 +1,322 @@
+#include "widgets/node.h"
+
+#include <QAbstractItemView>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QListWidget>
+#include <QPainter>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QScrollBar>
+#include <QSlider>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QToolButton>
+#include <QTreeWidget>
+#include <algorithm>
+#include <utility>
+
+#include "widgets/artwork.h"
+#include "widgets/hyperlink.h"
+#include "widgets/literal_text.h"
+#include "widgets/number_field.h"
+#include "widgets/spin.h"
+
+static QString shown(const std::string& text) {
+  return QString::fromStdString(text);
+}
+
+static QStringList shown(const std::vector<std::string>& texts) {
+  QStringList list;
+  for (const std::string& text : texts) list.append(shown(text));
+  return list;
+}
+
+Node column(Nodes children) {
+  return {.kind = Node::Kind::column, .children = std::move(children)};
+}
+Node row(Nodes children) {
+  return {.kind = Node::Kind::row, .children = std::move(children)};
+}
+Node table(Nodes rows) {
+  return {.kind = Node::Kind::table, .children = std::move(rows)};
+}
+Node space() {
+  return {.kind = Node::Kind::space};
+}
+
+Node group(int id, const std::string& title, Nodes children) {
+  return {
+      .id = id, .make = [=] { return new QGroupBox(literalText(title)); }, .children = std::move(children)};
+}
+
+Node group(const std::string& title, Nodes children) {
+  return group(0, title, std::move(children));
+}
+
+Node panel(int id, Nodes children) {
+  return {.id = id, .make = [] { return new QWidget; }, .children = std::move(children)};
+}
+
+Node tabs(int id, Nodes pages) {
+  return {.kind = Node::Kind::pages,
+          .id = id,
+          .make = [] { return new QTabWidget; },
+          .children = std::move(pages)};
+}
+
+Node page(const std::string& title, Nodes children) {
+  return {.make = [] { return new QWidget; }, .children = std::move(children), .title = title};
+}
+
+Node tabBar(int id, const std::vector<std::string>& titles) {
+  return {.id = id, .make = [=] {
+            auto* bar = new QTabBar;
+            bar->setExpanding(false);
+            for (const std::string& title : titles) bar->addTab(literalText(title));
+            return bar;
+          }};
+}
+
+/// Names of files would otherwise be taken for HTML when they look like it.
+static QLabel* makeLabel(const std::string& text) {
+  auto* label = new QLabel(shown(text));
+  label->setTextFormat(Qt::PlainText);
+  return label;
+}
+
+Node label(int id, const std::string& text) {
+  return {.kind = Node::Kind::label, .id = id, .make = [=] { return makeLabel(text); }};
+}
+
+Node label(const std::string& text) {
+  return label(0, text);
+}
+
+Node paragraph(int id, const std::string& text) {
+  return {.id = id, .make = [=] {
+            auto* label = makeLabel(text);
+            label->setWordWrap(true);
+            return label;
+          }};
+}
+
+Node message(int id, const std::string& text) {
+  return {.id = id, .make = [=] {
+            auto* label = makeLabel(text);
+            QFontMetrics metrics = label->fontMetrics();
+            int line = metrics.boundingRect({}, 0, label->text()).width() + 1;
+            label->setMinimumWidth(
+                std::clamp(line, 30 * metrics.averageCharWidth(), 64 * metrics.averageCharWidth()));
+            label->setWordWrap(true);
+            return label;
+          }};
+}
+
+Node headline(int id, const std::string& text) {
+  return {.id = id, .make = [=] {
+            auto* label = makeLabel(text);
+            QFont font = label->font();
+            font.setBold(true);
+            font.setPointSizeF(font.pointSizeF() * 1.2);
+            label->setFont(font);
+            return label;
+          }};
+}
+
+Node picture(int id, int art, int size) {
+  return {.kind = Node::Kind::label, .id = id, .make = [=] {
+            auto* label = new QLabel;
+            label->setMinimumSize(size, size);
+            label->setAlignment(Qt::AlignCenter);
+            label->setPixmap(artwork(art).pixmap(size));
+            return label;
+          }};
+}
+
+Node link(int id, const std::string& text, const std::string& target) {
+  return {.id = id, .make = [=] { return new CblHyperlink(text, target); }};
+}
+
+namespace {
+
+class Canvas : public QWidget {
+ public:
+  Canvas(QSize size, std::function<void(QPainter&, QSize)> paint) : paint_(std::move(paint)) {
+    setMinimumSize(size);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  }
+
+ protected:
+  void paintEvent(QPaintEvent*) override {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    paint_(painter, size());
+  }
+
+ private:
+  std::function<void(QPainter&, QSize)> paint_;
+};
+
+/// As wide as its entries need, within limits; the open list always shows them whole.
+class ComboBox : public QComboBox {
+ public:
+  ComboBox() {
+    setSizeAdjustPolicy(AdjustToContents);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+  }
+
+  QSize sizeHint() const override { return limited(QComboBox::sizeHint(), 32); }
+  QSize minimumSizeHint() const override { return limited(QComboBox::minimumSizeHint(), 20); }
+
+  void showPopup() override {
+    int frame = 2 * view()->frameWidth() + view()->verticalScrollBar()->sizeHint().width();
+    view()->setMinimumWidth(view()->sizeHintForColumn(0) + frame);
+    QComboBox::showPopup();
+  }
+
+ private:
+  QSize limited(QSize size, int characters) const {
+    int letter = fontMetrics().averageCharWidth();
+    return {std::clamp(size.width(), letter * 12, letter * characters), size.height()};
+  }
+};
+
+}  // namespace
+
+Node canvas(int id, QSize size, const std::function<void(QPainter&, QSize)>& paint) {
+  return {.id = id, .make = [=] { return new Canvas(size, paint); }};
+}
+
+Node button(int id, const std::string& text) {
+  return {.id = id, .make = [=] { return new QPushButton(literalText(text)); }};
+}
+
+Node defaultButton(int id, const std::string& text) {
+  return {.kind = Node::Kind::defaultButton, .id = id, .make = [=] {
+            auto* button = new QPushButton(literalText(text));
+            button->setDefault(true);
+            return button;
+          }};
+}
+
+static QToolButton* makeFlatButton() {
+  auto* button = new QToolButton;
+  button->setAutoRaise(true);
+  button->setFocusPolicy(Qt::TabFocus);
+  return button;
+}
+
+Node toolButton(int id, int art) {
+  return {.id = id, .make = [=] {
+            auto* button = makeFlatButton();
+            button->setIcon(artwork(art));
+            return button;
+          }};
+}
+
+Node unitButton(int id, const std::string& text) {
+  return {.kind = Node::Kind::label, .id = id, .make = [=] {
+            auto* button = makeFlatButton();
+            button->setText(literalText(text));
+            return button;
+          }};
+}
+
+Node check(int id, const std::string& text) {
+  return {.kind = Node::Kind::choice, .id = id, .make = [=] { return new QCheckBox(literalText(text)); }};
+}
+
+Node radio(int id, const std::string& text) {
+  return {.kind = Node::Kind::choice, .id = id, .make = [=] { return new QRadioButton(literalText(text)); }};
+}
+
+Node combo(int id, const std::vector<std::string>& entries) {
+  return {.kind = Node::Kind::field, .id = id, .make = [=] {
+            auto* box = new ComboBox;
+            box->addItems(shown(entries));
+            return box;
+          }};
+}
+
+Node editableCombo(int id, const std::vector<std::string>& entries) {
+  Node node = combo(id, entries);
+  node.make = [make = node.make] {
+    auto* box = static_cast<QComboBox*>(make());
+    box->setEditable(true);
+    box->setInsertPolicy(QComboBox::NoInsert);
+    return box;
+  };
+  return node;
+}
+
+Node list(int id, const std::vector<std::string>& entries) {
+  return {.id = id, .make = [=] {
+            auto* list = new QListWidget;
+            list->addItems(shown(entries));
+            return list;
+          }};
+}
+
+Node tree(int id, const std::vector<std::string>& columns) {
+  return {.id = id, .make = [=] {
+            auto* tree = new QTreeWidget;
+            tree->setHeaderLabels(shown(columns));
+            tree->setHeaderHidden(columns.empty());
+            return tree;
+          }};
+}
+
+Node edit(int id, const std::string& text) {
+  return {.kind = Node::Kind::field, .id = id, .make = [=] { return new QLineEdit(shown(text)); }};
+}
+
+Node multilineEdit(int id, const std::string& text) {
+  return {.id = id, .make = [=] {
+            auto* field = new QPlainTextEdit(shown(text));
+            field->setTabChangesFocus(true);
+            return field;
+          }};
+}
+
+Node number(int id, double minimum, double maximum, int decimals) {
+  Node node = control<CblNumberField>(id, minimum, maximum, decimals);
+  node.kind = Node::Kind::number;
+  return node;
+}
+
+Node number(int id, NumberScale scale) {
+  Node node = number(id, scale.minimum, scale.maximum, scale.decimals);
+  node.scale = std::move(scale);
+  return node;
+}
+
+Node number(int id) {
+  return number(id, NumberScale{.minimum = 0, .maximum = 0});
+}
+
+Node slider(int id, int minimum, int maximum) {
+  return {.kind = Node::Kind::slider, .id = id, .make = [=] {
+            auto* slider = new QSlider(Qt::Horizontal);
+            slider->setRange(minimum, maximum);
+            slider->setPageStep(std::max(1, (maximum - minimum) / 10));
+            return slider;
+          }};
+}
+
+Node spin(int id, int minimum, int maximum) {
+  return control<CblSpin>(id, minimum, maximum);
+}
+
+Node progressBar(int id) {
+  return {.kind = Node::Kind::field, .id = id, .make = [=] {
+            auto* bar = new QProgressBar;
+            bar->setTextVisible(false);
+            return bar;
+          }};
+}

@@ -1,0 +1,62 @@
+#include "widgets/place_dialog.h"
+
+#include <QEvent>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+
+namespace {
+
+/// Remembers each place that the window is moved to.
+class PositionWatcher : public QObject {
+ public:
+  PositionWatcher(QWidget& window, int position) : QObject(&window), window_(window), position_(position) {
+    window.installEventFilter(this);
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::Move && window_.isVisible()) {
+      dialogPositions()[position_] = {window_.x(), window_.y()};
+    }
+    return false;
+  }
+
+ private:
+  QWidget& window_;
+  int position_;
+};
+
+/// Brings a place that no screen shows any more back to the edge of one.
+QPoint placeOnScreen(QPoint place) {
+  constexpr int margin = 10;
+  QScreen* screen = QGuiApplication::screenAt(place);
+  if (!screen) screen = QGuiApplication::primaryScreen();
+  QRect area = screen->availableGeometry();
+  if (place.x() < area.left() || place.x() > area.right()) place.setX(area.left() + margin);
+  if (place.y() < area.top() || place.y() > area.bottom()) place.setY(area.top() + margin);
+  return place;
+}
+
+}  // namespace
+
+DialogPositions& dialogPositions() {
+  static DialogPositions positions = [] {
+    DialogPositions start;
+    start.fill({10, 10});
+    return start;
+  }();
+  return positions;
+}
+
+void placeDialogAtSavedPosition(QWidget& dialog, int position) {
+  if (position == centredPosition) {
+    dialog.adjustSize();
+    QRect place({}, dialog.size());
+    place.moveCenter(dialog.screen()->availableGeometry().center());
+    dialog.move(place.topLeft());
+    return;
+  }
+  Point place = dialogPositions().at(position);
+  dialog.move(placeOnScreen({place.x, place.y}));
+  new PositionWatcher(dialog, position);
+}

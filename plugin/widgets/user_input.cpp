@@ -1,0 +1,124 @@
+#include "widgets/user_input.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAbstractSlider>
+#include <QComboBox>
+#include <QEvent>
+#include <QGroupBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTimer>
+#include <memory>
+#include <utility>
+
+#include "widgets/hyperlink.h"
+
+/// The signals of a slider don't say who moves it, but only a user's move triggers an action first.
+static void connectSlider(QAbstractSlider& slider, const UserInput& input) {
+  auto isMovedByUser = std::make_shared<bool>(false);
+  QObject::connect(&slider, &QAbstractSlider::actionTriggered, &slider,
+                   [=, &slider] { *isMovedByUser = slider.sliderPosition() != slider.value(); });
+  QObject::connect(&slider, &QAbstractSlider::valueChanged, &slider, [=] {
+    if (std::exchange(*isMovedByUser, false)) input.change();
+  });
+  QObject::connect(&slider, &QAbstractSlider::sliderReleased, &slider, input.release);
+}
+
+/// Controls of the program's own have a signal `edited()`, whatever their class.
+class EditedRelay : public QObject {
+  Q_OBJECT
+ public:
+  EditedRelay(QWidget& item, std::function<void()> change) : QObject(&item), change_(std::move(change)) {
+    connect(&item, SIGNAL(edited()), this, SLOT(relay()));
+  }
+
+ private slots:
+  void relay() { change_(); }
+
+ private:
+  std::function<void()> change_;
+};
+
+namespace {
+
+/// A list selects on press and on release; what counts is the selection after either.
+class ListWatcher : public QObject {
+ public:
+  ListWatcher(QAbstractItemView& list, std::function<void()> choose)
+      : QObject(&list), choose_(std::move(choose)) {
+    list.installEventFilter(this);
+    list.viewport()->installEventFilter(this);
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::KeyRelease) {
+      QTimer::singleShot(0, this, choose_);
+    }
+    return false;
+  }
+
+ private:
+  std::function<void()> choose_;
+};
+
+/// Tabs tell of every turn, whoever makes it. The user's happen while an event is handled.
+class TabWatcher : public QObject {
+ public:
+  TabWatcher(QWidget& item, QTabBar& bar, std::function<void()> choose) : QObject(&item) {
+    item.installEventFilter(this);
+    bar.installEventFilter(this);
+    connect(&bar, &QTabBar::currentChanged, this, [=, this] {
+      if (std::exchange(isTurnedByUser_, false)) choose();
+    });
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    QEvent::Type type = event->type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::KeyPress || type == QEvent::Wheel) {
+      isTurnedByUser_ = true;
+      QTimer::singleShot(0, this, [this] { isTurnedByUser_ = false; });
+    }
+    return false;
+  }
+
+ private:
+  bool isTurnedByUser_ = false;
+};
+
+}  // namespace
+
+void connectUserInput(QWidget& item, const UserInput& input) {
+  if (item.metaObject()->indexOfSignal("edited()") != -1) {
+    new EditedRelay(item, input.change);
+  } else if (auto* link = qobject_cast<CblHyperlink*>(&item)) {
+    QObject::connect(link, &CblHyperlink::opened, link, input.choose);
+  } else if (auto* button = qobject_cast<QAbstractButton*>(&item)) {
+    QObject::connect(button, &QAbstractButton::clicked, button, input.choose);
+  } else if (auto* group = qobject_cast<QGroupBox*>(&item)) {
+    QObject::connect(group, &QGroupBox::clicked, group, input.choose);
+  } else if (auto* combo = qobject_cast<QComboBox*>(&item)) {
+    QObject::connect(combo, &QComboBox::activated, combo, input.choose);
+    if (combo->lineEdit()) connectUserInput(*combo->lineEdit(), input);
+  } else if (auto* pages = qobject_cast<QTabWidget*>(&item)) {
+    new TabWatcher(*pages, *pages->tabBar(), input.choose);
+  } else if (auto* tabs = qobject_cast<QTabBar*>(&item)) {
+    new TabWatcher(*tabs, *tabs, input.choose);
+  } else if (auto* list = qobject_cast<QAbstractItemView*>(&item)) {
+    new ListWatcher(*list, input.choose);
+    QObject::connect(list, &QAbstractItemView::doubleClicked, list, input.doubleClick);
+  } else if (auto* slider = qobject_cast<QAbstractSlider*>(&item)) {
+    connectSlider(*slider, input);
+  } else if (auto* edit = qobject_cast<QLineEdit*>(&item)) {
+    QObject::connect(edit, &QLineEdit::textEdited, edit, input.change);
+  } else if (auto* text = qobject_cast<QPlainTextEdit*>(&item)) {
+    // Code replaces the whole text, which leaves nothing to undo.
+    QObject::connect(text, &QPlainTextEdit::textChanged, text, [=] {
+      if (text->document()->isUndoAvailable()) input.change();
+    });
+  }
+}
+
+#include "user_input.moc"
