@@ -16,6 +16,9 @@ set(BL_LINKS_windows TBB::tbb Qt6::Widgets)
 set(BL_LINKS_computation_tests TBB::tbb GTest::gmock)
 set(BL_LINKS_windows_tests TBB::tbb GTest::gmock Qt6::Widgets Qt6::Test)
 
+# Qt's own definitions name each test's folders, so that no two tests could share a header.
+set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
+
 # Optimising code that is full of run-time checks takes long, and pays only where pixels are computed.
 function(bl_optimise target kind)
   if(BL_SANITIZE AND NOT kind STREQUAL "computation")
