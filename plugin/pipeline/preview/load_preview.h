@@ -1,0 +1,44 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "imaging/preview_pictures.h"
+#include "pipeline/run_order.h"
+#include "platform/progress.h"
+
+// Reading the picture for the preview. It is needed when the picture, the zoom or the window's size changes;
+// everything else is left to `PreviewRenderer`. All of this may run on any thread.
+
+/// The largest preview of the shape of `shown` (inches) within a room of so many pixels of the screen, as the
+/// user sees it. The preview has that size even when the picture has fewer pixels.
+PreviewGeometry fitPreview(const DoubleRect& shown, bool isZoomed, const OrientationEntry& orientation,
+                           int roomWidth, int roomHeight);
+
+/// What surrounds an area when the preview zooms in on it.
+enum class ZoomMargin { none, narrow, normal, wide };
+
+/// What the preview shows of a picture when it zooms in on `area`: that and its margin, widened to the shape
+/// (width / height) of the preview before it is turned, and kept inside the picture. All in inches.
+DoubleRect zoomPreview(const DoubleRect& area, ZoomMargin margin, double shape, const DoubleRect& picture);
+
+/// The files that keep previews from one use to the next. One without a path isn't kept.
+struct PreviewCaches {
+  std::string whole{}, zoomed{}, large{};
+};
+
+/// Those of an image source in the user's previews folder.
+PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode);
+
+/// Gives `geometry`, `source` and `largeSource`: from the caches when they hold enough pixels of this very
+/// file, else from the file. Of the order, picture and preferences count. Throws `WorkFailed` or
+/// `WorkCancelled`.
+PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
+                            const PreviewCaches& caches, Progress& progress);
+
+/// To be called once the loaded preview is on the screen, since it waits for the disk. Does nothing when the
+/// caches hold as much already. A failure only costs time later.
+void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches);
+
+/// What the preview showed when it was last zoomed in on this picture.
+std::optional<DoubleRect> readCachedZoomArea(const RunOrder& order, const PreviewCaches& caches);

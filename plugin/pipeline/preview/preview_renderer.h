@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "imaging/bitmap_statistics.h"
+#include "imaging/preview_pictures.h"
+#include "pipeline/preview/preview_view.h"
+#include "pipeline/run_order.h"
+#include "platform/progress.h"
+#include "settings/frame_list.h"
+
+class FrameLook;
+class MonitorColors;
+
+/// The preview at one moment. It never changes; copies are cheap and any thread may keep and ask them.
+struct RenderedPreview {
+  PreviewPictures pictures;
+  /// What the window shows: in the monitor's colours, turned and mirrored, shaded outside the frames. Bytes
+  /// are red, green, blue and 255.
+  std::shared_ptr<const Bitmap> screen;
+  /// In the quick views `darkest` and `brightest`: what `findExtremePoint` gives, for the marker.
+  std::optional<DibPixel> extremePoint;
+
+  struct Colors {
+    RgbColor before, after;
+  };
+  /// The mean of the square around a pixel of `screen`, without and with the corrections of the current
+  /// frame, in the working space. Nothing outside the picture.
+  std::optional<Colors> readColor(Point position, int radius) const;
+  /// What the current frame makes of a colour of `pictures.uncorrected`. Corrections with a mask count as at
+  /// a pixel of `screen`, and not at all without one.
+  RgbColor applyFrameSettingsToPreview(RgbColor color, std::optional<Point> position = {}) const;
+  /// The darkest or brightest pixel of `pictures.corrected` in a frame without its border of `borderPercent`;
+  /// of equal ones the last. Its position is one of `screen`.
+  std::optional<DibPixel> findExtremePoint(const FrameSettings& frame, bool brightest,
+                                           int borderPercent) const;
+  /// Pixels of the working space as the monitor must get them; 32 bits.
+  Bitmap toScreen(const Bitmap& bitmap) const;
+
+  std::shared_ptr<const FrameLook> currentFrame;
+  std::shared_ptr<const MonitorColors> monitor;
+};
+
+/// Shows frames' corrections on the preview, by the steps of the run that delivers them. It keeps from call
+/// to call whatever hasn't changed, so it is simply called after every change. One thread at a time.
+class PreviewRenderer {
+ public:
+  PreviewRenderer();
+  ~PreviewRenderer();
+
+  /// `loaded` comes from `loadPreview`; the orientation of its geometry may have been changed since. The
+  /// first frame is the current one and lies on top; without frames, `order.frame` fills the whole preview.
+  /// `order.records` holds what any of them names. Throws `WorkFailed` or `WorkCancelled`.
+  RenderedPreview render(const PreviewPictures& loaded, const RunOrder& order, const FrameList& frames,
+                         const PreviewView& view, Progress& progress);
+
+ private:
+  struct Kept;
+  std::unique_ptr<Kept> kept_;
+};

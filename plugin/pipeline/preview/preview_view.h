@@ -1,0 +1,24 @@
+#pragma once
+
+#include "colormanagement/color_profile.h"
+
+/// What the preview shows of the current frame while the user holds a key.
+enum class QuickView {
+  none,
+  darkest,    ///< its darkest pixels stand out
+  brightest,  ///< its brightest ones
+  mask,       ///< what lies outside its selection mask is darker
+};
+
+/// How the user looks at the preview. Nothing of it changes a delivered picture.
+struct PreviewView {
+  static constexpr unsigned red = 1, green = 2, blue = 4, allChannels = red | green | blue;
+
+  /// Invalid: the colours go to the screen as they are.
+  CblIcmProfile monitor{};
+  /// One channel alone is shown as grey.
+  unsigned channels = allChannels;
+  QuickView quickView = QuickView::none;
+  /// The frames' sharpening and grain removal, which only tell the truth at the delivered size.
+  bool withSharpening = false;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "settings/frame_settings.h"
+#include "settings/preferences.h"
+
+// A click with a pipette makes a colour the black point, the white point or a neutral point of a frame.
+
+/// Numbered as the main window's tools.
+enum class PointPipette { black = 301, white = 302, neutral = 303 };
+
+struct PipetteMeasurement {
+  PointPipette pipette = PointPipette::white;
+  std::array<std::uint8_t, 3> color{};  ///< of the uncorrected preview: red, green, blue
+  DoublePoint position{};               ///< in the whole picture as the file has it, 0 to 1
+  bool keepsColorCast = false;          ///< all channels get the same black or white point (Shift)
+};
+
+/// Whether the user is asked first: for a light black point (text 103) or a dark white point (text 102).
+bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& measurement);
+
+/// False, and the frame stays as it was, when a neutral point conflicts with the others or is the fifth (text
+/// 145).
+[[nodiscard]] bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
+                                           const PreferencesRecord& preferences);
