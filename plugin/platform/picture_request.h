@@ -1,0 +1,34 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+// Another program has Brightlane open a picture: it sends one packet to a socket that only this user can
+// reach.
+
+struct PictureRequest {
+  std::string path;
+  bool deleteStore = false;  ///< the picture begins without its stored settings
+};
+
+enum class RequestAnswer { taken, refused, nobodyListens };
+
+/// Waits for the answer. A path that doesn't fit the packet is refused.
+RequestAnswer sendPictureRequest(const PictureRequest& request);
+
+/// The end that listens. There is one at a time; a second gets no requests.
+class PictureRequestSocket {
+ public:
+  PictureRequestSocket();
+  ~PictureRequestSocket();
+  PictureRequestSocket(const PictureRequestSocket&) = delete;
+  PictureRequestSocket& operator=(const PictureRequestSocket&) = delete;
+
+  /// Becomes readable when a request waits; negative when there is no socket.
+  int descriptor() const { return descriptor_; }
+  /// Gives a waiting request to `take`, and its answer to the sender. Faulty packets are refused.
+  void answerRequest(const std::function<bool(const PictureRequest& request)>& take) const;
+
+ private:
+  int descriptor_ = -1;
+};

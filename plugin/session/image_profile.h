@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "colormanagement/color_profile.h"
+#include "settings/preferences.h"
+
+/// Which profile describes the colours of a picture's file.
+struct ProfileAssignment {
+  enum class Kind { none = 0, embedded = 1, other = 2 };
+  Kind kind = Kind::none;
+  CblIcmProfile profile = {};
+};
+
+/// What the preferences assign to a picture with this embedded profile, which may be invalid.
+ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const CblIcmProfile& embedded);
+
+/// What the user needs to know to assign a profile. Profiles that can't be used are invalid.
+struct ProfileQuestion {
+  std::string imagePath;
+  CblIcmProfile embedded, input;
+  ProfileAssignment::Kind lastKind = ProfileAssignment::Kind::none;
+  CblIcmProfile lastChosen = {};
+};
+using AskForProfile = std::function<std::optional<ProfileAssignment>(const ProfileQuestion& question)>;
+
+/// Nothing unless the profile is missing or isn't the input profile, and the user wants to be asked then.
+std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
+                                                            const std::string& imagePath,
+                                                            const CblIcmProfile& embedded);
+/// Makes the answer the proposal of the next such question.
+void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
+
+// The assignment of the picture that was open last outlasts the program.
+
+bool writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
+                          const std::string& workingProfile);
+/// Nothing when the file is about another picture.
+std::optional<ProfileAssignment> readCurrentImageXml(const std::string& imagePath,
+                                                     const CblIcmProfile& embedded);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "settings/record_store.h"
+
+// The pictures opened last, kept in the application store. A picture's store and caches are named after its
+// file name and live as long as its entry, so no two entries have the same name.
+
+struct RecentImage {
+  std::string name;
+  std::string path;
+
+  bool operator==(const RecentImage&) const = default;
+};
+
+constexpr std::size_t mostRecentImages = 6;
+/// The kind of every image source, as the names of some caches have it.
+constexpr std::string_view imageSourceKind = "KST";
+
+/// The file's name, cut to what a record's name holds.
+std::string imageDisplayName(std::string_view path);
+
+/// The oldest first.
+std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore);
+/// Drops the pictures whose files are gone, and the oldest of too many, with their stores and caches.
+void buildImageSourceList(TaggedRecordFile& appStore);
+/// A new picture takes the place of another of its name, or of the oldest when the list is full.
+bool addRecentImage(TaggedRecordFile& appStore, const std::string& path);
+/// For a picture that can't be read at the moment: its store stays.
+void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
+
+/// Where the settings of a picture of this name are kept.
+std::string deviceStorePath(std::string_view sourceName);
+
+/// The picture to begin with next time; empty when there is none.
+std::string loadCurrentSource(const TaggedRecordFile& appStore);
+bool saveCurrentSource(TaggedRecordFile& appStore, const std::string& path);

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+class QWidget;
+class Session;
+
+/// Opens the picture, asks for its profile where that is due, and tells the user what went wrong. False when
+/// the former picture stays.
+bool openPictureAndReport(QWidget* owner, Session& session, const std::string& path,
+                          bool deleteStore = false);
+
+/// Lets the user choose a picture file; empty when none is chosen. Begins in the folder of the open one.
+std::string chooseImageFile(QWidget* owner, const Session& session);
+
+/// Saves the session, and tells the user when the settings could not be kept.
+void saveAndReport(QWidget* owner, Session& session);
