@@ -1,12 +1,11 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
-#include <vector>
 
 #include "interfaces/acquire.h"
-#include "platform/byte_reader.h"
 
 /// Makes a name visible to the program that loads a module.
 #define BL_EXPORT extern "C" __attribute__((visibility("default")))
@@ -14,10 +13,11 @@
 /// The description that a module carries of itself, so that a host knows what it is before calling it: a
 /// 16-bit 1, a version (0) and a count, then the properties; all little-endian.
 ///
-/// A module exports it as the symbol `PIPL`.
+/// A module exports it as the constant `PIPL`, which a host reads from the file without running any of its
+/// code.
 struct PiplResource {
-  std::uint32_t size;
-  const std::byte* bytes;
+  std::uint32_t size = 0;
+  std::array<std::byte, 1020> bytes{};
 };
 
 inline constexpr char piplSymbol[] = "PIPL";
@@ -37,40 +37,39 @@ inline constexpr std::uint32_t entryPoint = hostCode("wx86");  ///< name of the 
 }  // namespace pipl_key
 
 /// The description of an acquire module; the texts have at most 255 characters.
-inline std::vector<std::byte> makePipl(std::string_view name, std::string_view category,
-                                       std::string_view entryPoint) {
-  ByteWriter pipl;
-  pipl.u16(1);
-  pipl.u32(0);
-  pipl.u32(5);
-  const auto property = [&](std::uint32_t key, const ByteWriter& data) {
-    const std::size_t padding = -data.size() % 4;
-    pipl.u32(piplVendor);
-    pipl.u32(key);
-    pipl.u32(0);
-    pipl.u32(static_cast<std::uint32_t>(data.size() + padding));
-    pipl.bytes(data.written());
-    pipl.zeros(padding);
+constexpr PiplResource makePipl(std::string_view name, std::string_view category,
+                                std::string_view entryPoint) {
+  PiplResource pipl;
+  const auto number = [&](std::size_t value, int bytes = 4) {
+    for (int i = 0; i < bytes; ++i) pipl.bytes[pipl.size++] = std::byte(value >> 8 * i & 0xFF);
   };
-  const auto number = [](std::uint32_t value) {
-    ByteWriter data;
-    data.u32(value);
-    return data;
+  const auto startProperty = [&](std::uint32_t key, std::size_t size) {
+    number(piplVendor);
+    number(key);
+    number(0);
+    number(size);
   };
-  const auto shortText = [](std::string_view text) {
-    ByteWriter data;
-    data.u8(static_cast<std::uint8_t>(text.size()));
-    data.characters(text);
-    return data;
+  const auto numberProperty = [&](std::uint32_t key, std::uint32_t value) {
+    startProperty(key, sizeof value);
+    number(value);
   };
-  ByteWriter entry;
-  entry.characters(entryPoint);
-  entry.u8(0);
+  // A text has its length before it or a zero behind it.
+  const auto textProperty = [&](std::uint32_t key, std::string_view text, bool startsWithLength) {
+    const auto paddedSize = std::uint32_t(text.size() + 4) / 4 * 4;
+    startProperty(key, paddedSize);
+    const std::uint32_t end = pipl.size + paddedSize;
+    if (startsWithLength) number(text.size(), 1);
+    for (const char character : text) number(std::uint8_t(character), 1);
+    pipl.size = end;
+  };
 
-  property(pipl_key::kind, number(acquireModuleKind));
-  property(pipl_key::name, shortText(name));
-  property(pipl_key::category, shortText(category));
-  property(pipl_key::version, number(0x00040000));
-  property(pipl_key::entryPoint, entry);
-  return pipl.take();
+  number(1, 2);
+  number(0);
+  number(5);
+  numberProperty(pipl_key::kind, acquireModuleKind);
+  textProperty(pipl_key::name, name, true);
+  textProperty(pipl_key::category, category, true);
+  numberProperty(pipl_key::version, 0x00040000);
+  textProperty(pipl_key::entryPoint, entryPoint, false);
+  return pipl;
 }

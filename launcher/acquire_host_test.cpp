@@ -26,8 +26,8 @@
 namespace {
 
 AcquireEntryPoint testModule() {
-  static const auto module = loadAcquireModule(getModuleFolder() + "Test Pictures.8ba");
-  return module ? module->entryPoint : nullptr;
+  static const AcquireEntryPoint entryPoint = loadAcquireModule(getModuleFolder() + "Test Pictures.8ba");
+  return entryPoint;
 }
 
 std::string calls;

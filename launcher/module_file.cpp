@@ -5,6 +5,7 @@
 #include <map>
 
 #include "interfaces/pipl.h"
+#include "launcher/library_file.h"
 #include "platform/byte_reader.h"
 #include "platform/text.h"
 
@@ -27,6 +28,11 @@ std::map<std::uint32_t, std::span<const std::byte>> readPiplProperties(std::span
   return properties;
 }
 
+std::string_view textUpToZero(ByteReader bytes) {
+  const std::string_view text = bytes.characters(bytes.size());
+  return text.substr(0, text.find('\0'));
+}
+
 }  // namespace
 
 std::optional<ModuleDescription> readPipl(std::span<const std::byte> pipl) try {
@@ -39,24 +45,27 @@ std::optional<ModuleDescription> readPipl(std::span<const std::byte> pipl) try {
   if (property(pipl_key::kind).u32() != acquireModuleKind) return {};
 
   ByteReader name = property(pipl_key::name);
-  ByteReader entryPoint = property(pipl_key::entryPoint);
-  const std::string_view entryName = entryPoint.characters(entryPoint.size());
   return ModuleDescription{.name = textFromBytes(name.characters(name.u8())),
-                           .entryPoint = std::string(entryName.substr(0, entryName.find('\0')))};
+                           .entryPoint = std::string(textUpToZero(property(pipl_key::entryPoint)))};
 } catch (const DataError&) {
   return {};
 }
 
-std::optional<AcquireModule> loadAcquireModule(const std::string& path) {
-  void* library = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
-  if (!library) return {};
-  const auto* pipl = static_cast<const PiplResource*>(dlsym(library, piplSymbol));
-  if (!pipl) return {};
-  const auto description = readPipl({pipl->bytes, pipl->size});
-  if (!description) return {};
-  const auto entryPoint =
-      reinterpret_cast<AcquireEntryPoint>(dlsym(library, description->entryPoint.c_str()));
-  if (!entryPoint) return {};
-  const auto* version = static_cast<const char*>(dlsym(library, moduleVersionSymbol));
-  return AcquireModule{description->name, version ? version : "", entryPoint};
+std::optional<AcquireModule> inspectAcquireModule(const std::string& path) try {
+  LibraryFile library(path);
+  const std::vector<std::byte> resource = library.readConstant(piplSymbol);
+  ByteReader pipl(resource);
+  const auto description = readPipl(pipl.bytes(pipl.u32()));
+  if (!description || !library.exportsFunction(description->entryPoint)) return {};
+  const std::vector<std::byte> version = library.readConstant(moduleVersionSymbol);
+  return AcquireModule{*description, textFromBytes(textUpToZero(ByteReader(version)))};
+} catch (const DataError&) {
+  return {};
+}
+
+AcquireEntryPoint loadAcquireModule(const std::string& path) {
+  const auto module = inspectAcquireModule(path);
+  void* library = module ? dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL) : nullptr;
+  if (!library) return nullptr;
+  return reinterpret_cast<AcquireEntryPoint>(dlsym(library, module->description.entryPoint.c_str()));
 }

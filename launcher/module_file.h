@@ -15,10 +15,13 @@ struct ModuleDescription {
 std::optional<ModuleDescription> readPipl(std::span<const std::byte> pipl);
 
 struct AcquireModule {
-  std::string name;
+  ModuleDescription description;
   std::string version;  ///< of the file; may be empty
-  AcquireEntryPoint entryPoint = nullptr;
 };
 
-/// Loads a module file, which then stays in the process. Nothing when it isn't an acquire module.
-std::optional<AcquireModule> loadAcquireModule(const std::string& path);
+/// Looks into a file without running any of it. Nothing when it isn't a whole acquire module.
+std::optional<AcquireModule> inspectAcquireModule(const std::string& path);
+
+/// Loads a module file, which then stays in the process. Null when it isn't an acquire module or can't be
+/// loaded.
+AcquireEntryPoint loadAcquireModule(const std::string& path);

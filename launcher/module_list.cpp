@@ -52,9 +52,9 @@ class ModuleList {
   }
 
   void addModule(const std::string& path, bool withVersion) {
-    const auto module = loadAcquireModule(path);
+    const auto module = inspectAcquireModule(path);
     if (!module) return;
-    std::string name = module->name;
+    std::string name = module->description.name;
     if (withVersion && !module->version.empty()) name += "  - (v" + module->version + ")";
     if (std::ranges::find(entries_, name, &ModuleEntry::listName) == entries_.end())
       entries_.push_back({path, name});

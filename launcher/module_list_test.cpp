@@ -1,5 +1,6 @@
 #include "launcher/module_list.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -66,8 +67,24 @@ TEST_F(ModuleSearch, TakesLinksAndNothingThatIsNoModule) {
   EXPECT_EQ(search(), testModule_);
 }
 
+TEST_F(ModuleSearch, SkipsFilesThatAreCutOff) {
+  const std::string whole = readTextFile(testModule_).value();
+  for (const std::size_t size : {std::size_t(40), std::size_t(5000), whole.size() / 8, whole.size() - 1}) {
+    const std::string path = put("program/cut.8ba", whole.substr(0, size));
+    EXPECT_EQ(search(), "") << size;
+    EXPECT_FALSE(loadAcquireModule(path)) << size;
+  }
+}
+
+TEST_F(ModuleSearch, LoadsNoModule) {
+  const std::string path = put("program/copy.8ba", readTextFile(testModule_).value());
+  EXPECT_EQ(search(), path);
+  EXPECT_FALSE(dlopen(path.c_str(), RTLD_LAZY | RTLD_NOLOAD));
+}
+
 TEST(ModuleDescription, IsReadOnlyWhenWhole) {
-  const std::vector<std::byte> whole = makePipl("Name", "Category", "ENTRY");
+  constexpr PiplResource pipl = makePipl("Name", "Category", "ENTRY");
+  const std::vector whole(pipl.bytes.begin(), pipl.bytes.begin() + pipl.size);
   const auto description = readPipl(whole);
   ASSERT_TRUE(description);
   EXPECT_EQ(description->name, "Name");

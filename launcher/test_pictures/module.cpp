@@ -140,11 +140,9 @@ std::int16_t answer(AcquireSelector selector, AcquireRecord& record, Session& se
   return isFailing && !isTooEarly ? toShort(session.order.failure) : result;
 }
 
-const auto description = makePipl("Test Pictures", "Brightlane", "TESTPICTURES");
-
 }  // namespace
 
-BL_EXPORT const PiplResource PIPL = {static_cast<std::uint32_t>(description.size()), description.data()};
+BL_EXPORT constexpr PiplResource PIPL = makePipl("Test Pictures", "Brightlane", "TESTPICTURES");
 BL_EXPORT const char MODULE_VERSION[] = BL_VERSION;
 
 BL_EXPORT void TESTPICTURES(std::int16_t selector, AcquireRecord* record, void** data, std::int16_t* result) {

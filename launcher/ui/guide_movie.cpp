@@ -10,13 +10,19 @@
 #include "platform/string_table.h"
 #include "widgets/alerts.h"
 
+constexpr int movieName = 4000;
+
 static std::string findMoviePlayerFolder(const std::string& installationFolder) {
   const std::string chosen = configurationValue("Movie", "path");
   return chosen.empty() ? joinPath(installationFolder, "Tervane/QTMovie") : chosen;
 }
 
+bool hasGuideMovie(const std::string& installationFolder) {
+  return fileExists(joinPath(findMoviePlayerFolder(installationFolder), launcherText(movieName)));
+}
+
 void startGuideMovie(QWidget* owner, const std::string& installationFolder) {
-  const std::string name = launcherText(4000);
+  const std::string name = launcherText(movieName);
   const auto tell = [&](int textId) {
     showAlertDialog(owner, AlertIcon::stop, launcherText(3000), fillText(launcherText(textId), {name}));
   };

@@ -105,6 +105,7 @@ LauncherDialog::LauncherDialog(LauncherStore& store, std::string programFolder)
   setMargins(*this);
   makeMenus();
   setItemCheck(*this, automaticItem, store_.launchAutomatically());
+  showDlgItem(*this, movieItem, hasGuideMovie(installationFolder_));
   scanModules();
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QFileDialog>
+#include <QLabel>
 #include <cstdlib>
 #include <filesystem>
 
@@ -16,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int startItem = 1466, quitItem = 2, moduleItem = 1469, automaticItem = 1473;
+constexpr int startItem = 1466, quitItem = 2, moduleItem = 1469, automaticItem = 1473, movieItem = 1477;
 
 /// A program folder with one module, for a user who starts the launcher for the first time.
 class Launcher : public FolderTest {
@@ -83,7 +84,19 @@ TEST_F(Launcher, StartsWhatTheUserChoosesAndNextTimeByItself) {
 
 TEST_F(Launcher, EndsWhenAnotherOneHasTheModule) {
   const FileLock other(getAppDataFolder() + "Test Pictures.8ba.lock");
+  QString shown;
+  whenDialogOpens([&](CblDialog& alert) {
+    for (const QLabel* label : alert.findChildren<QLabel*>()) shown += label->text();
+    alert.sendCommand(1);
+  });
   EXPECT_EQ(LauncherDialog(store_, programs_).run(), 1);
+  EXPECT_TRUE(shown.contains(QString::number(QCoreApplication::applicationPid()))) << shown.toStdString();
+}
+
+TEST_F(Launcher, OffersTheMovieOnlyWhenItIsThere) {
+  EXPECT_TRUE(LauncherDialog(store_, programs_).findItem(movieItem)->isHidden());
+  put("lib/Tervane/QTMovie/BL Launcher Guide.mov");
+  EXPECT_FALSE(LauncherDialog(store_, programs_).findItem(movieItem)->isHidden());
 }
 
 TEST_F(Launcher, WithoutModulesThereIsNothingToStart) {
