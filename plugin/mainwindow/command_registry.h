@@ -1,0 +1,109 @@
+#pragma once
+
+#include <QObject>
+#include <QPoint>
+#include <functional>
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "mainwindow/command_ids.h"
+
+class QMenu;
+
+/// How the user gave a command.
+struct CommandCall {
+  Qt::KeyboardModifiers modifiers = {};
+  /// Where its button was hit, 0 to 1 from the left and from the top: for buttons whose halves differ.
+  QPointF spot = {0.5, 0.5};
+  /// Where a menu of the command belongs on the screen.
+  QPoint menuPlace = {};
+
+  bool hasShift() const { return modifiers.testFlag(Qt::ShiftModifier); }
+  bool hasAlt() const { return modifiers.testFlag(Qt::AltModifier); }
+};
+
+/// What a command's button shows.
+struct CommandState {
+  bool isVisible = true;
+  bool isEnabled = true;
+  bool isPressed = false;
+  bool isInUse = false;   ///< the current frame has this correction
+  std::string art = {};   ///< another symbol than the usual one, by the name of its file
+  std::string hint = {};  ///< another tool tip than the usual one
+};
+
+/// Without it a command is disabled. Each includes those before it.
+enum class Needs {
+  nothing,
+  picture,
+  preview,
+  correctedFrame,  ///< a frame that isn't delivered raw
+  tonalFrame,      ///< nor as line art
+};
+
+struct Command {
+  std::function<void(const CommandCall& call)> run;
+  Needs needs = Needs::preview;
+  /// A correction: Undo goes back to the frame before it, its button is pressed while it runs, and no other
+  /// tool starts meanwhile.
+  bool isTool = false;
+  /// Asked again whenever frame, picture, preview or preferences have changed, and after every command.
+  std::function<CommandState()> state = {};
+};
+
+/// All that the user can ask of the main window, by id. A button appears when its command is added:
+///
+///     workbench.commands().add(command::gradation, {
+///         .run = [&](const CommandCall&) { GradationDialog(workbench).runModal(); },
+///         .needs = Needs::correctedFrame,
+///         .isTool = true,
+///         .state = [&] { return CommandState{.isInUse = workbench.frame().curveChangedFlag != 0}; }});
+class CommandRegistry : public QObject {
+  Q_OBJECT
+ public:
+  using MenuFiller = std::function<void(QMenu& menu)>;
+
+  explicit CommandRegistry(std::function<bool(Needs)> isMet) : isMet_(std::move(isMet)) {}
+
+  /// Takes the place of a command with the same id.
+  void add(int id, Command command);
+  bool has(int id) const { return commands_.contains(id); }
+  /// Not visible when there is no such command.
+  CommandState state(int id) const;
+
+  /// False when the command is missing, hidden, disabled or running already.
+  bool run(int id, const CommandCall& call = {});
+  /// Runs it after the current event; once, however often it is posted until then.
+  void post(int id);
+  /// Offers the command to `guard` before it runs; it doesn't when a guard says false.
+  void addGuard(std::function<bool(int id)> guard) { guards_.push_back(std::move(guard)); }
+
+  /// Entries of the menu that the right mouse button opens on the button `id`, or on the preview. `fill` is
+  /// called each time; a line parts its entries from those of others.
+  void addMenuEntries(int id, MenuFiller fill) { menus_.emplace(id, std::move(fill)); }
+  /// Appends an entry that runs a command, if that is visible.
+  void appendEntry(QMenu& menu, int id, const std::string& text);
+  void fillMenu(int id, QMenu& menu) const;
+  /// False when the menu has no entries.
+  bool showMenu(int id, QWidget* owner, QPoint place) const;
+
+  /// For a state that has changed for a reason of its own.
+  void refresh() { emit statesChanged(); }
+
+ signals:
+  void statesChanged();
+  /// Before a command with `isTool`.
+  void toolStarting();
+  void finished(int id);
+
+ private:
+  std::function<bool(Needs)> isMet_;
+  std::map<int, Command> commands_;
+  std::multimap<int, MenuFiller> menus_;
+  std::vector<std::function<bool(int id)>> guards_;
+  std::set<int> running_, posted_;
+  std::optional<int> runningTool_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QRect>
+#include <string>
+
+class QDockWidget;
+class QWidget;
+
+/// What commands and panels may ask of the window around the preview.
+class MainWindowShell {
+ public:
+  virtual QWidget* widget() = 0;
+  /// On the screen: beside the picture, over the palette.
+  virtual QRect dialogPlace() const = 0;
+
+  /// Attaches `content` to the right side, below the panels that are there; the window owns it from now on.
+  /// The user can tear it off, and `name` is what its place is remembered by. The palette is the first.
+  virtual QDockWidget* addPanel(const std::string& name, const std::string& title, QWidget* content) = 0;
+  /// Stands in parentheses behind the title: the channels that the preview shows.
+  virtual void setTitleNote(const std::string& note) = 0;
+  /// Ends the window. With `delivers` the host gets the current frame.
+  virtual void finish(bool delivers) = 0;
+
+ protected:
+  ~MainWindowShell() = default;
+};

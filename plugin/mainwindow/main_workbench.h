@@ -1,0 +1,96 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "mainwindow/command_registry.h"
+#include "mainwindow/main_window_shell.h"
+#include "mainwindow/size_locks.h"
+#include "workbench/workbench.h"
+
+class PreviewFeed;
+class PreviewZoom;
+class Session;
+class ToolStack;
+
+/// The workbench of the main window: the open picture of the session, its preview and the commands. The
+/// window, the palette and every topic of `host/wiring` work through it, and listen to it.
+class MainWorkbench : public Workbench {
+  Q_OBJECT
+ public:
+  MainWorkbench(Session& session, MainWindowShell& shell);
+  ~MainWorkbench() override;
+
+  Session& session() const { return session_; }
+  MainWindowShell& shell() const { return shell_; }
+  CommandRegistry& commands() { return commands_; }
+  /// Reads and renders the preview; it also knows soft proof and shown channels.
+  PreviewFeed& feed() const { return *feed_; }
+  PreviewZoom& zoom() const { return *zoom_; }
+  ToolStack& tools() const { return *tools_; }
+
+  QWidget* window() const override { return shell_.widget(); }
+  QRect dialogPlace() const override { return shell_.dialogPlace(); }
+  const PictureFacts& picture() const override;
+  const FrameList& frames() const override;
+  void changeFrame(const FrameSettings& frame, Refresh refresh) override;
+  void replaceFrames(FrameList frames) override;
+  const PreferencesRecord& preferences() const override;
+  void changePreferences(const PreferencesRecord& preferences) override;
+  TaggedRecordFile& appStore() override;
+  TaggedRecordFile& deviceStore() override;
+  void reloadRecords() override;
+  const PreviewPictures& preview() const override;
+  std::optional<ColorReading> readColor(Point position) const override;
+  QImage toScreen(const Bitmap& bitmap) const override;
+  Road road() const override;
+  ToolScope useTool(PreviewTool& tool) override;
+  void repaintTools() override;
+
+  bool hasPicture() const;
+  /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
+  bool openPicture(const std::string& path);
+  /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.
+  bool switchImageSource(const std::function<bool(Session& session)>& change);
+
+  /// Notes the current frame as what Undo goes back to.
+  void backupFrameSettings();
+  void swapFrameWithBackup();
+
+  /// The palette says here what its locks are.
+  void setSizeLocks(const SizeLocks& locks) { sizeLocks_ = locks; }
+  const SizeLocks& sizeLocks() const { return sizeLocks_; }
+
+  /// Up to four places whose colours are watched, in inches of the picture.
+  const std::vector<DoublePoint>& measuringPoints() const { return measuringPoints_; }
+  void setMeasuringPoints(std::vector<DoublePoint> points);
+
+ signals:
+  /// The picture has been read for the preview: after opening it, after a change of mode, or on request.
+  /// Zooming and resizing don't count.
+  void prescanFinished();
+  /// Another frame has become the current one; `frameChanged` follows.
+  void currentFrameSwitched();
+  /// The user has let go of a frame that was drawn, moved, resized or turned.
+  void frameGestureEnded();
+  void measuringPointsChanged();
+  /// The pointer has left the preview.
+  void pointerLeft();
+  /// The window is about to end: the moment to store what is remembered.
+  void closing();
+
+ private:
+  bool isMet(Needs needs) const;
+  void showNewPicture();
+  void storeSoon();
+
+  Session& session_;
+  MainWindowShell& shell_;
+  CommandRegistry commands_;
+  std::unique_ptr<ToolStack> tools_;
+  std::unique_ptr<PreviewFeed> feed_;
+  std::unique_ptr<PreviewZoom> zoom_;
+  std::optional<FrameSettings> backup_;
+  SizeLocks sizeLocks_;
+  std::vector<DoublePoint> measuringPoints_;
+};
