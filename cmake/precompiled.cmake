@@ -37,6 +37,9 @@ foreach(kind IN LISTS kinds)
   bl_optimise(bl_precompiled_${kind} ${kind})
   target_link_libraries(bl_precompiled_${kind} PRIVATE ${BL_LINKS_${kind}})
   target_precompile_headers(bl_precompiled_${kind} PRIVATE ${headers})
+  # The compiler cache reads this in place of the precompiled header itself, which has some 200 MB.
+  file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/CMakeFiles/bl_precompiled_${kind}.dir/cmake_pch.hxx.gch.sum
+    CONTENT "${BL_HEADERS_${kind}} ${CMAKE_CXX_COMPILER_VERSION} ${Qt6_VERSION} ${TBB_VERSION} ${GTest_VERSION}")
 endforeach()
 
 function(bl_precompiled target kind)
