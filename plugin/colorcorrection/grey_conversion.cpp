@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::int32_t currentSettingsId = 0, firstUserId = 128;
+constexpr std::int32_t currentSettingsId = 0;
 
 /// Adds what other programs may have left out, so that no value can do harm.
 void repairSettings(GreyConversionSettings& settings) {
@@ -148,7 +148,7 @@ std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConv
 
 bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings) {
   std::int32_t id = store.nextRecordId(greyConversionType);
-  for (const ListedRecord& listed : listRecords(store, greyConversionType, {.lowestId = firstUserId})) {
+  for (const ListedRecord& listed : listRecords(store, greyConversionType, {.lowestId = firstUserRecordId})) {
     if (listed.name == name) id = listed.id;
   }
   return writeSettings(store, id, settings, name);

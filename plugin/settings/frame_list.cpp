@@ -61,11 +61,10 @@ void checkFilm(FrameSettings& frame, const FrameRules& rules) {
 /// Deletes a record of the current frame unless another frame uses it too.
 void deleteUnlessShared(const FrameList& frames, std::int32_t FrameSettings::*reference,
                         TaggedRecordFile& store, RecordType type) {
-  constexpr std::int32_t firstUserId = 128;
   const std::int32_t id = frames.front().*reference;
   const bool isShared = std::any_of(std::next(frames.begin()), frames.end(),
                                     [&](const FrameSettings& frame) { return frame.*reference == id; });
-  if (id >= firstUserId && !isShared) store.deleteRecord(type, id);
+  if (id >= firstUserRecordId && !isShared) store.deleteRecord(type, id);
 }
 
 void deleteRedEyeMasks(const FrameList& frames, TaggedRecordFile& store) {

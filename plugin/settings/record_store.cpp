@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <limits>
 #include <set>
 #include <utility>
@@ -261,6 +262,11 @@ StoreStatus TaggedRecordFile::openForReading(const std::string& path) {
   if (!store->load()) return StoreStatus::unreadable;
   store_ = std::move(store);
   return StoreStatus::open;
+}
+
+bool TaggedRecordFile::isAt(const std::string& path) const {
+  std::error_code error;
+  return store_ && std::filesystem::equivalent(store_->path, path, error);
 }
 
 bool TaggedRecordFile::close() {

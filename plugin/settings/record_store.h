@@ -38,6 +38,9 @@ class RecordType {
 template <class Record>
 concept RecordValue = PlainRecord<Record> && !std::convertible_to<const Record&, std::span<const std::byte>>;
 
+/// The ids below belong to the program.
+constexpr std::int32_t firstUserRecordId = 128;
+
 enum class StoreStatus {
   open,
   inUse,      ///< another instance of the program has it, see `TaggedRecordFile::holder`
@@ -62,6 +65,8 @@ class TaggedRecordFile {
   /// For looking only; works while another instance has the store open.
   StoreStatus openForReading(const std::string& path);
   bool isOpen() const { return store_ != nullptr; }
+  /// Whether this is the store at `path`, by whatever name or link.
+  bool isAt(const std::string& path) const;
   /// The program that kept the last `open` out.
   const std::string& holder() const { return holder_; }
   /// Waits until the last change is safe on the disk; false when it could not get there.
