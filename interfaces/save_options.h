@@ -28,3 +28,13 @@ struct JPEG2000Options {
   bool operator==(const JPEG2000Options&) const = default;
 };
 static_assert(sizeof(JPEG2000Options) == 20);
+
+/// How DCS files are written; stored as it lies in memory.
+struct DCSOptions {
+  std::int16_t version = 1;
+  std::uint8_t multiFile = 0;  ///< a master and a file for each plate
+  std::uint8_t reserved = 0;
+
+  bool operator==(const DCSOptions&) const = default;
+};
+static_assert(sizeof(DCSOptions) == 4);

@@ -38,7 +38,8 @@ template void packLineArt(std::span<const std::uint16_t>, std::span<std::uint8_t
 
 /// A loop for each number of channels, which the compiler can vectorise.
 template <int channels, class Sample>
-static void interleave(const Sample* planes, std::size_t width, Sample* pixels) {
+BL_ROW_KERNEL static void interleave(const Sample* __restrict planes, std::size_t width,
+                                     Sample* __restrict pixels) {
   for (std::size_t x = 0; x < width; ++x) {
     for (std::size_t channel = 0; channel < channels; ++channel)
       pixels[x * channels + channel] = planes[channel * width + x];
@@ -49,6 +50,8 @@ template <class Sample>
 void interleavePlanarRow(std::span<const Sample> planes, int channels, std::span<Sample> pixels) {
   const std::size_t width = planes.size() / std::size_t(channels);
   switch (channels) {
+    case 1:
+      return interleave<1>(planes.data(), width, pixels.data());
     case 2:
       return interleave<2>(planes.data(), width, pixels.data());
     case 3:
@@ -56,7 +59,7 @@ void interleavePlanarRow(std::span<const Sample> planes, int channels, std::span
     case 4:
       return interleave<4>(planes.data(), width, pixels.data());
     default:
-      assert(!"a row has 2 to 4 channels");
+      assert(!"a row has 1 to 4 channels");
   }
 }
 

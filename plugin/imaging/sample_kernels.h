@@ -30,7 +30,7 @@ template <class Sample>
 void applyClampedMatrix(const Matrix3& matrix, SourceView<Sample> source, ImageView<Sample> destination,
                         SampleLayout layout, Sample minimum = 0, Sample maximum = Sample(-1));
 
-/// Puts the 2 to 4 channels of line-planar rows side by side, as hosts and files want them.
+/// Puts the 1 to 4 channels of line-planar rows side by side, as hosts and files want them.
 template <class Sample>
 void interleavePlanarRow(std::span<const Sample> planes, int channels, std::span<Sample> pixels);
 template <class Sample>

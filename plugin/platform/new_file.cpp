@@ -106,9 +106,12 @@ bool NewFile::nameUnfinishedFile() {
   return false;
 }
 
+bool NewFile::flush() {
+  return isGood() && (fsync(descriptor_) == 0 || fail(errno));
+}
+
 bool NewFile::commit() {
-  if (!isGood()) return false;
-  if (fsync(descriptor_) != 0) return fail(errno);
+  if (!flush()) return false;
   if (unfinishedPath_.empty() && !nameUnfinishedFile()) return fail(errno);
   if (rename(unfinishedPath_.c_str(), path_.c_str()) != 0) return fail(errno);
   close(descriptor_);

@@ -22,3 +22,14 @@ std::optional<ImageResource> findImageResource(std::span<const std::byte> block,
   }
   return std::nullopt;
 }
+
+void writeImageResource(ByteWriter& block, int id, std::span<const std::byte> data, std::string_view name) {
+  block.characters("8BIM");
+  block.u16(std::uint16_t(id));
+  block.u8(std::uint8_t(name.size()));
+  block.characters(name);
+  block.zeros(1 - name.size() % 2);
+  block.u32(std::uint32_t(data.size()));
+  block.bytes(data);
+  block.zeros(data.size() % 2);
+}

@@ -4,7 +4,10 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
+
+#include "platform/byte_reader.h"
 
 /// One entry of a Photoshop image-resource block. The name is as stored, mostly empty.
 struct ImageResource {
@@ -15,7 +18,12 @@ struct ImageResource {
 namespace ImageResourceId {
 constexpr int resolution = 1005, iptc = 1028, colorProfile = 1039;
 constexpr int thumbnail = 1036, thumbnailWithRedAndBlueSwapped = 1033;
+constexpr int firstPath = 2000, lastPath = 2998;
 }  // namespace ImageResourceId
 
 /// The first resource with the id. A damaged block is searched as far as it can be read.
 std::optional<ImageResource> findImageResource(std::span<const std::byte> block, int id);
+
+/// Appends one resource to a big-endian block.
+void writeImageResource(ByteWriter& block, int id, std::span<const std::byte> data,
+                        std::string_view name = {});

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+#include "imagefiles/output/output_metadata.h"
+#include "imagefiles/output/save_type.h"
+#include "imaging/row_source.h"
+#include "interfaces/save_options.h"
+#include "platform/outcome.h"
+#include "platform/progress.h"
+
+struct WriterOptions {
+  JPEGOptions jpeg = {};
+  JPEG2000Options jpeg2000 = {};
+  DCSOptions dcs = {};
+  bool reducedImage = false;  ///< a large TIFF file gets a second, small picture for fast previews
+};
+
+/// Writes all rows into a file of the type, while the next ones are being made. Unless it answers "done",
+/// nothing is left of the new file and what stood at `path` is as it was. It reports to the level of
+/// `progress` that is open. Any number of writers may work at once.
+Outcome runImageWriter(EblSaveType type, RowSource& rows, const OutputMetadata& metadata,
+                       const WriterOptions& options, const std::string& path, Progress& progress);

@@ -1,0 +1,92 @@
+#include "imagefiles/output/output_file.h"
+
+#include <cerrno>
+#include <filesystem>
+#include <system_error>
+#include <vector>
+
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+
+namespace {
+
+enum Text { diskFull = 216, notWritten = 71000, noRights = 71001, noFolder = 71002, isSource = 71003 };
+
+std::string reasonOfError(int error) {
+  switch (error) {
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+      return stringText(diskFull);
+    case EACCES:
+    case EPERM:
+    case EROFS:
+      return stringText(noRights);
+    case ENOENT:
+    case ENOTDIR:
+      return stringText(noFolder);
+    default:
+      return std::generic_category().message(error);
+  }
+}
+
+}  // namespace
+
+WorkFailed writeFailure(const std::string& path, const std::string& reason) {
+  return WorkFailed(fillText(stringText(notWritten), {path, reason}));
+}
+
+WorkFailed writeFailure(const std::string& path, int error) {
+  return writeFailure(path, reasonOfError(error));
+}
+
+void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadata) {
+  for (const std::string& source : metadata.sourcePaths) {
+    std::error_code missing;
+    if (std::filesystem::equivalent(path, source, missing)) throw writeFailure(path, stringText(isSource));
+  }
+}
+
+OutputFile::OutputFile(std::string path) : path_(std::move(path)), file_(path_) {
+  check(file_.isGood());
+}
+
+void OutputFile::check(bool succeeded) const {
+  if (!succeeded) throw writeFailure(path_, file_.isGood() ? EIO : file_.error());
+}
+
+void OutputFile::append(std::span<const std::byte> bytes) {
+  check(file_.write(bytes));
+}
+
+void OutputFile::appendFile(OutputFile& spool, std::int64_t from) {
+  constexpr std::int64_t pieceBytes = 256 << 10;
+  const std::int64_t end = spool.size();
+  std::vector<std::byte> piece;
+  for (spool.file_.seek(from); spool.size() < end;) {
+    piece.resize(std::size_t(std::min(pieceBytes, end - spool.size())));
+    spool.check(spool.file_.read(piece));
+    append(piece);
+  }
+}
+
+void OutputFile::replace(std::int64_t position, std::span<const std::byte> bytes) {
+  const std::int64_t end = size();
+  file_.seek(position);
+  check(file_.write(bytes));
+  file_.seek(end);
+}
+
+void OutputFile::requireSpace(std::int64_t bytes) const {
+  const auto free = getVolumeFreeSpace(splitPath(path_).folder + ".");
+  if (free && *free < bytes) throw writeFailure(path_, ENOSPC);
+}
+
+void OutputFile::flush() {
+  check(file_.flush());
+}
+
+void OutputFile::commit() {
+  check(file_.commit());
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "imagefiles/output/output_metadata.h"
+#include "platform/new_file.h"
+#include "platform/outcome.h"
+
+/// "The file ... could not be written", and why.
+WorkFailed writeFailure(const std::string& path, const std::string& reason);
+/// The same for an error code of the system.
+WorkFailed writeFailure(const std::string& path, int error);
+
+/// Throws `WorkFailed` when the path leads to one of the sources.
+void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadata);
+
+/// A `NewFile` whose every failure throws `WorkFailed`. One that is never committed serves as a spool on the
+/// disk of the output.
+class OutputFile {
+ public:
+  explicit OutputFile(std::string path);
+
+  const std::string& path() const { return path_; }
+  /// Where the next `append` writes.
+  std::int64_t size() const { return file_.tell(); }
+
+  void append(std::span<const std::byte> bytes);
+  void append(std::string_view text) { append(std::as_bytes(std::span(text))); }
+  /// Appends what another file holds from the position `from` on.
+  void appendFile(OutputFile& spool, std::int64_t from = 0);
+  /// Writes over bytes that were appended before.
+  void replace(std::int64_t position, std::span<const std::byte> bytes);
+  /// Throws before anything is written when the disk has no room for so many bytes.
+  void requireSpace(std::int64_t bytes) const;
+
+  /// Brings everything to the disk; after this `commit` has nothing left to do that a full disk can stop.
+  void flush();
+  void commit();
+
+ private:
+  void check(bool succeeded) const;
+
+  std::string path_;
+  NewFile file_;
+};

@@ -1,0 +1,46 @@
+#include "imagefiles/output/output_names.h"
+
+#include "platform/name_template.h"
+#include "platform/paths.h"
+#include "platform/record_text.h"
+
+namespace {
+
+/// Names come from imported sets and dropped records too; none may lead to another folder.
+std::string plainName(std::string name) {
+  name.erase(0, name.find_last_of("/\\") + 1);
+  std::erase_if(name, [](unsigned char character) { return character < ' ' || character == 0x7F; });
+  return name == "." || name == ".." ? std::string() : name;
+}
+
+/// What a frame can keep of a name.
+std::string cutToFrameName(const std::string& name) {
+  char field[sizeof FrameSettings::name];
+  textToField(name, field);
+  return textFromField(field);
+}
+
+}  // namespace
+
+std::string fileNameOfFrame(const FrameSettings& frame) {
+  return frame.hasName ? withoutImageExtension(plainName(textFromField(frame.name))) : std::string();
+}
+
+OutputNames::OutputNames(std::string chosenPath, EblSaveType type, std::optional<NamingSettings> batch)
+    : chosenPath_(std::move(chosenPath)), type_(type), batch_(batch) {}
+
+std::string OutputNames::nameFor(const FrameSettings& frame, int number) const {
+  const std::string chosenName = withoutImageExtension(getFileNamePart(chosenPath_));
+  const std::string ownName = fileNameOfFrame(frame);
+  if (!batch_) return ownName.empty() || ownName == cutToFrameName(chosenName) ? chosenName : ownName;
+  if (!ownName.empty() && !batch_->ignoreFrameNames) return ownName;
+  return plainName(expandNameTemplate(chosenName, batch_->firstNumber() + number, batch_->zeroPadding));
+}
+
+std::string OutputNames::composeOutputFileName(const FrameSettings& frame) {
+  const std::string wanted = nameFor(frame, int(usedNames_.size()));
+  std::string name = wanted;
+  for (int number = 1; !usedNames_.insert(name).second; ++number)
+    name = wanted + "_" + std::to_string(number);
+  return splitPath(chosenPath_).folder + name + extensionOfSaveType(type_);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+
+#include "imagefiles/output/save_type.h"
+#include "settings/frame_settings.h"
+
+/// How the files of a batch are numbered.
+struct NamingSettings {
+  bool resetBeforeBatch = true;  ///< every batch begins with 1
+  int startIndex = 0;            ///< otherwise it goes on behind this number
+  bool zeroPadding = true;
+  bool ignoreFrameNames = false;  ///< the template also counts for frames that have a name
+
+  int firstNumber() const { return resetBeforeBatch ? 1 : startIndex + 1; }
+  bool operator==(const NamingSettings&) const = default;
+};
+
+/// The frame's own name as one plain file name without a picture's extension; empty when it has none.
+std::string fileNameOfFrame(const FrameSettings& frame);
+
+/// Names the files of one output job, frame after frame. No two of them get the same path.
+class OutputNames {
+ public:
+  /// `chosenPath` gives the folder and the name, which in a batch is a name template.
+  OutputNames(std::string chosenPath, EblSaveType type, std::optional<NamingSettings> batch = std::nullopt);
+
+  std::string composeOutputFileName(const FrameSettings& frame);
+
+ private:
+  std::string nameFor(const FrameSettings& frame, int number) const;
+
+  std::string chosenPath_;
+  EblSaveType type_;
+  std::optional<NamingSettings> batch_;
+  std::set<std::string> usedNames_;
+};

@@ -1,0 +1,120 @@
+#include "imagefiles/output/output_tags.h"
+
+#include <cmath>
+#include <ctime>
+
+#include "imagefiles/tags/image_resources.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/thumbnail_resource.h"
+
+namespace {
+
+constexpr std::int32_t tenThousand = 10'000;
+
+/// They describe the samples of the source's file, not those of the new one.
+constexpr std::uint16_t staleTags[] = {
+    Tag::fillOrder,           Tag::whitePoint,     Tag::primaryChromaticities, Tag::transferRange,
+    Tag::referenceBlackWhite, Tag::imageResources, Tag::colorProfile};
+
+Ratio resolutionRatio(double resolution) {
+  constexpr double highest = 200'000;
+  return {std::int32_t(std::lround(std::clamp(resolution, 0.0001, highest) * tenThousand)), tenThousand};
+}
+
+void setLength(CblTagDirectory& tags, std::uint16_t tag, int length) {
+  ByteWriter value;
+  value.i32(length);
+  tags.addTag(tag, TagType::u32, value.take());
+}
+
+/// A path is a list of records of 26 bytes, each of one of nine kinds.
+bool isPathResource(const ImageResource& resource) {
+  constexpr std::size_t recordBytes = 26;
+  constexpr int lastKind = 8;
+  ByteReader in(resource.data, ByteOrder::big);
+  for (; in.remaining() >= recordBytes; in.skip(recordBytes - 2)) {
+    if (in.u16() > lastKind) return false;
+  }
+  return in.position() > 0;
+}
+
+void appendPathResources(ByteWriter& block, std::span<const std::byte> sourceResources) {
+  int nextId = ImageResourceId::firstPath;
+  for (int id = ImageResourceId::firstPath; id <= ImageResourceId::lastPath; ++id) {
+    const auto path = findImageResource(sourceResources, id);
+    if (path && isPathResource(*path)) writeImageResource(block, nextId++, path->data, path->name);
+  }
+}
+
+}  // namespace
+
+std::string softwareName() {
+  return "Brightlane " BL_VERSION;
+}
+
+std::string formatLocalTime(const char* format) {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  char text[64];
+  return {text, std::strftime(text, sizeof text, format, &local)};
+}
+
+void setPixelSizeTags(CblTagDirectory& tags, const RowFormat& format) {
+  constexpr int perInch = 2;
+  setLength(tags, Tag::imageWidth, format.width);
+  setLength(tags, Tag::imageLength, format.height);
+  tags.setTagRatio(Tag::xResolution, resolutionRatio(format.xResolution));
+  tags.setTagRatio(Tag::yResolution, resolutionRatio(format.yResolution));
+  tags.putTagBytes(Tag::resolutionUnit, perInch);
+}
+
+CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& metadata) {
+  constexpr int upright = 1;
+  CblTagDirectory tags = metadata.sourceTags;
+  for (const std::uint16_t tag : staleTags) tags.removeTag(tag);
+  setPixelSizeTags(tags, format);
+  setLength(tags, Tag::pixelXDimension, format.width);
+  setLength(tags, Tag::pixelYDimension, format.height);
+  if (tags.hasTag(Tag::orientation)) tags.putTagBytes(Tag::orientation, upright);
+  tags.setTagText(Tag::software, softwareName());
+  tags.setTagText(Tag::dateTime, formatLocalTime("%Y:%m:%d %H:%M:%S"));
+  return tags;
+}
+
+void setOwnMakerNote(CblTagDirectory& tags, const OutputMetadata& metadata) {
+  constexpr std::uint32_t ownMakerId = 74;
+  const auto scaled = [](double value) { return std::uint32_t(std::llround(value * tenThousand)); };
+  tags.resetMakerNote();
+  tags.setMakerNoteRecord(MakerNoteId::gamma, true, scaled(metadata.gamma));
+  tags.setMakerNoteRecord(MakerNoteId::makerId, false, ownMakerId);
+  tags.setMakerNoteRecord(MakerNoteId::modelNumber, false, std::uint32_t(metadata.modelNumber));
+  tags.setMakerNoteRecord(MakerNoteId::rawOutput, false, metadata.isRawOutput);
+  tags.setMakerNoteRecord(MakerNoteId::scanResolution, true, scaled(metadata.scanResolution));
+}
+
+std::string getIptcCaption(std::span<const std::byte> iptc) try {
+  constexpr int datasetMark = 0x1C, captionDataset = 2 << 8 | 120;
+  constexpr std::size_t longestCaption = 2000;
+  ByteReader in(iptc, ByteOrder::big);
+  while (!in.atEnd() && in.u8() == datasetMark) {
+    const int dataset = in.u16();
+    const std::string_view text = in.characters(in.u16());
+    if (dataset == captionDataset) return std::string(text.substr(0, longestCaption));
+  }
+  return {};
+} catch (const DataError&) {
+  return {};
+}
+
+std::vector<std::byte> buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata) {
+  ByteWriter block(ByteOrder::big);
+  block.bytes(makeThumbnailResource(thumbnail.toRgb(metadata.profile).view()));
+  appendPathResources(block, metadata.sourceResources);
+  if (!metadata.iptc.empty()) {
+    writeImageResource(block, ImageResourceId::iptc, metadata.iptc);
+  } else if (const auto iptc = findImageResource(metadata.sourceResources, ImageResourceId::iptc)) {
+    writeImageResource(block, ImageResourceId::iptc, iptc->data);
+  }
+  return block.take();
+}

@@ -1,0 +1,40 @@
+#include "imagefiles/output/save_type.h"
+
+#include "platform/paths.h"
+
+namespace {
+
+struct TypeExtension {
+  EblSaveType type;
+  std::string_view extension;
+};
+
+/// The first of each type is the one that is written.
+constexpr TypeExtension extensions[] = {
+    {EblSaveType::tiff, "tif"},     {EblSaveType::tiff, "tiff"},    {EblSaveType::tiff, "_dt"},
+    {EblSaveType::tiff, "dt"},      {EblSaveType::epsf, "eps"},     {EblSaveType::dcs, "eps"},
+    {EblSaveType::jpeg, "jpg"},     {EblSaveType::jpeg, "jpeg"},    {EblSaveType::jpeg, "jpe"},
+    {EblSaveType::jpeg2000, "jpf"}, {EblSaveType::jpeg2000, "jp2"}, {EblSaveType::jpeg2000, "jpx"},
+    {EblSaveType::pdf, "pdf"}};
+
+}  // namespace
+
+std::string extensionOfSaveType(EblSaveType type) {
+  for (const TypeExtension& entry : extensions) {
+    if (entry.type == type) return "." + std::string(entry.extension);
+  }
+  return {};
+}
+
+std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension) {
+  const std::string someFile = "picture" + std::string(extension);
+  for (const TypeExtension& entry : extensions) {
+    if (hasExtension(someFile, entry.extension)) return entry.type;
+  }
+  return std::nullopt;
+}
+
+std::string withoutImageExtension(std::string_view name) {
+  const PathParts parts = splitPath(name);
+  return imageTypeOfExtension(parts.extension) ? parts.folder + parts.name : std::string(name);
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+/// The types of file that finished pictures are saved as; the numbers are stored.
+enum class EblSaveType : std::int32_t { tiff = 0, dcs = 1, epsf = 2, jpeg = 3, jpeg2000 = 4, pdf = 5 };
+
+/// With its point: ".tif".
+std::string extensionOfSaveType(EblSaveType type);
+
+/// `extension` with its point, in upper or lower case; nothing when no picture file has it.
+std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension);
+/// The name or path without its extension, if that is one of a picture file.
+std::string withoutImageExtension(std::string_view name);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "imagefiles/output/write_order.h"
+
+/// An uncompressed file with one strip; behind it the reduced picture, the image resources and the infrared
+/// channel.
+void writeTiff(const WriteOrder& order);
+
+/// A whole small file of red, green, blue pixels, as EPS files hold it for their preview.
+std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels);
