@@ -81,6 +81,20 @@ Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview) {
   return pixels;
 }
 
+FrameOutline outlineOnPreview(const DoubleRect& rect, double angle, const PreviewGeometry& preview) {
+  const DoubleRect& shown = preview.shown;
+  const double width = rectWidth(preview.area), height = rectHeight(preview.area);
+  return {{scaled(rect.x - shown.x, shown.width, width) + preview.area.left,
+           scaled(rect.y - shown.y, shown.height, height) + preview.area.top,
+           scaled(rect.width, shown.width, width), scaled(rect.height, shown.height, height)},
+          angle};
+}
+
+Rect squareOnPicture(Point position, int radius, const PreviewGeometry& preview) {
+  const Rect square = insetRect({position.x, position.y, position.x + 1, position.y + 1}, -radius, -radius);
+  return clipRectTo(unorientRect(square, preview.area, preview.orientation), preview.area);
+}
+
 Rect clampDraggedRect(Rect rect, const Rect& limits, DragHandle handle) {
   using enum DragHandle;
   const bool all = handle == whole;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "imaging/frame_outline.h"
 #include "imaging/orientation.h"
 #include "imaging/quad.h"
 #include "platform/geometry.h"
@@ -33,6 +34,13 @@ DoubleRect quadBoundsRectSnapped(const Quad& quad, const PreviewGeometry& previe
 
 /// The corners as the preview shows them.
 Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview);
+
+/// A frame's `frameRect`, turned by its `rotationAngle`, on the preview before it is mirrored and turned.
+FrameOutline outlineOnPreview(const DoubleRect& rect, double angle, const PreviewGeometry& preview);
+
+/// The square around a pixel as the user sees it, on the preview before it is mirrored and turned, and
+/// clipped to that.
+Rect squareOnPicture(Point position, int radius, const PreviewGeometry& preview);
 
 /// What the user drags a rectangle by.
 enum class DragHandle { whole, topLeft, top, topRight, right, bottomRight, bottom, bottomLeft, left };

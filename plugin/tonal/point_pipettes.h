@@ -5,6 +5,7 @@
 
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
+#include "tonal/tone_tables.h"
 
 // A click with a pipette makes a colour the black point, the white point or a neutral point of a frame.
 
@@ -24,4 +25,5 @@ bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& me
 /// False, and the frame stays as it was, when a neutral point conflicts with the others or is the fifth (text
 /// 145).
 [[nodiscard]] bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
-                                           const PreferencesRecord& preferences);
+                                           const PreferencesRecord& preferences,
+                                           const ToneConditions& conditions = ToneConditions());
