@@ -54,16 +54,44 @@ void applyChannelTables(std::span<const std::vector<Sample>> tables, SourceView<
   });
 }
 
-}  // namespace
-
-ColorConversion::ColorConversion(const FrameSettings& frame, const ColorConversionSettings& settings)
-    : transform_(settings.transform), calibration_(settings.calibration) {
-  const bool isGrey = frame.colorMode == FrameColorMode::oneChannel;
-  const bool converts = !isGrey && (transform_ || calibration_);
-  const bool keepsGamma = settings.keepSourceGamma || calibration_;
+ToneConditions conditionsOf(const ColorConversionSettings& settings) {
   ToneConditions tone = settings.tone;
   tone.gamma = ToneGamma(settings.activeGamma / settings.sourceGamma, settings.limitGammaSlope);
   tone.calibrated = false;
+  return tone;
+}
+
+}  // namespace
+
+ColorConversion::ColorConversion(const FrameSettings& frame, const ColorConversionSettings& settings) {
+  const bool isGrey = frame.colorMode == FrameColorMode::oneChannel;
+  const ToneConditions tone = conditionsOf(settings);
+  if (!isGrey) buildGammaTables(settings, tone);
+
+  const int firstChannel = isGrey ? 0 : 1, channels = isGrey ? 1 : 3;
+  frame.bitDepth == 16 ? toneTables16_.resize(channels) : toneTables8_.resize(channels);
+  parallelRows(channels, [&](int i) {
+    if (frame.bitDepth == 16)
+      toneTables16_[i] = buildToneCurve16(firstChannel + i, frame, tone);
+    else
+      toneTables8_[i] = buildToneCurve8(firstChannel + i, frame, tone);
+  });
+  if (!gammaTables_.empty() && inverseGammaTables_.empty()) {
+    putBehind<std::uint8_t>(gammaTables_, toneTables8_);
+    putBehind<std::uint16_t>(gammaTables_, toneTables16_);
+  }
+}
+
+ColorConversion::ColorConversion(const ColorConversionSettings& settings) {
+  buildGammaTables(settings, conditionsOf(settings));
+}
+
+void ColorConversion::buildGammaTables(const ColorConversionSettings& settings, const ToneConditions& tone) {
+  transform_ = settings.transform;
+  calibration_ = settings.calibration;
+  const bool changesGamma = tone.gamma.value() != 1 || tone.transferTable;
+  if (!calibration_ && !(transform_ && changesGamma)) return;
+
   ToneConditions encoding = tone;
   if (calibration_) {
     encoding.calibrated = true;
@@ -71,25 +99,14 @@ ColorConversion::ColorConversion(const FrameSettings& frame, const ColorConversi
       return greyStepCurvePoints(*calibration_, count, range, color, settings.limitGammaSlope);
     };
   }
-
-  for (int channel = isGrey ? 0 : 1; channel <= (isGrey ? 0 : 3); ++channel) {
-    if (converts) gammaTables_.push_back(encodingTable(channel, encoding));
-    if (frame.bitDepth == 16)
-      toneTables16_.push_back(buildToneCurve16(channel, frame, tone));
-    else
-      toneTables8_.push_back(buildToneCurve8(channel, frame, tone));
-  }
-  if (converts && keepsGamma) {
+  for (int channel = 1; channel <= 3; ++channel) gammaTables_.push_back(encodingTable(channel, encoding));
+  if (settings.keepSourceGamma || calibration_)
     inverseGammaTables_.assign(3, decodingTable(tone.gamma, settings.limitGammaSlope));
-  } else if (converts) {
-    putBehind<std::uint8_t>(gammaTables_, toneTables8_);
-    putBehind<std::uint16_t>(gammaTables_, toneTables16_);
-  }
 }
 
 void ColorConversion::convertColorRows16(ImageView<std::uint16_t> rows) const {
-  if (gammaTables_.empty()) return;
-  applyChannelTables<std::uint16_t>(gammaTables_, rows, rows);
+  if (!transform_ && !calibration_) return;
+  if (!gammaTables_.empty()) applyChannelTables<std::uint16_t>(gammaTables_, rows, rows);
   if (calibration_) {
     convertByCalibration(rows);
     return;

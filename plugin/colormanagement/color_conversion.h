@@ -32,6 +32,8 @@ struct ColorConversionSettings {
 class ColorConversion {
  public:
   ColorConversion(const FrameSettings& frame, const ColorConversionSettings& settings);
+  /// For `convertColorRows16` alone.
+  explicit ColorConversion(const ColorConversionSettings& settings);
 
   /// In place.
   void convertColorRows16(ImageView<std::uint16_t> rows) const;
@@ -42,6 +44,7 @@ class ColorConversion {
  private:
   using Tables = std::vector<std::vector<std::uint16_t>>;
 
+  void buildGammaTables(const ColorConversionSettings& settings, const ToneConditions& tone);
   void convertByCalibration(ImageView<std::uint16_t> rows) const;
 
   std::optional<ColorTransform> transform_;

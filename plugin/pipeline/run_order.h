@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -9,21 +8,10 @@
 #include "colorcorrection/grey_conversion.h"
 #include "colorcorrection/stored_mask.h"
 #include "colormanagement/calibration.h"
-#include "colormanagement/color_profile.h"
 #include "colormanagement/working_space.h"
-#include "imagefiles/image_reader.h"
+#include "pipeline/source_image.h"
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
-#include "settings/store_files.h"
-
-/// A picture file that could be opened, and what is known of it without reading its pixels.
-struct SourceImage {
-  std::string path;
-  ImageInfoRecord info;
-  ScanMode mode;
-  /// Describes its samples: the embedded one or the one that the user assigned. Invalid when there is none.
-  CblIcmProfile profile;
-};
 
 /// What a frame and the preferences name and the stores hold, read once.
 struct FrameRecords {
@@ -41,3 +29,20 @@ struct RunOrder {
   PreferencesRecord preferences;
   WorkingSpace workingSpace;
 };
+
+/// `deviceStore` is that of the picture.
+FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
+                              const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
+                              const ScanMode& mode);
+
+/// The frame asks for the samples as the file has them, without any correction.
+inline bool isUnprocessed(const FrameSettings& frame) {
+  return frame.bitDepth == 16 && frame.rawOutput != 0;
+}
+inline bool isLineArt(const FrameSettings& frame) {
+  return frame.bitDepth == 1;
+}
+/// Neither grey nor line art.
+inline bool isColorFrame(const FrameSettings& frame) {
+  return frame.colorMode == FrameColorMode::color && !isLineArt(frame);
+}

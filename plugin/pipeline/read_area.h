@@ -1,0 +1,23 @@
+#pragma once
+
+#include "imaging/row_source.h"
+#include "pipeline/source_image.h"
+#include "settings/output_size.h"
+
+enum class AreaQuality {
+  best,     ///< from all pixels of the file, with exact kernels
+  plain,    ///< from all pixels, between two neighbours
+  preview,  ///< with exact kernels, from a smaller rendition of the file when that is large enough
+};
+
+/// An area of the picture (inches; what lies outside is left out) at the given size, as 16-bit red, green and
+/// blue with the values that the file has. A grey picture has three equal channels. Both this and reading the
+/// rows throw `WorkFailed` with the file's name and the reason.
+Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize size,
+                     AreaQuality quality = AreaQuality::best);
+
+/// The file's pixels under an area: at least one, and all inside the picture.
+Rect filePixelsOf(const SourceImage& image, const DoubleRect& area);
+
+/// Rows of either depth at another size. `weighted` as in `ResamplerSetup`.
+Rows resampleRows(Rows source, PixelSize size, bool weighted = true);

@@ -1,0 +1,32 @@
+#include "pipeline/run_order.h"
+
+#include "platform/record_text.h"
+
+namespace {
+
+std::shared_ptr<const It8Calibration> readCalibration(const PreferencesRecord& preferences,
+                                                      const ScanMode& mode) {
+  if (preferences.CMS_Input_to_Internal != InputMatching::calibration) return nullptr;
+  auto calibration = loadCalibrationFile(mode.transparency ? preferences.CMS_Last_Calib_Transperancy
+                                                           : preferences.CMS_Last_Calib_Reflective);
+  return calibration ? std::make_shared<const It8Calibration>(std::move(*calibration)) : nullptr;
+}
+
+}  // namespace
+
+FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
+                              const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
+                              const ScanMode& mode) {
+  FrameRecords records;
+  for (const ColorLayer& layer : frame.colorLayers.layers) {
+    const std::string name = textFromField(layer.maskName);
+    if (name.empty()) continue;
+    if (auto mask = readStoredMask(appStore, correctionMaskType, name))
+      records.masks[name] = std::move(*mask);
+  }
+  if (const std::string name = textFromField(frame.redEyeMaskName); !name.empty())
+    records.redEyeMask = readStoredMask(deviceStore, redEyeMaskType, name);
+  records.greyConversion = loadGreyConversionSettings(appStore);
+  records.calibration = readCalibration(preferences, mode);
+  return records;
+}

@@ -1,0 +1,97 @@
+#include "pipeline/source_image.h"
+
+#include <algorithm>
+
+#include "imagefiles/image_files.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "pipeline/reader_colors.h"
+#include "pipeline/source_failure.h"
+#include "platform/paths.h"
+#include "tonal/active_gamma.h"
+
+namespace {
+
+/// What pictures of 8 bits are taken to have.
+constexpr double usualGamma = 2.2;
+
+bool isDtFile(const std::string& path) {
+  return hasExtension(path, "dt") || hasExtension(path, "_dt");
+}
+
+/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for.
+void checkPixelsCanBeRead(CblImageReader& reader) {
+  if (imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
+  checkReaderResult(reader.beginReading(), reader);
+  reader.endReading();
+}
+
+}  // namespace
+
+SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
+                            const ScanMode& mode) {
+  const auto reader = openSourceReader(path);
+  checkPixelsCanBeRead(*reader);
+  SourceImage image;
+  image.path = path;
+  image.info = reader->info();
+  image.info.xResolution = std::max(image.info.xResolution, 1);
+  image.info.yResolution = std::max(image.info.yResolution, 1);
+  image.mode = mode;
+  image.isCameraRaw = reader->isCameraRaw();
+  if (const auto bytes = reader->getProfileData(); !bytes.empty())
+    image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
+  image.profile = defaultAssignedProfile(image, preferences);
+  if (const auto tag = reader->readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
+    image.exifOrientation = int(tag->wholeAt());
+  if (const auto curves = reader->transferFunction(); isDtFile(path))
+    image.transferFunction.assign(curves.begin(), curves.end());
+  image.device = describeDevice(pictureFactsOf(image, preferences));
+  return image;
+}
+
+CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences) {
+  switch (preferences.CMS_Input_to_Internal) {
+    case InputMatching::profile:
+      return CblIcmProfile(preferences.CMS_Profile_Scan_R);
+    case InputMatching::embeddedProfile:
+      return image.embeddedProfile;
+    default:
+      return {};
+  }
+}
+
+PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  const ImageInfoRecord& info = image.info;
+  PictureFacts facts;
+  facts.path = image.path;
+  facts.width = info.width;
+  facts.height = info.height;
+  facts.widthInches = double(info.width) / info.xResolution;
+  facts.heightInches = double(info.height) / info.yResolution;
+  facts.resolution = info.xResolution;
+  facts.isColor = info.samplesPerPixel >= 3;
+  facts.isSixteenBit = info.bitsPerSample > 8;
+  facts.isCameraRaw = image.isCameraRaw;
+  facts.hasInfrared = info.scan.infraredPosition != 0;
+  facts.mode = image.mode;
+  facts.activeGamma = activeGammaOf(image, preferences);
+  return facts;
+}
+
+double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  return getActiveGamma(preferences, image.mode.transparency, image.isCameraRaw);
+}
+
+double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  if (image.isCameraRaw) return 1;
+  if (image.info.gamma > 0) return image.info.gamma;
+  return image.info.bitsPerSample > 8 ? std::clamp(preferences.General_Gamma_48Bit, 0.4, 3.0) : usualGamma;
+}
+
+std::unique_ptr<CblImageReader> openSourceReader(const std::string& path, ImageReaderSettings settings) {
+  settings.colors = std::make_shared<StoredSampleColors>();
+  auto reader = openImageReader(path, settings);
+  if (!reader || !reader->isOpen()) failToOpen(path);
+  checkReaderResult(reader->readInfo(), *reader);
+  return reader;
+}
