@@ -19,6 +19,8 @@ struct FrameRecords {
   std::optional<StoredMask> redEyeMask;
   GreyConversionSettings greyConversion;
   std::shared_ptr<const It8Calibration> calibration;
+
+  bool operator==(const FrameRecords&) const = default;
 };
 
 /// All that a run needs. Nothing in it changes while the run lasts; for other settings, make another order.

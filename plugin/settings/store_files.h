@@ -11,6 +11,8 @@ struct ScanMode {
   bool negative = false;
   bool plainNegative = false;  ///< a negative without film conversion
   bool kodachrome = false;
+
+  bool operator==(const ScanMode&) const = default;
 };
 
 // Names of the stores in the preferences folder. `source` is the name of the image source.

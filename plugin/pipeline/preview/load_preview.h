@@ -31,8 +31,8 @@ struct PreviewCaches {
 PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode);
 
 /// Gives `geometry`, `source` and `largeSource`: from the caches when they hold enough pixels of this very
-/// file, else from the file. Of the order, picture and preferences count. Throws `WorkFailed` or
-/// `WorkCancelled`.
+/// file, else from the file. What is shown moves to the nearest whole pixels of the file. Of the order,
+/// picture and preferences count. Throws `WorkFailed` or `WorkCancelled`.
 PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
                             const PreviewCaches& caches, Progress& progress);
 

@@ -28,9 +28,6 @@ struct RenderedPreview {
   /// The mean of the square around a pixel of `screen`, without and with the corrections of the current
   /// frame, in the working space. Nothing outside the picture.
   std::optional<Colors> readColor(Point position, int radius) const;
-  /// What the current frame makes of a colour of `pictures.uncorrected`. Corrections with a mask count as at
-  /// a pixel of `screen`, and not at all without one.
-  RgbColor applyFrameSettingsToPreview(RgbColor color, std::optional<Point> position = {}) const;
   /// The darkest or brightest pixel of `pictures.corrected` in a frame without its border of `borderPercent`;
   /// of equal ones the last. Its position is one of `screen`.
   std::optional<DibPixel> findExtremePoint(const FrameSettings& frame, bool brightest,
@@ -38,7 +35,7 @@ struct RenderedPreview {
   /// Pixels of the working space as the monitor must get them; 32 bits.
   Bitmap toScreen(const Bitmap& bitmap) const;
 
-  std::shared_ptr<const FrameLook> currentFrame;
+  std::shared_ptr<const FrameLook> plainLook, currentLook;  ///< without and with corrections
   std::shared_ptr<const MonitorColors> monitor;
 };
 

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+#include "imaging/bitmap.h"
+#include "imaging/frame_outline.h"
+
+// Between the line-planar rows of the run's steps and the preview's bitmaps, which have 32 bits.
+
+constexpr std::size_t bitmapChannels = 4;
+
+template <class Byte>
+std::span<Byte> pixelsOfSpan(std::span<Byte> row, RowSpan span) {
+  return row.subspan(std::size_t(span.first) * bitmapChannels,
+                     std::size_t(span.last - span.first) * bitmapChannels);
+}
+
+/// Fills `pixels` from the first row of `planes`, which is grey or red, green, blue, beginning at its pixel
+/// `first`. Sample is std::uint8_t or std::uint16_t.
+template <class Sample>
+void packBitmapRow(SourceView<Sample> planes, std::span<std::uint8_t> pixels, int first = 0);
+void unpackBitmapRow(std::span<const std::uint8_t> pixels, ImageView<std::uint16_t> planes);
+
+/// Takes bitmaps back when their last user lets go of them, on whichever thread: fresh memory costs more time
+/// than correcting its pixels.
+class BitmapPool {
+ public:
+  BitmapPool();
+  /// With whatever it held before. Throws `std::bad_alloc`.
+  std::shared_ptr<Bitmap> take(int width, int height);
+
+ private:
+  struct Spare;
+  std::shared_ptr<Spare> spare_;
+};

@@ -1,0 +1,143 @@
+#include "pipeline/preview/load_preview.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pipeline/preview/preview_cache.h"
+#include "pipeline/read_area.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+
+namespace {
+
+using Samples = Image<std::uint16_t>;
+
+constexpr int largestFactor = 8;
+/// Few enough to notice a cancel soon, though each may stand for many rows of the file.
+constexpr int rowsAtATime = 32;
+
+CacheFile usualCache(const RunOrder& order, const PreviewCaches& caches, bool isZoomed) {
+  return {isZoomed ? caches.zoomed : caches.whole, CacheForm::usual, order.image.path};
+}
+CacheFile largeCache(const RunOrder& order, const PreviewCaches& caches) {
+  return {caches.large, CacheForm::large, order.image.path};
+}
+
+/// Only whole pixels can be read, and under a strong zoom half of one is a long way on the screen.
+DoubleRect areaOfWholePixels(const SourceImage& image, const DoubleRect& area) {
+  const Rect file{0, 0, image.info.width, image.info.height};
+  const PreviewGeometry picture{file, {0, 0, image.device.width, image.device.height}, false, {}};
+  const Rect pixels = filePixelsOf(image, area);
+  return pixels == file ? picture.shown : previewRectToImageRect(pixels, picture, Oriented::no);
+}
+
+/// How many times larger the high-resolution preview is; never larger than the file.
+int largePreviewFactor(const RunOrder& order, const PreviewGeometry& geometry) {
+  if (geometry.isZoomed) return 1;
+  const ImageInfoRecord& info = order.image.info;
+  const int room = std::min(info.width / rectWidth(geometry.area), info.height / rectHeight(geometry.area));
+  return std::clamp(std::min(order.preferences.General_Large_Prescan, room), 1, largestFactor);
+}
+
+std::shared_ptr<const Samples> readSamples(RowSource& rows, Progress& progress) {
+  auto samples = std::make_shared<Samples>(rows.format().height, rows.format().width, 3);
+  while (rows.rowsLeft() > 0) {
+    progress.report(rows.nextRow(), samples->rows());
+    rows.read(samples->view().band(rows.nextRow(), std::min(rowsAtATime, rows.rowsLeft())));
+  }
+  progress.update(1, 1);
+  return samples;
+}
+
+std::shared_ptr<const Samples> loadSamples(const SourceImage& image, const CachedArea& wanted,
+                                           std::initializer_list<CacheFile> caches, Progress& progress) {
+  for (const CacheFile& cache : caches) {
+    if (auto samples = readPreviewCacheFile(cache, wanted, progress))
+      return std::make_shared<const Samples>(std::move(*samples));
+  }
+  return readSamples(
+      *readPictureArea(image, wanted.area, {wanted.width, wanted.height}, AreaQuality::preview), progress);
+}
+
+void keepInCache(const CacheFile& cache, const DoubleRect& area, const Samples& samples) {
+  const auto cached = readCachedPreviewHeader(cache);
+  if (!cached || cached->area != area || !holdsPixels(*cached, {area, samples.width(), samples.rows()}))
+    writePreviewCacheFile(cache, area, samples);
+}
+
+double enlargementOf(ZoomMargin margin) {
+  switch (margin) {
+    case ZoomMargin::narrow:
+      return 1.1;
+    case ZoomMargin::normal:
+      return 1.2;
+    case ZoomMargin::wide:
+      return 1.5;
+    case ZoomMargin::none:
+      break;
+  }
+  return 1;
+}
+
+}  // namespace
+
+PreviewGeometry fitPreview(const DoubleRect& shown, bool isZoomed, const OrientationEntry& orientation,
+                           int roomWidth, int roomHeight) {
+  const Rect room = previewArea({0, 0, std::max(roomWidth, 1), std::max(roomHeight, 1)}, orientation);
+  if (!(shown.width > 0 && shown.height > 0)) return {room, shown, isZoomed, orientation};
+  const double scale = std::min(room.right / shown.width, room.bottom / shown.height);
+  const auto pixels = [scale](double inches) { return std::max(1, int(std::lround(inches * scale))); };
+  return {{0, 0, pixels(shown.width), pixels(shown.height)}, shown, isZoomed, orientation};
+}
+
+DoubleRect zoomPreview(const DoubleRect& area, ZoomMargin margin, double shape, const DoubleRect& picture) {
+  const double wanted = std::max(area.width, area.height * shape) * enlargementOf(margin);
+  if (!(wanted > 0 && shape > 0)) return picture;
+  const double width = std::min(wanted, picture.width), height = std::min(wanted / shape, picture.height);
+  const auto centred = [](double middle, double length, double first, double room) {
+    return first + std::clamp(middle - length / 2 - first, 0.0, room - length);
+  };
+  return {centred(area.x + area.width / 2, width, picture.x, picture.width),
+          centred(area.y + area.height / 2, height, picture.y, picture.height), width, height};
+}
+
+PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode) {
+  const std::string folder = getPreviewsFolder();
+  if (folder.empty()) return {};
+  return {joinPath(folder, previewCacheFileName(source, mode)),
+          joinPath(folder, zoomCacheFileName(source, mode)),
+          joinPath(folder, largePreviewCacheFileName(source, mode))};
+}
+
+PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
+                            const PreviewCaches& caches, Progress& progress) {
+  const int width = std::max(rectWidth(geometry.area), 1), height = std::max(rectHeight(geometry.area), 1);
+  const DoubleRect shown = areaOfWholePixels(order.image, geometry.shown);
+  PreviewPictures pictures;
+  pictures.geometry = {{0, 0, width, height}, shown, geometry.isZoomed, geometry.orientation};
+
+  const CacheFile large = largeCache(order, caches);
+  const int factor = largePreviewFactor(order, pictures.geometry);
+  if (factor == 1) {
+    pictures.source = loadSamples(order.image, {shown, width, height},
+                                  {usualCache(order, caches, geometry.isZoomed), large}, progress);
+    return pictures;
+  }
+  pictures.largeSource =
+      loadSamples(order.image, {shown, width * factor, height * factor}, {large}, progress);
+  pictures.source = readSamples(
+      *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}), progress);
+  return pictures;
+}
+
+void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches) {
+  const PreviewGeometry& geometry = pictures.geometry;
+  if (pictures.source)
+    keepInCache(usualCache(order, caches, geometry.isZoomed), geometry.shown, *pictures.source);
+  if (pictures.largeSource) keepInCache(largeCache(order, caches), geometry.shown, *pictures.largeSource);
+}
+
+std::optional<DoubleRect> readCachedZoomArea(const RunOrder& order, const PreviewCaches& caches) {
+  const auto cached = readCachedPreviewHeader(usualCache(order, caches, true));
+  return cached ? std::optional(cached->area) : std::nullopt;
+}

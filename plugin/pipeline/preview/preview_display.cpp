@@ -1,0 +1,95 @@
+#include "pipeline/preview/preview_display.h"
+
+#include <algorithm>
+#include <bit>
+#include <vector>
+
+#include "colormanagement/output_channels.h"
+#include "imaging/image.h"
+#include "imaging/parallel_rows.h"
+#include "pipeline/preview/bitmap_rows.h"
+#include "platform/data_error.h"
+#include "platform/error_log.h"
+
+namespace {
+
+constexpr int widestBorder = 80;  ///< percent
+
+void showChannels(ImageView<std::uint8_t> row, unsigned channels) {
+  constexpr unsigned alpha = 8;
+  if (std::has_single_bit(channels))
+    expandGreyToRgb8(row, std::countr_zero(channels), false, row);
+  else if (channels != 0 && channels != PreviewView::allChannels)
+    maskChannels(row, channels | alpha);
+}
+
+void shadePixels(std::span<std::uint8_t> pixels, PreviewShade shade) {
+  const int towards = shade == PreviewShade::lighter ? 255 : 0;
+  for (std::size_t i = 0; i < pixels.size(); i += bitmapChannels) {
+    for (std::size_t channel = 0; channel < 3; ++channel)
+      pixels[i + channel] = std::uint8_t((pixels[i + channel] + towards) / 2);
+  }
+}
+
+void shadeOutsideFrames(std::span<std::uint8_t> row, int y, const DisplaySettings& settings) {
+  if (settings.shade != PreviewShade::darker && settings.shade != PreviewShade::lighter) return;
+  const int width = int(row.size() / bitmapChannels);
+  std::vector<RowSpan> inside{{width, width}};
+  for (const FramePlace& frame : settings.frames) inside.push_back(frame.spanOfRow(y));
+  std::ranges::sort(inside, {}, &RowSpan::first);
+  int x = 0;
+  for (const RowSpan& span : inside) {
+    if (span.first > x) shadePixels(pixelsOfSpan(row, {x, span.first}), settings.shade);
+    x = std::max(x, span.last);
+  }
+}
+
+}  // namespace
+
+FramePlace::FramePlace(const FrameSettings& frame, const PreviewGeometry& geometry, int borderPercent) {
+  const double border = std::clamp(borderPercent, 0, widestBorder) / 100.0;
+  const DoubleRect box = shrinkRectDouble(frame.scanRect(), border, border);
+  rect = clipRectTo(imageRectToPreviewRect(box, geometry, Oriented::no), geometry.area);
+  if (frame.rotationAngle == 0) return;
+  const double width = frame.frameRect.width * (1 - border), height = frame.frameRect.height * (1 - border);
+  const DoubleRect centred{box.x + (box.width - width) / 2, box.y + (box.height - height) / 2, width, height};
+  outline = outlineOnPreview(centred, frame.rotationAngle, geometry);
+}
+
+RowSpan FramePlace::spanOfRow(int y) const {
+  if (isEmpty() || y < rect.top || y >= rect.bottom) return {};
+  const RowSpan span = spanInside(rect, y, outline ? &*outline : nullptr);
+  return span.last > span.first ? span : RowSpan{};
+}
+
+MonitorColors::MonitorColors(const CblIcmProfile& working, const CblIcmProfile& monitor)
+    : working_(working), monitor_(monitor) {
+  if (!working.isValid() || !monitor.isValid() || working.isSameAs(monitor)) return;
+  try {
+    const ColorTransform transform(working, monitor, RenderingIntent::perceptual);
+    if (transform.sourceChannels() != 3 || transform.destinationChannels() != 3)
+      throw DataError("a profile isn't one for red, green and blue");
+    transform_ = transform;
+  } catch (const DataError& error) {
+    writeErrorLog(std::string("The preview does without the monitor profile: ") + error.what());
+  }
+}
+
+void MonitorColors::convertRow(std::span<std::uint8_t> pixels) const {
+  if (!transform_) return;
+  Image<std::uint16_t> planes(1, int(pixels.size() / bitmapChannels), 3);
+  unpackBitmapRow(pixels, planes.view());
+  transform_->convert(planes.view(), SampleLayout::linePlanar);
+  packBitmapRow<std::uint16_t>(planes.view(), pixels);
+}
+
+void displayPreview(const Bitmap& corrected, const DisplaySettings& settings, Bitmap& screen) {
+  parallelRows(screen.height(), [&](int y) {
+    const ImageView<std::uint8_t> row = screen.view().band(y, 1);
+    if (&screen != &corrected) std::ranges::copy(corrected.row(y), row.data);
+    // Whatever shows the colours as another device would, such as a soft proof, belongs here.
+    showChannels(row, settings.view.channels);
+    settings.monitor.convertRow(row.row(0));
+    shadeOutsideFrames(row.row(0), y, settings);
+  });
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "colormanagement/color_transform.h"
+#include "imaging/bitmap.h"
+#include "imaging/frame_outline.h"
+#include "imaging/preview_geometry.h"
+#include "pipeline/preview/preview_view.h"
+#include "settings/frame_settings.h"
+
+// The way of the corrected preview to the screen. Bitmaps and rows have 32 bits and aren't turned yet.
+
+/// The pixels of the preview that a frame covers.
+struct FramePlace {
+  explicit FramePlace(const Rect& pixels) : rect(pixels) {}
+  /// `borderPercent` of its size are left out, as in `shrinkByBorder`.
+  FramePlace(const FrameSettings& frame, const PreviewGeometry& geometry, int borderPercent = 0);
+
+  bool isEmpty() const { return rectWidth(rect) <= 0 || rectHeight(rect) <= 0; }
+  /// Empty in rows that the frame doesn't cross.
+  RowSpan spanOfRow(int y) const;
+
+  Rect rect;                            ///< upright around the frame, within the preview
+  std::optional<FrameOutline> outline;  ///< of a frame that is turned by a free angle
+};
+
+/// From the working space to the monitor. It never changes, and any number of threads may use it.
+class MonitorColors {
+ public:
+  /// Leaves the colours as they are when a profile is missing or can't be used; the error log says why.
+  MonitorColors(const CblIcmProfile& working, const CblIcmProfile& monitor);
+
+  bool serves(const CblIcmProfile& working, const CblIcmProfile& monitor) const {
+    return working.isSameAs(working_) && monitor.isSameAs(monitor_);
+  }
+  void convertRow(std::span<std::uint8_t> pixels) const;
+
+ private:
+  CblIcmProfile working_, monitor_;
+  std::optional<ColorTransform> transform_;
+};
+
+/// Numbered as in the preferences.
+enum class PreviewShade { darker = 1, unchanged = 2, lighter = 3 };
+
+struct DisplaySettings {
+  const PreviewView& view;
+  const MonitorColors& monitor;
+  PreviewShade shade;  ///< outside the frames
+  std::span<const FramePlace> frames;
+};
+
+/// `screen` has the size of `corrected`, and may be the same bitmap.
+void displayPreview(const Bitmap& corrected, const DisplaySettings& settings, Bitmap& screen);

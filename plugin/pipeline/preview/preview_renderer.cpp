@@ -1,0 +1,280 @@
+#include "pipeline/preview/preview_renderer.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include "imaging/orient_rows.h"
+#include "imaging/parallel_rows.h"
+#include "pipeline/preview/bitmap_rows.h"
+#include "pipeline/preview/frame_look.h"
+#include "platform/record_text.h"
+
+namespace {
+
+/// The order for a colour frame without any correction. Only what comes before the tone curves is the
+/// frame's.
+RunOrder uncorrectedOrder(RunOrder order) {
+  FrameSettings& frame = order.frame;
+  frame = withoutTones(frame);
+  frame.colorMode = FrameColorMode::color;
+  frame.bitDepth = 8;
+  return order;
+}
+
+bool describesSameSamples(const SourceImage& a, const SourceImage& b) {
+  return a.path == b.path && a.mode == b.mode && a.profile.isSameAs(b.profile);
+}
+
+/// Masks change while the user paints them, and have no say in the colours of the picture.
+bool differOnlyInMasks(FrameRecords a, const FrameRecords& b) {
+  a.masks = b.masks;
+  a.redEyeMask = b.redEyeMask;
+  return a == b;
+}
+
+/// The preview with the frames' corrections. Each stage is made again only when what it follows from has
+/// changed: the inputs, the uncorrected picture, that with the other frames, that with the current one.
+class CorrectedPreview {
+ public:
+  CorrectedPreview(const PreviewPictures& loaded, const RunOrder& order) : pictures_(loaded), order_(order) {}
+
+  /// Whether the inputs are right for these too.
+  bool serves(const PreviewPictures& loaded, const RunOrder& order) const {
+    return loaded.source == pictures_.source && describesSameSamples(order.image, order_.image) &&
+           order.preferences == order_.preferences && order.workingSpace == order_.workingSpace &&
+           differOnlyInMasks(order.records, order_.records);
+  }
+
+  /// Fills in the pictures and looks of `result`.
+  void render(const FrameRecords& records, const FrameList& frames, bool withSharpening, BitmapPool& pool,
+              const Progress& progress, RenderedPreview& result) {
+    if (records != order_.records || withSharpening != withSharpening_) {
+      order_.records = records;
+      withSharpening_ = withSharpening;
+      masks_.clear();
+      background_.reset();
+    }
+    updateUncorrected(frames.front(), pool, progress);
+    updateBackground({std::next(frames.begin()), frames.end()}, pool, progress);
+    updateCorrected(frames.front(), pool, progress);
+    result.pictures.uncorrected = pictures_.uncorrected;
+    result.pictures.corrected = pictures_.corrected;
+    result.plainLook = plainLook_;
+    result.currentLook = currentLook_;
+  }
+
+ private:
+  void updateUncorrected(const FrameSettings& frame, BitmapPool& pool, const Progress& progress) {
+    const RunOrder order = uncorrectedOrder(orderFor(frame));
+    if (plainLook_ && order.frame == plainFrame_) return;
+    auto look = std::make_shared<const FrameLook>(order, inputFor(order));
+    if (!plainLook_ || !look->hasSameTones(*plainLook_)) {
+      const auto bitmap = pool.take(pictures_.source->width(), pictures_.source->rows());
+      look->paint(FramePlace(bitmap->bounds()), *bitmap, progress);
+      pictures_.uncorrected = bitmap;
+      background_.reset();
+    }
+    plainLook_ = std::move(look);
+    plainFrame_ = order.frame;
+  }
+
+  void updateBackground(FrameList others, BitmapPool& pool, const Progress& progress) {
+    if (background_ && others == otherFrames_) return;
+    background_.reset();
+    pictures_.corrected.reset();
+    const auto bitmap = copyOf(*pictures_.uncorrected, pool);
+    for (auto frame = others.rbegin(); frame != others.rend(); ++frame) {
+      const FramePlace place(*frame, pictures_.geometry);
+      if (!place.isEmpty()) lookOf(*frame)->paint(place, *bitmap, progress);
+    }
+    background_ = bitmap;
+    otherFrames_ = std::move(others);
+  }
+
+  void updateCorrected(const FrameSettings& frame, BitmapPool& pool, const Progress& progress) {
+    if (pictures_.corrected && frame == currentFrame_) return;
+    auto look = lookOf(frame);
+    const auto bitmap = copyOf(*background_, pool);
+    look->paint(FramePlace(frame, pictures_.geometry), *bitmap, progress);
+    pictures_.corrected = bitmap;
+    currentLook_ = std::move(look);
+    currentFrame_ = frame;
+  }
+
+  static std::shared_ptr<Bitmap> copyOf(const Bitmap& bitmap, BitmapPool& pool) {
+    auto copy = pool.take(bitmap.width(), bitmap.height());
+    parallelRows(bitmap.height(), [&](int y) { std::ranges::copy(bitmap.row(y), copy->row(y).begin()); });
+    return copy;
+  }
+
+  RunOrder orderFor(const FrameSettings& frame) const {
+    RunOrder order = order_;
+    order.frame = frame;
+    return order;
+  }
+
+  std::shared_ptr<const InputPicture> inputFor(const RunOrder& order) {
+    // The longest unused goes first. The uncorrected picture and three kinds of frames have room.
+    constexpr std::size_t capacity = 4;
+    const auto found =
+        std::ranges::find_if(inputs_, [&](const auto& input) { return input->colors.serves(order.frame); });
+    if (found != inputs_.end()) {
+      std::rotate(found, found + 1, inputs_.end());
+    } else {
+      if (inputs_.size() == capacity) inputs_.erase(inputs_.begin());
+      inputs_.push_back(std::make_shared<const InputPicture>(order, *pictures_.source));
+    }
+    return inputs_.back();
+  }
+
+  std::shared_ptr<const FrameLook> lookOf(const FrameSettings& frame) {
+    const RunOrder order = orderFor(frame);
+    const MaskPlacement placement = maskPlacementOnPreview(order, pictures_.geometry);
+    const MaskSource source = [&](const std::string& name) { return maskOf(name, placement); };
+    return std::make_shared<const FrameLook>(order, inputFor(order), placement, source, withSharpening_);
+  }
+
+  std::shared_ptr<const MaskRegion> maskOf(const std::string& name, const MaskPlacement& placement) {
+    const auto stored = order_.records.masks.find(name);
+    if (stored == order_.records.masks.end()) return nullptr;
+    PlacedMask& mask = masks_[name];
+    if (!mask.region || mask.feather != placement.feather)
+      mask = {placeMask(stored->second, placement), placement.feather};
+    return mask.region;
+  }
+
+  struct PlacedMask {
+    std::shared_ptr<const MaskRegion> region;
+    int feather = 0;
+  };
+
+  PreviewPictures pictures_;
+  RunOrder order_;
+  bool withSharpening_ = false;
+  std::vector<std::shared_ptr<const InputPicture>> inputs_;
+  std::map<std::string, PlacedMask> masks_;
+
+  // What the stages were made of.
+  FrameSettings plainFrame_, currentFrame_;
+  FrameList otherFrames_;
+  std::shared_ptr<const FrameLook> plainLook_, currentLook_;
+  std::shared_ptr<const Bitmap> background_;
+};
+
+/// Without a working space, the corrections act on the picture's own colours.
+CblIcmProfile profileOfCorrected(const RunOrder& order) {
+  const CblIcmProfile working(colorSettingsOf(order).workingProfile);
+  return working.isValid() ? working : order.image.profile;
+}
+
+void darkenOutsideMask(const RunOrder& order, const FrameSettings& frame, const PreviewGeometry& geometry,
+                       Bitmap& bitmap) {
+  const ColorLayerSet& set = frame.colorLayers;
+  const ColorLayer& layer = set.layers[std::clamp<int>(set.current, 1, int(set.layers.size())) - 1];
+  const auto mask = order.records.masks.find(textFromField(layer.maskName));
+  if (mask == order.records.masks.end()) return;
+  const Region region = placeStoredMask(mask->second, {}, maskPlacementOnPreview(order, geometry).picture);
+  darkenOutsideRegion(bitmap.view(), {}, region);
+}
+
+MeasuredArea measuredAreaOf(const FramePlace& place) {
+  return {place.rect, place.outline ? &*place.outline : nullptr};
+}
+
+/// Puts the marks of a quick view on a copy of the corrected picture.
+void markQuickView(QuickView view, const RunOrder& order, const FrameSettings& frame, Bitmap& bitmap,
+                   RenderedPreview& result) {
+  const PreviewGeometry& geometry = result.pictures.geometry;
+  if (view == QuickView::mask) return darkenOutsideMask(order, frame, geometry, bitmap);
+  const int border = order.preferences.Auto_AutoFrame_Inset;
+  result.extremePoint = result.findExtremePoint(frame, view == QuickView::brightest, border);
+  if (!result.extremePoint) return;
+  const auto [red, green, blue] = result.extremePoint->color;
+  markDibPixelsBySum(bitmap, measuredAreaOf(FramePlace(frame, geometry, border)), red + green + blue);
+}
+
+std::shared_ptr<const Bitmap> oriented(std::shared_ptr<const Bitmap> bitmap, const OrientationEntry& steps,
+                                       BitmapPool& pool) {
+  if (!steps.turn && !steps.mirrorX && !steps.mirrorY) return bitmap;
+  const Rect shown = previewArea(bitmap->bounds(), steps);
+  auto result = pool.take(rectWidth(shown), rectHeight(shown));
+  orientImageRows<std::uint8_t>(bitmap->view(), result->view(), steps, SampleLayout::interleaved);
+  return result;
+}
+
+}  // namespace
+
+struct PreviewRenderer::Kept {
+  BitmapPool pool;
+  std::optional<CorrectedPreview> corrected;
+  std::shared_ptr<const MonitorColors> monitor;
+};
+
+PreviewRenderer::PreviewRenderer() : kept_(std::make_unique<Kept>()) {}
+PreviewRenderer::~PreviewRenderer() = default;
+
+RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const RunOrder& order,
+                                        const FrameList& frames, const PreviewView& view,
+                                        Progress& progress) {
+  if (!loaded.source) return {};
+  if (frames.empty()) {
+    FrameSettings whole = order.frame;
+    whole.setUprightRect(loaded.geometry.shown);
+    return render(loaded, order, {whole}, view, progress);
+  }
+  auto& [pool, corrected, monitor] = *kept_;
+  RenderedPreview result;
+  result.pictures = loaded;
+  if (!corrected || !corrected->serves(loaded, order)) corrected.emplace(loaded, order);
+  corrected->render(order.records, frames, view.withSharpening, pool, progress, result);
+
+  const CblIcmProfile working = profileOfCorrected(order);
+  if (!monitor || !monitor->serves(working, view.monitor))
+    monitor = std::make_shared<const MonitorColors>(working, view.monitor);
+  result.monitor = monitor;
+
+  progress.throwIfCancelled();
+  const Bitmap* shown = result.pictures.corrected.get();
+  const auto screen = pool.take(shown->width(), shown->height());
+  if (view.quickView != QuickView::none) {
+    *screen = *shown;
+    markQuickView(view.quickView, order, frames.front(), *screen, result);
+    shown = screen.get();
+  }
+  std::vector<FramePlace> places;
+  for (const FrameSettings& frame : frames) places.emplace_back(frame, loaded.geometry);
+  displayPreview(*shown, {view, *monitor, PreviewShade(order.preferences.General_Preview_Light), places},
+                 *screen);
+  result.screen = oriented(screen, loaded.geometry.orientation, pool);
+  return result;
+}
+
+std::optional<RenderedPreview::Colors> RenderedPreview::readColor(Point position, int radius) const {
+  const Rect pixel = squareOnPicture(position, 0, pictures.geometry);
+  if (!currentLook || rectWidth(pixel) <= 0 || rectHeight(pixel) <= 0) return std::nullopt;
+  const auto samples = averagePreviewColorAt(pictures, position, radius);
+  if (!samples) return std::nullopt;
+  const Point place{pixel.left, pixel.top};
+  return Colors{plainLook->colorOf(*samples, place), currentLook->colorOf(*samples, place)};
+}
+
+std::optional<DibPixel> RenderedPreview::findExtremePoint(const FrameSettings& frame, bool brightest,
+                                                          int borderPercent) const {
+  if (!pictures.corrected) return std::nullopt;
+  const PreviewGeometry& geometry = pictures.geometry;
+  const FramePlace place(frame, geometry, borderPercent);
+  const MeasuredArea area = measuredAreaOf(place);
+  const auto found =
+      findDibPixelBySum(*pictures.corrected, area, findDibExtremeSum(*pictures.corrected, area, brightest));
+  if (!found) return std::nullopt;
+  const auto [x, y] = found->position;
+  const Rect shown = orientRect({x, y, x + 1, y + 1}, geometry.area, geometry.orientation);
+  return DibPixel{found->color, {shown.left, shown.top}};
+}
+
+Bitmap RenderedPreview::toScreen(const Bitmap& bitmap) const {
+  Bitmap shown = convertBitmapDepth(bitmap, 32);
+  if (monitor) parallelRows(shown.height(), [&](int y) { monitor->convertRow(shown.row(y)); });
+  return shown;
+}
