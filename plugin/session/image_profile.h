@@ -4,8 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "colormanagement/color_profile.h"
-#include "settings/preferences.h"
+#include "pipeline/source_image.h"
 
 /// Which profile describes the colours of a picture's file.
 struct ProfileAssignment {
@@ -14,8 +13,8 @@ struct ProfileAssignment {
   CblIcmProfile profile = {};
 };
 
-/// What the preferences assign to a picture with this embedded profile, which may be invalid.
-ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const CblIcmProfile& embedded);
+/// What the preferences assign to the picture.
+ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image);
 
 /// What the user needs to know to assign a profile. Profiles that can't be used are invalid.
 struct ProfileQuestion {

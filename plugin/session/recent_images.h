@@ -34,6 +34,10 @@ void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
 
 /// Where the settings of a picture of this name are kept.
 std::string deviceStorePath(std::string_view sourceName);
+/// Notes in a store whose it is. False when it was left by another picture of the same name.
+bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path);
+/// The store and the caches.
+void deleteRecentImageFiles(std::string_view sourceName);
 
 /// The picture to begin with next time; empty when there is none.
 std::string loadCurrentSource(const TaggedRecordFile& appStore);

@@ -16,8 +16,6 @@
 #include "settings/frame_list.h"
 #include "settings/picture_facts.h"
 
-struct DeviceDescription;
-
 struct OpenOptions {
   /// Forgets the frames and records that the picture had.
   bool deleteStore = false;
@@ -33,7 +31,7 @@ struct OpenOptions {
 class Session {
  public:
   /// Opens the application store and loads the preferences. A store that can't be had costs only what would
-  /// be kept in it; `storeProblem` tells.
+  /// be kept in it; `takeStoreProblem` tells.
   explicit Session(const HostFacts& host);
   ~Session();
 
@@ -73,7 +71,7 @@ class Session {
 
   const SourceImage& image() const;
   const PictureFacts& picture() const;
-  const DeviceDescription& device() const;
+  const DeviceDescription& device() const { return image().device; }
   const ScanMode& mode() const { return image().mode; }
   /// What lists show for the picture, and what its store and caches are named after.
   std::string sourceName() const { return imageDisplayName(image().path); }
@@ -108,10 +106,11 @@ class Session {
  private:
   struct OpenPicture;
 
-  bool savePicture();
-  void leavePicture();
   void openDeviceStore(bool deleteFirst);
-  void loadFrames(const std::optional<FrameSettings>& settingsToKeep);
+  ProfileAssignment chooseProfile(const SourceImage& image, const AskForProfile& ask);
+  void loadFrames(const FrameSettings& first);
+  bool savePicture();
+  void noteStoreProblem(const std::string& problem);
   void describePicture();
 
   HostFacts host_;

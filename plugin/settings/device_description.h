@@ -29,6 +29,8 @@ struct DeviceDescription {
   int autoSharpenSteps = 3;  ///< offered above and below the normal automatic sharpening
 
   // Of scanners.
+  bool takesPrints = true, takesFilm = false;
+  int optionCount = 0;  ///< film holders and adapters, see `ScanMode::option`
   FixedMargins margins;
   bool shortShoulder = false;      ///< see `ToneConditions`
   bool correctsNegatives = false;  ///< the fixed selective correction acts on negatives

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <vector>
+
+#include "settings/frame_list.h"
+
+/// The caption data that the shared store "BL_IPTC.prf" has for this very state of a file, or else the file's
+/// own; empty when there are none.
+std::vector<std::byte> findIptcForFile(const std::string& imagePath);
+
+/// Gives them to the picture's only frame, unless it has its own.
+void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
+                               const std::string& imagePath);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+#include "settings/record_store.h"
+#include "settings/store_files.h"
+
+// A host takes one picture in each round. Between the rounds of a job of several frames, the picture's store
+// says which of its stored frames comes next.
+
+/// From 0; nothing when no job is under way.
+std::optional<int> nextFrameOfJob(const TaggedRecordFile& deviceStore);
+bool setNextFrameOfJob(TaggedRecordFile& deviceStore, const ScanMode& mode, int frame);
+void clearFrameJob(TaggedRecordFile& deviceStore);
+
+/// Tells the maker's other programs that a batch is running.
+void setBatchFlag(TaggedRecordFile& appStore);
+void clearBatchFlag(TaggedRecordFile& appStore);
+
+/// Whether a sound tells that a batch has ended.
+bool loadBatchEndSound(const TaggedRecordFile& appStore);
+void saveBatchEndSound(TaggedRecordFile& appStore, bool plays);

@@ -1,0 +1,85 @@
+#include "session/image_profile.h"
+
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "settings/current_image_document.h"
+
+namespace {
+
+using Kind = ProfileAssignment::Kind;
+
+std::string currentImagePath() {
+  return joinPath(getPrefsFolder(), "CurrentImage.xml");
+}
+
+CblIcmProfile ifUsable(const CblIcmProfile& profile) {
+  return readProfileKind(profile) ? profile : CblIcmProfile();
+}
+
+/// The two questions belong to different ways of matching, so only one can come up.
+template <class Preferences>
+auto& lastKindOf(Preferences& preferences) {
+  return preferences.CMS_Input_to_Internal == InputMatching::embeddedProfile
+             ? preferences.Special_preferredProfileKind_missing
+             : preferences.Special_preferredProfileKind_mismatch;
+}
+
+}  // namespace
+
+ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image) {
+  const InputMatching matching = preferences.CMS_Input_to_Internal;
+  const Kind kind = matching == InputMatching::profile           ? Kind::other
+                    : matching == InputMatching::embeddedProfile ? Kind::embedded
+                                                                 : Kind::none;
+  return {kind, defaultAssignedProfile(image, preferences)};
+}
+
+std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
+                                                            const std::string& imagePath,
+                                                            const CblIcmProfile& embedded) {
+  const CblIcmProfile input(preferences.CMS_Profile_Scan_R);
+  const std::string embeddedName = embedded.getDescription(), inputName = input.getDescription();
+  const bool isMissing = preferences.Special_cmPolicies_askMissing && embeddedName.empty() &&
+                         preferences.CMS_Input_to_Internal == InputMatching::embeddedProfile;
+  const bool differs = preferences.Special_cmPolicies_askMismatch &&
+                       preferences.CMS_Input_to_Internal == InputMatching::profile && !embeddedName.empty() &&
+                       !inputName.empty() && embeddedName != inputName;
+  if (!isMissing && !differs) return std::nullopt;
+  return ProfileQuestion{.imagePath = imagePath,
+                         .embedded = ifUsable(embedded),
+                         .input = ifUsable(input),
+                         .lastKind = Kind(lastKindOf(preferences)),
+                         .lastChosen = ifUsable(CblIcmProfile(preferences.Special_preferredProfile_path))};
+}
+
+void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer) {
+  lastKindOf(preferences) = std::int32_t(answer.kind);
+  if (answer.profile.isValidFile()) preferences.Special_preferredProfile_path = answer.profile.getPath();
+}
+
+bool writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
+                          const std::string& workingProfile) {
+  const std::string text = putCurrentImage({.imagePath = imagePath,
+                                            .inputProfileKind = std::int32_t(assignment.kind),
+                                            .inputProfilePath = assignment.profile.getPath(),
+                                            .internalProfilePath = workingProfile})
+                               .text();
+  return readTextFile(currentImagePath()) == text || writeTextFile(currentImagePath(), text);
+}
+
+std::optional<ProfileAssignment> readCurrentImageXml(const std::string& imagePath,
+                                                     const CblIcmProfile& embedded) {
+  XmlDocument document;
+  document.loadFile(currentImagePath());
+  const auto record = getCurrentImage(document);
+  if (!record || record->imagePath != imagePath) return std::nullopt;
+  switch (Kind(record->inputProfileKind)) {
+    case Kind::embedded:
+      return ProfileAssignment{Kind::embedded, embedded};
+    case Kind::other:
+      return ProfileAssignment{Kind::other, ifUsable(CblIcmProfile(record->inputProfilePath))};
+    default:
+      return ProfileAssignment{};
+  }
+}

@@ -1,0 +1,136 @@
+#include "session/recent_images.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/record_text.h"
+#include "platform/text.h"
+#include "settings/store_files.h"
+
+namespace {
+
+constexpr RecordType recentType = "RTI1", currentSourceType = "SCAN", ownerType = "SrcP";
+constexpr std::int32_t currentSourceId = 128, ownerId = 128;
+constexpr std::size_t longestName = 62, usualPathField = 256;
+
+/// One entry of the list of sources, as it is stored.
+struct ImageSourceEntry {
+  std::int16_t family = 0;
+  std::int16_t number = 0;  ///< position in the list, from 1
+  std::int32_t deviceId = 1;
+  std::uint8_t flags = 0;
+  char deviceKind[64] = "\x08KST     ";
+  char displayName[67] = {};
+};
+static_assert(sizeof(ImageSourceEntry) == 140);
+
+bool writeRecentImages(TaggedRecordFile& appStore, const std::vector<RecentImage>& images) {
+  TaggedRecordFile::Changes changes(appStore);
+  appStore.deleteRecordsInIdRange(recentType);
+  std::int32_t id = 1;
+  for (const RecentImage& image : images) {
+    // A long path makes a longer record.
+    std::string field = image.path;
+    field.resize(std::max(usualPathField, field.size() + 1));
+    if (!appStore.writeRecord(recentType, id++, std::as_bytes(std::span(field)), image.name)) return false;
+  }
+  return changes.save();
+}
+
+template <class Condition>
+void removeRecentImages(std::vector<RecentImage>& images, Condition goes) {
+  std::erase_if(images, [&](const RecentImage& image) {
+    if (!goes(image)) return false;
+    deleteRecentImageFiles(image.name);
+    return true;
+  });
+}
+
+void trimRecentImages(std::vector<RecentImage>& images, std::size_t count) {
+  for (; images.size() > count; images.erase(images.begin())) deleteRecentImageFiles(images.front().name);
+}
+
+}  // namespace
+
+std::string imageDisplayName(std::string_view path) {
+  return std::string(fittingText(textFromBytes(getFileNamePart(path)), longestName));
+}
+
+std::string deviceStorePath(std::string_view sourceName) {
+  return joinPath(getPrefsFolder(), deviceStoreFileName(sourceName));
+}
+
+bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path) {
+  const auto bytes = std::as_bytes(std::span(path));
+  if (const auto owner = deviceStore.readRecord(ownerType, ownerId)) return std::ranges::equal(*owner, bytes);
+  deviceStore.writeRecord(ownerType, ownerId, bytes, "");
+  return true;
+}
+
+void deleteRecentImageFiles(std::string_view sourceName) {
+  deletePreviewCacheFiles(sourceName, imageSourceKind, true, true);
+  std::error_code missing;
+  std::filesystem::remove(deviceStorePath(sourceName), missing);
+}
+
+std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore) {
+  std::vector<std::int32_t> ids = appStore.recordIds(recentType);
+  std::ranges::sort(ids);
+  std::vector<RecentImage> images;
+  for (const std::int32_t id : ids) {
+    const auto record = appStore.readRecord(recentType, id);
+    if (!record) continue;
+    const std::string_view field(reinterpret_cast<const char*>(record->data()), record->size());
+    const std::string path(field.substr(0, field.find('\0')));
+    images.push_back({imageDisplayName(path), path});
+  }
+  return images;
+}
+
+void buildImageSourceList(TaggedRecordFile& appStore) {
+  std::vector<RecentImage> images = listRecentImages(appStore);
+  const std::size_t count = images.size();
+  // Where the whole folder is missing, its disk may come back.
+  removeRecentImages(images, [](const RecentImage& image) {
+    return !fileExists(image.path) && isDirectory(getFolderOfPath(image.path));
+  });
+  std::erase_if(images, [](const RecentImage& image) { return !fileExists(image.path); });
+  trimRecentImages(images, mostRecentImages);
+  if (images.size() != count) writeRecentImages(appStore, images);
+}
+
+bool addRecentImage(TaggedRecordFile& appStore, const std::string& path) {
+  const RecentImage added{imageDisplayName(path), path};
+  std::vector<RecentImage> images = listRecentImages(appStore);
+  if (std::ranges::count(images, added) > 0) return true;
+  removeRecentImages(images, [&](const RecentImage& image) { return image.name == added.name; });
+  trimRecentImages(images, mostRecentImages - 1);
+  images.push_back(added);
+  return writeRecentImages(appStore, images);
+}
+
+void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path) {
+  std::vector<RecentImage> images = listRecentImages(appStore);
+  if (std::erase(images, RecentImage{imageDisplayName(path), path}) > 0) writeRecentImages(appStore, images);
+}
+
+std::string loadCurrentSource(const TaggedRecordFile& appStore) {
+  ImageSourceEntry entry;
+  if (!appStore.readRecord(currentSourceType, currentSourceId, entry)) return {};
+  // By its name: the numbers move up when another picture leaves the list.
+  const std::vector<RecentImage> images = listRecentImages(appStore);
+  const auto found = std::ranges::find(images, pascalToCString(entry.displayName), &RecentImage::name);
+  return found == images.end() ? "" : found->path;
+}
+
+bool saveCurrentSource(TaggedRecordFile& appStore, const std::string& path) {
+  const std::vector<RecentImage> images = listRecentImages(appStore);
+  const auto found = std::ranges::find(images, path, &RecentImage::path);
+  if (found == images.end()) return false;
+  ImageSourceEntry entry{.number = std::int16_t(found - images.begin() + 1)};
+  cStringToPascal(found->name, entry.displayName);
+  return appStore.writeRecord(currentSourceType, currentSourceId, entry, "");
+}

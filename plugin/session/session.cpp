@@ -1,0 +1,281 @@
+#include "session/session.h"
+
+#include <filesystem>
+#include <utility>
+
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+#include "session/first_picture.h"
+#include "session/frame_iptc.h"
+#include "session/new_frames.h"
+#include "session/old_files.h"
+#include "session/stored_mode.h"
+#include "settings/frame_check.h"
+#include "settings/frame_versions.h"
+#include "settings/output_size.h"
+#include "settings/window_records.h"
+
+namespace {
+
+constexpr int inUseText = 219, notSavedText = 70500, unreadableStoreText = 70501, storeInUseText = 70502,
+              noFirstPictureText = 70503;
+
+/// Empty when the store is open.
+std::string openStore(TaggedRecordFile& store, const std::string& path) {
+  switch (store.open(path)) {
+    case StoreStatus::open:
+      return {};
+    case StoreStatus::inUse:
+      return fillText(stringText(storeInUseText), {stringText(inUseText), getFileNamePart(path)});
+    default:
+      return fillText(stringText(unreadableStoreText), {path});
+  }
+}
+
+Outcome notSaved() {
+  return Outcome::failed(fillText(stringText(notSavedText), {getPrefsFolder()}));
+}
+
+bool closeStore(TaggedRecordFile& store) {
+  return !store.isOpen() || store.close();
+}
+
+std::string absolutePath(const std::string& path) {
+  std::error_code failure;
+  return std::filesystem::absolute(path, failure).lexically_normal().string();
+}
+
+}  // namespace
+
+struct Session::OpenPicture {
+  SourceImage image;
+  PictureFacts facts = {};
+  ProfileAssignment assignment = {};
+  PreviewOrientation orientation = {};
+  bool isNew = false;
+};
+
+Session::Session(const HostFacts& host) : host_(host) {
+  noteStoreProblem(openStore(appStore_, appStorePath()));
+  changePreferences(loadPreferences(appStore_, host_));
+  toolSwitches_ = loadToolSwitches(appStore_);
+  convertOldFrameSets(appStore_, preferences_);
+  buildImageSourceList(appStore_);
+}
+
+Session::~Session() = default;
+
+const SourceImage& Session::image() const {
+  return open_->image;
+}
+const PictureFacts& Session::picture() const {
+  return open_->facts;
+}
+bool Session::isNewPicture() const {
+  return open_->isNew;
+}
+const PreviewOrientation& Session::orientation() const {
+  return open_->orientation;
+}
+
+void Session::changePreferences(const PreferencesRecord& preferences) {
+  const PreferencesRecord former = std::exchange(preferences_, preferences);
+  if (!open_ || former.CMS_Profile_Internal != preferences_.CMS_Profile_Internal) {
+    workingSpace_ = setupWorkingSpace(CblIcmProfile(preferences_.CMS_Profile_Internal), host_.monitor);
+  }
+  if (!open_) return;
+  if (former.CMS_Input_to_Internal != preferences_.CMS_Input_to_Internal ||
+      former.CMS_Profile_Scan_R != preferences_.CMS_Profile_Scan_R) {
+    open_->assignment = applyProfileAssignment(preferences_, open_->image);
+  }
+  describePicture();
+}
+
+void Session::describePicture() {
+  SourceImage& image = open_->image;
+  image.profile = open_->assignment.profile;
+  image.mode.negative = preferences_.Internal_Negative;
+  image.mode.kodachrome = preferences_.Internal_Kodachrome && image.mode.transparency;
+  open_->facts = pictureFactsOf(image, preferences_);
+}
+
+Outcome Session::openPicture(const std::string& path, const OpenOptions& options) {
+  const std::string file = absolutePath(path);
+  auto next = std::make_unique<OpenPicture>();
+  if (Outcome outcome = attempt([&] { next->image = openSourceImage(file, preferences_); });
+      !outcome.isDone()) {
+    if (!open_ || file != image().path) unlistRecentImage(appStore_, file);
+    return outcome;
+  }
+  // The user is asked while the former picture is still whole: its window goes on painting.
+  if (open_ && !savePicture()) noteStoreProblem(notSaved().reason);
+  next->assignment = chooseProfile(next->image, options.askForProfile);
+
+  std::optional<FrameSettings> kept;
+  if (open_ && preferences_.General_Keep_Setting && !options.deleteStore) {
+    kept = carryOverFrame(frames_.front(), device(), next->image.device);
+  }
+  if (!closeStore(deviceStore_)) noteStoreProblem(notSaved().reason);
+  open_ = std::move(next);
+  addRecentImage(appStore_, file);
+  openDeviceStore(options.deleteStore);
+
+  open_->image.mode = loadScanMode(deviceStore_, device());
+  describePicture();
+  open_->orientation =
+      loadPreviewOrientation(deviceStore_)
+          .value_or(kept ? orientationOfFrame(*kept) : orientationFromExifCode(image().exifOrientation));
+  loadFrames(kept ? *kept : newFrame());
+  noteStoreProblem(save().reason);
+  return {};
+}
+
+Outcome Session::openLastPicture() {
+  if (const std::string last = loadCurrentSource(appStore_); !last.empty()) {
+    const Outcome outcome = openPicture(last);
+    if (outcome.isDone()) return outcome;
+    noteStoreProblem(outcome.reason);
+  }
+  const std::string first = firstPicturePath();
+  if (first.empty()) return Outcome::failed(fillText(stringText(noFirstPictureText), {getAppDataFolder()}));
+  if (openPicture(first).isDone()) return {};
+  // It is the program's own file, so a damaged one is drawn again.
+  std::error_code failure;
+  std::filesystem::remove(first, failure);
+  return openPicture(firstPicturePath());
+}
+
+ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
+  if (auto restored = readCurrentImageXml(image.path, image.embeddedProfile)) return *restored;
+  const auto question = checkProfileAssignmentNeeded(preferences_, image.path, image.embeddedProfile);
+  const auto answer = ask && question ? ask(*question) : std::nullopt;
+  if (!answer) return applyProfileAssignment(preferences_, image);
+  rememberProfileAnswer(preferences_, *answer);
+  return *answer;
+}
+
+void Session::openDeviceStore(bool deleteFirst) {
+  const std::string path = deviceStorePath(sourceName());
+  moveDeviceStoreToPrefsFolder(getProductProgramFolder(), sourceName());
+  std::string problem = openStore(deviceStore_, path);
+  if (deviceStore_.isOpen() && (deleteFirst || !claimDeviceStore(deviceStore_, image().path))) {
+    deviceStore_.close();
+    deleteRecentImageFiles(sourceName());
+    problem = openStore(deviceStore_, path);
+    claimDeviceStore(deviceStore_, image().path);
+  }
+  noteStoreProblem(problem);
+  convertOldFrameLists(deviceStore_, preferences_);
+}
+
+void Session::loadFrames(const FrameSettings& first) {
+  const auto applyMargins = [this](FrameSettings& frame) { applyFixedFrameMargins(frame, device()); };
+  open_->isNew =
+      !loadFrameList(frames_, deviceStore_, mode(), frameRules(), {first, sourceName(), applyMargins});
+  if (open_->isNew) validateFrames(frames_, frameRules());
+  changeOrientation(orientation());
+  importIptcForCurrentFrame(frames_, deviceStore_, image().path);
+}
+
+void Session::changeMode(const ScanMode& mode) {
+  if (!savePicture()) noteStoreProblem(notSaved().reason);
+  open_->image.mode.transparency = mode.transparency;
+  open_->image.mode.option = mode.option;
+  describePicture();
+  loadFrames(newFrame());
+}
+
+void Session::changeOrientation(const PreviewOrientation& orientation) {
+  open_->orientation = orientation;
+  for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation);
+}
+
+FrameSurroundings Session::frameSurroundings() const {
+  FrameSurroundings surroundings = frameSurroundingsOf(device());
+  surroundings.useCalibration = preferences_.Internal_Calibration;
+  surroundings.flipX = orientation().flipX;
+  surroundings.flipY = orientation().flipY;
+  surroundings.quarterTurns = orientation().quarterTurns;
+  return surroundings;
+}
+
+FrameRules Session::frameRules() const {
+  return {.imageWidth = device().width,
+          .imageHeight = device().height,
+          .sourceOffersInfrared = true,
+          .imageHasInfrared = device().hasInfrared,
+          .offersMultiSampling = !device().multiSamplingPasses.empty(),
+          .offersMultiExposure = device().exposures > 0,
+          .reducesRawNoise = image().isCameraRaw,
+          .allowsRawOutput = true};
+}
+
+FrameSettings Session::newFrame() const {
+  FrameSettings frame;
+  setFrameOrientation(frame, orientation());
+  const auto applySet = [this](std::int32_t id, FrameSettings& target) {
+    return applySettingsSetToFrame(appStore_, id, target, false);
+  };
+  initFrameSettings(frame, preferences_, frameSurroundings(), applySet, true);
+  computeOutputImageSize(frame, device());
+  repairFrame(frame);
+  return frame;
+}
+
+FrameSettings Session::neutralFrame() const {
+  FrameSettings frame;
+  setDefaultFrameSettings(frame, preferences_, frameSurroundings(), true);
+  computeOutputImageSize(frame, device());
+  repairFrame(frame);
+  return frame;
+}
+
+RunOrder Session::orderFor(const FrameSettings& frame) const {
+  return {.image = image(),
+          .frame = frame,
+          .records = readFrameRecords(frame, appStore_, deviceStore_, preferences_, mode()),
+          .preferences = preferences_,
+          .workingSpace = workingSpace_};
+}
+
+/// Of a store that isn't open the user has been told.
+bool Session::savePicture() {
+  bool isSaved = true;
+  if (deviceStore_.isOpen()) {
+    TaggedRecordFile::Changes changes(deviceStore_);
+    isSaved = saveFrames(frames_, deviceStore_, mode()) &&
+              savePreviewOrientation(deviceStore_, orientation()) && saveScanMode(deviceStore_, mode()) &&
+              changes.save();
+  }
+  if (!appStore_.isOpen()) return isSaved;
+  return writeCurrentImageXml(image().path, open_->assignment, preferences_.CMS_Profile_Internal) && isSaved;
+}
+
+Outcome Session::save() {
+  bool isSaved = !open_ || savePicture();
+  if (appStore_.isOpen()) {
+    TaggedRecordFile::Changes changes(appStore_);
+    isSaved &= savePreferences(appStore_, host_, preferences_);
+    isSaved &= saveToolSwitches(appStore_, toolSwitches_);
+    if (open_) saveCurrentSource(appStore_, image().path);
+    isSaved &= changes.save();
+  }
+  return isSaved ? Outcome{} : notSaved();
+}
+
+Outcome Session::close() {
+  bool isSaved = save().isDone();
+  isSaved &= closeStore(deviceStore_);
+  isSaved &= closeStore(appStore_);
+  return isSaved ? Outcome{} : notSaved();
+}
+
+void Session::noteStoreProblem(const std::string& problem) {
+  if (storeProblem_.find(problem) != std::string::npos) return;
+  storeProblem_ += (storeProblem_.empty() ? "" : "\n\n") + problem;
+}
+
+std::string Session::takeStoreProblem() {
+  return std::exchange(storeProblem_, {});
+}

@@ -1,0 +1,202 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "colormanagement/standard_profiles.h"
+#include "platform/folders.h"
+#include "session/new_frames.h"
+#include "session/old_files.h"
+#include "session/stored_mode.h"
+#include "session/test_session.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+std::vector<std::string> recentNames(const Session& session) {
+  std::vector<std::string> names;
+  for (const RecentImage& image : session.recentImages()) names.push_back(image.name);
+  return names;
+}
+
+class SessionOfPicture : public SessionTest {
+ protected:
+  std::string copyPicture(std::string_view name) {
+    return put(name, readTextFile(at("picture.jpg")).value());
+  }
+  /// The same without the segment of its profile.
+  std::string copyWithoutProfile(std::string_view name) {
+    std::string bytes = readTextFile(at("picture.jpg")).value();
+    bytes.at(bytes.find("ICC_PROFILE")) = 'X';
+    return put(name, bytes);
+  }
+  void open(const std::string& path, const OpenOptions& options = {}) {
+    ASSERT_EQ(session.openPicture(path, options).reason, "");
+  }
+};
+
+TEST_F(HomeTest, FirstStartDrawsItsPicture) {
+  putPicture(".local/share/Tervane Roreriz/Brightlane/BL_CalImage.jpg");
+  Session session({});
+  ASSERT_EQ(session.openLastPicture().reason, "");
+  EXPECT_THAT(recentNames(session), ElementsAre("BL_CalImage.jpg"));
+  EXPECT_EQ(session.picture().resolution, 300);
+  EXPECT_TRUE(readProfileKind(session.image().profile));
+  EXPECT_STREQ(session.frames().front().name, "BL_CalImage");
+  EXPECT_EQ(session.frames().front().scanRect(), (DoubleRect{0, 0, 1.2, 0.8}));
+  EXPECT_EQ(session.takeStoreProblem(), "");
+}
+
+TEST_F(SessionOfPicture, NextStartFindsEverythingAsItWasLeft) {
+  const std::string longPath = copyPicture(std::string(200, 'a') + '/' + std::string(200, 'b') + "/two.jpg");
+  open(longPath);
+  session.frames().front().usmStrength = 123;
+  session.frames().push_back(session.newFrame());
+  session.changeOrientation({.flipX = 1, .quarterTurns = 3});
+  session.editPreferences([](auto& preferences) { preferences.General_Gamma_R = 1.8; });
+  EXPECT_EQ(session.picture().activeGamma, 1.8);
+  session.toolSwitches().activePoints[2] = 0;
+  ASSERT_TRUE(session.close().isDone());
+  std::filesystem::remove(at("picture.jpg"));
+
+  Session next({});
+  ASSERT_TRUE(next.openLastPicture().isDone());
+  EXPECT_EQ(next.image().path, longPath);
+  EXPECT_FALSE(next.isNewPicture());
+  EXPECT_TRUE(next.frames() == session.frames());
+  EXPECT_EQ(next.newFrame().quarterTurns, 3);
+  EXPECT_TRUE(next.preferences() == session.preferences());
+  EXPECT_EQ(next.toolSwitches(), session.toolSwitches());
+  EXPECT_THAT(recentNames(next), ElementsAre("two.jpg"));
+  EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
+}
+
+TEST_F(SessionOfPicture, PictureThatCannotBeReadCostsNothing) {
+  session.frames().front().usmStrength = 123;
+  open(copyPicture("two.jpg"));
+  session.frames().front().usmStrength = 77;
+  put("picture.jpg", "no picture");
+  EXPECT_THAT(session.openPicture(at("picture.jpg")).reason, HasSubstr("picture.jpg"));
+  EXPECT_TRUE(session.openPicture(put("elsewhere/two.jpg", "none either")).hasFailed());
+  EXPECT_EQ(session.image().path, at("two.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 77);
+  EXPECT_THAT(recentNames(session), ElementsAre("two.jpg"));
+
+  open(putPicture("picture.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 123) << "its store has stayed";
+  open(at("picture.jpg"), {.deleteStore = true});
+  EXPECT_TRUE(session.isNewPicture());
+}
+
+TEST_F(SessionOfPicture, ListHoldsSixPicturesOfDifferentNames) {
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "1.jpg", "6.jpg"})
+    open(copyPicture(name));
+  EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
+  open(copyPicture("elsewhere/2.jpg"));
+  EXPECT_TRUE(session.isNewPicture());
+  EXPECT_THAT(recentNames(session), ElementsAre("1.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "2.jpg"));
+
+  unlistRecentImage(session.appStore(), at("3.jpg"));
+  open(copyPicture("elsewhere/3.jpg"));
+  EXPECT_TRUE(session.isNewPicture()) << "the store that stayed is another picture's";
+}
+
+TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
+  FrameSettings& frame = session.frames().front();
+  frame.usmStrength = 123;
+  frame.cloneRecordId = 128;
+  frame.setUprightRect({0.1, 0.1, 0.5, 0.5});
+  session.appStore().writeRecord(settingsSetType, 130, frame, "set");
+  frame.usmStrength = 77;
+  session.editPreferences([](auto& preferences) { preferences.General_Keep_Setting = true; });
+  open(putPicture("small.jpg", 300));
+  EXPECT_EQ(session.frames().front().usmStrength, 77);
+  EXPECT_EQ(session.frames().front().cloneRecordId, 0);
+  EXPECT_EQ(session.frames().front().scanWidth, 1);
+
+  session.editPreferences([](auto& preferences) {
+    preferences.General_Keep_Setting = false;
+    preferences.Internal_defaultSettingRsrcId = 130;
+  });
+  open(copyPicture("two.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  EXPECT_EQ(session.frames().front().cloneRecordId, 0);
+  EXPECT_EQ(session.frames().front().scanWidth, 1.2);
+  EXPECT_STREQ(session.frames().front().name, "two");
+}
+
+TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
+  const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut);
+  std::vector<ProfileQuestion> questions;
+  const OpenOptions asking{.askForProfile = [&](const ProfileQuestion& question) {
+    questions.push_back(question);
+    return ProfileAssignment{ProfileAssignment::Kind::other, wide};
+  }};
+  open(copyPicture("tagged.jpg"), asking);
+  EXPECT_TRUE(questions.empty());
+  open(copyWithoutProfile("bare.jpg"), asking);
+  open(at("bare.jpg"), asking);
+  open(copyWithoutProfile("second.jpg"), asking);
+  ASSERT_EQ(questions.size(), 2U);
+  EXPECT_EQ(questions[1].lastKind, ProfileAssignment::Kind::other);
+  EXPECT_TRUE(questions[1].lastChosen.isSameAs(wide));
+  ASSERT_TRUE(session.close().isDone());
+
+  Session next({});
+  ASSERT_TRUE(next.openLastPicture().isDone());
+  EXPECT_TRUE(next.orderFor(next.newFrame()).image.profile.isSameAs(wide));
+  next.editPreferences([](auto& preferences) { preferences.CMS_Input_to_Internal = InputMatching::none; });
+  EXPECT_FALSE(next.image().profile.isValid());
+}
+
+TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {
+  Session second({});
+  EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BLApp"));
+  ASSERT_TRUE(second.openPicture(at("picture.jpg")).isDone());
+  EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BL (picture.jpg).prf"));
+  second.editPreferences([](auto& preferences) { preferences.Auto_Light = 9; });
+  EXPECT_TRUE(second.close().isDone());
+  EXPECT_NE(loadPreferences(session.appStore(), {}).Auto_Light, 9) << "they are the first instance's";
+
+  session.frames().push_back(session.newFrame());
+  const FullDisk full(100);
+  EXPECT_THAT(session.close().reason, HasSubstr(getPrefsFolder()));
+}
+
+TEST_F(SessionOfPicture, EveryModeHasItsFramesAndLastsWhereTheSourceOffersIt) {
+  session.frames().front().usmStrength = 123;
+  session.changeMode({.transparency = true, .option = 7});
+  EXPECT_NE(session.frames().front().usmStrength, 123);
+  ASSERT_TRUE(session.save().isDone());
+  DeviceDescription scanner;
+  EXPECT_FALSE(loadScanMode(session.deviceStore(), scanner).transparency);
+  EXPECT_FALSE(loadScanMode(session.deviceStore(), scanner).option);
+  scanner.takesFilm = true;
+  scanner.optionCount = 3;
+  EXPECT_TRUE(loadScanMode(session.deviceStore(), scanner).transparency);
+  EXPECT_EQ(loadScanMode(session.deviceStore(), scanner).option, 3);
+  session.changeMode({});
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+}
+
+TEST_F(HomeTest, FilesOfEarlierVersionsMoveOnceAndReplaceNothing) {
+  put("old/Prefs/BLApp (KSTStudio).prf", "old");
+  put("old/Prefs/BL (a.tif).prf");
+  put("old/Previews/BLprev (a.tif)");
+  put("old/Previews/BLprev (b.tif)");
+  put("old/Iptc/caption");
+  int notices = 0;
+  moveAppStoreToPrefsFolder(at("old"), [&] { ++notices; });
+  put("old/Prefs/BLApp (KSTStudio).prf", "another");
+  moveAppStoreToPrefsFolder(at("old"), [&] { ++notices; });
+  moveDeviceStoreToPrefsFolder(at("old"), "a.tif");
+  EXPECT_EQ(notices, 1);
+  EXPECT_EQ(readTextFile(appStorePath()), "old");
+  EXPECT_TRUE(fileExists(getIptcFolder() + "caption"));
+  EXPECT_TRUE(fileExists(deviceStorePath("a.tif")));
+  EXPECT_TRUE(previewCacheFileExists("a.tif", {}));
+  EXPECT_FALSE(previewCacheFileExists("b.tif", {}));
+}
+
+}  // namespace

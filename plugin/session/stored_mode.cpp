@@ -1,0 +1,34 @@
+#include "session/stored_mode.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr RecordType optionType = "OPTI", transparencyType = "LGHT";
+constexpr std::int32_t modeRecordId = 16000;
+
+}  // namespace
+
+ScanMode loadScanMode(const TaggedRecordFile& deviceStore, const DeviceDescription& device) {
+  ScanMode mode;
+  mode.transparency =
+      device.takesFilm && (!device.takesPrints || deviceStore.countRecords(transparencyType) > 0);
+  std::int16_t option = 0;
+  if (device.optionCount > 0 && deviceStore.readRecord(optionType, modeRecordId, option)) {
+    mode.option = std::clamp<int>(option, 0, device.optionCount);
+  }
+  return mode;
+}
+
+bool saveScanMode(TaggedRecordFile& deviceStore, const ScanMode& mode) {
+  TaggedRecordFile::Changes changes(deviceStore);
+  deviceStore.deleteRecordsInIdRange(optionType);
+  deviceStore.deleteRecordsInIdRange(transparencyType);
+  if (mode.option &&
+      !deviceStore.writeRecord(optionType, modeRecordId, std::int16_t(*mode.option), "Use_Option")) {
+    return false;
+  }
+  if (mode.transparency && !deviceStore.writeRecord(transparencyType, modeRecordId, {}, "Trans"))
+    return false;
+  return changes.save();
+}

@@ -1,0 +1,96 @@
+#include "session/stored_preferences.h"
+
+#include <QDir>
+
+#include "colormanagement/standard_profiles.h"
+#include "platform/files.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "session/preferences_check.h"
+#include "settings/preferences_document.h"
+#include "settings/store_files.h"
+
+namespace {
+
+constexpr RecordType saveTargetsType = "NSFL", activePointsType = "GAcP", gearType = "CBGe";
+constexpr std::int32_t toolRecordId = 256;
+
+/// Where pictures go. The launcher and the image editors each have their own record.
+struct SaveTargets {
+  std::uint8_t batch, toFile;
+};
+
+std::int32_t saveTargetsId(const HostFacts& host) {
+  return host.isStandaloneHost() ? 128 : 129;
+}
+
+PreferencesRecord defaultsFor(const HostFacts& host) {
+  return defaultPreferences({.hostIsLauncher = host.isStandaloneHost(),
+                             .hostShowsColors = host.showsColors,
+                             .internalProfile = standardProfilePath(StandardProfile::adobeRgb),
+                             .temporaryFolder = QDir::tempPath().toStdString() + '/',
+                             .albumFolder = getSpecialFolder()});
+}
+
+/// Tells the maker's other programs where the albums are.
+bool writeAlbumPathNote(const PreferencesRecord& preferences) {
+  return writeTextFile(joinPath(getPrefsFolder(), "BrightlanePath.txt"),
+                       joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/"));
+}
+
+}  // namespace
+
+std::string appStorePath() {
+  return joinPath(getPrefsFolder(), appPreferenceFileName());
+}
+
+std::string preferencesDocumentPath() {
+  return buildXmlPrefPath(appStorePath(), "DFLT");
+}
+
+PreferencesRecord factoryPreferences(const HostFacts& host) {
+  const PreferencesRecord defaults = defaultsFor(host);
+  PreferencesRecord preferences = defaults;
+  checkPreferences(preferences, defaults, host);
+  return preferences;
+}
+
+PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host) {
+  const PreferencesRecord defaults = defaultsFor(host);
+  PreferencesRecord preferences = defaults;
+  XmlDocument document;
+  document.loadFile(preferencesDocumentPath());
+  getPreferences(document, preferences);
+
+  SaveTargets targets{defaults.SaveFile_Batch, defaults.SaveFile_To_File};
+  appStore.readRecord(saveTargetsType, saveTargetsId(host), targets);
+  preferences.SaveFile_Batch = targets.batch != 0;
+  preferences.SaveFile_To_File = targets.toFile != 0;
+  checkPreferences(preferences, defaults, host);
+  return preferences;
+}
+
+bool savePreferences(TaggedRecordFile& appStore, const HostFacts& host, PreferencesRecord preferences) {
+  // The document is this instance's to write only as long as it has the store.
+  const SaveTargets targets{preferences.SaveFile_Batch, preferences.SaveFile_To_File};
+  if (!appStore.writeRecord(saveTargetsType, saveTargetsId(host), targets, "")) return false;
+  if (!preferences.SaveFile_To_Album) {
+    preferences.SaveFile_Batch_Saved = preferences.SaveFile_Batch;
+    preferences.SaveFile_ToFile_Saved = preferences.SaveFile_To_File;
+  }
+  // Each file costs a wait for the disk, and mostly nothing has changed.
+  const std::string text = putPreferences(preferences).text(), path = preferencesDocumentPath();
+  return readTextFile(path) == text || (writeAlbumPathNote(preferences) && writeTextFile(path, text));
+}
+
+ToolSwitches loadToolSwitches(const TaggedRecordFile& appStore) {
+  ToolSwitches switches;
+  appStore.readRecord(activePointsType, toolRecordId, switches.activePoints);
+  appStore.readRecord(gearType, toolRecordId, switches.colorBalanceGear);
+  return switches;
+}
+
+bool saveToolSwitches(TaggedRecordFile& appStore, const ToolSwitches& switches) {
+  return appStore.writeRecord(activePointsType, toolRecordId, switches.activePoints, "ActivePoints") &&
+         appStore.writeRecord(gearType, toolRecordId, switches.colorBalanceGear, "ColBalGear");
+}
