@@ -19,6 +19,17 @@ Rows makeRowsOf(const RowFormat& format, Fill fill) {
   });
 }
 
+/// Rows of one depth after `change(band, firstRow)` has changed them in place.
+template <class Sample, class Change>
+Rows changeRowsOf(Rows source, Change change) {
+  const RowFormat format = source->format();
+  return makeRowsOf<Sample>(
+      format, [source = std::move(source), change = std::move(change)](ImageView<Sample> band, int firstRow) {
+        source->read(band);
+        change(band, firstRow);
+      });
+}
+
 /// The next `rows` rows of `source` in `buffer`, which grows as needed.
 template <class Sample>
 ImageView<Sample> readInto(Image<Sample>& buffer, RowSource& source, int rows) {

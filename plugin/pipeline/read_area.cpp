@@ -5,6 +5,7 @@
 
 #include "imaging/line_resampler.h"
 #include "pipeline/band_steps.h"
+#include "pipeline/read_ahead.h"
 #include "pipeline/source_failure.h"
 
 namespace {
@@ -44,12 +45,14 @@ std::unique_ptr<CblImageReader> openSmallRendition(const SourceImage& image, con
   return fits ? std::move(reader) : openFullSize(image);
 }
 
-Rows rowsOfReader(std::unique_ptr<CblImageReader> opened, const Rect& area) {
+Rows rowsOfReader(std::unique_ptr<CblImageReader> opened, const Rect& area, const Progress* progress) {
   checkReaderResult(opened->beginReading(), *opened);
   const RowFormat format{rectWidth(area), rectHeight(area), PixelColor::rgb, 16};
-  return makeRowsOf<std::uint16_t>(format, [reader = std::move(opened), area](auto band, int firstRow) {
-    checkReaderResult(reader->readRows(area.top + firstRow, area.left, band), *reader);
-  });
+  return makeRowsOf<std::uint16_t>(
+      format, [reader = std::move(opened), area, progress](auto band, int firstRow) {
+        if (progress) progress->throwIfCancelled();
+        checkReaderResult(reader->readRows(area.top + firstRow, area.left, band), *reader);
+      });
 }
 
 template <class Sample>
@@ -74,7 +77,8 @@ Rows resampleRowsOf(Rows source, PixelSize size, bool weighted) {
 
 }  // namespace
 
-Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize size, AreaQuality quality) {
+Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize size, AreaQuality quality,
+                     const Progress* progress) {
   const Rect full = filePixelsOf(image, area);
   const bool mayReduce = quality == AreaQuality::preview;
   auto reader = mayReduce ? openSmallRendition(image, full, size) : openFullSize(image);
@@ -86,7 +90,9 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
     checkReaderResult(reader->readInfo(), *reader);
     pixels = {0, 0, reader->info().width, reader->info().height};
   }
-  return resampleRows(rowsOfReader(std::move(reader), pixels), size, quality != AreaQuality::plain);
+  Rows rows = rowsOfReader(std::move(reader), pixels, progress);
+  const int bandRows = rows->format().bandRows();
+  return resampleRows(readAhead(std::move(rows), bandRows), size, quality != AreaQuality::plain);
 }
 
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area) {

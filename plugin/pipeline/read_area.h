@@ -2,6 +2,7 @@
 
 #include "imaging/row_source.h"
 #include "pipeline/source_image.h"
+#include "platform/progress.h"
 #include "settings/output_size.h"
 
 enum class AreaQuality {
@@ -12,9 +13,10 @@ enum class AreaQuality {
 
 /// An area of the picture (inches; what lies outside is left out) at the given size, as 16-bit red, green and
 /// blue with the values that the file has. A grey picture has three equal channels. Both this and reading the
-/// rows throw `WorkFailed` with the file's name and the reason.
+/// rows throw `WorkFailed` with the file's name and the reason, and `WorkCancelled` when `progress`, which
+/// must outlive the rows, says so.
 Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize size,
-                     AreaQuality quality = AreaQuality::best);
+                     AreaQuality quality = AreaQuality::best, const Progress* progress = nullptr);
 
 /// The file's pixels under an area: at least one, and all inside the picture.
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area);

@@ -52,6 +52,15 @@ void pickFilterMode(FrameSettings& frame, EblFilterMode mode) {
   }
 }
 
+std::vector<SharpeningTableEntry> lookupSharpeningTable(EblFilterMode mode) {
+  using enum EblFilterMode;
+  constexpr std::array byStrength{autoSharpenLess3, autoSharpenLess2, autoSharpenLess, autoSharpen,
+                                  autoSharpenMore,  autoSharpenMore2, autoSharpenMore3};
+  const auto found = std::ranges::find(byStrength, mode);
+  if (found == byStrength.end()) return {};
+  return {{.resolution = 0, .radius = 3, .strength = 10 * int(found - byStrength.begin() + 1)}};
+}
+
 void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,
                                  double resolutionCorrection) {
   if (table.empty() || !isAutoSharpening(frame.filterMode)) return;

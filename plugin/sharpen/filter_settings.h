@@ -26,6 +26,10 @@ struct SharpeningTableEntry {
   int resolution = 0, radius = 0, strength = 0;
 };
 
+/// The table of picture files for a mode: the same at every resolution. Empty for a mode that isn't
+/// automatic.
+std::vector<SharpeningTableEntry> lookupSharpeningTable(EblFilterMode mode);
+
 /// Gives a frame with automatic sharpening its strength and radius class, from the source's table for its
 /// mode, which rises by resolution. `resolutionCorrection` is the picture's own factor, where it has one.
 void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,

@@ -1,0 +1,30 @@
+#include "pipeline/deliver_to_file.h"
+
+#include "settings/output_size.h"
+
+namespace {
+
+OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target) {
+  OutputMetadata metadata = readSourceMetadata(order.image.path);
+  metadata.profile = profileToEmbed(order);
+  if (!target.iptc.empty()) metadata.iptc = target.iptc;
+  metadata.gamma = describeDelivery(order).gamma;
+  metadata.scanResolution = frameGeometry(order.frame, order.image.device).xScale;
+  metadata.modelNumber = order.image.info.scan.modelNumber;
+  metadata.isRawOutput = isUnprocessed(order.frame);
+  return metadata;
+}
+
+}  // namespace
+
+Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress& progress,
+                      const ProgressPicture& picture) {
+  Rows rows;
+  OutputMetadata metadata;
+  const Outcome prepared = attempt([&] {
+    metadata = metadataOf(order, target);
+    rows = prepareImageRun(order, progress, picture);
+  });
+  if (!prepared.isDone()) return prepared;
+  return runImageWriter(target.type, *rows, metadata, target.options, target.path, progress);
+}

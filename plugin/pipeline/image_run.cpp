@@ -1,0 +1,127 @@
+#include "pipeline/image_run.h"
+
+#include "pipeline/band_steps.h"
+#include "pipeline/color_steps.h"
+#include "pipeline/filter_steps.h"
+#include "pipeline/multi_sampling.h"
+#include "pipeline/output_space.h"
+#include "pipeline/read_area.h"
+#include "pipeline/reorient.h"
+#include "platform/string_table.h"
+
+namespace {
+
+constexpr int emptyFrameText = 70034;
+constexpr auto planar = SampleLayout::linePlanar;
+
+FrameGeometry checkedGeometry(const RunOrder& order) {
+  const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
+  if (geometry.delivered.width == 0)
+    throw WorkFailed(fillText(stringText(emptyFrameText), {order.image.path}));
+  if (checkOutputSize(order.frame, order.image.device) == SizeProblem::tooLarge)
+    throw WorkFailed(stringText(int(SizeProblem::tooLarge)));
+  return geometry;
+}
+
+int sampleBitsOf(const FrameSettings& frame) {
+  return frame.bitDepth == 16 ? 16 : 8;
+}
+
+Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
+  const auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+  return readPasses(order.frame, order.image.device, [&] {
+    return readPictureArea(order.image, geometry.area, sizeToRead(order, geometry), quality, &progress);
+  });
+}
+
+Rows convertColorsAndTones(Rows rows, const RunOrder& order) {
+  InputColors input(order);
+  FrameTones tones(order, input, sampleBitsOf(order.frame));
+  rows = changeRowsOf<std::uint16_t>(std::move(rows),
+                                     [input = std::move(input)](auto band, int) { input.convert(band); });
+  if (sampleBitsOf(order.frame) == 16) {
+    return changeRowsOf<std::uint16_t>(
+        std::move(rows), [tones = std::move(tones)](auto band, int) { tones.apply(band, band); });
+  }
+  return convertRows<std::uint16_t, std::uint8_t>(
+      std::move(rows), PixelColor::rgb,
+      [tones = std::move(tones)](auto from, auto to) { tones.apply(from, to); });
+}
+
+Rows reduceToGrey(Rows rows, const RunOrder& order) {
+  if (isColorFrame(order.frame)) return rows;
+  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
+    return convertRows<Sample, Sample>(
+        std::move(rows), outputColorOf(order),
+        [reduction = GreyReduction(order)](auto rgb, auto grey) { reduction.apply(rgb, grey); });
+  });
+}
+
+/// The corrections that look at more than a pixel's neighbours. They get the frame's area as it lies in the
+/// file, in the frame's depth, as red, green and blue or as grey.
+Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
+                         [[maybe_unused]] Progress& progress) {
+  if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
+  rows = descreen(std::move(rows), order, geometry);
+  return removeRedEyes(std::move(rows), order, geometry);
+}
+
+Rows correctAndSharpen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
+  if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
+  if (!isColorFrame(order.frame)) return sharpen(std::move(rows), order);
+
+  const auto corrections = std::make_shared<const FrameCorrections>(
+      frameCorrections(order, maskPlacementOf(order, geometry.picture)));
+  rows = changeRows(std::move(rows),
+                    [corrections](auto band, int) { corrections->applyBeforeSharpening(band, planar); });
+  if (outputColorOf(order) != PixelColor::lab) rows = sharpen(std::move(rows), order);
+  return changeRows(std::move(rows), [corrections, area = geometry.pixels](auto band, int firstRow) {
+    corrections->applyAfterSharpening(band, planar, {area.left, area.top + firstRow});
+  });
+}
+
+/// L*a*b* is sharpened after its conversion, in its lightness alone.
+Rows sharpenLightness(Rows rows, const RunOrder& order) {
+  return rows->format().color == PixelColor::lab ? sharpen(std::move(rows), order) : std::move(rows);
+}
+
+/// The same rows under their final format. They end as soon as the user cancels.
+Rows deliver(Rows rows, const RowFormat& format, Progress& progress) {
+  return makeRows(format, [rows = std::move(rows), &progress](auto band, int) {
+    progress.throwIfCancelled();
+    rows->read(band);
+  });
+}
+
+}  // namespace
+
+Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
+  const FrameGeometry geometry = checkedGeometry(order);
+  const Delivery delivery = describeDelivery(order);
+  Rows rows = readFrameArea(order, geometry, progress);
+  rows = convertColorsAndTones(std::move(rows), order);
+  rows = reduceToGrey(std::move(rows), order);
+  rows = correctWholePicture(std::move(rows), order, geometry, progress);
+  rows = correctAndSharpen(std::move(rows), order, geometry);
+  rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);
+  rows = convertToOutputSpace(std::move(rows), order);
+  rows = sharpenLightness(std::move(rows), order);
+  rows = reorient(std::move(rows), order.frame, geometry, progress);
+  return deliver(std::move(rows), delivery.format, progress);
+}
+
+Delivery describeDelivery(const RunOrder& order) {
+  const FrameSettings& frame = order.frame;
+  const PixelSize size = checkedGeometry(order).delivered;
+  const double resolution = frame.resolution;
+  const bool keepsGamma = isUnprocessed(frame) && !order.preferences.General_GammaForKST;
+  return {{size.width, size.height, outputColorOf(order), sampleBitsOf(frame), resolution, resolution},
+          outputProfileOf(order),
+          keepsGamma ? sourceGammaOf(order.image, order.preferences)
+                     : activeGammaOf(order.image, order.preferences)};
+}
+
+std::vector<std::byte> profileToEmbed(const RunOrder& order) {
+  if (!order.preferences.CMS_Embed_Profile) return {};
+  return outputProfileOf(order).readWholeProfile();
+}
