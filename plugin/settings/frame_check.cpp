@@ -210,22 +210,6 @@ void repairFilm(FrameSettings& frame) {
   limitFlags(frame.filmConversionFlag, frame.filmMode);
 }
 
-void repairDefectLayer(DefectRemovalSettings& layer) {
-  limit(layer.intensity, 1, 100);
-  limit(layer.correctionExtent, 0, 4);
-  limit(layer.defectSize, 1, 12);
-  limit(layer.detection, 1, 100);
-  limitChoice(layer.defectType, DefectType::white, DefectType::all);
-  limit(layer.scratchWidth, 1, 10);
-  limit(layer.scratchContrast, 1, 50);
-  limit(layer.scratchLength, 5, 200);
-  limit(layer.scratchContinuity, 0, 10);
-  limitChoice(layer.scratchOrientation, ScratchOrientation::vertical, ScratchOrientation::vertical);
-  limit(layer.infraredThreshold, 1, 20);
-  limit(layer.infraredExtent, 1, 10);
-  limitFlags(layer.softwareRemoval, layer.elongatedScratches, layer.scratchType, layer.infraredRemoval);
-}
-
 void repairRetouching(FrameSettings& frame) {
   limitChoice(frame.defectRemovalMode, DefectRemovalMode(6), DefectRemovalMode::off);
   DefectLayerBlock& defects = frame.defectSettings;
@@ -266,4 +250,20 @@ std::optional<FrameSettings> readFrameRecord(std::span<const std::byte> record) 
   if (frame.version != FrameSettings::currentVersion) return std::nullopt;
   repairFrame(frame);
   return frame;
+}
+
+void repairDefectLayer(DefectRemovalSettings& layer) {
+  limit(layer.intensity, 1, 100);
+  limit(layer.correctionExtent, 0, 4);
+  limit(layer.defectSize, 1, 12);
+  limit(layer.detection, 1, 100);
+  limitChoice(layer.defectType, DefectType::white, DefectType::all);
+  limit(layer.scratchWidth, 1, 10);
+  limit(layer.scratchContrast, 1, 50);
+  limit(layer.scratchLength, 5, 200);
+  limit(layer.scratchContinuity, 0, 10);
+  limitChoice(layer.scratchOrientation, ScratchOrientation::vertical, ScratchOrientation::vertical);
+  limit(layer.infraredThreshold, 1, 20);
+  limit(layer.infraredExtent, 1, 10);
+  limitFlags(layer.softwareRemoval, layer.elongatedScratches, layer.scratchType, layer.infraredRemoval);
 }

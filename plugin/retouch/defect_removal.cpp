@@ -1,0 +1,157 @@
+#include "retouch/defect_removal.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "imaging/scratch_picture.h"
+#include "platform/string_table.h"
+#include "retouch/defect_fill.h"
+#include "retouch/infrared/infrared_filter.h"
+#include "retouch/infrared/shift_search.h"
+#include "retouch/overlapping_bands.h"
+#include "retouch/software/software_detection.h"
+
+namespace {
+
+constexpr int processingInFile = 16027, removingDefects = 16038, processingInfrared = 16052,
+              processingVisible = 16053, initializing = 16202, infraredIsMissing = 77000,
+              infraredDoesNotFit = 77001;
+
+/// The percent of a layer's time at which its defects are found and filling begins.
+constexpr int softwareFound = 65, infraredFound = 80;
+
+using Picture = std::unique_ptr<ScratchPicture>;
+
+Picture keepPicture(Rows rows, int message, Progress& progress) {
+  const ProgressLevel level(progress, {.message = stringText(message)});
+  return keepWholePicture(*rows, progress);
+}
+
+/// A whole picture's `DefectMap`.
+class ScratchMap {
+ public:
+  explicit ScratchMap(const RowFormat& picture) : codes_({picture.width, picture.height, PixelColor::grey}) {}
+
+  void writeCore(const Band& band, const DefectMap& map) {
+    codes_.write(band.coreTop, band.coreOf(map.view()));
+  }
+  DefectMap read(const Band& band) const { return readBand<DefectCode>(codes_, band); }
+
+ private:
+  ScratchPicture codes_;
+};
+
+/// Each layer passes the picture twice, to find and to fill. Every pass writes a new picture, so that the
+/// margins of a band are always as they were before it.
+template <class Sample>
+class DefectRemoval {
+ public:
+  DefectRemoval(Picture picture, const DefectRemovalOrder& order, Progress& progress)
+      : picture_(std::move(picture)), format_(picture_->format()), order_(order), progress_(progress) {}
+
+  Picture run(const ScratchPicture* infrared) {
+    if (infrared) studyInfrared(*infrared);
+    for (const DefectLayer& layer : order_.layers) {
+      const ProgressLevel level(progress_, {.message = stringText(removingDefects)});
+      if (usesSoftwareRemoval(layer.settings)) removeBySoftware(layer);
+      if (usesInfraredRemoval(layer.settings)) removeByInfrared(layer, *infrared);
+    }
+    return std::move(picture_);
+  }
+
+ private:
+  void studyInfrared(const ScratchPicture& infrared) {
+    const ProgressLevel level(progress_, {.message = stringText(initializing)});
+    shift_ = measureAlignment(*picture_, infrared, order_.scan, progress_);
+    statistics_ = gatherStatistics(*picture_, infrared, shift_, progress_);
+  }
+
+  void removeBySoftware(const DefectLayer& layer) {
+    ScratchMap map(format_);
+    forEachBandOfPhase(detectionReach(layer.settings), 0, softwareFound, [&](const Band& band) {
+      if (isOutsideMask(band, layer)) return;
+      const Image<Sample> rows = readBand<Sample>(*picture_, band);
+      map.writeCore(band, detectDefects<Sample>(rows.view(), {0, band.top}, layer, progress_));
+    });
+    fill(map, softwareFillRule(layer.settings), softwareFound);
+  }
+
+  void removeByInfrared(DefectLayer layer, const ScratchPicture& infrared) {
+    if (order_.isAutomatic) estimateAutomaticStrength(layer.settings, order_.scan, statistics_);
+    const InfraredFilter filter(layer, order_.scan, statistics_);
+    ScratchMap map(format_);
+    rewritePicture(filter.reach(), 0, infraredFound, [&](const Band& band, ImageView<Sample> rows) {
+      auto plane = readInfraredUnder<Sample>(infrared, {0, band.top, format_.width, band.bottom}, shift_);
+      map.writeCore(band, filter.filterBand(rows, std::move(plane), {0, band.top}, progress_));
+    });
+    fill(map, infraredFillRule, infraredFound);
+  }
+
+  void fill(const ScratchMap& map, const FillRule& rule, int fromPercent) {
+    rewritePicture(rule.reach(), fromPercent, 100, [&](const Band& band, ImageView<Sample> rows) {
+      const DefectMap codes = map.read(band);
+      fillDefects(rows, codes.view(), rule, progress_);
+    });
+  }
+
+  template <class Change>
+  void rewritePicture(int margin, int fromPercent, int toPercent, Change change) {
+    Picture changed = std::make_unique<ScratchPicture>(format_);
+    forEachBandOfPhase(margin, fromPercent, toPercent, [&](const Band& band) {
+      Image<Sample> rows = readBand<Sample>(*picture_, band);
+      change(band, rows.view());
+      changed->write(band.coreTop, band.coreOf(rows.view()));
+    });
+    picture_ = std::move(changed);
+  }
+
+  template <class Work>
+  void forEachBandOfPhase(int margin, int fromPercent, int toPercent, Work work) {
+    const std::int64_t height = format_.height;
+    for (const Band& band : overlappingBands(format_, margin, order_.bandRows)) {
+      work(band);
+      progress_.report(fromPercent * height + std::int64_t(toPercent - fromPercent) * band.coreBottom,
+                       100 * height);
+    }
+  }
+
+  static bool isOutsideMask(const Band& band, const DefectLayer& layer) {
+    return layer.mask &&
+           (layer.mask->bounds().bottom <= band.coreTop || layer.mask->bounds().top >= band.coreBottom);
+  }
+
+  Picture picture_;
+  const RowFormat format_;
+  const DefectRemovalOrder& order_;
+  Progress& progress_;
+  Point shift_;
+  InfraredStatistics statistics_;
+};
+
+void checkInfrared(const RowFormat& visible, const RowSource* infrared) {
+  if (!infrared) throw WorkFailed(stringText(infraredIsMissing));
+  const RowFormat& format = infrared->format();
+  if (format.width != visible.width || format.height != visible.height || format.channels() != 1 ||
+      format.sampleBits != visible.sampleBits) {
+    throw WorkFailed(stringText(infraredDoesNotFit));
+  }
+}
+
+}  // namespace
+
+Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress) {
+  const bool needsInfrared = std::ranges::any_of(order.layers, usesInfraredRemoval, &DefectLayer::settings);
+  const bool needsSoftware = std::ranges::any_of(order.layers, usesSoftwareRemoval, &DefectLayer::settings);
+  if (!needsInfrared && !needsSoftware) return visible;
+  const RowFormat format = visible->format();
+  assert(format.color == PixelColor::grey || format.color == PixelColor::rgb);
+  if (needsInfrared) checkInfrared(format, infrared.get());
+
+  Picture picture =
+      keepPicture(std::move(visible), needsInfrared ? processingVisible : processingInFile, progress);
+  const Picture infraredPicture =
+      needsInfrared ? keepPicture(std::move(infrared), processingInfrared, progress) : nullptr;
+  return rowsOfScratchPicture(withSampleType(format, [&]<class Sample>(Sample) {
+    return DefectRemoval<Sample>(std::move(picture), order, progress).run(infraredPicture.get());
+  }));
+}

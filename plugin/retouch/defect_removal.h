@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "imaging/row_source.h"
+#include "platform/progress.h"
+#include "retouch/defect_layers.h"
+#include "retouch/infrared/infrared_scan.h"
+
+/// What is to be cleaned in a whole picture, and how.
+struct DefectRemovalOrder {
+  std::vector<DefectLayer> layers;  ///< each works on the result of the one before it
+  /// Infrared layers take their threshold and extent from the picture.
+  bool isAutomatic = false;
+  InfraredScan scan = {};
+  int bandRows = 0;  ///< 0: as many as suit the width. The result is the same for any number
+};
+
+/// The grey or red, green, blue rows of `visible` without dust and scratches. `infrared` has one channel of
+/// the same size and depth; it may be null when no layer needs it. All work is done in this call, in scratch
+/// pictures; it throws `WorkFailed` or `WorkCancelled`.
+Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress);
