@@ -7,7 +7,6 @@
 #include "launcher/ui/launcher_dialog.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
-#include "widgets/artwork.h"
 #include "widgets/look.h"
 #include "widgets/place_dialog.h"
 
@@ -24,7 +23,6 @@ int main(int argc, char** argv) {
   QApplication application(argc, argv);
   qInstallMessageHandler(nullptr);
   applyLook(application);
-  QApplication::setWindowIcon(artwork("program"));
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
   std::ranges::copy(store.positions, dialogPositions().begin());

@@ -14,6 +14,8 @@ void suppressAlerts(bool suppress) {
 
 namespace {
 
+enum Item { thirdButton = 3, firstButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
+
 /// String ids of the buttons from right to left; 0 leaves one out.
 constexpr int buttonTexts[][3] = {
     {260, 0, 0},      // OK
@@ -41,35 +43,38 @@ class AlertDialog : public CblDialog {
   AlertDialog(QWidget* owner, const Alert& alert)
       : CblDialog(owner, alert.title, describe(alert)),
         cancelIsFirst_(alert.buttons == AlertButtons::cancelReplace) {
-    if (alert.detail.empty()) item<QWidget>(*this, 1400)->setMinimumHeight(iconSize);
+    if (alert.detail.empty()) item<QWidget>(*this, messageText)->setMinimumHeight(iconSize);
   }
 
  private:
   static Node describe(const Alert& alert);
 
   void onCommand(int id) override {
-    int place = id == 1399 ? 1 : id == 3 ? 3 : 2;
+    if (id != firstButton && id != thirdButton && id != cancelCommand && id != closeWindowCommand) return;
+    int place = id == firstButton ? 1 : id == thirdButton ? 3 : 2;
     endDialog(cancelIsFirst_ ? 3 - place : place);
   }
+
+  bool leavesPicturesOpen() const override { return false; }
 
   bool cancelIsFirst_;
 };
 
 Node AlertDialog::describe(const Alert& alert) {
-  Nodes texts = {message(1400, alert.message)};
-  if (!alert.detail.empty()) texts.push_back(message(1401, alert.detail));
+  Nodes texts = {message(messageText, alert.message)};
+  if (!alert.detail.empty()) texts.push_back(message(detailText, alert.detail));
 
   auto [first, second, third] = buttonTexts[static_cast<int>(alert.buttons)];
   // Escape presses button 2, which must be the one that does no harm.
   bool cancelIsFirst = alert.buttons == AlertButtons::cancelReplace;
   Nodes choices;
-  if (third) choices.push_back(button(3, stringText(third)));
+  if (third) choices.push_back(button(thirdButton, stringText(third)));
   choices.push_back(space());
-  if (second) choices.push_back(button(cancelIsFirst ? 1399 : 2, stringText(second)));
-  choices.push_back(defaultButton(cancelIsFirst ? 2 : 1399, stringText(first)));
+  if (second) choices.push_back(button(cancelIsFirst ? firstButton : cancelCommand, stringText(second)));
+  choices.push_back(defaultButton(cancelIsFirst ? cancelCommand : firstButton, stringText(first)));
 
   return column(
-      {row({column({picture(1402, iconArt[static_cast<int>(alert.icon)], iconSize)}), column(texts)}),
+      {row({column({picture(sign, iconArt[static_cast<int>(alert.icon)], iconSize)}), column(texts)}),
        row(choices)});
 }
 

@@ -7,6 +7,7 @@
 #include <QPixmap>
 #include <QRegularExpression>
 #include <QSvgRenderer>
+#include <cassert>
 #include <unordered_map>
 
 #include "resources/resources.h"
@@ -80,11 +81,15 @@ QByteArray readPicture(const std::string& name) {
 
 QIcon artwork(const std::string& name) {
   QByteArray picture = readPicture(name);
+  if (picture.isEmpty()) qWarning("There is no picture \"%s\"", name.c_str());
+  assert(!picture.isEmpty());
   return picture.isEmpty() ? QIcon() : QIcon(new PictureEngine(picture));
 }
 
 QIcon artwork(int number) {
+  if (number == 0) return {};
   Picture picture = findPicture(number);
+  if (picture.name.empty()) qWarning("The table of artwork has no picture %d", number);
   QIcon own = artwork(picture.name);
   return picture.themeName.isEmpty() ? own : QIcon::fromTheme(picture.themeName, own);
 }

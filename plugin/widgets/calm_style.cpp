@@ -12,6 +12,7 @@
 #include <unordered_map>
 
 #include "widgets/artwork.h"
+#include "widgets/look.h"
 
 namespace {
 
@@ -36,8 +37,6 @@ class CalmStyle : public QProxyStyle {
                 QStyleHintReturn* returnData) const override;
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
 };
-
-constexpr double cornerRadius = 4;
 
 QPen borderPen(const QStyleOption& option) {
   bool isFocused = option.state & QStyle::State_HasFocus;
@@ -293,15 +292,16 @@ void CalmStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
 int CalmStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
   switch (metric) {
     case PM_LayoutHorizontalSpacing:
+      return 6;
     case PM_LayoutVerticalSpacing:
-      return 8;
+      return 4;
     case PM_LayoutLeftMargin:
     case PM_LayoutRightMargin:
     case PM_LayoutTopMargin:
     case PM_LayoutBottomMargin:
-      if (widget && widget->isWindow()) return 16;
+      if (widget && widget->isWindow()) return 12;
       if (widget && metric == PM_LayoutTopMargin && qobject_cast<QStackedWidget*>(widget->parentWidget()))
-        return 16;
+        return 8;
       return 0;
     case PM_SliderThickness:
     case PM_SliderControlThickness:
@@ -327,18 +327,18 @@ QSize CalmStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
   switch (type) {
     case CT_PushButton: {
       auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
-      if (button && button->text == "...") return {contents.width() + 24, lineHeight + 12};
-      return QSize(size.width() + 12, size.height()).expandedTo({lineHeight * 6, lineHeight + 12});
+      if (button && button->text == "...") return {contents.width() + 24, lineHeight + 10};
+      return QSize(size.width() + 12, size.height()).expandedTo({lineHeight * 5, lineHeight + 10});
     }
     case CT_ToolButton: {
       auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
       return button && button->icon.isNull() ? QSize(contents.width(), lineHeight + 6) : size;
     }
     case CT_ComboBox:
-      return QSize(size.width() + 12, lineHeight + 10);
+      return QSize(size.width() + 8, lineHeight + 8);
     case CT_LineEdit:
     case CT_Slider:
-      return size.expandedTo({0, lineHeight + 10});
+      return {size.width(), lineHeight + 8};
     case CT_ItemViewItem:
       return size.expandedTo({0, lineHeight + 6});
     default:

@@ -8,6 +8,12 @@ class CblDialog;
 class QAction;
 class QMenu;
 
+// Commands that every dialog knows.
+inline constexpr int okCommand = 1;
+inline constexpr int cancelCommand = 2;  ///< also sent by Escape and the close box
+inline constexpr int undoCommand = 40001;
+inline constexpr int closeWindowCommand = 40007;
+
 /// A key that sends a command.
 struct Accelerator {
   QKeyCombination key;

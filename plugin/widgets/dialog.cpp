@@ -14,37 +14,77 @@
 #include <QTimerEvent>
 #include <QVBoxLayout>
 #include <algorithm>
+#include <cassert>
 
 #include "widgets/dialog_builder.h"
+#include "widgets/held_keys.h"
 #include "widgets/modal_scope.h"
 #include "widgets/user_input.h"
 
-CblDialog::CblDialog(QWidget* owner, const std::string& title, const Node& content)
-    : QWidget(owner, Qt::Dialog) {
+CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
   setWindowTitle(QString::fromStdString(title));
-  for (auto [id, item] : buildDialog(*this, content)) addItem(id, item);
+  followHeldKeys();
+}
+
+CblDialog::CblDialog(QWidget* owner, const std::string& title, const Node& content)
+    : CblDialog(owner, title) {
+  fill(*this, content);
 }
 
 CblDialog::~CblDialog() {
   if (loop_) loop_->exit();
 }
 
-void CblDialog::addItem(int id, QWidget* item) {
-  items_[id] = item;
-  item->installEventFilter(this);
-  connectUserInput(*item, {.choose =
-                               [=, this] {
-                                 onChangeStart(id);
-                                 sendCommand(id);
-                               },
-                           .change = [=, this] { changeByUser(id); },
-                           .release = [=, this] { endChange(); },
-                           .doubleClick = [=, this] { onDoubleClick(id); }});
+void CblDialog::setRows(int id, const Nodes& rows) {
+  fill(bodyOf(*item<QWidget>(*this, id)), column(rows));
+}
+
+void CblDialog::fill(QWidget& area, const Node& content) {
+  if (area.layout()) removeItems(area);
+  for (const DialogItem& item : buildDialog(area, content)) addItem(item);
+}
+
+/// The controls go later: one of them may have sent the command that replaces them.
+void CblDialog::removeItems(QWidget& area) {
+  std::erase_if(items_, [&](auto& item) { return item.second != &area && area.isAncestorOf(item.second); });
+  delete area.layout();
+  for (QWidget* control : area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
+    if (control->isWindow()) continue;
+    control->hide();
+    control->deleteLater();
+  }
+}
+
+void CblDialog::addItem(const DialogItem& item) {
+  assert(!findItem(item.id) && "two items of a dialog have the same id");
+  if (item.id != 0) items_[item.id] = item.control;
+  item.control->installEventFilter(this);
+  if (item.command == 0 && !item.take) return;
+  int id = item.command;
+  connectUserInput(*item.control, {.choose =
+                                       [=, this] {
+                                         endChange();
+                                         onChangeStart(id);
+                                         if (item.take) item.take();
+                                         onCommand(id);
+                                       },
+                                   .change = [=, this] { changeByUser(id, item.take); },
+                                   .release = [=, this] { endChange(); },
+                                   .doubleClick = [=, this] { onDoubleClick(id); }});
 }
 
 QWidget* CblDialog::findItem(int id) const {
   auto found = items_.find(id);
-  return found == items_.end() ? nullptr : found->second;
+  return found == items_.end() ? nullptr : found->second.data();
+}
+
+int CblDialog::findItemId(const QWidget* control) const {
+  for (; control && control != this; control = control->parentWidget()) {
+    for (const auto& [id, item] : items_) {
+      if (item == control) return id;
+    }
+  }
+  return 0;
 }
 
 int CblDialog::runModal() {
@@ -73,8 +113,8 @@ void CblDialog::endDialog(int result) {
 }
 
 void CblDialog::onCommand(int id) {
-  if (id == 1) endDialog(1);
-  if (id == 2 || id == 40007) endDialog(0);
+  if (id == okCommand) endDialog(okCommand);
+  if (id == cancelCommand || id == closeWindowCommand) endDialog(0);
 }
 
 void CblDialog::sendCommand(int id) {
@@ -87,13 +127,14 @@ void CblDialog::postCommand(int id) {
       this, [=, this] { sendCommand(id); }, Qt::QueuedConnection);
 }
 
-void CblDialog::changeByUser(int id) {
+void CblDialog::changeByUser(int id, const std::function<void()>& take) {
   if (changing_ != id) {
     endChange();
     changing_ = id;
     onChangeStart(id);
   }
   settling_.start(500, this);
+  if (take) take();
   onCommand(id);
 }
 
@@ -116,26 +157,62 @@ void CblDialog::timerEvent(QTimerEvent* event) {
   }
 }
 
+static bool editsText(const QWidget& control, const QKeyEvent& key) {
+  constexpr Qt::Key editingKeys[] = {Qt::Key_A, Qt::Key_C, Qt::Key_V, Qt::Key_X, Qt::Key_Z};
+  return control.testAttribute(Qt::WA_InputMethodEnabled) && key.modifiers() == Qt::ControlModifier &&
+         std::ranges::count(editingKeys, key.key()) != 0;
+}
+
 bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() == QEvent::FocusOut && changing_ != 0 && watched == findItem(changing_)) endChange();
-  return QWidget::eventFilter(watched, event);
+  auto* control = qobject_cast<QWidget*>(watched);
+  if (!control) return false;
+  switch (event->type()) {
+    case QEvent::FocusOut:
+      if (changing_ != 0 && control == findItem(changing_)) endChange();
+      return false;
+    case QEvent::KeyPress: {
+      auto& key = *static_cast<QKeyEvent*>(event);
+      return !editsText(*control, key) && sendAccelerator(key);
+    }
+    case QEvent::ContextMenu: {
+      int id = findItemId(control);
+      return id != 0 && onContextMenu(id, static_cast<QContextMenuEvent*>(event)->globalPos());
+    }
+    default:
+      return false;
+  }
+}
+
+/// The keys of a page or dock are those of the window that it belongs to.
+bool CblDialog::sendAccelerator(const QKeyEvent& key) {
+  if (!isWindow()) {
+    for (QWidget* outer = parentWidget(); outer; outer = outer->parentWidget()) {
+      if (auto* dialog = dynamic_cast<CblDialog*>(outer)) return dialog->sendAccelerator(key);
+    }
+    return false;
+  }
+  for (std::span<const Accelerator> table : accelerators_) {
+    if (int command = findAccelerator(table, key.keyCombination())) {
+      sendCommand(command);
+      return true;
+    }
+  }
+  return false;
 }
 
 /// A window that stays open keeps the desktop from ending the session.
 void CblDialog::closeEvent(QCloseEvent* event) {
   QPointer<CblDialog> self = this;
-  sendCommand(2);
+  sendCommand(cancelCommand);
   event->setAccepted(!self || isHidden());
 }
 
 /// What the control with the focus leaves over: keys of the whole window.
 void CblDialog::keyPressEvent(QKeyEvent* event) {
+  if (sendAccelerator(*event)) return;
   if (!isWindow()) return QWidget::keyPressEvent(event);
-  for (std::span<const Accelerator> table : accelerators_) {
-    if (int command = findAccelerator(table, event->keyCombination())) return sendCommand(command);
-  }
   if (event->key() == Qt::Key_Escape) {
-    sendCommand(2);
+    sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
     if (!button) button = findDefaultButton();
@@ -153,7 +230,7 @@ QPushButton* CblDialog::findDefaultButton() const {
 }
 
 void CblDialog::setVisible(bool visible) {
-  if (visible && isWindow() && !testAttribute(Qt::WA_Resized)) fitScreen();
+  if (visible && followsContent() && layout() && !testAttribute(Qt::WA_Resized)) fitScreen();
   QWidget::setVisible(visible);
 }
 
@@ -166,7 +243,11 @@ static QSize roomOnScreen(const QWidget& window) {
 /// screen free.
 void CblDialog::fitScreen() {
   ensurePolished();
+  // While a window is hidden, its layouts don't hear of texts and entries that have come since.
+  for (auto* control : findChildren<QWidget*>()) control->updateGeometry();
+  for (auto* inner : findChildren<QLayout*>()) inner->invalidate();
   QSize wanted = sizeHint();
+  contentHeight_ = layout()->totalSizeHint().height();
   if (isTooHigh()) scrollContent();
   resize(wanted.boundedTo(roomOnScreen(*this)));
 }
@@ -210,15 +291,25 @@ void CblDialog::centreOver(const QWidget& owner) {
 }
 
 bool CblDialog::event(QEvent* event) {
+  int heightBefore = height();
   bool handled = QWidget::event(event);
+  if (event->type() == QEvent::LayoutRequest) followContentHeight(heightBefore);
   if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) fitHeight();
   return handled;
+}
+
+/// Rows that come and go change the height of the window, not that of the graph above them.
+void CblDialog::followContentHeight(int heightBefore) {
+  if (!followsContent() || !layout() || isScrolling_) return;
+  int before = std::exchange(contentHeight_, layout()->totalSizeHint().height());
+  if (before == 0 || before == contentHeight_ || !isVisible() || isMaximized() || !canGrow()) return;
+  resize(width(), std::min(heightBefore + contentHeight_ - before, roomOnScreen(*this).height()));
 }
 
 /// A dialog in which nothing can use more height is never higher than its content, so it closes up when rows
 /// are hidden.
 void CblDialog::fitHeight() {
-  if (!isWindow()) return;
+  if (!followsContent() || !layout()) return;
   if (isTooHigh()) {
     fitScreen();
   } else if (!canGrow()) {

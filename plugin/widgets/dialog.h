@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QBasicTimer>
+#include <QPointer>
 #include <QWidget>
 #include <span>
 #include <stdexcept>
@@ -11,6 +12,7 @@
 #include "widgets/commands.h"
 #include "widgets/node.h"
 
+struct DialogItem;
 class QEventLoop;
 class QPushButton;
 
@@ -19,30 +21,33 @@ class QPushButton;
 ///
 ///     class SharpenDialog : public CblDialog {
 ///      public:
-///       SharpenDialog(QWidget* owner, Sharpening& values)
-///           : CblDialog(owner, "Schärfen", sharpenDialog()), values_(values) {
-///         setSliderPos(*this, 1514, values_.strength);
+///       SharpenDialog(QWidget* owner, Sharpening& values) : CblDialog(owner, "Schärfen"), edit_(values) {
+///         setContent(sharpenDialog(edit_));  // see node.h
+///         registerDialogToolTips(*this, sharpenTips);
 ///       }
 ///
 ///      private:
 ///       void onCommand(int id) override {
-///         if (id == 1514 || id == 1211) {
-///           values_.strength = getSliderPos(*this, 1514);
-///         } else {
-///           CblDialog::onCommand(id);
-///         }
+///         if (id == reset) edit_.set({});
+///         CblDialog::onCommand(id);
 ///       }
-///       Sharpening& values_;
+///       Edit<Sharpening> edit_;
 ///     };
 ///
-///     if (SharpenDialog(owner, values).runModal() == 1) ...
+///     if (SharpenDialog(owner, values).runModal() == okCommand) ...
 ///
 /// A window that stays open beside others is shown with `show()` instead; `setWindowFlags(Qt::Tool)` makes it
 /// float above its owner.
 class CblDialog : public QWidget {
  public:
   CblDialog(QWidget* owner, const std::string& title, const Node& content);
+  /// For content that needs members of the dialog, such as an `Edit`: call `setContent` in the constructor.
+  CblDialog(QWidget* owner, const std::string& title);
   ~CblDialog() override;
+
+  void setContent(const Node& content) { fill(contentArea(), content); }
+  /// Replaces what a panel, group, section or scroll area holds: for rows that are known only at run time.
+  void setRows(int id, const Nodes& rows);
 
   /// Shows the dialog and returns what `endDialog` is called with, or 0 when the window or the program ends
   /// before. The windows that are open already take no input meanwhile, apart from what `onOutsideInput`
@@ -58,6 +63,8 @@ class CblDialog : public QWidget {
 
   /// The item, or null.
   QWidget* findItem(int id) const;
+  /// The id of the item that is or holds `control`; 0 when there is none.
+  int findItemId(const QWidget* control) const;
 
   void setVisible(bool visible) override;
 
@@ -78,9 +85,20 @@ class CblDialog : public QWidget {
   /// A slider is released, or nothing has changed for half a second: the moment for slow updates.
   virtual void onChangeSettled(int /*id*/) {}
   virtual void onDoubleClick(int /*id*/) {}
+  /// The right button on an item without a menu of its own, at this place of the screen; true when the dialog
+  /// has answered, as with `choosePopupEntry`.
+  virtual bool onContextMenu(int /*id*/, QPoint /*place*/) { return false; }
   /// Mouse and keyboard input for a window that this modal dialog keeps from input; true when the dialog has
-  /// used it. This is how a colour or detail is picked in the preview.
+  /// used it.
   virtual bool onOutsideInput(QWidget& /*target*/, QEvent& /*input*/) { return false; }
+  /// Whether what `keepOpenUnderDialogs` names takes input under this dialog.
+  virtual bool leavesPicturesOpen() const { return true; }
+
+  /// Replaces what `area` holds; the new controls are items of this dialog.
+  void fill(QWidget& area, const Node& content);
+  virtual QWidget& contentArea() { return *this; }
+  /// Whether the window takes the size of its content.
+  virtual bool followsContent() const { return isWindow(); }
 
   bool event(QEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;
@@ -91,8 +109,10 @@ class CblDialog : public QWidget {
 
  private:
   friend class InputGate;
-  void addItem(int id, QWidget* item);
-  void changeByUser(int id);
+  void addItem(const DialogItem& item);
+  void removeItems(QWidget& area);
+  bool sendAccelerator(const QKeyEvent& key);
+  void changeByUser(int id, const std::function<void()>& take);
   void settle();
   void endChange();
   void fitScreen();
@@ -100,19 +120,21 @@ class CblDialog : public QWidget {
   void scrollContent();
   void centreOver(const QWidget& owner);
   void fitHeight();
+  void followContentHeight(int heightBefore);
   bool canGrow() const;
   QPushButton* findDefaultButton() const;
 
-  std::unordered_map<int, QWidget*> items_;
+  std::unordered_map<int, QPointer<QWidget>> items_;
   std::vector<std::span<const Accelerator>> accelerators_ = {mainAccelerators};
   QEventLoop* loop_ = nullptr;
   int result_ = 0;
   bool isScrolling_ = false;
-  int changing_ = 0;      ///< the item of the current run of changes
-  QBasicTimer settling_;  ///< runs while `onChangeSettled` is still to come
+  int contentHeight_ = 0;  ///< that the content wanted last
+  int changing_ = 0;       ///< the item of the current run of changes
+  QBasicTimer settling_;   ///< runs while `onChangeSettled` is still to come
 };
 
-/// The item as what it is: `item<QSlider>(dialog, 1514)->setValue(7)`. Never null.
+/// The item as what it is: `item<CblSlider>(dialog, strength)->setValue(7)`. Never null.
 template <class Widget>
 Widget* item(const CblDialog& dialog, int id) {
   if (auto* found = dynamic_cast<Widget*>(dialog.findItem(id))) return found;

@@ -7,10 +7,21 @@
 #include <algorithm>
 #include <utility>
 
+#include "widgets/controls/frames.h"
 #include "widgets/literal_text.h"
 #include "widgets/number_field.h"
 
 namespace {
+
+/// Wants spare room only when something in it does; a stretch just says where that room goes.
+class ColumnLayout : public QGridLayout {
+ public:
+  Qt::Orientations expandingDirections() const override {
+    Qt::Orientations directions;
+    for (int i = 0; i < count(); ++i) directions |= itemAt(i)->expandingDirections();
+    return directions;
+  }
+};
 
 class DialogBuilder {
  public:
@@ -25,7 +36,9 @@ class DialogBuilder {
   void beginRow();
   void addFormRow(QGridLayout& grid, int line, const Nodes& cells);
   QWidget* makeControl(const Node& node);
+  void addChildren(QWidget& frame, const Node& node);
   void connectToNeighbours(const Node& node, QWidget* control);
+  DialogItem& itemOf(const QWidget* control);
 
   template <class Layout, class... Place>
   void addTo(Layout& layout, const Node& node, Place... place);
@@ -34,6 +47,7 @@ class DialogBuilder {
   void placeSpareHeight();
 
   DialogItems items_;
+  std::vector<std::function<void()>> options_;
   std::vector<QGridLayout*> columns_;
   Forms forms_;                ///< that stand below one another
   std::vector<Forms> stacks_;  ///< all such sets
@@ -48,6 +62,7 @@ class DialogBuilder {
 
 DialogItems DialogBuilder::build(QWidget& window, const Node& content) {
   window.setLayout(makeColumn({content}));
+  for (const auto& apply : options_) apply();
   stacks_.push_back(forms_);
   for (const Forms& forms : stacks_) lineUp(forms);
   placeSpareHeight();
@@ -73,7 +88,7 @@ void DialogBuilder::beginRow() {
 
 /// A column is a grid, so that its rows can line up. What isn't a row of a form spans the whole width.
 QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
-  auto* grid = new QGridLayout;
+  auto* grid = new ColumnLayout;
   grid->setColumnStretch(1, 1);
   int outerRow = row_;
   for (int line = 0; const Node& child : children) {
@@ -85,7 +100,7 @@ QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
     }
     if (child.kind == Node::Kind::space)
       grid->addItem(new QSpacerItem(0, 0, QSizePolicy::Minimum, QSizePolicy::Expanding), line, 0);
-    ++line;
+    grid->setRowStretch(line++, child.share);
   }
   row_ = outerRow;
   columns_.push_back(grid);
@@ -144,7 +159,7 @@ QBoxLayout* DialogBuilder::makeRow(const Nodes& children) {
       layout->addStretch(1);
     } else {
       if (layout->count() > 0 && (isColumn || followsColumn)) layout->addSpacing(8);
-      addTo(*layout, child);
+      addTo(*layout, child, child.share);
       stacks_.push_back(std::exchange(forms_, {}));
     }
     followsColumn = isColumn;
@@ -170,23 +185,35 @@ void DialogBuilder::addTo(Layout& layout, const Node& node, Place... place) {
     case Node::Kind::space:
       break;
     default:
-      layout.addWidget(makeControl(node), place...);
+      layout.addWidget(makeControl(node), place..., node.alignment);
   }
 }
 
 QWidget* DialogBuilder::makeControl(const Node& node) {
   QWidget* control = node.make();
   control->setProperty(rowProperty, row_);
-  if (node.id != 0) items_.emplace_back(node.id, control);
+  items_.push_back({control, node.id, node.id});
+  if (node.take) items_.back().take = [take = node.take, control] { take(*control); };
+  for (const auto& option : node.options) options_.emplace_back([option, control] { option(*control); });
   connectToNeighbours(node, control);
-  if (node.kind == Node::Kind::pages) {
-    for (const Node& page : node.children) {
-      dynamic_cast<QTabWidget*>(control)->addTab(makeControl(page), literalText(page.title));
-    }
-  } else if (!node.children.empty()) {
-    control->setLayout(makeColumn(node.children));
-  }
+  if (!node.children.empty()) addChildren(*control, node);
   return control;
+}
+
+void DialogBuilder::addChildren(QWidget& frame, const Node& node) {
+  if (node.kind == Node::Kind::pages) {
+    for (const Node& page : node.children)
+      dynamic_cast<QTabWidget&>(frame).addTab(makeControl(page), literalText(page.title));
+  } else if (node.kind == Node::Kind::tools) {
+    frame.setLayout(new WrappingColumn);
+    for (const Node& tool : node.children) frame.layout()->addWidget(makeControl(tool));
+  } else {
+    bodyOf(frame).setLayout(makeColumn(node.children));
+  }
+}
+
+DialogItem& DialogBuilder::itemOf(const QWidget* control) {
+  return *std::ranges::find(items_, control, &DialogItem::control);
 }
 
 void DialogBuilder::connectToNeighbours(const Node& node, QWidget* control) {
@@ -203,6 +230,10 @@ void DialogBuilder::connectToNeighbours(const Node& node, QWidget* control) {
   if (!slider_ || !number_) return;
   if (scale_.minimum == scale_.maximum) number_->setRange(slider_->minimum(), slider_->maximum());
   coupleSliderAndNumber(*slider_, *number_, scale_);
+  DialogItem &slider = itemOf(slider_), &number = itemOf(number_);
+  if (!slider.take) slider.take = number.take;
+  if (!number.take) number.take = slider.take;
+  if (number.command == 0) number.command = slider.command;
   slider_ = nullptr;
   number_ = nullptr;
 }
@@ -216,7 +247,8 @@ void DialogBuilder::lineUp(const Forms& forms) {
     for (int i = 0; i < form->count(); ++i) {
       int line, column, lineSpan, columnSpan;
       form->getItemPosition(i, &line, &column, &lineSpan, &columnSpan);
-      if (columnSpan == 1) widths[column] = std::max(widths[column], form->itemAt(i)->sizeHint().width());
+      QWidget* control = form->itemAt(i)->widget();  // it may be hidden for now
+      if (control && columnSpan == 1) widths[column] = std::max(widths[column], control->sizeHint().width());
     }
   }
   for (QGridLayout* form : forms) {
@@ -241,8 +273,11 @@ void DialogBuilder::placeSpareHeight() {
       int line, unused;
       column->getItemPosition(i, &line, &unused, &unused, &unused);
       QLayoutItem& item = *column->itemAt(i);
-      if (item.expandingDirections() & Qt::Vertical)
+      if (column->rowStretch(line) > 0) {
+        growing.push_back({column, line, column->rowStretch(line)});
+      } else if (item.expandingDirections() & Qt::Vertical) {
         growing.push_back({column, line, item.spacerItem() ? 1000 : 1});
+      }
     }
     if (growing.size() == before) growing.push_back({column, column->rowCount(), 1});
   }
@@ -250,6 +285,12 @@ void DialogBuilder::placeSpareHeight() {
 }
 
 }  // namespace
+
+QWidget& bodyOf(QWidget& frame) {
+  if (auto* section = dynamic_cast<CblSection*>(&frame)) return section->body();
+  if (auto* area = dynamic_cast<QScrollArea*>(&frame)) return *area->widget();
+  return frame;
+}
 
 DialogItems buildDialog(QWidget& window, const Node& content) {
   return DialogBuilder().build(window, content);

@@ -3,82 +3,62 @@
 #include <QAbstractButton>
 #include <QAbstractSlider>
 #include <QComboBox>
-#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 
 #include "platform/string_table.h"
 #include "platform/text.h"
-#include "widgets/artwork.h"
+#include "widgets/controls/tool_button.h"
 #include "widgets/dialog_builder.h"
-#include "widgets/literal_text.h"
+#include "widgets/item_values.h"
 #include "widgets/number_field.h"
 
 template <class Widget>
 static Widget* find(const CblDialog& dialog, int id) {
-  return qobject_cast<Widget*>(dialog.findItem(id));
+  auto* found = dynamic_cast<Widget*>(dialog.findItem(id));
+  if (!found) qWarning("The dialog has no such item %d", id);
+  assert(found);
+  return found;
 }
 
 void enableDlgItem(const CblDialog& dialog, int id, bool enable) {
-  if (QWidget* item = dialog.findItem(id)) item->setEnabled(enable);
-}
-
-static constexpr char hiddenProperty[] = "hidden";
-static constexpr char rowHiddenProperty[] = "rowHidden";
-
-static void updateVisibility(QWidget* item) {
-  item->setVisible(!item->property(hiddenProperty).toBool() && !item->property(rowHiddenProperty).toBool());
+  if (auto* item = find<QWidget>(dialog, id)) item->setEnabled(enable);
 }
 
 void showDlgItem(const CblDialog& dialog, int id, bool show) {
-  if (QWidget* item = dialog.findItem(id)) {
-    item->setProperty(hiddenProperty, !show);
-    updateVisibility(item);
-  }
+  if (auto* item = find<QWidget>(dialog, id)) setItemShown(*item, show);
 }
 
 void showRow(const CblDialog& dialog, int id, bool show) {
-  QWidget* item = dialog.findItem(id);
+  auto* item = find<QWidget>(dialog, id);
   if (!item) return;
   for (QWidget* neighbour : item->parentWidget()->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-    if (neighbour->property(rowProperty) != item->property(rowProperty)) continue;
-    neighbour->setProperty(rowHiddenProperty, !show);
-    updateVisibility(neighbour);
+    if (neighbour->property(rowProperty) == item->property(rowProperty)) setItemRowShown(*neighbour, show);
   }
 }
 
 std::string getDlgItemText(const CblDialog& dialog, int id) {
-  QWidget* item = dialog.findItem(id);
-  if (auto* combo = qobject_cast<QComboBox*>(item)) return combo->currentText().toStdString();
-  if (auto* field = qobject_cast<QPlainTextEdit*>(item)) return field->toPlainText().toStdString();
-  if (auto* group = qobject_cast<QGroupBox*>(item)) return textOfLiteral(group->title());
-  if (auto* button = qobject_cast<QAbstractButton*>(item)) return textOfLiteral(button->text());
-  return item ? item->property("text").toString().toStdString() : "";
+  auto* item = find<QWidget>(dialog, id);
+  return item ? getItemText(*item) : "";
 }
 
 void setDlgItemText(const CblDialog& dialog, int id, const std::string& text) {
-  QWidget* item = dialog.findItem(id);
-  if (!item || getDlgItemText(dialog, id) == text) return;
-  QString shown = QString::fromStdString(text);
-  if (auto* combo = qobject_cast<QComboBox*>(item)) {
-    combo->setEditText(shown);
-  } else if (auto* field = qobject_cast<QPlainTextEdit*>(item)) {
-    field->setPlainText(shown);
-  } else if (auto* group = qobject_cast<QGroupBox*>(item)) {
-    group->setTitle(literalText(text));
-  } else if (auto* button = qobject_cast<QAbstractButton*>(item)) {
-    button->setText(literalText(text));
-  } else {
-    item->setProperty("text", shown);
+  if (auto* item = find<QWidget>(dialog, id)) setItemText(*item, text);
+}
+
+void setItemBitmap(const CblDialog& dialog, int id, const Art& art) {
+  if (auto* label = qobject_cast<QLabel*>(dialog.findItem(id))) {
+    label->setPixmap(art.icon().pixmap(label->minimumSize()));
+  } else if (auto* button = find<QAbstractButton>(dialog, id)) {
+    button->setIcon(art.icon());
   }
 }
 
-void setItemBitmap(const CblDialog& dialog, int id, int art) {
-  if (auto* button = find<QAbstractButton>(dialog, id)) button->setIcon(artwork(art));
-  if (auto* label = find<QLabel>(dialog, id)) label->setPixmap(artwork(art).pixmap(label->minimumSize()));
+void setItemInUse(const CblDialog& dialog, int id, bool inUse) {
+  if (auto* button = find<CblToolButton>(dialog, id)) button->setInUse(inUse);
 }
 
 void focusAndSelectEditText(const CblDialog& dialog, int id, int start, int end) {
@@ -90,7 +70,7 @@ void focusAndSelectEditText(const CblDialog& dialog, int id, int start, int end)
 }
 
 double getDlgItemFloat(const CblDialog& dialog, int id) {
-  if (auto* number = find<CblNumberField>(dialog, id)) return number->value();
+  if (auto* number = qobject_cast<CblNumberField*>(dialog.findItem(id))) return number->value();
   return parseNumberText(getDlgItemText(dialog, id));
 }
 
@@ -99,13 +79,13 @@ int getDlgItemInt(const CblDialog& dialog, int id) {
 }
 
 void setDlgItemFloat(const CblDialog& dialog, int id, double value, int decimals) {
-  if (auto* number = find<CblNumberField>(dialog, id)) {
+  if (auto* number = qobject_cast<CblNumberField*>(dialog.findItem(id))) {
     number->setValue(value);
     return;
   }
   std::optional<double> shown = readNumber(QString::fromStdString(getDlgItemText(dialog, id)));
-  if (shown && std::abs(*shown - value) < std::pow(10.0, -decimals)) return;
-  setDlgItemText(dialog, id, formatFixedPoint(value, decimals));
+  std::string text = formatFixedPoint(value, decimals);
+  if (!shown || shown != readNumber(QString::fromStdString(text))) setDlgItemText(dialog, id, text);
 }
 
 void setDlgItemInt(const CblDialog& dialog, int id, int value) {

@@ -6,7 +6,7 @@
 
 // Short forms for reading and writing the items of a dialog by id. What is written here never counts as the
 // user's change, and an item that says the same already is left alone, with what the user is typing. An id
-// that the dialog doesn't have is ignored and reads as empty.
+// that the dialog doesn't have, or that is of another kind, is a mistake: it stops a build with checks.
 
 void enableDlgItem(const CblDialog& dialog, int id, bool enable);
 void showDlgItem(const CblDialog& dialog, int id, bool show);
@@ -18,7 +18,9 @@ void showRow(const CblDialog& dialog, int id, bool show);
 std::string getDlgItemText(const CblDialog& dialog, int id);
 void setDlgItemText(const CblDialog& dialog, int id, const std::string& text);
 /// Another picture from the table of artwork for a button or picture, such as one that shows a state.
-void setItemBitmap(const CblDialog& dialog, int id, int art);
+void setItemBitmap(const CblDialog& dialog, int id, const Art& art);
+/// Marks a tool button whose correction is in use.
+void setItemInUse(const CblDialog& dialog, int id, bool inUse);
 /// Selects the characters from `start` up to `end`; an end of -1 means all that follow.
 void focusAndSelectEditText(const CblDialog& dialog, int id, int start = 0, int end = -1);
 

@@ -3,12 +3,12 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QAbstractSlider>
 #include <QComboBox>
 #include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QScreen>
-#include <QSlider>
 #include <QTabBar>
 #include <QTabWidget>
 #include <memory>
@@ -61,7 +61,7 @@ TEST(Dialog, WhatCodeWritesIsNoCommand) {
   item<QLineEdit>(dialog, 14)->setText("Text");
   item<QPlainTextEdit>(dialog, 15)->setPlainText("Text");
   item<QListWidget>(dialog, 16)->setCurrentRow(1);
-  item<QSlider>(dialog, 17)->setValue(40);
+  item<QAbstractSlider>(dialog, 17)->setValue(40);
   item<CblNumberField>(dialog, 19)->setValue(4);
   QApplication::processEvents();
   EXPECT_THAT(dialog.commands, IsEmpty());
@@ -111,7 +111,7 @@ TEST(Dialog, KeysMenusAndPostsSendTheSameCommands) {
 
 TEST(Dialog, OneDragIsOneChange) {
   Recorder dialog(column({slider(17, 0, 100), edit(14)}));
-  auto* slider = item<QSlider>(dialog, 17);
+  auto* slider = item<QAbstractSlider>(dialog, 17);
   for (int drag = 0; drag < 2; ++drag) {
     slider->setSliderDown(true);
     for (int step = 1; step < 4; ++step) slider->setSliderPosition(drag * 10 + step);

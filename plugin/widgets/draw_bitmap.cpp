@@ -18,6 +18,15 @@ QImage imageOfBitmap(const Bitmap& bitmap) {
   return QImage(bitmap.data(), bitmap.width(), bitmap.height(), bitmap.rowBytes(), imageFormat(bitmap));
 }
 
+QImage sharedImage(std::shared_ptr<const Bitmap> bitmap) {
+  using Share = std::shared_ptr<const Bitmap>;
+  if (!bitmap || bitmap->isEmpty()) return {};
+  const Bitmap& pixels = *bitmap;
+  auto release = [](void* share) { delete static_cast<Share*>(share); };
+  return QImage(pixels.data(), pixels.width(), pixels.height(), pixels.rowBytes(), imageFormat(pixels),
+                release, new Share(std::move(bitmap)));
+}
+
 /// The painter looks at four pixels for each one that it draws, which isn't enough when many become one.
 static QImage shrinkForTarget(const QImage& image, QRect& source, QSize target) {
   if (target.isEmpty() || (source.width() < 2 * target.width() && source.height() < 2 * target.height()))

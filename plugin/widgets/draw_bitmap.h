@@ -2,12 +2,16 @@
 
 #include <QImage>
 #include <QPainter>
+#include <memory>
 
 #include "imaging/bitmap.h"
 #include "imaging/orientation.h"
 
 /// The pixels of `bitmap`, which must live as long as the image; nothing is copied.
 QImage imageOfBitmap(const Bitmap& bitmap);
+
+/// The same for a bitmap that the image keeps alive.
+QImage sharedImage(std::shared_ptr<const Bitmap> bitmap);
 
 /// Draws a part of the bitmap into `target`, mirrored and turned as the user has set it.
 void drawBitmap(QPainter& painter, const Bitmap& bitmap, const Rect& source, const QRectF& target,

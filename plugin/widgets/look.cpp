@@ -6,34 +6,39 @@
 #include <QToolTip>
 #include <QTranslator>
 
+#include "widgets/artwork.h"
 #include "widgets/calm_style.h"
 
-static QPalette makePalette(bool dark) {
-  auto choose = [=](QRgb light, QRgb night) { return QColor(dark ? night : light); };
-  QColor text = choose(0x262626, 0xDCDCDC);
-  QColor faint = choose(0x9A9A9A, 0x808080);
-  QPalette palette(choose(0xFFFFFF, 0x444444), choose(0xF2F2F2, 0x303030));
+static QPalette makePalette() {
+  auto grey = [](int level) { return QColor(level, level, level); };
+  QColor faint = grey(0x78);
+  QPalette palette(grey(0x45), grey(0x32));
   for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::ToolTipText}) {
-    palette.setColor(role, text);
+    palette.setColor(role, grey(0xD6));
     palette.setColor(QPalette::Disabled, role, faint);
   }
+  palette.setColor(QPalette::BrightText, Qt::white);
   palette.setColor(QPalette::PlaceholderText, faint);
-  palette.setColor(QPalette::Base, choose(0xFFFFFF, 0x242424));
-  palette.setColor(QPalette::AlternateBase, choose(0xF7F7F7, 0x2A2A2A));
-  palette.setColor(QPalette::ToolTipBase, choose(0xFFFFFF, 0x4A4A4A));
-  palette.setColor(QPalette::Mid, choose(0xC4C4C4, 0x5A5A5A));
-  palette.setColor(QPalette::Dark, choose(0x8C8C8C, 0x8C8C8C));
-  palette.setColor(QPalette::Highlight, choose(0x3C74A8, 0x4678A6));
-  palette.setColor(QPalette::Disabled, QPalette::Highlight, faint);
+  palette.setColor(QPalette::Base, grey(0x22));
+  palette.setColor(QPalette::AlternateBase, grey(0x29));
+  palette.setColor(QPalette::ToolTipBase, grey(0x1C));
+  palette.setColor(QPalette::Mid, grey(0x50));
+  palette.setColor(QPalette::Dark, grey(0x8C));
+  palette.setColor(QPalette::Highlight, QColor(0x4A80B4));
+  palette.setColor(QPalette::Disabled, QPalette::Highlight, grey(0x50));
   palette.setColor(QPalette::HighlightedText, Qt::white);
-  palette.setColor(QPalette::Link, choose(0x2A62A0, 0x7FB2E5));
-  palette.setColor(QPalette::LinkVisited, choose(0x6B4A94, 0xB79BD8));
+  palette.setColor(QPalette::Link, QColor(0x7FB2E5));
+  palette.setColor(QPalette::LinkVisited, QColor(0xB79BD8));
   return palette;
 }
 
-bool isDesktopDark() {
-  QPalette palette = QGuiApplication::palette();
-  return palette.windowText().color().lightness() > palette.window().color().lightness();
+/// The desktop's family, a little smaller than its usual size: palettes and dialogs leave room for the
+/// picture.
+static QFont makeFont() {
+  constexpr double pointSize = 9;
+  QFont font = QApplication::font();
+  font.setPointSizeF(font.pointSizeF() > 12 ? font.pointSizeF() * 0.8 : pointSize);
+  return font;
 }
 
 /// Qt has texts of its own, such as those of the file dialogs, and dates to go with them.
@@ -44,9 +49,12 @@ static void useGermanTexts(QApplication& application) {
     application.installTranslator(texts);
 }
 
-void applyLook(QApplication& application, bool dark) {
+void applyLook(QApplication& application) {
   useGermanTexts(application);
   application.setStyle(makeCalmStyle());
-  application.setPalette(makePalette(dark));
-  QToolTip::setPalette(makePalette(dark));
+  application.setPalette(makePalette());
+  application.setFont(makeFont());
+  application.setWindowIcon(artwork("program"));
+  QToolTip::setPalette(makePalette());
+  QToolTip::setFont(application.font());
 }

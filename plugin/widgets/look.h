@@ -1,10 +1,21 @@
 #pragma once
 
+#include <QColor>
+
 class QApplication;
 
-/// Whether the desktop shows light text on dark windows.
-bool isDesktopDark();
+/// Gives all windows of the program their common look, whatever the desktop's: dark neutral greys that leave
+/// the eye to the picture, one accent, flat and compact controls. Call it once, when the application object
+/// exists.
+///
+/// What paints itself takes its colours from its palette: `base` for the ground of a graph, `mid` for its
+/// grid, `dark` for quiet fills, `text` for curves, `highlight` for what is chosen or in use.
+void applyLook(QApplication& application);
 
-/// Gives all windows of the program their common look: neutral greys that leave the eye to the picture, flat
-/// controls, the same distances everywhere. Call it once, when the application object exists.
-void applyLook(QApplication& application, bool dark = isDesktopDark());
+/// Around a picture: a middle grey, against which tones can be judged.
+inline constexpr QColor pictureGround(0x6A, 0x6A, 0x6A);
+inline constexpr QColor quietTextColor(0xA8, 0xA8, 0xA8);
+inline constexpr QColor attentionColor(0xFF, 0x7B, 0x6E);
+
+inline constexpr double cornerRadius = 3;
+inline constexpr double disabledOpacity = 0.35;

@@ -1,5 +1,6 @@
 #include "widgets/modal_scope.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QEvent>
 #include <QPointer>
@@ -7,6 +8,8 @@
 #include <vector>
 
 #include "widgets/dialog.h"
+
+static constexpr char openProperty[] = "openUnderDialogs";
 
 /// Sees all input before the windows do. Qt's own modality would leave nothing for `onOutsideInput` to see.
 class InputGate : public QObject {
@@ -23,7 +26,10 @@ class InputGate : public QObject {
         level.waiting.emplace_back(window);
       }
     }
-    if (levels_.empty()) qApp->installEventFilter(this);
+    if (levels_.empty()) {
+      hasKeptPress_ = false;
+      qApp->installEventFilter(this);
+    }
     levels_.push_back(std::move(level));
   }
 
@@ -36,6 +42,8 @@ class InputGate : public QObject {
     if (!isInput(event->type()) && event->type() != QEvent::WindowActivate) return false;
     auto* target = qobject_cast<QWidget*>(watched);
     if (!target || !isWaiting(target->window())) return false;
+    if (isPointerInput(event->type()) && isKeptOpen(*target)) return false;
+    if (endsEarlierPress(*target, *event)) return false;
     CblDialog* dialog = levels_.back().dialog;
     if (event->type() == QEvent::WindowActivate) {
       if (dialog && dialog->isVisible())
@@ -45,8 +53,12 @@ class InputGate : public QObject {
     // An accepted override keeps the key from the menus of the waiting window.
     bool isUsed =
         event->type() == QEvent::ShortcutOverride || (dialog && dialog->onOutsideInput(*target, *event));
-    event->setAccepted(isUsed);
+    event->setAccepted(isUsed && !isRefused(event->type()));
     return true;
+  }
+
+  bool letsThrough(const QWidget& control) const {
+    return !isWaiting(control.window()) || isKeptOpen(control);
   }
 
  private:
@@ -61,7 +73,39 @@ class InputGate : public QObject {
     });
   }
 
+  /// The control that got a press before the gate opened must see its end, or a slider would run on. A button
+  /// only comes up again: its click would be a command.
+  bool endsEarlierPress(QWidget& target, const QEvent& event) {
+    QEvent::Type type = event.type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick) hasKeptPress_ = true;
+    if (type != QEvent::MouseButtonRelease || !event.spontaneous() || std::exchange(hasKeptPress_, false))
+      return false;
+    auto* button = qobject_cast<QAbstractButton*>(&target);
+    if (button) button->setDown(false);
+    return !button;
+  }
+
+  bool isKeptOpen(const QWidget& control) const {
+    CblDialog* dialog = levels_.back().dialog;
+    if (!dialog || !dialog->leavesPicturesOpen()) return false;
+    for (const QWidget* part = &control; part; part = part->isWindow() ? nullptr : part->parentWidget()) {
+      if (part->property(openProperty).toBool()) return true;
+    }
+    return false;
+  }
+
+  /// To accept one of these is to let it happen.
+  static bool isRefused(QEvent::Type type) {
+    return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::DragMove ||
+           type == QEvent::Drop;
+  }
+
   static bool isInput(QEvent::Type type) {
+    return isPointerInput(type) || isRefused(type) || type == QEvent::KeyPress ||
+           type == QEvent::KeyRelease || type == QEvent::ShortcutOverride || type == QEvent::ContextMenu;
+  }
+
+  static bool isPointerInput(QEvent::Type type) {
     switch (type) {
       case QEvent::MouseButtonPress:
       case QEvent::MouseButtonRelease:
@@ -72,13 +116,6 @@ class InputGate : public QObject {
       case QEvent::TabletMove:
       case QEvent::TabletRelease:
       case QEvent::TouchBegin:
-      case QEvent::ContextMenu:
-      case QEvent::KeyPress:
-      case QEvent::KeyRelease:
-      case QEvent::ShortcutOverride:
-      case QEvent::DragEnter:
-      case QEvent::Drop:
-      case QEvent::Close:
         return true;
       default:
         return false;
@@ -86,7 +123,16 @@ class InputGate : public QObject {
   }
 
   std::vector<Level> levels_;
+  bool hasKeptPress_ = false;
 };
+
+void keepOpenUnderDialogs(QWidget& control, bool open) {
+  control.setProperty(openProperty, open);
+}
+
+bool takesInput(const QWidget& control) {
+  return InputGate::instance().letsThrough(control);
+}
 
 ModalScope::ModalScope(CblDialog* dialog) {
   InputGate::instance().open(dialog);

@@ -13,15 +13,17 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollBar>
-#include <QSlider>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
 #include <QTreeWidget>
+#include <QWheelEvent>
 #include <algorithm>
 #include <utility>
 
-#include "widgets/artwork.h"
+#include "widgets/controls/frames.h"
+#include "widgets/controls/slider.h"
+#include "widgets/controls/tool_button.h"
 #include "widgets/hyperlink.h"
 #include "widgets/literal_text.h"
 #include "widgets/number_field.h"
@@ -61,6 +63,36 @@ Node group(const std::string& title, Nodes children) {
 
 Node panel(int id, Nodes children) {
   return {.id = id, .make = [] { return new QWidget; }, .children = std::move(children)};
+}
+
+Node section(int id, const std::string& title, Nodes children, bool open) {
+  return {.id = id, .make = [=] { return new CblSection(title, open); }, .children = std::move(children)};
+}
+
+Node scrollArea(int id, Nodes children) {
+  return {.id = id, .make = [] { return new CblScrollArea; }, .children = std::move(children)};
+}
+
+Node toolColumn(Nodes tools) {
+  return {.kind = Node::Kind::tools,
+          .make =
+              [] {
+                auto* column = new QWidget;
+                column->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+                return column;
+              },
+          .children = std::move(tools)};
+}
+
+Node separator() {
+  constexpr int height = 9;
+  auto paint = [](QPainter& painter, QSize size) {
+    painter.fillRect(QRect(0, height / 2, size.width(), 1), QPalette().mid());
+  };
+  return canvas(0, {1, height}, paint).with([](QWidget& line) {
+    line.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    line.setFixedHeight(height);
+  });
 }
 
 Node tabs(int id, Nodes pages) {
@@ -129,12 +161,12 @@ Node headline(int id, const std::string& text) {
           }};
 }
 
-Node picture(int id, int art, int size) {
+Node picture(int id, const Art& art, int size) {
   return {.kind = Node::Kind::label, .id = id, .make = [=] {
             auto* label = new QLabel;
             label->setMinimumSize(size, size);
             label->setAlignment(Qt::AlignCenter);
-            label->setPixmap(artwork(art).pixmap(size));
+            label->setPixmap(art.icon().pixmap(size));
             return label;
           }};
 }
@@ -169,10 +201,11 @@ class ComboBox : public QComboBox {
   ComboBox() {
     setSizeAdjustPolicy(AdjustToContents);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    setFocusPolicy(Qt::StrongFocus);
   }
 
-  QSize sizeHint() const override { return limited(QComboBox::sizeHint(), 32); }
-  QSize minimumSizeHint() const override { return limited(QComboBox::minimumSizeHint(), 20); }
+  QSize sizeHint() const override { return limited(QComboBox::sizeHint(), 28); }
+  QSize minimumSizeHint() const override { return limited(QComboBox::sizeHint(), 14); }
 
   void showPopup() override {
     int frame = 2 * view()->frameWidth() + view()->verticalScrollBar()->sizeHint().width();
@@ -180,10 +213,17 @@ class ComboBox : public QComboBox {
     QComboBox::showPopup();
   }
 
+ protected:
+  /// Scrolling past it must not choose, least of all an entry such as "Löschen...".
+  void wheelEvent(QWheelEvent* event) override {
+    if (!hasFocus()) return event->ignore();
+    QComboBox::wheelEvent(event);
+  }
+
  private:
   QSize limited(QSize size, int characters) const {
     int letter = fontMetrics().averageCharWidth();
-    return {std::clamp(size.width(), letter * 12, letter * characters), size.height()};
+    return {std::clamp(size.width(), letter * 10, letter * characters), size.height()};
   }
 };
 
@@ -212,12 +252,26 @@ static QToolButton* makeFlatButton() {
   return button;
 }
 
-Node toolButton(int id, int art) {
-  return {.id = id, .make = [=] {
-            auto* button = makeFlatButton();
-            button->setIcon(artwork(art));
-            return button;
-          }};
+Node toolButton(int id, const Art& art) {
+  return {.id = id, .make = [=] { return new CblToolButton(art.icon()); }};
+}
+
+Node clickablePicture(int id, const Art& art, QSize size) {
+  return toolButton(id, art).with(
+      [=](QWidget& button) { static_cast<CblToolButton&>(button).setIconSize(size); });
+}
+
+Node stateButton(int id, const std::vector<Art>& states) {
+  std::vector<QIcon> symbols;
+  for (const Art& art : states) symbols.push_back(art.icon());
+  return control<CblStateButton>(id, symbols);
+}
+
+Node splitButton(int id, const std::vector<ToolChoice>& tools) {
+  MenuEntries entries;
+  for (const ToolChoice& tool : tools)
+    entries.push_back({.id = tool.id, .text = tool.text, .icon = tool.art.icon()});
+  return control<CblSplitButton>(id, entries);
 }
 
 Node unitButton(int id, const std::string& text) {
@@ -301,12 +355,11 @@ Node number(int id) {
 }
 
 Node slider(int id, int minimum, int maximum) {
-  return {.kind = Node::Kind::slider, .id = id, .make = [=] {
-            auto* slider = new QSlider(Qt::Horizontal);
-            slider->setRange(minimum, maximum);
-            slider->setPageStep(std::max(1, (maximum - minimum) / 10));
-            return slider;
-          }};
+  return {.kind = Node::Kind::slider, .id = id, .make = [=] { return new CblSlider(minimum, maximum); }};
+}
+
+Node verticalSlider(int id, int minimum, int maximum) {
+  return control<CblSlider>(id, minimum, maximum, Qt::Vertical);
 }
 
 Node spin(int id, int minimum, int maximum) {

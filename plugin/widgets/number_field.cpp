@@ -39,8 +39,7 @@ void CblNumberField::setValue(double value) {
   bool changed = value != value_;
   value_ = value;
   bool isBeingRead = correction_.isActive() && !changed;
-  std::optional<double> shown = readEntry();
-  if (!isBeingRead && !(shown && std::abs(*shown - value) < std::pow(10.0, -decimals_))) {
+  if (!isBeingRead && readEntry() != rounded(value)) {
     correction_.stop();
     showValue();
   }
@@ -60,6 +59,10 @@ void CblNumberField::hideZero() {
   showValue();
 }
 
+double CblNumberField::rounded(double value) const {
+  return readNumber(QString::fromStdString(formatFixedPoint(value, decimals_))).value_or(value);
+}
+
 std::optional<double> CblNumberField::readEntry() const {
   return hidesZero_ && text().isEmpty() ? 0 : readNumber(text());
 }
@@ -68,12 +71,12 @@ QSize CblNumberField::sizeHint() const {
   std::size_t digits = std::max({formatFixedPoint(minimum_, decimals_).size(),
                                  formatFixedPoint(maximum_, decimals_).size(), std::size_t{4}});
   int height = QLineEdit::sizeHint().height();
-  return {fontMetrics().horizontalAdvance(QString(static_cast<int>(digits) + 1, '0')) + height / 2, height};
+  return {fontMetrics().horizontalAdvance(QString(static_cast<int>(digits), '0')) + 14, height};
 }
 
 void CblNumberField::onTyped() {
   std::optional<double> typed = readEntry();
-  double value = std::clamp(typed.value_or(value_), minimum_, maximum_);
+  double value = std::clamp(typed ? rounded(*typed) : value_, minimum_, maximum_);
   if (typed == value) {
     correction_.stop();
   } else {
@@ -104,7 +107,7 @@ void CblNumberField::keyPressEvent(QKeyEvent* event) {
   int direction = event->key() == Qt::Key_Up ? 1 : event->key() == Qt::Key_Down ? -1 : 0;
   if (direction != 0 && !isReadOnly()) {
     correction_.stop();
-    changeByUser(std::clamp(value_ + direction * std::pow(10.0, -decimals_), minimum_, maximum_));
+    changeByUser(std::clamp(rounded(value_ + direction * std::pow(10.0, -decimals_)), minimum_, maximum_));
     showValue();
     selectAll();
   } else if (event->matches(QKeySequence::Undo)) {

@@ -13,6 +13,7 @@ class QAbstractSlider;
 /// with a beep.
 class CblNumberField : public QLineEdit {
   Q_OBJECT
+  Q_PROPERTY(double value READ value WRITE setValue)
  public:
   explicit CblNumberField(double minimum = 0, double maximum = 100, int decimals = 0);
 
@@ -40,6 +41,8 @@ class CblNumberField : public QLineEdit {
  private:
   void onTyped();
   void changeByUser(double value);
+  /// As the field shows it.
+  double rounded(double value) const;
   std::optional<double> readEntry() const;
   void showValue();
   void correctEntry();

@@ -174,7 +174,7 @@ TEST(DialogPositions, AreRememberedAndStayOnAScreen) {
 }
 
 TEST(Artwork, HasThePictureOfANumberInTheColoursOfTheWindow) {
-  EXPECT_TRUE(artwork(1).isNull());
+  EXPECT_TRUE(artwork(0).isNull());
   EXPECT_EQ(artworkCursor(264).hotSpot(), QPoint(3, 21));
   EXPECT_EQ(artworkCursor(1088).shape(), Qt::ArrowCursor);
 

@@ -26,9 +26,9 @@ int main(int argc, char** argv) {
   QApplication application(argc, argv);
   QCommandLineParser parser;
   parser.addHelpOption();
-  parser.addOptions({{"dark", "Dark colours."}, {"screenshots", "Write pictures there.", "folder"}});
+  parser.addOptions({{"screenshots", "Write pictures there.", "folder"}});
   parser.process(application);
-  applyLook(application, parser.isSet("dark") || isDesktopDark());
+  applyLook(application);
 
   std::vector<Exhibit> exhibits = dialogExhibits();
   std::ranges::move(standardExhibits(), std::back_inserter(exhibits));

@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include <QAbstractSlider>
+#include <QComboBox>
+#include <array>
+
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "widgets/edit.h"
+
+namespace {
+
+enum Item {
+  strength = 10,
+  strengthNumber,
+  radius,
+  radiusNumber,
+  soft,
+  matrix,
+  fine,
+  coarse,
+  name,
+  gain,
+  lock,
+  rows
+};
+enum class Grain : std::uint8_t { none, small, large };
+
+struct Values {
+  std::int16_t strength = 150;
+  float radius = 0.3F;
+  std::uint8_t soft = 1;
+  int matrix = 5;
+  Grain grain = Grain::large;
+  std::string name = "Rahmen";
+  std::array<int, 3> gains = {1, 2, 3};
+  bool locked = false;
+};
+
+class BoundDialog : public CblDialog {
+ public:
+  BoundDialog() : CblDialog(nullptr, "") {
+    setContent(column({
+        row({label("a"), slider(strength, 0, 500).byDefault(100).bound(edit, &Values::strength),
+             number(strengthNumber)}),
+        row({label("b"), slider(radius, 0, 100),
+             number(radiusNumber, decimalScale(0, 10, 1)).bound(edit, &Values::radius)})
+            .shownWhen(edit, &Values::soft),
+        check(soft, "c").bound(edit, &Values::soft),
+        combo(matrix, {"3", "5", "7"}).chooses(edit, &Values::matrix, {3, 5, 7}),
+        radio(fine, "d").chooses(edit, &Values::grain, Grain::small),
+        radio(coarse, "e").chooses(edit, &Values::grain, Grain::large),
+        ::edit(name).bound(edit, &Values::name),
+        number(gain, 0, 9)
+            .bound(
+                edit, [](auto& value) -> auto& { return value.gains[1]; }),
+        stateButton(lock, {"lasso", "brush"}).bound(edit, &Values::locked),
+        panel(rows, {}),
+    }));
+    show();
+  }
+
+  Values values, beforeChange;
+  Edit<Values> edit{values};
+
+ private:
+  void onChangeStart(int) override { beforeChange = values; }
+};
+
+TEST(Binding, ControlsShowTheValueAndShowItAnew) {
+  BoundDialog dialog;
+  EXPECT_EQ(getDlgItemText(dialog, strengthNumber), "150");
+  EXPECT_EQ(getSliderPos(dialog, radius), 3);
+  EXPECT_EQ(getDlgItemText(dialog, matrix), "5");
+  EXPECT_TRUE(isItemChecked(dialog, coarse));
+
+  dialog.values = {.strength = 7, .soft = 0, .matrix = 4, .grain = Grain::none, .name = "Neu"};
+  dialog.edit.showAll();
+  EXPECT_EQ(getDlgItemText(dialog, strengthNumber), "7");
+  EXPECT_FALSE(dialog.findItem(radiusNumber)->isVisible());
+  EXPECT_EQ(comboGetSelection(dialog, matrix), 0);
+  EXPECT_FALSE(isItemChecked(dialog, coarse));
+  EXPECT_EQ(getDlgItemText(dialog, name), "Neu");
+}
+
+TEST(Binding, TheUserChangesFieldsAfterTheUndoCopy) {
+  BoundDialog dialog;
+  typeText(dialog, strengthNumber, "275");
+  EXPECT_EQ(dialog.values.strength, 275);
+  EXPECT_EQ(dialog.beforeChange.strength, 150);
+  QTest::mouseDClick(dialog.findItem(strength), Qt::LeftButton);
+  EXPECT_EQ(dialog.values.strength, 100);
+  QTest::keyClick(dialog.findItem(radius), Qt::Key_Right);
+  EXPECT_FLOAT_EQ(dialog.values.radius, 0.4F);
+  QTest::keyClick(dialog.findItem(matrix), Qt::Key_Down);
+  EXPECT_EQ(dialog.values.matrix, 7);
+  typeText(dialog, name, "Dia");
+  typeText(dialog, gain, "8");
+  for (int id : {fine, lock, soft}) click(dialog, id);
+  EXPECT_EQ(dialog.values.name, "Dia");
+  EXPECT_EQ(dialog.values.gains, (std::array{1, 8, 3}));
+  EXPECT_EQ(dialog.values.grain, Grain::small);
+  EXPECT_TRUE(dialog.values.locked);
+  EXPECT_EQ(dialog.values.soft, 0);
+  EXPECT_EQ(dialog.beforeChange.soft, 1);
+}
+
+TEST(Binding, RowsAreReplacedAtRunTime) {
+  BoundDialog dialog;
+  constexpr int added = 100;
+  for (int channel : {0, 2}) {
+    dialog.setRows(rows, {number(added, 0, 9)
+                              .bound(
+                                  dialog.edit, [=](auto& value) -> auto& { return value.gains[channel]; })});
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QCoreApplication::processEvents();
+  }
+  EXPECT_TRUE(dialog.findItem(added)->isVisible());
+  typeText(dialog, added, "9");
+  EXPECT_EQ(dialog.values.gains, (std::array{1, 2, 9}));
+}
+
+}  // namespace
