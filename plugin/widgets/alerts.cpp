@@ -50,6 +50,7 @@ class AlertDialog : public CblDialog {
   static Node describe(const Alert& alert);
 
   void onCommand(int id) override {
+    if (id == okCommand) return endDialog(1);
     if (id != firstButton && id != thirdButton && id != cancelCommand && id != closeWindowCommand) return;
     int place = id == firstButton ? 1 : id == thirdButton ? 3 : 2;
     endDialog(cancelIsFirst_ ? 3 - place : place);
