@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr Point neverMoved{10, 10};
+
 /// Remembers each place that the window is moved to.
 class PositionWatcher : public QObject {
  public:
@@ -15,7 +17,11 @@ class PositionWatcher : public QObject {
   }
 
   bool eventFilter(QObject*, QEvent* event) override {
+    // A window manager moves a new window by about its border.
+    constexpr int smallestMove = 48;
     if (event->type() == QEvent::Move && window_.isVisible()) {
+      wasMoved_ = wasMoved_ || (window_.pos() - start_).manhattanLength() > smallestMove;
+      if (!wasMoved_) return false;
       dialogPositions()[position_] = {window_.x(), window_.y()};
     }
     return false;
@@ -24,6 +30,8 @@ class PositionWatcher : public QObject {
  private:
   QWidget& window_;
   int position_;
+  QPoint start_ = window_.pos();
+  bool wasMoved_ = false;
 };
 
 /// Brings a place that no screen shows any more back to the edge of one.
@@ -42,7 +50,7 @@ QPoint placeOnScreen(QPoint place) {
 DialogPositions& dialogPositions() {
   static DialogPositions positions = [] {
     DialogPositions start;
-    start.fill({10, 10});
+    start.fill(neverMoved);
     return start;
   }();
   return positions;
@@ -58,5 +66,11 @@ void placeDialogAtSavedPosition(QWidget& dialog, int position) {
   }
   Point place = dialogPositions().at(position);
   dialog.move(placeOnScreen({place.x, place.y}));
+  new PositionWatcher(dialog, position);
+}
+
+void placeDialogAtSavedPosition(QWidget& dialog, int position, QPoint usualPlace) {
+  if (dialogPositions().at(position) != neverMoved) return placeDialogAtSavedPosition(dialog, position);
+  dialog.move(placeOnScreen(usualPlace));
   new PositionWatcher(dialog, position);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QPoint>
+
 #include "platform/dialog_positions.h"
 
 class QWidget;
@@ -13,3 +15,5 @@ inline constexpr int centredPosition = 99;
 /// Moves a dialog to its remembered place, inside a screen that is there, and remembers where it goes from
 /// now on. Systems that place windows themselves ignore the move.
 void placeDialogAtSavedPosition(QWidget& dialog, int position);
+/// The same with another place for a dialog that the user has never moved.
+void placeDialogAtSavedPosition(QWidget& dialog, int position, QPoint usualPlace);
