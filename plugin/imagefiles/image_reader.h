@@ -42,6 +42,7 @@ enum class ReaderResult {
   badDataLengths = 212,
   badData = 215,
   diskFull = 216,
+  onlyLayers = 73501,
 };
 
 /// Ends an operation of a reader with a result of its own; other `DataError`s end it with `badData`.

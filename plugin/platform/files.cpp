@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include <linux/magic.h>
+#include <sys/stat.h>
 #include <sys/vfs.h>
 
 #include <charconv>
@@ -45,6 +46,16 @@ std::optional<int> copyNumber(std::string_view digits) {
 std::string withoutSlash(std::string folder) {
   while (folder.ends_with('/')) folder.pop_back();
   return folder;
+}
+
+/// On some disks "a.JPG" and "a.jpg" are one entry of a folder. A link and its target are two, and so are two
+/// hard links.
+bool isSameEntry(const std::string& first, const std::string& second) {
+  struct stat a {
+  }, b{};
+  if (lstat(first.c_str(), &a) != 0 || lstat(second.c_str(), &b) != 0) return false;
+  const bool hasOneName = a.st_nlink == 1 || S_ISDIR(a.st_mode);
+  return first == second || (a.st_dev == b.st_dev && a.st_ino == b.st_ino && hasOneName);
 }
 
 }  // namespace
@@ -105,8 +116,7 @@ bool copyFileWithProgress(const std::string& source, const std::string& target,
 
 bool moveFile(const std::string& source, const std::string& target, const CopyProgress& progress) {
   std::error_code error;
-  // On some disks "a.JPG" and "a.jpg" are the same file, which may well get its new name.
-  if (fileExists(target) && !fs::equivalent(source, target, error)) return false;
+  if (fs::exists(fs::symlink_status(target, error)) && !isSameEntry(source, target)) return false;
   fs::rename(source, target, error);
   if (error != std::errc::cross_device_link) return !error;
   return copyFileWithProgress(source, target, progress) && fs::remove(source, error);

@@ -125,6 +125,17 @@ TEST_F(Files, AreMovedButNeverOverOthers) {
   EXPECT_EQ(names(), (Names{"b", "c"}));
 }
 
+TEST_F(Files, LinksAreNotMovedOverTheirTargets) {
+  const std::string picture = put("picture", "pixels");
+  fs::create_symlink(picture, at("link"));
+  fs::create_hard_link(picture, at("second name"));
+  EXPECT_FALSE(moveFile(at("link"), picture));
+  EXPECT_FALSE(moveFile(picture, at("link")));
+  EXPECT_FALSE(moveFile(at("second name"), picture));
+  EXPECT_TRUE(moveFile(picture, picture));
+  EXPECT_EQ(readTextFile(picture), "pixels");
+}
+
 TEST_F(Files, FoldersAreMeasuredAndDeletedWithoutFollowingLinks) {
   TemporaryFile elsewhere("elsewhere");
   ASSERT_TRUE(createFolderTree(elsewhere.path()));

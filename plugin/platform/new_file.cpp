@@ -6,11 +6,16 @@
 
 #include <atomic>
 #include <cerrno>
+#include <charconv>
+#include <csignal>
 #include <filesystem>
 
+#include "platform/files.h"
 #include "platform/paths.h"
 
 namespace {
+
+constexpr std::string_view unfinishedMark = "~BLTemp";  ///< the number of the process follows
 
 /// The file that a link points to, so that writing changes that file and keeps the link.
 std::string behindLinks(const std::string& path) {
@@ -21,7 +26,8 @@ std::string behindLinks(const std::string& path) {
 
 std::string unfinishedNameBeside(const std::string& path) {
   static std::atomic<int> count = 0;
-  return replacePathNameAndExt(path, "~BLTemp" + std::to_string(getpid()) + "-" + std::to_string(++count));
+  return replacePathNameAndExt(
+      path, std::string(unfinishedMark) + std::to_string(getpid()) + "-" + std::to_string(++count));
 }
 
 std::string folderOf(const std::string& path) {
@@ -36,7 +42,21 @@ void syncFolderOf(const std::string& path) {
   close(descriptor);
 }
 
+bool isLeftByEndedProcess(std::string_view name) {
+  if (!name.starts_with(unfinishedMark)) return false;
+  pid_t process = 0;
+  std::from_chars(name.data() + unfinishedMark.size(), name.data() + name.size(), process);
+  return process > 0 && kill(process, 0) != 0 && errno == ESRCH;
+}
+
 }  // namespace
+
+void sweepUnfinishedFilesBeside(const std::string& path) {
+  walkFolderTree(folderOf(behindLinks(path)), 1, [](const std::filesystem::directory_entry& entry) {
+    if (isLeftByEndedProcess(entry.path().filename().string())) unlink(entry.path().c_str());
+    return true;
+  });
+}
 
 NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
   struct stat old {};

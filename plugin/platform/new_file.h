@@ -50,3 +50,6 @@ class NewFile {
   int error_ = 0;
   std::int64_t position_ = 0;
 };
+
+/// Removes the unfinished files that killed programs have left in the folder of `path`.
+void sweepUnfinishedFilesBeside(const std::string& path);

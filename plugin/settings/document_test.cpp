@@ -102,6 +102,11 @@ TEST(XmlDocumentTest, ReadsWhatItCan) {
   for (int depth = 0; depth < 100'000; ++depth) nested += "<a>";
   XmlDocument document;
   EXPECT_FALSE(document.parse(nested));
+  std::string crowded = "<a>";
+  for (int child = 0; child < 1280; ++child) crowded += "<b></b>";
+  EXPECT_TRUE(document.parse(crowded + "</a>"));
+  EXPECT_FALSE(document.parse(crowded + "<b></b></a>"));
+  EXPECT_EQ(document.root.children.size(), 1280u);
 }
 
 TEST(XmlDocumentTest, IsKeptInAFile) {
@@ -113,6 +118,8 @@ TEST(XmlDocumentTest, IsKeptInAFile) {
   EXPECT_EQ(loaded.loadFile(renamed), XmlResult::done);
   EXPECT_EQ(loaded.root, document.root);
   EXPECT_EQ(loaded.loadFile(file.path()), XmlResult::notReadable);
+  ASSERT_TRUE(writeTextFile(file.path(), "<R><cut>"));
+  EXPECT_EQ(loaded.loadFile(file.path()), XmlResult::damaged);
   EXPECT_EQ(document.save(file.path() + "/missing/prefs.xml"), XmlResult::notWritable);
   EXPECT_EQ(buildXmlPrefPath("/prefs/BLApp (KSTStudio).prf", "DFLT"), "/prefs/BLApp (KSTStudio)_DFLT.xpf");
 }
@@ -186,6 +193,8 @@ TEST(HotFolders, MakeTheRoundTrip) {
   EXPECT_EQ(getHotFolders(document), folders);
   findNode(document.root, "HotFolder_count")->value = "2";
   EXPECT_EQ(getHotFolders(document).size(), 2u);
+  findNode(document.root, "HotFolder_Entry")->children.clear();
+  EXPECT_FALSE(getHotFolders(document).front().isActive);
 }
 
 TEST(CurrentImage, MakesTheRoundTrip) {

@@ -64,9 +64,8 @@ void repairGeometry(FrameSettings& frame) {
   repairRect(scan);
   frame.setScanRect(scan);
   repairRect(frame.frameRect);
-  repairRect(frame.rotationBox);
-  const bool isTurnSound = std::abs(frame.rotationAngle) <= 6.3f;
-  if (!isTurnSound || frame.frameRect.width == 0 || frame.frameRect.height == 0) frame.setUprightRect(scan);
+  if (!(std::abs(frame.rotationAngle) <= 6.3f)) frame.rotationAngle = 0;
+  fitFrameIntoScanRect(frame);
   frame.quarterTurns &= 3;
   limitFlags(frame.flipX, frame.flipY);
   repairRect(frame.focusPoint);
@@ -75,14 +74,15 @@ void repairGeometry(FrameSettings& frame) {
 
 /// In percent; `scaleXFixed` and `scaleYFixed` hold no more.
 constexpr int largestScale = 32767;
+constexpr float smallestScale = 0.01f;
 
 void repairScale(float& scale, std::uint16_t oldPercent) {
-  if (!(scale > 0)) scale = oldPercent > 0 ? oldPercent : 100;
+  if (!(scale >= smallestScale)) scale = oldPercent > 0 ? oldPercent : 100;
   scale = std::min<float>(scale, largestScale);
 }
 
 void repairSize(FrameSettings& frame) {
-  if (!(frame.qualityFactor > 0)) frame.qualityFactor = 1;
+  if (!(frame.qualityFactor >= 1.0 / 32767)) frame.qualityFactor = 1;
   frame.qualityFactor = std::min(frame.qualityFactor, 100.0);
   limit(frame.screenRuling, 1, 32767);
   limit(frame.inputScreen, 1, 32767);
@@ -106,8 +106,8 @@ void repairRange(std::int16_t& low, std::int16_t& high) {
 
 void repairToneBlock(ChannelCurveBlock& block) {
   block.version = 1;
-  limitAll(block.inputLevels, 0, 255);
-  limitAll(block.outputLevels, 0, 255);
+  // The outputs have no limits: they are what the sliders turn into the levels that the user has set.
+  repairCurveInputs(block);
   limit(block.shadow, 0, 235);
   limit(block.highlight, block.shadow + 20, 255);
   repairRange(block.outputMin, block.outputMax);
@@ -137,7 +137,6 @@ void repairTones(FrameSettings& frame) {
   for (ChannelCurveBlock& block : frame.toneBlocks) repairToneBlock(block);
   repairFixpoints(frame);
   for (auto& points : frame.toneAdjust) limitAll(points, -255, 255);
-  for (auto& points : frame.curveBaseOutputs) limitAll(points, 0, 255);
   limitFlags(frame.invert, frame.colorChangedFlag, frame.curveChangedFlag, frame.levelsChangedFlag,
              frame.toneAdjustChangedFlag);
   limit(frame.globalCorrectionSetting, 0, 7);
@@ -187,7 +186,8 @@ void repairSharpening(FrameSettings& frame) {
   limit(frame.detectedScreen, 0.0, 1.0, 0.0);
   limit(frame.descreenValueA, 0, 32767);
   limit(frame.descreenValueB, 0, 33);
-  limit(frame.descreenSensitivity, 0.f, 100.f, 50.f);
+  if (frame.descreenSensitivity < 1) frame.descreenSensitivity = 50;
+  limit(frame.descreenSensitivity, 1.f, 100.f, 50.f);
   limit(frame.descreenAdaptation, 0.f, 100.f, 50.f);
   limitFlags(frame.descreenFlag, frame.autoDescreen, frame.autoDescreenIntense, frame.descreenKeepEdges,
              frame.descreenKeepText, frame.inScanFilter);
@@ -204,9 +204,10 @@ void repairFilm(FrameSettings& frame) {
   for (FilmRange& range : frame.filmParameters) {
     limit(range.low, 0.f, 1.f, 0.f);
     limit(range.high, 0.f, 1.f, 1.f);
+    if (range.low >= range.high) range = {0, 1};
   }
-  if (frame.filmParameters == std::array<FilmRange, 4>{}) frame.filmParameters.fill({0, 1});
   for (float& gain : frame.filmChannelGains) limit(gain, 0.f, 100.f, 1.f);
+  if (frame.filmChannelGains == std::array<float, 3>{}) frame.filmChannelGains.fill(1);
   limitFlags(frame.filmConversionFlag, frame.filmMode);
 }
 
@@ -241,6 +242,43 @@ void repairFrame(FrameSettings& frame) {
   repairText(frame.name);
   limitFlags(frame.hasName, frame.useCalibration, frame.multiExposure);
   limitChoice(frame.focusMode, FocusMode::manualControl, FocusMode::none);
+}
+
+void fitFrameIntoScanRect(FrameSettings& frame) {
+  const DoubleRect box = frame.scanRect();
+  DoubleRect& rect = frame.frameRect;
+  // Frames are drawn in whole pixels of the preview, so both rectangles may be a little off.
+  const double slack = 0.02 * std::max(box.width, box.height) + 1e-6;
+  const double cosine = std::abs(std::cos(frame.rotationAngle)),
+               sine = std::abs(std::sin(frame.rotationAngle));
+  const double width = rect.width * cosine + rect.height * sine,
+               height = rect.width * sine + rect.height * cosine;
+  if (rect.width > 0 && rect.height > 0 && (width > box.width + slack || height > box.height + slack)) {
+    const double factor = std::min(box.width / width, box.height / height);
+    rect.x += rect.width * (1 - factor) / 2;
+    rect.y += rect.height * (1 - factor) / 2;
+    rect.width *= factor;
+    rect.height *= factor;
+  }
+  if (frame.rotationAngle == 0 || !(rect.width > 0 && rect.height > 0)) return frame.setUprightRect(box);
+
+  const double left = box.x + (box.width - rect.width) / 2, top = box.y + (box.height - rect.height) / 2;
+  if (std::abs(rect.x - left) > slack || std::abs(rect.y - top) > slack) rect.x = left, rect.y = top;
+  repairRect(rect);
+  frame.rotationBox = box;
+}
+
+void repairCurveInputs(ChannelCurveBlock& block) {
+  // The logarithmic mid-tones move the inner points to the left, so their stored inputs may lie this far
+  // ahead.
+  constexpr int lead = 15;
+  int highest = 0;
+  for (std::int16_t& level : block.inputLevels) {
+    const bool isEnd = &level == &block.inputLevels.front() || &level == &block.inputLevels.back();
+    if (level < highest - lead) level = std::int16_t(highest);
+    limit(level, 0, isEnd ? 255 : 255 + lead);
+    highest = std::max<int>(highest, level);
+  }
 }
 
 std::optional<FrameSettings> readFrameRecord(std::span<const std::byte> record) {

@@ -26,14 +26,10 @@ void keepInsideImage(FrameSettings& frame, const FrameRules& rules) {
   const DoubleRect old = frame.scanRect();
   DoubleRect box = old;
   if (!clampScanRectToImage(box, rules.imageWidth, rules.imageHeight)) return;
-  if (frame.rotationAngle == 0) {
-    frame.setUprightRect(box);
-    return;
-  }
   frame.setScanRect(box);
-  frame.rotationBox = box;
   frame.frameRect.x += box.x + box.width / 2 - (old.x + old.width / 2);
   frame.frameRect.y += box.y + box.height / 2 - (old.y + old.height / 2);
+  fitFrameIntoScanRect(frame);
 }
 
 /// Several exposures and several passes exclude each other.

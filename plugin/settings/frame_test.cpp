@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "imaging/quad.h"
 #include "platform/record_text.h"
 #include "settings/channel_selection.h"
 #include "settings/frame_check.h"
@@ -77,7 +78,10 @@ TEST(FrameDefaults, GiveWayToTheChosenSettingsSet) {
 TEST(FrameCheck, LeavesSoundFramesAlone) {
   FrameSettings frame = defaultFrame();
   frame.rotationAngle = -0.5f;
-  frame.frameRect = {1, 1, 2, 2};
+  frame.frameRect = {2, 1, 2, 2};
+  // Dragged to the edges while the sliders are far from the middle.
+  frame.toneBlocks[1].outputLevels = frame.curveBaseOutputs[1] = {-20, -300, 64, 128, 192, 900, 355};
+  frame.toneBlocks[1].inputLevels = {0, 32, 64, 250, 246, 260, 255};
   frame.toneBlocks[1].shadow = 235;
   frame.filterReserve = {1, 2, 3};
   frame.reserved5301[7] = 9;
@@ -101,6 +105,31 @@ TEST(FrameCheck, RepairsAnything) {
     ASSERT_TRUE(frame.colorLayers.count >= 1 && frame.colorLayers.count <= 4);
     ASSERT_EQ(frame.name[sizeof frame.name - 1], 0);
   }
+}
+
+TEST(FrameCheck, RepairsWhatNoDialogStores) {
+  const FrameSettings sound = defaultFrame();
+  const std::function<void(FrameSettings&)> damages[] = {
+      [](FrameSettings& frame) { frame.scaleX = 1e-40f; },
+      [](FrameSettings& frame) { frame.frameRect.x = frame.rotationBox.y = 5000; },
+      [](FrameSettings& frame) {
+        frame.filmParameters[1] = {0.5f, 0.5f};
+      },
+      [](FrameSettings& frame) {
+        frame.filmParameters[2] = {0.9f, 0.1f};
+      },
+      [](FrameSettings& frame) { frame.filmChannelGains = {}; },
+      [](FrameSettings& frame) { frame.descreenSensitivity = 0; }};
+  for (const auto& damage : damages) {
+    FrameSettings frame = sound;
+    damage(frame);
+    repairFrame(frame);
+    EXPECT_EQ(frame, sound) << &damage - damages;
+  }
+  FrameSettings frame = sound;
+  frame.toneBlocks[1].inputLevels = {0, 200, 64, 128, 210, 224, 3};
+  repairFrame(frame);
+  EXPECT_TRUE(std::ranges::is_sorted(frame.toneBlocks[1].inputLevels));
 }
 
 TEST(FrameCheck, RepairsWhatOldFramesLack) {
@@ -205,6 +234,14 @@ TEST(FrameListTest, KeepsFramesInsideThePicture) {
   validateFrames(frames, {.imageWidth = 6, .imageHeight = 4});
   EXPECT_EQ(frames.front().rotationBox, (DoubleRect{4, 2, 2, 2}));
   EXPECT_EQ(frames.front().frameRect, (DoubleRect{4.5, 2.5, 1, 1})) << "moves with its box";
+
+  FrameSettings& large = frames.front();
+  large.frameRect = {20, 20, 30, 20};
+  large.setScanRect(quadBoundsRect(rotateQuadAbout(quadFromRect(large.frameRect), 0.5, {35, 30})));
+  validateFrames(frames, {.imageWidth = 6, .imageHeight = 4});
+  EXPECT_TRUE(isQuadInsideRect(rotateQuadAbout(quadFromRect(large.frameRect), 0.5, {3, 2}),
+                               {-0.01, -0.01, 6.02, 4.02}));
+  EXPECT_NEAR(large.frameRect.width / large.frameRect.height, 1.5, 1e-9);
 }
 
 TEST(FrameListTest, MakesAFrameCurrent) {
@@ -236,8 +273,8 @@ TEST_F(FrameStore, BringsOldVersionsUpToDate) {
     int oversharpen;
     int layers;
   };
-  constexpr Case cases[] = {{1, 1608, 120, 0, 0}, {3, 5536, 120, 0, 3}, {4, 1752, 120, 0, 0},
-                            {5, 1760, 120, 0, 0}, {6, 2076, 55, 0, 1},  {7, 5536, 55, 20, 3},
+  constexpr Case cases[] = {{1, 1608, 120, 20, 1}, {3, 5536, 120, 0, 3}, {4, 1752, 120, 20, 1},
+                            {5, 1760, 120, 20, 1}, {6, 2076, 55, 20, 1}, {7, 5536, 55, 20, 3},
                             {8, 5536, 55, 0, 3}};
   ByteWriter set;
   set.i16(std::size(cases));
@@ -264,6 +301,7 @@ TEST_F(FrameStore, BringsOldVersionsUpToDate) {
     ASSERT_TRUE(store.readRecord("EFrA", 16000 + old.version, frame)) << old.version;
     EXPECT_EQ(frame, inSet);
     EXPECT_EQ(frame.version, 8);
+    EXPECT_THAT(frame.filmChannelGains, ElementsAre(1, 1, 1)) << old.version;
     EXPECT_EQ(frame.scaleX, old.scaleX) << old.version;
     EXPECT_EQ(frame.usmOversharpen, old.oversharpen) << old.version;
     EXPECT_EQ(frame.colorLayers.count, old.layers) << old.version;
@@ -297,6 +335,7 @@ TEST_F(FrameStore, ConvertsFramesFromBeforeVersions) {
   FrameSettings frame;
   ASSERT_TRUE(store.readRecord("Gfr0", 16000, frame));
   EXPECT_EQ(frame.sourcePixelLeft, 11);
+  EXPECT_EQ(frame.filmExposure, 0.5f);
   EXPECT_EQ(frame.toneBlocks[3].highlight, 203);
   EXPECT_EQ(frame.toneBlocks[3].fixpointLevels[0], CurveFixpoint());
   EXPECT_EQ(frame.colorMatrix[0], 32);

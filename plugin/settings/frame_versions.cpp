@@ -27,6 +27,13 @@ std::size_t storedFrameSize(std::int32_t version) {
   }
 }
 
+/// For the settings that an old record is too short to have.
+FrameSettings frameWithDefaults() {
+  FrameSettings frame;
+  setDefaultFrameSettings(frame, {}, {}, false);
+  return frame;
+}
+
 void setFixedScales(FrameSettings& frame) {
   frame.scaleXFixed = frame.stepScaleXPercent * 65536;
   frame.scaleYFixed = frame.stepScaleYPercent * 65536;
@@ -58,11 +65,6 @@ void convertVersion3(FrameSettings& frame) {
   frame.multiSamplingLevel = static_cast<std::uint8_t>(frame.defectRemovalMode);
   frame.defectRemovalMode = static_cast<DefectRemovalMode>(mode);
   frame.sourceParamB = 0;
-}
-
-void convertVersion6(FrameSettings& frame) {
-  frame.colorLayers = defaultColorLayers();
-  frame.defectSettings = defaultDefectLayers(usesInfrared(frame.defectRemovalMode));
 }
 
 using ConvertRecord = std::function<std::vector<std::byte>(ByteReader& record)>;
@@ -149,14 +151,15 @@ ChannelCurveBlock upgradeCurveBlock(std::span<const std::byte> old) {
 
 FrameSettings convertFrameRecordVersion(ByteReader& record) {
   const std::int32_t version = ByteReader(record).i32();
-  FrameSettings frame;
+  FrameSettings frame = frameWithDefaults();
   std::ranges::copy(record.bytes(storedFrameSize(version)),
                     std::as_writable_bytes(std::span(&frame, 1)).begin());
   if (version == 1) convertVersion1(frame);
   if (version == 3) convertVersion3(frame);
   if (version < 5) setFixedScales(frame);
   if (version < 6) finishEarlyVersion(frame);
-  if (version == 6) convertVersion6(frame);
+  if (storedFrameSize(version) < sizeof frame)
+    frame.defectSettings = defaultDefectLayers(usesInfrared(frame.defectRemovalMode));
   if (version == 7) frame.usmOversharpen = 20;
   frame.version = FrameSettings::currentVersion;
   return frame;
@@ -164,7 +167,7 @@ FrameSettings convertFrameRecordVersion(ByteReader& record) {
 
 FrameSettings convertLegacyFrameRecord(ByteReader& record, const PreferencesRecord& preferences) {
   ByteReader old(record.bytes(5208));
-  FrameSettings frame;
+  FrameSettings frame = frameWithDefaults();
   std::ranges::copy(old.bytes(offsetof(FrameSettings, toneBlocks)),
                     std::as_writable_bytes(std::span(&frame, 1)).begin());
   frame.version = FrameSettings::currentVersion;
@@ -199,6 +202,7 @@ FrameSettings convertLegacyFrameRecord(ByteReader& record, const PreferencesReco
   frame.stepScaleXPercent = old.i16();
   frame.stepScaleYPercent = old.i16();
   setFixedScales(frame);
+  finishEarlyVersion(frame);
   return frame;
 }
 

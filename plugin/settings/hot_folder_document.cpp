@@ -7,6 +7,11 @@
 namespace {
 
 void listHotFolder(XmlFields fields, HotFolderRecord& record) {
+  if (fields.isReading()) {
+    // What the document doesn't say is off: nobody has asked for this folder to be watched.
+    record.isActive = record.preferOriginal = false;
+    record.fileFormat = 0;
+  }
   fields.value("name", record.name);
   fields.value("isActive", record.isActive);
   fields.value("input", record.inputFolder);

@@ -250,6 +250,7 @@ StoreStatus TaggedRecordFile::open(const std::string& path) {
   holder_ = store->lock.holder();
   if (!store->lock.isHeld()) return holder_.empty() ? StoreStatus::unreadable : StoreStatus::inUse;
 
+  sweepUnfinishedFilesBeside(path);
   const bool isNew = getFileSize(path).value_or(0) == 0;
   if (!(isNew ? store->write() : store->load())) return StoreStatus::unreadable;
   store_ = std::move(store);

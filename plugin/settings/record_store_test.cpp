@@ -288,4 +288,15 @@ TEST_F(RecordStore, HoldsListsOfTexts) {
   EXPECT_THAT(readStringListRecord(store, 4), IsEmpty());
 }
 
+using StoreFolder = FolderTest;
+
+TEST_F(StoreFolder, IsSweptOfWhatKilledProgramsLeft) {
+  constexpr int noProcess = 2'000'000'000;
+  const std::string left = put("~BLTemp" + std::to_string(noProcess) + "-1"),
+                    inWork = put("~BLTemp" + std::to_string(getpid()) + "-0"), other = put("~BLTemplate");
+  EXPECT_EQ(TaggedRecordFile().open(at("store.prf")), StoreStatus::open);
+  EXPECT_FALSE(fileExists(left));
+  EXPECT_TRUE(fileExists(inWork) && fileExists(other));
+}
+
 }  // namespace

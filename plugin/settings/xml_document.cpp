@@ -105,12 +105,13 @@ class Parser {
   }
 
   bool openElement(std::string_view name) {
-    constexpr std::size_t deepest = 64;
+    constexpr std::size_t deepest = 64, mostChildren = 1280;
     if (open_.size() == deepest) return false;
     if (open_.empty()) {
       root_.name = name;
       open_.push_back(&root_);
     } else {
+      if (open_.back()->children.size() == mostChildren) return false;
       open_.push_back(&open_.back()->addChild(name));
     }
     return true;
@@ -209,8 +210,7 @@ XmlResult XmlDocument::loadFile(const std::string& path) {
   root = {};
   const auto text = readTextFile(path);
   if (!text) return XmlResult::notReadable;
-  parse(*text);
-  return XmlResult::done;
+  return parse(*text) ? XmlResult::done : XmlResult::damaged;
 }
 
 XmlResult XmlDocument::save(const std::string& path) const {

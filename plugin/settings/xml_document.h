@@ -25,17 +25,18 @@ struct XmlNode {
 std::string xmlNumberText(double number);
 std::string xmlNumberText(float number);
 
-enum class XmlResult { done = 0, notReadable = 512, notWritable = 514 };
+enum class XmlResult { done = 0, notReadable = 512, damaged = 513, notWritable = 514 };
 
 /// A settings file: lines of elements, each value on a line of its own.
 struct XmlDocument {
   XmlNode root;
 
-  /// False when the text ends too early or elements don't close in order; `root` then has what came before.
+  /// False when the text ends too early, elements don't close in order or one has more than 1,280 children;
+  /// `root` then has what came before.
   bool parse(std::string_view text);
   std::string text() const;
 
-  /// Takes whatever the file has up to its first fault.
+  /// Takes whatever the file has up to its first fault, and answers `damaged` when there is one.
   XmlResult loadFile(const std::string& path);
   [[nodiscard]] XmlResult save(const std::string& path) const;
   /// The same with ".xml" in place of an extension of three letters.

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "settings/frame_check.h"
 #include "settings/frame_versions.h"
 
 namespace {
@@ -91,6 +92,7 @@ void addChange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const Cha
     block.inputLevels[i] = toShort(block.inputLevels[i] + now.inputLevels[i] - before.inputLevels[i]);
     block.outputLevels[i] = toShort(block.outputLevels[i] + now.outputLevels[i] - before.outputLevels[i]);
   }
+  repairCurveInputs(block);
   for (auto value : sharedValues) block.*value = toShort(block.*value + now.*value - before.*value);
   block.gamma += now.gamma - before.gamma;
   limitRange(block, now, before, inputRange, inputRange, 20);

@@ -115,9 +115,8 @@ class MetadataCollector {
 
   void takeProfile(std::string_view text, std::span<const std::byte> contents) {
     constexpr auto identifier = "ICC_PROFILE\0"sv;
-    // Cameras list further pictures of the file behind the profile.
-    if (text.starts_with("MPF\0"sv)) return;
-    if (!text.starts_with(identifier) || text.size() <= identifier.size() + 2) return releaseProfile();
+    if (!text.starts_with(identifier)) return;  // cameras keep other things in such segments too
+    if (text.size() <= identifier.size() + 2) return releaseProfile();
     const auto sequence = std::uint8_t(contents[identifier.size()]);
     const auto total = std::uint8_t(contents[identifier.size() + 1]);
     appendIccChunk(contents.subspan(identifier.size() + 2), sequence, total);

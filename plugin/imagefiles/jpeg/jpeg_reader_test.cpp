@@ -205,7 +205,7 @@ TEST(JpegMetadata, JoinsAProfileThatIsInOrder) {
       {first + third, ""},
       {second + third, ""},
       {first + iccChunk(2, 4, "two"), ""},
-      {first + second + segment(0xE2, "FPXR\0something else"s), ""},
+      {first + second + segment(0xE2, "FPXR\0something else"s), "onetwo"},
       {first + second + segment(0xE2, "MPF\0list of pictures"s), "onetwo"},
       {segment(0xE2, "short"s) + first, "one"},
   };

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "imagefiles/photocd/photocd_differences.h"
+#include "imaging/orient_rows.h"
 #include "imaging/parallel_rows.h"
 #include "platform/byte_reader.h"
 
@@ -14,6 +15,7 @@
 namespace {
 
 constexpr std::size_t headerBytes = 31, sectorBytes = 2048;
+constexpr std::size_t rotationPosition = 0xE02;
 constexpr std::size_t firstDifferences = 794624;
 /// From the end of the first differences to the second ones.
 constexpr std::size_t gapBytes = 24576;
@@ -87,6 +89,11 @@ void convertToRgb(Bitmap& picture) {
   });
 }
 
+Bitmap turnLeft(Bitmap picture, int turns) {
+  if (turns == 0) return picture;
+  return orientBitmap(picture, orientationEntry(0, 0, 4 - turns));
+}
+
 bool startsWithOnes(std::span<const std::byte> bytes, std::size_t count) {
   const auto isOnes = [](std::byte byte) { return byte == std::byte(0xFF); };
   return bytes.size() >= count && std::ranges::all_of(bytes.first(count), isOnes);
@@ -105,6 +112,7 @@ PhotoCdPack::PhotoCdPack(std::vector<std::byte> file) : file_(std::move(file)) {
     if (all.size() >= end) base_ = picture;
   }
   if (base_.width == 0) throw DataError("PhotoCD image pack is cut off");
+  leftTurns_ = int(all[rotationPosition]) & 3;
   if (all.size() <= firstDifferences) return;
 
   differences_.push_back(firstDifferences);
@@ -125,13 +133,13 @@ Bitmap PhotoCdPack::decode() const {
     }
   }
   convertToRgb(picture);
-  return picture;
+  return turnLeft(std::move(picture), leftTurns_);
 }
 
 Bitmap PhotoCdPack::decodeBase() const {
   Bitmap picture = readBase();
   convertToRgb(picture);
-  return picture;
+  return turnLeft(std::move(picture), leftTurns_);
 }
 
 Bitmap PhotoCdPack::readBase() const {

@@ -12,9 +12,9 @@ class PhotoCdPack {
   /// Throws `DataError` when the file is no image pack or ends before its smallest picture.
   explicit PhotoCdPack(std::vector<std::byte> file);
 
-  /// Size of the largest picture.
-  int width() const { return base_.width << differences_.size(); }
-  int height() const { return base_.height << differences_.size(); }
+  /// Size of the largest picture. All pictures are given upright.
+  int width() const { return (leftTurns_ % 2 ? base_.height : base_.width) << differences_.size(); }
+  int height() const { return (leftTurns_ % 2 ? base_.width : base_.height) << differences_.size(); }
 
   /// The largest picture, red, green, blue.
   Bitmap decode() const;
@@ -32,5 +32,6 @@ class PhotoCdPack {
 
   std::vector<std::byte> file_;
   StoredPicture base_;
+  int leftTurns_ = 0;                     ///< quarter turns that set the stored pictures upright
   std::vector<std::size_t> differences_;  ///< where the file has what each doubling adds
 };

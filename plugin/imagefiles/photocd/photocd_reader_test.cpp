@@ -93,6 +93,22 @@ TEST(PhotoCdReader, TakesTheLargestPictureOfTheFile) {
   openPack(Pack(800000), ReaderResult::failed);
 }
 
+TEST(PhotoCdReader, SetsThePictureUpright) {
+  struct {
+    std::uint8_t rotation;
+    int width, markedPixel;
+  } const cases[] = {{0, 192, 0}, {1, 128, 191 * 128}, {2, 192, 192 * 128 - 1}, {3, 128, 127}};
+  for (const auto& [rotation, width, markedPixel] : cases) {
+    Pack pack = makePack(45056);
+    pack[0xE02] = rotation;
+    pack[8192] = 0;  // the first stored pixel
+    const auto reader = openPack(pack);
+    EXPECT_EQ(reader->info().width, width);
+    const auto samples = readPicture(*reader).samples;
+    EXPECT_EQ(std::ranges::find(samples, 0) - samples.begin(), 3 * markedPixel) << int(rotation);
+  }
+}
+
 TEST(PhotoCdReader, ConvertsColors) {
   struct {
     std::uint8_t luminance, chroma1, chroma2;

@@ -26,6 +26,13 @@ void unpackBits(std::span<const std::byte> packed, std::span<std::byte> row) {
   }
 }
 
+/// A file that was saved without its flattened picture has a white one in its place.
+bool hasFlattenedPicture(std::span<const std::byte> resources) {
+  constexpr std::size_t flagPosition = 4;
+  const auto version = findImageResource(resources, ImageResourceId::versionInfo);
+  return !version || version->data.size() <= flagPosition || version->data[flagPosition] != std::byte(0);
+}
+
 }  // namespace
 
 ImageInfoRecord CblPsdReader::parseInfo() {
@@ -57,6 +64,7 @@ ImageInfoRecord CblPsdReader::parseInfo() {
   };
   const std::int64_t resources = headerSize + 4 + readLength(headerSize);
   imageResources_ = readBytesAt(stream(), resources + 4, std::size_t(readLength(resources)));
+  if (!hasFlattenedPicture(imageResources_)) throw ReaderError(ReaderResult::onlyLayers);
   const std::int64_t layers = resources + 4 + std::int64_t(imageResources_.size());
   rowBytes_ = std::size_t(width) * std::size_t(depth / 8);
   findRows(layers + 4 + readLength(layers), storedChannels, info);

@@ -80,4 +80,23 @@ TEST(PsdReader, SaysWhatIsWrongWithAFile) {
   EXPECT_EQ(std::vector<int>(row, row + 4), (std::vector<int>{7, 8, 9, 9}));
 }
 
+TEST(PsdReader, RefusesAFileWithoutItsFlattenedPicture) {
+  for (const bool isFlattened : {true, false}) {
+    ByteWriter resource(ByteOrder::big);
+    resource.characters("8BIM");
+    resource.u16(ImageResourceId::versionInfo);
+    resource.u16(0);
+    resource.u32(6);
+    resource.u32(1);
+    resource.u8(isFlattened);
+    resource.u8(0);
+    std::vector<std::byte> file = makePsd(1, 1, 4, 8, 1, 0, {1, 2, 3, 4});
+    constexpr std::ptrdiff_t resources = 34;
+    file[resources - 1] = std::byte(resource.size());
+    file.insert(file.begin() + resources, resource.written().begin(), resource.written().end());
+    std::uint8_t row[4];
+    EXPECT_EQ(readFirstRow(file, row), isFlattened ? ReaderResult::done : ReaderResult::onlyLayers);
+  }
+}
+
 }  // namespace

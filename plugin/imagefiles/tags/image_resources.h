@@ -16,7 +16,7 @@ struct ImageResource {
 };
 
 namespace ImageResourceId {
-constexpr int resolution = 1005, iptc = 1028, colorProfile = 1039;
+constexpr int resolution = 1005, iptc = 1028, colorProfile = 1039, versionInfo = 1057;
 constexpr int thumbnail = 1036, thumbnailWithRedAndBlueSwapped = 1033;
 constexpr int firstPath = 2000, lastPath = 2998;
 }  // namespace ImageResourceId

@@ -35,6 +35,7 @@ enum : std::uint16_t {
   tileLength = 323,
   tileOffsets = 324,
   tileByteCounts = 325,
+  sampleFormat = 339,
   transferRange = 342,
   jpegData = 513,
   jpegDataLength = 514,

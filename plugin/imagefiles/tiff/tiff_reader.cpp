@@ -16,6 +16,12 @@ enum { grey = 1, redGreenBlue = 2, cmyk = 5, yCbCr = 6 };
 namespace Compression {
 enum { none = 1, lzw = 5, kodak = 65000 };
 }
+namespace SampleFormat {
+enum { unsignedInteger = 1, undefined = 4 };
+}
+namespace FillOrder {
+enum { highBitFirst = 1, lowBitFirst = 2 };
+}
 namespace Planes {
 enum { interleaved = 1, separate = 2 };
 }
@@ -205,6 +211,9 @@ void CblTiffReader::parseSamples(const TiffMetadata& file) {
   }
   if (depth != 2 && depth != 4 && depth != 8 && depth != 16) throw ReaderError(ReaderResult::badDepth);
   layout_.bitsPerSample = int(depth);
+  const int format = readChoice(file, Tag::sampleFormat, SampleFormat::unsignedInteger);
+  if (format != SampleFormat::unsignedInteger && format != SampleFormat::undefined)
+    throw ReaderError(ReaderResult::badDepth);
 
   const int standard = samples == 1 ? Photometric::grey : Photometric::redGreenBlue;
   const std::int64_t photometric = file.readNumber(Tag::photometric, standard);
@@ -227,7 +236,9 @@ void CblTiffReader::parseCompression(const TiffMetadata& file) {
 
   const bool isKnown = compression_ == Compression::none || layout_.lzw || compression_ == Compression::kodak;
   const bool differencesOfBits = layout_.lzw && layout_.differences && layout_.bitsPerSample < 8;
-  if (!isKnown || predictor > Predictor::differences || differencesOfBits) {
+  const bool reversedBits =
+      readChoice(file, Tag::fillOrder, FillOrder::highBitFirst) == FillOrder::lowBitFirst;
+  if (!isKnown || predictor > Predictor::differences || differencesOfBits || reversedBits) {
     throw ReaderError(ReaderResult::badCompression);
   }
 }

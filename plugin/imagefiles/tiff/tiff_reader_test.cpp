@@ -6,6 +6,7 @@
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "imagefiles/tiff/tiff_reader.h"
+#include "platform/files.h"
 #include "platform/temporary_file.h"
 
 namespace {
@@ -293,6 +294,7 @@ TEST(TiffReader, SaysWhatIsWrongWithAFile) {
       {"1 bit", put(Tag::bitsPerSample, 1), ReaderResult::badDepth},
       {"12 bits", put(Tag::bitsPerSample, 12), ReaderResult::badDepth},
       {"depth of one sample for three", put(Tag::samplesPerPixel, 3), ReaderResult::badDepth},
+      {"lowest bit first", put(Tag::fillOrder, 2), ReaderResult::badCompression},
       {"white is zero", put(Tag::photometric, 0), ReaderResult::badColorModel},
       {"CMYK", put(Tag::photometric, 5), ReaderResult::badColorModel},
       {"YCbCr", put(Tag::photometric, 6), ReaderResult::badColorModel},
@@ -321,6 +323,19 @@ TEST(TiffReader, SaysWhatIsWrongWithAFile) {
   EXPECT_EQ(readAll(bytes), ReaderResult::missingTag);
   bytes.resize(3);
   EXPECT_EQ(readAll(bytes), ReaderResult::badData);
+}
+
+TEST(TiffReader, TakesOnlyWholeSamplesWithoutASign) {
+  for (const int format : {SAMPLEFORMAT_UINT, SAMPLEFORMAT_INT, SAMPLEFORMAT_IEEEFP}) {
+    const TemporaryFile file("picture.tif");
+    {
+      const TiffFile tiff = createTiff(file.path(), "l");
+      TIFFSetField(tiff.get(), TIFFTAG_SAMPLEFORMAT, format);
+      writePicture(tiff.get(), {.channels = 3});
+    }
+    EXPECT_EQ(readAll(readFile(file.path()).value()),
+              format == SAMPLEFORMAT_UINT ? ReaderResult::done : ReaderResult::badDepth);
+  }
 }
 
 }  // namespace

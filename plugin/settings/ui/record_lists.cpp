@@ -65,12 +65,16 @@ class DeleteRecordsDialog : public CblDialog {
   void showWhatCanBeDone() { enableDlgItem(*this, deleteButton, !list_.selectedItems().isEmpty()); }
 
   void deleteSelected() {
-    constexpr int errorCaption = 100, isUsedText = 162;
+    constexpr int errorCaption = 100, isUsedText = 162, notDeletedText = 73500;
     QList<QListWidgetItem*> deletable, used;
     for (QListWidgetItem* entry : list_.selectedItems()) {
       (std::ranges::count(records_.usedIds, idOf(*entry)) > 0 ? used : deletable).append(entry);
     }
-    if (deleteRecords(deletable)) qDeleteAll(deletable);
+    if (deleteRecords(deletable)) {
+      qDeleteAll(deletable);
+    } else {
+      showAlertByIds(errorCaption, notDeletedText, false, this);
+    }
     if (!used.isEmpty()) showAlertByIds(errorCaption, isUsedText, false, this);
   }
 

@@ -4,6 +4,7 @@
 
 #include <QListWidget>
 
+#include "platform/test_files.h"
 #include "settings/test_store.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -59,6 +60,27 @@ TEST_F(RecordLists, DeleteWhatIsSelectedAndNotUsed) {
   runDeleteRecordsDialog(nullptr, "Film löschen", store, records);
   EXPECT_THAT(store.recordIds("NgFm"), testing::UnorderedElementsAre(5, 129, 130, 131, 133))
       << "not the other \"Neg A\"";
+}
+
+TEST_F(RecordLists, SayWhenNothingCanBeDeleted) {
+  bool wasTold = false;
+  whenDialogOpens([&](CblDialog& dialog) {
+    auto* list = item<QListWidget>(dialog, 1471);
+    list->item(0)->setSelected(true);
+    whenDialogOpens([&](CblDialog& alert) {
+      wasTold = true;
+      alert.sendCommand(2);
+    });
+    {
+      const FullDisk full(1);
+      click(dialog, 1469);
+    }
+    EXPECT_EQ(list->count(), 6);
+    click(dialog, 1470);
+  });
+  runDeleteRecordsDialog(nullptr, "Film löschen", store, {"NgFm"});
+  EXPECT_TRUE(wasTold);
+  EXPECT_EQ(store.countRecords("NgFm"), 6);
 }
 
 }  // namespace
