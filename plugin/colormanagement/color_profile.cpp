@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "colormanagement/lcms_handles.h"
+#include "colormanagement/profile_text.h"
 #include "colormanagement/standard_profiles.h"
 #include "platform/byte_reader.h"
 #include "platform/files.h"
-#include "platform/text.h"
 
 namespace {
 
@@ -16,19 +16,6 @@ constexpr std::string_view maker = "Tervane";
 /// Input profiles of one maker of scanners have this class of their own.
 constexpr std::uint32_t scannerMakerClass = 0x6E6B7066;  // 'nkpf'
 constexpr std::size_t classPosition = 12, headerSize = 128;
-
-std::string profileText(cmsHPROFILE profile, cmsInfoType kind) {
-  constexpr char language[] = "de", country[] = "DE";
-  if (cmsGetProfileVersion(profile) < 4) {  // texts are bytes in any coding
-    std::string bytes(cmsGetProfileInfoASCII(profile, kind, language, country, nullptr, 0), '\0');
-    cmsGetProfileInfoASCII(profile, kind, language, country, bytes.data(), cmsUInt32Number(bytes.size()));
-    return textFromBytes(bytes.c_str());
-  }
-  const cmsUInt32Number size = cmsGetProfileInfo(profile, kind, language, country, nullptr, 0);
-  std::wstring text(size / sizeof(wchar_t), L'\0');
-  cmsGetProfileInfo(profile, kind, language, country, text.data(), size);
-  return textFromWide(text.c_str());
-}
 
 std::optional<Vector3> readXyz(cmsHPROFILE profile, cmsTagSignature tag) {
   const auto* xyz = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, tag));
@@ -102,16 +89,6 @@ std::optional<RgbPrimaries> readPrimaries(cmsHPROFILE profile) {
   const auto blue = readXyz(profile, cmsSigBlueColorantTag);
   if (!red || !green || !blue) return std::nullopt;
   return RgbPrimaries{*red, *green, *blue};
-}
-
-void describeProfile(cmsHPROFILE profile, const std::string& description) {
-  const auto write = [&](cmsTagSignature tag, const std::string& text) {
-    const LcmsText element(cmsMLUalloc(nullptr, 1));
-    cmsMLUsetASCII(element.get(), "en", "US", text.c_str());
-    cmsWriteTag(profile, tag, element.get());
-  };
-  write(cmsSigProfileDescriptionTag, description);
-  write(cmsSigCopyrightTag, "Made by Brightlane, Tervane Roreriz. No rights reserved.");
 }
 
 CblIcmProfile::CblIcmProfile(std::vector<std::byte> profile) {

@@ -150,4 +150,14 @@ TEST(ProfileWriter, RefusesIncompleteMeasurements) {
   EXPECT_THROW(createProfileFromMeasurements(measure(1, false), {}), DataError);
 }
 
+TEST(WrittenProfiles, HaveTheirNameInSevenBitsAndInUnicode) {
+  using namespace std::string_literals;
+  const std::vector<std::byte> bytes =
+      createProfileFromMeasurements({2, std::vector(24, 0.5)}, {.description = "Prüfung", .inputTables = {}});
+  const std::string text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  EXPECT_THAT(text, testing::HasSubstr("Pr?fung\0"s));
+  EXPECT_THAT(text, testing::HasSubstr("\0P\0r\0\xFC\0f\0u\0n\0g\0\0"s));
+  EXPECT_EQ(CblIcmProfile(bytes).getDescription(), "Prüfung");
+}
+
 }  // namespace

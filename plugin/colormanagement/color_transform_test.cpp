@@ -25,10 +25,11 @@ Words randomPixels(std::size_t pixels) {
 }
 
 /// What LittleCMS gives in floating point, without its short cuts.
-std::vector<float> exactColors(const CblIcmProfile& from, const CblIcmProfile& to, const Words& pixels) {
+std::vector<float> exactColors(const CblIcmProfile& from, const CblIcmProfile& to, const Words& pixels,
+                               int intent = INTENT_PERCEPTUAL) {
   const LcmsProfile source = openColorProfile(from), destination = openColorProfile(to);
   const LcmsTransform transform(cmsCreateTransform(source.get(), TYPE_RGB_FLT, destination.get(),
-                                                   TYPE_RGB_FLT, INTENT_PERCEPTUAL,
+                                                   TYPE_RGB_FLT, intent,
                                                    cmsFLAGS_NOOPTIMIZE | cmsFLAGS_NOCACHE));
   std::vector<float> colors(pixels.size());
   std::ranges::transform(pixels, colors.begin(), [](std::uint16_t sample) { return sample / 65535.0f; });
@@ -53,6 +54,36 @@ TEST(ColorTransform, AgreesWithTheExactConversionOfRgbProfiles) {
     for (std::size_t i = 0; i < exact.size(); ++i) worst = std::max(worst, std::abs(converted[i] - exact[i]));
     EXPECT_LT(worst, 1.5) << from.getDescription() << " to " << to.getDescription();
   }
+}
+
+TEST(ColorTransform, IsAsExactWithTheAbsoluteIntent) {
+  const LcmsProfile paper = openColorProfile(sRgbByFormula());
+  const cmsCIEXYZ yellowish{0.88, 0.9, 0.65};
+  cmsWriteTag(paper.get(), cmsSigMediaWhitePointTag, &yellowish);
+  const CblIcmProfile from(bytesOfProfile(paper.get())), to = standardProfile(StandardProfile::adobeRgb);
+  Words pixels = randomPixels(2000);
+  const std::vector<float> exact = exactColors(from, to, pixels, INTENT_ABSOLUTE_COLORIMETRIC);
+  ColorTransform(from, to, RenderingIntent::absoluteColorimetric)
+      .convert(ImageView(pixels.data(), 1, 2000, 3), interleaved);
+  for (std::size_t i = 0; i < exact.size(); ++i) ASSERT_NEAR(pixels[i], exact[i], 1.5) << i;
+}
+
+TEST(ColorTransform, FollowsACurveThatFalls) {
+  constexpr std::array<cmsUInt16Number, 2> negative{65535, 0};
+  Words grey(3, 16384);
+  ColorTransform(rgbProfile(cmsBuildTabulatedToneCurve16(nullptr, 2, negative.data())),
+                 rgbProfile(cmsBuildGamma(nullptr, 1)), RenderingIntent::perceptual)
+      .convert(ImageView(grey.data(), 1, 1, 3), interleaved);
+  EXPECT_NEAR(grey[1], 65535 - 16384, 100);
+}
+
+TEST(ColorTransform, TakesLabWithAllItsBits) {
+  const CblIcmProfile lab = standardProfile(StandardProfile::lab);
+  const Words colors{30207, 33023, 32767, 255, 20479, 45055};
+  Words pixels = colors;
+  ColorTransform(lab, lab, RenderingIntent::relativeColorimetric)
+      .convert(ImageView(pixels.data(), 1, 2, 3), interleaved);
+  for (std::size_t i = 0; i < colors.size(); ++i) EXPECT_NEAR(pixels[i], colors[i], 2) << i;
 }
 
 TEST(ColorTransform, KeepsTheShadowsOfCurvesThatAreTables) {

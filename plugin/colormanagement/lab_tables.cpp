@@ -52,13 +52,19 @@ inline double component(const std::int32_t* row, std::int32_t white, double red,
 constexpr std::size_t longestRun = 256;
 using Planes = std::array<std::uint16_t*, 3>;
 
+/// How L*a*b* becomes words: L* times `lightnessScale`; a* and b* plus `shift`, times `chromaScale`.
+struct LabCoding {
+  double lightnessScale, shift, chromaScale;
+};
+
 /// Converts up to `longestRun` pixels in place.
-BL_ROW_KERNEL void runToLab16(const std::vector<double>& decode, const std::array<std::int32_t, 9>& toXyz,
-                              const std::array<std::int32_t, 3>& white, double shift, const Planes& planes,
-                              std::size_t count) {
+BL_ROW_KERNEL void runToLab16(const std::array<std::vector<double>, 3>& decode,
+                              const std::array<std::int32_t, 9>& toXyz,
+                              const std::array<std::int32_t, 3>& white, LabCoding coding,
+                              const Planes& planes, std::size_t count) {
   double linear[3][longestRun], f[3][longestRun];
   for (std::size_t channel = 0; channel < 3; ++channel) {
-    for (std::size_t i = 0; i < count; ++i) linear[channel][i] = decode[planes[channel][i]];
+    for (std::size_t i = 0; i < count; ++i) linear[channel][i] = decode[channel][planes[channel][i]];
   }
   for (std::size_t k = 0; k < 3; ++k) {
     for (std::size_t i = 0; i < count; ++i)
@@ -66,13 +72,13 @@ BL_ROW_KERNEL void runToLab16(const std::vector<double>& decode, const std::arra
   }
   for (std::size_t i = 0; i < count; ++i) {
     const double lightness = std::min(std::max(116 * f[1][i] - 16, 0.0), 100.0);
-    planes[0][i] = std::uint16_t(std::int32_t(lightness * 655.35));
+    planes[0][i] = std::uint16_t(std::int32_t(lightness * coding.lightnessScale));
   }
   for (std::size_t k = 0; k < 2; ++k) {
     const double range = k == 0 ? 500 : 200;
     for (std::size_t i = 0; i < count; ++i) {
       const double value = std::min(std::max(range * (f[k][i] - f[k + 1][i]), -127.0), 127.0);
-      planes[k + 1][i] = std::uint16_t(std::int32_t((value + shift) * (32767 / 127.0)));
+      planes[k + 1][i] = std::uint16_t(std::int32_t((value + coding.shift) * coding.chromaScale));
     }
   }
 }
@@ -85,9 +91,9 @@ struct LabTables::FixedLab {
 };
 
 LabTables::LabTables(const WorkingSpace& space)
-    : gamma_(space.gamma), cubes_(powerTable(3)), cubeRoots_(powerTable(1 / 3.0)) {
+    : space_(space), cubes_(powerTable(3)), cubeRoots_(powerTable(1 / 3.0)) {
   const auto matrix = computeWorkingMatrix(space);
-  if (!matrix || !(gamma_ > 0)) throw DataError("the working space has no usable colours");
+  if (!matrix || !(space.gamma > 0)) throw DataError("the working space has no usable colours");
   const Matrix3 inverse = *invertMatrix3(*matrix);
   for (std::size_t i = 0; i < matrix->size(); ++i) {
     toXyz_[i] = std::int32_t(std::lround((*matrix)[i] * 65536));
@@ -96,14 +102,21 @@ LabTables::LabTables(const WorkingSpace& space)
   for (std::size_t row = 0; row < 3; ++row)
     white_[row] = (toXyz_[3 * row] + toXyz_[3 * row + 1] + toXyz_[3 * row + 2]) * linearTop;
 
-  for (int i = 0; i < 256; ++i) decode8_[i] = std::uint16_t(rounded(std::pow(i / 255.0, gamma_) * linearTop));
-  for (int i = 0; i <= linearTop; ++i)
-    encode8_[i] = std::uint8_t(rounded(std::pow(double(i) / linearTop, 1 / gamma_) * 255));
-  for (int i = 0; i < 65536; ++i) decode16_.push_back(std::pow(i / 65535.0, gamma_));
+  for (std::size_t channel = 0; channel < 3; ++channel) {
+    for (int i = 0; i < 256; ++i)
+      decode8_[channel][i] = std::uint16_t(rounded(space.decode(channel, i / 255.0) * linearTop));
+    for (int i = 0; i <= linearTop; ++i)
+      encode8_[channel][i] = std::uint8_t(rounded(space.encode(channel, double(i) / linearTop) * 255));
+    if (channel > 0 && space.curves[channel] == space.curves[0]) {
+      decode16_[channel] = decode16_[0];
+    } else {
+      for (int i = 0; i < 65536; ++i) decode16_[channel].push_back(space.decode(channel, i / 65535.0));
+    }
+  }
 }
 
 LabTables::FixedLab LabTables::labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const {
-  const std::int32_t r = decode8_[red], g = decode8_[green], b = decode8_[blue];
+  const std::int32_t r = decode8_[0][red], g = decode8_[1][green], b = decode8_[2][blue];
   std::array<std::int32_t, 3> f;
   for (std::size_t i = 0; i < 3; ++i) {
     const std::int32_t sum = r * toXyz_[3 * i] + g * toXyz_[3 * i + 1] + b * toXyz_[3 * i + 2];
@@ -126,7 +139,7 @@ std::array<std::uint8_t, 3> LabTables::rgbOf(int lightness, int a, int b) const 
   std::array<std::uint8_t, 3> rgb;
   for (std::size_t i = 0; i < 3; ++i) {
     const std::int64_t sum = xyz[0] * toRgb_[3 * i] + xyz[1] * toRgb_[3 * i + 1] + xyz[2] * toRgb_[3 * i + 2];
-    rgb[i] = encode8_[std::size_t(std::clamp<std::int64_t>((sum + 32767) >> 16, 0, linearTop))];
+    rgb[i] = encode8_[i][std::size_t(std::clamp<std::int64_t>((sum + 32767) >> 16, 0, linearTop))];
   }
   return rgb;
 }
@@ -154,6 +167,26 @@ void LabTables::convertRgb8ToLab16(ImageView<const std::uint8_t> rgb, ImageView<
   });
 }
 
+void LabTables::convertRgb16ToLab16(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> lab,
+                                    SampleLayout layout) const {
+  constexpr LabCoding coding{652.8001, 128, 256};  // so that white is not rounded down
+  const SamplePlaces from(rgb, layout), to(lab, layout);
+  parallelRows(rgb.rows, [&](int y) {
+    const std::uint16_t* in = rgb.row(y).data();
+    std::uint16_t *out = lab.row(y).data(), run[3][longestRun];
+    for (int first = 0; first < rgb.width; first += longestRun) {
+      const int count = std::min<int>(longestRun, rgb.width - first);
+      for (int channel = 0; channel < 3; ++channel) {
+        for (int i = 0; i < count; ++i) run[channel][i] = in[from(first + i, channel)];
+      }
+      runToLab16(decode16_, toXyz_, white_, coding, {run[0], run[1], run[2]}, std::size_t(count));
+      for (int channel = 0; channel < 3; ++channel) {
+        for (int i = 0; i < count; ++i) out[to(first + i, channel)] = run[channel][i];
+      }
+    }
+  });
+}
+
 void LabTables::convertLab8ToRgb8(ImageView<const std::uint8_t> lab, ImageView<std::uint8_t> rgb,
                                   SampleLayout layout) const {
   convertPixels(lab, rgb, layout, [&](const auto& in, const auto& out) {
@@ -171,19 +204,19 @@ void LabTables::convertLab16ToRgb8(ImageView<const std::uint16_t> lab, ImageView
 }
 
 void LabTables::convertRgb16ToLab16(ImageView<std::uint16_t> rows, bool signedAB) const {
-  const double shift = signedAB ? 0 : 127;
+  const LabCoding coding{655.35, signedAB ? 0.0 : 127.0, 32767 / 127.0};
   parallelRows(rows.rows, [&](int y) {
     const std::size_t width = std::size_t(rows.width);
     for (std::size_t x = 0; x < width; x += longestRun) {
       const Planes planes{&rows.plane(y, 0)[x], &rows.plane(y, 1)[x], &rows.plane(y, 2)[x]};
-      runToLab16(decode16_, toXyz_, white_, shift, planes, std::min(longestRun, width - x));
+      runToLab16(decode16_, toXyz_, white_, coding, planes, std::min(longestRun, width - x));
     }
   });
 }
 
 Vector3 LabTables::rgbToXyz(const Vector3& rgb) const {
-  const double red = std::pow(rgb[0], gamma_), green = std::pow(rgb[1], gamma_),
-               blue = std::pow(rgb[2], gamma_);
+  const double red = space_.decode(0, rgb[0]), green = space_.decode(1, rgb[1]),
+               blue = space_.decode(2, rgb[2]);
   return {component(&toXyz_[0], white_[0], red, green, blue),
           component(&toXyz_[3], white_[1], red, green, blue),
           component(&toXyz_[6], white_[2], red, green, blue)};
@@ -201,7 +234,7 @@ Vector3 LabTables::labToRgb(const Vector3& lab) const {
     const double linear =
         (scaled[0] * toRgb_[3 * i] + scaled[1] * toRgb_[3 * i + 1] + scaled[2] * toRgb_[3 * i + 2]) /
         linearTop;
-    rgb[i] = std::pow(std::clamp(linear, 0.0, 1.0), 1 / gamma_);
+    rgb[i] = space_.encode(i, std::clamp(linear, 0.0, 1.0));
   }
   return rgb;
 }

@@ -19,6 +19,8 @@ class LabTables {
 
   void convertRgb8ToLab16(ImageView<const std::uint8_t> rgb, ImageView<std::uint16_t> lab,
                           SampleLayout layout) const;
+  void convertRgb16ToLab16(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> lab,
+                           SampleLayout layout) const;
   void convertLab8ToRgb8(ImageView<const std::uint8_t> lab, ImageView<std::uint8_t> rgb,
                          SampleLayout layout) const;
   void convertLab16ToRgb8(ImageView<const std::uint16_t> lab, ImageView<std::uint8_t> rgb,
@@ -43,13 +45,14 @@ class LabTables {
   FixedLab labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const;
   std::array<std::uint8_t, 3> rgbOf(int lightness, int a, int b) const;
 
-  double gamma_;
+  WorkingSpace space_;
   std::array<std::int32_t, 9> toXyz_, toRgb_;    ///< times 65536 and 4096
   std::array<std::int32_t, 3> white_;            ///< XYZ of linear RGB 4095
   std::vector<std::int32_t> cubes_, cubeRoots_;  ///< of 0 to 1 in 4096 steps, times 65536
-  std::array<std::uint16_t, 256> decode8_;       ///< to linear values of 12 bits
-  std::array<std::uint8_t, 4096> encode8_;
-  std::vector<double> decode16_;  ///< to linear values from 0 to 1
+  // One for each of red, green and blue.
+  std::array<std::array<std::uint16_t, 256>, 3> decode8_;  ///< to linear values of 12 bits
+  std::array<std::array<std::uint8_t, 4096>, 3> encode8_;
+  std::array<std::vector<double>, 3> decode16_;  ///< to linear values from 0 to 1
 };
 
 /// CIE L*a*b* of XYZ relative to the white, and back.

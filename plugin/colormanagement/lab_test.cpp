@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
+#include "colormanagement/color_transform.h"
 #include "colormanagement/lab_converter.h"
 #include "colormanagement/lab_tables.h"
 #include "colormanagement/standard_profiles.h"
+#include "colormanagement/test_profiles.h"
 #include "platform/data_error.h"
 
 namespace {
@@ -60,6 +62,34 @@ TEST(LabTables, GiveWhiteAndBlackTheirExactValues) {
   words = {65535, 0, 65535, 0, 65535, 0};
   tables.convertRgb16ToLab16(ImageView(words.data(), 1, 2, 3), false);
   EXPECT_THAT(words, ElementsAre(65535, 0, 32767, 32767, 32767, 32767));
+}
+
+TEST(LabTables, FollowTheRealCurveOfTheProfile) {
+  EXPECT_TRUE(setupWorkingSpace(standardProfile(StandardProfile::adobeRgb)).curves[0].empty());
+  constexpr std::array<double, 5> lightness{3, 1 / 1.16, 0.16 / 1.16, 1 / 9.033, 0.08};
+  for (const CblIcmProfile& profile :
+       {standardProfile(StandardProfile::sRgb),
+        rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, lightness.data()), 4.3)}) {
+    const LabTables tables(setupWorkingSpace(profile));
+    const ColorTransform toLab(profile, standardProfile(StandardProfile::lab),
+                               RenderingIntent::relativeColorimetric);
+    for (const std::array<std::uint8_t, 3> color :
+         {std::array<std::uint8_t, 3>{20, 20, 20}, {60, 25, 12}, {128, 200, 90}}) {
+      std::array<std::uint16_t, 3> exact, words, lab;
+      for (std::size_t i = 0; i < 3; ++i) exact[i] = words[i] = std::uint16_t(color[i] * 257);
+      toLab.convert(ImageView(exact.data(), 1, 1, 3), interleaved);
+      tables.convertRgb16ToLab16(ImageView(words.data(), 1, 1, 3), false);
+      EXPECT_NEAR(words[0] / 655.35, exact[0] / 652.8, 0.05);
+      tables.convertRgb8ToLab16(ImageView(color.data(), 1, 1, 3), ImageView(lab.data(), 1, 1, 3),
+                                interleaved);
+      std::array<std::uint8_t, 3> back;
+      tables.convertLab16ToRgb8(ImageView(lab.data(), 1, 1, 3), ImageView(back.data(), 1, 1, 3), interleaved);
+      for (std::size_t i = 0; i < 3; ++i) {
+        EXPECT_NEAR(lab[i], exact[i], 128);
+        EXPECT_NEAR(back[i], color[i], 1);
+      }
+    }
+  }
 }
 
 TEST(LabTables, AgreeInAllDepthsAndReturn) {

@@ -131,7 +131,7 @@ constexpr std::array destinationTables{cmsSigBToA0Tag, cmsSigBToA1Tag, cmsSigBTo
 
 using Curves = std::vector<std::shared_ptr<const Linearisation>>;
 
-/// One for each tag; nothing when one is missing.
+/// One for each tag; nothing when one is missing or doesn't rise.
 Curves readCurves(cmsHPROFILE profile, Tags tags) {
   Curves curves;
   std::vector<std::byte> lastElement;
@@ -142,7 +142,7 @@ Curves readCurves(cmsHPROFILE profile, Tags tags) {
       continue;
     }
     const auto* curve = static_cast<const cmsToneCurve*>(cmsReadTag(profile, tag));
-    if (curve == nullptr) return {};
+    if (curve == nullptr || cmsIsToneCurveDescending(curve) || !cmsIsToneCurveMonotonic(curve)) return {};
     curves.push_back(std::make_shared<const Linearisation>(sampleCurve(*curve)));
     lastElement = std::move(element);
   }
@@ -161,11 +161,25 @@ std::optional<Matrix3> readMatrix(cmsHPROFILE profile) {
   return primaries ? std::optional(primaries->toXyz()) : std::nullopt;
 }
 
+/// The white that the absolute intent keeps. The eye adapts to a display, whatever its old profile notes.
+Vector3 readMediaWhite(cmsHPROFILE profile) {
+  const auto* white = static_cast<const cmsCIEXYZ*>(cmsReadTag(profile, cmsSigMediaWhitePointTag));
+  const bool isOldDisplay =
+      cmsGetProfileVersion(profile) < 4 && cmsGetDeviceClass(profile) == cmsSigDisplayClass;
+  if (!white || isOldDisplay) white = cmsD50_XYZ();
+  return {white->X, white->Y, white->Z};
+}
+
 /// Linear source colours to the linear channels of the destination: red, green, blue or the lightness of
 /// grey.
-std::vector<Vector3> joinMatrices(cmsHPROFILE source, cmsHPROFILE destination) {
-  const auto toXyz = readMatrix(source);
+std::vector<Vector3> joinMatrices(cmsHPROFILE source, cmsHPROFILE destination, RenderingIntent intent) {
+  auto toXyz = readMatrix(source);
   if (!toXyz) return {};
+  if (intent == RenderingIntent::absoluteColorimetric) {
+    const Vector3 from = readMediaWhite(source), to = readMediaWhite(destination);
+    if (std::ranges::min(to) <= 0) return {};
+    for (std::size_t i = 0; i < toXyz->size(); ++i) (*toXyz)[i] *= from[i / 3] / to[i / 3];
+  }
   const auto row = [](const Matrix3& matrix, int first) {
     return Vector3{matrix[first], matrix[first + 1], matrix[first + 2]};
   };
@@ -179,12 +193,13 @@ std::vector<Vector3> joinMatrices(cmsHPROFILE source, cmsHPROFILE destination) {
 
 }  // namespace
 
-std::unique_ptr<const TransformEngine> makeMatrixEngine(cmsHPROFILE source, cmsHPROFILE destination) {
+std::unique_ptr<const TransformEngine> makeMatrixEngine(cmsHPROFILE source, cmsHPROFILE destination,
+                                                        RenderingIntent intent) {
   if (cmsGetColorSpace(source) != cmsSigRgbData || !isPlain(source, sourceTables) ||
       !isPlain(destination, destinationTables))
     return nullptr;
 
-  const std::vector<Vector3> rows = joinMatrices(source, destination);
+  const std::vector<Vector3> rows = joinMatrices(source, destination, intent);
   const Curves sourceCurves = readCurves(source, colorCurves);
   const Curves destinationCurves =
       rows.size() == 1 ? readCurves(destination, greyCurve) : readCurves(destination, colorCurves);

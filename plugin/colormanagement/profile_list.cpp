@@ -1,5 +1,6 @@
 #include "colormanagement/profile_list.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <sstream>
@@ -52,14 +53,19 @@ std::vector<NamedPath> listColorProfiles(const ProfileFilter& accepts) {
   for (const StandardProfile profile : offeredStandardProfiles())
     addIfAccepted(standardProfilePath(profile), accepts, list);
   constexpr int depth = 4;  // packages put theirs into folders of their own
-  for (const std::string& folder : colorDirectories()) {
-    walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
-      std::error_code error;
-      const std::string path = entry.path().string();
-      if (isProfileName(path) && entry.is_regular_file(error)) addIfAccepted(path, accepts, list);
-      return true;
-    });
-  }
+  for (const std::string& folder : colorDirectories())
+    std::ranges::move(listProfilesIn(folder, depth, accepts), std::back_inserter(list));
+  return list;
+}
+
+std::vector<NamedPath> listProfilesIn(const std::string& folder, int depth, const ProfileFilter& accepts) {
+  std::vector<NamedPath> list;
+  walkFolderTree(folder, depth, [&](const std::filesystem::directory_entry& entry) {
+    std::error_code error;
+    const std::string path = entry.path().string();
+    if (isProfileName(path) && entry.is_regular_file(error)) addIfAccepted(path, accepts, list);
+    return true;
+  });
   return list;
 }
 

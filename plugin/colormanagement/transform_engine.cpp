@@ -1,5 +1,6 @@
 #include "colormanagement/transform_engine.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "colormanagement/lcms_handles.h"
@@ -10,17 +11,23 @@ namespace {
 
 constexpr std::size_t longestRun = TransformEngine::longestRun;
 
+/// Our L*a*b* in the coding of `TYPE_Lab_16`. LittleCMS' own widening comes out too low.
+std::uint16_t widenLab(std::uint16_t sample) {
+  return std::uint16_t(std::min((sample * 257 + 128) / 256, 65535));
+}
+
 /// Profiles with tables, and all other cases.
 class LcmsEngine : public TransformEngine {
  public:
-  LcmsEngine(LcmsTransform transform, int sources, int destinations)
-      : TransformEngine(sources, destinations), transform_(std::move(transform)) {}
+  LcmsEngine(LcmsTransform transform, int sources, int destinations, bool isLabSource)
+      : TransformEngine(sources, destinations), transform_(std::move(transform)), isLabSource_(isLabSource) {}
 
   void convert(const Source& source, const Destination& destination, std::size_t count) const override {
     std::uint16_t in[4 * longestRun], out[4 * longestRun];
     for (int channel = 0; channel < sourceChannels; ++channel) {
       for (std::size_t i = 0; i < count; ++i) in[i * sourceChannels + channel] = source[channel][i];
     }
+    if (isLabSource_) std::transform(in, in + 3 * count, in, widenLab);
     cmsDoTransform(transform_.get(), in, out, cmsUInt32Number(count));
     for (int channel = 0; channel < destinationChannels; ++channel) {
       for (std::size_t i = 0; i < count; ++i)
@@ -30,6 +37,7 @@ class LcmsEngine : public TransformEngine {
 
  private:
   LcmsTransform transform_;
+  bool isLabSource_;
 };
 
 /// A source with one channel has so few colours that all results fit a table.
@@ -88,18 +96,17 @@ std::unique_ptr<const TransformEngine> makeTransformEngine(const CblIcmProfile& 
                                                            const CblIcmProfile& destination,
                                                            RenderingIntent intent) {
   const LcmsProfile from = openForTransform(source), to = openForTransform(destination);
-  if (intent != RenderingIntent::absoluteColorimetric) {
-    if (auto engine = makeMatrixEngine(from.get(), to.get())) return engine;
-  }
+  if (auto engine = makeMatrixEngine(from.get(), to.get(), intent)) return engine;
 
   const PixelFormat in = pixelFormat(from.get()), out = pixelFormat(to.get());
+  const bool isLabSource = in.code == TYPE_LabV2_16;
   // Only pictures have so many pixels that a table with fewer colours pays off.
-  const bool isPicture = in.channels > 1 && in.code != TYPE_LabV2_16 && out.code != TYPE_LabV2_16;
+  const bool isPicture = in.channels > 1 && !isLabSource && out.code != TYPE_LabV2_16;
   const cmsUInt32Number quality = isPicture ? cmsFLAGS_HIGHRESPRECALC : cmsFLAGS_NOOPTIMIZE;
   // Without its cache of the last pixel, a transform serves several threads at once.
-  LcmsTransform transform(cmsCreateTransform(from.get(), in.code, to.get(), out.code, cmsUInt32Number(intent),
-                                             cmsFLAGS_NOCACHE | quality));
+  LcmsTransform transform(cmsCreateTransform(from.get(), isLabSource ? TYPE_Lab_16 : in.code, to.get(),
+                                             out.code, cmsUInt32Number(intent), cmsFLAGS_NOCACHE | quality));
   if (!transform) throw DataError("there is no conversion between the colour profiles");
   if (in.channels == 1) return std::make_unique<GreyEngine>(transform, out.channels);
-  return std::make_unique<LcmsEngine>(std::move(transform), in.channels, out.channels);
+  return std::make_unique<LcmsEngine>(std::move(transform), in.channels, out.channels, isLabSource);
 }

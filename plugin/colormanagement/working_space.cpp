@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "colormanagement/lab_curve.h"
+#include "colormanagement/lcms_handles.h"
 #include "imaging/small_matrix.h"
 
 namespace {
@@ -22,7 +24,55 @@ double fromFixed(std::int32_t value) {
   return double((std::int64_t(value) * 10000 + 32767) / 65536) / 10000;
 }
 
+using Curves = decltype(WorkingSpace::curves);
+constexpr int curveSteps = 4096;
+
+/// Nothing when a curve is missing or doesn't rise.
+Curves readCurves(const CblIcmProfile& profile) {
+  constexpr std::array tags{cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
+  const LcmsProfile opened = openColorProfile(profile);
+  Curves curves;
+  for (std::size_t channel = 0; channel < tags.size(); ++channel) {
+    const auto* curve = static_cast<const cmsToneCurve*>(cmsReadTag(opened.get(), tags[channel]));
+    if (!curve) return {};
+    float highest = 0;
+    for (int i = 0; i <= curveSteps; ++i) {
+      highest = std::min(std::max(highest, cmsEvalToneCurveFloat(curve, float(i) / curveSteps)), 1.0f);
+      curves[channel].push_back(highest);
+    }
+    if (curves[channel].front() == highest) return {};
+  }
+  return curves;
+}
+
+bool followsGamma(const std::vector<float>& curve, double gamma) {
+  constexpr double invisibleLightness = 0.3;
+  for (std::size_t i = 0; i < curve.size(); i += 16) {
+    const double difference = labCurve<double>(curve[i]) - labCurve(std::pow(double(i) / curveSteps, gamma));
+    if (116 * std::abs(difference) > invisibleLightness) return false;
+  }
+  return true;
+}
+
 }  // namespace
+
+double WorkingSpace::decode(std::size_t channel, double sample) const {
+  const std::vector<float>& curve = curves[channel];
+  if (curve.empty()) return std::pow(sample, gamma);
+  const double place = std::clamp(sample, 0.0, 1.0) * double(curve.size() - 1);
+  const std::size_t below = std::min(std::size_t(place), curve.size() - 2);
+  return std::lerp(double(curve[below]), double(curve[below + 1]), place - double(below));
+}
+
+double WorkingSpace::encode(std::size_t channel, double linear) const {
+  const std::vector<float>& curve = curves[channel];
+  if (curve.empty()) return std::pow(linear, 1 / gamma);
+  const auto above = std::lower_bound(curve.begin(), curve.end(), linear);
+  if (above == curve.begin()) return 0;
+  if (above == curve.end()) return 1;
+  return (double(above - curve.begin()) - (*above - linear) / (*above - above[-1])) /
+         double(curve.size() - 1);
+}
 
 std::optional<Matrix3> computeWorkingMatrix(const WorkingSpace& space) {
   const auto xyz = [](const Chromaticity& color) { return Vector3{color.x, color.y, 1 - color.x - color.y}; };
@@ -57,7 +107,9 @@ std::optional<WorkingSpace> readWorkingSpaceFromProfile(const CblIcmProfile& pro
   const auto red = underOwnWhite(primaries->red), green = underOwnWhite(primaries->green),
              blue = underOwnWhite(primaries->blue), own = chromaticityOf(*white);
   if (!red || !green || !blue || !own) return std::nullopt;
-  const WorkingSpace space{*gamma, *red, *green, *blue, *own};
+  WorkingSpace space{*gamma, *red, *green, *blue, *own, readCurves(profile)};
+  if (std::ranges::all_of(space.curves, [&](const auto& curve) { return followsGamma(curve, *gamma); }))
+    space.curves = {};
   return isUsable(space) ? std::optional(space) : std::nullopt;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <optional>
+#include <vector>
 
 #include "colormanagement/color_profile.h"
 #include "imaging/small_matrix.h"
@@ -15,6 +17,12 @@ struct Chromaticity {
 struct WorkingSpace {
   double gamma = 1.8;
   Chromaticity red{0.625, 0.34}, green{0.28, 0.595}, blue{0.155, 0.07}, white{0.3127, 0.329};
+  /// Linear values of red, green and blue at even steps, rising; empty when `gamma` says all.
+  std::array<std::vector<float>, 3> curves{};
+
+  /// A sample of a channel to its linear value, and back; all from 0 to 1.
+  double decode(std::size_t channel, double sample) const;
+  double encode(std::size_t channel, double linear) const;
 
   bool operator==(const WorkingSpace&) const = default;
 };

@@ -1,0 +1,56 @@
+#include "colormanagement/separation/output_preview_table.h"
+
+#include <algorithm>
+#include <bit>
+#include <functional>
+
+#include "colormanagement/output_channels.h"
+#include "colormanagement/separation/separation.h"
+#include "imaging/image.h"
+
+namespace {
+
+using Table = ColorTable<std::uint8_t>;
+using Conversion = std::function<void(ImageView<const std::uint8_t> from, ImageView<std::uint8_t> to)>;
+constexpr auto interleaved = SampleLayout::interleaved;
+
+Table sendThereAndBack(int channels, unsigned shown, const Conversion& toOutput, const Conversion& back) {
+  Table table;
+  const ImageView colors(table.values().data(), Table::nodes, Table::nodes * Table::nodes, 3);
+  Image<std::uint8_t> output(colors.rows, colors.width, channels);
+  toOutput(colors, output.view());
+  if (maskChannels(output.view(), shown) > 1) {
+    back(output.view(), colors);
+  } else {
+    const bool isInk = channels == 4;
+    expandGreyToRgb8(output.view(), std::min(std::countr_zero(shown), channels - 1), isInk, colors);
+  }
+  return table;
+}
+
+}  // namespace
+
+std::optional<Table> buildOutputPreviewTable(const PreferencesRecord& preferences, const WorkingSpace& space,
+                                             unsigned shown) {
+  if (isOutputCmyk(preferences)) {
+    const auto separation = loadSeparation(preferences, space);
+    return sendThereAndBack(
+        4, shown,
+        [&](ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> inks) {
+          separation->separate(rgb, inks, interleaved);
+        },
+        [&](auto inks, auto rgb) { separation->showInks(inks, rgb); });
+  }
+  if (preferences.CMS_Internal_to_Output != OutputColor::profile) return std::nullopt;
+  const CblIcmProfile working(preferences.CMS_Profile_Internal), output(preferences.CMS_Profile_Printer);
+  const auto intent = RenderingIntent(preferences.CMS_Rendering_Intent);
+  return buildOutputPreviewTable({{working, output, intent}, {output, working, intent}}, shown);
+}
+
+Table buildOutputPreviewTable(const ProofingTransforms& proofing, unsigned shown) {
+  const auto through = [](const ColorTransform& transform) {
+    return [&](auto from, auto to) { transform.convert<std::uint8_t>(from, to, interleaved); };
+  };
+  return sendThereAndBack(proofing.toDevice.destinationChannels(), shown, through(proofing.toDevice),
+                          through(proofing.back));
+}

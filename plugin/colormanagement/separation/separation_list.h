@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/paths.h"
+#include "settings/preferences.h"
+
+// The preferences name a separation by its file name alone: an ".ast" file or a CMYK profile.
+
+/// What the user can choose, in the sections of the list and sorted by what is shown.
+struct SeparationList {
+  std::vector<NamedPath> files, folderProfiles;  ///< in the separation folder
+  std::vector<NamedPath> systemProfiles;
+};
+SeparationList listSeparations();
+
+/// Where the user's own separations belong; ends with '/'.
+std::string getCmykProfilesFolder();
+/// The file of a separation; empty when there is none of this name.
+std::string resolveSeparationPath(const std::string& name);
+/// The chosen separation. When none is chosen: the factory file where it is installed, else a free profile.
+std::string separationName(const PreferencesRecord& preferences);
+/// The profile that describes the inks of the chosen separation; empty for an ".ast" file.
+std::string separationProfilePath(const PreferencesRecord& preferences);
+/// The table of the older kind of separation.
+std::string hsvSeparationPath(const PreferencesRecord& preferences);
+
+/// For preferences that were just read: replaces separations that can no longer be used.
+void repairSeparationChoice(PreferencesRecord& preferences);
