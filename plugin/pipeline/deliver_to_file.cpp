@@ -1,11 +1,13 @@
 #include "pipeline/deliver_to_file.h"
 
+#include "pipeline/source_paths.h"
 #include "settings/output_size.h"
 
 namespace {
 
 OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target) {
   OutputMetadata metadata = readSourceMetadata(order.image.path);
+  metadata.sourceResources = resourcesForFrame(metadata.sourceResources, order);
   metadata.profile = profileToEmbed(order);
   if (!target.iptc.empty()) metadata.iptc = target.iptc;
   metadata.gamma = describeDelivery(order).gamma;

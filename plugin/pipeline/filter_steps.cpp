@@ -57,12 +57,13 @@ Rows descreen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
   });
 }
 
-Rows removeRedEyes(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
+Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first) {
   if (!isColorFrame(order.frame) || !order.records.redEyeMask || order.frame.redEyeMaskName[0] == 0)
     return rows;
-  const auto mask = placeMask(*order.records.redEyeMask, maskPlacementOf(order, geometry.picture));
-  const auto maskRow = [mask, area = geometry.pixels](int y, std::span<std::uint8_t> weights) {
-    mask->weightsFrom({area.left, area.top + y}, weights);
+  if (isUnprocessed(order.frame)) return rows;
+  const auto mask = placeMask(*order.records.redEyeMask, masks);
+  const auto maskRow = [mask, first](int y, std::span<std::uint8_t> weights) {
+    mask->weightsFrom({first.x, first.y + y}, weights);
   };
   return withSampleType(rows->format(), [&]<class Sample>(Sample) {
     CblWeightedMask<Sample> filter(RedEyeSettings(order.frame), SampleLayout::linePlanar, maskRow);
@@ -71,7 +72,19 @@ Rows removeRedEyes(Rows rows, const RunOrder& order, const FrameGeometry& geomet
   });
 }
 
+Rows correctColors(Rows rows, const RunOrder& order, std::shared_ptr<const FrameCorrections> corrections,
+                   Point first, bool sharpens) {
+  rows = changeRows(std::move(rows), [corrections](auto band, int) {
+    corrections->applyBeforeSharpening(band, SampleLayout::linePlanar);
+  });
+  if (sharpens) rows = sharpen(std::move(rows), order);
+  return changeRows(std::move(rows), [corrections = std::move(corrections), first](auto band, int firstRow) {
+    corrections->applyAfterSharpening(band, SampleLayout::linePlanar, {first.x, first.y + firstRow});
+  });
+}
+
 Rows sharpen(Rows rows, const RunOrder& order) {
+  if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
   FrameSettings frame = order.frame;
   interpolateDeviceSharpening(frame, lookupSharpeningTable(frame.filterMode));
   const SharpenSettings settings(frame, order.image.mode.negative);

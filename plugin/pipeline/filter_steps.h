@@ -1,5 +1,7 @@
 #pragma once
 
+#include "colorcorrection/frame_corrections.h"
+#include "colorcorrection/mask_shapes.h"
 #include "imaging/row_source.h"
 #include "pipeline/run_order.h"
 #include "settings/output_size.h"
@@ -12,7 +14,12 @@ PixelSize sizeToRead(const RunOrder& order, const FrameGeometry& geometry);
 /// Smooths a printing screen away and brings the rows to the frame's size.
 Rows descreen(Rows rows, const RunOrder& order, const FrameGeometry& geometry);
 
-Rows removeRedEyes(Rows rows, const RunOrder& order, const FrameGeometry& geometry);
+/// `first` is where the first pixel of the rows lies in the grid of `masks`.
+Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first);
+
+/// The corrections of a colour frame, with `sharpen` at its place between them if `sharpens`.
+Rows correctColors(Rows rows, const RunOrder& order, std::shared_ptr<const FrameCorrections> corrections,
+                   Point first, bool sharpens);
 
 /// Unsharp mask or grain removal.
 Rows sharpen(Rows rows, const RunOrder& order);

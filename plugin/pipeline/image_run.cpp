@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int emptyFrameText = 70034;
-constexpr auto planar = SampleLayout::linePlanar;
 
 FrameGeometry checkedGeometry(const RunOrder& order) {
   const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
@@ -21,6 +20,10 @@ FrameGeometry checkedGeometry(const RunOrder& order) {
   if (checkOutputSize(order.frame, order.image.device) == SizeProblem::tooLarge)
     throw WorkFailed(stringText(int(SizeProblem::tooLarge)));
   return geometry;
+}
+
+Point firstPixelOf(const FrameGeometry& geometry) {
+  return {geometry.pixels.left, geometry.pixels.top};
 }
 
 int sampleBitsOf(const FrameSettings& frame) {
@@ -63,21 +66,16 @@ Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& 
                          [[maybe_unused]] Progress& progress) {
   if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
   rows = descreen(std::move(rows), order, geometry);
-  return removeRedEyes(std::move(rows), order, geometry);
+  return removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
+                       firstPixelOf(geometry));
 }
 
 Rows correctAndSharpen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
-  if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
-  if (!isColorFrame(order.frame)) return sharpen(std::move(rows), order);
-
-  const auto corrections = std::make_shared<const FrameCorrections>(
+  if (!isColorFrame(order.frame) || isUnprocessed(order.frame)) return sharpen(std::move(rows), order);
+  auto corrections = std::make_shared<const FrameCorrections>(
       frameCorrections(order, maskPlacementOf(order, geometry.picture)));
-  rows = changeRows(std::move(rows),
-                    [corrections](auto band, int) { corrections->applyBeforeSharpening(band, planar); });
-  if (outputColorOf(order) != PixelColor::lab) rows = sharpen(std::move(rows), order);
-  return changeRows(std::move(rows), [corrections, area = geometry.pixels](auto band, int firstRow) {
-    corrections->applyAfterSharpening(band, planar, {area.left, area.top + firstRow});
-  });
+  return correctColors(std::move(rows), order, std::move(corrections), firstPixelOf(geometry),
+                       outputColorOf(order) != PixelColor::lab);
 }
 
 /// L*a*b* is sharpened after its conversion, in its lightness alone.

@@ -1,0 +1,90 @@
+// deliver_file [--neutral] [--turn | --angle DEGREES] IN OUT
+//
+// Delivers the whole picture at its own size and depth, on the real road and through the real writers: with
+// an input profile, a tone curve, a six-sector correction, the default unsharp mask and an output profile, or
+// with --neutral without any of them. The type of OUT follows its extension.
+
+#include <cstdlib>
+#include <iostream>
+#include <string_view>
+#include <vector>
+
+#include "colormanagement/standard_profiles.h"
+#include "imaging/quad.h"
+#include "pipeline/deliver_to_file.h"
+#include "platform/paths.h"
+
+namespace {
+
+struct Arguments {
+  bool neutral = false, turn = false;
+  double degrees = 0;
+  std::vector<std::string> files;
+};
+
+Arguments readArguments(int count, char** values) {
+  Arguments arguments;
+  for (int i = 1; i < count; ++i) {
+    const std::string_view value = values[i];
+    if (value == "--neutral")
+      arguments.neutral = true;
+    else if (value == "--turn")
+      arguments.turn = true;
+    else if (value == "--angle" && i + 1 < count)
+      arguments.degrees = std::atof(values[++i]);
+    else
+      arguments.files.emplace_back(value);
+  }
+  return arguments;
+}
+
+void addCorrections(RunOrder& order) {
+  if (!order.image.profile.isValid()) order.image.profile = standardProfile(StandardProfile::sRgb);
+  PreferencesRecord& preferences = order.preferences;
+  preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::wideGamut);
+  preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::adobeRgb);
+  preferences.CMS_Internal_to_Output = OutputColor::profile;
+
+  FrameSettings& frame = order.frame;
+  for (ChannelCurveBlock& block : frame.toneBlocks) block.outputLevels = {0, 26, 58, 132, 200, 229, 255};
+  auto& sectors = frame.colorLayers.layers[0].sixSectorValues;
+  for (std::size_t i = 0; i < sectors.size(); i += 5) sectors[i] = 20;
+  frame.filterMode = EblFilterMode::unsharpMask;
+}
+
+RunOrder orderOf(const Arguments& arguments) {
+  RunOrder order;
+  order.image = openSourceImage(arguments.files[0], order.preferences);
+  const DeviceDescription& device = order.image.device;
+  // Samples that are noted with another gamma stay as they are.
+  order.preferences.General_Gamma_R = sourceGammaOf(order.image, order.preferences);
+
+  FrameSettings& frame = order.frame;
+  setDefaultFrameSettings(frame, order.preferences, frameSurroundingsOf(device), true);
+  frame.scaleY = float(100.0 * order.image.info.yResolution / order.image.info.xResolution);
+  frame.bitDepth = device.isHighBit ? 16 : 8;
+  frame.colorMode = device.isGrey ? FrameColorMode::oneChannel : FrameColorMode::color;
+  frame.quarterTurns = arguments.turn;
+  frame.rotationAngle = float(degreesToRadians(arguments.degrees));
+  if (!arguments.neutral) addCorrections(order);
+  return order;
+}
+
+}  // namespace
+
+int main(int count, char** values) {
+  const Arguments arguments = readArguments(count, values);
+  const auto type = arguments.files.size() == 2
+                        ? imageTypeOfExtension(splitPath(arguments.files[1]).extension)
+                        : std::nullopt;
+  if (!type) {
+    std::cerr << "usage: deliver_file [--neutral] [--turn | --angle DEGREES] IN OUT\n";
+    return 2;
+  }
+  RunOrder order;
+  Progress progress;
+  Outcome outcome = attempt([&] { order = orderOf(arguments); });
+  if (outcome.isDone()) outcome = deliverToFile(order, {arguments.files[1], *type}, progress);
+  if (!outcome.isDone()) std::cerr << outcome.reason << '\n';
+  return outcome.isDone() ? 0 : 1;
+}

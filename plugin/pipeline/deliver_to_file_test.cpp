@@ -1,0 +1,167 @@
+#include "pipeline/deliver_to_file.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "imagefiles/test_pictures.h"
+#include "pipeline/read_ahead.h"
+#include "pipeline/read_area.h"
+#include "pipeline/reader_colors.h"
+#include "pipeline/source_paths.h"
+#include "pipeline/test_orders.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+using Word = std::uint16_t;
+
+class DeliverToFile : public RoadTest {
+ protected:
+  /// Taller than several bands.
+  RunOrder order = orderFor(noise<Word>(20, 1700));
+  const std::string target = put("out.tif", "old");
+
+  Outcome deliver(Progress& progress) { return deliverToFile(order, {target}, progress); }
+  void expectOldFileAlone() {
+    EXPECT_EQ(std::filesystem::file_size(target), 3U);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.path()), {}), 2);
+  }
+};
+
+TEST_F(DeliverToFile, WritesTheRowsOfTheRunWithTheirProfileAndResolution) {
+  order.frame.filterMode = EblFilterMode::unsharpMask;
+  order.frame.resolution = 150;
+  order.frame.flipY = 1;
+  ASSERT_TRUE(deliver(progress_).isDone());
+
+  RunOrder written = order;
+  written.image = openSourceImage(target, order.preferences);
+  const ImageInfoRecord& info = written.image.info;
+  EXPECT_EQ(info.xResolution, 150);
+  EXPECT_EQ(written.image.profile.readWholeProfile(), profileToEmbed(order));
+  const Rows rows = readPictureArea(written.image, {0, 0, 99, 99}, {info.width, info.height});
+  EXPECT_TRUE(readAllRows<Word>(*rows) == run<Word>(order));
+}
+
+TEST_F(DeliverToFile, FailsWithTheNameOfASourceThatIsCutOffChangedOrGone) {
+  const std::string source = order.image.path;
+  const auto expectFailure = [&](const std::string& reason) {
+    for (const short turns : {0, 1}) {
+      order.frame.quarterTurns = turns;
+      EXPECT_THAT(deliver(progress_).reason, AllOf(HasSubstr(source), HasSubstr(reason)));
+    }
+  };
+  writePnm(at("whole.ppm"), makeTestPicture(20, 1700, 3, 65535));
+  runProgram("convert " + at("whole.ppm") + " -compress none " + at("whole.psd"));
+  std::filesystem::resize_file(at("whole.psd"), 190'000);
+  RunOrder cut = order;
+  const Outcome outcome = attempt([&] {
+    cut.image = openSourceImage(at("whole.psd"), {});
+    run<Word>(cut);
+  });
+  EXPECT_THAT(outcome.reason, AllOf(HasSubstr("whole.psd"), HasSubstr("unvollständig")));
+  std::filesystem::remove(at("whole.ppm"));
+  std::filesystem::remove(at("whole.psd"));
+
+  orderFor(noise<Word>(20, 20));
+  expectFailure("verändert");
+  expectOldFileAlone();
+  std::filesystem::remove(source);
+  expectFailure("existiert nicht");
+}
+
+TEST_F(DeliverToFile, LeavesNothingAfterACancelOrOnAFullDisk) {
+  for (const short turns : {0, 1}) {
+    order.frame.quarterTurns = turns;
+    Progress progress;
+    const ProgressPicture cancelsAtFirstRows{[&](const Bitmap&) { progress.cancel(); }};
+    EXPECT_TRUE(deliverToFile(order, {target}, progress, cancelsAtFirstRows).isCancelled());
+    const FullDisk full(100'000);
+    EXPECT_TRUE(deliver(progress_).hasFailed());
+  }
+  expectOldFileAlone();
+}
+
+TEST_F(DeliverToFile, NeverWritesOverItsSource) {
+  EXPECT_TRUE(deliverToFile(order, {order.image.path}, progress_).hasFailed());
+}
+
+TEST_F(DeliverToFile, MovesPathsWithTheFrame) {
+  const auto knotAt = [](double x, double y) {
+    ByteWriter path(ByteOrder::big);
+    path.u16(1);
+    for (int i = 0; i < 3; ++i) path.i32(int(y * (1 << 24))), path.i32(int(x * (1 << 24)));
+    return path.take();
+  };
+  ByteWriter block(ByteOrder::big);
+  writeImageResource(block, 2000, knotAt(0.125, 0.125));
+  writeImageResource(block, 2001, knotAt(0.75, 0.125));
+  order.frame.setUprightRect({0, 0, order.image.device.width / 2, order.image.device.height});
+  order.frame.quarterTurns = 1;
+  const auto kept = resourcesForFrame(block.written(), order);
+  EXPECT_EQ(findImageResource(kept, 2000).value().data, knotAt(0.875, 0.25));
+  EXPECT_FALSE(findImageResource(kept, 2001));
+}
+
+using SourceFile = RoadTest;
+
+TEST_F(SourceFile, NamesTheKindThatIsRefused) {
+  writePnm(at("in.ppm"), makeTestPicture(16, 16));
+  const auto reasonFor = [&](const std::string& path) {
+    return attempt([&] { openSourceImage(path, {}); }).reason;
+  };
+  for (const auto& [options, kind] :
+       {std::pair("-compress none -colorspace CMYK -type ColorSeparation", "CMYK"),
+        {"-compress none -type Palette", "Farbpalette"},
+        {"-compress zip", "ZIP"},
+        {"-compress none -depth 32", "32 Bit"}}) {
+    runProgram("convert " + at("in.ppm") + " -type TrueColor " + options + " " + at("a.tif"));
+    EXPECT_THAT(reasonFor(at("a.tif")), AllOf(HasSubstr("a.tif"), HasSubstr(kind)));
+  }
+  EXPECT_THAT(reasonFor(put("b.png")), HasSubstr("(.png)"));
+  EXPECT_THAT(reasonFor(put("c.jpg")), HasSubstr("beschädigt"));
+}
+
+TEST_F(SourceFile, GivesTheSameAreaInEveryFormatAndFromSmallRenditions) {
+  writePnm(at("in.ppm"), makeTestPicture(640, 480));
+  for (const std::string name : {"a.tif", "a.jpg", "a.jp2"}) {
+    runProgram("convert " + at("in.ppm") + " -compress none -quality 100 " + at(name));
+    const SourceImage image = openSourceImage(at(name), {});
+    const DoubleRect quarter{image.device.width / 2, image.device.height / 2, 99, 99};
+    for (const AreaQuality quality : {AreaQuality::best, AreaQuality::preview}) {
+      const auto area = readAllRows<Word>(*readPictureArea(image, quarter, {41, 31}, quality));
+      EXPECT_NEAR(sampleAt(area, 20, 15, 0), 0.75 * 65535, 900) << name;
+      EXPECT_NEAR(sampleAt(area, 20, 15, 1), 0.75 * 65535, 900) << name;
+    }
+  }
+}
+
+TEST_F(SourceFile, IsReadInTheWorkingSpaceForThumbnails) {
+  RunOrder order = orderFor(paint<std::uint8_t>(4, 4, 3, [](int, int, int i) { return 160 - 40 * i; }));
+  order.preferences.CMS_Input_to_Internal = InputMatching::profile;
+  order.preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::adobeRgb);
+  order.image.profile = defaultAssignedProfile(order.image, order.preferences);
+  const auto reader = openReader(order.image.path, workingSpaceReaderSettings(order.preferences));
+  const int red = readPicture(*reader).samples[0];
+  EXPECT_GT(red, 165);
+  EXPECT_NEAR(red, sampleAt(run<std::uint8_t>(order), 0, 0), 1);
+}
+
+TEST(ReadAhead, GivesTheRowsBeforeAFailureAndThenTheFailure) {
+  const Rows rows = readAhead(makeRows({1, 100, PixelColor::grey, 16},
+                                       [](auto band, int firstRow) {
+                                         if (firstRow >= 40) throw WorkFailed("cut off");
+                                         for (int y = 0; y < band.rows; ++y) band.row(y)[0] = firstRow + y;
+                                       }),
+                              8);
+  Image<Word> band(13, 1, 1);
+  for (int top = 0; top < 39; top += 13) {
+    rows->read(band.view());
+    for (int y = 0; y < 13; ++y) ASSERT_EQ(band.view().row(y)[0], top + y);
+  }
+  EXPECT_THROW(rows->read(band.view()), WorkFailed);
+}
+
+}  // namespace
