@@ -1,6 +1,8 @@
 #include "pipeline/output_space.h"
 
 #include "colormanagement/lab_tables.h"
+#include "colormanagement/separation/separation.h"
+#include "colormanagement/separation/separation_list.h"
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
 #include "platform/outcome.h"
@@ -8,7 +10,7 @@
 
 namespace {
 
-enum Text { unusableOutputProfile = 70032, noSeparation };
+constexpr int unusableOutputProfile = 70032;
 
 constexpr auto planar = SampleLayout::linePlanar;
 
@@ -65,6 +67,15 @@ Rows convertToLab(Rows rows, const RunOrder& order) {
   });
 }
 
+Rows separate(Rows rows, const RunOrder& order) {
+  const std::shared_ptr separation = loadSeparation(order.preferences, order.workingSpace);
+  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
+    return convertRows<Sample, Sample>(std::move(rows), PixelColor::cmyk, [separation](auto rgb, auto inks) {
+      separation->separate(rgb, inks, planar);
+    });
+  });
+}
+
 /// What the picture's own profile says about the delivered colours.
 ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
   ImageSourceProfiles profiles;
@@ -92,7 +103,7 @@ PixelColor outputColorOf(const RunOrder& order) {
       return PixelColor::lab;
     case OutputColor::cmyk:
     case OutputColor::colorBlind:
-      throw WorkFailed(stringText(noSeparation));
+      return PixelColor::cmyk;
     default:
       return PixelColor::rgb;
   }
@@ -105,6 +116,8 @@ CblIcmProfile outputProfileOf(const RunOrder& order) {
   ColorTransformSet chosen;
   chosen.settings = colorSettingsOf(order);
   chosen.settings.outputColor = conversionOf(order);
+  if (conversionOf(order) == OutputColor::cmyk)
+    chosen.settings.separationProfile = separationProfilePath(order.preferences);
   const CblIcmProfile profile = deliveredProfile(chosen, &order.frame, sourceProfilesOf(order));
   // The profile of a grey file doesn't describe the three channels that are made of it.
   const PixelColor color = outputColorOf(order);
@@ -117,6 +130,9 @@ Rows convertToOutputSpace(Rows rows, const RunOrder& order) {
       return convertToOutputProfile(std::move(rows), order);
     case OutputColor::lab:
       return convertToLab(std::move(rows), order);
+    case OutputColor::cmyk:
+    case OutputColor::colorBlind:
+      return separate(std::move(rows), order);
     default:
       return rows;
   }

@@ -5,6 +5,7 @@
 
 #include "colormanagement/calibration.h"
 #include "colormanagement/color_profile.h"
+#include "colormanagement/separation/separation_list.h"
 #include "platform/files.h"
 
 namespace {
@@ -131,6 +132,7 @@ void checkOutput(PreferencesRecord& p, const HostFacts& host) {
     p.CMS_CMYK_Tab.clear();
   }
   if (output != wanted) p.General_Colour_Model_RGBModel = true;
+  repairSeparationChoice(p);
 }
 
 }  // namespace

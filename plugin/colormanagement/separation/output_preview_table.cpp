@@ -41,7 +41,8 @@ std::optional<Table> buildOutputPreviewTable(const PreferencesRecord& preference
         },
         [&](auto inks, auto rgb) { separation->showInks(inks, rgb); });
   }
-  if (preferences.CMS_Internal_to_Output != OutputColor::profile) return std::nullopt;
+  if (preferences.CMS_Internal_to_Output != OutputColor::profile || preferences.CMS_Profile_Printer.empty())
+    return std::nullopt;
   const CblIcmProfile working(preferences.CMS_Profile_Internal), output(preferences.CMS_Profile_Printer);
   const auto intent = RenderingIntent(preferences.CMS_Rendering_Intent);
   return buildOutputPreviewTable({{working, output, intent}, {output, working, intent}}, shown);

@@ -76,16 +76,7 @@ std::string hsvSeparationPath(const PreferencesRecord& preferences) {
 
 void repairSeparationChoice(PreferencesRecord& preferences) {
   std::string& name = preferences.CMS_Plug_Play_CMYK;
-  if (name.empty() || resolveSeparationPath(name).empty()) {
-    name.clear();
-    name = getFileNamePart(resolveSeparationPath(separationName(preferences)));
-  }
-  // The older kind serves only the session that it was chosen in.
-  const bool isOutput = preferences.CMS_Internal_to_Output == OutputColor::colorBlind;
-  if (isOutput) preferences.CMS_Internal_to_Output = OutputColor::rgb;
-  if (isOutput || (preferences.CMS_Color_Blind && !fileExists(hsvSeparationPath(preferences)))) {
-    preferences.General_Colour_Model_RGBModel = true;
-    preferences.CMS_Color_Blind = false;
-    preferences.CMS_CMYK_Tab.clear();
-  }
+  if (!name.empty() && !resolveSeparationPath(name).empty()) return;
+  name.clear();
+  name = getFileNamePart(resolveSeparationPath(separationName(preferences)));
 }

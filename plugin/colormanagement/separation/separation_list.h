@@ -26,5 +26,5 @@ std::string separationProfilePath(const PreferencesRecord& preferences);
 /// The table of the older kind of separation.
 std::string hsvSeparationPath(const PreferencesRecord& preferences);
 
-/// For preferences that were just read: replaces separations that can no longer be used.
+/// For preferences that were just read: the default takes the place of a separation that is gone.
 void repairSeparationChoice(PreferencesRecord& preferences);

@@ -8,6 +8,7 @@
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
 #include "pipeline/preview/bitmap_rows.h"
+#include "pipeline/preview/soft_proof.h"
 #include "platform/data_error.h"
 #include "platform/error_log.h"
 
@@ -87,7 +88,7 @@ void displayPreview(const Bitmap& corrected, const DisplaySettings& settings, Bi
   parallelRows(screen.height(), [&](int y) {
     const ImageView<std::uint8_t> row = screen.view().band(y, 1);
     if (&screen != &corrected) std::ranges::copy(corrected.row(y), row.data);
-    // Whatever shows the colours as another device would, such as a soft proof, belongs here.
+    if (settings.softProof) settings.softProof->convertRow(row);
     showChannels(row, settings.view.channels);
     settings.monitor.convertRow(row.row(0));
     shadeOutsideFrames(row.row(0), y, settings);

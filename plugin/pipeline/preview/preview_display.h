@@ -12,6 +12,8 @@
 
 // The way of the corrected preview to the screen. Bitmaps and rows have 32 bits and aren't turned yet.
 
+class SoftProof;
+
 /// The pixels of the preview that a frame covers.
 struct FramePlace {
   explicit FramePlace(const Rect& pixels) : rect(pixels) {}
@@ -50,6 +52,7 @@ struct DisplaySettings {
   const MonitorColors& monitor;
   PreviewShade shade;  ///< outside the frames
   std::span<const FramePlace> frames;
+  const SoftProof* softProof = nullptr;
 };
 
 /// `screen` has the size of `corrected`, and may be the same bitmap.

@@ -8,6 +8,7 @@
 #include "imaging/parallel_rows.h"
 #include "pipeline/preview/bitmap_rows.h"
 #include "pipeline/preview/frame_look.h"
+#include "pipeline/preview/soft_proof.h"
 #include "platform/record_text.h"
 
 namespace {
@@ -209,6 +210,7 @@ struct PreviewRenderer::Kept {
   BitmapPool pool;
   std::optional<CorrectedPreview> corrected;
   std::shared_ptr<const MonitorColors> monitor;
+  std::optional<SoftProof> softProof;
 };
 
 PreviewRenderer::PreviewRenderer() : kept_(std::make_unique<Kept>()) {}
@@ -223,7 +225,7 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
     whole.setUprightRect(loaded.geometry.shown);
     return render(loaded, order, {whole}, view, progress);
   }
-  auto& [pool, corrected, monitor] = *kept_;
+  auto& [pool, corrected, monitor, softProof] = *kept_;
   RenderedPreview result;
   result.pictures = loaded;
   if (!corrected || !corrected->serves(loaded, order)) corrected.emplace(loaded, order);
@@ -233,6 +235,12 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   if (!monitor || !monitor->serves(working, view.monitor))
     monitor = std::make_shared<const MonitorColors>(working, view.monitor);
   result.monitor = monitor;
+
+  // Grey and unprocessed frames are delivered without the output's conversion.
+  const bool showsProof = view.softProof && isColorFrame(frames.front()) && !isUnprocessed(frames.front());
+  if (showsProof && !(softProof && softProof->serves(order, view.outputChannels)))
+    softProof.emplace(order, view.outputChannels);
+  if (showsProof) result.softProofProblem = softProof->problem();
 
   progress.throwIfCancelled();
   const Bitmap* shown = result.pictures.corrected.get();
@@ -244,7 +252,9 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   }
   std::vector<FramePlace> places;
   for (const FrameSettings& frame : frames) places.emplace_back(frame, loaded.geometry);
-  displayPreview(*shown, {view, *monitor, PreviewShade(order.preferences.General_Preview_Light), places},
+  displayPreview(*shown,
+                 {view, *monitor, PreviewShade(order.preferences.General_Preview_Light), places,
+                  showsProof ? &*softProof : nullptr},
                  *screen);
   result.screen = oriented(screen, loaded.geometry.orientation, pool);
   return result;

@@ -21,6 +21,8 @@ struct RenderedPreview {
   std::shared_ptr<const Bitmap> screen;
   /// In the quick views `darkest` and `brightest`: what `findExtremePoint` gives, for the marker.
   std::optional<DibPixel> extremePoint;
+  /// For the user: why the soft proof that was asked for isn't shown.
+  std::string softProofProblem;
 
   struct Colors {
     RgbColor before, after;

@@ -18,6 +18,11 @@ struct PreviewView {
   CblIcmProfile monitor{};
   /// One channel alone is shown as grey.
   unsigned channels = allChannels;
+  /// Shows the colours as the output will have them, so that those which can't be printed give themselves
+  /// away.
+  bool softProof = false;
+  /// Of the soft proof: a bit for each of cyan, magenta, yellow, black, or of the output's red, green, blue.
+  unsigned outputChannels = 0xF;
   QuickView quickView = QuickView::none;
   /// The frames' sharpening and grain removal, which only tell the truth at the delivered size.
   bool withSharpening = false;
