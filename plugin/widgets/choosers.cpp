@@ -69,6 +69,7 @@ class FileDialog : public QFileDialog {
     setFileMode(mode);
     setAcceptMode(accept);
     setOption(HideNameFilterDetails);
+    setOption(DontConfirmOverwrite, !choice.asksToReplace);
     if (accept == AcceptSave)
       setOption(DontUseNativeDialog);  // names need their extension before it asks to replace
     if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));

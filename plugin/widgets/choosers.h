@@ -29,7 +29,8 @@ struct FileChoice {
   QWidget* extra = nullptr;  ///< stands below the files; it still belongs to the caller afterwards
   /// Gets the position of the file type in use, from 1 on: at first, and whenever the user takes another.
   std::function<void(int)> onFilter = {};
-  int filter = 1;  ///< the file type to begin with
+  int filter = 1;             ///< the file type to begin with
+  bool asksToReplace = true;  ///< false for a caller that asks by itself
 };
 
 /// The chosen folder, with '/' at its end.

@@ -1,13 +1,37 @@
 #include "imagefiles/output/image_writer.h"
 
+#include "imagefiles/eps/eps_writer.h"
+#include "imagefiles/jpeg/jpeg_writer.h"
+#include "imagefiles/jpeg2000/jpeg2000_writer.h"
 #include "imagefiles/output/output_file.h"
+#include "imagefiles/output/save_rules.h"
+#include "imagefiles/pdf/pdf_writer.h"
 #include "imagefiles/tiff/tiff_writer.h"
+#include "platform/string_table.h"
+
+static void writeAs(EblSaveType type, const WriteOrder& order) {
+  switch (type) {
+    case EblSaveType::tiff:
+      return writeTiff(order);
+    case EblSaveType::dcs:
+      return writeDcs(order);
+    case EblSaveType::epsf:
+      return writeEpsf(order);
+    case EblSaveType::jpeg:
+      return writeJpeg(order);
+    case EblSaveType::jpeg2000:
+      return writeJpeg2000(order);
+    case EblSaveType::pdf:
+      return writePdf(order);
+  }
+}
 
 Outcome runImageWriter(EblSaveType type, RowSource& rows, const OutputMetadata& metadata,
                        const WriterOptions& options, const std::string& path, Progress& progress) {
   return attempt([&] {
+    if (const auto refusal = checkOutputType(type, rows.format().color, rows.format().sampleBits))
+      throw writeFailure(path, stringText(*refusal));
     refuseSourceAsTarget(path, metadata);
-    if (type != EblSaveType::tiff) throw writeFailure(path, ENOTSUP);
-    writeTiff({rows, metadata, options, path, progress});
+    writeAs(type, {rows, metadata, options, path, progress});
   });
 }

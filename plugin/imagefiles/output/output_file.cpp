@@ -11,7 +11,14 @@
 
 namespace {
 
-enum Text { diskFull = 216, notWritten = 71000, noRights = 71001, noFolder = 71002, isSource = 71003 };
+enum Text {
+  diskFull = 216,
+  notWritten = 71000,
+  noRights = 71001,
+  noFolder = 71002,
+  isSource = 71003,
+  sideTooLong = 71004
+};
 
 std::string reasonOfError(int error) {
   switch (error) {
@@ -48,6 +55,11 @@ void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadat
   }
 }
 
+void refuseLongerSides(const std::string& path, const RowFormat& format, int longestSide) {
+  if (std::max(format.width, format.height) > longestSide)
+    throw writeFailure(path, fillText(stringText(sideTooLong), {std::to_string(longestSide)}));
+}
+
 OutputFile::OutputFile(std::string path) : path_(std::move(path)), file_(path_) {
   check(file_.isGood());
 }
@@ -60,11 +72,11 @@ void OutputFile::append(std::span<const std::byte> bytes) {
   check(file_.write(bytes));
 }
 
-void OutputFile::appendFile(OutputFile& spool, std::int64_t from) {
+void OutputFile::appendFile(OutputFile& spool) {
   constexpr std::int64_t pieceBytes = 256 << 10;
   const std::int64_t end = spool.size();
   std::vector<std::byte> piece;
-  for (spool.file_.seek(from); spool.size() < end;) {
+  for (spool.file_.seek(0); spool.size() < end;) {
     piece.resize(std::size_t(std::min(pieceBytes, end - spool.size())));
     spool.check(spool.file_.read(piece));
     append(piece);

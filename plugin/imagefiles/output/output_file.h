@@ -17,6 +17,8 @@ WorkFailed writeFailure(const std::string& path, int error);
 
 /// Throws `WorkFailed` when the path leads to one of the sources.
 void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadata);
+/// Throws `WorkFailed` when the picture is wider or higher than a format allows.
+void refuseLongerSides(const std::string& path, const RowFormat& format, int longestSide);
 
 /// A `NewFile` whose every failure throws `WorkFailed`. One that is never committed serves as a spool on the
 /// disk of the output.
@@ -30,8 +32,13 @@ class OutputFile {
 
   void append(std::span<const std::byte> bytes);
   void append(std::string_view text) { append(std::as_bytes(std::span(text))); }
-  /// Appends what another file holds from the position `from` on.
-  void appendFile(OutputFile& spool, std::int64_t from = 0);
+  /// The rows lie in memory without gaps.
+  template <class Sample>
+  void appendRows(ImageView<Sample> rows) {
+    assert(rows.stride == std::ptrdiff_t(rows.rowSamples()));
+    append(std::as_bytes(std::span(rows.data, rows.rowSamples() * std::size_t(rows.rows))));
+  }
+  void appendFile(OutputFile& spool);
   /// Writes over bytes that were appended before.
   void replace(std::int64_t position, std::span<const std::byte> bytes);
   /// Throws before anything is written when the disk has no room for so many bytes.

@@ -18,6 +18,7 @@ class ReducedCopy {
   template <class Sample>
   void addRows(ImageView<Sample> band, int firstRow);
 
+  ImageView<const std::uint8_t> pixels() const { return pixels_.view(); }
   /// Red, green, blue for a screen, whatever the picture's colours are; `profile` is the picture's, if any.
   Image<std::uint8_t> toRgb(std::span<const std::byte> profile) const;
 

@@ -59,17 +59,17 @@ inline std::string outputOf(const std::string& command) {
 
 /// The mean difference, in 255ths, between the test picture and the interleaved big-endian samples that a
 /// file ends with, as PNM files do.
-inline double differenceFromTestPicture(const std::string& path, const RowFormat& format, int highest = 0) {
+inline double differenceFromTestPicture(const std::string& path, const RowFormat& format) {
   const auto file = readFile(path).value();
-  ByteReader in(std::span(file).last(std::size_t(format.rowBytes() * format.height)), ByteOrder::big);
-  if (highest == 0) highest = (1 << format.sampleBits) - 1;
+  const auto samples = std::span(file).last(std::size_t(format.rowBytes() * format.height));
+  ByteReader in(samples, ByteOrder::big);
+  const double highest = (1 << format.sampleBits) - 1;
   double sum = 0;
   for (int y = 0; y < format.height; ++y) {
     for (int x = 0; x < format.width; ++x) {
       for (int channel = 0; channel < format.channels(); ++channel) {
         const int sample = format.sampleBits == 16 ? in.u16() : in.u8();
-        sum += std::abs(double(sample) / highest -
-                        double(testSample(format, x, y, channel)) / ((1 << format.sampleBits) - 1));
+        sum += std::abs(double(sample) / highest - testSample(format, x, y, channel) / highest);
       }
     }
   }

@@ -110,7 +110,7 @@ void appendRows(OutputFile& file, ImageView<Sample> band, const RowFormat& forma
   for (int first = 0; first < band.rows; first += pieceRows) {
     const auto rows = piece.view().band(0, std::min(pieceRows, band.rows - first));
     for (int y = 0; y < rows.rows; ++y) convertRow<Sample>(band.row(first + y), format, rows.row(y));
-    file.append(std::as_bytes(std::span(rows.data, rows.rowSamples() * std::size_t(rows.rows))));
+    file.appendRows(rows);
   }
 }
 
@@ -216,11 +216,15 @@ void writeTiff(const WriteOrder& order) {
   TiffFile(order).write();
 }
 
-std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels) {
+std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, PixelColor color) {
   CblTagDirectory tags;
-  setTiffImageTags(tags, {pixels.width, pixels.rows}, {});
+  setTiffImageTags(tags, {pixels.width, pixels.rows, color}, {});
   ByteWriter file;
   file.bytes(tags.writeTiffBlock(ByteOrder::little));
-  for (int y = 0; y < pixels.rows; ++y) file.bytes(std::as_bytes(pixels.row(y)));
+  for (int y = 0; y < pixels.rows; ++y) {
+    std::vector<std::uint8_t> row(pixels.row(y).begin(), pixels.row(y).end());
+    if (color == PixelColor::lab) signChroma(std::span(row));
+    file.bytes(std::as_bytes(std::span(row)));
+  }
   return file.take();
 }

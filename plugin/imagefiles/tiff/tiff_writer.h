@@ -10,5 +10,5 @@
 /// channel.
 void writeTiff(const WriteOrder& order);
 
-/// A whole small file of red, green, blue pixels, as EPS files hold it for their preview.
-std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels);
+/// A whole small file of interleaved pixels, as EPS files hold it for their preview.
+std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, PixelColor color);

@@ -1,0 +1,143 @@
+#include "imagefiles/jpeg/jpeg_writer.h"
+
+#include <cmath>
+#include <exception>
+
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/output/output_file.h"
+#include "imagefiles/output/output_tags.h"
+#include "imagefiles/tags/image_resources.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/thumbnail_resource.h"
+#include "imaging/sample_kernels.h"
+
+namespace {
+
+constexpr int longestSide = 65'500;
+constexpr std::uint16_t profileMarker = 0xFFE2, resourcesMarker = 0xFFED;
+/// Of a profile or of image resources in one segment.
+constexpr std::size_t longestChunk = 65'519;
+
+/// Takes what the encoder writes. Its first segment goes to the file; the rest waits in a spool, because the
+/// thumbnail that stands before it is known only at the end.
+class SplitDestination : public CblFileStream {
+ public:
+  SplitDestination(OutputFile& file, PixelColor color)
+      : file_(file), spool_(file.path()), headLeft_(color == PixelColor::cmyk ? adobeHead : jfifHead) {}
+
+  /// Nothing may be thrown through the codec.
+  std::size_t write(const void* source, std::size_t count) override try {
+    const std::span bytes(static_cast<const std::byte*>(source), count);
+    const std::size_t head = std::min(count, headLeft_);
+    file_.append(bytes.first(head));
+    spool_.append(bytes.subspan(head));
+    headLeft_ -= head;
+    return count;
+  } catch (const WorkFailed&) {
+    failure_ = std::current_exception();
+    return 0;
+  }
+
+  void throwFailure() const {
+    if (failure_) std::rethrow_exception(failure_);
+  }
+  void appendRest() { file_.appendFile(spool_); }
+
+ private:
+  static constexpr std::size_t jfifHead = 20, adobeHead = 18;
+  OutputFile& file_;
+  OutputFile spool_;
+  std::size_t headLeft_;
+  std::exception_ptr failure_;
+};
+
+JpegEncoderSettings encoderSettings(const RowFormat& format, const JPEGOptions& options) {
+  const auto density = [](double resolution) {
+    return int(std::lround(std::clamp(resolution, 1.0, 65535.0)));
+  };
+  return {.width = format.width,
+          .height = format.height,
+          .channels = format.channels(),
+          .depth = format.sampleBits == 16 ? 12 : 8,
+          .quality = std::clamp<int>(options.quality, 1, 100),
+          .forceBaseline = options.baseline != 0,
+          .optimized = options.optimised != 0,
+          .progressive = options.progressive != 0,
+          .xDensity = density(format.xResolution),
+          .yDensity = density(format.yResolution)};
+}
+
+template <class Sample>
+void encodeBand(JpegEncoder& encoder, ImageView<Sample> band) {
+  std::vector<Sample> pixels(band.rowSamples());
+  for (int y = 0; y < band.rows; ++y) {
+    interleavePlanarRow<Sample>(band.row(y), band.channels, pixels);
+    // In these files no ink is the highest value.
+    if (band.channels == 4) std::ranges::transform(pixels, pixels.begin(), std::bit_not<Sample>());
+    encoder.writeRow(std::span<const Sample>(pixels));
+  }
+}
+
+/// Spreads the bytes over as many segments as they need. Each begins with the name and, where they are
+/// `numbered`, with its number and their count.
+void appendSegments(OutputFile& file, std::uint16_t marker, std::string_view name, bool numbered,
+                    std::span<const std::byte> bytes) {
+  const std::size_t count = (bytes.size() + longestChunk - 1) / longestChunk;
+  for (std::size_t number = 1; number <= count; ++number) {
+    const auto chunk = bytes.first(std::min(bytes.size(), longestChunk));
+    bytes = bytes.subspan(chunk.size());
+    ByteWriter segment(ByteOrder::big);
+    segment.u16(marker);
+    segment.u16(0);
+    segment.characters(name);
+    segment.u8(0);
+    if (numbered) {
+      segment.u8(std::uint8_t(number));
+      segment.u8(std::uint8_t(count));
+    }
+    segment.bytes(chunk);
+    segment.replace(2, std::uint16_t(segment.size() - 2));
+    file.append(segment.written());
+  }
+}
+
+void writePhotoshopSegment(OutputFile& file, const ReducedCopy& thumbnail, const OutputMetadata& metadata) {
+  ByteWriter resources(ByteOrder::big);
+  resources.bytes(makeThumbnailResource(thumbnail.toRgb(metadata.profile).view()));
+  if (!metadata.iptc.empty()) writeImageResource(resources, ImageResourceId::iptc, metadata.iptc);
+  appendSegments(file, resourcesMarker, "Photoshop 3.0", false, resources.written());
+}
+
+void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMetadata& metadata) {
+  CblTagDirectory tags = buildOutputTags(format, metadata);
+  // The source's own note would tell a gamma that these samples no longer have.
+  if (tags.getMakerNoteValue(MakerNoteId::makerId) != 0) setOwnMakerNote(tags, metadata);
+  file.append(tags.buildExifSegment());
+}
+
+}  // namespace
+
+void writeJpeg(const WriteOrder& order) {
+  const RowFormat& format = order.rows.format();
+  refuseLongerSides(order.path, format, longestSide);
+  OutputFile file(order.path);
+  SplitDestination destination(file, format.color);
+  ReducedCopy thumbnail = ReducedCopy::forThumbnail(format);
+  try {
+    const auto encoder = createJpegEncoder(destination, encoderSettings(format, order.options.jpeg));
+    consumeBands(order.rows, order.progress, [&](auto band, int firstRow) {
+      thumbnail.addRows(band, firstRow);
+      encodeBand(*encoder, band);
+    });
+    encoder->finish();
+  } catch (const DataError& error) {
+    destination.throwFailure();
+    throw writeFailure(order.path, error.what());
+  }
+  order.progress.throwIfCancelled();
+  writePhotoshopSegment(file, thumbnail, order.metadata);
+  appendSegments(file, profileMarker, "ICC_PROFILE", true, order.metadata.profile);
+  writeExifSegment(file, format, order.metadata);
+  destination.appendRest();
+  file.commit();
+}

@@ -1,0 +1,127 @@
+#include "imagefiles/output/image_writer.h"
+
+#include <filesystem>
+
+#include "imagefiles/output/output_settings.h"
+#include "imagefiles/output/save_rules.h"
+#include "imagefiles/output/test_output.h"
+#include "imagefiles/raw/raw_writer.h"
+#include "platform/record_text.h"
+#include "platform/string_table.h"
+#include "platform/test_files.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using enum EblSaveType;
+
+class EveryWriter : public FolderTest, public testing::WithParamInterface<EblSaveType> {
+ protected:
+  const RowFormat format{300, 1100, GetParam() == dcs ? PixelColor::cmyk : PixelColor::rgb};
+  const WriterOptions options{.jpeg2000 = {.lossless = 1}, .dcs = {.multiFile = 1}};
+  const std::string path = put("picture" + extensionOfSaveType(GetParam()), "old");
+  Progress progress;
+
+  Outcome write(Rows rows, const OutputMetadata& metadata = {}) {
+    return runImageWriter(GetParam(), *rows, metadata, options, path, progress);
+  }
+
+  void TearDown() override {
+    EXPECT_TRUE(readTextFile(path) == "old");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(at("")), {}), 1);
+  }
+};
+
+TEST_P(EveryWriter, TellsOfAFullDisk) {
+  const FullDisk disk(3000);
+  EXPECT_THAT(write(testRows(format)).reason, HasSubstr(stringText(216)));
+}
+
+TEST_P(EveryWriter, EndsWithItsSource) {
+  const auto failLate = [&](auto band, int firstRow) {
+    if (firstRow + band.rows == format.height) throw WorkFailed("cut off");
+  };
+  EXPECT_EQ(write(changeRows(testRows(format), failLate)).reason, "cut off");
+}
+
+TEST_P(EveryWriter, CanBeCancelledInItsLastBand) {
+  const auto cancelLate = [&](auto band, int firstRow) {
+    if (firstRow + band.rows == format.height) progress.cancel();
+  };
+  EXPECT_TRUE(write(changeRows(testRows(format), cancelLate)).isCancelled());
+}
+
+TEST_P(EveryWriter, SparesTheSource) {
+  OutputMetadata metadata;
+  metadata.sourcePaths = {at("./" + getFileNamePart(path))};
+  EXPECT_THAT(write(testRows(format), metadata).reason, HasSubstr(path));
+}
+
+INSTANTIATE_TEST_SUITE_P(Types, EveryWriter, testing::Values(tiff, dcs, epsf, jpeg, jpeg2000, pdf));
+
+TEST(SaveRules, OfferWhatCanHoldTheFrames) {
+  FrameList frames(2);
+  for (FrameSettings& frame : frames) {
+    frame.bitDepth = 8;
+    frame.colorMode = FrameColorMode::color;
+  }
+  frames.back().bitDepth = 16;
+  PreferencesRecord preferences;
+  const auto allowed = [&](bool isRgb) { return allowedSaveTypes(frames, preferences, isRgb); };
+  EXPECT_THAT(allowed(true), ElementsAre(tiff, jpeg, pdf, jpeg2000, epsf));
+  EXPECT_THAT(allowed(false), ElementsAre(tiff, jpeg, dcs, epsf));
+  preferences.SaveFile_Batch = true;
+  EXPECT_THAT(allowed(true), ElementsAre(tiff, jpeg, jpeg2000));
+  EXPECT_THAT(allowed(false), ElementsAre(tiff));
+  frames.back().bitDepth = 1;
+  EXPECT_THAT(allowed(true), ElementsAre(tiff));
+  frames.pop_back();
+  preferences.CMS_Internal_to_Output = OutputColor::lab;
+  EXPECT_THAT(allowed(false), ElementsAre(tiff, epsf));
+  frames.front().keepInfrared = 1;
+  EXPECT_THAT(allowed(false), ElementsAre(tiff));
+}
+
+TEST(OutputNames, StayInTheFolderAndNeverRepeat) {
+  OutputNames names("/out/%nWScan%Ix03-0-01.tif", jpeg,
+                    NamingSettings{.resetBeforeBatch = false, .startIndex = 7});
+  const std::pair<const char*, const char*> cases[] = {{"", "/out/Scan008.jpg"},
+                                                       {"../../Ha\nfen.tif", "/out/Hafen.jpg"},
+                                                       {"Hafen", "/out/Hafen_1.jpg"},
+                                                       {"Mai 20.06", "/out/Mai 20.06.jpg"},
+                                                       {"..", "/out/Scan012.jpg"}};
+  for (const auto& [name, path] : cases) {
+    FrameSettings frame;
+    frame.hasName = 1;
+    textToField(name, frame.name);
+    EXPECT_EQ(names.composeOutputFileName(frame), path);
+  }
+}
+
+using RawWriter = FolderTest;
+
+TEST_F(RawWriter, WritesPlanesOrPixelsBehindAHeader) {
+  const RowFormat format{5, 4};
+  const auto sample = [&](int x, int y, int channel) { return std::byte(testSample(format, x, y, channel)); };
+  Progress progress;
+  ASSERT_TRUE(writeRawFile(*testRows(format), at("plain"), progress).isDone());
+  EXPECT_EQ(readFile(at("plain"))->at(15 + 2 * 5 + 3), sample(3, 1, 2));
+
+  FrameSettings frame;
+  frame.resolution = 300;
+  const RawFileDetails details{frame, {0.25}, 10, 4};
+  ASSERT_TRUE(writeRawFileWithHeader(*testRows(format), details, at("headed"), progress).isDone());
+  const auto file = readFile(at("headed")).value();
+  ASSERT_EQ(file.size(), 96U + 4 * 16 + 2 * 8);
+  ByteReader header(file);
+  for (const auto& [position, value] :
+       {std::pair{0, 96}, {4, 5}, {6, 4}, {8, 16}, {12, 2}, {58, 300}, {72, 2500}}) {
+    header.seek(std::size_t(position));
+    EXPECT_EQ(header.i16(), value);
+  }
+  EXPECT_EQ(file[96 + 16 + 3 * 3], sample(3, 1, 2));
+  EXPECT_EQ(file[96 + 4 * 16 + 8 + 3], sample(2, 2, 2));
+}
+
+}  // namespace

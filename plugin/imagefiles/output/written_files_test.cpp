@@ -1,0 +1,222 @@
+#include <lcms2.h>
+
+#include <filesystem>
+
+#include "imagefiles/image_files.h"
+#include "imagefiles/jpeg2000/jpeg2000_writer.h"
+#include "imagefiles/output/test_output.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "platform/test_files.h"
+
+// Other programs open what the writers make.
+
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+using enum EblSaveType;
+using enum PixelColor;
+
+class WrittenFile : public FolderTest {
+ protected:
+  static std::vector<std::byte> srgbProfile(std::size_t bytes = 1024) {
+    std::vector<std::byte> profile(bytes);
+    auto size = cmsUInt32Number(bytes);
+    cmsHPROFILE srgb = cmsCreate_sRGBProfile();
+    cmsSaveProfileToMem(srgb, profile.data(), &size);
+    cmsCloseProfile(srgb);
+    size = inByteOrder(cmsUInt32Number(bytes), ByteOrder::big);
+    std::memcpy(profile.data(), &size, sizeof size);
+    return profile;
+  }
+
+  /// Of a turned photograph with a path; the profile needs two JPEG segments.
+  static OutputMetadata richMetadata() {
+    constexpr std::uint16_t make = 271;
+    OutputMetadata metadata;
+    metadata.sourceTags.setTagText(make, "Kamerawerk");
+    metadata.sourceTags.putTagBytes(Tag::orientation, 6);
+    ByteWriter resources(ByteOrder::big);
+    writeImageResource(resources, 2005, std::vector<std::byte>(26), "Umriss");
+    metadata.sourceResources = resources.take();
+    metadata.profile = srgbProfile(65'520);
+    metadata.iptc = testIptc();
+    metadata.gamma = 1.8;
+    return metadata;
+  }
+
+  std::string write(EblSaveType type, const RowFormat& format, const OutputMetadata& metadata = {},
+                    const WriterOptions& options = {}) {
+    const std::string path = at("picture" + extensionOfSaveType(type));
+    const Outcome outcome = writeTestPicture(type, format, path, metadata, options);
+    EXPECT_TRUE(outcome.isDone()) << outcome.reason;
+    return path;
+  }
+
+  /// The command leaves its pixels in `decoded`, without a word.
+  double differenceAfter(const std::string& command, const RowFormat& format) {
+    EXPECT_EQ(outputOf(command), "");
+    return differenceFromTestPicture(decoded, format);
+  }
+
+  double differenceInMagick(const std::string& path, const RowFormat& format) {
+    const char* form = format.color == cmyk ? "cmyk:" : format.channels() == 3 ? "rgb:" : "gray:";
+    return differenceAfter(
+        "convert " + path + " -depth " + std::to_string(format.sampleBits) + " -endian MSB " + form + decoded,
+        format);
+  }
+
+  std::string ghostscript(const std::string& device, const std::string& path) const {
+    return "gs -q -dBATCH -dNOPAUSE -dEPSCrop -r144 -sDEVICE=" + device + " -o " + decoded + " '" + path +
+           "'";
+  }
+
+  const std::string decoded = at("decoded.pnm");
+};
+
+TEST_F(WrittenFile, TiffHoldsEveryKindOfPixel) {
+  const RowFormat formats[] = {{77, 600, lineArt}, {77, 31, grey, 16}, {77, 600, rgb},   {77, 31, rgb, 16},
+                               {77, 31, cmyk},     {77, 31, lab},      {77, 31, lab, 16}};
+  for (const RowFormat& format : formats) {
+    const std::string path = write(tiff, format);
+    EXPECT_THAT(outputOf("tiffinfo " + path), Not(HasSubstr("Warning")));
+    const std::string asStored = format.color == lab ? " -set colorspace sRGB" : "";
+    EXPECT_LT(differenceInMagick(path + asStored, format), format.color == lab ? 1 : 1e-9)
+        << int(format.color);
+  }
+}
+
+TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
+  const OutputMetadata metadata = richMetadata();
+  for (const EblSaveType type : {tiff, jpeg}) {
+    const std::string path = write(type, {301, 200, rgb, 8, 300, 150}, metadata);
+    // With -m it doesn't remark that our maker note is none that it knows.
+    EXPECT_THAT(
+        outputOf("exiftool -S -a -m " + path),
+        AllOf(HasSubstr("Make: Kamerawerk"), HasSubstr("Orientation: Horizontal"),
+              HasSubstr("XResolution: 300"), HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
+              HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
+              HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
+    const auto reader = openImageReader(path);
+    ASSERT_EQ(reader->readInfo(), ReaderResult::done);
+    EXPECT_TRUE(std::ranges::equal(reader->getProfileData(), metadata.profile));
+    if (type != tiff) continue;
+    EXPECT_EQ(reader->info().gamma, 1.8);
+    EXPECT_EQ(reader->getMetadataBlocks().description, "Hafen");
+    EXPECT_EQ(reader->getImageResource(2000).value().name, "Umriss");
+  }
+}
+
+TEST_F(WrittenFile, LargeTiffHasAReducedPictureAndItsInfraredChannel) {
+  const RowFormat format{4001, 2501, grey}, infrared{7, 3, grey};
+  OutputMetadata metadata;
+  metadata.infrared = [&] { return testRows(infrared); };
+  Progress progress;
+  const Rows black = makeRows(format, [](auto, int) {});
+  ASSERT_TRUE(
+      runImageWriter(tiff, *black, metadata, {.reducedImage = true}, at("large.tif"), progress).isDone());
+  const auto reader = openImageReader(at("large.tif"), {.preferReducedImage = true});
+  ASSERT_EQ(reader->readInfo(), ReaderResult::done);
+  EXPECT_EQ(reader->info().width, 1333);
+  const auto whole = openImageReader(at("large.tif"));
+  ASSERT_EQ(whole->readInfo(), ReaderResult::done);
+  EXPECT_EQ(whole->info().scan.infraredPosition + 7 * 3, getFileSize(at("large.tif")));
+  EXPECT_EQ(differenceFromTestPicture(at("large.tif"), infrared), 0);
+
+  EXPECT_THAT(writeTestPicture(tiff, {30'000, 30'000, rgb, 16}, at("huge.tif")).reason, HasSubstr("4GByte"));
+}
+
+TEST_F(WrittenFile, JpegShowsThePicture) {
+  for (const PixelColor color : {grey, rgb}) {
+    const RowFormat format{301, 600, color};
+    const std::string path = write(jpeg, format, {}, {.jpeg = {.progressive = color == rgb}});
+    EXPECT_LT(differenceAfter("djpeg -outfile " + decoded + " " + path, format), 1);
+  }
+  EXPECT_THAT(outputOf("exiftool " + at("picture.jpg")), HasSubstr("Progressive"));
+  const RowFormat inks{301, 200, cmyk};
+  EXPECT_LT(differenceInMagick(write(jpeg, inks), inks), 1);
+
+  const RowFormat deep{64, 40, grey, 16};
+  const auto reader = openImageReader(write(jpeg, deep));
+  ASSERT_EQ(reader->readInfo(), ReaderResult::done);
+  Image<std::uint16_t> row(1, 64, 1);
+  ASSERT_EQ(reader->beginReading(), ReaderResult::done);
+  ASSERT_EQ(reader->readRows(20, 0, row.view()), ReaderResult::done);
+  EXPECT_NEAR(row.view().row(0)[30], testSample(deep, 30, 20, 0), 64);
+}
+
+TEST_F(WrittenFile, Jpeg2000IsExactOrMeetsItsSize) {
+  const auto decode = [&](const std::string& path) {
+    std::filesystem::copy(path, at("copy.jp2"), std::filesystem::copy_options::overwrite_existing);
+    return "opj_decompress -quiet -i " + at("copy.jp2") + " -o " + decoded;
+  };
+  for (const RowFormat& format : {RowFormat{1027, 520, rgb, 16}, {3, 1025, grey}})
+    EXPECT_EQ(differenceAfter(decode(write(jpeg2000, format, {}, {.jpeg2000 = {.lossless = 1}})), format), 0);
+
+  const RowFormat format{1100, 700, rgb, 8, 300, 150};
+  OutputMetadata metadata;
+  metadata.profile = srgbProfile();
+  const std::string path = write(jpeg2000, format, metadata, {.jpeg2000 = {.lossyMode = 3, .fileSizeKB = 6}});
+  EXPECT_NEAR(double(*getFileSize(path)), 6 * 1024, 6 * 1024 * 0.03);
+  EXPECT_LT(differenceAfter(decode(path), format), 1);
+  EXPECT_THAT(outputOf("exiftool " + path),
+              AllOf(HasSubstr("JPX"), HasSubstr("sRGB"), Not(HasSubstr("Warning"))));
+  const auto reader = openImageReader(path);
+  ASSERT_EQ(reader->readInfo(), ReaderResult::done);
+  EXPECT_EQ(std::pair(reader->info().xResolution, reader->info().yResolution), std::pair(300, 150));
+
+  EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 80}), 300'000);
+  EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 96}), 0);
+  EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.lossyMode = 2, .ratio = 10}), 300'000);
+}
+
+TEST_F(WrittenFile, EpsfIsDrawnInEveryColorSpace) {
+  for (const auto& [color, device] : {std::pair{grey, "pgmraw"}, {rgb, "ppmraw"}, {cmyk, "pamcmyk32"}}) {
+    const RowFormat format{300, 600, color, 8, 144, 144};
+    EXPECT_LT(differenceAfter(ghostscript(device, write(epsf, format, richMetadata())), format), 0.5)
+        << device;
+    EXPECT_EQ(outputOf(ghostscript("pgmraw", at("picture.eps"))), "");
+  }
+  EXPECT_THAT(
+      outputOf("exiftool -S -a " + at("picture.eps")),
+      AllOf(HasSubstr("BoundingBox: 0 0 150 300"), HasSubstr("Caption-Abstract: Hafen"),
+            HasSubstr("XResolution: 144"), HasSubstr("ProfileDescription: sRGB"), Not(HasSubstr("Warning"))));
+
+  const RowFormat format{300, 200, lab, 8, 144, 144};
+  outputOf(ghostscript("ppmraw", write(epsf, format)));
+  outputOf("convert " + write(tiff, format) + " -colorspace sRGB " + at("expected.ppm"));
+  const std::string meanError = " -compose difference -composite -format '%[fx:mean]' info:";
+  EXPECT_LT(std::stod(outputOf("convert " + decoded + " " + at("expected.ppm") + meanError)), 0.04);
+}
+
+TEST_F(WrittenFile, DcsLeadsToItsPlates) {
+  const RowFormat format{300, 200, cmyk, 8, 144, 144};
+  const auto expectMagenta = [&](const std::string& plate) {
+    EXPECT_EQ(outputOf(ghostscript("pgmraw", plate)), "");
+    EXPECT_EQ(255 - std::to_integer<int>(readFile(decoded)->back()), testSample(format, 299, 199, 1));
+  };
+  const std::string single = readTextFile(write(dcs, format)).value();
+  const std::string_view magenta = "%%PlateFile: (Magenta) EPS #";
+  const std::string place = single.substr(single.find(magenta) + magenta.size(), 24);
+  const std::string plate = single.substr(std::stoul(place), std::stoul(place.substr(12)));
+  EXPECT_TRUE(plate.starts_with("%!PS-Adobe") && plate.ends_with("grestore\n"));
+  expectMagenta(put("plate.eps", plate));
+
+  ASSERT_TRUE(writeTestPicture(dcs, format, at("a\nquit.eps"), {}, {.dcs = {.multiFile = 1}}).isDone());
+  EXPECT_THAT(*readTextFile(at("a\nquit.eps")), HasSubstr("%%PlateFile: (Magenta) EPS Local a_quitM.eps\r"));
+  expectMagenta(at("a\nquitM.eps"));
+}
+
+TEST_F(WrittenFile, PdfHoldsThePictureWithItsProfile) {
+  const RowFormat format{301, 600};
+  const std::string path = write(pdf, format, richMetadata());
+  EXPECT_THAT(outputOf("pdfinfo " + path), HasSubstr("(A4)"));
+  EXPECT_THAT(outputOf("pdfimages -list " + path), ContainsRegex("301 +600 +icc"));
+  EXPECT_LT(
+      differenceAfter("pdfimages " + path + " " + at("p") + " && mv " + at("p-000.ppm ") + decoded, format),
+      0.5);
+}
+
+}  // namespace

@@ -1,0 +1,141 @@
+#include "imagefiles/ui/output_path.h"
+
+#include <gmock/gmock.h>
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLineEdit>
+
+#include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/type_options.h"
+#include "platform/record_text.h"
+#include "platform/test_files.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum Item { ok = 1, cancel = 2, typeList = 1136, preview = 1460, options = 1466, reset = 1471, start = 1476 };
+enum RowItem { rowText = 32512, removeRow = 32528, addRow = 32544 };
+
+class OutputPathTest : public FolderTest {
+ protected:
+  OutputPathTest() {
+    EXPECT_EQ(store.open(at("store")), StoreStatus::open);
+    EXPECT_TRUE(saveOutputPath(store, at("earlier.tif")));
+    frames.front().bitDepth = 8;
+    frames.front().colorMode = FrameColorMode::color;
+  }
+
+  bool ask() { return getBatchOutputPath(nullptr, {store, preferences, frames, untitledCount}); }
+  std::string nextFile() {
+    return loadOutputNames(store, preferences)->composeOutputFileName(frames.front());
+  }
+
+  static void saveAs(const std::string& name, const QString& proposal) {
+    whenDialogOpens<QFileDialog>([=](QFileDialog& dialog) {
+      auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+      EXPECT_EQ(field->text(), proposal);
+      field->setText(QString::fromStdString(name));
+      QTest::keyClick(field, Qt::Key_Return);
+    });
+  }
+
+  TaggedRecordFile store;
+  PreferencesRecord preferences;
+  FrameList frames{1};
+  int untitledCount = 1;
+};
+
+TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
+  saveAs("Hafen.tiff", "Unbenannt-1.tif");
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Hafen.tif"));
+  EXPECT_EQ(untitledCount, 2);
+
+  const std::string longName(60, 'n');
+  frames.front().hasName = 1;
+  textToField("Küste.tif", frames.front().name);
+  preferences.SaveFile_FileFormat = int(EblSaveType::jpeg);
+  saveAs(longName, "Küste.jpg");
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(textFromField(frames.front().name), longName.substr(0, 47));
+  EXPECT_EQ(nextFile(), at(longName + ".jpg"));
+}
+
+TEST_F(OutputPathTest, ABatchIsNamedByItsRows) {
+  preferences.SaveFile_Batch = true;
+  whenDialogOpens([](CblDialog& dialog) {
+    EXPECT_EQ(getDlgItemText(dialog, preview), "Stapel Bild0001.tif");
+    EXPECT_FALSE(dialog.findItem(options)->isEnabled() || dialog.findItem(start)->isEnabled());
+    typeText(dialog, rowText, "Fe:rien%");
+    dialog.sendCommand(addRow + 1);
+    typeText(dialog, rowText + 2, "b");
+    typeText(dialog, rowText + 1, "{2 Ziffern Index}");
+    click(dialog, reset);
+    typeText(dialog, start, "7");
+    comboSelectByData(dialog, typeList, int(EblSaveType::jpeg));
+    dialog.sendCommand(typeList);
+    EXPECT_EQ(getDlgItemText(dialog, preview), "Ferien07b.jpg");
+    EXPECT_TRUE(dialog.findItem(options)->isEnabled());
+    click(dialog, ok);
+  });
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien07b.jpg"));
+
+  whenDialogOpens([](CblDialog& dialog) {
+    EXPECT_EQ(getDlgItemText(dialog, preview), "Ferien07b.jpg");
+    for (int rows = 3; rows < 8; ++rows) click(dialog, addRow);
+    EXPECT_FALSE(dialog.findItem(addRow)->isEnabled());
+    for (int rows = 8; rows > 1; --rows) click(dialog, removeRow);
+    EXPECT_FALSE(dialog.findItem(removeRow)->isEnabled());
+    EXPECT_EQ(getDlgItemText(dialog, preview), "b0007.jpg");
+    click(dialog, cancel);
+  });
+  EXPECT_FALSE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien07b.jpg"));
+}
+
+TEST_F(OutputPathTest, AnEmptyNameBecomesTheUsualOne) {
+  preferences.SaveFile_Batch = true;
+  whenDialogOpens([](CblDialog& dialog) {
+    click(dialog, removeRow + 1);
+    item<QComboBox>(dialog, rowText)->clearEditText();
+    dialog.sendCommand(rowText);
+    whenDialogOpens([](CblDialog& alert) { alert.sendCommand(ok); });
+    click(dialog, ok);
+  });
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Stapel Bild0001.tif"));
+}
+
+TEST_F(OutputPathTest, OptionsAreStoredByOkAlone) {
+  enum { progressive = 1484, byFileSize = 1449, fileSize = 1450, multiFile = 1476 };
+  const auto edit = [&](EblSaveType type, const std::function<void(CblDialog&)>& change, Item button) {
+    whenDialogOpens([&](CblDialog& dialog) {
+      change(dialog);
+      click(dialog, button);
+    });
+    openTypeOptionsDialog(nullptr, type, store);
+  };
+  ASSERT_TRUE(saveJpegOptions(store, {.quality = 42}));
+  edit(
+      EblSaveType::jpeg, [](CblDialog& dialog) { click(dialog, progressive); }, ok);
+  EXPECT_EQ(loadJpegOptions(store), (JPEGOptions{.quality = 90, .baseline = 0, .progressive = 1}));
+
+  const auto limitSize = [](CblDialog& dialog) {
+    EXPECT_FALSE(dialog.findItem(fileSize)->isEnabled());
+    click(dialog, byFileSize);
+    typeText(dialog, fileSize, "250");
+  };
+  edit(EblSaveType::jpeg2000, limitSize, ok);
+  EXPECT_EQ(loadJpeg2000Options(store), (JPEG2000Options{.lossyMode = 3, .fileSizeKB = 250}));
+
+  for (const Item button : {cancel, ok}) {
+    edit(
+        EblSaveType::dcs, [](CblDialog& dialog) { click(dialog, multiFile); }, button);
+    EXPECT_EQ(loadDcsOptions(store).multiFile, button == ok);
+  }
+}
+
+}  // namespace

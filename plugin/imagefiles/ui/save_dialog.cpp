@@ -1,0 +1,92 @@
+#include "imagefiles/ui/save_dialog.h"
+
+#include <QLayout>
+#include <algorithm>
+
+#include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/type_options.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/record_text.h"
+#include "platform/string_table.h"
+#include "widgets/alerts.h"
+#include "widgets/choosers.h"
+#include "widgets/dialog_items.h"
+#include "widgets/hints.h"
+
+namespace {
+
+enum Text { saveTitle = 75, warningCaption = 500, pathTooLong = 71010 };
+constexpr int dialogId = 1612, optionsButton = 1466;
+
+struct AlbumSaveSettings {
+  std::uint8_t savesIntoAlbum = 0;
+  char albumName[64] = {};
+  char folder[256] = {};
+};
+static_assert(sizeof(AlbumSaveSettings) == 321);
+constexpr RecordType albumSaveType = "SatS";
+constexpr std::int32_t albumSaveId = 128;
+
+/// Stands below the files.
+class SaveExtras : public CblDialog {
+ public:
+  explicit SaveExtras(TaggedRecordFile& store)
+      : CblDialog(nullptr, {}, row({space(), button(optionsButton, "Optionen...")})), store_(store) {
+    registerDialogToolTips(*this, dialogId);
+    layout()->setContentsMargins({});
+  }
+
+  EblSaveType type() const { return type_; }
+  void noteFileTypeChoice(EblSaveType type) {
+    type_ = type;
+    enableDlgItem(*this, optionsButton, hasTypeOptions(type));
+  }
+
+ private:
+  void onCommand(int id) override {
+    if (id == optionsButton) openTypeOptionsDialog(window(), type_, store_);
+  }
+
+  TaggedRecordFile& store_;
+  EblSaveType type_ = EblSaveType::tiff;
+};
+
+bool chooseFile(QWidget* owner, SaveChoice& choice, TaggedRecordFile& store) {
+  SaveExtras extras(store);
+  FileChoice files{
+      .title = stringText(saveTitle),
+      .folder = choice.folder,
+      .name = choice.name,
+      .extra = &extras,
+      .onFilter = [&](int filter) { extras.noteFileTypeChoice(choice.types[std::size_t(filter - 1)]); },
+      .filter = int(std::ranges::find(choice.types, choice.type) - choice.types.begin()) + 1,
+      .asksToReplace = false};
+  for (const EblSaveType type : choice.types) {
+    const char* longForm = type == EblSaveType::tiff ? ";*.tiff" : type == EblSaveType::jpeg ? ";*.jpeg" : "";
+    files.filters.push_back({saveTypeName(type), "*" + extensionOfSaveType(type) + longForm});
+  }
+  const auto path = showSaveFileDialog(owner, files);
+  if (!path) return false;
+  choice.type = extras.type();
+  choice.folder = splitPath(*path).folder;
+  choice.name = splitPath(*path).name;
+  return true;
+}
+
+}  // namespace
+
+bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile& store) {
+  AlbumSaveSettings settings;
+  store.readRecord(albumSaveType, albumSaveId, settings);
+  if (const std::string folder = textFromField(settings.folder); isDirectory(folder)) choice.folder = folder;
+  while (chooseFile(owner, choice, store)) {
+    if (choice.path().size() <= longestOutputPath) {
+      textToField(choice.folder, settings.folder);
+      store.writeRecord(albumSaveType, albumSaveId, settings, "SaveToAlbumSettings");
+      return true;
+    }
+    showAlertByIds(warningCaption, pathTooLong, false, owner);
+  }
+  return false;
+}

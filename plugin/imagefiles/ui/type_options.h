@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+#include "imagefiles/output/save_type.h"
+#include "settings/record_store.h"
+
+class QWidget;
+
+/// As the lists of types show it: "TIFF (*.tif)".
+std::string saveTypeName(EblSaveType type);
+
+bool hasTypeOptions(EblSaveType type);
+/// Lets the user change the stored options of JPEG, JPEG 2000 or DCS files.
+void openTypeOptionsDialog(QWidget* owner, EblSaveType type, TaggedRecordFile& store);
+
+/// Tells the user that the store has refused what was chosen.
+void showNotStoredAlert(QWidget* owner);

@@ -1,0 +1,41 @@
+#include "qtdialogs/pdf_export.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "platform/test_files.h"
+
+namespace {
+
+using PdfExportTest = FolderTest;
+
+TEST_F(PdfExportTest, EveryRawFileBecomesAPageAndIsDeleted) {
+  const std::string color = put("color", "abcdef"), grey = put("grey", "gh");
+  const PdfPageNode second{grey.c_str(), 1, 2}, first{color.c_str(), 2, 1, {}, &second};
+  ASSERT_TRUE(exportPdf({&first}, at("pages.pdf")));
+  EXPECT_FALSE(fileExists(color) || fileExists(grey));
+
+  ASSERT_EQ(std::system(("pdfimages " + at("pages.pdf") + " " + at("page") + " 2>" + at("errors")).c_str()),
+            0);
+  EXPECT_EQ(readTextFile(at("errors")), "");
+  EXPECT_THAT(*readTextFile(at("page-000.ppm")), testing::EndsWith("\ncbafed"));
+  EXPECT_THAT(*readTextFile(at("page-001.ppm")), testing::EndsWith("\nggghhh"));
+}
+
+TEST_F(PdfExportTest, AFailureLeavesAllFilesAsTheyWere) {
+  const std::string good = put("good", "abcdef"), cutOff = put("short", "abcd"), missing = at("missing");
+  const std::string pdf = put("old.pdf", "old");
+  for (const std::string& bad : {cutOff, missing}) {
+    const PdfPageNode second{bad.c_str(), 2, 1}, first{good.c_str(), 2, 1, {}, &second};
+    EXPECT_FALSE(exportPdf({&first}, pdf));
+  }
+  EXPECT_FALSE(exportPdf({}, pdf));
+  const PdfPageNode page{good.c_str(), 2, 1};
+  EXPECT_FALSE(exportPdf({&page, [](auto, auto) { return true; }}, pdf));
+  EXPECT_EQ(errno, ECANCELED);
+  EXPECT_EQ(readTextFile(pdf), "old");
+  EXPECT_TRUE(fileExists(good) && fileExists(cutOff));
+}
+
+}  // namespace
