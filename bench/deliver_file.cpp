@@ -1,8 +1,9 @@
-// deliver_file [--neutral] [--turn | --angle DEGREES] IN OUT
+// deliver_file [--neutral] [--dust | --infrared] [--turn | --angle DEGREES] IN OUT
 //
 // Delivers the whole picture at its own size and depth, on the real road and through the real writers: with
 // an input profile, a tone curve, a six-sector correction, the default unsharp mask and an output profile, or
-// with --neutral without any of them. The type of OUT follows its extension.
+// with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
+// looks, --infrared by the infrared channel of IN.
 
 #include <cstdlib>
 #include <iostream>
@@ -19,6 +20,7 @@ namespace {
 struct Arguments {
   bool neutral = false, turn = false;
   double degrees = 0;
+  DefectRemovalMode defects = DefectRemovalMode::off;
   std::vector<std::string> files;
 };
 
@@ -28,6 +30,10 @@ Arguments readArguments(int count, char** values) {
     const std::string_view value = values[i];
     if (value == "--neutral")
       arguments.neutral = true;
+    else if (value == "--dust")
+      arguments.defects = DefectRemovalMode::layers;
+    else if (value == "--infrared")
+      arguments.defects = DefectRemovalMode::infraredAutomatic;
     else if (value == "--turn")
       arguments.turn = true;
     else if (value == "--angle" && i + 1 < count)
@@ -66,6 +72,10 @@ RunOrder orderOf(const Arguments& arguments) {
   frame.colorMode = device.isGrey ? FrameColorMode::oneChannel : FrameColorMode::color;
   frame.quarterTurns = arguments.turn;
   frame.rotationAngle = float(degreesToRadians(arguments.degrees));
+  frame.defectRemovalMode = arguments.defects;
+  frame.defectSettings = defaultDefectLayers(false);
+  frame.defectSettings.layers[0].defectSize = 5;
+  frame.defectSettings.layers[0].detection = 45;
   if (!arguments.neutral) addCorrections(order);
   return order;
 }
@@ -78,7 +88,7 @@ int main(int count, char** values) {
                         ? imageTypeOfExtension(splitPath(arguments.files[1]).extension)
                         : std::nullopt;
   if (!type) {
-    std::cerr << "usage: deliver_file [--neutral] [--turn | --angle DEGREES] IN OUT\n";
+    std::cerr << "usage: deliver_file [--neutral] [--dust | --infrared] [--turn | --angle DEGREES] IN OUT\n";
     return 2;
   }
   RunOrder order;

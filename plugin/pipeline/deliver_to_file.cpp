@@ -1,11 +1,12 @@
 #include "pipeline/deliver_to_file.h"
 
+#include "pipeline/infrared_channel.h"
 #include "pipeline/source_paths.h"
 #include "settings/output_size.h"
 
 namespace {
 
-OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target) {
+OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progress& progress) {
   OutputMetadata metadata = readSourceMetadata(order.image.path);
   metadata.sourceResources = resourcesForFrame(metadata.sourceResources, order);
   metadata.profile = profileToEmbed(order);
@@ -14,6 +15,8 @@ OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target) {
   metadata.scanResolution = frameGeometry(order.frame, order.image.device).xScale;
   metadata.modelNumber = order.image.info.scan.modelNumber;
   metadata.isRawOutput = isUnprocessed(order.frame);
+  if (order.frame.keepInfrared && order.image.device.hasInfrared)
+    metadata.infrared = [&order, &progress] { return prepareInfraredRun(order, progress); };
   return metadata;
 }
 
@@ -24,7 +27,7 @@ Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress&
   Rows rows;
   OutputMetadata metadata;
   const Outcome prepared = attempt([&] {
-    metadata = metadataOf(order, target);
+    metadata = metadataOf(order, target, progress);
     rows = prepareImageRun(order, progress, picture);
   });
   if (!prepared.isDone()) return prepared;

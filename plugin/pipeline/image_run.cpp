@@ -2,6 +2,7 @@
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
+#include "pipeline/dust_step.h"
 #include "pipeline/filter_steps.h"
 #include "pipeline/multi_sampling.h"
 #include "pipeline/output_space.h"
@@ -63,11 +64,14 @@ Rows reduceToGrey(Rows rows, const RunOrder& order) {
 /// The corrections that look at more than a pixel's neighbours. They get the frame's area as it lies in the
 /// file, in the frame's depth, as red, green and blue or as grey.
 Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
-                         [[maybe_unused]] Progress& progress) {
-  if (isLineArt(order.frame) || isUnprocessed(order.frame)) return rows;
-  rows = descreen(std::move(rows), order, geometry);
-  return removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
-                       firstPixelOf(geometry));
+                         Progress& progress) {
+  if (isLineArt(order.frame)) return rows;
+  if (!isUnprocessed(order.frame)) {
+    rows = descreen(std::move(rows), order, geometry);
+    rows = removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
+                         firstPixelOf(geometry));
+  }
+  return removeDustAndScratches(std::move(rows), order, geometry, progress);
 }
 
 Rows correctAndSharpen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {

@@ -18,12 +18,14 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
                               const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
                               const ScanMode& mode) {
   FrameRecords records;
-  for (const ColorLayer& layer : frame.colorLayers.layers) {
-    const std::string name = textFromField(layer.maskName);
-    if (name.empty()) continue;
+  const auto readMask = [&](const std::string& name) {
+    if (name.empty()) return;
     if (auto mask = readStoredMask(appStore, correctionMaskType, name))
       records.masks[name] = std::move(*mask);
-  }
+  };
+  for (const ColorLayer& layer : frame.colorLayers.layers) readMask(textFromField(layer.maskName));
+  for (const DefectRemovalSettings& layer : frame.defectSettings.layers)
+    readMask(textFromField(layer.maskName));
   if (const std::string name = textFromField(frame.redEyeMaskName); !name.empty())
     records.redEyeMask = readStoredMask(deviceStore, redEyeMaskType, name);
   records.greyConversion = loadGreyConversionSettings(appStore);

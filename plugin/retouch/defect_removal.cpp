@@ -10,6 +10,7 @@
 #include "retouch/infrared/shift_search.h"
 #include "retouch/overlapping_bands.h"
 #include "retouch/software/software_detection.h"
+#include "settings/color_mode_name.h"
 
 namespace {
 
@@ -51,8 +52,9 @@ class DefectRemoval {
 
   Picture run(const ScratchPicture* infrared) {
     if (infrared) studyInfrared(*infrared);
+    const std::string colorName = stringText(getColorModeNameId({.isColor = format_.channels() == 3}));
     for (const DefectLayer& layer : order_.layers) {
-      const ProgressLevel level(progress_, {.message = stringText(removingDefects)});
+      const ProgressLevel level(progress_, {.message = stringText(removingDefects), .prefix = colorName});
       if (usesSoftwareRemoval(layer.settings)) removeBySoftware(layer);
       if (usesInfraredRemoval(layer.settings)) removeByInfrared(layer, *infrared);
     }

@@ -12,10 +12,9 @@ struct InfraredScan {
   int resolution = 300;              ///< of the pixels that are cleaned, per inch of the film
   int makerId = 0, modelNumber = 0;  ///< of the scanner; 0 when the file doesn't say
   bool isScannedAlongRows = false;   ///< the scanner moved along the rows, as they lie here
-  bool isNegative = false;
+  bool isInverted = false;           ///< a negative that has been made a positive, so that its dust is bright
   bool isKodachrome = false;
-  bool isRawOutput = false;  ///< the visible samples are as the scanner gave them
-  double linearGamma = 1;    ///< makes linear samples of 16 bits look even; 1 for all others
+  double linearGamma = 1;  ///< makes linear samples of 16 bits look even; 1 for all others
   /// For each channel: from the light that passed the film to the visible sample, and back.
   std::array<EngineToneTable, 3> forward = {}, inverse = {};
 };

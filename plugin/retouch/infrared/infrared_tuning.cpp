@@ -86,11 +86,11 @@ DefectEngineTuning deriveTuning(const DefectRemovalSettings& settings, const Inf
                                 const InfraredStatistics& statistics) {
   const int strength = settings.infraredThreshold;
   const bool isStrong = decideStrongCrosstalk(scan, statistics);
-  const bool isConvertedNegative = scan.isNegative && !scan.isRawOutput;  // has more contrast than its film
+  // The positive of a negative has much more contrast than the film.
   return {.hasStrongCrosstalk = isStrong,
           .levelTolerance = int(std::lround(38.25 - (strength - 1) * 1.75)),
-          .spread = tuneSpread(strength, isStrong) * (isConvertedNegative ? 2 : 1),
-          .leastDeviation = isConvertedNegative ? 3.0 : 6.0,
+          .spread = tuneSpread(strength, isStrong) * (scan.isInverted ? 2 : 1),
+          .leastDeviation = scan.isInverted ? 3.0 : 6.0,
           .radius = tuneRadius(settings.infraredExtent, scan.resolution, isStrong),
           .contrastFactor = tuneContrastFactor(strength, isStrong),
           .extraSpread = tuneExtraSpread(scan)};

@@ -22,7 +22,7 @@ class ShiftSearch {
  public:
   ShiftSearch(const ScratchPicture& visible, const ScratchPicture& infrared, const Band& band,
               const InfraredScan& scan)
-      : grey_(readGrey(visible, band, scan.isNegative)),
+      : grey_(readGrey(visible, band, scan.isInverted)),
         infrared_(readBand<Sample>(infrared, band)),
         range_(alignmentSearchRange(scan)),
         isCoarse_(scan.resolution <= 600) {}
@@ -45,14 +45,14 @@ class ShiftSearch {
   static constexpr int highest = std::numeric_limits<Sample>::max();
 
   /// Dust is dark in the result, as it is in the infrared.
-  static Image<Sample> readGrey(const ScratchPicture& visible, const Band& band, bool isNegative) {
+  static Image<Sample> readGrey(const ScratchPicture& visible, const Band& band, bool isInverted) {
     const int width = visible.format().width, channels = visible.format().channels();
     Image<Sample> grey(band.bottom - band.top, width, 1);
     parallelRowGroups(grey.rows(), 32, [&](int first, int end) {
       Image<Sample> row(1, width, channels);
       const Sample *red = row.view().plane(0, 0).data(), *green = row.view().plane(0, channels / 2).data(),
                    *blue = row.view().plane(0, channels - 1).data();
-      const int flipped = isNegative ? highest : 0;
+      const int flipped = isInverted ? highest : 0;
       for (int y = first; y < end; ++y) {
         visible.read(band.top + y, row.view());
         const auto means = grey.view().row(y);
