@@ -1,9 +1,10 @@
-// deliver_file [--neutral] [--dust | --infrared] [--turn | --angle DEGREES] IN OUT
+// deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] IN OUT
 //
 // Delivers the whole picture at its own size and depth, on the real road and through the real writers: with
 // an input profile, a tone curve, a six-sector correction, the default unsharp mask and an output profile, or
 // with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
 // looks, --infrared by the infrared channel of IN.
+// With --cmyk the default separation makes the output.
 
 #include <cstdlib>
 #include <iostream>
@@ -18,7 +19,7 @@
 namespace {
 
 struct Arguments {
-  bool neutral = false, turn = false;
+  bool neutral = false, turn = false, cmyk = false;
   double degrees = 0;
   DefectRemovalMode defects = DefectRemovalMode::off;
   std::vector<std::string> files;
@@ -34,6 +35,8 @@ Arguments readArguments(int count, char** values) {
       arguments.defects = DefectRemovalMode::layers;
     else if (value == "--infrared")
       arguments.defects = DefectRemovalMode::infraredAutomatic;
+    else if (value == "--cmyk")
+      arguments.cmyk = true;
     else if (value == "--turn")
       arguments.turn = true;
     else if (value == "--angle" && i + 1 < count)
@@ -77,6 +80,11 @@ RunOrder orderOf(const Arguments& arguments) {
   frame.defectSettings.layers[0].defectSize = 5;
   frame.defectSettings.layers[0].detection = 45;
   if (!arguments.neutral) addCorrections(order);
+  if (arguments.cmyk) {
+    order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
+    order.workingSpace = setupWorkingSpace(
+        arguments.neutral ? order.image.profile : CblIcmProfile(order.preferences.CMS_Profile_Internal));
+  }
   return order;
 }
 
@@ -88,7 +96,8 @@ int main(int count, char** values) {
                         ? imageTypeOfExtension(splitPath(arguments.files[1]).extension)
                         : std::nullopt;
   if (!type) {
-    std::cerr << "usage: deliver_file [--neutral] [--dust | --infrared] [--turn | --angle DEGREES] IN OUT\n";
+    std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
+                 "IN OUT\n";
     return 2;
   }
   RunOrder order;
