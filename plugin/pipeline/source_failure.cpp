@@ -28,6 +28,7 @@ enum Text {
   inCmyk,
   inYCbCr,
   inLab,
+  withSignOrFraction = 73502,
 };
 
 [[noreturn]] void fail(const std::string& path, const std::string& reason) {
@@ -79,6 +80,10 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
     return value && value->count() > 0 ? value->wholeAt() : -1;
   };
   if (result == ReaderResult::badColorModel) return colorModelKind(number(Tag::photometric));
+  constexpr int signedSamples = 2, floatSamples = 3;
+  const std::int64_t format = number(Tag::sampleFormat);
+  if (result == ReaderResult::badDepth && (format == signedSamples || format == floatSamples))
+    return stringText(withSignOrFraction);
   if (result == ReaderResult::badDepth && number(Tag::bitsPerSample) > 0)
     return fillText(stringText(withDepth), {std::to_string(number(Tag::bitsPerSample))});
   if (result != ReaderResult::badCompression) return {};
