@@ -31,7 +31,7 @@ std::string fillText(std::string_view text, std::initializer_list<std::string_vi
   auto value = values.begin();
   for (std::size_t mark = text.find('%'); mark != text.npos; mark = text.find('%')) {
     filled += text.substr(0, mark);
-    const std::size_t letter = std::min(text.find_first_not_of("0123456789", mark + 1), text.size());
+    const std::size_t letter = std::min(text.find_first_not_of("0123456789.lh", mark + 1), text.size());
     if (text.substr(letter).starts_with('%')) {
       filled += '%';
     } else if (value != values.end()) {

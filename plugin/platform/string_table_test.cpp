@@ -12,6 +12,7 @@ TEST(StringTable, TextsAreFilledWithValues) {
   EXPECT_EQ(fillText("Bild: %s (%s)", {"100%s.tif", "RGB"}), "Bild: 100%s.tif (RGB)");
   EXPECT_EQ(fillText("%d%% des Caches belegt", {"40"}), "40% des Caches belegt");
   EXPECT_EQ(fillText("Datum: %02d.%04d mit", {"07", "2026"}), "Datum: 07.2026 mit");
+  EXPECT_EQ(fillText("%ld Bilder, %.1f MB", {"3", "2.5"}), "3 Bilder, 2.5 MB");
   EXPECT_EQ(fillText("%s fehlt %s", {"A"}), "A fehlt ");
   EXPECT_EQ(fillText("100 %", {}), "100 ");
 }

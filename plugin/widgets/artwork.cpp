@@ -91,7 +91,9 @@ QIcon artwork(int number) {
   Picture picture = findPicture(number);
   if (picture.name.empty()) qWarning("The table of artwork has no picture %d", number);
   QIcon own = artwork(picture.name);
-  return picture.themeName.isEmpty() ? own : QIcon::fromTheme(picture.themeName, own);
+  // The symbols of a light desktop can't be seen on our dark windows.
+  bool suitsWindows = QIcon::themeName().contains("dark", Qt::CaseInsensitive);
+  return picture.themeName.isEmpty() || !suitsWindows ? own : QIcon::fromTheme(picture.themeName, own);
 }
 
 /// The picture names the point that clicks, on its own grid: data-point="3 21".

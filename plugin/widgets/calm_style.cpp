@@ -40,7 +40,12 @@ class CalmStyle : public QProxyStyle {
 
 QPen borderPen(const QStyleOption& option) {
   bool isFocused = option.state & QStyle::State_HasFocus;
-  return isFocused ? QPen(option.palette.highlight(), 1.5) : QPen(option.palette.mid(), 1);
+  return QPen(isFocused ? option.palette.highlight() : option.palette.mid(), 1);
+}
+
+/// Buttons and fields stand out by their fill alone, until the keyboard is theirs.
+QPen focusPen(const QStyleOption& option) {
+  return option.state & QStyle::State_HasFocus ? borderPen(option) : Qt::NoPen;
 }
 
 /// A box with a border that is sharp at every scale.
@@ -50,7 +55,8 @@ void drawBox(QPainter& painter, const QRect& rect, const QBrush& fill, const QPe
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setPen(border);
   painter.setBrush(fill);
-  painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+  double inset = border.style() == Qt::NoPen ? 0 : 0.5;
+  painter.drawRoundedRect(QRectF(rect).adjusted(inset, inset, -inset, -inset), radius, radius);
   painter.restore();
 }
 
@@ -64,9 +70,9 @@ void drawPolyline(QPainter& painter, const QPolygonF& points, const QBrush& colo
 
 QBrush buttonFill(const QStyleOption& option) {
   QColor color = option.palette.button().color();
-  if (!(option.state & QStyle::State_Enabled)) return option.palette.window();
-  if (option.state & (QStyle::State_Sunken | QStyle::State_On)) return color.darker(115);
-  if (option.state & QStyle::State_MouseOver) return color.darker(104);
+  if (!(option.state & QStyle::State_Enabled)) return color.darker(120);
+  if (option.state & (QStyle::State_Sunken | QStyle::State_On)) return option.palette.base();
+  if (option.state & QStyle::State_MouseOver) return color.lighter(118);
   return color;
 }
 
@@ -88,7 +94,9 @@ void drawButton(const QStyleOption& option, QPainter& painter) {
     if (isReachedByKey)
       drawBox(painter, option.rect.adjusted(2, 2, -2, -2), Qt::NoBrush, QPen(Qt::white, 1), 3);
   } else {
-    drawBox(painter, option.rect, buttonFill(option), borderPen(option));
+    bool isOn = option.state & QStyle::State_On;
+    drawBox(painter, option.rect, buttonFill(option),
+            isOn ? QPen(option.palette.highlight(), 1) : focusPen(option));
   }
 }
 
@@ -126,7 +134,7 @@ void CalmStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
       return drawButton(*option, *painter);
     case PE_PanelButtonTool:
       if (option->state & (State_MouseOver | State_Sunken | State_On)) {
-        drawBox(*painter, option->rect, buttonFill(*option), borderPen(*option));
+        drawBox(*painter, option->rect, buttonFill(*option), focusPen(*option));
       }
       return;
     case PE_IndicatorCheckBox:
@@ -135,11 +143,17 @@ void CalmStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
       return drawRadioButton(*option, *painter);
     case PE_PanelLineEdit:
       if (qobject_cast<const QComboBox*>(widget ? widget->parentWidget() : nullptr)) return;
-      return drawBox(*painter, option->rect, option->palette.base(), borderPen(*option));
+      return drawBox(*painter, option->rect,
+                     option->state & State_Enabled ? option->palette.base() : option->palette.alternateBase(),
+                     focusPen(*option));
     case PE_Frame:
       return drawBox(*painter, option->rect, Qt::NoBrush, borderPen(*option), 2);
     case PE_FrameGroupBox:
+    case PE_IndicatorDockWidgetResizeHandle:
       return;
+    case PE_FrameTabBarBase:
+      return painter->fillRect(option->rect.adjusted(0, option->rect.height() - 1, 0, 0),
+                               option->palette.mid());
     case PE_FrameTabWidget:
       return painter->fillRect(QRect(option->rect.topLeft(), QSize(option->rect.width(), 1)),
                                option->palette.mid());
@@ -156,6 +170,12 @@ void drawTab(const QStyleOption& option, QPainter& painter) {
   bool isSelected = option.state & QStyle::State_Selected;
   QRect line(option.rect.left(), option.rect.bottom() - 1, option.rect.width(), 2);
   if (isSelected) painter.fillRect(line, option.palette.highlight());
+}
+
+void drawDockTitle(const QStyleOptionDockWidget& dock, QPainter& painter) {
+  painter.fillRect(dock.rect, dock.palette.alternateBase());
+  painter.setPen(quietTextColor);
+  painter.drawText(dock.rect.adjusted(8, 0, 0, 0), Qt::AlignVCenter, dock.title);
 }
 
 QRect progressGroove(const QStyleOption& option) {
@@ -189,6 +209,14 @@ void CalmStyle::drawControl(ControlElement element, const QStyleOption* option, 
       label.currentText = option->fontMetrics.elidedText(label.currentText, Qt::ElideRight, textWidth);
       return QProxyStyle::drawControl(element, &label, painter, widget);
     }
+    case CE_DockWidgetTitle:
+      return drawDockTitle(*qstyleoption_cast<const QStyleOptionDockWidget*>(option), *painter);
+    case CE_TabBarTabLabel: {
+      QStyleOptionTab label = *qstyleoption_cast<const QStyleOptionTab*>(option);
+      if ((option->state & State_Enabled) && !(option->state & (State_Selected | State_MouseOver)))
+        label.palette.setColor(QPalette::WindowText, quietTextColor);
+      return QProxyStyle::drawControl(element, &label, painter, widget);
+    }
     case CE_HeaderSection:
       painter->fillRect(option->rect, option->palette.alternateBase());
       return painter->fillRect(option->rect.adjusted(0, option->rect.height() - 1, 0, 0),
@@ -205,23 +233,11 @@ void CalmStyle::drawControl(ControlElement element, const QStyleOption* option, 
   QProxyStyle::drawControl(element, option, painter, widget);
 }
 
-void drawSlider(const QStyleOptionSlider& option, const QRect& groove, const QRect& handle,
-                QPainter& painter) {
-  QRect line = option.orientation == Qt::Horizontal
-                   ? QRect(groove.left(), groove.center().y() - 1, groove.width(), 3)
-                   : QRect(groove.center().x() - 1, groove.top(), 3, groove.height());
-  drawBox(painter, line, option.palette.mid(), Qt::NoPen, 1.5);
-  bool isUsed = option.state & (QStyle::State_HasFocus | QStyle::State_Sunken);
-  QBrush fill = option.state & QStyle::State_Enabled ? option.palette.button() : option.palette.window();
-  QPen border = isUsed ? QPen(option.palette.highlight(), 2) : QPen(option.palette.dark(), 1);
-  drawBox(painter, handle.adjusted(1, 1, -1, -1), fill, border, handle.width() / 2.0);
-}
-
 void drawComboBox(const QStyleOptionComboBox& option, const QRect& arrow, QPainter& painter) {
   drawBox(painter, option.rect, option.editable ? option.palette.base() : buttonFill(option),
-          borderPen(option));
+          focusPen(option));
   QPointF middle = QRectF(arrow).center();
-  drawPolyline(painter, {{middle + QPointF(-4, -2), middle + QPointF(0, 2), middle + QPointF(4, -2)}},
+  drawPolyline(painter, {{middle + QPointF(-3.5, -1.5), middle + QPointF(0, 2), middle + QPointF(3.5, -1.5)}},
                option.palette.buttonText(), 1.5);
 }
 
@@ -271,9 +287,8 @@ void drawScrollBar(const QStyleOptionSlider& bar, QPainter& painter, const QWidg
 void CalmStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                                    QPainter* painter, const QWidget* widget) const {
   auto part = [&](SubControl which) { return proxy()->subControlRect(control, option, which, widget); };
-  if (auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option); slider && control == CC_Slider) {
-    drawSlider(*slider, part(SC_SliderGroove), part(SC_SliderHandle), *painter);
-  } else if (slider && control == CC_ScrollBar) {
+  if (auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+      slider && control == CC_ScrollBar) {
     drawScrollBar(*slider, *painter, widget);
   } else if (auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
     drawComboBox(*combo, part(SC_ComboBoxArrow), *painter);
@@ -283,6 +298,13 @@ void CalmStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     font.setWeight(QFont::DemiBold);
     painter->setFont(font);
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+    QRect rule = part(SC_GroupBoxLabel);
+    rule.setLeft(rule.left() +
+                 painter->fontMetrics()
+                     .size(Qt::TextShowMnemonic, qstyleoption_cast<const QStyleOptionGroupBox*>(option)->text)
+                     .width() +
+                 8);
+    painter->fillRect(QRect(rule.left(), rule.center().y() + 1, rule.width(), 1), option->palette.button());
     painter->restore();
   } else {
     QProxyStyle::drawComplexControl(control, option, painter, widget);
@@ -303,16 +325,19 @@ int CalmStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const
       if (widget && metric == PM_LayoutTopMargin && qobject_cast<QStackedWidget*>(widget->parentWidget()))
         return 8;
       return 0;
-    case PM_SliderThickness:
-    case PM_SliderControlThickness:
-    case PM_SliderLength:
     case PM_IndicatorWidth:
     case PM_IndicatorHeight:
     case PM_ExclusiveIndicatorWidth:
     case PM_ExclusiveIndicatorHeight:
-      return 16;
+      return 14;
+    case PM_DockWidgetSeparatorExtent:
+      return 4;
+    case PM_ScrollBarExtent:
+      return 12;
+    case PM_TabBarTabShiftVertical:
+      return 0;
     case PM_TabBarTabHSpace:
-      return 24;
+      return 18;
     case PM_TabBarTabVSpace:
       return 12;
     default:
@@ -337,8 +362,10 @@ QSize CalmStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
     case CT_ComboBox:
       return QSize(size.width() + 8, lineHeight + 8);
     case CT_LineEdit:
-    case CT_Slider:
       return {size.width(), lineHeight + 8};
+    case CT_CheckBox:
+    case CT_RadioButton:
+      return size.expandedTo({0, lineHeight + 5});
     case CT_ItemViewItem:
       return size.expandedTo({0, lineHeight + 6});
     default:
@@ -354,7 +381,7 @@ QRect CalmStyle::subControlRect(ComplexControl control, const QStyleOptionComple
   QRect rect = QProxyStyle::subControlRect(control, option, part, widget);
   if (control != CC_GroupBox) return rect;
   int titleHeight = option->fontMetrics.height();
-  if (part == SC_GroupBoxContents) return option->rect.adjusted(0, titleHeight + 14, 0, -6);
+  if (part == SC_GroupBoxContents) return option->rect.adjusted(0, titleHeight + 12, 0, -2);
   if (part == SC_GroupBoxLabel) return {rect.left(), 6, option->rect.width() - rect.left(), titleHeight};
   if (part == SC_GroupBoxCheckBox) rect.moveTop(6 + (titleHeight - rect.height()) / 2);
   return rect;
@@ -368,19 +395,28 @@ QRect CalmStyle::subElementRect(SubElement element, const QStyleOption* option, 
 
 int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                          QStyleHintReturn* returnData) const {
-  if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return 0;
+  if (hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_EtchDisabledText ||
+      hint == SH_DockWidget_ButtonsHaveFrame)
+    return 0;
   return QProxyStyle::styleHint(hint, option, widget, returnData);
 }
 
-/// The pictures of the file dialogs.
+/// The pictures of file dialogs and docks.
 QIcon CalmStyle::standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const {
-  static const std::unordered_map<int, std::string> names = {
-      {SP_ArrowBack, "back"},          {SP_ArrowForward, "forward"},
-      {SP_FileDialogToParent, "up"},   {SP_FileDialogNewFolder, "new-folder"},
-      {SP_FileDialogListView, "list"}, {SP_FileDialogDetailedView, "details"},
-      {SP_DirIcon, "folder"},          {SP_DirHomeIcon, "folder"},
-      {SP_FileIcon, "file"},           {SP_DriveHDIcon, "disk"},
-      {SP_ComputerIcon, "computer"}};
+  static const std::unordered_map<int, std::string> names = {{SP_ArrowBack, "back"},
+                                                             {SP_ArrowForward, "forward"},
+                                                             {SP_FileDialogToParent, "up"},
+                                                             {SP_FileDialogNewFolder, "new-folder"},
+                                                             {SP_FileDialogListView, "list"},
+                                                             {SP_FileDialogDetailedView, "details"},
+                                                             {SP_DirIcon, "folder"},
+                                                             {SP_DirHomeIcon, "folder"},
+                                                             {SP_FileIcon, "file"},
+                                                             {SP_DriveHDIcon, "disk"},
+                                                             {SP_ComputerIcon, "computer"},
+                                                             {SP_TitleBarNormalButton, "dock-float"},
+                                                             {SP_TitleBarCloseButton, "dock-close"},
+                                                             {SP_DockWidgetCloseButton, "dock-close"}};
   auto found = names.find(icon);
   return found == names.end() ? QProxyStyle::standardIcon(icon, option, widget) : artwork(found->second);
 }

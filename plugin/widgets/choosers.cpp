@@ -7,6 +7,8 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListView>
+#include <QStandardPaths>
+#include <QStorageInfo>
 #include <QTreeView>
 #include <algorithm>
 
@@ -17,19 +19,22 @@
 
 namespace {
 
+enum Item { nameField = 1108, promptText = 1228 };
+
 class NameDialog : public CblDialog {
  public:
   NameDialog(QWidget* owner, const std::string& prompt, const std::string& name)
-      : CblDialog(owner, stringText(300),
-                  column({label(1228, prompt), edit(1108, name),
-                          row({space(), button(2, "Abbruch"), defaultButton(1, "OK")})})) {
+      : CblDialog(
+            owner, stringText(300),
+            column({label(promptText, prompt), edit(nameField, name),
+                    row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})})) {
     setMinimumWidth(320);
-    focusAndSelectEditText(*this, 1108);
+    focusAndSelectEditText(*this, nameField);
   }
 
  private:
   void onCommand(int id) override {
-    if (id == 1 && getDlgItemText(*this, 1108).empty()) {
+    if (id == okCommand && getDlgItemText(*this, nameField).empty()) {
       QApplication::beep();
     } else {
       CblDialog::onCommand(id);
@@ -61,7 +66,25 @@ bool hasExtensionOf(const FileFilter& filter, const QString& name) {
   });
 }
 
-/// The desktop's own dialog where it can do what is needed.
+/// Home, pictures, desktop, and the cards, disks and shares that are mounted.
+QList<QUrl> placesOfPictures() {
+  QStringList folders = {QDir::homePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                         QStandardPaths::writableLocation(QStandardPaths::DesktopLocation)};
+  for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+    QString root = volume.rootPath();
+    if (root.startsWith("/media/") || root.startsWith("/run/media/") || root.startsWith("/mnt/"))
+      folders.append(root);
+  }
+  folders.removeDuplicates();
+  QList<QUrl> places = {QUrl("file:")};  // the computer
+  for (const QString& folder : folders) {
+    if (QFileInfo(folder).isDir()) places.append(QUrl::fromLocalFile(folder));
+  }
+  return places;
+}
+
+/// Never the desktop's own dialog: it would not be dark, has no room for further controls, and asks whether
+/// to replace a file before its name has the extension.
 class FileDialog : public QFileDialog {
  public:
   FileDialog(QWidget* owner, const FileChoice& choice, FileMode mode, AcceptMode accept = AcceptOpen)
@@ -70,8 +93,8 @@ class FileDialog : public QFileDialog {
     setAcceptMode(accept);
     setOption(HideNameFilterDetails);
     setOption(DontConfirmOverwrite, !choice.asksToReplace);
-    if (accept == AcceptSave)
-      setOption(DontUseNativeDialog);  // names need their extension before it asks to replace
+    setOption(DontUseNativeDialog);
+    setSidebarUrls(placesOfPictures());
     if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));
     if (choice.extra) addBelow(*choice.extra);
     if (!choice.filters.empty()) useFilters(choice);
@@ -170,7 +193,7 @@ std::optional<std::string> firstOf(const std::vector<std::string>& paths) {
 std::optional<std::string> askForName(QWidget* owner, const std::string& name, int promptId) {
   NameDialog dialog(owner, promptId == 0 ? "Name für Parameter eingeben" : stringText(promptId), name);
   if (dialog.runModal() != 1) return {};
-  return getDlgItemText(dialog, 1108);
+  return getDlgItemText(dialog, nameField);
 }
 
 std::optional<std::string> browseForFolder(QWidget* owner, const std::string& title,

@@ -59,6 +59,9 @@ void CblDialog::addItem(const DialogItem& item) {
   assert(!findItem(item.id) && "two items of a dialog have the same id");
   if (item.id != 0) items_[item.id] = item.control;
   item.control->installEventFilter(this);
+  for (QObject* filter : itemFilters_) {
+    if (filter && item.id != 0) item.control->installEventFilter(filter);
+  }
   if (item.command == 0 && !item.take) return;
   int id = item.command;
   connectUserInput(*item.control, {.choose =
@@ -71,6 +74,13 @@ void CblDialog::addItem(const DialogItem& item) {
                                    .change = [=, this] { changeByUser(id, item.take); },
                                    .release = [=, this] { endChange(); },
                                    .doubleClick = [=, this] { onDoubleClick(id); }});
+}
+
+void CblDialog::watchItems(QObject& filter) {
+  itemFilters_.emplace_back(&filter);
+  for (const auto& [id, item] : items_) {
+    if (item) item->installEventFilter(&filter);
+  }
 }
 
 QWidget* CblDialog::findItem(int id) const {

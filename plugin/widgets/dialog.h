@@ -66,6 +66,9 @@ class CblDialog : public QWidget {
   /// The id of the item that is or holds `control`; 0 when there is none.
   int findItemId(const QWidget* control) const;
 
+  /// Lets `filter` see the events of all items, also of those that come later.
+  void watchItems(QObject& filter);
+
   void setVisible(bool visible) override;
 
   /// Further keys that send commands while this window is active.
@@ -126,6 +129,7 @@ class CblDialog : public QWidget {
 
   std::unordered_map<int, QPointer<QWidget>> items_;
   std::vector<std::span<const Accelerator>> accelerators_ = {mainAccelerators};
+  std::vector<QPointer<QObject>> itemFilters_;
   QEventLoop* loop_ = nullptr;
   int result_ = 0;
   bool isScrolling_ = false;

@@ -1,6 +1,7 @@
 #include "widgets/draw_bitmap.h"
 
 #include <QPen>
+#include <QPixmapCache>
 
 static QImage::Format imageFormat(const Bitmap& bitmap) {
   switch (bitmap.bitsPerPixel()) {
@@ -27,13 +28,21 @@ QImage sharedImage(std::shared_ptr<const Bitmap> bitmap) {
                 release, new Share(std::move(bitmap)));
 }
 
-/// The painter looks at four pixels for each one that it draws, which isn't enough when many become one.
+/// The painter looks at four pixels for each one that it draws, which isn't enough when many become one. The
+/// result is kept under a hash of the pixels, which costs a small part of what shrinking does.
 static QImage shrinkForTarget(const QImage& image, QRect& source, QSize target) {
   if (target.isEmpty() || (source.width() < 2 * target.width() && source.height() < 2 * target.height()))
     return image;
-  QImage shrunk = image.copy(source).scaled(target, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+  std::size_t shape = qHashMulti(0, image.width(), image.depth(), source, target);
+  QString key = QString("bitmap %1").arg(qHashBits(image.constBits(), image.sizeInBytes(), shape));
+  QPixmap shrunk;
+  if (!QPixmapCache::find(key, &shrunk)) {
+    shrunk = QPixmap::fromImage(
+        image.copy(source).scaled(target, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    QPixmapCache::insert(key, shrunk);
+  }
   source = shrunk.rect();
-  return shrunk;
+  return shrunk.toImage();
 }
 
 void drawBitmap(QPainter& painter, const Bitmap& bitmap, const Rect& source, const QRectF& target,

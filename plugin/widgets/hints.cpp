@@ -5,7 +5,6 @@
 #include <QScreen>
 #include <QToolTip>
 #include <map>
-#include <unordered_map>
 #include <utility>
 
 #include "platform/string_table.h"
@@ -33,76 +32,113 @@ const HintTable& getHintTable(int dialogId) {
   return dialogs[dialogId];
 }
 
-std::function<void(const Hint&)>& hintBox() {
-  static std::function<void(const Hint&)> show = [](const Hint&) {};
-  return show;
+std::function<void(const Hint&)> hintBox;
+std::optional<Hint> hintOverride;
+
+void showInHintBox(const Hint& hint) {
+  if (hintBox) hintBox(hintOverride.value_or(hint));
+}
+
+/// False when there is nothing to show.
+bool showToolTip(const QEvent& request, const Hint& hint) {
+  QString text = QString::fromStdString(hintOverride.value_or(hint).text);
+  if (text.isEmpty()) return false;
+  // Only rich text is wrapped.
+  QToolTip::showText(static_cast<const QHelpEvent&>(request).globalPos(),
+                     "<p>" + text.toHtmlEscaped().replace('\n', "<br>") + "</p>");
+  return true;
+}
+
+/// Knows the hints of the parts of the control that it belongs to.
+class PartHints : public QObject {
+ public:
+  PartHints(QWidget& control, std::function<std::optional<Hint>(QPoint)> rule)
+      : QObject(&control), hintAt(std::move(rule)) {}
+
+  std::function<std::optional<Hint>(QPoint)> hintAt;
+};
+
+template <class Child>
+Child* childOf(const QObject& parent) {
+  for (QObject* child : parent.children()) {
+    if (auto* found = dynamic_cast<Child*>(child)) return found;
+  }
+  return nullptr;
 }
 
 /// Shows the hints of one dialog while the mouse is over its items.
 class DialogHints : public QObject {
  public:
-  DialogHints(CblDialog& dialog, const HintTable& table, HintRule rule)
-      : QObject(&dialog), table_(table), rule_(std::move(rule)) {
-    for (const auto& [id, text] : table) {
-      if (QWidget* item = dialog.findItem(id)) {
-        ids_[item] = id;
-        item->installEventFilter(this);
-      }
-    }
+  DialogHints(CblDialog& dialog, int dialogId, HintRule rule)
+      : QObject(&dialog), dialog_(dialog), dialogId_(dialogId), rule_(std::move(rule)) {
+    dialog.watchItems(*this);
   }
 
   Hint hint(int id) const {
-    if (rule_) {
-      if (std::optional<Hint> special = rule_(id)) return *special;
-    }
-    auto found = table_.find(id);
-    return found == table_.end() ? Hint() : Hint{found->second};
+    std::optional<Hint> special = rule_ ? rule_(id) : std::nullopt;
+    return special ? *special : getTableHint(dialogId_, id);
   }
 
   bool eventFilter(QObject* watched, QEvent* event) override {
     switch (event->type()) {
       case QEvent::Enter:
-        hintBox()(hint(ids_.at(watched)));
+        showInHintBox(hint(dialog_.findItemId(static_cast<QWidget*>(watched))));
+        return false;
+      case QEvent::MouseMove:
+        if (childOf<PartHints>(*watched))
+          showInHintBox(hintAt(*watched, static_cast<QMouseEvent*>(event)->pos()));
         return false;
       case QEvent::Leave:
-        hintBox()({});
+        showInHintBox({});
         return false;
       case QEvent::ToolTip:
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(),
-                           wrapped(hint(ids_.at(watched)).text));
-        return true;
+        return showToolTip(*event, hintAt(*watched, static_cast<QHelpEvent*>(event)->pos()));
       default:
         return false;
     }
   }
 
  private:
-  /// Only rich text is wrapped.
-  static QString wrapped(const std::string& text) {
-    if (text.empty()) return {};
-    return "<p>" + QString::fromStdString(text).toHtmlEscaped().replace('\n', "<br>") + "</p>";
+  Hint hintAt(const QObject& item, QPoint place) const {
+    auto* parts = childOf<PartHints>(item);
+    std::optional<Hint> ofPart = parts ? parts->hintAt(place) : std::nullopt;
+    return ofPart ? *ofPart : hint(dialog_.findItemId(static_cast<const QWidget*>(&item)));
   }
 
-  const HintTable& table_;
+  const CblDialog& dialog_;
+  int dialogId_;
   HintRule rule_;
-  std::unordered_map<const QObject*, int> ids_;
 };
 
 }  // namespace
 
 void registerDialogToolTips(CblDialog& dialog, int dialogId, HintRule rule) {
-  new DialogHints(dialog, getHintTable(dialogId), std::move(rule));
+  new DialogHints(dialog, dialogId, std::move(rule));
 }
 
 Hint getHintText(const CblDialog& dialog, int id) {
-  for (QObject* child : dialog.children()) {
-    if (auto* watcher = dynamic_cast<DialogHints*>(child)) return watcher->hint(id);
-  }
-  return {};
+  auto* hints = childOf<DialogHints>(dialog);
+  return hintOverride.value_or(hints ? hints->hint(id) : Hint());
+}
+
+Hint getTableHint(int dialogId, int id) {
+  const HintTable& table = getHintTable(dialogId);
+  auto found = table.find(id);
+  return found == table.end() ? Hint() : Hint{found->second};
+}
+
+void setPartHints(QWidget& control, std::function<std::optional<Hint>(QPoint)> hintAt) {
+  control.setMouseTracking(true);
+  new PartHints(control, std::move(hintAt));
+}
+
+void setHintOverride(std::optional<Hint> hint) {
+  hintOverride = std::move(hint);
+  showInHintBox({});
 }
 
 void setHintBox(std::function<void(const Hint&)> show) {
-  hintBox() = std::move(show);
+  hintBox = std::move(show);
 }
 
 QWidget* showHintWindow(QWidget* owner, int stringId, const QRect& anchor) {

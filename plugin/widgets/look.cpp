@@ -5,6 +5,7 @@
 #include <QLocale>
 #include <QToolTip>
 #include <QTranslator>
+#include <algorithm>
 
 #include "widgets/artwork.h"
 #include "widgets/calm_style.h"
@@ -39,6 +40,13 @@ static QFont makeFont() {
   QFont font = QApplication::font();
   font.setPointSizeF(font.pointSizeF() > 12 ? font.pointSizeF() * 0.8 : pointSize);
   return font;
+}
+
+QLinearGradient evenGradient(const std::vector<QColor>& colors, double left, double right) {
+  QLinearGradient gradient(left, 0, right, 0);
+  double steps = std::max(1.0, static_cast<double>(colors.size()) - 1);
+  for (int step = 0; const QColor& color : colors) gradient.setColorAt(step++ / steps, color);
+  return gradient;
 }
 
 /// Qt has texts of its own, such as those of the file dialogs, and dates to go with them.

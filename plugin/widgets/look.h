@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QColor>
+#include <QLinearGradient>
+#include <vector>
 
 class QApplication;
 
@@ -16,6 +18,9 @@ void applyLook(QApplication& application);
 inline constexpr QColor pictureGround(0x6A, 0x6A, 0x6A);
 inline constexpr QColor quietTextColor(0xA8, 0xA8, 0xA8);
 inline constexpr QColor attentionColor(0xFF, 0x7B, 0x6E);
+
+/// Colours at even distances from left to right.
+QLinearGradient evenGradient(const std::vector<QColor>& colors, double left, double right);
 
 inline constexpr double cornerRadius = 3;
 inline constexpr double disabledOpacity = 0.35;

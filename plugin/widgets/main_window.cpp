@@ -59,6 +59,9 @@ CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
   middle->setSpacing(edge / 2);
   middle->addWidget(content_, 1);
   middle->addLayout(status);
+  setHintBox([window = QPointer(this)](const Hint& hint) {
+    if (window) window->showHint(hint);
+  });
 }
 
 QWidget& CblMainWindow::contentArea() {

@@ -19,10 +19,10 @@ class QMainWindow;
 ///       setStatusItems({unitButton(zoom, "100 %")});
 ///       addDock("palette", "Palette", new Palette);
 ///       restoreLayout(stored);
-///       setHintBox([this](const Hint& hint) { showHint(hint); });
 ///     }
 class CblMainWindow : public CblDialog {
  public:
+  /// Its status line is the hint box of the program.
   CblMainWindow(QWidget* owner, const std::string& title);
 
   /// They stand in the status line, before the hint, and are items of this window.

@@ -214,7 +214,8 @@ Node verticalSlider(int id, int minimum, int maximum);
 Node spin(int id, int minimum, int maximum);
 Node progressBar(int id);
 
-/// Any other control: `control<CurveGraph>(curve)`. Its signal `edited()`, if it has one, sends the command.
+/// Any other control: `control<CurveGraph>(curve)`. Its signal `edited()`, if it has one, sends the command,
+/// and `released()` ends a run of changes.
 template <class Widget, class... Arguments>
 Node control(int id, Arguments... arguments) {
   return {.id = id, .make = [=] { return new Widget(arguments...); }};

@@ -10,23 +10,35 @@
 #include "platform/string_table.h"
 #include "widgets/dialog_items.h"
 
+namespace {
+enum Item {
+  batchText = 1396,
+  soundCheck = 1397,
+  sign = 1402,
+  textField = 1402,
+  dontShowCheck = 1438,
+  messageText = 1439,
+  headlineText = 1446
+};
+}
+
 static Node noticeDialog(const std::string& text, const NoticeOptions& options) {
   Nodes texts;
-  if (!options.headline.empty()) texts.push_back(headline(1446, options.headline));
-  texts.push_back(message(1439, text));
-  if (options.checkBoxText) texts.push_back(check(1438, *options.checkBoxText));
+  if (!options.headline.empty()) texts.push_back(headline(headlineText, options.headline));
+  texts.push_back(message(messageText, text));
+  if (options.checkBoxText) texts.push_back(check(dontShowCheck, *options.checkBoxText));
 
-  Nodes buttons = {space(), defaultButton(1, stringText(260))};
-  if (options.canCancel) buttons.insert(buttons.begin() + 1, button(2, "Abbruch"));
-  return column({row({column({picture(1402, 7184, 36)}), column(texts)}), row(buttons)});
+  Nodes buttons = {space(), defaultButton(okCommand, stringText(260))};
+  if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbruch"));
+  return column({row({column({picture(sign, "information", 36)}), column(texts)}), row(buttons)});
 }
 
 bool showNotice(QWidget* owner, const std::string& text, bool& dontShowAgain, const NoticeOptions& options) {
   CblDialog dialog(owner, stringText(550), noticeDialog(text, options));
-  setItemCheck(dialog, 1438, dontShowAgain);
+  setItemCheck(dialog, dontShowCheck, dontShowAgain);
   QApplication::beep();
   int answer = dialog.runModal();
-  if (options.checkBoxText) dontShowAgain = isItemChecked(dialog, 1438);
+  if (options.checkBoxText) dontShowAgain = isItemChecked(dialog, dontShowCheck);
   return answer == 1 || !options.canCancel;
 }
 
@@ -57,12 +69,13 @@ bool showZoomFunctionsNotice(QWidget* owner) {
 }
 
 void showBatchEndNotice(QWidget* owner, bool& playSound) {
-  CblDialog dialog(owner, stringText(550),
-                   column({label(1396, stringText(702)), check(1397, "Play sound when batch is finished"),
-                           row({space(), defaultButton(1, stringText(260))})}));
-  setItemCheck(dialog, 1397, playSound);
+  CblDialog dialog(
+      owner, stringText(550),
+      column({label(batchText, stringText(702)), check(soundCheck, "Play sound when batch is finished"),
+              row({space(), defaultButton(okCommand, stringText(260))})}));
+  setItemCheck(dialog, soundCheck, playSound);
   dialog.runModal();
-  playSound = isItemChecked(dialog, 1397);
+  playSound = isItemChecked(dialog, soundCheck);
 }
 
 namespace {
@@ -71,15 +84,15 @@ class TextEntry : public CblDialog {
  public:
   TextEntry(QWidget* owner, const std::string& text, bool enterMakesNewLine)
       : CblDialog(owner, "",
-                  column({multilineEdit(1402, text),
-                          row({space(), button(2, "Abbruch"), defaultButton(1, stringText(260))})})),
+                  column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbruch"),
+                                                               defaultButton(okCommand, stringText(260))})})),
         enterMakesNewLine_(enterMakesNewLine) {
     setWindowFlag(Qt::FramelessWindowHint);
     field()->selectAll();
     field()->setFocus();
   }
 
-  QPlainTextEdit* field() const { return item<QPlainTextEdit>(*this, 1402); }
+  QPlainTextEdit* field() const { return item<QPlainTextEdit>(*this, textField); }
   void placeOver(const QRect& anchor);
 
  protected:
@@ -122,5 +135,5 @@ std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, co
   TextEntry dialog(owner, text, enterMakesNewLine);
   if (!anchor.isEmpty()) dialog.placeOver(anchor);
   if (dialog.runModal() != 1) return std::nullopt;
-  return getDlgItemText(dialog, 1402);
+  return getDlgItemText(dialog, textField);
 }

@@ -12,6 +12,7 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "widgets/hyperlink.h"
@@ -27,41 +28,59 @@ static void connectSlider(QAbstractSlider& slider, const UserInput& input) {
   QObject::connect(&slider, &QAbstractSlider::sliderReleased, &slider, input.release);
 }
 
-/// Controls of the program's own have a signal `edited()`, whatever their class.
-class EditedRelay : public QObject {
+/// Controls of the program's own are known by the names of their signals, whatever their class.
+class SignalRelay : public QObject {
   Q_OBJECT
  public:
-  EditedRelay(QWidget& item, std::function<void()> change) : QObject(&item), change_(std::move(change)) {
-    connect(&item, SIGNAL(edited()), this, SLOT(relay()));
+  SignalRelay(QWidget& item, const char* signal, std::function<void()> call)
+      : QObject(&item), call_(std::move(call)) {
+    connect(&item, signal, this, SLOT(relay()));
   }
 
  private slots:
-  void relay() { change_(); }
+  void relay() { call_(); }
 
  private:
-  std::function<void()> change_;
+  std::function<void()> call_;
 };
 
 namespace {
 
-/// A list selects on press and on release; what counts is the selection after either.
+/// A list selects on press and on release; what counts is whether the selection is another one after both.
 class ListWatcher : public QObject {
  public:
   ListWatcher(QAbstractItemView& list, std::function<void()> choose)
-      : QObject(&list), choose_(std::move(choose)) {
+      : QObject(&list), list_(list), choose_(std::move(choose)) {
     list.installEventFilter(this);
     list.viewport()->installEventFilter(this);
   }
 
   bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::KeyRelease) {
-      QTimer::singleShot(0, this, choose_);
-    }
+    QEvent::Type type = event->type();
+    if ((type == QEvent::MouseButtonPress || type == QEvent::KeyPress) && !before_) before_ = state();
+    if (type == QEvent::MouseButtonRelease || type == QEvent::KeyPress)
+      QTimer::singleShot(0, this, &ListWatcher::compare);
     return false;
   }
 
  private:
+  /// The selected entries, and whether the current one has a tick.
+  using State = std::pair<QModelIndexList, bool>;
+
+  State state() const {
+    if (!list_.selectionModel()) return {};
+    return {list_.selectionModel()->selectedIndexes(),
+            list_.currentIndex().data(Qt::CheckStateRole).toBool()};
+  }
+
+  void compare() {
+    std::optional<State> before = std::exchange(before_, {});
+    if (before && *before != state()) choose_();
+  }
+
+  QAbstractItemView& list_;
   std::function<void()> choose_;
+  std::optional<State> before_;
 };
 
 /// Tabs tell of every turn, whoever makes it. The user's happen while an event is handled.
@@ -92,7 +111,9 @@ class TabWatcher : public QObject {
 
 void connectUserInput(QWidget& item, const UserInput& input) {
   if (item.metaObject()->indexOfSignal("edited()") != -1) {
-    new EditedRelay(item, input.change);
+    new SignalRelay(item, SIGNAL(edited()), input.change);
+    if (item.metaObject()->indexOfSignal("released()") != -1)
+      new SignalRelay(item, SIGNAL(released()), input.release);
   } else if (auto* link = qobject_cast<CblHyperlink*>(&item)) {
     QObject::connect(link, &CblHyperlink::opened, link, input.choose);
   } else if (auto* button = qobject_cast<QAbstractButton*>(&item)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QString>
 #include <functional>
 #include <vector>
 
@@ -10,6 +11,8 @@ struct Exhibit {
   int settleTime = 100;        ///< milliseconds until its picture is taken
 };
 
+/// A main window with tool column, dock and a correction dialog.
+std::vector<Exhibit> pictureExhibits(const QString& photograph);
 /// Dialogs as the corrections have them, and a page for each kind of control.
 std::vector<Exhibit> dialogExhibits();
 /// Alerts, notices, progress.

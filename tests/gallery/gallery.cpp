@@ -30,7 +30,8 @@ int main(int argc, char** argv) {
   parser.process(application);
   applyLook(application);
 
-  std::vector<Exhibit> exhibits = dialogExhibits();
+  std::vector<Exhibit> exhibits = pictureExhibits(parser.positionalArguments().value(0));
+  std::ranges::move(dialogExhibits(), std::back_inserter(exhibits));
   std::ranges::move(standardExhibits(), std::back_inserter(exhibits));
   std::ranges::move(paneExhibits(), std::back_inserter(exhibits));
 

@@ -17,6 +17,21 @@
 #include "widgets/path_label.h"
 
 namespace {
+enum Item {
+  toolChoice = 10,
+  sortingButton,
+  folderChoice,
+  swatch,
+  removeButton,
+  zoomIn,
+  zoomOut,
+  film,
+  panes,
+  outputPath
+};
+}
+
+namespace {
 
 constexpr int cellSide = 84;
 
@@ -76,34 +91,38 @@ std::string pictureFolder() {
 }
 
 Node panesAndColors() {
-  return column({row({label("Werkzeug:"), combo(50), control<CblMenuButton>(51, std::string("Sortierung"))}),
-                 row({label("Ordner:"), combo(52)}),
-                 row({label("Farbe:"), control<CblColorSwatch>(53, RgbColor{210, 140, 60}), space(),
-                      toolButton(54, 1088), toolButton(55, 398), toolButton(56, 397), toolButton(57, 495)}),
-                 row({label("Ziel:"),
-                      control<CblPathLabel>(59, std::string("/home/anna/Bilder/Ausgabe/Urlaub/Küste.tif"))}),
-                 control<TwoPanes>(58)});
+  return column(
+      {row({label("Werkzeug:"), combo(toolChoice),
+            control<CblMenuButton>(sortingButton, std::string("Sortierung"))}),
+       row({label("Ordner:"), combo(folderChoice)}),
+       row({label("Farbe:"), control<CblColorSwatch>(swatch, RgbColor{210, 140, 60}), space(),
+            toolButton(removeButton, "delete"), toolButton(zoomIn, "zoom-in"),
+            toolButton(zoomOut, "zoom-out"), toolButton(film, "film")}),
+       row({label("Ziel:"),
+            control<CblPathLabel>(outputPath, std::string("/home/anna/Bilder/Ausgabe/Urlaub/Küste.tif"))}),
+       control<TwoPanes>(panes)});
 }
 
 void fillPanesAndColors(const CblDialog& dialog) {
-  for (int tool = 0; tool < 3; ++tool) comboAddString(dialog, 50, stringText(6058 + tool));
+  for (int tool = 0; tool < 3; ++tool) comboAddString(dialog, toolChoice, stringText(6058 + tool));
   for (int tool = 0; tool < 3; ++tool) {
-    constexpr int art[] = {7045, 7047, 7072};
-    comboSetItemStyle(dialog, 50, tool + 1, {.icon = artwork(art[tool])});
+    constexpr const char* art[] = {"lasso", "polygon", "brush"};
+    comboSetItemStyle(dialog, toolChoice, tool + 1, {.icon = artwork(art[tool])});
   }
-  auto* sorting = item<CblMenuButton>(dialog, 51);
+  auto* sorting = item<CblMenuButton>(dialog, sortingButton);
   for (int id = 291; id <= 295; ++id) sorting->addEntry(id, stringText(id));
   sorting->setChoice(295);
 
   int depth = 0;
   for (const char* folder : {"Ablage", "Bilder", "Urlaub 2026"}) {
-    comboAddString(dialog, 52, folder);
-    comboSetItemStyle(dialog, 52, comboGetCount(dialog, 52), {.icon = artwork("open"), .indent = depth++});
+    comboAddString(dialog, folderChoice, folder);
+    comboSetItemStyle(dialog, folderChoice, comboGetCount(dialog, folderChoice),
+                      {.icon = artwork("open"), .indent = depth++});
   }
-  comboAddSeparator(dialog, 52);
-  comboAddString(dialog, 52, stringText(7069));
-  comboAddString(dialog, 52, stringText(7070));
-  comboSetItemStyle(dialog, 52, comboGetCount(dialog, 52), {.disabled = true});
+  comboAddSeparator(dialog, folderChoice);
+  comboAddString(dialog, folderChoice, stringText(7069));
+  comboAddString(dialog, folderChoice, stringText(7070));
+  comboSetItemStyle(dialog, folderChoice, comboGetCount(dialog, folderChoice), {.disabled = true});
 }
 
 void openPanesAndColors() {

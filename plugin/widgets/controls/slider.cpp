@@ -96,12 +96,7 @@ void CblSlider::paintTrack(QPainter& painter) const {
   };
   double start = 1, end = oriented(size()).width() - 1;
   if (hasInnerNeutral()) painter.fillRect(QRectF(placeOf(neutral_) - 0.5, -5, 1, 10), palette().dark());
-  if (ramp_.size() > 1) {
-    QLinearGradient ramp(start, 0, end, 0);
-    for (double stop = 0; const QColor& color : ramp_)
-      ramp.setColorAt(stop++ / double(ramp_.size() - 1), color);
-    return bar(start, end, 6, ramp);
-  }
+  if (!ramp_.empty()) return bar(start, end, 6, evenGradient(ramp_, start, end));
   bar(start, end, 4, palette().base());
   double from = hasInnerNeutral() ? placeOf(neutral_) : neutral_ <= minimum() ? start : end;
   bar(from, placeOf(sliderPosition()), 4, hasFocus() ? palette().highlight() : palette().dark());
