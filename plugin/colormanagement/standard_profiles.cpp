@@ -1,8 +1,10 @@
 #include "colormanagement/standard_profiles.h"
 
+#include <algorithm>
 #include <array>
 
 #include "colormanagement/lcms_handles.h"
+#include "platform/byte_reader.h"
 
 namespace {
 
@@ -60,6 +62,15 @@ LcmsProfile makeProfile(StandardProfile profile) {
   return LcmsProfile(cmsCreateLab2Profile(nullptr));
 }
 
+/// Without the time of its making a profile has the same bytes every time, and is known again in a file.
+std::vector<std::byte> withFixedDate(std::vector<std::byte> profile) {
+  constexpr std::size_t datePosition = 24;
+  ByteWriter date(ByteOrder::big);
+  for (const int part : {2026, 1, 1, 0, 0, 0}) date.u16(std::uint16_t(part));
+  if (profile.size() >= datePosition + date.size()) std::ranges::copy(date.written(), &profile[datePosition]);
+  return profile;
+}
+
 }  // namespace
 
 CblIcmProfile standardProfile(StandardProfile profile) {
@@ -77,7 +88,7 @@ std::vector<std::byte> readStandardProfile(std::string_view path) {
     const LcmsProfile made = makeProfile(profile);
     cmsSetProfileVersion(made.get(), 2.1);  // the version that every program reads
     describeProfile(made.get(), nameOf(profile));
-    return bytesOfProfile(made.get());
+    return withFixedDate(bytesOfProfile(made.get()));
   }
   return {};
 }

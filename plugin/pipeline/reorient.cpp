@@ -1,5 +1,8 @@
 #include "pipeline/reorient.h"
 
+#include <oneapi/tbb/enumerable_thread_specific.h>
+#include <oneapi/tbb/task_arena.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -59,34 +62,46 @@ Rect windowUnder(const RotatedBlock& block, const Rect& source) {
 
 template <class Sample>
 struct Reorientation {
+  struct Room {
+    ReusedRows<Sample> strip, window, block;
+  };
+
   std::shared_ptr<const StripPicture<Sample>> source;
   RotatedBlock rotation;
   Rect straightened;
   OrientationEntry steps;
+  tbb::enumerable_thread_specific<Room> rooms = {};
 
-  void operator()(ImageView<Sample> band, int firstRow) const {
+  void operator()(ImageView<Sample> band, int firstRow) {
     parallelRows((band.width - 1) / blockColumns + 1, [&](int index) {
-      const int left = index * blockColumns, width = std::min(blockColumns, band.width - left);
-      const Rect delivered{left, firstRow, left + width, firstRow + band.rows};
-      const Image<Sample> block = straightenedBlock(unorientRect(delivered, straightened, steps));
-      for (int channel = 0; channel < band.channels; ++channel) {
-        orientImageRows<Sample>(channelColumns(block.view(), channel, 0, block.width()),
-                                channelColumns(band, channel, left, width), steps, SampleLayout::linePlanar);
-      }
+      // A thread that waits within its block must not begin another in the same room.
+      tbb::this_task_arena::isolate([&] { fillBlock(band, firstRow, index * blockColumns, rooms.local()); });
     });
   }
 
-  Image<Sample> straightenedBlock(const Rect& rect) const {
-    if (rotation.radians == 0) return source->read(rect);
+  void fillBlock(ImageView<Sample> band, int firstRow, int left, Room& room) const {
+    const int width = std::min(blockColumns, band.width - left);
+    const Rect rect = unorientRect({left, firstRow, left + width, firstRow + band.rows}, straightened, steps);
+    const auto block = room.block.view(rectHeight(rect), rectWidth(rect), band.channels);
+    if (rotation.radians == 0)
+      source->read({rect.left, rect.top}, block, room.strip);
+    else
+      straighten(rect, block, room);
+    for (int channel = 0; channel < band.channels; ++channel) {
+      orientImageRows<Sample>(channelColumns(block, channel, 0, block.width),
+                              channelColumns(band, channel, left, width), steps, SampleLayout::linePlanar);
+    }
+  }
+
+  void straighten(const Rect& rect, ImageView<Sample> pixels, Room& room) const {
     RotatedBlock block = rotation;
     block.target = rect;
-    const Rect window = windowUnder(block, source->bounds());
+    const Rect under = windowUnder(block, source->bounds());
     block.destinationOrigin = {rect.left, rect.top};
-    block.sourceOrigin = {window.left, window.top};
-    const Image<Sample> pixels = source->read(window);
-    Image<Sample> result(rectHeight(rect), rectWidth(rect), pixels.channels());
-    resampleRotated<Sample>(pixels.view(), result.view(), block, SampleLayout::linePlanar);
-    return result;
+    block.sourceOrigin = {under.left, under.top};
+    const auto window = room.window.view(rectHeight(under), rectWidth(under), pixels.channels);
+    source->read(block.sourceOrigin, window, room.strip);
+    resampleRotated<Sample>(window, pixels, block, SampleLayout::linePlanar);
   }
 };
 

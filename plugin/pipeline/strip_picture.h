@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <vector>
 
 #include "imaging/scratch_picture.h"
 #include "platform/geometry.h"
@@ -10,6 +11,19 @@ template <class Sample>
 ImageView<Sample> channelColumns(ImageView<Sample> rows, int channel, int left, int width) {
   return {rows.plane(0, channel).data() + left, rows.rows, width, 1, rows.stride};
 }
+
+/// Memory for one small picture after the other, which is neither fetched nor cleared for each.
+template <class Sample>
+class ReusedRows {
+ public:
+  ImageView<Sample> view(int rows, int width, int channels) {
+    samples_.resize(std::max(samples_.size(), std::size_t(rows) * std::size_t(width * channels)));
+    return {samples_.data(), rows, width, channels};
+  }
+
+ private:
+  std::vector<Sample> samples_;
+};
 
 /// A whole picture in a scratch file, cut into narrow upright strips, so that a rectangle of any shape is
 /// read in a few pieces. Any number of threads may read it. Throws as `ScratchPicture` does.
@@ -35,17 +49,16 @@ class StripPicture {
 
   Rect bounds() const { return {0, 0, format_.width, format_.height}; }
 
-  /// Line-planar; `rect` lies within the bounds.
-  Image<Sample> read(const Rect& rect) const {
-    Image<Sample> pixels(rectHeight(rect), rectWidth(rect), format_.channels());
-    Image<Sample> strip(pixels.rows(), stripWidth, pixels.channels());
-    for (int left = rect.left; left < rect.right;) {
-      const int inStrip = left % stripWidth, width = std::min(stripWidth - inStrip, rect.right - left);
-      strips_.read(rowInFile(left, rect.top), strip.view());
-      copyColumns(strip.view(), inStrip, pixels.view(), left - rect.left, width);
-      left += width;
+  /// Fills line-planar `pixels` from `first` on; they lie within the bounds. `room` is for the way there.
+  void read(Point first, ImageView<Sample> pixels, ReusedRows<Sample>& room) const {
+    const auto strip = room.view(pixels.rows, stripWidth, pixels.channels);
+    for (int done = 0; done < pixels.width;) {
+      const int left = first.x + done, inStrip = left % stripWidth;
+      const int width = std::min(stripWidth - inStrip, pixels.width - done);
+      strips_.read(rowInFile(left, first.y), strip);
+      copyColumns(strip, inStrip, pixels, done, width);
+      done += width;
     }
-    return pixels;
   }
 
  private:

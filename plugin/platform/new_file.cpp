@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr ssize_t largePiece = 1 << 20;
+
 constexpr std::string_view unfinishedMark = "~BLTemp";  ///< the number of the process follows
 
 /// The file that a link points to, so that writing changes that file and keeps the link.
@@ -98,6 +100,8 @@ bool NewFile::write(std::span<const std::byte> bytes) {
   while (isGood() && !bytes.empty()) {
     const ssize_t count = pwrite(descriptor_, bytes.data(), bytes.size(), position_);
     if (count < 0) return fail(errno);
+    // The disk takes a large piece while the next one is being made, and `commit` has little to wait for.
+    if (count >= largePiece) sync_file_range(descriptor_, position_, count, SYNC_FILE_RANGE_WRITE);
     bytes = bytes.subspan(static_cast<std::size_t>(count));
     position_ += count;
   }
