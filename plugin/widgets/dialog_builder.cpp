@@ -13,6 +13,18 @@
 
 namespace {
 
+// Layouts within layouts don't inherit two different distances, so each is given them.
+constexpr int gapInRow = 6;
+constexpr int gapBetweenRows = 4;
+
+template <class Grid>
+Grid* makeGrid() {
+  auto* grid = new Grid;
+  grid->setHorizontalSpacing(gapInRow);
+  grid->setVerticalSpacing(gapBetweenRows);
+  return grid;
+}
+
 /// Wants spare room only when something in it does; a stretch just says where that room goes.
 class ColumnLayout : public QGridLayout {
  public:
@@ -88,7 +100,7 @@ void DialogBuilder::beginRow() {
 
 /// A column is a grid, so that its rows can line up. What isn't a row of a form spans the whole width.
 QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
-  auto* grid = new ColumnLayout;
+  auto* grid = makeGrid<ColumnLayout>();
   grid->setColumnStretch(1, 1);
   int outerRow = row_;
   for (int line = 0; const Node& child : children) {
@@ -109,7 +121,7 @@ QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
 }
 
 QGridLayout* DialogBuilder::makeTable(const Nodes& rows) {
-  auto* grid = new QGridLayout;
+  auto* grid = makeGrid<QGridLayout>();
   int outerRow = row_;
   for (int line = 0; const Node& row : rows) {
     beginRow();
@@ -151,6 +163,7 @@ void DialogBuilder::addFormRow(QGridLayout& grid, int line, const Nodes& cells) 
 
 QBoxLayout* DialogBuilder::makeRow(const Nodes& children) {
   auto* layout = new QHBoxLayout;
+  layout->setSpacing(gapInRow);
   Forms outerForms = std::exchange(forms_, {});
   bool followsColumn = false;
   for (const Node& child : children) {

@@ -73,6 +73,7 @@ void alphaBlendBitmap(QPainter& painter, const Bitmap& bitmap, const QRect& rect
 
 void drawContrastOutline(QPainter& painter, const QPolygonF& outline) {
   painter.save();
+  painter.setRenderHint(QPainter::Antialiasing, false);
   painter.setBrush(Qt::NoBrush);
   painter.setPen(QPen(Qt::black, 0));
   painter.drawPolygon(outline);

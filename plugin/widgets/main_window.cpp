@@ -15,6 +15,7 @@ namespace {
 
 constexpr int edge = 4;
 constexpr int dockMargin = 8;
+constexpr int dockWidth = 320;
 constexpr double firstShareOfScreen = 0.88;
 
 /// One line that is cut to the room there is, and never makes its window wider.
@@ -88,7 +89,10 @@ QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& 
   content->setParent(dock, Qt::Widget);
   if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
   dock->setWidget(content);
-  if (!frame_->restoreDockWidget(dock)) frame_->addDockWidget(side, dock);
+  if (!frame_->restoreDockWidget(dock)) {
+    frame_->addDockWidget(side, dock);
+    frame_->resizeDocks({dock}, {dockWidth}, Qt::Horizontal);
+  }
   return dock;
 }
 

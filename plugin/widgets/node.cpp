@@ -199,13 +199,13 @@ class Canvas : public QWidget {
 class ComboBox : public QComboBox {
  public:
   ComboBox() {
-    setSizeAdjustPolicy(AdjustToContents);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     setFocusPolicy(Qt::StrongFocus);
+    connect(model(), &QAbstractItemModel::rowsInserted, this, &QWidget::updateGeometry);
   }
 
-  QSize sizeHint() const override { return limited(QComboBox::sizeHint(), 28); }
-  QSize minimumSizeHint() const override { return limited(QComboBox::sizeHint(), 14); }
+  QSize sizeHint() const override { return sizeWithin(28); }
+  QSize minimumSizeHint() const override { return sizeWithin(14); }
 
   void showPopup() override {
     int frame = 2 * view()->frameWidth() + view()->verticalScrollBar()->sizeHint().width();
@@ -221,9 +221,17 @@ class ComboBox : public QComboBox {
   }
 
  private:
-  QSize limited(QSize size, int characters) const {
+  /// Qt's own way to follow the entries resizes the box behind the back of its layout.
+  QSize sizeWithin(int characters) const {
+    constexpr int arrowAndMargins = 36;
+    int widest = 0;
+    for (int entry = 0; entry < count(); ++entry) {
+      int symbol = itemIcon(entry).isNull() ? 0 : iconSize().width() + 4;
+      widest = std::max(widest, symbol + fontMetrics().horizontalAdvance(itemText(entry)));
+    }
     int letter = fontMetrics().averageCharWidth();
-    return {std::clamp(size.width(), letter * 10, letter * characters), size.height()};
+    return {std::clamp(widest + arrowAndMargins, letter * 10, letter * characters),
+            QComboBox::sizeHint().height()};
   }
 };
 
