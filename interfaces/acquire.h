@@ -121,6 +121,7 @@ struct AcquireRecord {
   std::int32_t canUseICCProfiles;
 
   std::uint32_t launcherRequest;  ///< behind the published fields: `serviceDialogRequest` or 0
+  const char* launcherPicture;    ///< only the launcher has this field: the file to begin with, or null
 };
 static_assert(std::is_trivially_copyable_v<AcquireRecord>);
 

@@ -33,6 +33,7 @@ void fillHostRecord(AcquireRecord& record, const HostOptions& options) {
   record.platformData = &options.window;
   record.canFinalize = 1;
   record.launcherRequest = options.serviceDialog ? serviceDialogRequest : 0;
+  record.launcherPicture = options.picture.empty() ? nullptr : options.picture.c_str();
 }
 
 class AcquireHost {

@@ -17,6 +17,7 @@ struct HostDialogs {
 struct HostOptions {
   std::uintptr_t window = 0;   ///< native handle of the owner of the module's windows; 0 for none
   bool serviceDialog = false;  ///< ask the module for its service dialog
+  std::string picture = {};    ///< the file that it is to begin with
 };
 
 /// Runs a module from its first call to its last: prepare, then start, continue and finish for every picture,

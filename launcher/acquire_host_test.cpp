@@ -26,7 +26,8 @@
 namespace {
 
 AcquireEntryPoint testModule() {
-  static const AcquireEntryPoint entryPoint = loadAcquireModule(getModuleFolder() + "Test Pictures.8ba");
+  static const AcquireEntryPoint entryPoint =
+      loadAcquireModule(getModuleFolder() + "Test Pictures/Test Pictures.8ba");
   return entryPoint;
 }
 

@@ -34,7 +34,7 @@ class ModuleSearch : public FolderTest {
     return paths;
   }
 
-  std::string testModule_ = getModuleFolder() + "Test Pictures.8ba";
+  std::string testModule_ = getModuleFolder() + "Test Pictures/Test Pictures.8ba";
 };
 
 TEST_F(ModuleSearch, GoesOnUntilThereIsOneModule) {

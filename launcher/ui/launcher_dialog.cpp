@@ -124,7 +124,8 @@ void LauncherDialog::makeMenus() {
   layout()->setMenuBar(menus);
 }
 
-int LauncherDialog::run() {
+int LauncherDialog::run(std::string picture) {
+  picture_ = std::move(picture);
   const bool holdsCtrl = QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier;
   if (modules_.size() == 1 && !hasChosenFolder_ && !holdsCtrl) {
     const bool isFree = startModule(modules_[0].path);
@@ -234,7 +235,8 @@ bool LauncherDialog::startModule(const std::string& path) {
   // Started without the dialog, the module's windows have no owner.
   QWidget* owner = isVisible() ? this : nullptr;
   const HostOptions options = {.window = owner ? std::uintptr_t(winId()) : 0,
-                               .serviceDialog = serviceDialog_->isChecked()};
+                               .serviceDialog = serviceDialog_->isChecked(),
+                               .picture = std::exchange(picture_, {})};
   const HostDialogs dialogs = {
       .askForFileName = [=, this](const std::string& name) { return askForFileName(owner, name); },
       .showError =

@@ -18,8 +18,9 @@ class LauncherDialog : public CblDialog {
   LauncherDialog(LauncherStore& store, std::string programFolder);
 
   /// Waits for the end of the program and returns its exit code. A module that is the only one starts without
-  /// the dialog, unless the user has chosen its folder or holds Ctrl.
-  int run();
+  /// the dialog, unless the user has chosen its folder or holds Ctrl. The first module that starts
+  /// gets `picture`.
+  int run(std::string picture = {});
 
  private:
   void onCommand(int id) override;
@@ -46,6 +47,7 @@ class LauncherDialog : public CblDialog {
   std::string outputFolder_;        ///< of the last picture
   std::string moduleFolder_;        ///< the one to look in first
   bool hasChosenFolder_ = false;    ///< it is the user's choice
+  std::string picture_;
   std::vector<ModuleEntry> modules_;
   bool isBusy_ = false;
   QMenu* launchMenu_ = nullptr;

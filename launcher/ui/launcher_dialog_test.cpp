@@ -24,7 +24,7 @@ class Launcher : public FolderTest {
  protected:
   Launcher() {
     fs::create_directory(programs_);
-    fs::create_symlink(getModuleFolder() + "Test Pictures.8ba", module_);
+    fs::create_symlink(getModuleFolder() + "Test Pictures/Test Pictures.8ba", module_);
     setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
     setenv("BL_TEST_PICTURES", "width=30 height=20", 1);
   }

@@ -1,4 +1,5 @@
 #include <QApplication>
+#include <QFileInfo>
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
@@ -7,6 +8,7 @@
 #include "launcher/ui/launcher_dialog.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
+#include "platform/picture_request.h"
 #include "widgets/look.h"
 #include "widgets/place_dialog.h"
 
@@ -18,15 +20,33 @@ static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, c
   std::_Exit(EXIT_FAILURE);
 }
 
+/// That of the command line; empty when there is none.
+static std::string wantedPicture() {
+  const QStringList arguments = QApplication::arguments();
+  return arguments.size() > 1 ? QFileInfo(arguments[1]).absoluteFilePath().toStdString() : "";
+}
+
+/// The exit code, when the program is running already.
+static std::optional<int> sendToRunningProgram(const std::string& picture) {
+  constexpr int refusedText = 2310;
+  const RequestAnswer answer = sendPictureRequest({picture});
+  if (answer == RequestAnswer::nobodyListens) return std::nullopt;
+  if (answer == RequestAnswer::taken) return EXIT_SUCCESS;
+  std::cerr << launcherText(refusedText) << ' ' << picture << std::endl;
+  return EXIT_FAILURE;
+}
+
 int main(int argc, char** argv) {
   qInstallMessageHandler(sayThatDisplayIsMissing);
   QApplication application(argc, argv);
   qInstallMessageHandler(nullptr);
+  const std::string picture = wantedPicture();
+  if (const auto exitCode = picture.empty() ? std::nullopt : sendToRunningProgram(picture)) return *exitCode;
   applyLook(application);
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
   std::ranges::copy(store.positions, dialogPositions().begin());
-  const int exitCode = LauncherDialog(store, getModuleFolder()).run();
+  const int exitCode = LauncherDialog(store, getModuleFolder()).run(picture);
   std::copy_n(dialogPositions().begin(), store.positions.size(), store.positions.begin());
   store.savePrefsAndPositions();
   return exitCode;

@@ -1,15 +1,16 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
+#include "host/host_delivery.h"
 #include "interfaces/acquire.h"
+#include "session/session.h"
 #include "settings/frame_settings.h"
 
 /// The part of the plug-in's state that the host keeps between its calls, and that may come back in a later
 /// run of the program: plain values, never an address or a handle.
 struct KeptState {
-  std::int16_t sourceFamily = 0, sourceNumber = 0;
-  double zoomX = 0, zoomY = 0;  ///< top left corner of the zoomed part, in inches
   FrameSettings deliveryFrame;
 };
 
@@ -19,7 +20,11 @@ struct Acquisition {
   std::int16_t result = acquireDone;
   /// The host is to call start again, for a further image.
   bool acquireAgain = false;
+  /// From `prepare` to `finish`: the host has begun anew, and isn't just back for another round.
+  bool isPrepared = false;
   KeptState kept;
+  std::unique_ptr<Session> session;  ///< its stores are open during `start` only
+  std::unique_ptr<HostDelivery> delivery;
 };
 
 Acquisition& acquisition();

@@ -29,11 +29,7 @@ const std::uint64_t thisLoad = [] {
   return std::uint64_t(random()) << 32 | random();
 }();
 
-SelectorHandlers handlers = {.start = [] {
-  openSupportLog();
-  writeLogText("This version has no window yet that could open a picture.");
-  acquisition().result = acquireStopped;
-}};
+SelectorHandlers handlers;
 
 void run(const std::function<void()>& handler) {
   if (!handler) return;

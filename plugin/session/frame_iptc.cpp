@@ -68,3 +68,8 @@ void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
     frames.front().iptcRecordId = *id;
   }
 }
+
+std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore) {
+  if (frame.iptcRecordId < firstIptcId) return {};
+  return deviceStore.readRecord(iptcType, frame.iptcRecordId).value_or(std::vector<std::byte>());
+}

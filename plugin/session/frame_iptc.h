@@ -13,3 +13,6 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 /// Gives them to the picture's only frame, unless it has its own.
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                const std::string& imagePath);
+
+/// Empty when the frame has none.
+std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);

@@ -7,6 +7,7 @@ struct HostFacts {
   std::uint32_t signature = host_signature::launcher;
   bool showsColors = false;  ///< it offers to display pixels in true colours
   HostMonitor monitor{};
+  std::int16_t (*colorServices)(ColorServicesInfo*) = nullptr;
 
   /// Our own launcher, in any of its modes.
   bool isStandaloneHost() const {

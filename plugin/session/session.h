@@ -49,6 +49,8 @@ class Session {
     changePreferences(changed);
   }
   ToolSwitches& toolSwitches() { return toolSwitches_; }
+  /// The number in the name that is proposed for the next frame without one.
+  int& untitledCount() { return untitledCount_; }
   const WorkingSpace& workingSpace() const { return workingSpace_; }
 
   /// The pictures opened last, the oldest first. The open one is among them.
@@ -117,6 +119,7 @@ class Session {
   TaggedRecordFile appStore_, deviceStore_;
   PreferencesRecord preferences_;
   ToolSwitches toolSwitches_;
+  int untitledCount_ = 1;
   WorkingSpace workingSpace_;
   std::unique_ptr<OpenPicture> open_;
   FrameList frames_;

@@ -15,3 +15,5 @@ std::string chooseImageFile(QWidget* owner, const Session& session);
 
 /// Saves the session, and tells the user when the settings could not be kept.
 void saveAndReport(QWidget* owner, Session& session);
+/// Tells what the session has to say about its stores, if anything.
+void reportStoreProblem(QWidget* owner, Session& session);

@@ -1,0 +1,119 @@
+#include "host/host_delivery.h"
+
+#include <cstring>
+
+#include "pipeline/image_run.h"
+#include "pipeline/read_ahead.h"
+#include "platform/paths.h"
+#include "platform/record_text.h"
+#include "platform/string_table.h"
+#include "session/ui/run_progress.h"
+#include "settings/output_size.h"
+#include "widgets/program_windows.h"
+#include "widgets/progress_window.h"
+
+namespace {
+
+constexpr int workingText = 16028, scratchFailedText = 70000;
+
+RowFormat checkedFormat(const RunOrder& order) {
+  const SizeProblem problem = checkOutputSize(order.frame, order.image.device);
+  if (problem != SizeProblem::none) throw WorkFailed(stringText(int(problem)));
+  return describeDelivery(order).format;
+}
+
+/// Hosts don't know the class that some film scanners give their input profiles.
+void makeInputClassKnown(std::span<std::byte> profile) {
+  constexpr std::size_t classOffset = 12, classSize = 4;
+  if (profile.size() < classOffset + classSize) return;
+  if (std::memcmp(&profile[classOffset], "nkpf", classSize) == 0)
+    std::memcpy(&profile[classOffset], "scnr", classSize);
+}
+
+}  // namespace
+
+HostDelivery::HostDelivery(RunOrder order, const HostFacts& host, int item, int itemCount)
+    : order_(std::move(order)),
+      image_(checkedFormat(order_), host.isHostPPUB()),
+      item_(item),
+      itemCount_(itemCount) {}
+
+void HostDelivery::announce(AcquireRecord& record) const {
+  image_.prepareHostImageRecord(record, order_.frame.hasName ? textFromField(order_.frame.name) : "");
+}
+
+Outcome HostDelivery::proceed(AcquireRecord& record) {
+  record.data = nullptr;
+  if (isBroken_) return Outcome::cancelled();
+  if (nextRow_ == image_.format().height) return {};
+  Outcome outcome = attempt([&] { record.advanceState ? deliverAll(record) : deliverNext(record); });
+  isBroken_ = !outcome.isDone();
+  if (isBroken_ || record.advanceState) record.data = nullptr;
+  return outcome;
+}
+
+void HostDelivery::runBlocks(const TakeBlock& take) const {
+  const RowFormat& format = image_.format();
+  const ProgressLevel::Options level{.message = stringText(workingText), .prefix = colorModeName(format)};
+  runWithProgress(getOwnerWindow(), level, [&](Progress& progress) {
+    const Rows rows =
+        readAhead(prepareImageRun(order_, progress, pictureInProgressWindow()), format.bandRows());
+    while (rows->rowsLeft() > 0) {
+      const int firstRow = rows->nextRow();
+      if (progress.update(firstRow, format.height, item_, itemCount_)) throw WorkCancelled();
+      std::vector<std::byte> block = image_.readBlock(*rows);
+      take(block, firstRow);
+    }
+  });
+}
+
+void HostDelivery::deliverAll(AcquireRecord& record) {
+  runBlocks([&](std::vector<std::byte>& block, int firstRow) {
+    const std::int16_t answer = askOnInterface([&] {
+      image_.presentBlock(record, block, firstRow);
+      return record.advanceState();
+    });
+    // The host knows why.
+    if (answer != acquireDone) throw WorkCancelled();
+  });
+  nextRow_ = image_.format().height;
+}
+
+void HostDelivery::deliverNext(AcquireRecord& record) {
+  if (!spool_) {
+    spool_.emplace(joinPath(order_.preferences.General_Scratch_Disk, "Brightlane delivery"));
+    runBlocks([&](std::vector<std::byte>& block, int) { checkSpool(spool_->write(block)); });
+    spool_->seek(0);
+  }
+  const int rows = std::min(image_.blockRows(), image_.format().height - nextRow_);
+  block_.resize(image_.rowBytes() * std::size_t(rows));
+  checkSpool(spool_->read(block_));
+  image_.presentBlock(record, block_, nextRow_);
+  nextRow_ += rows;
+}
+
+void HostDelivery::checkSpool(bool isGood) const {
+  if (isGood) return;
+  throw WorkFailed(fillText(stringText(scratchFailedText),
+                            {order_.preferences.General_Scratch_Disk, std::strerror(spool_->error())}));
+}
+
+void HostDelivery::handOverProfile(AcquireRecord& record) const {
+  if (!record.canUseICCProfiles || !record.handleProcs) return;
+  record.iCCprofileData = nullptr;
+  record.iCCprofileSize = 0;
+  if (isBroken_ || image_.format().color == PixelColor::lineArt) return;
+  std::vector<std::byte> profile = profileToEmbed(order_);
+  if (profile.empty()) return;
+  makeInputClassKnown(profile);
+
+  const HandleProcs& handles = *record.handleProcs;
+  const HostHandle handle = handles.newProc(std::int32_t(profile.size()));
+  if (!handle) return;
+  void* bytes = handles.lockProc(handle, 1);
+  if (!bytes) return handles.disposeProc(handle);
+  std::memcpy(bytes, profile.data(), profile.size());
+  handles.unlockProc(handle);
+  record.iCCprofileData = handle;
+  record.iCCprofileSize = std::int32_t(profile.size());
+}

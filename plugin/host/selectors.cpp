@@ -1,0 +1,90 @@
+#include "host/selectors.h"
+
+#include <QApplication>
+
+#include "host/start_step.h"
+#include "session/frame_job.h"
+#include "session/ui/about.h"
+#include "widgets/alerts.h"
+#include "widgets/notices.h"
+
+namespace {
+
+constexpr int errorCaption = 100;
+
+/// Outside `start` no session has the stores.
+struct JobStores {
+  JobStores() {
+    app.open(appStorePath());
+    const std::string picture = loadCurrentSource(app);
+    if (!picture.empty()) device.open(deviceStorePath(imageDisplayName(picture)));
+  }
+  void endJob() {
+    clearFrameJob(device);
+    clearBatchFlag(app);
+  }
+
+  TaggedRecordFile app, device;
+};
+
+void endBatch(bool isComplete) {
+  JobStores stores;
+  stores.endJob();
+  if (!isComplete) return;
+  bool playsSound = loadBatchEndSound(stores.app);
+  if (playsSound) QApplication::beep();
+  showBatchEndNotice(nullptr, playsSound);
+  saveBatchEndSound(stores.app, playsSound);
+}
+
+void handleAcquirePrepare() {
+  Acquisition& state = acquisition();
+  if (!hostFactsOf(*state.record).isDirectHost()) showSplash();
+  state.isPrepared = true;
+  state.record->maxData /= 2;
+}
+
+void handleAcquireContinue() {
+  Acquisition& state = acquisition();
+  state.record->data = nullptr;
+  const Outcome outcome = state.delivery ? state.delivery->proceed(*state.record) : Outcome::cancelled();
+  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason);
+  if (!outcome.isDone()) state.result = acquireStopped;
+}
+
+void handleAcquireFinish() {
+  Acquisition& state = acquisition();
+  AcquireRecord& record = *state.record;
+  record.data = nullptr;
+  state.isPrepared = false;
+  if (!state.delivery) return;
+  const PreferencesRecord& preferences = state.delivery->order().preferences;
+  state.delivery->handOverProfile(record);
+  if (record.acquireAgain) return;
+  if (preferences.SaveFile_Batch) endBatch(!state.delivery->isBroken());
+  record.acquireAgain = preferences.General_Reopen_BL;
+}
+
+/// The host stops although it was asked for another round.
+void handleAcquireFinalize() {
+  closeSplash();
+  if (acquisition().record->acquireAgain) JobStores().endJob();
+}
+
+void endPluginSession() {
+  acquisition().delivery.reset();
+  acquisition().session.reset();
+  setNoticeRecords({});
+}
+
+}  // namespace
+
+SelectorHandlers acquireHandlers(MainWindowSlot runMainWindow) {
+  return {.about = [] { showAbout(nullptr, false); },
+          .prepare = handleAcquirePrepare,
+          .start = [runMainWindow = std::move(runMainWindow)] { handleAcquireStart(runMainWindow); },
+          .proceed = handleAcquireContinue,
+          .finish = handleAcquireFinish,
+          .finalize = handleAcquireFinalize,
+          .endSession = endPluginSession};
+}

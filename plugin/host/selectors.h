@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+#include "host/entry_point.h"
+
+class Session;
+
+/// Lets the user work on the session. True when the current frame, or all of a batch, are to go to the host.
+using MainWindowSlot = std::function<bool(Session& session)>;
+
+/// What Brightlane does at each call of the host.
+SelectorHandlers acquireHandlers(MainWindowSlot runMainWindow);

@@ -1,0 +1,129 @@
+#include "host/start_step.h"
+
+#include <QGuiApplication>
+
+#include "host/log_facts.h"
+#include "host/wiring/toolkit_services.h"
+#include "platform/string_table.h"
+#include "session/frame_job.h"
+#include "session/old_files.h"
+#include "session/ui/about.h"
+#include "session/ui/open_picture.h"
+#include "session/ui/service_dialog.h"
+#include "settings/window_records.h"
+#include "widgets/alerts.h"
+#include "widgets/place_dialog.h"
+
+namespace {
+
+constexpr int errorCaption = 100, cannotStartText = 176, oldFilesText = 189, oldFilesDetail = 190;
+
+bool writeLogForSupport() {
+  if (!openNewSupportLog(LogPlace::supportFolder)) return false;
+  writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
+  closeSupportLog(false);
+  return true;
+}
+
+/// What works on the files of the stores, before they are opened.
+void attendToSettingsFiles(const Acquisition& state) {
+  moveAppStoreToPrefsFolder(getProductProgramFolder(), [] {
+    closeSplash();
+    showAlertDialog(nullptr, AlertIcon::information, stringText(oldFilesText), stringText(oldFilesDetail));
+  });
+  if ((state.isPrepared && state.record->launcherRequest == serviceDialogRequest) || areServiceKeysDown()) {
+    closeSplash();
+    runServiceDialog(nullptr, writeLogForSupport);
+  }
+}
+
+/// That of the launcher's command line, else the last one, else any that the user has.
+bool openFirstPicture(Session& session, const Acquisition& state) {
+  const char* wanted =
+      state.isPrepared && session.host().isStandaloneHost() ? state.record->launcherPicture : nullptr;
+  if (wanted) {
+    closeSplash();
+    if (openPictureAndReport(nullptr, session, wanted)) return true;
+  }
+  const Outcome outcome = session.openLastPicture();
+  const std::string problem = outcome.isDone() ? session.takeStoreProblem() : outcome.reason;
+  if (problem.empty()) return true;
+  closeSplash();
+  showAlertWithText(errorCaption, problem);
+  while (!session.hasPicture()) {
+    const std::string path = chooseImageFile(nullptr, session);
+    if (path.empty()) return false;
+    openPictureAndReport(nullptr, session, path);
+  }
+  return true;
+}
+
+/// A host that begins anew forgets an interrupted job, unless the user holds Shift.
+std::optional<int> frameOfRunningJob(Session& session, const Acquisition& state) {
+  if (state.isPrepared && !QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier)) {
+    clearFrameJob(session.deviceStore());
+    clearBatchFlag(session.appStore());
+  }
+  return nextFrameOfJob(session.deviceStore());
+}
+
+/// Makes the frame at `position` the delivery; in a job the host is asked back for the one behind it.
+bool prepareImage(Session& session, Acquisition& state, int position, bool isJob) {
+  clearFrameJob(session.deviceStore());
+  const int count = isJob ? int(session.frames().size()) : 1;
+  if (position < 0 || position >= count) return false;
+  const FrameSettings& frame = *std::next(session.frames().begin(), position);
+  const Outcome outcome = attempt([&] {
+    state.delivery =
+        std::make_unique<HostDelivery>(session.orderFor(frame), session.host(), position + 1, count);
+  });
+  if (!outcome.isDone()) {
+    showAlertWithText(errorCaption, stringText(cannotStartText) + "\n\n" + outcome.reason);
+    return false;
+  }
+  state.kept.deliveryFrame = frame;
+  state.delivery->announce(*state.record);
+  if (position + 1 < count && setNextFrameOfJob(session.deviceStore(), session.mode(), position + 1)) {
+    setBatchFlag(session.appStore());
+    state.record->acquireAgain = 1;
+  }
+  return true;
+}
+
+bool workOnSession(Session& session, Acquisition& state, const MainWindowSlot& runMainWindow) {
+  if (!openFirstPicture(session, state)) return false;
+  const std::optional<int> jobFrame = frameOfRunningJob(session, state);
+  const bool isWanted = jobFrame || runMainWindow(session);
+  closeSplash();
+  if (isWanted &&
+      prepareImage(session, state, jobFrame.value_or(0), jobFrame || session.preferences().SaveFile_Batch)) {
+    return true;
+  }
+  clearBatchFlag(session.appStore());
+  return false;
+}
+
+}  // namespace
+
+HostFacts hostFactsOf(const AcquireRecord& record) {
+  return {.signature = record.hostSig,
+          .showsColors = record.displayPixels != nullptr,
+          .monitor = record.monitor,
+          .colorServices = record.colorServices};
+}
+
+void handleAcquireStart(const MainWindowSlot& runMainWindow) {
+  Acquisition& state = acquisition();
+  attendToSettingsFiles(state);
+  state.session = std::make_unique<Session>(hostFactsOf(*state.record));
+  Session& session = *state.session;
+  wireToolkitServices(session);
+  dialogPositions() = loadDialogPositions(session.appStore());
+
+  if (!workOnSession(session, state, runMainWindow)) state.result = acquireStopped;
+
+  closeSplash();
+  saveDialogPositions(session.appStore(), dialogPositions());
+  if (const Outcome closed = session.close(); closed.hasFailed())
+    showAlertWithText(errorCaption, closed.reason);
+}

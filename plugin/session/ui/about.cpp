@@ -1,0 +1,211 @@
+#include "session/ui/about.h"
+
+#include <QApplication>
+#include <QDate>
+#include <QElapsedTimer>
+#include <QPainter>
+#include <QTimer>
+#include <algorithm>
+
+#include "platform/paths.h"
+#include "platform/string_table.h"
+#include "session/drawing/lake_scene.h"
+#include "session/old_files.h"
+#include "session/product_info_reminder.h"
+#include "settings/string_list_record.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum Item {
+  creditsButton = 1006,
+  creditsRoll = 1015,
+  nameItem = 1016,
+  pictureItem = 1231,
+  updateButton = 1354,
+  versionItem = 1356,
+  productInfoButton = 1357,
+  closeButton = 1441,
+  reminderNote = 1442,
+  updateOffer = 1443,
+  toolsOffer = 1445,
+  headingItem = 10,
+  updateText = 11,
+  toolsText = 12
+};
+constexpr int startingText = 16202, versionText = 70530, mottoText = 70531, creditsText = 70532;
+constexpr int updateOfferText = 2901, toolsOfferText = 2903, offersHeading = 2904, reminderText = 2905;
+constexpr QSize splashSize{552, 355};
+constexpr char splashName[] = "Brightlane splash";
+
+/// The scene of the first picture, without its chart.
+QImage drawScene(QSize size) {
+  const int height = int(float(size.height()) / sceneBottom) + 1;
+  Painting painting(int(float(height) * sceneWidth), height);
+  paintDistance(painting);
+  QImage image(std::min(size.width(), painting.width()), size.height(), QImage::Format_RGB32);
+  const auto level = [](float part) { return int(std::clamp(part, 0.0F, 1.0F) * 255); };
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = 0; x < image.width(); ++x) {
+      const Paint paint = painting.pixel(x, y);
+      image.setPixel(x, y, qRgb(level(paint.red), level(paint.green), level(paint.blue)));
+    }
+  }
+  return image;
+}
+
+void drawTitle(QPainter& painter, QSize size) {
+  constexpr int margin = 24;
+  QFont font = painter.font();
+  painter.setPen(Qt::white);
+  painter.drawText(margin, size.height() - margin, QString::fromStdString(stringText(mottoText)));
+  font.setPixelSize(38);
+  font.setWeight(QFont::Light);
+  painter.setFont(font);
+  painter.drawText(margin - 2, size.height() - 2 * margin, "Brightlane");
+}
+
+/// Whoever installs the program may give it a picture of their own.
+Node splashPicture() {
+  const QImage custom(
+      QString::fromStdString(joinPath(getProductProgramFolder(), "Customize/Splash_KSTStudio.bmp")));
+  const QImage image = custom.isNull() ? drawScene(splashSize * qApp->devicePixelRatio()) : custom;
+  return canvas(pictureItem, splashSize, [image, hasTitle = custom.isNull()](QPainter& painter, QSize size) {
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(QRect(QPoint(), size), image);
+    if (hasTitle) drawTitle(painter, size);
+  });
+}
+
+Node versionLabel() {
+  return label(versionItem, fillText(stringText(versionText), {getPluginFileVersion()}));
+}
+
+/// A click beside its buttons ends it too.
+class GlanceDialog : public CblDialog {
+ public:
+  using CblDialog::CblDialog;
+
+ private:
+  void mouseReleaseEvent(QMouseEvent*) override { endDialog(0); }
+  void onCommand(int id) override {
+    if (id == creditsButton || id == updateButton || id == productInfoButton) return endDialog(id);
+    CblDialog::onCommand(id);
+  }
+};
+
+/// The lines rise through the area and begin again; those with a "+" are headings.
+void paintCredits(QPainter& painter, QSize size, const std::vector<std::string>& lines, qint64 milliseconds) {
+  constexpr int millisecondsPerPoint = 20;
+  const int pitch = painter.fontMetrics().height() + 1, way = size.height() + pitch * int(lines.size());
+  int top = size.height() - int(milliseconds / millisecondsPerPoint % way);
+  QFont font = painter.font();
+  painter.setPen(QApplication::palette().windowText().color());
+  for (const std::string& line : lines) {
+    font.setBold(line.starts_with('+'));
+    painter.setFont(font);
+    painter.drawText(QRect(0, top, size.width(), pitch), Qt::AlignCenter,
+                     QString::fromStdString(line.substr(font.bold() ? 1 : 0)));
+    top += pitch;
+  }
+}
+
+void showCredits(QWidget* owner) {
+  QElapsedTimer shown;
+  shown.start();
+  const auto paint = [&shown, lines = loadStringListFromStringTable(creditsText)](QPainter& painter,
+                                                                                  QSize size) {
+    paintCredits(painter, size, lines, shown.elapsed());
+  };
+  GlanceDialog dialog(
+      owner, "Credits",
+      column({headline(nameItem, getPluginVersionText()), canvas(creditsRoll, {360, 240}, paint),
+              row({versionLabel(), space(), defaultButton(1, "OK")})}));
+  QTimer roll;
+  QObject::connect(&roll, &QTimer::timeout, dialog.findItem(creditsRoll), qOverload<>(&QWidget::update));
+  roll.start(20);
+  dialog.runModal();
+}
+
+bool hasOffers(const InternetCommands& internet) {
+  return internet.openWebUpdate || internet.openToolsPage;
+}
+
+class ProductInfoDialog : public CblDialog {
+ public:
+  ProductInfoDialog(QWidget* owner, const InternetCommands& internet, bool isReminder)
+      : CblDialog(
+            owner, "Produkt Info",
+            column(
+                {headline(headingItem, stringText(offersHeading)),
+                 row({message(updateText, stringText(updateOfferText)), button(updateOffer, "WEB Update")}),
+                 row({message(toolsText, stringText(toolsOfferText)), button(toolsOffer, "Ansehen")}),
+                 label(reminderNote, fillText(stringText(reminderText), {"1"})),
+                 row({label(getPluginVersionText()), space(), defaultButton(closeButton, "Schließen")})})),
+        internet_(internet) {
+    showRow(*this, updateOffer, bool(internet.openWebUpdate));
+    showRow(*this, toolsOffer, bool(internet.openToolsPage));
+    showDlgItem(*this, reminderNote, isReminder);
+  }
+
+ private:
+  void onCommand(int id) override {
+    if (id == updateOffer) return internet_.openWebUpdate();
+    if (id == toolsOffer) return internet_.openToolsPage();
+    CblDialog::onCommand(id == closeButton ? 1 : id);
+  }
+
+  const InternetCommands& internet_;
+};
+
+}  // namespace
+
+std::string getPluginFileVersion() {
+  return BL_VERSION;
+}
+
+std::string getPluginVersionText() {
+  return "Brightlane KST Studio v" + getPluginFileVersion();
+}
+
+void showSplash() {
+  closeSplash();
+  auto* splash = new CblDialog(
+      nullptr, "Brightlane",
+      column({splashPicture(), row({label(stringText(startingText)), space(), versionLabel()})}));
+  splash->setObjectName(splashName);
+  splash->setWindowFlags(Qt::SplashScreen);
+  splash->show();
+  QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+void closeSplash() {
+  const QWidgetList windows = QApplication::topLevelWidgets();
+  const auto splash = std::ranges::find(windows, QString(splashName), &QWidget::objectName);
+  if (splash != windows.end()) delete *splash;
+}
+
+void showAbout(QWidget* owner, bool offersCredits, const InternetCommands& internet) {
+  closeSplash();
+  GlanceDialog dialog(
+      owner, getPluginVersionText(),
+      column({splashPicture(), row({versionLabel(), space(), button(updateButton, "WEB Update"),
+                                    button(productInfoButton, "Produkt Info"),
+                                    button(creditsButton, "Credits"), defaultButton(1, "OK")})}));
+  showDlgItem(dialog, creditsButton, offersCredits);
+  showDlgItem(dialog, updateButton, bool(internet.openWebUpdate));
+  showDlgItem(dialog, productInfoButton, hasOffers(internet));
+  const int choice = dialog.runModal();
+  if (choice == creditsButton) showCredits(owner);
+  if (choice == updateButton) internet.openWebUpdate();
+  if (choice == productInfoButton) ProductInfoDialog(owner, internet, false).runModal();
+}
+
+void showProductInfoIfDue(QWidget* owner, TaggedRecordFile& appStore, const InternetCommands& internet) {
+  const std::chrono::year_month_day today{
+      std::chrono::sys_days(std::chrono::days(QDate(1970, 1, 1).daysTo(QDate::currentDate())))};
+  if (!hasOffers(internet) || !isProductInfoDue(appStore, today)) return;
+  ProductInfoDialog(owner, internet, true).runModal();
+  setProductInfoReminder(appStore, today);
+}

@@ -1,0 +1,101 @@
+#include "session/ui/assign_profile_dialog.h"
+
+#include <algorithm>
+
+#include "colormanagement/profile_list.h"
+#include "colormanagement/standard_profiles.h"
+#include "platform/string_table.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+using Kind = ProfileAssignment::Kind;
+
+enum Item {
+  messageItem = 1484,
+  embeddedName = 1486,
+  inputName = 1488,
+  noProfile = 1490,
+  embeddedProfile = 1491,
+  chosenProfile = 1492,
+  profileList = 1493,
+  inputProfile = 1494,
+  okItem = 1496,
+  choiceGroup = 1501,
+  signItem = 1502
+};
+constexpr int titleText = 2170, missingText = 2171, differsText = 2172, questionArt = 7183;
+
+Node assignProfileDialog(const ProfileQuestion& question) {
+  const std::string text = stringText(question.embedded.isValid() ? differsText : missingText);
+  return column({
+      row({picture(signItem, questionArt, 36),
+           message(messageItem, fillText(text, {getFileNamePart(question.imagePath)}))}),
+      group(choiceGroup, "Möchten Sie ...",
+            {row({radio(noProfile, "kein Profil wählen (kein Color-Management)")}),
+             row({radio(embeddedProfile, "das eingebettete Profil verwenden:"),
+                  label(embeddedName, question.embedded.getDescription())}),
+             row({radio(inputProfile, "Eingabeprofil (aus Optionen-CMS) verwenden:"),
+                  label(inputName, question.input.getDescription())}),
+             row({radio(chosenProfile, "das folgende Profil verwenden:"), combo(profileList)})}),
+      row({space(), defaultButton(okItem, "OK")}),
+  });
+}
+
+/// Those of scanners and cameras, then those of displays and working spaces.
+std::vector<NamedPath> listRgbProfiles() {
+  std::vector<NamedPath> profiles;
+  for (const ProfileClass deviceClass : {ProfileClass::input, ProfileClass::display}) {
+    const ProfileKind wanted{deviceClass, ProfileSpace::rgb};
+    std::ranges::move(listColorProfiles([&](const ProfileKind& kind) { return kind == wanted; }),
+                      std::back_inserter(profiles));
+  }
+  return profiles;
+}
+
+class CblAssignProfileDialog : public CblDialog {
+ public:
+  CblAssignProfileDialog(QWidget* owner, const ProfileQuestion& question)
+      : CblDialog(owner, stringText(titleText), assignProfileDialog(question)), question_(question) {
+    showRow(*this, embeddedProfile, question.embedded.isValid());
+    showRow(*this, inputProfile, question.input.isValid());
+    for (const NamedPath& profile : profiles_) comboAddString(*this, profileList, profile.name);
+    const std::string proposed = question.lastChosen.isValid() ? question.lastChosen.getPath()
+                                                               : standardProfilePath(StandardProfile::sRgb);
+    const auto last = std::ranges::find(profiles_, proposed, &NamedPath::path);
+    comboSetSelection(*this, profileList, last == profiles_.end() ? 1 : int(last - profiles_.begin()) + 1);
+    setItemCheck(*this, firstChoice(), true);
+  }
+
+  ProfileAssignment readChoice() const {
+    if (isItemChecked(*this, embeddedProfile)) return {Kind::embedded, question_.embedded};
+    if (isItemChecked(*this, inputProfile)) return {Kind::other, question_.input};
+    const int position = comboGetSelection(*this, profileList);
+    if (!isItemChecked(*this, chosenProfile) || position == 0) return {};
+    return {Kind::other, CblIcmProfile(profiles_[std::size_t(position - 1)].path)};
+  }
+
+ private:
+  Item firstChoice() const {
+    if (question_.lastKind == Kind::embedded && question_.embedded.isValid()) return embeddedProfile;
+    if (question_.lastKind != Kind::other || !question_.lastChosen.isValid()) return noProfile;
+    return question_.lastChosen.isSameAs(question_.input) ? inputProfile : chosenProfile;
+  }
+
+  void onCommand(int id) override {
+    if (id == profileList) setItemCheck(*this, chosenProfile, true);
+    CblDialog::onCommand(id == okItem ? 1 : id);
+  }
+
+  const ProfileQuestion& question_;
+  std::vector<NamedPath> profiles_ = listRgbProfiles();
+};
+
+}  // namespace
+
+std::optional<ProfileAssignment> runAssignProfileDialog(QWidget* owner, const ProfileQuestion& question) {
+  CblAssignProfileDialog dialog(owner, question);
+  if (dialog.runModal() != 1) return std::nullopt;
+  return dialog.readChoice();
+}

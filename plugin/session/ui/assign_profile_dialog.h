@@ -1,0 +1,8 @@
+#pragma once
+
+#include "session/image_profile.h"
+
+class QWidget;
+
+/// Asks which profile describes the picture. Nothing when the dialog is closed without an answer.
+std::optional<ProfileAssignment> runAssignProfileDialog(QWidget* owner, const ProfileQuestion& question);

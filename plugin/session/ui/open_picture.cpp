@@ -1,0 +1,49 @@
+#include "session/ui/open_picture.h"
+
+#include "platform/folders.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "session/ui/assign_profile_dialog.h"
+#include "settings/window_records.h"
+#include "widgets/alerts.h"
+#include "widgets/choosers.h"
+#include "widgets/place_dialog.h"
+
+namespace {
+
+constexpr int errorCaption = 100, warningCaption = 500, chooserTitle = 475, patternsText = 507,
+              filterName = 508;
+
+}  // namespace
+
+bool openPictureAndReport(QWidget* owner, Session& session, const std::string& path, bool deleteStore) {
+  const auto ask = [owner](const ProfileQuestion& question) {
+    return runAssignProfileDialog(owner, question);
+  };
+  const Outcome outcome = session.openPicture(path, {.deleteStore = deleteStore, .askForProfile = ask});
+  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+  reportStoreProblem(owner, session);
+  return outcome.isDone();
+}
+
+std::string chooseImageFile(QWidget* owner, const Session& session) {
+  const std::string folder = session.hasPicture() ? splitPath(session.image().path).folder : "";
+  // The user's pictures don't stand beside that of the first start.
+  const bool isUsersFolder = !folder.empty() && folder != getAppDataFolder();
+  return showOpenImageFileDialog(owner, {.title = stringText(chooserTitle),
+                                         .filters = {{stringText(filterName), stringText(patternsText)}},
+                                         .folder = isUsersFolder ? folder : getSpecialFolder()})
+      .value_or("");
+}
+
+void reportStoreProblem(QWidget* owner, Session& session) {
+  const std::string problem = session.takeStoreProblem();
+  if (!problem.empty()) showAlertWithText(warningCaption, problem, false, owner);
+}
+
+void saveAndReport(QWidget* owner, Session& session) {
+  saveDialogPositions(session.appStore(), dialogPositions());
+  const Outcome outcome = session.save();
+  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+}

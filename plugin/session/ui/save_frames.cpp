@@ -1,0 +1,177 @@
+#include "session/ui/save_frames.h"
+
+#include <QDesktopServices>
+#include <QUrl>
+#include <algorithm>
+#include <filesystem>
+
+#include "imagefiles/eps/eps_writer.h"
+#include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/output_path.h"
+#include "pipeline/deliver_to_file.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+#include "session/frame_iptc.h"
+#include "session/session.h"
+#include "session/ui/open_picture.h"
+#include "session/ui/run_progress.h"
+#include "settings/output_size.h"
+#include "widgets/alerts.h"
+#include "widgets/notices.h"
+#include "widgets/progress_window.h"
+
+namespace {
+
+constexpr int errorCaption = 100, warningCaption = 500;
+constexpr int overwritesSourceText = 148, replaceOneText = 187, replaceSomeText = 188, deepJpegText = 514,
+              singleFileTitle = 16027, partlyWrittenText = 70510;
+/// By `EblSaveType`.
+constexpr std::array batchTitles{16029, 16030, 16031, 16032, 16049, 70511};
+constexpr int replaceAnswer = 2;
+
+struct FrameFile {
+  RunOrder order;
+  FileTarget target;
+};
+
+/// The current one, or all of a batch.
+FrameList framesToDeliver(const Session& session) {
+  return session.preferences().SaveFile_Batch ? session.frames() : FrameList{session.frames().front()};
+}
+
+bool askForOutputPath(QWidget* owner, Session& session) {
+  const auto isRgbProfile = [](const std::string& path) {
+    const auto kind = readProfileKind(CblIcmProfile(path));
+    return kind && kind->space == ProfileSpace::rgb;
+  };
+  PreferencesRecord preferences = session.preferences();
+  const bool isChosen = getBatchOutputPath(owner, {.store = session.appStore(),
+                                                   .preferences = preferences,
+                                                   .frames = session.frames(),
+                                                   .untitledCount = session.untitledCount(),
+                                                   .isOutputRgb = isOutputRgb(preferences, isRgbProfile)});
+  if (isChosen) session.changePreferences(preferences);
+  return isChosen;
+}
+
+std::vector<FrameFile> planFiles(const Session& session) {
+  std::vector<FrameFile> files;
+  auto names = loadOutputNames(session.appStore(), session.preferences());
+  if (!names) return files;
+  for (const FrameSettings& frame : framesToDeliver(session)) {
+    files.push_back({session.orderFor(frame),
+                     {.path = names->composeOutputFileName(frame),
+                      .type = lastSaveType(session.preferences()),
+                      .options = loadWriterOptions(session.appStore(), session.preferences()),
+                      .iptc = readFrameIptc(frame, session.deviceStore())}});
+  }
+  return files;
+}
+
+std::vector<std::string> existingPaths(const std::vector<FrameFile>& files) {
+  std::vector<std::string> paths;
+  for (const FrameFile& file : files) {
+    paths.push_back(file.target.path);
+    if (file.target.type != EblSaveType::dcs || !file.target.options.dcs.multiFile) continue;
+    std::ranges::move(dcsPlatePaths(file.target.path), std::back_inserter(paths));
+  }
+  std::erase_if(paths, [](const std::string& path) { return !fileExists(path); });
+  return paths;
+}
+
+bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std::string& sourcePath) {
+  if (paths.empty()) return true;
+  const auto isSource = [&](const std::string& path) {
+    std::error_code failure;
+    return std::filesystem::equivalent(path, sourcePath, failure);
+  };
+  if (std::ranges::any_of(paths, isSource)) {
+    showAlertByIds(warningCaption, overwritesSourceText, false, owner);
+    return false;
+  }
+  const std::string question = paths.size() > 1
+                                   ? stringText(replaceSomeText)
+                                   : fillText(stringText(replaceOneText), {getFileNamePart(paths[0])});
+  return showAlertDialog(owner, AlertIcon::question, question, {}, AlertButtons::cancelReplace) ==
+         replaceAnswer;
+}
+
+void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
+  const auto isDeepJpeg = [](const FrameFile& file) {
+    return file.target.type == EblSaveType::jpeg && file.order.frame.bitDepth == 16;
+  };
+  if (std::ranges::any_of(files, isDeepJpeg)) showNoticeOnce(owner, "JpgW", 128, stringText(deepJpegText));
+}
+
+/// Stops at the first file that isn't written.
+Outcome writeFiles(const std::vector<FrameFile>& files, std::vector<std::string>& written,
+                   Progress& progress) {
+  for (const FrameFile& file : files) {
+    Outcome outcome = attempt([&] {
+      const std::string count = " " + std::to_string(written.size() + 1) + "/" + std::to_string(files.size());
+      progress.setPrefix(colorModeName(describeDelivery(file.order).format) +
+                         (files.size() > 1 ? count : ""));
+    });
+    if (outcome.isDone())
+      outcome = deliverToFile(file.order, file.target, progress, pictureInProgressWindow());
+    if (!outcome.isDone()) return outcome;
+    written.push_back(file.target.path);
+  }
+  return {};
+}
+
+void reportFailure(QWidget* owner, std::string reason, std::size_t written, std::size_t wanted) {
+  if (wanted > 1) {
+    reason +=
+        "\n\n" + fillText(stringText(partlyWrittenText), {std::to_string(wanted), std::to_string(written)});
+  }
+  showAlertWithText(errorCaption, reason, false, owner);
+}
+
+/// The next batch goes on with the next number, if the user wants that.
+void countSeries(Session& session, std::size_t written) {
+  session.editPreferences([&](PreferencesRecord& preferences) {
+    NamingSettings naming = namingSettings(preferences);
+    naming.startIndex = naming.firstNumber() - 1 + int(written);
+    setNamingSettings(preferences, naming);
+  });
+}
+
+}  // namespace
+
+bool checkFramesForHost(QWidget* owner, const Session& session) {
+  for (const FrameSettings& frame : framesToDeliver(session)) {
+    const SizeProblem problem = checkOutputSize(frame, session.device());
+    if (problem == SizeProblem::none) continue;
+    showAlertByIds(errorCaption, int(problem), false, owner);
+    return false;
+  }
+  return true;
+}
+
+std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
+  if (!checkFramesForHost(owner, session) || !askForOutputPath(owner, session)) return {};
+  const std::vector<FrameFile> files = planFiles(session);
+  if (files.empty() || !mayReplace(owner, existingPaths(files), session.image().path)) return {};
+  warnOfDeepJpeg(owner, files);
+  // What the user has set up outlasts whatever happens to the run.
+  saveAndReport(owner, session);
+
+  const bool isBatch = session.preferences().SaveFile_Batch;
+  const int title = isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : singleFileTitle;
+  std::vector<std::string> written;
+  const Outcome outcome = runWithProgress(owner, {.message = stringText(title)}, [&](Progress& progress) {
+    return writeFiles(files, written, progress);
+  });
+  if (outcome.hasFailed()) reportFailure(owner, outcome.reason, written.size(), files.size());
+  if (written.empty()) return written;
+
+  if (isBatch) {
+    countSeries(session, written.size());
+    saveAndReport(owner, session);
+  } else if (session.host().isStandaloneHost() && session.preferences().General_Launch_Viewer) {
+    QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(written.back())));
+  }
+  return written;
+}
