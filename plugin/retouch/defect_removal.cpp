@@ -36,10 +36,11 @@ class ScratchMap {
   void writeCore(const Band& band, const DefectMap& map) {
     codes_.write(band.coreTop, band.coreOf(map.view()));
   }
-  DefectMap read(const Band& band) const { return readBand<DefectCode>(codes_, band); }
+  DefectMapView read(const Band& band) { return buffer_.readBand(codes_, band); }
 
  private:
   ScratchPicture codes_;
+  BandBuffer<DefectCode> buffer_;
 };
 
 /// Each layer passes the picture twice, to find and to fill. Every pass writes a new picture, so that the
@@ -72,8 +73,8 @@ class DefectRemoval {
     ScratchMap map(format_);
     forEachBandOfPhase(detectionReach(layer.settings), 0, softwareFound, [&](const Band& band) {
       if (isOutsideMask(band, layer)) return;
-      const Image<Sample> rows = readBand<Sample>(*picture_, band);
-      map.writeCore(band, detectDefects<Sample>(rows.view(), {0, band.top}, layer, progress_));
+      const auto rows = buffer_.readBand(*picture_, band);
+      map.writeCore(band, detectDefects<Sample>(rows, {0, band.top}, layer, progress_));
     });
     fill(map, softwareFillRule(layer.settings), softwareFound);
   }
@@ -89,10 +90,9 @@ class DefectRemoval {
     fill(map, infraredFillRule, infraredFound);
   }
 
-  void fill(const ScratchMap& map, const FillRule& rule, int fromPercent) {
+  void fill(ScratchMap& map, const FillRule& rule, int fromPercent) {
     rewritePicture(rule.reach(), fromPercent, 100, [&](const Band& band, ImageView<Sample> rows) {
-      const DefectMap codes = map.read(band);
-      fillDefects(rows, codes.view(), rule, progress_);
+      fillDefects(rows, map.read(band), rule, progress_);
     });
   }
 
@@ -100,9 +100,9 @@ class DefectRemoval {
   void rewritePicture(int margin, int fromPercent, int toPercent, Change change) {
     Picture changed = std::make_unique<ScratchPicture>(format_);
     forEachBandOfPhase(margin, fromPercent, toPercent, [&](const Band& band) {
-      Image<Sample> rows = readBand<Sample>(*picture_, band);
-      change(band, rows.view());
-      changed->write(band.coreTop, band.coreOf(rows.view()));
+      const auto rows = buffer_.readBand(*picture_, band);
+      change(band, rows);
+      changed->write(band.coreTop, band.coreOf(rows));
     });
     picture_ = std::move(changed);
   }
@@ -126,6 +126,7 @@ class DefectRemoval {
   const RowFormat format_;
   const DefectRemovalOrder& order_;
   Progress& progress_;
+  BandBuffer<Sample> buffer_;
   Point shift_;
   InfraredStatistics statistics_;
 };

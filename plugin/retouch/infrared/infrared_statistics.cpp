@@ -133,9 +133,9 @@ InfraredStatistics gatherStatistics(const ScratchPicture& visible, const Scratch
   const RowFormat& format = visible.format();
   return withSampleType(format, [&]<class Sample>(Sample) {
     StatisticsPass<Sample> pass(format);
+    BandBuffer<Sample> buffer;
     for (const Band& band : overlappingBands(format, 1)) {
-      const Image<Sample> rows = readBand<Sample>(visible, band);
-      pass.addBand(band, rows.view(),
+      pass.addBand(band, buffer.readBand(visible, band),
                    readInfraredUnder<Sample>(infrared, {0, band.top, format.width, band.bottom}, shift));
       progress.report(band.coreBottom, format.height);
     }

@@ -16,81 +16,41 @@ namespace {
 constexpr int tileSize = 150, blockSize = 10, comparedTiles = 4, mostBands = 6;
 constexpr std::int64_t bandBytes = 128 << 20;
 
-/// Compares the tiles of a band in which the infrared shows most, at every shift that the scanner may have.
+/// Some pixels of both scans. The visible ones are grey, with dust as dark as it is in the infrared.
 template <class Sample>
-class ShiftSearch {
- public:
-  ShiftSearch(const ScratchPicture& visible, const ScratchPicture& infrared, const Band& band,
-              const InfraredScan& scan)
-      : grey_(readGrey(visible, band, scan.isInverted)),
-        infrared_(readBand<Sample>(infrared, band)),
-        range_(alignmentSearchRange(scan)),
-        isCoarse_(scan.resolution <= 600) {}
-
-  /// Nothing when the best shift lies at the end of the range: a better one may lie beyond.
-  std::optional<Point> searchAlignmentInBand() const {
-    const std::vector<Rect> windows = bestWindows();
-    const int rowShifts = 2 * range_.y + 1;
-    const auto shiftAt = [&](int i) { return Point{i / rowShifts - range_.x, i % rowShifts - range_.y}; };
-    std::vector<double> scores((2 * range_.x + 1) * rowShifts);
-    parallelRows(int(scores.size()), [&](int i) { scores[i] = likeness(windows, shiftAt(i)); });
-    const auto best = std::ranges::max_element(scores);
-    const Point shift = shiftAt(int(best - scores.begin()));
-    const auto isAtEnd = [](int value, int range) { return range > 0 && std::abs(value) == range; };
-    if (*best == 0 || isAtEnd(shift.x, range_.x) || isAtEnd(shift.y, range_.y)) return std::nullopt;
-    return Point{-shift.x, -shift.y};
-  }
-
- private:
+struct ScanPair {
   static constexpr int highest = std::numeric_limits<Sample>::max();
+  Image<Sample> grey, infrared;
 
-  /// Dust is dark in the result, as it is in the infrared.
-  static Image<Sample> readGrey(const ScratchPicture& visible, const Band& band, bool isInverted) {
-    const int width = visible.format().width, channels = visible.format().channels();
-    Image<Sample> grey(band.bottom - band.top, width, 1);
-    parallelRowGroups(grey.rows(), 32, [&](int first, int end) {
+  void read(const ScratchPicture& visibleScan, const ScratchPicture& infraredScan, int top, bool isInverted) {
+    const int width = grey.width(), channels = visibleScan.format().channels();
+    infraredScan.read(top, infrared.view());
+    parallelRowGroups(grey.rows(), 16, [&](int first, int end) {
       Image<Sample> row(1, width, channels);
       const Sample *red = row.view().plane(0, 0).data(), *green = row.view().plane(0, channels / 2).data(),
                    *blue = row.view().plane(0, channels - 1).data();
-      const int flipped = isInverted ? highest : 0;
       for (int y = first; y < end; ++y) {
-        visible.read(band.top + y, row.view());
-        const auto means = grey.view().row(y);
-        for (std::size_t x = 0; x < means.size(); ++x)
-          means[x] = Sample((red[x] + green[x] + blue[x]) / 3 ^ flipped);
+        visibleScan.read(top + y, row.view());
+        Sample* means = grey.view().row(y).data();
+        for (int x = 0; x < width; ++x) {
+          const int mean = (red[x] + green[x] + blue[x]) / 3;
+          means[x] = Sample(isInverted ? highest - mean : mean);
+        }
       }
     });
-    return grey;
   }
 
-  /// The parts of the tiles that stay inside them at every shift. The outer tenths of the band are left out.
-  std::vector<Rect> allWindows() const {
-    const int width = grey_.width(), height = grey_.rows();
-    const int rowStep = std::max((isCoarse_ ? tileSize * 4 / 5 : tileSize) - 2 * range_.y, 1);
-    std::vector<Rect> windows;
-    for (int y = height / 10; y + tileSize <= height - height / 10; y += rowStep) {
-      for (int x = width / 10 + range_.x; x + tileSize <= width - width / 10; x += tileSize - 2 * range_.x) {
-        windows.push_back(insetRect({x, y, x + tileSize, y + tileSize}, range_.x, range_.y));
-      }
+  ScanPair tileAt(int left) const {
+    ScanPair tile{{tileSize, tileSize, 1}, {tileSize, tileSize, 1}};
+    for (int y = 0; y < tileSize; ++y) {
+      std::copy_n(&grey.view().row(y)[left], tileSize, tile.grey.view().row(y).begin());
+      std::copy_n(&infrared.view().row(y)[left], tileSize, tile.infrared.view().row(y).begin());
     }
-    return windows;
-  }
-
-  std::vector<Rect> bestWindows() const {
-    const std::vector<Rect> windows = allWindows();
-    std::vector<double> measures(windows.size());
-    parallelRows(int(windows.size()), [&](int i) { measures[i] = measureWindow(windows[i]); });
-    std::map<double, Rect, std::greater<>> byMeasure;
-    for (std::size_t i = 0; i < windows.size(); ++i) byMeasure[measures[i]] = windows[i];
-    std::vector<Rect> best;
-    for (const auto& [measure, window] : byMeasure) {
-      if (best.size() < comparedTiles) best.push_back(window);
-    }
-    return best;
+    return tile;
   }
 
   /// High where the infrared varies under a bright picture, in which dust is seen best.
-  double measureWindow(Rect window) const {
+  double measure(Rect window) const {
     --window.right, --window.bottom;
     double texture = 0, brightness = 0;
     for (int y = window.top; y < window.bottom; y += blockSize) {
@@ -108,24 +68,71 @@ class ShiftSearch {
   std::pair<double, double> measureBlock(const Rect& block) const {
     std::int64_t greySum = 0, count = 0, sum = 0, squares = 0;
     for (int y = block.top; y < block.bottom; ++y) {
-      const Sample *grey = grey_.view().row(y).data(), *infrared = infrared_.view().row(y).data();
+      const Sample *greyRow = grey.view().row(y).data(), *infraredRow = infrared.view().row(y).data();
       for (int x = block.left; x < block.right; ++x) {
-        greySum += grey[x];
-        if (grey[x] >= highest / 10)
-          ++count, sum += infrared[x], squares += std::int64_t(infrared[x]) * infrared[x];
+        const std::int64_t level = infraredRow[x];
+        greySum += greyRow[x];
+        if (greyRow[x] >= highest / 10) ++count, sum += level, squares += level * level;
       }
     }
     return {double(greySum), count == 0 ? 0 : double(squares * count - sum * sum) / double(count * count)};
   }
+};
+
+/// Compares the tiles of a band in which the infrared shows most, at every shift that the scanner may have.
+template <class Sample>
+class ShiftSearch {
+ public:
+  ShiftSearch(const ScratchPicture& visible, const ScratchPicture& infrared, const Band& band,
+              const InfraredScan& scan)
+      : range_(alignmentSearchRange(scan)),
+        window_(insetRect({0, 0, tileSize, tileSize}, range_.x, range_.y)) {
+    const int width = visible.format().width, border = (band.bottom - band.top) / 10;
+    const int rowStep = (scan.resolution <= 600 ? tileSize * 4 / 5 : tileSize) - 2 * range_.y;
+    ScanPair<Sample> strip{{tileSize, width, 1}, {tileSize, width, 1}};
+    for (int top = band.top + border; top + tileSize <= band.bottom - border; top += rowStep) {
+      strip.read(visible, infrared, top, scan.isInverted);
+      keepBestTiles(strip);
+    }
+  }
+
+  /// Nothing when the best shift lies at the end of the range: a better one may lie beyond.
+  std::optional<Point> searchAlignmentInBand() const {
+    const int rowShifts = 2 * range_.y + 1;
+    const auto shiftAt = [&](int i) { return Point{i / rowShifts - range_.x, i % rowShifts - range_.y}; };
+    std::vector<double> scores((2 * range_.x + 1) * rowShifts);
+    parallelRows(int(scores.size()), [&](int i) { scores[i] = likeness(shiftAt(i)); });
+    const auto best = std::ranges::max_element(scores);
+    const Point shift = shiftAt(int(best - scores.begin()));
+    const auto isAtEnd = [](int value, int range) { return range > 0 && std::abs(value) == range; };
+    if (*best == 0 || isAtEnd(shift.x, range_.x) || isAtEnd(shift.y, range_.y)) return std::nullopt;
+    return Point{-shift.x, -shift.y};
+  }
+
+ private:
+  /// The outer tenths are left out, where the film's holder may show.
+  void keepBestTiles(const ScanPair<Sample>& strip) {
+    const int width = strip.grey.width();
+    std::vector<int> lefts;
+    for (int x = width / 10 + range_.x; x + tileSize <= width - width / 10; x += rectWidth(window_))
+      lefts.push_back(x);
+    std::vector<double> measures(lefts.size());
+    parallelRows(int(lefts.size()),
+                 [&](int i) { measures[i] = strip.measure(offsetRect(window_, lefts[i], 0)); });
+    for (std::size_t i = 0; i < lefts.size(); ++i) {
+      tiles_[measures[i]] = strip.tileAt(lefts[i]);
+      if (tiles_.size() > comparedTiles) tiles_.erase(tiles_.begin());
+    }
+  }
 
   /// The square of the normalised correlation; 0 where there is nothing to compare.
-  double likeness(std::span<const Rect> windows, Point shift) const {
+  double likeness(Point shift) const {
     std::uint64_t products = 0, greySquares = 0, infraredSquares = 0;
-    for (const Rect& window : windows) {
-      for (int y = window.top; y < window.bottom; ++y) {
-        const Sample* greyRow = &grey_.view().row(y)[window.left];
-        const Sample* infraredRow = &infrared_.view().row(y + shift.y)[window.left + shift.x];
-        for (int x = 0; x < rectWidth(window); ++x) {
+    for (const auto& [measure, tile] : tiles_) {
+      for (int y = window_.top; y < window_.bottom; ++y) {
+        const Sample* greyRow = &tile.grey.view().row(y)[window_.left];
+        const Sample* infraredRow = &tile.infrared.view().row(y + shift.y)[window_.left + shift.x];
+        for (int x = 0; x < rectWidth(window_); ++x) {
           const std::uint32_t grey = greyRow[x], infrared = infraredRow[x];
           products += grey * infrared, greySquares += grey * grey, infraredSquares += infrared * infrared;
         }
@@ -136,9 +143,9 @@ class ShiftSearch {
                : double(products) * double(products) / (double(greySquares) * double(infraredSquares));
   }
 
-  Image<Sample> grey_, infrared_;
   Point range_;
-  bool isCoarse_;
+  Rect window_;                               ///< the part of a tile that stays inside it at every shift
+  std::map<double, ScanPair<Sample>> tiles_;  ///< by their measure
 };
 
 /// At most six bands that are spread over the picture.

@@ -37,27 +37,27 @@ std::vector<float> buildProfileWeights(int radius) {
 
 /// The sum of three channels; a grey sample counts three times.
 template <class Sample>
-Image<float> luminanceOf(ImageView<const Sample> image) {
-  Image<float> luminance(image.rows, image.width, 1);
-  parallelRows(image.rows, [&](int y) {
-    const Sample *red = image.plane(y, 0).data(), *green = image.plane(y, image.channels / 2).data(),
-                 *blue = image.plane(y, image.channels - 1).data();
-    float* row = luminance.view().row(y).data();
-    for (int x = 0; x < image.width; ++x) row[x] = float(red[x] + green[x] + blue[x]);
-  });
-  return luminance;
+void fillLuminance(ImageView<const Sample> image, int y, float* luminance) {
+  const Sample *red = image.plane(y, 0).data(), *green = image.plane(y, image.channels / 2).data(),
+               *blue = image.plane(y, image.channels - 1).data();
+  for (int x = 0; x < image.width; ++x) luminance[x] = float(red[x] + green[x] + blue[x]);
 }
 
-void smoothAlong(ImageView<const float> luminance, const Rect& area, Point along,
-                 std::span<const float> weights, ImageView<std::int32_t> levels) {
-  const int radius = int(weights.size()) / 2, width = rectWidth(area);
-  parallelRowGroups(rectHeight(area), 8, [&](int first, int end) {
+template <class Sample>
+void smoothAlong(ImageView<const Sample> image, const Rect& area, Point along, std::span<const float> weights,
+                 ImageView<std::int32_t> levels) {
+  const int radius = int(weights.size()) / 2, width = rectWidth(area), margin = radius * along.y;
+  parallelRowGroups(rectHeight(area), 16, [&](int first, int end) {
+    // The luminance of the last rows, each in the place of its number's remainder.
+    Image<float> luminance(2 * margin + 1, image.width, 1);
+    const auto rowAt = [&](int y) { return luminance.view().row(y % luminance.rows()).data(); };
     std::vector<float> sums(width);
-    for (int y = area.top + first; y < area.top + end; ++y) {
+    for (int y = area.top + first, next = y - margin; y < area.top + end; ++y) {
+      for (; next <= y + margin; ++next) fillLuminance(image, next, rowAt(next));
       std::ranges::fill(sums, 0.0F);
       for (int k = -radius; k <= radius; ++k) {
         const float weight = weights[k + radius];
-        const float* row = &luminance.row(y + k * along.y)[area.left + k * along.x];
+        const float* row = rowAt(y + k * along.y) + area.left + k * along.x;
         for (int x = 0; x < width; ++x) sums[x] += weight * row[x];
       }
       std::ranges::transform(sums, &levels.row(y)[area.left], [](float sum) { return std::int32_t(sum); });
@@ -73,14 +73,13 @@ void scanDirectionalDefects(ImageView<const Sample> image, const DefectRemovalSe
   const int radius = smoothingRadius(settings);
   const int threshold = 3 * thresholdForDetection(settings.detection) << (8 * (sizeof(Sample) - 1));
   const std::vector<float> weights = buildProfileWeights(radius);
-  const Image<float> luminance = luminanceOf(image);
   Image<std::int32_t> levels(image.rows, image.width, 1);
   for (const auto& [along, across, stepsPerPixel] : directions) {
     progress.throwIfCancelled();
     const Rect area =
         insetRect({0, 0, image.width, image.rows}, radius * std::abs(along.x), radius * along.y);
     if (rectWidth(area) <= 0 || rectHeight(area) <= 0) continue;
-    smoothAlong(luminance.view(), area, along, weights, levels.view());
+    smoothAlong(image, area, along, weights, levels.view());
     const int maximumWidth = int(stepsPerPixel * settings.defectSize + 0.5);
     findEdgePairs(levels.view(), area, {across, maximumWidth, threshold, settings.defectType}, map.view());
   }
