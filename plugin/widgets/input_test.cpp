@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractSlider>
+#include <QDockWidget>
 
 #include "widgets/controls/marker_strip.h"
 #include "widgets/dialog_driver.h"
@@ -84,6 +85,43 @@ TEST(Input, MarkersKeepTheirOrderAndCarryTheMiddle) {
   EXPECT_NEAR(markers.value(1), 60, 1);
   for (int step = 0; step < 100; ++step) QTest::keyClick(&markers, Qt::Key_Right);
   EXPECT_THAT((std::array{markers.value(0), markers.value(1), markers.value(2)}), ElementsAre(98, 99, 100));
+}
+
+TEST(Layout, ToolsWrapAndAWindowFindsItsLayoutAgain) {
+  constexpr int tools = 12;
+  Nodes buttons;
+  for (int id = tool; id < tool + tools; ++id) buttons.push_back(toolButton(id, "brush"));
+  Node content = row({toolColumn(buttons), canvas(graph, {50, 50}, [](QPainter&, QSize) {})});
+  Window window(content);
+  window.addDock("page", "", new QWidget)->setFloating(true);
+  window.resize(500, 300);
+  QWidget& last = *window.findItem(tool + tools - 1);
+  EXPECT_TRUE(
+      QTest::qWaitFor([&] { return last.x() > 0 && last.parentWidget()->rect().contains(last.geometry()); }));
+
+  CblMainWindow next(nullptr, "");
+  next.restoreLayout("no layout");
+  next.restoreLayout(window.saveLayout());
+  QDockWidget* dock = next.addDock("page", "", new QWidget);
+  next.show();
+  EXPECT_EQ(next.size(), window.size());
+  EXPECT_TRUE(dock->isFloating());
+  next.hide();
+  EXPECT_FALSE(dock->isVisible());
+}
+
+TEST(Hints, ARuleServesEveryItemAndTheOverrideAll) {
+  Window window(edit(name));
+  registerDialogToolTips(window, 0, [](int) { return Hint{"Name"}; });
+  std::vector<std::string> shown;
+  setHintBox([&](const Hint& hint) { shown.push_back(hint.text); });
+  QEnterEvent enter({}, {}, {});
+  QApplication::sendEvent(window.findItem(name), &enter);
+  setHintOverride(Hint{"Assistent"});
+  QApplication::sendEvent(window.findItem(name), &enter);
+  setHintOverride({});
+  setHintBox({});
+  EXPECT_THAT(shown, ElementsAre("Name", "Assistent", "Assistent", ""));
 }
 
 TEST(Layout, OnlyWhatCanGrowGrows) {

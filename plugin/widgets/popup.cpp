@@ -21,6 +21,8 @@ static void fill(QMenu& menu, const MenuEntries& entries) {
     action->setEnabled(entry.enabled);
     action->setCheckable(entry.checked);
     action->setChecked(entry.checked);
+    if (entry.checked && !entry.icon.isNull())
+      menu.setDefaultAction(action);  // bold: the symbol hides the tick
   }
 }
 
