@@ -19,6 +19,18 @@ enum Id : int {
   imageAutomatic = 1065,
   highlightShadow = 1066,
 
+  // The palette asks for these, once somebody has added them.
+  proofingSettings = 1446,
+  greyConversion = 10501,  ///< takes the place of `selectiveColor` for a grey frame
+  midtoneDialog = 10502,   ///< a double click on the pipette for neutral points
+  filterDialog = 10503,    ///< after a filter with settings was chosen: the frame has its mode already
+
+  // The palette has these itself.
+  toggleDensitometerDock = 10300,
+  resetCorrections = 10510,
+  resetAll = 10511,
+  resetHighlightShadow = 10512,
+
   // The main window's tool column.
   scannerCalibration = 1196,
   lampBrightness = 1197,
