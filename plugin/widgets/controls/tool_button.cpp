@@ -41,7 +41,8 @@ void CblToolButton::paintEvent(QPaintEvent*) {
     fill = palette().button().color();
   }
   painter.setBrush(fill);
-  painter.setPen(isChecked() || hasFocus() ? QPen(accent, 1) : Qt::NoPen);
+  bool isReachedByKey = hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange);
+  painter.setPen(isReachedByKey ? QPen(palette().text(), 1) : isChecked() ? QPen(accent, 1) : Qt::NoPen);
   painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), cornerRadius, cornerRadius);
 
   QRect symbol({}, iconSize());
