@@ -5,6 +5,8 @@
 // with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
 // looks, --infrared by the infrared channel of IN.
 // With --cmyk the default separation makes the output.
+//
+// --8 delivers 8 bits whatever the source has, --dcs makes ".eps" a DCS file, --lossless is for JPEG 2000.
 
 #include <cstdlib>
 #include <iostream>
@@ -21,6 +23,7 @@ namespace {
 struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
   double degrees = 0;
+  bool eightBits = false, dcs = false, lossless = false;
   DefectRemovalMode defects = DefectRemovalMode::off;
   std::vector<std::string> files;
 };
@@ -41,6 +44,12 @@ Arguments readArguments(int count, char** values) {
       arguments.turn = true;
     else if (value == "--angle" && i + 1 < count)
       arguments.degrees = std::atof(values[++i]);
+    else if (value == "--8")
+      arguments.eightBits = true;
+    else if (value == "--dcs")
+      arguments.dcs = true;
+    else if (value == "--lossless")
+      arguments.lossless = true;
     else
       arguments.files.emplace_back(value);
   }
@@ -71,7 +80,7 @@ RunOrder orderOf(const Arguments& arguments) {
   FrameSettings& frame = order.frame;
   setDefaultFrameSettings(frame, order.preferences, frameSurroundingsOf(device), true);
   frame.scaleY = float(100.0 * order.image.info.yResolution / order.image.info.xResolution);
-  frame.bitDepth = device.isHighBit ? 16 : 8;
+  frame.bitDepth = device.isHighBit && !arguments.eightBits ? 16 : 8;
   frame.colorMode = device.isGrey ? FrameColorMode::oneChannel : FrameColorMode::color;
   frame.quarterTurns = arguments.turn;
   frame.rotationAngle = float(degreesToRadians(arguments.degrees));
@@ -103,7 +112,10 @@ int main(int count, char** values) {
   RunOrder order;
   Progress progress;
   Outcome outcome = attempt([&] { order = orderOf(arguments); });
-  if (outcome.isDone()) outcome = deliverToFile(order, {arguments.files[1], *type}, progress);
+  const FileTarget target{arguments.files[1],
+                          arguments.dcs ? EblSaveType::dcs : *type,
+                          {.jpeg2000 = {.lossless = arguments.lossless}}};
+  if (outcome.isDone()) outcome = deliverToFile(order, target, progress);
   if (!outcome.isDone()) std::cerr << outcome.reason << '\n';
   return outcome.isDone() ? 0 : 1;
 }

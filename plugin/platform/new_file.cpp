@@ -130,6 +130,11 @@ bool NewFile::nameUnfinishedFile() {
   return false;
 }
 
+void NewFile::startFlush() {
+  // An error shows again in `flush`.
+  sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
+}
+
 bool NewFile::flush() {
   return isGood() && (fsync(descriptor_) == 0 || fail(errno));
 }

@@ -35,6 +35,8 @@ class NewFile {
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
 
+  /// Lets the disk begin with what has been written, so that `commit` has less to wait for.
+  void startFlush();
   /// Brings everything to the disk, for files that must take their places together.
   [[nodiscard]] bool flush();
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.

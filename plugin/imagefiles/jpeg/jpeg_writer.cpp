@@ -108,10 +108,25 @@ void writePhotoshopSegment(OutputFile& file, const ReducedCopy& thumbnail, const
   appendSegments(file, resourcesMarker, "Photoshop 3.0", false, resources.written());
 }
 
+/// Most makers' notes hold positions that count from the start of the source's tags, and are nonsense at any
+/// other place. These count from their own start.
+bool isMovable(const TagEntry& makerNote) {
+  using namespace std::string_view_literals;
+  constexpr std::string_view signatures[] = {"Apple iOS", "FUJIFILM",  "Nikon\0\2"sv,
+                                             "OLYMPUS",   "OM SYSTEM", "PENTAX "};
+  const std::string_view note(reinterpret_cast<const char*>(makerNote.bytes.data()), makerNote.bytes.size());
+  return std::ranges::any_of(signatures,
+                             [&](std::string_view signature) { return note.starts_with(signature); });
+}
+
 void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMetadata& metadata) {
   CblTagDirectory tags = buildOutputTags(format, metadata);
-  // The source's own note would tell a gamma that these samples no longer have.
-  if (tags.getMakerNoteValue(MakerNoteId::makerId) != 0) setOwnMakerNote(tags, metadata);
+  if (tags.getMakerNoteValue(MakerNoteId::makerId) != 0) {
+    // That of the source would tell a gamma that these samples no longer have.
+    setOwnMakerNote(tags, metadata);
+  } else if (const TagEntry* note = tags.findTag(Tag::makerNote); note && !isMovable(*note)) {
+    tags.removeTag(Tag::makerNote);
+  }
   file.append(tags.buildExifSegment());
 }
 

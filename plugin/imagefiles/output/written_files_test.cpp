@@ -147,6 +147,15 @@ TEST_F(WrittenFile, JpegShowsThePicture) {
   EXPECT_NEAR(row.view().row(0)[30], testSample(deep, 30, 20, 0), 64);
 }
 
+TEST_F(WrittenFile, JpegKeepsOnlyMakerNotesThatCanMove) {
+  for (const std::string note : {"FUJIFILM....", "a directory"}) {
+    OutputMetadata metadata;
+    metadata.sourceTags.addTag(Tag::makerNote, TagType::undefined, bytesOfText(note));
+    EXPECT_EQ(readSourceMetadata(write(jpeg, {8, 8}, metadata)).sourceTags.hasTag(Tag::makerNote),
+              note[0] == 'F');
+  }
+}
+
 TEST_F(WrittenFile, Jpeg2000IsExactOrMeetsItsSize) {
   const auto decode = [&](const std::string& path) {
     std::filesystem::copy(path, at("copy.jp2"), std::filesystem::copy_options::overwrite_existing);
@@ -189,6 +198,14 @@ TEST_F(WrittenFile, EpsfIsDrawnInEveryColorSpace) {
   outputOf("convert " + write(tiff, format) + " -colorspace sRGB " + at("expected.ppm"));
   const std::string meanError = " -compose difference -composite -format '%[fx:mean]' info:";
   EXPECT_LT(std::stod(outputOf("convert " + decoded + " " + at("expected.ppm") + meanError)), 0.04);
+}
+
+TEST_F(WrittenFile, EpsfGivesASeparatingProgramItsInk) {
+  const RowFormat format{300, 200, cmyk, 8, 144, 144};
+  const std::string magentaOnly =
+      put("magenta.ps", "/setcmykcolor {pop pop exch pop 1 exch sub setgray} def");
+  EXPECT_EQ(outputOf(ghostscript("pgmraw", magentaOnly + "' '" + write(epsf, format))), "");
+  EXPECT_NEAR(255 - std::to_integer<int>(readFile(decoded)->back()), testSample(format, 299, 199, 1), 1);
 }
 
 TEST_F(WrittenFile, DcsLeadsToItsPlates) {
