@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "imaging/parallel_rows.h"
+#include "imaging/pixel_memory.h"
 
 namespace {
 
@@ -82,7 +83,7 @@ Bitmap::Bitmap(int width, int height, int bitsPerPixel) {
   if (width <= 0 || height <= 0 || (bitsPerPixel != 8 && bitsPerPixel != 24 && bitsPerPixel != 32)) return;
   const std::int64_t rowBytes = (std::int64_t(width) * bitsPerPixel + 31) / 32 * 4;
   try {
-    bytes_.resize(std::size_t(rowBytes) * std::size_t(height));
+    bytes_ = zeroedSamples<std::uint8_t>(std::size_t(rowBytes) * std::size_t(height));
   } catch (const std::bad_alloc&) {
     return;
   } catch (const std::length_error&) {

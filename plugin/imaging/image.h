@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "imaging/image_view.h"
+#include "imaging/pixel_memory.h"
 
 /// Rows of samples in memory that belong to this object; zero at first. Its user knows their layout.
 template <class Sample>
@@ -14,7 +15,7 @@ class Image {
       : rows_(rows),
         width_(width),
         channels_(channels),
-        samples_(std::size_t(rows) * std::size_t(width) * std::size_t(channels)) {}
+        samples_(zeroedSamples<Sample>(std::size_t(rows) * std::size_t(width) * std::size_t(channels))) {}
 
   bool isEmpty() const { return samples_.empty(); }
   int rows() const { return rows_; }

@@ -119,14 +119,16 @@ std::vector<LinearPosition> linearPositions(int sourceLength, int targetLength) 
 
 }  // namespace
 
-ResampleTable buildResampleTable(int sourceLength, int targetLength) {
-  const double step = targetLength > 1 ? double(sourceLength - 1) / (targetLength - 1) : 0;
+ResampleTable buildResampleTable(int sourceLength, int targetLength, bool centred) {
+  const double stepBetweenEnds = targetLength > 1 ? double(sourceLength - 1) / (targetLength - 1) : 0;
+  const double step = centred ? double(sourceLength) / targetLength : stepBetweenEnds;
+  const double start = centred ? (step - 1) / 2 : 0;
   const int usedTaps = step > 1 ? int(4 * step) : 4;
   ResampleTable table;
   table.taps = (usedTaps + lanes - 1) / lanes * lanes;
   table.weights.resize(std::size_t(targetLength) * std::size_t(table.taps));
   for (int position = 0; position < targetLength; ++position) {
-    const double x = position * step;
+    const double x = start + position * step;
     const auto weights = std::span(table.weights)
                              .subspan(std::size_t(position) * std::size_t(table.taps), std::size_t(usedTaps));
     if (step > 1) {
@@ -134,8 +136,8 @@ ResampleTable buildResampleTable(int sourceLength, int targetLength) {
       table.firstIndices.push_back(firstIndex);
       setShrinkingWeights(weights, firstIndex, x, step);
     } else {
-      table.firstIndices.push_back(int(x) - 1);
-      setEnlargingWeights(weights, x - int(x));
+      table.firstIndices.push_back(int(std::floor(x)) - 1);
+      setEnlargingWeights(weights, x - std::floor(x));
     }
   }
   return table;
@@ -146,9 +148,10 @@ LineResampler<Sample>::LineResampler(const ResamplerSetup& setup)
     : setup_(setup), scale_(double(setup.sourceLines) / setup.outputLines) {
   assert(setup.sourceLines > 0 && setup.outputLines > 0 && setup.sourceWidth > 0 && setup.outputWidth > 0);
   if (!setup.weighted) return;
-  horizontal_ = buildResampleTable(setup.sourceWidth, setup.outputWidth);
-  vertical_ = buildResampleTable(
-      setup.sourceLines, scale_ < 1 ? setup.outputLines : roundToInt((setup.sourceLines - 1) / scale_) + 1);
+  horizontal_ = buildResampleTable(setup.sourceWidth, setup.outputWidth, setup.centred);
+  const int lines =
+      scale_ < 1 || setup.centred ? setup.outputLines : roundToInt((setup.sourceLines - 1) / scale_) + 1;
+  vertical_ = buildResampleTable(setup.sourceLines, lines, setup.centred);
 }
 
 template <class Sample>

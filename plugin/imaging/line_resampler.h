@@ -14,7 +14,8 @@ struct ResampleTable {
   std::vector<double> weights;    ///< `taps` for each output sample
 };
 
-ResampleTable buildResampleTable(int sourceLength, int targetLength);
+/// `centred` as in `ResamplerSetup`.
+ResampleTable buildResampleTable(int sourceLength, int targetLength, bool centred = false);
 
 /// All sizes are at least 1.
 struct ResamplerSetup {
@@ -24,6 +25,9 @@ struct ResamplerSetup {
   bool weighted = true;  ///< exact kernels; otherwise interpolation between two neighbours, which is faster
   /// Without `weighted`, rows that are at most this many pixels too wide are cut off instead of scaled.
   int cropTolerance = 0;
+  /// With `weighted`: the edges of both pictures coincide, so that nothing moves. Otherwise their first
+  /// pixels do, and the rest may be off by most of a pixel.
+  bool centred = false;
 };
 
 /// Scales a picture that arrives in chunks of line-planar rows. Sample is std::uint8_t or std::uint16_t. The

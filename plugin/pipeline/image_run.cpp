@@ -2,8 +2,8 @@
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
-#include "pipeline/dust_step.h"
 #include "pipeline/filter_steps.h"
+#include "pipeline/frame_steps.h"
 #include "pipeline/multi_sampling.h"
 #include "pipeline/output_space.h"
 #include "pipeline/read_area.h"
@@ -21,10 +21,6 @@ FrameGeometry checkedGeometry(const RunOrder& order) {
   if (checkOutputSize(order.frame, order.image.device) == SizeProblem::tooLarge)
     throw WorkFailed(stringText(int(SizeProblem::tooLarge)));
   return geometry;
-}
-
-Point firstPixelOf(const FrameGeometry& geometry) {
-  return {geometry.pixels.left, geometry.pixels.top};
 }
 
 int sampleBitsOf(const FrameSettings& frame) {
@@ -52,34 +48,10 @@ Rows convertColorsAndTones(Rows rows, const RunOrder& order) {
       [tones = std::move(tones)](auto from, auto to) { tones.apply(from, to); });
 }
 
-Rows reduceToGrey(Rows rows, const RunOrder& order) {
-  if (isColorFrame(order.frame)) return rows;
-  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
-    return convertRows<Sample, Sample>(
-        std::move(rows), outputColorOf(order),
-        [reduction = GreyReduction(order)](auto rgb, auto grey) { reduction.apply(rgb, grey); });
-  });
-}
-
-/// The corrections that look at more than a pixel's neighbours. They get the frame's area as it lies in the
-/// file, in the frame's depth, as red, green and blue or as grey.
-Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
-                         Progress& progress) {
-  if (isLineArt(order.frame)) return rows;
-  if (!isUnprocessed(order.frame)) {
-    rows = descreen(std::move(rows), order, geometry);
-    rows = removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
-                         firstPixelOf(geometry));
-  }
-  return removeDustAndScratches(std::move(rows), order, geometry, progress);
-}
-
-Rows correctAndSharpen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
-  if (!isColorFrame(order.frame) || isUnprocessed(order.frame)) return sharpen(std::move(rows), order);
-  auto corrections = std::make_shared<const FrameCorrections>(
+std::shared_ptr<const FrameCorrections> correctionsOf(const RunOrder& order, const FrameGeometry& geometry) {
+  if (!isColorFrame(order.frame) || isUnprocessed(order.frame)) return nullptr;
+  return std::make_shared<const FrameCorrections>(
       frameCorrections(order, maskPlacementOf(order, geometry.picture)));
-  return correctColors(std::move(rows), order, std::move(corrections), firstPixelOf(geometry),
-                       outputColorOf(order) != PixelColor::lab);
 }
 
 /// L*a*b* is sharpened after its conversion, in its lightness alone.
@@ -104,7 +76,7 @@ Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPi
   rows = convertColorsAndTones(std::move(rows), order);
   rows = reduceToGrey(std::move(rows), order);
   rows = correctWholePicture(std::move(rows), order, geometry, progress);
-  rows = correctAndSharpen(std::move(rows), order, geometry);
+  rows = correctAndSharpen(std::move(rows), order, geometry, correctionsOf(order, geometry));
   rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);
   rows = convertToOutputSpace(std::move(rows), order);
   rows = sharpenLightness(std::move(rows), order);

@@ -56,13 +56,13 @@ Rows rowsOfReader(std::unique_ptr<CblImageReader> opened, const Rect& area, cons
 }
 
 template <class Sample>
-Rows resampleRowsOf(Rows source, PixelSize size, bool weighted) {
+Rows resampleRowsOf(Rows source, PixelSize size, bool weighted, bool centred) {
   const RowFormat from = source->format();
   RowFormat format = from;
   format.width = size.width;
   format.height = size.height;
   LineResampler<Sample> resampler(
-      {from.width, from.height, size.width, size.height, from.channels(), weighted});
+      {from.width, from.height, size.width, size.height, from.channels(), weighted, 0, centred});
   Image<Sample> chunk(std::min(from.bandRows(), from.height), from.width, from.channels());
   return makeRowsOf<Sample>(format, [source = std::move(source), resampler = std::move(resampler),
                                      chunk = std::move(chunk)](ImageView<Sample> band, int) mutable {
@@ -92,17 +92,18 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
   }
   Rows rows = rowsOfReader(std::move(reader), pixels, progress);
   const int bandRows = rows->format().bandRows();
-  return resampleRows(readAhead(std::move(rows), bandRows), size, quality != AreaQuality::plain);
+  return resampleRows(readAhead(std::move(rows), bandRows), size, quality != AreaQuality::plain,
+                      quality == AreaQuality::preview);
 }
 
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area) {
   return pixelsUnder(area, image.device, image.info.width, image.info.height);
 }
 
-Rows resampleRows(Rows source, PixelSize size, bool weighted) {
+Rows resampleRows(Rows source, PixelSize size, bool weighted, bool centred) {
   const RowFormat format = source->format();
   if (size == PixelSize{format.width, format.height}) return source;
   return withSampleType(format, [&]<class Sample>(Sample) {
-    return resampleRowsOf<Sample>(std::move(source), size, weighted);
+    return resampleRowsOf<Sample>(std::move(source), size, weighted, centred);
   });
 }

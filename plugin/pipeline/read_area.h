@@ -8,7 +8,7 @@
 enum class AreaQuality {
   best,     ///< from all pixels of the file, with exact kernels
   plain,    ///< from all pixels, between two neighbours
-  preview,  ///< with exact kernels, from a smaller rendition of the file when that is large enough
+  preview,  ///< with exact, centred kernels, from a smaller rendition of the file if that will do
 };
 
 /// An area of the picture (inches; what lies outside is left out) at the given size, as 16-bit red, green and
@@ -21,5 +21,5 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
 /// The file's pixels under an area: at least one, and all inside the picture.
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area);
 
-/// Rows of either depth at another size. `weighted` as in `ResamplerSetup`.
-Rows resampleRows(Rows source, PixelSize size, bool weighted = true);
+/// Rows of either depth at another size. `weighted` and `centred` as in `ResamplerSetup`.
+Rows resampleRows(Rows source, PixelSize size, bool weighted = true, bool centred = false);

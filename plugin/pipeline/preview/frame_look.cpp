@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "imaging/parallel_rows.h"
-#include "pipeline/band_steps.h"
+#include "pipeline/frame_steps.h"
 #include "pipeline/preview/bitmap_rows.h"
 
 namespace {
@@ -36,18 +36,35 @@ void showGreyInWorkingSpace(std::span<std::uint8_t> pixels, const std::array<Rgb
   }
 }
 
+bool isDescreening(EblFilterMode mode) {
+  using enum EblFilterMode;
+  return mode == descreen || mode == autoDescreen || mode == autoDescreenIntense ||
+         mode == autoDescreenKeepText;
+}
+
+/// Leaves out what needs the file's own pixels, screens and dust, and what follows the corrections.
+void keepWhatThePreviewShows(RunOrder& order, bool withSharpening) {
+  FrameSettings& frame = order.frame;
+  if (!withSharpening || isDescreening(frame.filterMode)) frame.filterMode = EblFilterMode::none;
+  if (frame.filterMode == EblFilterMode::descreenAndUnsharpMask)
+    frame.filterMode = EblFilterMode::unsharpMask;
+  frame.inScanFilter = 0;
+  frame.defectRemovalMode = DefectRemovalMode::off;
+  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+}
+
 }  // namespace
 
 InputPicture::InputPicture(const RunOrder& order, const Image<std::uint16_t>& source)
-    : colors(order), converted(source) {
+    : colors(order), converted(source.rows(), source.width(), source.channels()) {
+  parallelRows(source.rows(),
+               [&](int y) { std::ranges::copy(source.view().row(y), converted.view().row(y).begin()); });
   colors.convert(converted.view());
   if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order);
 }
 
-MaskPlacement maskPlacementOnPreview(const RunOrder& order, const PreviewGeometry& geometry) {
-  const DeviceDescription& device = order.image.device;
-  return maskPlacementOf(order,
-                         imageRectToPreviewRect({0, 0, device.width, device.height}, geometry, Oriented::no));
+Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry) {
+  return imageRectToPreviewRect({0, 0, image.device.width, image.device.height}, geometry, Oriented::no);
 }
 
 FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input)
@@ -56,29 +73,47 @@ FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> 
       sampleBits_(order.frame.bitDepth == 16 ? 16 : 8),
       tones_(order, input_->colors, sampleBits_) {}
 
-FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input, const MaskPlacement&,
-                     const MaskSource& masks, bool)
+FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input,
+                     const PreviewGeometry& preview, const MaskSource& masks, bool withSharpening)
     : FrameLook(order, std::move(input)) {
-  if (!isColorFrame(order.frame))
-    grey_.emplace(order);
-  else if (!isUnprocessed(order.frame))
-    corrections_ = frameCorrections(order, masks);
+  keepWhatThePreviewShows(order_, withSharpening);
+  preview_ = preview;
+  corrections_ = std::make_shared<const FrameCorrections>(frameCorrections(order_, masks));
 }
 
-void FrameLook::paint(const FramePlace& place, Bitmap& bitmap, const Progress& progress) const {
+void FrameLook::paint(const FramePlace& place, Bitmap& bitmap, BandRoom& room, Progress& progress) const {
   if (place.isEmpty()) return;
-  const Rows rows =
-      correctedRows(tonedRows(input_->converted.view(), place.rect), {place.rect.left, place.rect.top});
-  forEachBand(*rows, [&]<class Sample>(ImageView<Sample> band, int firstRow) {
-    progress.throwIfCancelled();
-    parallelRows(band.rows, [&](int row) {
-      const int y = place.rect.top + firstRow + row;
-      const RowSpan span = place.spanOfRow(y);
-      const auto pixels = pixelsOfSpan(bitmap.row(y), span);
-      if (pixels.empty()) return;
-      packBitmapRow<Sample>(band.band(row, 1), pixels, span.first - place.rect.left);
-      if (band.channels == 1) showGreyInWorkingSpace(pixels, input_->colorsOfGrey);
-    });
+  Rows rows = tonedRows(input_->converted.view(), place.rect);
+  if (corrections_) {
+    const FrameGeometry geometry = geometryOf(place.rect);
+    rows = reduceToGrey(std::move(rows), order_);
+    rows = correctWholePicture(std::move(rows), order_, geometry, progress);
+    rows = correctAndSharpen(std::move(rows), order_, geometry, corrections_);
+  }
+  const RowFormat format = rows->format();
+  withSampleType(format, [&]<class Sample>(Sample) {
+    auto& samples = std::get<std::vector<Sample>>(room);
+    samples.resize(
+        std::max(samples.size(), std::size_t(format.bandRows() * format.width * format.channels())));
+    while (rows->rowsLeft() > 0) {
+      progress.throwIfCancelled();
+      const int top = place.rect.top + rows->nextRow();
+      const ImageView band(samples.data(), std::min(format.bandRows(), rows->rowsLeft()), format.width,
+                           format.channels());
+      rows->read(band);
+      paintBand(band, top, place, bitmap);
+    }
+  });
+}
+
+template <class Sample>
+void FrameLook::paintBand(ImageView<Sample> band, int top, const FramePlace& place, Bitmap& bitmap) const {
+  parallelRows(band.rows, [&](int row) {
+    const RowSpan span = place.spanOfRow(top + row);
+    const auto pixels = pixelsOfSpan(bitmap.row(top + row), span);
+    if (pixels.empty()) return;
+    packBitmapRow<Sample>(band.band(row, 1), pixels, span.first - place.rect.left);
+    if (band.channels == 1) showGreyInWorkingSpace(pixels, input_->colorsOfGrey);
   });
 }
 
@@ -86,9 +121,13 @@ RgbColor FrameLook::colorOf(const Rgb16& samples, Point position) const {
   Rgb16 converted = samples;
   const ImageView pixel(converted.data(), 1, 1, 3);
   input_->colors.convert(pixel);
+  Rows rows = tonedRows(pixel, {0, 0, 1, 1});
+  if (corrections_) {
+    const FrameGeometry geometry = geometryOf({position.x, position.y, position.x + 1, position.y + 1});
+    rows = correctAndSharpen(reduceToGrey(std::move(rows), order_), order_, geometry, corrections_);
+  }
   std::array<std::uint8_t, bitmapChannels> bytes{};
-  forEachBand(*correctedRows(tonedRows(pixel, {0, 0, 1, 1}), position),
-              [&]<class Sample>(ImageView<Sample> band, int) { packBitmapRow<Sample>(band, bytes); });
+  forEachBand(*rows, [&]<class Sample>(ImageView<Sample> band, int) { packBitmapRow<Sample>(band, bytes); });
   return {bytes[0], bytes[1], bytes[2]};
 }
 
@@ -121,16 +160,14 @@ Rows FrameLook::tonedRows(ImageView<const std::uint16_t> converted, const Rect& 
   });
 }
 
-Rows FrameLook::correctedRows(Rows toned, Point first) const {
-  if (grey_) {
-    return withSampleType(toned->format(), [&]<class Sample>(Sample) {
-      return convertRows<Sample, Sample>(std::move(toned), PixelColor::grey,
-                                         [this](auto rgb, auto grey) { grey_->apply<Sample>(rgb, grey); });
-    });
-  }
-  if (!corrections_) return toned;
-  return changeRows(std::move(toned), [this, first](auto band, int firstRow) {
-    corrections_->applyBeforeSharpening(band, SampleLayout::linePlanar);
-    corrections_->applyAfterSharpening(band, SampleLayout::linePlanar, {first.x, first.y + firstRow});
-  });
+FrameGeometry FrameLook::geometryOf(const Rect& pixels) const {
+  const Rect picture = pictureOnPreview(order_.image, preview_);
+  const PixelSize size{rectWidth(pixels), rectHeight(pixels)};
+  return {.xScale = rectWidth(preview_.area) / preview_.shown.width,
+          .yScale = rectHeight(preview_.area) / preview_.shown.height,
+          .area = previewRectToImageRect(pixels, preview_, Oriented::no),
+          .picture = offsetRect(picture, -picture.left, -picture.top),
+          .pixels = offsetRect(pixels, -picture.left, -picture.top),
+          .straightened = size,
+          .delivered = size};
 }

@@ -2,13 +2,15 @@
 
 #include <array>
 #include <memory>
-#include <optional>
+#include <tuple>
+#include <vector>
 
 #include "imaging/preview_measurements.h"
 #include "imaging/row_source.h"
 #include "pipeline/color_steps.h"
 #include "pipeline/preview/preview_display.h"
 #include "platform/progress.h"
+#include "settings/output_size.h"
 
 /// The preview's samples after the first step of the road, for one kind of frame.
 struct InputPicture {
@@ -20,23 +22,28 @@ struct InputPicture {
   std::array<RgbColor, 256> colorsOfGrey{};
 };
 
-/// How the order's masks fit the preview before it is mirrored and turned.
-MaskPlacement maskPlacementOnPreview(const RunOrder& order, const PreviewGeometry& geometry);
+/// Where the whole picture lies before the preview is mirrored and turned; under a zoom, far beyond its
+/// edges.
+Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry);
+
+/// Room for a band of either depth, kept from frame to frame: fresh memory is dear.
+using BandRoom = std::tuple<std::vector<std::uint8_t>, std::vector<std::uint16_t>>;
 
 /// The steps of the road that give one frame its look, made ready for the preview. It never changes, and any
 /// number of threads may use it.
 class FrameLook {
  public:
-  /// The frame's tones alone.
+  /// The tones of a colour frame alone.
   FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input);
-  /// With all its corrections. `masks` gives the order's masks as `placement` places them.
-  FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input, const MaskPlacement& placement,
+  /// With the frame's corrections. `masks` places the order's masks on the whole picture, at the scale of
+  /// `preview`.
+  FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input, const PreviewGeometry& preview,
             const MaskSource& masks, bool withSharpening);
 
   /// Paints the frame's pixels into a bitmap of the preview's size. Throws `WorkCancelled`.
-  void paint(const FramePlace& place, Bitmap& bitmap, const Progress& progress) const;
+  void paint(const FramePlace& place, Bitmap& bitmap, BandRoom& room, Progress& progress) const;
 
-  /// What becomes of a colour of the file at a pixel of the preview.
+  /// What becomes of a colour of the file at a pixel of the preview, whatever its neighbours are.
   RgbColor colorOf(const Rgb16& samples, Point position) const;
 
   /// Whether both make the same of every sample before any colour is corrected.
@@ -44,13 +51,15 @@ class FrameLook {
 
  private:
   Rows tonedRows(ImageView<const std::uint16_t> converted, const Rect& rect) const;
-  /// `first` is where the rows begin on the preview.
-  Rows correctedRows(Rows toned, Point first) const;
+  /// The preview's pixels as the grid that a run works in.
+  FrameGeometry geometryOf(const Rect& pixels) const;
+  template <class Sample>
+  void paintBand(ImageView<Sample> band, int top, const FramePlace& place, Bitmap& bitmap) const;
 
   RunOrder order_;
   std::shared_ptr<const InputPicture> input_;
   int sampleBits_;
   FrameTones tones_;
-  std::optional<FrameCorrections> corrections_;
-  std::optional<GreyReduction> grey_;
+  PreviewGeometry preview_;
+  std::shared_ptr<const FrameCorrections> corrections_;  ///< null for the tones alone
 };

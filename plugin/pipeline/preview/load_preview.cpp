@@ -13,8 +13,7 @@ namespace {
 using Samples = Image<std::uint16_t>;
 
 constexpr int largestFactor = 8;
-/// Few enough to notice a cancel soon, though each may stand for many rows of the file.
-constexpr int rowsAtATime = 32;
+constexpr int rowsAtATime = 64;  ///< between two reports
 
 CacheFile usualCache(const RunOrder& order, const PreviewCaches& caches, bool isZoomed) {
   return {isZoomed ? caches.zoomed : caches.whole, CacheForm::usual, order.image.path};
@@ -56,7 +55,8 @@ std::shared_ptr<const Samples> loadSamples(const SourceImage& image, const Cache
       return std::make_shared<const Samples>(std::move(*samples));
   }
   return readSamples(
-      *readPictureArea(image, wanted.area, {wanted.width, wanted.height}, AreaQuality::preview), progress);
+      *readPictureArea(image, wanted.area, {wanted.width, wanted.height}, AreaQuality::preview, &progress),
+      progress);
 }
 
 void keepInCache(const CacheFile& cache, const DoubleRect& area, const Samples& samples) {
@@ -126,7 +126,8 @@ PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geomet
   pictures.largeSource =
       loadSamples(order.image, {shown, width * factor, height * factor}, {large}, progress);
   pictures.source = readSamples(
-      *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}), progress);
+      *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}, true, true),
+      progress);
   return pictures;
 }
 

@@ -56,6 +56,19 @@ TEST_F(LoadPreview, ZoomShowsWholePixelsAtTheScreensSize) {
   expectPatch(pictures, {180, 60}, {100, 60});
 }
 
+TEST_F(LoadPreview, NothingMovesAtAnyScale) {
+  open([](int x, int y) { return Color{(x + 0.5) / fileWidth, (y + 0.5) / fileHeight, 0}; });
+  for (const DoubleRect& shown : {everything, DoubleRect{1, 1, 0.12, 0.08}}) {
+    const auto source = load(shown, 150).source;
+    for (const auto [x, y] : {Point{30, 25}, Point{120, 75}}) {
+      EXPECT_NEAR((source->view().plane(y, 0)[x] / 65535.0 * 4.8 - shown.x) / shown.width * 150, x + 0.5,
+                  0.2);
+      EXPECT_NEAR((source->view().plane(y, 1)[x] / 65535.0 * 3.2 - shown.y) / shown.height * 100, y + 0.5,
+                  0.2);
+    }
+  }
+}
+
 TEST_F(LoadPreview, CanBeCancelled) {
   progress.cancel();
   EXPECT_THROW(load(), WorkCancelled);

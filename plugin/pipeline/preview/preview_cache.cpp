@@ -110,8 +110,11 @@ bool readCachedRows16(CblFileStream& stream, ImageView<std::uint16_t> rows) {
 /// Scales `part` of the rows, which are `width` pixels long, into all of `result`.
 bool readScaledPart(CblFileStream& stream, int width, const Rect& part, ImageView<std::uint16_t> result,
                     const Progress& progress) {
-  LineResampler<std::uint16_t> resampler(
-      {rectWidth(part), rectHeight(part), result.width, result.rows, channels});
+  LineResampler<std::uint16_t> resampler({.sourceWidth = rectWidth(part),
+                                          .sourceLines = rectHeight(part),
+                                          .outputWidth = result.width,
+                                          .outputLines = result.rows,
+                                          .centred = true});
   stream.seek(rowBytes(width) * part.top, SeekFrom::position);
   Image<std::uint16_t> whole(bandRows, width, channels), cut(bandRows, rectWidth(part), channels);
   int done = 0;

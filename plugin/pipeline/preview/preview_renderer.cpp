@@ -49,7 +49,7 @@ class CorrectedPreview {
 
   /// Fills in the pictures and looks of `result`.
   void render(const FrameRecords& records, const FrameList& frames, bool withSharpening, BitmapPool& pool,
-              const Progress& progress, RenderedPreview& result) {
+              Progress& progress, RenderedPreview& result) {
     if (records != order_.records || withSharpening != withSharpening_) {
       order_.records = records;
       withSharpening_ = withSharpening;
@@ -66,13 +66,13 @@ class CorrectedPreview {
   }
 
  private:
-  void updateUncorrected(const FrameSettings& frame, BitmapPool& pool, const Progress& progress) {
+  void updateUncorrected(const FrameSettings& frame, BitmapPool& pool, Progress& progress) {
     const RunOrder order = uncorrectedOrder(orderFor(frame));
     if (plainLook_ && order.frame == plainFrame_) return;
     auto look = std::make_shared<const FrameLook>(order, inputFor(order));
     if (!plainLook_ || !look->hasSameTones(*plainLook_)) {
       const auto bitmap = pool.take(pictures_.source->width(), pictures_.source->rows());
-      look->paint(FramePlace(bitmap->bounds()), *bitmap, progress);
+      look->paint(FramePlace(bitmap->bounds()), *bitmap, bandRoom_, progress);
       pictures_.uncorrected = bitmap;
       background_.reset();
     }
@@ -80,24 +80,26 @@ class CorrectedPreview {
     plainFrame_ = order.frame;
   }
 
-  void updateBackground(FrameList others, BitmapPool& pool, const Progress& progress) {
+  void updateBackground(FrameList others, BitmapPool& pool, Progress& progress) {
     if (background_ && others == otherFrames_) return;
     background_.reset();
     pictures_.corrected.reset();
-    const auto bitmap = copyOf(*pictures_.uncorrected, pool);
+    std::shared_ptr<Bitmap> bitmap;
     for (auto frame = others.rbegin(); frame != others.rend(); ++frame) {
       const FramePlace place(*frame, pictures_.geometry);
-      if (!place.isEmpty()) lookOf(*frame)->paint(place, *bitmap, progress);
+      if (place.isEmpty()) continue;
+      if (!bitmap) bitmap = copyOf(*pictures_.uncorrected, pool);
+      lookOf(*frame)->paint(place, *bitmap, bandRoom_, progress);
     }
-    background_ = bitmap;
+    background_ = bitmap ? bitmap : pictures_.uncorrected;
     otherFrames_ = std::move(others);
   }
 
-  void updateCorrected(const FrameSettings& frame, BitmapPool& pool, const Progress& progress) {
+  void updateCorrected(const FrameSettings& frame, BitmapPool& pool, Progress& progress) {
     if (pictures_.corrected && frame == currentFrame_) return;
     auto look = lookOf(frame);
     const auto bitmap = copyOf(*background_, pool);
-    look->paint(FramePlace(frame, pictures_.geometry), *bitmap, progress);
+    look->paint(FramePlace(frame, pictures_.geometry), *bitmap, bandRoom_, progress);
     pictures_.corrected = bitmap;
     currentLook_ = std::move(look);
     currentFrame_ = frame;
@@ -131,9 +133,11 @@ class CorrectedPreview {
 
   std::shared_ptr<const FrameLook> lookOf(const FrameSettings& frame) {
     const RunOrder order = orderFor(frame);
-    const MaskPlacement placement = maskPlacementOnPreview(order, pictures_.geometry);
+    const Rect picture = pictureOnPreview(order.image, pictures_.geometry);
+    const MaskPlacement placement = maskPlacementOf(order, {0, 0, rectWidth(picture), rectHeight(picture)});
     const MaskSource source = [&](const std::string& name) { return maskOf(name, placement); };
-    return std::make_shared<const FrameLook>(order, inputFor(order), placement, source, withSharpening_);
+    return std::make_shared<const FrameLook>(order, inputFor(order), pictures_.geometry, source,
+                                             withSharpening_);
   }
 
   std::shared_ptr<const MaskRegion> maskOf(const std::string& name, const MaskPlacement& placement) {
@@ -155,6 +159,7 @@ class CorrectedPreview {
   bool withSharpening_ = false;
   std::vector<std::shared_ptr<const InputPicture>> inputs_;
   std::map<std::string, PlacedMask> masks_;
+  BandRoom bandRoom_;
 
   // What the stages were made of.
   FrameSettings plainFrame_, currentFrame_;
@@ -175,7 +180,7 @@ void darkenOutsideMask(const RunOrder& order, const FrameSettings& frame, const 
   const ColorLayer& layer = set.layers[std::clamp<int>(set.current, 1, int(set.layers.size())) - 1];
   const auto mask = order.records.masks.find(textFromField(layer.maskName));
   if (mask == order.records.masks.end()) return;
-  const Region region = placeStoredMask(mask->second, {}, maskPlacementOnPreview(order, geometry).picture);
+  const Region region = placeStoredMask(mask->second, {}, pictureOnPreview(order.image, geometry));
   darkenOutsideRegion(bitmap.view(), {}, region);
 }
 

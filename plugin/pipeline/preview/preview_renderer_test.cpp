@@ -58,6 +58,8 @@ TEST_F(Renderer, WhatIsKeptNeverShowsAndOldPicturesStay) {
       [&] {
         order.records.masks["mask"].region = Rect{300, 100, 400, 200};
       },
+      [&] { frames.front().filterMode = EblFilterMode::autoSharpenMore, view.withSharpening = true; },
+      [&] { view.withSharpening = false; },
       [&] { order.preferences.General_Gamma_R = 1.8; },
       [&] { order.image.profile = standardProfile(StandardProfile::wideGamut); },
       [&] { view.monitor = standardProfile(StandardProfile::sRgb); },
@@ -124,6 +126,9 @@ TEST_F(Renderer, ReadsColorsWhereTheUserPoints) {
     EXPECT_EQ(colors.before, preview.pictures.uncorrected->color(pixel.x, pixel.y));
     EXPECT_EQ(colors.after, preview.pictures.corrected->color(pixel.x, pixel.y));
   }
+  frames.front().filterMode = EblFilterMode::autoSharpenMore3;
+  view.withSharpening = true;
+  EXPECT_EQ(render().readColor({129, 30}, 0)->after, preview.pictures.corrected->color(30, 30));
   EXPECT_FALSE(preview.readColor({160, 10}, 2));
   EXPECT_FALSE(RenderedPreview().readColor({0, 0}, 0));
 }

@@ -1,0 +1,128 @@
+// A preview of two million pixels of a picture of 6000 x 4000 x 3 x 16 bits: read from its file, beside
+// vipsthumbnail, read from its cache, and rendered after a change of the frame.
+
+#include <cmath>
+#include <cstdlib>
+
+#include "colormanagement/standard_profiles.h"
+#include "imagefiles/output/image_writer.h"
+#include "pipeline/preview/load_preview.h"
+#include "pipeline/preview/preview_renderer.h"
+#include "platform/temporary_file.h"
+#include "threads.h"
+
+namespace {
+
+constexpr int fileWidth = 6000, fileHeight = 4000, previewSide = 1732;
+
+/// Soft colours with some noise in them, like a scan.
+void writePicture(const std::string& path) {
+  const Rows rows = makeRows({fileWidth, fileHeight, PixelColor::rgb, 16}, [](auto band, int firstRow) {
+    for (int y = 0; y < band.rows; ++y) {
+      std::uint32_t noise = std::uint32_t(firstRow + y);
+      for (int i = 0; i < 3 * fileWidth; ++i) {
+        noise = noise * 1664525 + 1013904223;
+        band.row(y)[i] = 31000 + int(30000 * std::sin(i / 700.0 + (firstRow + y) / 500.0)) + (noise >> 21);
+      }
+    }
+  });
+  Progress progress;
+  OutputMetadata metadata;
+  metadata.profile = standardProfile(StandardProfile::wideGamut).readWholeProfile();
+  if (!runImageWriter(EblSaveType::tiff, *rows, metadata, {}, path, progress).isDone()) std::abort();
+}
+
+const RunOrder& pictureOrder() {
+  static const TemporaryFile file("bench.tif");
+  static const RunOrder order = [] {
+    writePicture(file.path());
+    RunOrder made;
+    made.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::adobeRgb);
+    made.image = openSourceImage(file.path(), made.preferences);
+    setDefaultFrameSettings(made.frame, made.preferences, frameSurroundingsOf(made.image.device), true);
+    return made;
+  }();
+  return order;
+}
+
+PreviewPictures load(const PreviewCaches& caches = {}, const OrientationEntry& orientation = {}) {
+  const RunOrder& order = pictureOrder();
+  Progress progress;
+  return loadPreview(order, fitPreview(order.frame.scanRect(), false, orientation, previewSide, previewSide),
+                     caches, progress);
+}
+
+const PreviewView& viewWithMonitor() {
+  static const PreviewView view{.monitor = standardProfile(StandardProfile::sRgb)};
+  return view;
+}
+
+/// With `isShown` up to the bitmap for the screen, by a renderer that has kept nothing.
+void openPreview(benchmark::State& state, bool isCached, bool isShown) {
+  const TemporaryFile cache("cache");
+  const PreviewCaches caches{isCached ? cache.path() : ""};
+  writePreviewCaches(pictureOrder(), load(), caches);
+  Progress progress;
+  for (auto _ : state) {
+    const PreviewPictures pictures = load(caches);
+    if (isShown) PreviewRenderer().render(pictures, pictureOrder(), {}, viewWithMonitor(), progress);
+  }
+}
+
+void vipsthumbnail(benchmark::State& state) {
+  const TemporaryFile thumbnail("thumbnail.v");
+  const std::string command = "vipsthumbnail '" + pictureOrder().image.path + "' --size " +
+                              std::to_string(previewSide) + " -o '" + thumbnail.path() + "'";
+  for (auto _ : state) {
+    if (std::system(command.c_str()) != 0) return state.SkipWithError("vipsthumbnail failed");
+  }
+}
+
+/// Curves, a selective correction and the monitor profile, on a frame over the whole preview.
+void changeFrame(benchmark::State& state, int bits, int quarterTurns,
+                 void (*change)(FrameSettings&, int step)) {
+  const auto threads = chosenThreads(state);
+  const PreviewPictures pictures = load({}, orientationEntry(0, 0, quarterTurns));
+  FrameList frames{pictureOrder().frame};
+  FrameSettings& frame = frames.front();
+  frame.bitDepth = std::uint8_t(bits);
+  for (ChannelCurveBlock& block : frame.toneBlocks) block.contrast = 20;
+  ColorLayer& layer = frame.colorLayers.layers[0];
+  layer.enabled = 1;
+  layer.kind = SelectiveKind::sixSectors;
+  layer.sixSectorValues.fill(10);
+
+  PreviewRenderer renderer;
+  Progress progress;
+  RenderedPreview onScreen = renderer.render(pictures, pictureOrder(), frames, viewWithMonitor(), progress);
+  int step = 0;
+  for (auto _ : state) {
+    change(frame, ++step % 20);
+    onScreen = renderer.render(pictures, pictureOrder(), frames, viewWithMonitor(), progress);
+  }
+}
+
+void dragCurve(FrameSettings& frame, int step) {
+  frame.toneBlocks[1].brightness = toShort(step);
+}
+void dragColor(FrameSettings& frame, int step) {
+  frame.colorLayers.layers[0].sixSectorValues[3] = toShort(step);
+}
+
+void inMilliseconds(benchmark::internal::Benchmark* timed) {
+  timed->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
+}
+void onAllAndOnOneThread(benchmark::internal::Benchmark* timed) {
+  timed->Apply(inMilliseconds)->ArgName("threads")->Arg(0)->Arg(1);
+}
+
+BENCHMARK(vipsthumbnail)->Apply(inMilliseconds);
+BENCHMARK_CAPTURE(openPreview, read, false, false)->Apply(inMilliseconds);
+BENCHMARK_CAPTURE(openPreview, read_and_shown, false, true)->Apply(inMilliseconds);
+BENCHMARK_CAPTURE(openPreview, cached, true, false)->Apply(inMilliseconds);
+BENCHMARK_CAPTURE(openPreview, cached_and_shown, true, true)->Apply(inMilliseconds);
+BENCHMARK_CAPTURE(changeFrame, curve_8_bits, 8, 0, dragCurve)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFrame, curve_16_bits_turned, 16, 1, dragCurve)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFrame, color_8_bits, 8, 0, dragColor)->Apply(onAllAndOnOneThread);
+
+}  // namespace
