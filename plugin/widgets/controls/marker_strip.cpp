@@ -30,23 +30,31 @@ void CblMarkerStrip::setRamp(std::vector<QColor> colors) {
   update();
 }
 
+void CblMarkerStrip::setReversed(bool isReversed) {
+  isReversed_ = isReversed;
+  update();
+}
+
 QSize CblMarkerStrip::sizeHint() const {
   return {160, rampHeight + markerHeight + 2};
 }
 
 double CblMarkerStrip::placeOf(int value) const {
-  return endRoom + (width() - 2.0 * endRoom) * (value - minimum_) / std::max(1, maximum_ - minimum_);
+  int steps = isReversed_ ? maximum_ - value : value - minimum_;
+  return endRoom + (width() - 2.0 * endRoom) * steps / std::max(1, maximum_ - minimum_);
 }
 
 int CblMarkerStrip::valueAt(double place) const {
-  return minimum_ + qRound((place - endRoom) / (width() - 2 * endRoom) * (maximum_ - minimum_));
+  int steps = qRound((place - endRoom) / (width() - 2 * endRoom) * (maximum_ - minimum_));
+  return isReversed_ ? maximum_ - steps : minimum_ + steps;
 }
 
 /// Of markers that lie on one another, the one that can move towards the pointer.
 int CblMarkerStrip::nearestMarker(double place) const {
   int nearest = 0;
   for (int marker = 1; marker < count(); ++marker) {
-    if (place > (placeOf(value(marker - 1)) + placeOf(value(marker))) / 2) nearest = marker;
+    double between = (placeOf(value(marker - 1)) + placeOf(value(marker))) / 2;
+    if (isReversed_ ? place < between : place > between) nearest = marker;
   }
   return nearest;
 }
@@ -104,7 +112,7 @@ void CblMarkerStrip::leaveEvent(QEvent*) {
 void CblMarkerStrip::keyPressEvent(QKeyEvent* event) {
   int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
   if (markers_.empty() || (step == 0 && event->key() != Qt::Key_Space)) return event->ignore();
-  if (step != 0) return moveCurrent(value(current_) + step, std::vector(markers_));
+  if (step != 0) return moveCurrent(value(current_) + (isReversed_ ? -step : step), std::vector(markers_));
   current_ = (current_ + 1) % count();
   update();
 }
@@ -114,7 +122,7 @@ void CblMarkerStrip::paintEvent(QPaintEvent*) {
   painter.setRenderHint(QPainter::Antialiasing);
   if (!isEnabled()) painter.setOpacity(disabledOpacity);
   QRectF strip(endRoom, 0, width() - 2 * endRoom, rampHeight);
-  painter.fillRect(strip, evenGradient(ramp_, strip.left(), strip.right()));
+  painter.fillRect(strip, evenGradient(ramp_, placeOf(minimum_), placeOf(maximum_)));
   for (int marker = 0; marker < count(); ++marker) {
     bool isActive = marker == hovered_ || (marker == current_ && hasFocus());
     painter.setPen(QPen(isActive ? palette().link() : palette().dark(), isActive ? 1.5 : 1, Qt::SolidLine,

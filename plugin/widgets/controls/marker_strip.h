@@ -29,6 +29,10 @@ class CblMarkerStrip : public QWidget {
   void setGap(int gap) { gap_ = gap; }
   /// Colours at even distances; from black to white at first.
   void setRamp(std::vector<QColor> colors);
+  /// The values, and the ramp with them, rise from right to left.
+  void setReversed(bool isReversed);
+  /// Where a value lies in the widget.
+  double placeOf(int value) const;
 
   QSize sizeHint() const override;
 
@@ -52,7 +56,6 @@ class CblMarkerStrip : public QWidget {
   };
 
   int count() const { return static_cast<int>(markers_.size()); }
-  double placeOf(int value) const;
   int valueAt(double place) const;
   int nearestMarker(double place) const;
   /// How far the current marker can go in this direction, -1 or 1.
@@ -63,6 +66,7 @@ class CblMarkerStrip : public QWidget {
   std::vector<Marker> markers_;
   std::vector<Marker> atPress_;  ///< empty outside a drag
   std::vector<QColor> ramp_ = {Qt::black, Qt::white};
+  bool isReversed_ = false;
   int current_ = 0, hovered_ = -1;
   double grip_ = 0;  ///< from the pointer to the marker that it holds
 };

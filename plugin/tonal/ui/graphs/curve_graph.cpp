@@ -1,0 +1,172 @@
+#include "tonal/ui/graphs/curve_graph.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <algorithm>
+
+#include "tonal/ui/graphs/graph_look.h"
+#include "widgets/held_keys.h"
+#include "widgets/look.h"
+
+namespace {
+
+constexpr double topLevel = 255;
+
+// In points.
+constexpr double handleRadius = 4, hoveredRadius = 5.5, handleReach = 14;
+constexpr double rim = 6;  // lets handles stand on the edge
+constexpr double rampWidth = 5, rampGap = 3;
+constexpr double leastPlotSide = 6;
+
+}  // namespace
+
+CurveGraph::CurveGraph(QSize size) : size_(size) {
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+  setMouseTracking(true);
+}
+
+void CurveGraph::setCurves(std::vector<Curve> curves) {
+  curves_ = std::move(curves);
+  update();
+}
+
+void CurveGraph::setHandles(std::vector<Handle> handles) {
+  handles_ = std::move(handles);
+  if (hovered_ >= std::ssize(handles_)) hover({});
+  setFocusPolicy(handles_.empty() ? Qt::NoFocus : Qt::ClickFocus);
+  update();
+}
+
+void CurveGraph::setMarks(std::vector<Mark> marks) {
+  marks_ = std::move(marks);
+  update();
+}
+
+void CurveGraph::setReversed(bool isReversed) {
+  isReversed_ = isReversed;
+  update();
+}
+
+QRectF CurveGraph::plot() const {
+  return QRectF(rect()).adjusted(rampWidth + rampGap, rim, -rim, -rampWidth - rampGap);
+}
+
+QPointF CurveGraph::toWidget(QPointF levels) const {
+  const QPointF share = (isReversed_ ? QPointF(topLevel, topLevel) - levels : levels) / topLevel;
+  const QRectF area = plot();
+  return {area.left() + share.x() * area.width(), area.bottom() - share.y() * area.height()};
+}
+
+QPointF CurveGraph::toLevels(QPointF position) const {
+  const QRectF area = plot();
+  const QPointF levels((position.x() - area.left()) / std::max(area.width(), 1.0) * topLevel,
+                       (area.bottom() - position.y()) / std::max(area.height(), 1.0) * topLevel);
+  return isReversed_ ? QPointF(topLevel, topLevel) - levels : levels;
+}
+
+std::optional<int> CurveGraph::handleAt(QPointF position) const {
+  std::optional<int> nearest;
+  double least = handleReach;
+  for (int index = 0; index < std::ssize(handles_); ++index) {
+    const double distance = QLineF(position, toWidget(handles_[index].place)).length();
+    if (distance < least) least = distance, nearest = index;
+  }
+  return nearest;
+}
+
+void CurveGraph::hover(std::optional<int> handle) {
+  if (std::exchange(hovered_, handle) == handle) return;
+  handle ? setCursor(Qt::SizeAllCursor) : unsetCursor();
+  update();
+}
+
+void CurveGraph::mousePressEvent(QMouseEvent* event) {
+  if (event->button() != Qt::LeftButton) return event->ignore();
+  hover(handleAt(event->position()));
+  if (!hovered_) return;
+  grip_ = handles_[*hovered_].place - toLevels(event->position());
+  update();
+  emit handlePressed(*hovered_, withAltSubstitute(event->modifiers()));
+}
+
+void CurveGraph::mouseMoveEvent(QMouseEvent* event) {
+  if (!grip_) return hover(handleAt(event->position()));
+  emit handleDragged(toLevels(event->position()) + *grip_, withAltSubstitute(event->modifiers()));
+}
+
+void CurveGraph::mouseReleaseEvent(QMouseEvent* event) {
+  if (event->button() != Qt::LeftButton || !std::exchange(grip_, {})) return;
+  emit handleReleased();
+  hover(handleAt(event->position()));
+  update();
+}
+
+void CurveGraph::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Escape || !std::exchange(grip_, {})) return event->ignore();
+  emit dragCancelled();
+  hover({});
+}
+
+void CurveGraph::leaveEvent(QEvent*) {
+  if (!grip_) hover({});
+}
+
+void CurveGraph::paintEvent(QPaintEvent*) {
+  if (plot().width() < leastPlotSide || plot().height() < leastPlotSide) return;
+  QPainter painter(this);
+  painter.setRenderHint(QPainter::Antialiasing);
+  if (!isEnabled()) painter.setOpacity(disabledOpacity);
+  drawGraphGround(painter, plot(), 8, 8, palette());
+  drawAxes(painter);
+  for (const Curve& curve : curves_) drawCurve(painter, curve);
+  for (int index = 0; index < std::ssize(handles_); ++index) drawHandle(painter, index);
+  for (const Mark& mark : marks_) {
+    const QPolygonF diamond({{0, -5}, {4, 0}, {0, 5}, {-4, 0}});
+    painter.setPen(QPen(palette().base(), 1));
+    painter.setBrush(mark.color);
+    painter.drawPolygon(diamond.translated(toWidget(mark.place)));
+  }
+}
+
+/// Grey ramps tell which end is dark; the diagonal is the curve that changes nothing.
+void CurveGraph::drawAxes(QPainter& painter) const {
+  const QRectF area = plot();
+  const QPointF black = toWidget({0, 0}), white = toWidget({topLevel, topLevel});
+  const auto ramp = [](QPointF from, QPointF to) {
+    QLinearGradient gradient(from, to);
+    gradient.setStops({{0, Qt::black}, {1, Qt::white}});
+    return gradient;
+  };
+  painter.fillRect(QRectF(area.left(), area.bottom() + rampGap, area.width(), rampWidth),
+                   ramp({black.x(), 0}, {white.x(), 0}));
+  painter.fillRect(QRectF(0, area.top(), rampWidth, area.height()), ramp({0, black.y()}, {0, white.y()}));
+  painter.setPen(QPen(palette().mid(), 0));
+  painter.drawLine(black, white);
+
+  if (!grip_ || !hovered_) return;
+  const QPointF held = toWidget(handles_[*hovered_].place);
+  const double x = onScreenPixel(held.x(), painter), y = onScreenPixel(held.y(), painter);
+  painter.setPen(QPen(withAlpha(palette().link().color(), 0.5), 0));
+  painter.drawLine(QLineF(x, y, x, area.bottom()));
+  painter.drawLine(QLineF(x, y, area.left(), y));
+}
+
+void CurveGraph::drawCurve(QPainter& painter, const Curve& curve) const {
+  if (curve.outputs.size() < 2) return;
+  QPolygonF line;
+  const double step = topLevel / double(curve.outputs.size() - 1);
+  for (const double output : curve.outputs) line.append(toWidget({double(line.size()) * step, output}));
+  painter.setPen(QPen(withAlpha(curve.color, curve.isQuiet ? 0.55 : 1), curve.isQuiet ? 1.2 : 1.8,
+                      Qt::SolidLine, Qt::RoundCap, Qt::BevelJoin));
+  painter.drawPolyline(line);
+}
+
+void CurveGraph::drawHandle(QPainter& painter, int index) const {
+  const Handle& handle = handles_[index];
+  const bool isHovered = hovered_ == index;
+  const QBrush color = isHovered ? palette().link() : palette().text();
+  const double radius = (isHovered ? hoveredRadius : handleRadius) - (handle.isFilled ? 0 : 0.75);
+  painter.setPen(handle.isFilled ? QPen(palette().base(), 1) : QPen(color, 1.2));
+  painter.setBrush(handle.isFilled ? color : palette().base());
+  painter.drawEllipse(toWidget(handle.place), radius, radius);
+}
