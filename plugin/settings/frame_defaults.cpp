@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "settings/frame_reset.h"
+
 namespace {
 
 constexpr std::array<std::int16_t, 7> straightCurve{0, 32, 64, 128, 192, 224, 255};
@@ -162,6 +164,16 @@ void initFrameSettings(FrameSettings& frame, const PreferencesRecord& preference
   } else if (fullSize) {
     frame.setUprightRect({0, 0, surroundings.imageWidth, surroundings.imageHeight});
   }
+}
+
+void resetFrameSettings(FrameSettings& frame, const PreferencesRecord& preferences) {
+  const std::uint8_t invert = frame.invert;
+  setDefaultTones(frame, preferences, false);
+  setDefaultColors(frame, preferences, false);
+  frame.invert = invert;
+  frame.curveBaseOutputs = {};
+  frame.adaptiveContrastOn = 0;
+  frame.originalType = 0;
 }
 
 DefectRemovalSettings defaultDefectLayer(bool infrared) {

@@ -70,6 +70,7 @@ struct PreferencesRecord {
   float Auto_MiddleFactor_Light = 0;
   float Auto_MiddleFactor_Shadow = 0;
   bool Auto_Contrast = true;
+  bool Auto_On_Open = false;  ///< the automatic runs after each new preview
   bool Auto_With_ADF = false;
   bool AutoFrame_With_ADF = false;
   bool Auto_Use_DPV = false;

@@ -54,6 +54,7 @@ void listAutoOptions(XmlFields fields, PreferencesRecord& preferences) {
   VALUE(Auto_MiddleFactor_Light);
   VALUE(Auto_MiddleFactor_Shadow);
   VALUE(Auto_Contrast);
+  VALUE(Auto_On_Open);
   VALUE(Auto_With_ADF);
   VALUE(AutoFrame_With_ADF);
   VALUE(Auto_Use_DPV);

@@ -22,12 +22,6 @@ Levels measuredLevels(const FrameSettings& frame, const PipetteMeasurement& meas
   return levels;
 }
 
-std::span<const int> editedChannels(const FrameSettings& frame) {
-  static constexpr std::array channels{0, 1, 2, 3};
-  return frame.colorMode == FrameColorMode::color ? std::span<const int>(channels).subspan(1)
-                                                  : std::span<const int>(channels).first(1);
-}
-
 std::int16_t levelOfPercent(int percent) {
   return toShort(std::clamp(percent, 0, 100) * 255 / 100);
 }
@@ -40,8 +34,7 @@ void setBlackPoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
     block.shadow = toShort(levels[channel]);
-    block.outputMin = levelOfPercent(targetPercent);
-    block.compressionMin = 0;
+    setShadowTarget(block, targetPercent);
   }
 }
 
@@ -53,8 +46,7 @@ void setWhitePoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
     block.highlight = toShort(levels[channel]);
-    block.outputMax = toShort(255 - levelOfPercent(targetPercent));
-    block.compressionMax = 255;
+    setHighlightTarget(block, targetPercent);
   }
 }
 
@@ -104,4 +96,20 @@ bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& mea
   else
     setWhitePoint(frame, levels, measurement.keepsColorCast, preferences.Auto_Light);
   return true;
+}
+
+std::span<const int> editedChannels(const FrameSettings& frame) {
+  static constexpr std::array channels{0, 1, 2, 3};
+  return frame.colorMode == FrameColorMode::color ? std::span<const int>(channels).subspan(1)
+                                                  : std::span<const int>(channels).first(1);
+}
+
+void setShadowTarget(ChannelCurveBlock& block, int percent) {
+  block.outputMin = levelOfPercent(percent);
+  block.compressionMin = 0;
+}
+
+void setHighlightTarget(ChannelCurveBlock& block, int percent) {
+  block.outputMax = toShort(255 - levelOfPercent(percent));
+  block.compressionMax = 255;
 }

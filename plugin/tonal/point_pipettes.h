@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
@@ -27,3 +28,9 @@ bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& me
 [[nodiscard]] bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
                                            const PreferencesRecord& preferences,
                                            const ToneConditions& conditions = ToneConditions());
+
+/// The tone blocks in use: 1 to 3 in a colour frame, else 0.
+std::span<const int> editedChannels(const FrameSettings& frame);
+/// What the black and the white point become: so many percent away from black and from white.
+void setShadowTarget(ChannelCurveBlock& block, int percent);
+void setHighlightTarget(ChannelCurveBlock& block, int percent);

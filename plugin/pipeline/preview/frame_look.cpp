@@ -63,6 +63,14 @@ InputPicture::InputPicture(const RunOrder& order, const Image<std::uint16_t>& so
   if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order);
 }
 
+RunOrder uncorrectedOrder(RunOrder order) {
+  FrameSettings& frame = order.frame;
+  frame = withoutTones(frame);
+  frame.colorMode = FrameColorMode::color;
+  frame.bitDepth = 8;
+  return order;
+}
+
 Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry) {
   return imageRectToPreviewRect({0, 0, image.device.width, image.device.height}, geometry, Oriented::no);
 }

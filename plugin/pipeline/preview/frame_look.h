@@ -22,6 +22,10 @@ struct InputPicture {
   std::array<RgbColor, 256> colorsOfGrey{};
 };
 
+/// The order for a colour frame without any correction. Only what comes before the tone curves is the
+/// frame's.
+RunOrder uncorrectedOrder(RunOrder order);
+
 /// Where the whole picture lies before the preview is mirrored and turned; under a zoom, far beyond its
 /// edges.
 Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry);

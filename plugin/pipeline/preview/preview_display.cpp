@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int widestBorder = 80;  ///< percent
-
 void showChannels(ImageView<std::uint8_t> row, unsigned channels) {
   constexpr unsigned alpha = 8;
   if (std::has_single_bit(channels))
@@ -46,22 +44,6 @@ void shadeOutsideFrames(std::span<std::uint8_t> row, int y, const DisplaySetting
 }
 
 }  // namespace
-
-FramePlace::FramePlace(const FrameSettings& frame, const PreviewGeometry& geometry, int borderPercent) {
-  const double border = std::clamp(borderPercent, 0, widestBorder) / 100.0;
-  const DoubleRect box = shrinkRectDouble(frame.scanRect(), border, border);
-  rect = clipRectTo(imageRectToPreviewRect(box, geometry, Oriented::no), geometry.area);
-  if (frame.rotationAngle == 0) return;
-  const double width = frame.frameRect.width * (1 - border), height = frame.frameRect.height * (1 - border);
-  const DoubleRect centred{box.x + (box.width - width) / 2, box.y + (box.height - height) / 2, width, height};
-  outline = outlineOnPreview(centred, frame.rotationAngle, geometry);
-}
-
-RowSpan FramePlace::spanOfRow(int y) const {
-  if (isEmpty() || y < rect.top || y >= rect.bottom) return {};
-  const RowSpan span = spanInside(rect, y, outline ? &*outline : nullptr);
-  return span.last > span.first ? span : RowSpan{};
-}
 
 MonitorColors::MonitorColors(const CblIcmProfile& working, const CblIcmProfile& monitor)
     : working_(working), monitor_(monitor) {

@@ -9,24 +9,11 @@
 #include "imaging/preview_geometry.h"
 #include "pipeline/preview/preview_view.h"
 #include "settings/frame_settings.h"
+#include "tonal/frame_place.h"
 
 // The way of the corrected preview to the screen. Bitmaps and rows have 32 bits and aren't turned yet.
 
 class SoftProof;
-
-/// The pixels of the preview that a frame covers.
-struct FramePlace {
-  explicit FramePlace(const Rect& pixels) : rect(pixels) {}
-  /// `borderPercent` of its size are left out, as in `shrinkByBorder`.
-  FramePlace(const FrameSettings& frame, const PreviewGeometry& geometry, int borderPercent = 0);
-
-  bool isEmpty() const { return rectWidth(rect) <= 0 || rectHeight(rect) <= 0; }
-  /// Empty in rows that the frame doesn't cross.
-  RowSpan spanOfRow(int y) const;
-
-  Rect rect;                            ///< upright around the frame, within the preview
-  std::optional<FrameOutline> outline;  ///< of a frame that is turned by a free angle
-};
 
 /// From the working space to the monitor. It never changes, and any number of threads may use it.
 class MonitorColors {

@@ -13,16 +13,6 @@
 
 namespace {
 
-/// The order for a colour frame without any correction. Only what comes before the tone curves is the
-/// frame's.
-RunOrder uncorrectedOrder(RunOrder order) {
-  FrameSettings& frame = order.frame;
-  frame = withoutTones(frame);
-  frame.colorMode = FrameColorMode::color;
-  frame.bitDepth = 8;
-  return order;
-}
-
 bool describesSameSamples(const SourceImage& a, const SourceImage& b) {
   return a.path == b.path && a.mode == b.mode && a.profile.isSameAs(b.profile);
 }

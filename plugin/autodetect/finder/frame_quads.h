@@ -1,0 +1,22 @@
+#pragma once
+
+#include "imaging/preview_geometry.h"
+#include "imaging/quad.h"
+#include "settings/frame_settings.h"
+
+// The searches give quadrilaterals in pixels of the preview as the file lies, neither turned nor mirrored.
+// The pixel x covers x to x + 1.
+
+struct DeskewedQuad {
+  Quad corners;
+  double angle = 0;  ///< radians, counter-clockwise like a frame's: turned by it, they lie where they were
+};
+/// Turns the corners about their centre until the flatter edge at the topmost one is level.
+DeskewedQuad deskewQuad(const Quad& quad);
+
+/// From preview pixels to inches of the picture, and back.
+Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry);
+Quad quadInPixels(const Quad& inches, const PreviewGeometry& geometry);
+
+/// Makes the frame the turned rectangle that fits the corners (inches) best, and notes them as `it8Corners`.
+void setFrameFromQuad(FrameSettings& frame, const Quad& corners);

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "imaging/bitmap.h"
+#include "imaging/quad.h"
+
+enum class RegionMode {
+  prints = 0,  ///< all of at least 15 mm, row by row
+  film = 1,    ///< the same, and pictures inside their mounts and film bases
+  // The largest area, fitted to the patches of a calibration target.
+  targetPrint = 6,
+  targetFilm = 7,
+  zoomedTargetPrint = 8,
+  zoomedTargetFilm = 9,
+  everything = 99,  ///< the largest first
+};
+
+/// The cells that a calibration target's quadrilateral is divided into.
+struct TargetGrid {
+  int columns = 0, rows = 0;
+  /// The cells at the left, right and top edge, and the lowest three rows, aren't colour patches.
+  bool hasBorder = false;
+};
+constexpr TargetGrid it8TargetGrid{24, 16, true}, wmProTargetGrid{14, 10, false};
+
+/// Finds what lies on an even background. The corners are in pixels (see frame_quads.h) and run clockwise
+/// from the top left. Those of a target with a border begin at its own top left, however it lies.
+std::vector<Quad> detectPictureRegions(const Bitmap& preview, double widthCm, double heightCm,
+                                       RegionMode mode, TargetGrid grid = it8TargetGrid);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <optional>
+
+#include "autodetect/motif_presets.h"
+#include "colorcorrection/grey_conversion.h"
+#include "imaging/preview_pictures.h"
+#include "settings/picture_facts.h"
+#include "settings/preferences.h"
+
+/// What differs from one run of the automatic to the next.
+struct AutomaticCall {
+  bool invertsCastOption = false;  ///< the user holds Shift
+  /// Every channel gets its own points, whatever type and options say.
+  bool fullCastRemoval = false;
+  /// Takes the place of the frame's type, for a preset that isn't stored yet.
+  std::optional<MotifPreset> preset{};
+};
+
+struct AutomaticConditions {
+  PreferencesRecord preferences{};
+  PictureFacts picture{};
+  UserMotifs userMotifs{};
+  GreyConversion grey{};  ///< what a grey frame is measured through
+  AutomaticCall call{};
+};
+
+/// Sets levels, mid-tones and contrast of the frame by what the uncorrected preview shows in it. False, and
+/// the frame stays as it is, when there is no pixel. Negatives and the large preview are prepared by
+/// `applyImageAutomatic` of the pipeline.
+bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
+                       const AutomaticConditions& conditions);
+
+/// Takes back what the automatic and the pipettes do.
+void resetHighlightShadow(FrameSettings& frame, const PreferencesRecord& preferences);
+
+bool hasAutoContrast(const PreferencesRecord& preferences, const PictureFacts& picture);

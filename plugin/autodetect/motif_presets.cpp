@@ -1,0 +1,121 @@
+#include "autodetect/motif_presets.h"
+
+#include <algorithm>
+
+#include "platform/string_table.h"
+#include "tonal/point_pipettes.h"
+
+namespace {
+
+constexpr std::array builtInNames{15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};
+/// A frame has one byte for its type.
+constexpr std::size_t mostUserMotifs = 256 - motif::firstOfUser;
+
+/// Nothing where the option decides.
+std::optional<CastFlags> builtInCastRule(int type) {
+  switch (type) {
+    case motif::gold:
+    case motif::evening:
+      return CastFlags{.keepCast = 1};
+    case motif::castAtBothEnds:
+      return CastFlags{};
+    case motif::highlightCast:
+      return CastFlags{.keepShadowCast = 1};
+    case motif::shadowCast:
+      return CastFlags{.keepHighlightCast = 1};
+    default:
+      return std::nullopt;
+  }
+}
+
+MotifPreset builtInPreset(int type) {
+  MotifPreset preset{.isUsed = {1, 0, 0, 1}, .cast = builtInCastRule(type).value_or(CastFlags{})};
+  if (type == motif::landscape) preset.values[MotifPreset::contrast] = 15;
+  if (type == motif::skin) preset.values[MotifPreset::contrast] = -10;
+  if (type == motif::technical) preset.values[MotifPreset::shadows] = 20;
+  return preset;
+}
+
+bool allBlocksHave(const FrameSettings& frame, std::int16_t ChannelCurveBlock::*field, int value) {
+  return std::ranges::all_of(editedChannels(frame),
+                             [&](int channel) { return frame.toneBlocks[channel].*field == value; });
+}
+
+bool isCommonLevel(const FrameSettings& frame, std::int16_t ChannelCurveBlock::*field) {
+  return allBlocksHave(frame, field, frame.toneBlocks[editedChannels(frame).front()].*field);
+}
+
+bool typeStillHolds(const FrameSettings& frame, const UserMotifs& userMotifs, bool keepsCastByOption,
+                    bool hasAutoContrast) {
+  const int type = frame.originalType;
+  auto preset = getMotifPreset(type, userMotifs);
+  if (!preset) return false;
+  if (hasAutoContrast && preset->values[MotifPreset::contrast] == 0)
+    preset->isUsed[MotifPreset::contrast] = 0;
+  const CastFlags cast = getMotifAutoFlags(type, userMotifs, keepsCastByOption);
+  return (type == motif::standard || motifPresetMatches(*preset, frame)) &&
+         (type != motif::snow || allBlocksHave(frame, &ChannelCurveBlock::shadow, 0)) &&
+         (type != motif::night || allBlocksHave(frame, &ChannelCurveBlock::highlight, 255)) &&
+         (!cast.keepsInShadows() || isCommonLevel(frame, &ChannelCurveBlock::shadow)) &&
+         (!cast.keepsInHighlights() || isCommonLevel(frame, &ChannelCurveBlock::highlight));
+}
+
+}  // namespace
+
+UserMotifs loadUserMotifs(const TaggedRecordFile& appStore) {
+  UserMotifs motifs;
+  for (const std::int32_t id : appStore.recordIds(motifPresetType)) {
+    MotifPreset preset;
+    if (motifs.size() == mostUserMotifs || !appStore.readRecord(motifPresetType, id, preset)) continue;
+    for (std::size_t i = 0; i < preset.values.size(); ++i)
+      preset.values[i] =
+          toShort(std::clamp<int>(preset.values[i], -motifSliderLimits[i], motifSliderLimits[i]));
+    motifs.push_back({id, appStore.getRecordName(motifPresetType, id), preset});
+  }
+  return motifs;
+}
+
+std::optional<MotifPreset> getMotifPreset(int type, const UserMotifs& userMotifs) {
+  if (type >= motif::standard && type < motif::custom) return builtInPreset(type);
+  const int index = type - motif::firstOfUser;
+  if (index < 0 || index >= std::ssize(userMotifs)) return std::nullopt;
+  return userMotifs[index].preset;
+}
+
+std::vector<std::string> motifNames(const UserMotifs& userMotifs) {
+  std::vector<std::string> names;
+  for (const int text : builtInNames) names.push_back(stringText(text));
+  for (const UserMotif& user : userMotifs) names.push_back(user.name);
+  return names;
+}
+
+CastFlags getMotifAutoFlags(int type, const UserMotifs& userMotifs, bool keepsCastByOption) {
+  if (type >= motif::firstOfUser) {
+    if (const auto preset = getMotifPreset(type, userMotifs)) return preset->cast;
+  }
+  return builtInCastRule(type).value_or(CastFlags{.keepCast = keepsCastByOption});
+}
+
+bool motifPresetMatches(const MotifPreset& preset, const FrameSettings& frame) {
+  for (std::size_t i = 0; i < motifSliders.size(); ++i) {
+    if (preset.isUsed[i] && !allBlocksHave(frame, motifSliders[i], preset.values[i])) return false;
+  }
+  return true;
+}
+
+void setImageType(FrameSettings& frame, int type) {
+  frame.originalType = std::uint8_t(type);
+  for (const int channel : editedChannels(frame)) {
+    for (const auto slider : motifSliders) frame.toneBlocks[channel].*slider = 0;
+  }
+}
+
+int matchingImageType(const FrameSettings& frame, const UserMotifs& userMotifs, bool keepsCastByOption,
+                      bool hasAutoContrast) {
+  if (typeStillHolds(frame, userMotifs, keepsCastByOption, hasAutoContrast)) return frame.originalType;
+  for (int type = 0; type < motif::firstOfUser + std::ssize(userMotifs); ++type) {
+    const auto preset = getMotifPreset(type, userMotifs);
+    if (preset && motifPresetMatches(*preset, frame)) return type;
+  }
+  return motif::standard;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "imaging/bitmap.h"
+#include "imaging/preview_geometry.h"
+#include "settings/frame_settings.h"
+
+// The automatic saturation: dull hues gain some, loud ones lose some. `preview` must show the frame without
+// this correction, or each run would measure the one before it.
+
+/// The saturation of each hue in the frame, in the order of `FrameSettings::sixColorShift`. Nothing when the
+/// frame has no pixel.
+std::optional<std::array<int, 6>> measureSixSectorValues(const Bitmap& preview,
+                                                         const PreviewGeometry& geometry,
+                                                         const FrameSettings& frame);
+
+/// Sets or clears the frame's `sixColorShift`; `strength` is -50 to 50.
+void updateAutoSectorCorrection(FrameSettings& frame, bool isOn, int strength, const Bitmap& preview,
+                                const PreviewGeometry& geometry);
