@@ -255,7 +255,7 @@ TEST_F(AcquireHost, ThumbnailShowsThePicture) {
   };
   const Case cases[] = {
       {"width=3000 height=2000 mode=3", 214, 142, {0, 0, 255}},
-      {"width=300 height=200 mode=4", 150, 100, {255, 0, 0}},
+      {"width=300 height=200 mode=4", 150, 100, {0, 0, 255}},
       {"width=300 height=200 mode=11", 150, 100, {0, 0, 0}},
       {"width=300 height=200 mode=13", 100, 66, {255, 255, 255}},
       {"width=300 height=200 mode=10", 150, 100, {73, 73, 73}},

@@ -4,7 +4,9 @@
 #include <QDate>
 #include <QElapsedTimer>
 #include <QPainter>
+#include <QThread>
 #include <QTimer>
+#include <QWindow>
 #include <algorithm>
 
 #include "platform/paths.h"
@@ -80,6 +82,15 @@ Node splashPicture() {
 
 Node versionLabel() {
   return label(versionItem, fillText(stringText(versionText), {getPluginFileVersion()}));
+}
+
+/// No event loop runs while the program starts, and a window is painted only after the screen has answered.
+void waitUntilPainted(const QWidget& window) {
+  for (const QDeadlineTimer patience(300); !window.windowHandle()->isExposed() && !patience.hasExpired();) {
+    QThread::msleep(2);
+    QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+  }
+  QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
 
 /// A click beside its buttons ends it too.
@@ -177,7 +188,7 @@ void showSplash() {
   splash->setObjectName(splashName);
   splash->setWindowFlags(Qt::SplashScreen);
   splash->show();
-  QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+  waitUntilPainted(*splash);
 }
 
 void closeSplash() {

@@ -22,16 +22,14 @@ enum Item {
   profileList = 1493,
   inputProfile = 1494,
   okItem = 1496,
-  choiceGroup = 1501,
-  signItem = 1502
+  choiceGroup = 1501
 };
-constexpr int titleText = 2170, missingText = 2171, differsText = 2172, questionArt = 7183;
+constexpr int titleText = 2170, missingText = 2171, differsText = 2172;
 
 Node assignProfileDialog(const ProfileQuestion& question) {
   const std::string text = stringText(question.embedded.isValid() ? differsText : missingText);
   return column({
-      row({picture(signItem, questionArt, 36),
-           message(messageItem, fillText(text, {getFileNamePart(question.imagePath)}))}),
+      message(messageItem, fillText(text, {getFileNamePart(question.imagePath)})),
       group(choiceGroup, "Möchten Sie ...",
             {row({radio(noProfile, "kein Profil wählen (kein Color-Management)")}),
              row({radio(embeddedProfile, "das eingebettete Profil verwenden:"),

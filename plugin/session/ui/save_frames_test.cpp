@@ -1,0 +1,97 @@
+#include "session/ui/save_frames.h"
+
+#include <gmock/gmock.h>
+
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QProgressBar>
+
+#include "imagefiles/output/output_settings.h"
+#include "platform/record_text.h"
+#include "session/frame_iptc.h"
+#include "session/test_session.h"
+#include "widgets/dialog_driver.h"
+
+namespace {
+
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class SaveFrames : public SessionTest {
+ protected:
+  SaveFrames() {
+    EXPECT_TRUE(saveOutputPath(session.appStore(), at("earlier.tif")));
+    QObject::connect(&user_, &QTimer::timeout, [this] { answerWindows(); });
+    user_.start(5);
+  }
+
+  void makeBatch(std::initializer_list<const char*> names) {
+    session.editPreferences([](auto& preferences) { preferences.SaveFile_Batch = true; });
+    session.frames().clear();
+    for (const char* name : names) {
+      FrameSettings& frame = session.frames().emplace_back(session.newFrame());
+      frame.hasName = 1;
+      textToField(name, frame.name);
+    }
+  }
+
+  std::string said_;  ///< by all dialogs
+  int answer_ = 1;    ///< to the question whether files are replaced
+
+ private:
+  /// Takes what is proposed.
+  void answerWindows() {
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      if (!window->isVisible() || window->findChild<QProgressBar*>()) continue;
+      if (auto* name = window->findChild<QLineEdit*>("fileNameEdit"))
+        return QTest::keyClick(name, Qt::Key_Return);
+      auto* dialog = dynamic_cast<CblDialog*>(window);
+      if (!dialog) continue;
+      std::string text;
+      for (const QLabel* label : dialog->findChildren<QLabel*>()) text += label->text().toStdString();
+      said_ += text;
+      return text.find("ersetzen") == std::string::npos ? dialog->sendCommand(1) : dialog->endDialog(answer_);
+    }
+  }
+
+  QTimer user_;
+};
+
+TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
+  const std::string caption = "\x1C\x02\x78\x00\x05Hafen"s;
+  std::string jpeg = readTextFile(at("picture.jpg")).value();
+  jpeg.insert(2, "\xFF\xED\x00\x26Photoshop 3.0\0008BIM\x04\x04\0\0\0\0\0\x0A"s + caption);
+  ASSERT_TRUE(session.openPicture(put("captioned.jpg", jpeg)).isDone());
+  EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()).size(), caption.size());
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("captioned.tif")));
+  EXPECT_THAT(readTextFile(at("captioned.tif")).value_or(""), HasSubstr(caption));
+}
+
+TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
+  constexpr int replace = 2;
+  makeBatch({"one", "two"});
+  put("two.tif", "old");
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
+  EXPECT_EQ(readTextFile(at("two.tif")), "old");
+  answer_ = replace;
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif"), at("two.tif")));
+
+  ASSERT_TRUE(session.openPicture(at("two.tif")).isDone());
+  makeBatch({"three", "two"});
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
+  EXPECT_THAT(said_, HasSubstr("Quelldaten"));
+}
+
+TEST_F(SaveFrames, FullDiskStopsTheBatchAndKeepsTheFrames) {
+  makeBatch({"one", "two", "three"});
+  std::next(session.frames().begin())->bitDepth = 16;
+  const FullDisk full(400'000);
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif")));
+  EXPECT_THAT(said_, AllOf(HasSubstr("two.tif"), HasSubstr("Von 3 Bildern wurden 1")));
+  EXPECT_FALSE(fileExists(at("two.tif")) || fileExists(at("three.tif")));
+  EXPECT_EQ(session.frames().size(), 3U);
+}
+
+}  // namespace
