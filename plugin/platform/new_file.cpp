@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr ssize_t largePiece = 1 << 20;
+constexpr ssize_t largePiece = 4 << 20;
 
 constexpr std::string_view unfinishedMark = "~BLTemp";  ///< the number of the process follows
 
@@ -101,7 +101,10 @@ bool NewFile::write(std::span<const std::byte> bytes) {
     const ssize_t count = pwrite(descriptor_, bytes.data(), bytes.size(), position_);
     if (count < 0) return fail(errno);
     // The disk takes a large piece while the next one is being made, and `commit` has little to wait for.
-    if (count >= largePiece) sync_file_range(descriptor_, position_, count, SYNC_FILE_RANGE_WRITE);
+    if ((waitingBytes_ += count) >= largePiece) {
+      sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
+      waitingBytes_ = 0;
+    }
     bytes = bytes.subspan(static_cast<std::size_t>(count));
     position_ += count;
   }
@@ -128,11 +131,6 @@ bool NewFile::nameUnfinishedFile() {
       return true;
   } while (errno == EEXIST);
   return false;
-}
-
-void NewFile::startFlush() {
-  // An error shows again in `flush`.
-  sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
 }
 
 bool NewFile::flush() {

@@ -35,8 +35,6 @@ class NewFile {
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
 
-  /// Lets the disk begin with what has been written, so that `commit` has less to wait for.
-  void startFlush();
   /// Brings everything to the disk, for files that must take their places together.
   [[nodiscard]] bool flush();
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
@@ -51,6 +49,7 @@ class NewFile {
   int descriptor_ = -1;
   int error_ = 0;
   std::int64_t position_ = 0;
+  std::int64_t waitingBytes_ = 0;  ///< written since the disk was last told to begin
 };
 
 /// Removes the unfinished files that killed programs have left in the folder of `path`.

@@ -44,7 +44,6 @@ class OutputFile {
   /// Throws before anything is written when the disk has no room for so many bytes.
   void requireSpace(std::int64_t bytes) const;
 
-  void startFlush() { file_.startFlush(); }
   /// Brings everything to the disk; after this `commit` has nothing left to do that a full disk can stop.
   void flush();
   void commit();

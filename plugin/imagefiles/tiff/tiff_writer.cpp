@@ -112,7 +112,6 @@ void appendRows(OutputFile& file, ImageView<Sample> band, const RowFormat& forma
     for (int y = 0; y < rows.rows; ++y) convertRow<Sample>(band.row(first + y), format, rows.row(y));
     file.appendRows(rows);
   }
-  file.startFlush();
 }
 
 class TiffFile {
