@@ -7,6 +7,7 @@
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
+#include "widgets/hints.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ enum Item {
   okItem = 1496,
   choiceGroup = 1501
 };
+constexpr int dialogId = 547;
 constexpr int titleText = 2170, missingText = 2171, differsText = 2172;
 
 Node assignProfileDialog(const ProfileQuestion& question) {
@@ -56,6 +58,7 @@ class CblAssignProfileDialog : public CblDialog {
  public:
   CblAssignProfileDialog(QWidget* owner, const ProfileQuestion& question)
       : CblDialog(owner, stringText(titleText), assignProfileDialog(question)), question_(question) {
+    registerDialogToolTips(*this, dialogId);
     showRow(*this, embeddedProfile, question.embedded.isValid());
     showRow(*this, inputProfile, question.input.isValid());
     for (const NamedPath& profile : profiles_) comboAddString(*this, profileList, profile.name);

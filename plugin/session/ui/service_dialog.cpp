@@ -10,10 +10,12 @@
 #include "session/support_files.h"
 #include "widgets/alerts.h"
 #include "widgets/dialog.h"
+#include "widgets/hints.h"
 
 namespace {
 
 enum Item { closeItem = 1447, deleteItem = 1448, copyItem = 1450, copyHelp = 10, deleteHelp = 11 };
+constexpr int dialogId = 1614;
 constexpr int deletedText = 70520, notDeletedText = 70521, copiedText = 70522, notCopiedText = 70523;
 
 Node serviceDialog() {
@@ -42,6 +44,7 @@ class CblServiceDialog : public CblDialog {
  public:
   CblServiceDialog(QWidget* owner, const std::function<bool()>& writeSupportLog)
       : CblDialog(owner, "Service Dialog", serviceDialog()), writeSupportLog_(writeSupportLog) {
+    registerDialogToolTips(*this, dialogId);
     // Keys that are still held must not press one of them.
     for (const int id : {copyItem, deleteItem}) findItem(id)->setFocusPolicy(Qt::NoFocus);
   }
