@@ -52,15 +52,6 @@ std::shared_ptr<const MaskRegion> buildMaskRegion(const TaggedRecordFile& store,
   return std::make_shared<const MaskRegion>(region, placement.feather);
 }
 
-Rect mapRectToZoomedView(const Rect& rect, const PreviewGeometry& everything, const PreviewGeometry& zoomed) {
-  return imageRectToPreviewRect(previewRectToImageRect(rect, everything, Oriented::yes), zoomed,
-                                Oriented::yes);
-}
-
-Region invertRegionInRect(const Region& region, const Rect& rect) {
-  return Region({rect.left, rect.top, rect.right - 1, rect.bottom - 1}) - region;
-}
-
 Region regionOutline(const Region& region) {
   Region inner = region;
   for (const Point step : {Point{-1, 0}, Point{1, 0}, Point{0, -1}, Point{0, 1}}) {

@@ -33,12 +33,6 @@ struct MaskPlacement {
 std::shared_ptr<const MaskRegion> buildMaskRegion(const TaggedRecordFile& store, RecordType type,
                                                   std::string_view name, const MaskPlacement& placement);
 
-/// Where an area of the preview that shows everything lies while the preview is zoomed in.
-Rect mapRectToZoomedView(const Rect& rect, const PreviewGeometry& everything, const PreviewGeometry& zoomed);
-
-/// The rest of `rect`, without its last column and row.
-Region invertRegionInRect(const Region& region, const Rect& rect);
-
 /// The pixels of the region that touch others outside, along a row or column.
 Region regionOutline(const Region& region);
 /// Stripes to paint outlines with, 8 x 8 bits from the top left on. From phase to phase (0 to 7) they move

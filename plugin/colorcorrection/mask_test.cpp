@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "colorcorrection/mask_editing.h"
 #include "colorcorrection/mask_region.h"
-#include "colorcorrection/mask_shapes.h"
 #include "colorcorrection/stored_mask.h"
 #include "platform/byte_reader.h"
 #include "platform/temporary_file.h"
@@ -147,13 +147,12 @@ TEST(MaskShapes, FitTheAreaWhereThePictureIs) {
 TEST(MaskShapes, FollowAZoomBeyondSixteenBits) {
   const PreviewGeometry everything{{0, 0, 3000, 2000}, {0, 0, 30, 20}, false, {}};
   const PreviewGeometry zoomed{{0, 0, 3000, 2000}, {15, 10, 0.3, 0.2}, true, {}};
-  const Rect area = mapRectToZoomedView({0, 0, 3000, 2000}, everything, zoomed);
+  const Rect area = maskPlacementAsSeen(zoomed, everything.shown).picture;
   EXPECT_EQ(area, (Rect{-150000, -100000, 150000, 100000}));
 }
 
 TEST(MaskShapes, MakeOutlinesAndSurroundings) {
   EXPECT_EQ(regionOutline(Rect{2, 3, 8, 9}), Region(Rect{2, 3, 8, 9}) - Region(Rect{3, 4, 7, 8}));
-  EXPECT_EQ(invertRegionInRect(Region(), {0, 0, 100, 80}), Region(Rect{0, 0, 99, 79}));
   EXPECT_THAT(outlinePattern(3), ElementsAre(0x3C, 0x78, 0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E));
 
   std::vector<std::uint8_t> pixels{200, 30, 40, 255, 200, 30, 40, 255};

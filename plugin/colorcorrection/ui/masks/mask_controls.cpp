@@ -1,0 +1,239 @@
+#include "colorcorrection/ui/masks/mask_controls.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+
+#include "platform/string_table.h"
+#include "settings/ui/record_lists.h"
+#include "widgets/alerts.h"
+#include "widgets/choosers.h"
+#include "widgets/combo_items.h"
+#include "widgets/controls/tool_button.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum Text {
+  errorCaption = 100,
+  namePrompt = 6000,
+  namePrefix = 6001,
+  lassoText = 6058,
+  polygonText = 6059,
+  brushText = 6060,
+  rectangleText = 75000,
+  notSaved = 75001,
+  deleteTitle = 75002,
+};
+/// The commands in the list, by their texts. A stored mask has 0.
+enum Entry { noMask = 6050, drawMask = 6051, invert = 6052, moveIt = 6053, deleteSome = 6054 };
+
+}  // namespace
+
+MaskPlacement maskPlacementOnPreview(const Workbench& workbench) {
+  const PictureFacts& picture = workbench.picture();
+  return maskPlacementAsSeen(workbench.preview().geometry, {0, 0, picture.widthInches, picture.heightInches});
+}
+
+Node maskRow(RecordType type, MaskItems items) {
+  std::vector<ToolChoice> tools{{int(MaskShape::lasso), stringText(lassoText), "lasso"},
+                                {int(MaskShape::polygon), stringText(polygonText), "polygon"},
+                                {int(MaskShape::brush), stringText(brushText), "brush"}};
+  if (type == redEyeMaskType) {
+    tools.push_back({int(MaskShape::rectangle), stringText(rectangleText), "mask-rectangle"});
+  }
+  const auto narrow = [](QWidget& control) {
+    auto& list = static_cast<QComboBox&>(control);
+    list.setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    list.setMinimumContentsLength(8);
+  };
+  return row({label("Maske:"), combo(items.combo).with(narrow).stretched(),
+              splitButton(items.toolButton, tools), toolButton(items.addButton, "mask-add"),
+              toolButton(items.subtractButton, "mask-subtract")});
+}
+
+MaskControls::MaskControls(CblDialog& dialog, Workbench& workbench, Description description)
+    : QObject(&dialog), dialog_(dialog), workbench_(workbench), description_(std::move(description)) {
+  if (description_.surfaces.empty()) {
+    description_.surfaces = {{[&workbench] { return maskPlacementOnPreview(workbench); },
+                              [&workbench](PreviewTool& tool) { return workbench.useTool(tool); }}};
+  }
+  for (const MaskSurface& surface : description_.surfaces) {
+    tools_.push_back(std::make_unique<MaskTool>(
+        MaskTool::Links{.placement = surface.placement,
+                        .current = [this] { return currentMask(); },
+                        .changed = [this](const StoredMask& mask, bool isNew) { keep(mask, isNew); },
+                        .missed = [this] { isForRedEyes() ? deleteCurrentMask() : void(); },
+                        .dismissed = [this] { putToolDown(); }}));
+  }
+  dialog.installEventFilter(this);
+  connect(&workbench, &Workbench::frameChanged, this, &MaskControls::showMask);
+  showMask();
+  showTool();
+}
+
+TaggedRecordFile& MaskControls::store() const {
+  return storeForMaskType(description_.type, workbench_.appStore(), workbench_.deviceStore());
+}
+
+std::optional<StoredMask> MaskControls::currentMask() const {
+  const std::string name = description_.name();
+  return name.empty() ? std::nullopt : readStoredMask(store(), description_.type, name);
+}
+
+MaskShape MaskControls::shape() const {
+  const PreferencesRecord& preferences = workbench_.preferences();
+  const auto stored =
+      MaskShape(isForRedEyes() ? preferences.Internal_RedEye_Mask_Mode : preferences.Internal_Mask_Mode);
+  const MaskShape last = isForRedEyes() ? MaskShape::rectangle : MaskShape::brush;
+  return stored < MaskShape::lasso || stored > last ? MaskShape::lasso : stored;
+}
+
+void MaskControls::onCommand(int id) {
+  const MaskItems& items = description_.items;
+  if (id == items.toolButton) useToolButton();
+  if (id == items.addButton) toggleTool(MaskAction::add);
+  if (id == items.subtractButton) toggleTool(MaskAction::subtract);
+  if (id == items.combo) {
+    runEntry(comboGetItemData(dialog_, id, comboGetSelection(dialog_, id)), getDlgItemText(dialog_, id));
+    showMask();
+  }
+}
+
+/// A click begins a new mask; another tool from the button's menu goes on with the current one.
+void MaskControls::useToolButton() {
+  const auto chosen = std::uint8_t(item<CblSplitButton>(dialog_, description_.items.toolButton)->choice());
+  if (MaskShape(chosen) == shape()) return toggleTool(MaskAction::replace);
+  workbench_.editPreferences([&](PreferencesRecord& preferences) {
+    (isForRedEyes() ? preferences.Internal_RedEye_Mask_Mode : preferences.Internal_Mask_Mode) = chosen;
+  });
+  if (action_ == MaskAction::subtract) return takeTool(MaskAction::subtract);
+  takeTool(currentMask() ? MaskAction::add : MaskAction::replace);
+}
+
+void MaskControls::toggleTool(MaskAction action) {
+  action_ == action ? putToolDown() : takeTool(action);
+}
+
+void MaskControls::takeTool(MaskAction action) {
+  for (std::size_t i = 0; i < tools_.size(); ++i) {
+    tools_[i]->choose(shape(), action);
+    if (!action_) inUse_.push_back(description_.surfaces[i].useTool(*tools_[i]));
+  }
+  action_ = action;
+  showTool();
+}
+
+void MaskControls::putToolDown() {
+  action_.reset();
+  inUse_.clear();
+  showTool();
+}
+
+void MaskControls::showTool() {
+  const MaskItems& items = description_.items;
+  item<CblSplitButton>(dialog_, items.toolButton)->setChoice(int(shape()));
+  setItemCheck(dialog_, items.toolButton, action_ == MaskAction::replace);
+  setItemCheck(dialog_, items.addButton, action_ == MaskAction::add);
+  setItemCheck(dialog_, items.subtractButton, action_ == MaskAction::subtract);
+}
+
+/// Escape ends the tool before it ends the dialog.
+bool MaskControls::eventFilter(QObject* watched, QEvent* event) {
+  const bool isBeingDestroyed = !dynamic_cast<CblDialog*>(watched);
+  if (!action_ || isBeingDestroyed) return false;
+  if (event->type() == QEvent::Hide && !event->spontaneous()) putToolDown();
+  if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+    return false;
+  putToolDown();
+  return true;
+}
+
+void MaskControls::showMask() {
+  const int list = description_.items.combo;
+  std::vector<std::string> names;
+  for (const ListedRecord& mask : listRecords(store(), description_.type)) names.push_back(mask.name);
+  std::vector<Entry> entries{noMask, drawMask, invert, moveIt, deleteSome};
+  if (isForRedEyes()) std::erase(entries, invert);
+  if (names != listed_) {
+    comboClear(dialog_, list);
+    for (const Entry entry : entries) comboAddString(dialog_, list, stringText(entry), entry);
+    if (!names.empty()) comboAddSeparator(dialog_, list);
+    for (const std::string& name : names) comboAddString(dialog_, list, name);
+    listed_ = names;
+  }
+  const auto found = std::ranges::find(names, description_.name());
+  const bool hasMask = found != names.end();
+  comboSetSelection(dialog_, list, hasMask ? int(entries.size()) + 2 + int(found - names.begin()) : 1);
+  for (int index = 1; const Entry entry : entries) {
+    const bool isDisabled =
+        entry == deleteSome ? names.empty() : (entry == invert || entry == moveIt) && !hasMask;
+    comboSetItemStyle(dialog_, list, index++, {.disabled = isDisabled});
+  }
+}
+
+void MaskControls::runEntry(int entry, const std::string& text) {
+  putToolDown();
+  switch (entry) {
+    case noMask:
+      return description_.setName({});
+    case drawMask:
+      return takeTool(MaskAction::replace);
+    case invert:
+      if (const auto mask = currentMask()) keep(invertMask(*mask), false);
+      return;
+    case moveIt:
+      return takeTool(MaskAction::move);
+    case deleteSome:
+      return deleteMasks();
+    default:
+      return description_.setName(text);
+  }
+}
+
+std::optional<std::string> MaskControls::askNewMaskName() {
+  const std::string number = std::to_string(nextMaskNumber(store(), description_.type));
+  const auto name = isForRedEyes() ? "Red_Eye." + number
+                                   : askForName(&dialog_, stringText(namePrefix) + number, namePrompt);
+  if (!name) return {};
+  return uniqueMaskName(store(), description_.type, *name);
+}
+
+void MaskControls::keep(const StoredMask& mask, bool isNew) {
+  const auto name = isNew ? askNewMaskName() : description_.name();
+  if (!name) return;
+  description_.noteUndo();
+  if (!saveStoredMask(store(), description_.type, *name, mask)) {
+    showAlertWithText(errorCaption, fillText(stringText(notSaved), {*name}), false, &dialog_);
+    return;
+  }
+  description_.setName(*name);
+  if (action_ == MaskAction::replace) takeTool(MaskAction::add);
+  if (action_ == MaskAction::move) putToolDown();
+  showChangedMasks();
+}
+
+void MaskControls::deleteCurrentMask() {
+  if (description_.name().empty()) return;
+  description_.noteUndo();
+  deleteStoredMask(store(), description_.type, description_.name());
+  description_.setName({});
+  showChangedMasks();
+}
+
+void MaskControls::deleteMasks() {
+  DeletableRecords masks{description_.type};
+  for (const std::string& name :
+       description_.usedNames ? description_.usedNames() : std::vector<std::string>()) {
+    if (const auto id = store().findRecordByName(description_.type, name)) masks.usedIds.push_back(*id);
+  }
+  description_.noteUndo();
+  runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), store(), masks);
+  if (!currentMask()) description_.setName({});
+  showChangedMasks();
+}
+
+void MaskControls::showChangedMasks() {
+  workbench_.reloadRecords();
+  if (description_.masksChanged) description_.masksChanged();
+  showMask();
+}

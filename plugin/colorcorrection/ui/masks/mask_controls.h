@@ -1,0 +1,95 @@
+#pragma once
+
+#include <QObject>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "colorcorrection/ui/masks/mask_tool.h"
+#include "widgets/dialog.h"
+#include "workbench/workbench.h"
+
+/// How masks fit the workbench's preview.
+MaskPlacement maskPlacementOnPreview(const Workbench& workbench);
+
+/// A picture that masks are drawn on.
+struct MaskSurface {
+  std::function<MaskPlacement()> placement;
+  std::function<ToolScope(PreviewTool& tool)> useTool;
+};
+
+struct MaskItems {
+  int combo = 1031, toolButton = 1333, addButton = 1390, subtractButton = 1391;
+};
+
+/// The row "Maske:": the list of masks with its commands, the tool, and buttons for adding and subtracting.
+/// `type` says which tools it offers.
+Node maskRow(RecordType type, MaskItems items = {});
+
+/// Brings a `maskRow` to life: chooses, draws, inverts, moves and deletes stored masks. A tool stays in hand
+/// until Escape or a click on the pressed button; after a new mask's first shape it adds. The dialog owns it.
+///
+///     setContent(column({maskRow(redEyeMaskType), correctionButtons()}));
+///     keepRecords(workbench.deviceStore(), redEyeMaskType);
+///     masks_ = new MaskControls(*this, workbench, {
+///         .type = redEyeMaskType,
+///         .name = [this] { return textFromField(frame().redEyeMaskName); },
+///         .setName = [this](const std::string& name) { edit().change(...); },
+///         .noteUndo = [this] { noteUndo(); }});
+///     // in onCommand:
+///     masks_->onCommand(id);
+class MaskControls : public QObject {
+ public:
+  struct Description {
+    /// Masks of red eyes name themselves, can't be inverted, and a click without a drag deletes them.
+    RecordType type = correctionMaskType;
+    /// That of the current mask; empty for none.
+    std::function<std::string()> name;
+    std::function<void(const std::string& name)> setName;
+    /// Comes before the stored masks change.
+    std::function<void()> noteUndo;
+    /// The names of masks that something else needs, and that can't be deleted.
+    std::function<std::vector<std::string>()> usedNames = {};
+    /// Without any, the workbench's preview.
+    std::vector<MaskSurface> surfaces = {};
+    /// Comes after the stored masks have changed, as does `Workbench::reloadRecords`.
+    std::function<void()> masksChanged = {};
+    MaskItems items = {};
+  };
+  MaskControls(CblDialog& dialog, Workbench& workbench, Description description);
+
+  /// Takes every command of the dialog.
+  void onCommand(int id);
+  /// Shows name and list anew; it does so by itself when the frame changes.
+  void showMask();
+  std::optional<StoredMask> currentMask() const;
+
+  void takeTool(MaskAction action);
+  void putToolDown();
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  bool isForRedEyes() const { return description_.type == redEyeMaskType; }
+  TaggedRecordFile& store() const;
+  MaskShape shape() const;
+  void useToolButton();
+  void toggleTool(MaskAction action);
+  void showTool();
+  void runEntry(int entry, const std::string& text);
+  void keep(const StoredMask& mask, bool isNew);
+  std::optional<std::string> askNewMaskName();
+  void deleteCurrentMask();
+  void deleteMasks();
+  void showChangedMasks();
+
+  CblDialog& dialog_;
+  Workbench& workbench_;
+  Description description_;
+  std::vector<std::unique_ptr<MaskTool>> tools_;  ///< one for each surface
+  std::vector<ToolScope> inUse_;
+  std::optional<MaskAction> action_;  ///< nothing while no tool is in hand
+  std::optional<std::vector<std::string>> listed_;
+};

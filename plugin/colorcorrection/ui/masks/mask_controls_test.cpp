@@ -1,0 +1,111 @@
+#include "colorcorrection/ui/masks/mask_controls.h"
+
+#include <QPainter>
+
+#include "colorcorrection/ui/masks/mask_outline.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "workbench/test_workbench.h"
+
+namespace {
+
+constexpr MaskItems items;
+
+struct MaskDialog : CblDialog {
+  MaskDialog(Workbench& bench, RecordType type) : CblDialog(nullptr, "Masken", column({maskRow(type)})) {
+    masks = new MaskControls(*this, bench,
+                             {.type = type,
+                              .name = [this] { return name; },
+                              .setName = [this](const std::string& chosen) { name = chosen; },
+                              .noteUndo = [] {}});
+    show();
+  }
+  void onCommand(int id) override { masks->onCommand(id); }
+  Region region() const { return masks->currentMask().value().region; }
+
+  std::string name;
+  MaskControls* masks;
+};
+
+std::vector<QPointF> around(const Rect& rect) {
+  return {QPointF(rect.left, rect.top), QPointF(rect.right, rect.top), QPointF(rect.right, rect.bottom),
+          QPointF(rect.left, rect.bottom)};
+}
+
+void acceptName() {
+  whenDialogOpens([](CblDialog& dialog) { dialog.sendCommand(okCommand); });
+}
+
+TEST(MaskControls, ALassoMakesAMaskThatLaterShapesChangeUntilEscape) {
+  TestWorkbench bench;
+  MaskDialog dialog(bench, correctionMaskType);
+  click(dialog, items.toolButton);
+  acceptName();
+  bench.dragOnPreview(around({10, 10, 110, 60}));
+  EXPECT_EQ(dialog.name, "Maske_1");
+  EXPECT_EQ(getDlgItemText(dialog, items.combo), "Maske_1");
+
+  bench.dragOnPreview(around({100, 10, 500, 60}));
+  bench.dragOnPreview(around({0, 0, 50, 100}), Qt::AltModifier);
+  bench.dragOnPreview({{7, 7}});
+  EXPECT_EQ(dialog.region(), Region({50, 10, 400, 60}));
+
+  QTest::keyClick(&dialog, Qt::Key_Escape);
+  EXPECT_TRUE(bench.tools.empty());
+  EXPECT_TRUE(dialog.isVisible());
+
+  dialog.masks->takeTool(MaskAction::move);
+  bench.dragOnPreview({{100, 20}, {0, 50}});
+  EXPECT_EQ(dialog.region(), Region({0, 40, 350, 90}));
+  EXPECT_TRUE(bench.tools.empty());
+}
+
+TEST(MaskControls, APolygonClosesAtItsFirstCornerAndSubtractsFromTheWholePicture) {
+  TestWorkbench bench;
+  bench.options.Internal_Mask_Mode = std::uint8_t(MaskShape::polygon);
+  MaskDialog dialog(bench, correctionMaskType);
+  click(dialog, items.subtractButton);
+  for (const QPointF corner : around({10, 10, 110, 60})) bench.dragOnPreview({corner});
+  EXPECT_EQ(dialog.name, "");
+  acceptName();
+  bench.dragOnPreview({{11, 12}});
+  EXPECT_EQ(dialog.region(), Region({0, 0, 400, 300}) - Region({10, 10, 110, 60}));
+}
+
+TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
+  TestWorkbench bench;
+  MaskDialog dialog(bench, redEyeMaskType);
+  bench.deviceStore().close();
+  click(dialog, items.toolButton);
+  bool wasTold = false;
+  whenDialogOpens([&](CblDialog& alert) {
+    wasTold = true;
+    alert.sendCommand(okCommand);
+  });
+  bench.dragOnPreview({{10, 10}, {14, 30}});
+  EXPECT_TRUE(wasTold);
+  EXPECT_EQ(dialog.name, "");
+}
+
+TEST(MaskControls, MasksOfRedEyesNameThemselvesAndAClickDeletesThem) {
+  TestWorkbench bench;
+  MaskDialog dialog(bench, redEyeMaskType);
+  click(dialog, items.toolButton);
+  bench.dragOnPreview({{14, 30}, {10, 10}});
+  EXPECT_EQ(dialog.name, "Red_Eye.1");
+  EXPECT_EQ(dialog.region(), Region({10, 10, 14, 30}));
+  bench.dragOnPreview({{10, 10}, {15, 15}});
+  EXPECT_EQ(dialog.name, "");
+  EXPECT_EQ(bench.deviceStore().countRecords(redEyeMaskType), 0);
+}
+
+TEST(MaskOutline, StaysOnePixelWideWhenThePictureIsEnlarged) {
+  QImage screen(100, 100, QImage::Format_RGB32);
+  screen.fill(Qt::red);
+  QPainter painter(&screen);
+  painter.scale(4, 4);
+  drawMaskOutline(painter, {{0, 0, 50, 50}, Region({10, 10, 30, 30})}, {{0, 0, 25, 25}});
+  for (int x = 0; x < 100; ++x) EXPECT_EQ(screen.pixelColor(x, 40) != Qt::red, x == 20 || x == 59) << x;
+}
+
+}  // namespace

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QColor>
+#include <QRectF>
+
+#include "imaging/hue.h"
+
+class QPainter;
+
+// What wheels, bars and colour fields are painted with, at any size.
+
+QColor toQColor(const HslColor& color);
+
+/// Hues around a middle grey, in full at the rim. Red lies at `redAngle` (degrees, anticlockwise from the
+/// right), and yellow follows it clockwise or anticlockwise.
+void paintHueDisc(QPainter& painter, const QRectF& disc, double redAngle, bool isClockwise);
+
+/// A ring that can be seen on every colour, and grows under the pointer.
+void paintColorHandle(QPainter& painter, QPointF centre, bool isHovered);
+/// The same across an upright bar.
+void paintBarHandle(QPainter& painter, const QRectF& bar, double y, bool isHovered);
