@@ -137,7 +137,7 @@ TEST(Preferences, MakeTheRoundTripOneByOne) {
   const XmlDocument usual = putPreferences({});
   XmlDocument changed = usual;
   const std::vector<XmlNode*> values = valuesOf(changed.root);
-  ASSERT_EQ(values.size(), 293u);
+  ASSERT_EQ(values.size(), 294u);
   for (XmlNode* node : values) {
     std::string& value = *node->value;
     const std::string old = value;
