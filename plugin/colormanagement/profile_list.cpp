@@ -75,11 +75,11 @@ std::string getColorDirectory() {
 }
 
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay) {
-  const std::string chosen = configurationValue("Monitor", "profile");
-  if (!chosen.empty()) return CblIcmProfile(chosen);
   if (askDisplay) {
     if (CblIcmProfile answer = askDisplay(); answer.isValid()) return answer;
   }
+  const std::string chosen = configurationValue("Monitor", "profile");
+  if (!chosen.empty()) return CblIcmProfile(chosen);
   return standardProfile(StandardProfile::sRgb);
 }
 

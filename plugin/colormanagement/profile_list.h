@@ -18,8 +18,8 @@ std::vector<NamedPath> listProfilesIn(const std::string& folder, int depth, cons
 /// Where the user's own profiles belong; other programs find them there. Ends with '/'; made when missing.
 std::string getColorDirectory();
 
-/// The profile of the screen: the one set as `profile` in the section `Monitor` of the configuration, else
-/// what `askDisplay` answers, else sRGB.
+/// The profile of the screen: what `askDisplay` answers, else the one set as `profile` in the section
+/// `Monitor` of the configuration, else sRGB.
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay);
 
 /// The input profile that was installed for a model of film scanner, which is named by the id of its text;

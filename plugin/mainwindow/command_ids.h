@@ -3,7 +3,7 @@
 /// The commands of the main window and the palette. A button has the id of its command.
 namespace command {
 enum Id : int {
-  escape = 2,
+  closeBox = 2,
   openOrPreview = 1012,
   scan = 1017,
   quit = 1018,
@@ -72,6 +72,7 @@ enum Id : int {
 
   // Keys and menus.
   prescan = 10100,
+  stopPrescan = 10110,
   maximizePreview = 10400,
   undo = 40001,
   closeWindow = 40007,

@@ -38,7 +38,6 @@ struct CommandState {
 /// Without it a command is disabled. Each includes those before it.
 enum class Needs {
   nothing,
-  picture,
   preview,
   correctedFrame,  ///< a frame that isn't delivered raw
   tonalFrame,      ///< nor as line art
@@ -76,6 +75,7 @@ class CommandRegistry : public QObject {
 
   /// False when the command is missing, hidden, disabled or running already.
   bool run(int id, const CommandCall& call = {});
+  bool isRunning() const { return !running_.empty(); }
   /// Runs it after the current event; once, however often it is posted until then.
   void post(int id);
   /// Offers the command to `guard` before it runs; it doesn't when a guard says false.

@@ -20,7 +20,7 @@ TEST_F(Commands, RunOnlyWhenThereAndPossible) {
 
   commands.add(command::print, counted);
   EXPECT_TRUE(commands.run(command::print));
-  met = Needs::picture;
+  met = Needs::nothing;
   EXPECT_FALSE(commands.state(command::print).isEnabled);
   EXPECT_FALSE(commands.run(command::print));
   met = Needs::preview;

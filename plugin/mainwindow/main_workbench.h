@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <memory>
 #include <vector>
 
@@ -18,6 +19,7 @@ class ToolStack;
 class MainWorkbench : public Workbench {
   Q_OBJECT
  public:
+  /// The session has a picture.
   MainWorkbench(Session& session, MainWindowShell& shell);
   ~MainWorkbench() override;
 
@@ -47,11 +49,19 @@ class MainWorkbench : public Workbench {
   ToolScope useTool(PreviewTool& tool) override;
   void repaintTools() override;
 
-  bool hasPicture() const;
+  /// The whole picture, in inches.
+  DoubleRect pictureRect() const { return {0, 0, picture().widthInches, picture().heightInches}; }
+  /// Turns or mirrors the preview, and with it all frames.
+  void changeOrientation(const PreviewOrientation& orientation);
+  /// Reads the picture for the preview again; `prescanFinished` follows.
+  void runPrescan();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
   bool openPicture(const std::string& path);
   /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.
   bool switchImageSource(const std::function<bool(Session& session)>& change);
+
+  /// Asks anew what the screen's profile is.
+  void chooseMonitorProfile();
 
   /// Notes the current frame as what Undo goes back to.
   void backupFrameSettings();
@@ -82,7 +92,7 @@ class MainWorkbench : public Workbench {
  private:
   bool isMet(Needs needs) const;
   void showNewPicture();
-  void storeSoon();
+  void showFrames(Refresh refresh);
 
   Session& session_;
   MainWindowShell& shell_;
@@ -93,4 +103,5 @@ class MainWorkbench : public Workbench {
   std::optional<FrameSettings> backup_;
   SizeLocks sizeLocks_;
   std::vector<DoublePoint> measuringPoints_;
+  QTimer storing_;  ///< runs while edits wait to be stored
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "settings/frame_defaults.h"
@@ -17,6 +18,29 @@ struct FixedMargins {
   double left = 0, right = 0, top = 0, bottom = 0;
 };
 
+/// A way in which a scanner removes dust by itself.
+struct ScannerDustMode {
+  int id = 0;  ///< as `FrameSettings::defectRemovalMode` holds it
+  std::string name;
+};
+
+/// What a scanner lets the user switch in the main window.
+struct ScannerControls {
+  enum class Focus {
+    none,
+    automatic,
+    atPoint,
+    manualSetting,
+    manualControl
+  };  ///< each includes those before
+
+  bool calibration = false, lampBrightness = false, grainReduction = false, sixColors = false;
+  bool stripOffset = false, sourceOption = false, filmFormat = false;
+  bool exposuresUntested = false;  ///< the user is told so
+  Focus focus = Focus::none;
+  std::vector<ScannerDustMode> filmDustModes, printDustModes;
+};
+
 /// What the source of a picture can do. A picture file leaves all that only a scanner offers switched off.
 struct DeviceDescription {
   double width = 0, height = 0;  ///< of the area that frames lie in; inches
@@ -32,6 +56,7 @@ struct DeviceDescription {
   bool takesPrints = true, takesFilm = false;
   int optionCount = 0;  ///< film holders and adapters, see `ScanMode::option`
   FixedMargins margins;
+  ScannerControls controls;
   bool shortShoulder = false;      ///< see `ToneConditions`
   bool correctsNegatives = false;  ///< the fixed selective correction acts on negatives
   /// Passes for each `FrameSettings::multiSamplingLevel` from 1 on.

@@ -1,9 +1,17 @@
 #include "host/wiring/main_window.h"
 
-#include "platform/support_log.h"
+#include "mainwindow/main_window.h"
+#include "mainwindow/palette/control_palette.h"
 
-bool runWiredMainWindow(Session&) {
-  openSupportLog();
-  writeLogText("This version has no window yet that could show a picture.");
-  return false;
+namespace {
+
+/// One line for each topic; each has its file in this folder.
+void wireTopics(MainWorkbench& workbench) {
+  [[maybe_unused]] PaletteLinks& palette = addControlPalette(workbench);
+}
+
+}  // namespace
+
+bool runWiredMainWindow(Session& session) {
+  return runMainWindow(session, wireTopics);
 }

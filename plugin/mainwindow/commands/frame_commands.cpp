@@ -1,0 +1,119 @@
+#include <QMenu>
+#include <QTimer>
+
+#include "mainwindow/commands/own_commands.h"
+#include "mainwindow/frames/frame_order.h"
+#include "mainwindow/frames/frame_painting.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "mainwindow/preview/tool_stack.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "widgets/alerts.h"
+#include "widgets/popup.h"
+
+namespace {
+
+enum Text {
+  firstOrder = 291,
+  warning = 500,
+  resetQuestion = 505,
+  cancel = 3608,
+  deleteEntry = 26088,
+  wholePictureEntry = 72008,
+};
+constexpr int yes = 6;
+constexpr int orderCount = int(FrameOrder::reversed) + 1;
+constexpr std::chrono::seconds numbersStay{2};
+
+/// The picture begins again; its name and caption stay.
+void resetPicture(MainWorkbench& workbench) {
+  Session& session = workbench.session();
+  FrameSettings fresh = session.newFrame();
+  fresh.hasName = workbench.frame().hasName;
+  std::ranges::copy(workbench.frame().name, fresh.name);
+  fresh.iptcRecordId = workbench.frame().iptcRecordId;
+  FrameList frames{workbench.frame(), fresh};
+  deleteCurrentFrame(frames, workbench.deviceStore());
+  workbench.replaceFrames(std::move(frames));
+  workbench.setMeasuringPoints({});
+  workbench.feed().stopCaching();
+  deletePreviewCacheFiles(session.sourceName(), imageSourceKind, true, true);
+  workbench.runPrescan();
+}
+
+void deleteFrame(MainWorkbench& workbench) {
+  FrameList frames = workbench.frames();
+  if (deleteCurrentFrame(frames, workbench.deviceStore())) {
+    workbench.replaceFrames(std::move(frames));
+  } else if (showAlertByIds(warning, resetQuestion, true, workbench.window()) == yes) {
+    resetPicture(workbench);
+  }
+}
+
+void resetCurrentFrameToWholeImage(MainWorkbench& workbench) {
+  workbench.backupFrameSettings();
+  workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(workbench.pictureRect()); });
+  emit workbench.frameGestureEnded();
+}
+
+/// Writes the frames' numbers onto the preview while their order is chosen, and a little longer.
+class FrameNumbers : public QObject {
+ public:
+  explicit FrameNumbers(MainWorkbench& workbench) : QObject(&workbench), workbench_(workbench) {
+    fading_.setSingleShot(true);
+    fading_.callOnTimeout(this, [this] { show(false); });
+    workbench.tools().addOverlay([this](QPainter& painter, double pixelsPerPoint) {
+      if (isShown_)
+        drawFrameNumbers(painter, workbench_.frames(), workbench_.preview().geometry, pixelsPerPoint);
+    });
+  }
+
+  void offerOrders(QPoint place) {
+    MenuEntries entries;
+    for (int order = 0; order < orderCount; ++order) {
+      entries.push_back({order + 1, stringText(firstOrder + order), false, workbench_.frames().size() > 1});
+    }
+    entries.insert(entries.end(), {{}, {orderCount + 1, stringText(cancel)}});
+    show(true);
+    const int chosen = choosePopupEntry(*workbench_.window(), place, entries);
+    if (chosen == 0 || chosen > orderCount) return show(false);
+    workbench_.replaceFrames(
+        sortFrames(workbench_.frames(), FrameOrder(chosen - 1), workbench_.preview().geometry));
+    fading_.start(numbersStay);
+  }
+
+ private:
+  void show(bool isShown) {
+    fading_.stop();
+    isShown_ = isShown;
+    workbench_.repaintTools();
+  }
+
+  MainWorkbench& workbench_;
+  bool isShown_ = false;
+  QTimer fading_;
+};
+
+}  // namespace
+
+void addFrameCommands(MainWorkbench& workbench) {
+  CommandRegistry& commands = workbench.commands();
+  const auto canDelete = [&] {
+    return CommandState{.isEnabled = workbench.frames().size() > 1 || !workbench.zoom().isZoomed()};
+  };
+  commands.add(command::deleteFrame,
+               {.run = [&](const CommandCall&) { deleteFrame(workbench); }, .state = canDelete});
+  commands.add(command::undo, {[&](const CommandCall&) { workbench.swapFrameWithBackup(); }});
+  commands.add(command::frameWholePicture,
+               {[&](const CommandCall&) { resetCurrentFrameToWholeImage(workbench); }});
+  auto* numbers = new FrameNumbers(workbench);
+  commands.add(command::frameNumbers,
+               {[numbers](const CommandCall& call) { numbers->offerOrders(call.menuPlace); }});
+
+  commands.addMenuEntries(command::previewMenu, [&commands](QMenu& menu) {
+    commands.appendEntry(menu, command::frameWholePicture, stringText(wholePictureEntry));
+    commands.appendEntry(menu, command::deleteFrame, stringText(deleteEntry));
+  });
+}

@@ -1,0 +1,88 @@
+#include <QWidget>
+
+#include "mainwindow/commands/own_commands.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "session/ui/about.h"
+#include "session/ui/open_picture.h"
+#include "session/ui/save_frames.h"
+
+namespace {
+
+enum Text { savedOne = 72006, savedSeveral = 72007 };
+
+void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
+  Session& session = workbench.session();
+  if (workbench.zoom().isZoomed() == call.hasAlt()) {
+    const std::string path = chooseImageFile(workbench.window(), session);
+    if (!path.empty()) workbench.openPicture(path);
+  } else if (workbench.zoom().isZoomed()) {
+    workbench.zoom().zoomPreviewToFrame();
+  } else {
+    workbench.feed().stopCaching();
+    deletePreviewCacheFiles(session.sourceName(), imageSourceKind, true, true);
+    workbench.runPrescan();
+  }
+}
+
+void scan(MainWorkbench& workbench) {
+  Session& session = workbench.session();
+  const PreferencesRecord before = session.preferences();
+  if (!before.SaveFile_To_File && !before.SaveFile_Batch) {
+    if (checkFramesForHost(workbench.window(), session)) workbench.shell().finish(true);
+    return;
+  }
+  const std::vector<std::string> written = saveFramesToFiles(workbench.window(), session);
+  if (session.preferences() != before) emit workbench.preferencesChanged();
+  if (written.empty()) return;
+  workbench.shell().showHint(
+      written.size() == 1
+          ? fillText(stringText(savedOne), {written.front()})
+          : fillText(stringText(savedSeveral), {std::to_string(written.size()), written.back()}));
+}
+
+/// The zoom goes back to what the preview still shows.
+void stopPrescan(MainWorkbench& workbench) {
+  const PreviewGeometry shown = workbench.preview().geometry;
+  shown.isZoomed ? workbench.zoom().zoomToImageRect(shown.shown) : workbench.zoom().leaveZoomToFrame();
+  workbench.feed().stopLoading();
+}
+
+void orient(MainWorkbench& workbench, const PreviewOrientation& orientation) {
+  workbench.changeOrientation(orientation);
+  deleteDefectMaskFiles(imageSourceKind);
+}
+
+}  // namespace
+
+void addPictureCommands(MainWorkbench& workbench) {
+  CommandRegistry& commands = workbench.commands();
+  const auto add = [&](int id, std::function<void(const CommandCall&)> run) {
+    commands.add(id, {.run = std::move(run), .needs = Needs::nothing});
+  };
+  const auto quit = [&](const CommandCall&) { workbench.shell().finish(false); };
+  const auto stopOrQuit = [&](const CommandCall&) {
+    workbench.feed().isLoading() ? stopPrescan(workbench) : workbench.shell().finish(false);
+  };
+  for (const int id : {command::closeBox, command::quitByKey, command::quitBySystemKey}) {
+    add(id, quit);
+  }
+  for (const int id : {command::quit, command::closeWindow}) add(id, stopOrQuit);
+  add(command::stopPrescan, [&](const CommandCall&) {
+    if (workbench.feed().isLoading()) stopPrescan(workbench);
+  });
+
+  add(command::openOrPreview, [&](const CommandCall& call) { openOrPreview(workbench, call); });
+  add(command::prescan, [&](const CommandCall&) { workbench.runPrescan(); });
+  add(command::scan, [&](const CommandCall&) { scan(workbench); });
+  add(command::about, [&](const CommandCall&) { showAbout(workbench.window(), true); });
+  add(command::rotate, [&](const CommandCall& call) {
+    orient(workbench, turnDisplayedPicture(workbench.session().orientation(), !call.hasShift()));
+  });
+  add(command::mirror, [&](const CommandCall& call) {
+    orient(workbench, mirrorDisplayedPicture(workbench.session().orientation(), call.spot.y() <= 0.5));
+  });
+}

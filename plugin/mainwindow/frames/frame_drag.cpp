@@ -1,0 +1,125 @@
+#include "mainwindow/frames/frame_drag.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QMimeData>
+#include <QPointer>
+#include <QUrl>
+#include <QWidget>
+#include <cstring>
+
+#include "imagefiles/image_files.h"
+#include "mainwindow/frames/frame_edits.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_transform.h"
+#include "session/session.h"
+#include "session/ui/frame_image.h"
+#include "settings/frame_check.h"
+#include "widgets/draw_bitmap.h"
+
+namespace {
+
+const QString pictureFormat = "application/x-qt-image";
+constexpr int thumbnailSide = 120;
+/// Points. A hand that pushes a frame against the picture's edge overshoots a little.
+constexpr int overshoot = 40;
+
+class FrameDragData : public QMimeData {
+ public:
+  FrameDragData(RunOrder order, QWidget* owner) : order_(std::move(order)), owner_(owner) {
+    setData(scanParametersFormat,
+            QByteArray(reinterpret_cast<const char*>(&order_.frame), sizeof(FrameSettings)));
+  }
+
+  QStringList formats() const override { return QMimeData::formats() << pictureFormat; }
+
+ private:
+  QVariant retrieveData(const QString& format, QMetaType type) const override {
+    if (format != pictureFormat) return QMimeData::retrieveData(format, type);
+    if (!picture_) {
+      picture_.emplace();  // it may be asked for again while it is made
+      picture_ = renderFrameImage(owner_, order_);
+    }
+    return *picture_;
+  }
+
+  RunOrder order_;
+  QPointer<QWidget> owner_;
+  mutable std::optional<QImage> picture_;
+};
+
+std::string droppedPictureFile(const QMimeData& data) {
+  for (const QUrl& url : data.urls()) {
+    const std::string path = url.toLocalFile().toStdString();
+    if (!path.empty() && isSupportedImageFile(path)) return path;
+  }
+  return {};
+}
+
+}  // namespace
+
+std::unique_ptr<QMimeData> frameDragData(MainWorkbench& workbench) {
+  return std::make_unique<FrameDragData>(workbench.session().orderFor(workbench.frame()), workbench.window());
+}
+
+std::optional<FrameSettings> readDraggedFrame(const QMimeData& data) {
+  const QByteArray bytes = data.data(scanParametersFormat);
+  if (bytes.size() != sizeof(FrameSettings)) return {};
+  FrameSettings frame;
+  std::memcpy(&frame, bytes.data(), sizeof frame);
+  if (frame.version != FrameSettings::currentVersion) return {};
+  repairFrame(frame);
+  return frame;
+}
+
+bool isOutsideForDrag(const QWidget& window, QPoint place) {
+  const QWidget* other = QApplication::topLevelAt(place);
+  if (other && other != &window && other->acceptDrops()) return true;
+  return !window.frameGeometry().adjusted(-overshoot, -overshoot, overshoot, overshoot).contains(place);
+}
+
+void dragFrameOut(MainWorkbench& workbench, QWidget& source) {
+  const RenderedPreview& rendered = workbench.feed().rendered();
+  const Rect box =
+      imageRectToPreviewRect(workbench.frame().scanRect(), rendered.pictures.geometry, Oriented::yes);
+  const QImage seen =
+      imageOfBitmap(*rendered.screen).copy(box.left, box.top, rectWidth(box), rectHeight(box));
+  auto* drag = new QDrag(&source);
+  drag->setMimeData(frameDragData(workbench).release());
+  drag->setPixmap(QPixmap::fromImage(
+      seen.scaled(thumbnailSide, thumbnailSide, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+  drag->exec(Qt::CopyAction);
+}
+
+bool canDropOnPreview(const MainWorkbench& workbench, const QMimeData& data) {
+  if (data.hasFormat(scanParametersFormat)) return !workbench.preview().isEmpty();
+  return !droppedPictureFile(data).empty();
+}
+
+void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF previewPosition) {
+  if (const std::string path = droppedPictureFile(data); !path.empty()) {
+    // Opening may ask a question, for which the program that drags should not wait.
+    const auto open = [&workbench, path] { workbench.openPicture(path); };
+    QMetaObject::invokeMethod(&workbench, open, Qt::QueuedConnection);
+    return;
+  }
+  const std::optional<FrameSettings> dropped = readDraggedFrame(data);
+  if (!dropped || workbench.preview().isEmpty()) return;
+
+  FrameList arrived{*dropped};
+  validateFrames(arrived, workbench.session().frameRules());
+  const DoublePoint step =
+      toImage(previewPosition, workbench.preview().geometry) - shapeOf(arrived.front()).centre();
+  FrameSettings frame = movedFrame(arrived.front(), step, workbench.pictureRect());
+  frame.hasName = 0;
+  // Its records are those of another picture.
+  frame.iptcRecordId = frame.cloneRecordId = 0;
+  frame.redEyeMaskName[0] = 0;
+  frame.flipX = workbench.frame().flipX;
+  frame.flipY = workbench.frame().flipY;
+  frame.quarterTurns = workbench.frame().quarterTurns;
+  FrameList frames = workbench.frames();
+  frames.push_front(frame);
+  workbench.replaceFrames(std::move(frames));
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QPointF>
+#include <memory>
+#include <optional>
+
+#include "settings/frame_settings.h"
+
+class MainWorkbench;
+class QMimeData;
+class QWidget;
+
+// The program's own formats for dragging and for the clipboard.
+/// One `FrameSettings`.
+inline constexpr char scanParametersFormat[] = "application/x-BL_ScanParameters";
+/// A choice of pictures, as the light table and the print dialog hand it on.
+inline constexpr char multiImageFormat[] = "application/x-BL_MultiImage";
+
+/// The current frame as its record, and as the finished picture, which is made when somebody asks for it.
+std::unique_ptr<QMimeData> frameDragData(MainWorkbench& workbench);
+/// Repaired; nothing when the data hold no frame of this version.
+std::optional<FrameSettings> readDraggedFrame(const QMimeData& data);
+
+/// Whether a frame that is moved to this place of the screen is meant for another window.
+bool isOutsideForDrag(const QWidget& window, QPoint place);
+void dragFrameOut(MainWorkbench& workbench, QWidget& source);
+
+/// The preview takes frames, and picture files, which it opens.
+bool canDropOnPreview(const MainWorkbench& workbench, const QMimeData& data);
+void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF previewPosition);

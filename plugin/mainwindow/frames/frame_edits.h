@@ -1,0 +1,33 @@
+#pragma once
+
+#include "imaging/frame_shape.h"
+#include "mainwindow/size_locks.h"
+#include "settings/frame_list.h"
+
+// What gestures make of a frame. Lengths are inches of the picture, as it lies in the file.
+
+FrameShape shapeOf(const FrameSettings& frame);
+FrameSettings withShape(FrameSettings frame, const FrameShape& shape);
+/// Line art and frames that keep their infrared channel are always upright.
+bool canBeTurned(const FrameSettings& frame);
+
+/// As far as the bounds let it go. A frame that stands out of them already doesn't go further out.
+FrameSettings movedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds);
+
+struct ResizeLimits {
+  DoubleRect bounds;
+  double smallestSide = 0;
+  SizeLocks locks{};
+};
+/// Moves a corner or a side by `step`; the opposite one stays. With a locked output size the frame keeps its
+/// proportions, and its scale makes up for the change.
+FrameSettings resizedFrame(const FrameSettings& frame, DragHandle handle, DoublePoint step,
+                           const ResizeLimits& limits);
+
+/// Turned as a hand does that goes from one point to another about its centre, in eighths of a turn with
+/// `snaps`. Nothing when it would leave the bounds.
+std::optional<FrameSettings> turnedFrame(const FrameSettings& frame, DoublePoint from, DoublePoint to,
+                                         bool snaps, const DoubleRect& bounds);
+
+/// A copy without a name, moved by `step` as far as its centre stays in the bounds, and cut to fit them.
+FrameSettings duplicatedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds);

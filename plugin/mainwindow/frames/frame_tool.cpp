@@ -1,0 +1,239 @@
+#include "mainwindow/frames/frame_tool.h"
+
+#include <cmath>
+
+#include "mainwindow/frames/copy_settings.h"
+#include "mainwindow/frames/frame_edits.h"
+#include "mainwindow/frames/frame_painting.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_transform.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "widgets/alerts.h"
+#include "widgets/artwork.h"
+
+namespace {
+
+// In points of the screen.
+constexpr double edgeReach = 5, turnReach = 8, smallestNewSide = 6, smallestSide = 10, dragStart = 2;
+
+constexpr int turnCursor = 615;
+enum Text {
+  error = 100,
+  copyHere = 72000,
+  copySettingsHere = 72001,
+  noRoomToTurn = 72002,
+  storeFull = 72003
+};
+
+/// The double arrow that points from the frame's centre to the handle, as the user sees it.
+Qt::CursorShape resizeCursor(const FrameShape& shape, DragHandle handle, const PreviewGeometry& preview) {
+  const Point direction = handleDirection(handle);
+  const DoublePoint outwards = shape.centre() + DoublePoint{double(direction.x), double(direction.y)};
+  const QLineF line(toPreview(shape.centre(), preview), toPreview(shape.fromOwnAxes(outwards), preview));
+  constexpr Qt::CursorShape arrows[] = {Qt::SizeHorCursor, Qt::SizeBDiagCursor, Qt::SizeVerCursor,
+                                        Qt::SizeFDiagCursor};
+  return arrows[std::lround(line.angle() / 45) % 4];
+}
+
+/// Deletes the record unless a frame still names it.
+void dropRecord(TaggedRecordFile& store, RecordType type, std::int32_t id, const FrameList& frames,
+                std::int32_t FrameSettings::*field) {
+  if (id >= firstUserRecordId && std::ranges::find(frames, id, field) == frames.end()) {
+    store.deleteRecord(type, id);
+  }
+}
+
+}  // namespace
+
+const PreviewGeometry& FrameTool::geometry() const {
+  return workbench_.preview().geometry;
+}
+
+FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
+  const FrameList& frames = workbench_.frames();
+  const FrameShape current = shapeOf(frames.front());
+  const DoublePoint point = toImage(pointer.position, geometry());
+  const double reach = edgeReach * pointer.pixelsPerPoint * inchesPerPixel(geometry());
+
+  if (canBeTurned(frames.front())) {
+    for (const QPointF handle : rotationHandlePoints(current, geometry(), pointer.pixelsPerPoint)) {
+      const QPointF offset = (pointer.position - handle) / pointer.pixelsPerPoint;
+      if (std::max(std::abs(offset.x()), std::abs(offset.y())) <= turnReach) return {Zone::turn};
+    }
+  }
+  const SizeLocks& locks = workbench_.sizeLocks();
+  const bool wideCorners = locks.width && locks.height && locks.equalScales;
+  if (const auto handle = hitTestRotatedFrameEdges(current, point, reach, wideCorners)) {
+    return {Zone::resize, *handle};
+  }
+
+  // Within the current frame, others are taken by their edges.
+  const bool isInside = pointInRotatedFrame(current, point);
+  int place = 1;
+  for (auto other = std::next(frames.begin()); other != frames.end(); ++other, ++place) {
+    const bool isHit = isInside ? hitTestRotatedFrameEdges(shapeOf(*other), point, reach).has_value()
+                                : pointInRotatedFrame(shapeOf(*other), point, reach);
+    if (isHit) return {.zone = Zone::otherFrame, .frame = place};
+  }
+  if (!isInside) return {Zone::outside};
+  const bool fillsZoom = geometry().isZoomed && rectDoubleInside(geometry().shown, frames.front().scanRect());
+  return {fillsZoom ? Zone::none : Zone::move};
+}
+
+QCursor FrameTool::cursor(const PreviewPointer& pointer) const {
+  const Hit hit = gesture_ ? gesture_->hit : hitTest(pointer);
+  const bool copies = pointer.modifiers.testFlag(gesture_ ? Qt::ControlModifier : Qt::AltModifier);
+  switch (hit.zone) {
+    case Zone::outside:
+      return copies && !gesture_ ? Qt::DragCopyCursor : Qt::CrossCursor;
+    case Zone::move:
+      return copies && gesture_ ? Qt::DragCopyCursor : Qt::SizeAllCursor;
+    case Zone::otherFrame:
+      return copies ? Qt::DragCopyCursor : Qt::PointingHandCursor;
+    case Zone::resize:
+      return resizeCursor(shapeOf(workbench_.frame()), hit.handle, geometry());
+    case Zone::turn:
+      return artworkCursor(turnCursor);
+    case Zone::none:
+      break;
+  }
+  return Qt::ArrowCursor;
+}
+
+void FrameTool::press(const PreviewPointer& pointer) {
+  Hit hit = hitTest(pointer);
+  if (pointer.modifiers.testFlag(Qt::AltModifier) && copyText(pointer) != 0) return copyTo(pointer);
+  if (hit.zone == Zone::none) return;
+  if (hit.zone == Zone::otherFrame) {
+    selectFrame(hit.frame);
+    hit = {Zone::move};
+  }
+  gesture_ = {hit, pointer.position, workbench_.frames()};
+}
+
+void FrameTool::drag(const PreviewPointer& pointer) {
+  if (!gesture_) return;
+  if (gesture_->hit.zone == Zone::outside) return drawNewFrame(pointer);
+  const double way = (pointer.position - gesture_->start).manhattanLength() / pointer.pixelsPerPoint;
+  if (!gesture_->hasChanged && way < dragStart) return;
+
+  const auto dragged = draggedFrame(pointer);
+  workbench_.shell().showHint(dragged ? "" : stringText(noRoomToTurn));
+  if (!dragged) return;
+  if (!std::exchange(gesture_->hasChanged, true)) workbench_.backupFrameSettings();
+  workbench_.changeFrame(*dragged, Refresh::live);
+}
+
+std::optional<FrameSettings> FrameTool::draggedFrame(const PreviewPointer& pointer) const {
+  const FrameSettings& frame = gesture_->before.front();
+  const DoublePoint from = toImage(gesture_->start, geometry()), to = toImage(pointer.position, geometry());
+  const DoubleRect picture = workbench_.pictureRect();
+  const DoubleRect bounds = isShapeInside(shapeOf(frame), geometry().shown) ? geometry().shown : picture;
+  switch (gesture_->hit.zone) {
+    case Zone::resize: {
+      const double smallest = smallestSide * pointer.pixelsPerPoint * inchesPerPixel(geometry());
+      return resizedFrame(frame, gesture_->hit.handle, to - from, {bounds, smallest, workbench_.sizeLocks()});
+    }
+    case Zone::turn:
+      return turnedFrame(frame, from, to, pointer.modifiers.testFlag(Qt::ShiftModifier), picture);
+    default:
+      return movedFrame(frame, to - from, bounds);
+  }
+}
+
+/// The new frame is there while the band is large enough.
+void FrameTool::drawNewFrame(const PreviewPointer& pointer) {
+  const DoubleRect band = imageRectBetween(gesture_->start, pointer.position, geometry());
+  const double smallest = smallestNewSide * pointer.pixelsPerPoint * inchesPerPixel(geometry());
+  if (std::min(band.width, band.height) < smallest) {
+    if (std::exchange(gesture_->hasChanged, false)) workbench_.replaceFrames(gesture_->before);
+    return;
+  }
+  if (std::exchange(gesture_->hasChanged, true)) {
+    return workbench_.changeFrame(withShape(workbench_.frame(), {band}), Refresh::live);
+  }
+  FrameList frames = gesture_->before;
+  FrameSettings frame = withShape(workbench_.session().newFrame(), {band});
+  frame.cloneRecordId = frame.iptcRecordId = 0;
+  frame.filmProfileId = frames.front().filmProfileId;
+  frame.filmExposure = frames.front().filmExposure;
+  frame.filmMakerCode = frames.front().filmMakerCode;
+  frames.push_front(frame);
+  workbench_.replaceFrames(std::move(frames));
+}
+
+void FrameTool::release(const PreviewPointer& pointer) {
+  drag(pointer);
+  std::optional<Gesture> gesture = std::exchange(gesture_, {});
+  if (!gesture || !gesture->hasChanged) return;
+  FrameSettings frame = workbench_.frame();
+  if (gesture->hit.zone == Zone::move && pointer.modifiers.testFlag(Qt::ControlModifier)) {
+    frame.hasName = 0;
+    gesture->before.push_front(frame);
+    workbench_.replaceFrames(std::move(gesture->before));
+  } else {
+    workbench_.changeFrame(frame, Refresh::settled);
+    if (gesture->hit.zone == Zone::outside) workbench_.backupFrameSettings();
+  }
+  emit workbench_.frameGestureEnded();
+}
+
+bool FrameTool::cancel() {
+  std::optional<Gesture> gesture = std::exchange(gesture_, {});
+  if (!gesture) return false;
+  if (!gesture->hasChanged) return true;
+  if (gesture->hit.zone == Zone::outside) {
+    workbench_.replaceFrames(std::move(gesture->before));
+  } else {
+    workbench_.changeFrame(gesture->before.front(), Refresh::settled);
+  }
+  return true;
+}
+
+void FrameTool::selectFrame(int place) {
+  FrameList frames = workbench_.frames();
+  makeFrameCurrent(frames, *std::next(frames.begin(), place));
+  workbench_.replaceFrames(std::move(frames));
+}
+
+int FrameTool::copyText(const PreviewPointer& pointer) const {
+  const Zone zone = hitTest(pointer).zone;
+  if (zone == Zone::otherFrame) return copySettingsHere;
+  return zone == Zone::outside && seenRect(geometry()).contains(pointer.position) ? copyHere : 0;
+}
+
+void FrameTool::copyTo(const PreviewPointer& pointer) {
+  const Hit hit = hitTest(pointer);
+  if (hit.zone == Zone::outside) return duplicateFrameAt(pointer.position);
+  if (hit.zone != Zone::otherFrame) return;
+  const DoublePoint point = toImage(pointer.position, geometry());
+  copySettingsInto(hit.frame, pointInRotatedFrame(shapeOf(workbench_.frame()), point));
+}
+
+void FrameTool::copySettingsInto(int place, bool withRecords) {
+  FrameList frames = workbench_.frames();
+  FrameSettings& target = *std::next(frames.begin(), place);
+  const FrameSettings before = target;
+  TaggedRecordFile& store = workbench_.deviceStore();
+  copyFrameSettings(frames.front(), target);
+  const bool isComplete = !withRecords || copyFrameLayersAndRecords(frames.front(), target, store);
+  dropRecord(store, "IPTF", before.iptcRecordId, frames, &FrameSettings::iptcRecordId);
+  dropRecord(store, "PCLF", before.cloneRecordId, frames, &FrameSettings::cloneRecordId);
+  makeFrameCurrent(frames, target);
+  workbench_.replaceFrames(std::move(frames));
+  if (!isComplete) showAlertByIds(error, storeFull, false, workbench_.window());
+}
+
+/// The corner that the user sees at the top left comes to the pointer.
+void FrameTool::duplicateFrameAt(QPointF position) {
+  FrameList frames = workbench_.frames();
+  const Quad corners = shapeOf(frames.front()).corners();
+  const DoublePoint topLeft = std::ranges::min(corners, {}, [&](DoublePoint corner) {
+    const QPointF seen = toPreview(corner, geometry());
+    return seen.x() + seen.y();
+  });
+  frames.insert(std::next(frames.begin()),
+                duplicatedFrame(frames.front(), toImage(position, geometry()) - topLeft, geometry().shown));
+  workbench_.replaceFrames(std::move(frames));
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <optional>
+
+#include "imaging/frame_shape.h"
+#include "settings/frame_list.h"
+#include "workbench/preview_tool.h"
+
+class MainWorkbench;
+
+/// Draws, chooses, moves, copies, resizes and turns frames.
+class FrameTool : public PreviewTool {
+ public:
+  explicit FrameTool(MainWorkbench& workbench) : workbench_(workbench) {}
+
+  void press(const PreviewPointer& pointer) override;
+  void drag(const PreviewPointer& pointer) override;
+  void release(const PreviewPointer& pointer) override;
+  bool cancel() override;
+  QCursor cursor(const PreviewPointer& pointer) const override;
+
+  /// Whether the current frame is being moved as a whole.
+  bool isMoving() const { return gesture_ && gesture_->hit.zone == Zone::move; }
+
+  /// What a click with Alt does: on another frame, gives it the settings of the current one; beside the
+  /// frames, puts a copy of the current one there.
+  void copyTo(const PreviewPointer& pointer);
+  /// The string id of what `copyTo` would do there; 0 for nothing.
+  int copyText(const PreviewPointer& pointer) const;
+
+ private:
+  enum class Zone { none, outside, move, otherFrame, resize, turn };
+  struct Hit {
+    Zone zone = Zone::none;
+    DragHandle handle = DragHandle::whole;
+    int frame = 0;  ///< its place in the list
+  };
+  struct Gesture {
+    Hit hit;
+    QPointF start;
+    FrameList before;
+    bool hasChanged = false;
+  };
+
+  const PreviewGeometry& geometry() const;
+  Hit hitTest(const PreviewPointer& pointer) const;
+  void selectFrame(int place);
+  void copySettingsInto(int place, bool withRecords);
+  void duplicateFrameAt(QPointF position);
+  void drawNewFrame(const PreviewPointer& pointer);
+  std::optional<FrameSettings> draggedFrame(const PreviewPointer& pointer) const;
+
+  MainWorkbench& workbench_;
+  std::optional<Gesture> gesture_;
+};

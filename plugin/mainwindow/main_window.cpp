@@ -1,0 +1,186 @@
+#include "mainwindow/main_window.h"
+
+#include <QAbstractButton>
+#include <QDockWidget>
+#include <QKeyEvent>
+#include <QProgressBar>
+
+#include "mainwindow/commands/own_commands.h"
+#include "mainwindow/commands/scanner_commands.h"
+#include "mainwindow/preview/preview_canvas.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "mainwindow/preview/tool_stack.h"
+#include "mainwindow/tool_column.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "session/ui/about.h"
+#include "session/ui/open_picture.h"
+#include "session/ui/picture_requests.h"
+#include "widgets/alerts.h"
+#include "widgets/held_keys.h"
+#include "widgets/hints.h"
+#include "widgets/modal_scope.h"
+#include "widgets/program_windows.h"
+
+namespace {
+
+enum Item { preview = 1047, tools = 1081, zoomButton = command::zoomChoice, progress = 1215 };
+enum Text { error = 100, productName = 300, previewFailed = 72010 };
+constexpr int mainWindowTips = 110;
+
+constexpr RecordType layoutType{"MWin"};
+constexpr int progressSteps = 100;
+constexpr std::chrono::milliseconds quietWait{300};
+
+constexpr Accelerator ownKeys[] = {{Qt::Key_Delete, command::deleteFrame},
+                                   {Qt::Key_Escape, command::stopPrescan},
+                                   {Qt::CTRL | Qt::Key_Period, command::stopPrescan}};
+
+}  // namespace
+
+MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench_(session, *this) {
+  setContent(row({control<ToolColumn>(tools, &workbench_), control<PreviewCanvas>(preview, &workbench_)}));
+  setStatusItems({button(zoomButton, {}), progressBar(progress)});
+  findItem(zoomButton)->setFixedSize(64, 22);
+  findItem(zoomButton)->setFocusPolicy(Qt::TabFocus);
+  findItem(progress)->setFixedWidth(120);
+  findItem(progress)->hide();
+  item<QProgressBar>(*this, progress)->setRange(0, progressSteps);
+  findItem(preview)->setFocus();
+  addAccelerators(ownKeys);
+  registerDialogToolTips(*this, mainWindowTips);
+  setMainWindow(this);
+
+  followWorkbench();
+  addPictureCommands(workbench_);
+  addFrameCommands(workbench_);
+  addZoomCommands(workbench_);
+  addQuickViews(workbench_);
+  addScannerCommands(workbench_, [&session]() -> const DeviceDescription& { return session.device(); });
+  updateMainWindowTitle();
+
+  if (const auto layout = session.appStore().readRecord(layoutType, firstUserRecordId)) {
+    restoreLayout({reinterpret_cast<const char*>(layout->data()), layout->size()});
+  }
+}
+
+/// What listens to the workbench ends before it.
+MainWindow::~MainWindow() {
+  setMainWindow(nullptr);
+  hide();
+  workbench_.disconnect(this);
+  workbench_.commands().disconnect(this);
+  std::vector<QPointer<QWidget>> listeners;
+  for (QDockWidget* panel : panels_) listeners.emplace_back(panel);
+  for (QWidget* part : findChildren<QWidget*>()) {
+    if (dynamic_cast<CblDialog*>(part) || part == findItem(preview)) listeners.emplace_back(part);
+  }
+  for (const QPointer<QWidget>& listener : listeners) delete listener;
+}
+
+void MainWindow::followWorkbench() {
+  PreviewFeed* feed = &workbench_.feed();
+  connect(&workbench_, &Workbench::pictureChanged, this, &MainWindow::updateMainWindowTitle);
+  connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &MainWindow::showZoom);
+  connect(feed, &PreviewFeed::progressed, this, &MainWindow::showProgress);
+  progressDelay_.setSingleShot(true);
+  progressDelay_.callOnTimeout(findItem(progress), &QWidget::show);
+  connect(feed, &PreviewFeed::loadingChanged, this, [this, feed] {
+    showProgress(0);
+    findItem(progress)->hide();
+    feed->isLoading() ? progressDelay_.start(quietWait) : progressDelay_.stop();
+  });
+  const auto tellFailure = [this](const std::string& reason) {
+    showAlertWithText(error, fillText(stringText(previewFailed), {reason}), false, this);
+  };
+  connect(feed, &PreviewFeed::failed, this, tellFailure);
+}
+
+bool MainWindow::isSettled() const {
+  return workbench_.feed().isIdle() && !workbench_.preview().isEmpty();
+}
+
+bool MainWindow::run() {
+  const ModalScope hostWaits(this);
+  show();
+  const bool delivers = loop_.exec() == 1;
+  emit workbench_.closing();
+  const std::string layout = saveLayout();
+  workbench_.appStore().writeRecord(layoutType, firstUserRecordId, std::as_bytes(std::span(layout)),
+                                    "Main Window");
+  hide();
+  return delivers;
+}
+
+void MainWindow::finish(bool delivers) {
+  loop_.exit(delivers);
+}
+
+void MainWindow::onCommand(int id) {
+  CommandCall call;
+  if (const QWidget* button = findItem(id)) call.menuPlace = button->mapToGlobal(QPoint());
+  workbench_.commands().run(id, call);
+}
+
+/// Escape first goes to the tool on the preview, wherever the pointer is.
+void MainWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() != Qt::Key_Escape) return CblMainWindow::keyPressEvent(event);
+  PreviewTool* tool = workbench_.tools().current();
+  if (!tool || !tool->cancel()) sendCommand(command::stopPrescan);
+}
+
+QRect MainWindow::dialogPlace() const {
+  const QWidget* place = this;
+  if (!panels_.empty() && panels_.front()) place = panels_.front();
+  return {place->mapToGlobal(QPoint()), place->size()};
+}
+
+QDockWidget* MainWindow::addPanel(const std::string& name, const std::string& title, QWidget* content,
+                                  bool closable) {
+  return panels_.emplace_back(addDock(name, title, content, closable));
+}
+
+void MainWindow::setTitleNote(const std::string& note) {
+  titleNote_ = note;
+  updateMainWindowTitle();
+}
+
+void MainWindow::updateMainWindowTitle() {
+  std::string title = stringText(productName) + " – " + workbench_.session().sourceName();
+  if (!titleNote_.empty()) title += " (" + titleNote_ + ")";
+  setWindowTitle(QString::fromStdString(title));
+}
+
+void MainWindow::showZoom() {
+  auto* button = item<QAbstractButton>(*this, zoomButton);
+  button->setEnabled(workbench_.commands().state(zoomButton).isEnabled);
+  button->setText(QString("%1% ▾").arg(workbench_.zoom().percent()));
+}
+
+void MainWindow::showProgress(float fraction) {
+  item<QProgressBar>(*this, progress)->setValue(int(fraction * progressSteps));
+}
+
+bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& wire) {
+  closeSplash();
+  std::optional<HiddenWindows> launcher;
+  if (session.host().isStandaloneHost()) launcher.emplace();
+  MainWindow window(session);
+  MainWorkbench& workbench = window.workbench();
+  wire(workbench);
+
+  const PictureRequestListener listener([&](const PictureRequest& request) {
+    if (!takesInput(window) || workbench.commands().isRunning()) return false;
+    const auto open = [&window, &workbench, request] {
+      window.raise();
+      window.activateWindow();
+      workbench.switchImageSource([&](Session&) {
+        return openPictureAndReport(&window, workbench.session(), request.path, request.deleteStore);
+      });
+    };
+    QMetaObject::invokeMethod(&window, open, Qt::QueuedConnection);
+    return true;
+  });
+  return window.run();
+}

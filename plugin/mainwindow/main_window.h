@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QEventLoop>
+
+#include "mainwindow/main_workbench.h"
+#include "widgets/main_window.h"
+
+/// The window of an acquisition: tool column, preview and status line, with the panels at its side.
+class MainWindow : public CblMainWindow, private MainWindowShell {
+  Q_OBJECT
+  Q_PROPERTY(bool isSettled READ isSettled)
+ public:
+  explicit MainWindow(Session& session);
+  ~MainWindow() override;
+
+  MainWorkbench& workbench() { return workbench_; }
+  /// The preview is there and shows all that has been changed.
+  bool isSettled() const;
+  /// Shows the window until the user ends it; true when the host is to get the current frame.
+  bool run();
+
+ private:
+  QWidget* widget() override { return this; }
+  QRect dialogPlace() const override;
+  QDockWidget* addPanel(const std::string& name, const std::string& title, QWidget* content,
+                        bool closable) override;
+  void setTitleNote(const std::string& note) override;
+  void showHint(const std::string& text) override { CblMainWindow::showHint({text}); }
+  void finish(bool delivers) override;
+
+  void onCommand(int id) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+  void followWorkbench();
+  void updateMainWindowTitle();
+  void showZoom();
+  void showProgress(float fraction);
+
+  MainWorkbench workbench_;
+  std::vector<QPointer<QDockWidget>> panels_;
+  std::string titleNote_;
+  QEventLoop loop_;
+  QTimer progressDelay_;
+};
+
+/// The dialogue of one acquisition. `wire` adds the palette and the commands of all other modules. True when
+/// the host is to get the current frame.
+bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& wire);

@@ -1,0 +1,227 @@
+#include <QMimeData>
+#include <QSignalSpy>
+
+#include "mainwindow/command_button.h"
+#include "mainwindow/commands/scanner_commands.h"
+#include "mainwindow/frames/frame_drag.h"
+#include "mainwindow/frames/frame_edits.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "mainwindow/test_window.h"
+#include "widgets/dialog_driver.h"
+
+namespace {
+
+struct Window : MainWindowTest {
+  void setFrame(DoubleRect rect) {
+    workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(rect); });
+  }
+  /// Within two pixels of the preview.
+  void expectFrame(DoubleRect expected) {
+    const DoubleRect found = workbench.frame().scanRect();
+    const double reach = 2 * inchesPerPixel(workbench.preview().geometry);
+    EXPECT_NEAR(found.x, expected.x, reach);
+    EXPECT_NEAR(found.y, expected.y, reach);
+    EXPECT_NEAR(found.width, expected.width, reach);
+    EXPECT_NEAR(found.height, expected.height, reach);
+  }
+  QWidget* tool(int id) { return item<CblDialog>(window, 1081)->findItem(id); }
+  RgbColor seenAt(DoublePoint inches) {
+    const QPointF place = toPreview(inches, workbench.preview().geometry);
+    return workbench.feed().rendered().screen->color(int(place.x()), int(place.y()));
+  }
+};
+
+TEST_F(Window, FramesAreResizedDrawnChosenAndMovedInEveryOrientation) {
+  for (const int code : {1, 2, 6, 7}) {
+    SCOPED_TRACE(code);
+    workbench.changeOrientation(orientationFromExifCode(code));
+    workbench.replaceFrames({session.newFrame()});
+    waitForPreview();
+    dragOnPreview({1.2, 0.8}, {0.5, 0.4});
+    expectFrame({0, 0, 0.5, 0.4});
+    dragOnPreview({0.7, 0.5}, {1.0, 0.7});
+    ASSERT_EQ(workbench.frames().size(), 2u);
+    expectFrame({0.7, 0.5, 0.3, 0.2});
+    EXPECT_EQ(workbench.frame().quarterTurns, session.orientation().quarterTurns);
+    dragOnPreview({0.2, 0.2}, {0.3, 0.25});
+    expectFrame({0.1, 0.05, 0.5, 0.4});
+    dragOnPreview({0.6, 0.25}, {0.6, 0.225});
+    EXPECT_NEAR(workbench.frame().rotationAngle, 0.1, 0.02);
+  }
+}
+
+TEST_F(Window, AGestureIsDroppedByEscapeAndTakenBackByUndo) {
+  setFrame({0.1, 0.1, 0.4, 0.4});
+  clickOnPreview({0.9, 0.6});
+  EXPECT_EQ(workbench.frames().size(), 1u) << "a click draws no frame";
+
+  mouse(QEvent::MouseButtonPress, pointAt({0.7, 0.2}));
+  mouse(QEvent::MouseMove, pointAt({1.0, 0.6}));
+  EXPECT_EQ(workbench.frames().size(), 2u);
+  QTest::keyClick(canvas(), Qt::Key_Escape);
+  mouse(QEvent::MouseButtonRelease, pointAt({1.0, 0.6}));
+  EXPECT_EQ(workbench.frames().size(), 1u);
+
+  dragOnPreview({0.3, 0.3}, {0.6, 0.3});
+  QTest::keyClick(canvas(), Qt::Key_Z, Qt::ControlModifier);
+  expectFrame({0.1, 0.1, 0.4, 0.4});
+  QTest::keyClick(canvas(), Qt::Key_A, Qt::ControlModifier);
+  expectFrame({0, 0, 1.2, 0.8});
+}
+
+TEST_F(Window, AltCopiesAFrameOrItsSettings) {
+  ASSERT_TRUE(workbench.deviceStore().writeRecord("IPTF", 200, 7, "IPTC_200"));
+  setFrame({0.1, 0.1, 0.5, 0.5});
+  workbench.editFrame([](FrameSettings& frame) { frame.iptcRecordId = 200; });
+  clickOnPreview({0.65, 0.2}, Qt::AltModifier);
+  ASSERT_EQ(workbench.frames().size(), 2u);
+  expectFrame({0.1, 0.1, 0.5, 0.5});
+
+  // The copy now reaches into the current frame.
+  setFrame({0.1, 0.1, 0.8, 0.5});
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 321; });
+  clickOnPreview({0.65, 0.3}, Qt::AltModifier);
+  expectFrame({0.65, 0.2, 0.5, 0.5});
+  EXPECT_EQ(workbench.frame().usmStrength, 321);
+  EXPECT_NE(workbench.frame().iptcRecordId, 200);
+  EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 2) << "the first frame still names its record";
+
+  QTest::keyClick(canvas(), Qt::Key_Delete);
+  EXPECT_EQ(workbench.frames().size(), 1u);
+  EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 1);
+}
+
+TEST_F(Window, DeletingTheLastFrameAsksAndBeginsAgain) {
+  setFrame({0.1, 0.1, 0.5, 0.5});
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(7); });
+  commands.run(command::deleteFrame);
+  expectFrame({0.1, 0.1, 0.5, 0.5});
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(6); });
+  commands.run(command::deleteFrame);
+  expectFrame({0, 0, 1.2, 0.8});
+}
+
+TEST_F(Window, CtrlZoomsWithoutCountingAsAPrescan) {
+  QSignalSpy prescans(&workbench, &MainWorkbench::prescanFinished);
+  clickOnPreview({0.9, 0.4}, Qt::ControlModifier);
+  EXPECT_EQ(workbench.zoom().percent(), 200);
+  dragOnPreview({0.7, 0.3}, {0.9, 0.5}, Qt::ControlModifier);
+  const DoubleRect shown = workbench.preview().geometry.shown;
+  EXPECT_NEAR(shown.height, 0.2, 0.01);
+  EXPECT_NEAR(shown.x + shown.width / 2, 0.8, 0.01);
+  clickOnPreview({0.8, 0.4}, Qt::ControlModifier | Qt::ShiftModifier);
+  EXPECT_EQ(workbench.zoom().percent(), 400);
+  clickOnPreview({0.8, 0.4}, Qt::ControlModifier | Qt::AltModifier);
+  EXPECT_FALSE(workbench.preview().geometry.isZoomed);
+  EXPECT_EQ(prescans.count(), 0);
+
+  EXPECT_TRUE(workbench.openPicture(putPicture("other.jpg", 180)));
+  waitForPreview();
+  EXPECT_EQ(prescans.count(), 1);
+  EXPECT_TRUE(window.windowTitle().endsWith("other.jpg"));
+}
+
+TEST_F(Window, ShiftSetsMovesAndRemovesMeasuringPoints) {
+  for (const double x : {0.2, 0.4, 0.6, 0.8, 1.0}) clickOnPreview({x, 0.4}, Qt::ShiftModifier);
+  ASSERT_EQ(workbench.measuringPoints().size(), 4u);
+  clickOnPreview({0.6, 0.4}, Qt::ShiftModifier);
+  dragOnPreview({0.8, 0.4}, {0.8, 0.7}, Qt::ShiftModifier);
+  ASSERT_EQ(workbench.measuringPoints().size(), 3u);
+  EXPECT_LT(vectorLength2(workbench.measuringPoints()[2] - DoublePoint{0.8, 0.7}), 0.01);
+}
+
+TEST_F(Window, ThePreviewFollowsTheFrameUnlessLivePicturesAreOff) {
+  const RgbColor before = seenAt({0.6, 0.1});
+  workbench.editPreferences([](PreferencesRecord& preferences) { preferences.General_No_Realtime = true; });
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; },
+                      Refresh::live);
+  waitForPreview();
+  EXPECT_EQ(seenAt({0.6, 0.1}), before);
+  workbench.changeFrame(workbench.frame(), Refresh::settled);
+  waitForPreview();
+  EXPECT_NE(before.red, before.blue);
+  EXPECT_NEAR(seenAt({0.6, 0.1}).red, seenAt({0.6, 0.1}).blue, 1);
+}
+
+TEST_F(Window, AFrameKnowsWhichCorrectionsItHas) {
+  const auto flags = [this](auto edit) {
+    workbench.editFrame(edit);
+    const FrameSettings& frame = workbench.frame();
+    return std::array<int, 4>{frame.colorChangedFlag, frame.curveChangedFlag, frame.levelsChangedFlag,
+                              frame.toneAdjustChangedFlag};
+  };
+  EXPECT_EQ(flags([](FrameSettings&) {}), (std::array{0, 0, 0, 0}));
+  EXPECT_EQ(flags([](FrameSettings& frame) { frame.toneBlocks[2].shadow = 9; }), (std::array{0, 0, 1, 0}));
+  EXPECT_EQ(flags([](FrameSettings& frame) { frame.toneBlocks[3].contrast = 20; }), (std::array{0, 1, 1, 0}));
+  EXPECT_EQ(flags([](FrameSettings& frame) { frame.sixColorShift[1] = frame.toneAdjust[1][3] = 4; }),
+            (std::array{1, 1, 1, 1}));
+}
+
+TEST_F(Window, UnderADialogOnlyItsToolGetsThePointer) {
+  struct Counter : PreviewTool {
+    int presses = 0;
+    void press(const PreviewPointer&) override { ++presses; }
+  } counter;
+  whenDialogOpens([&](CblDialog& dialog) {
+    dragOnPreview({1.2, 0.8}, {0.5, 0.4});
+    const ToolScope scope = workbench.useTool(counter);
+    clickOnPreview({0.5, 0.4});
+    dialog.endDialog(0);
+  });
+  CblDialog(&window, "", label("")).runModal();
+  EXPECT_EQ(counter.presses, 1);
+  expectFrame({0, 0, 1.2, 0.8});
+}
+
+TEST_F(Window, AButtonComesWithItsCommand) {
+  EXPECT_FALSE(tool(command::print)->isVisible());
+  int runs = 0;
+  commands.add(command::print, {[&](const CommandCall&) { ++runs; }, Needs::tonalFrame});
+  EXPECT_TRUE(tool(command::print)->isVisible());
+  QTest::mouseClick(tool(command::print), Qt::LeftButton);
+  workbench.editFrame([](FrameSettings& frame) { frame.bitDepth = 1; });
+  EXPECT_FALSE(tool(command::print)->isEnabled());
+  EXPECT_EQ(runs, 1);
+}
+
+TEST_F(Window, ADraggedFrameIsARecordAndAPicture) {
+  setFrame({0.1, 0.1, 0.4, 0.2});
+  const auto data = frameDragData(workbench);
+  EXPECT_EQ(data->imageData().value<QImage>().size(), QSize(120, 60));
+  dropOnPreview(workbench, *data, toPreview({0.8, 0.6}, workbench.preview().geometry));
+  EXPECT_EQ(workbench.frames().size(), 2u);
+  expectFrame({0.6, 0.5, 0.4, 0.2});
+
+  QMimeData cutOff;
+  cutOff.setData(scanParametersFormat, data->data(scanParametersFormat).chopped(1));
+  EXPECT_FALSE(readDraggedFrame(cutOff));
+}
+
+TEST_F(Window, AScannerHasSwitchesThatAFileHasNot) {
+  EXPECT_FALSE(commands.run(command::multiSampling));
+  session.changeMode({.transparency = true});
+  DeviceDescription scanner;
+  scanner.controls.sixColors = true;
+  scanner.multiSamplingPasses = {2, 4};
+  scanner.exposures = 2;
+  addScannerCommands(workbench, [scanner]() -> const DeviceDescription& { return scanner; });
+  const auto switches = [this] {
+    const FrameSettings& frame = workbench.frame();
+    return std::array<int, 3>{frame.multiSamplingLevel, frame.toolButtonCounter, frame.multiExposure};
+  };
+  commands.run(command::multiSampling, {Qt::ShiftModifier});
+  commands.run(command::sixColors);
+  EXPECT_EQ(switches(), (std::array{2, 1, 0}));
+  commands.run(command::multiExposure);
+  EXPECT_EQ(switches(), (std::array{0, 0, 1}));
+  commands.run(command::multiSampling);
+  EXPECT_EQ(switches(), (std::array{1, 0, 0}));
+  EXPECT_FALSE(commands.state(command::focus).isVisible);
+
+  using enum DefectRemovalMode;
+  EXPECT_EQ(nextDustRemovalMode(off, false, false), layers);
+  EXPECT_EQ(nextDustRemovalMode(off, false, true), off);
+  EXPECT_EQ(nextDustRemovalMode(infraredAutomatic, true, true), infraredLayers);
+}
+
+}  // namespace

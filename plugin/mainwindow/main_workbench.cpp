@@ -1,0 +1,224 @@
+#include "mainwindow/main_workbench.h"
+
+#include <QWidget>
+
+#include "colormanagement/profile_list.h"
+#include "mainwindow/frames/change_flags.h"
+#include "mainwindow/preview/monitor_profile.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "mainwindow/preview/tool_stack.h"
+#include "pipeline/image_run.h"
+#include "session/session.h"
+#include "session/ui/open_picture.h"
+#include "widgets/draw_bitmap.h"
+
+namespace {
+
+/// So much is lost at most when the program is killed.
+constexpr std::chrono::seconds storingPause{3};
+
+}  // namespace
+
+MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
+    : session_(session),
+      shell_(shell),
+      commands_([this](Needs needs) { return isMet(needs); }),
+      tools_(std::make_unique<ToolStack>()),
+      feed_(std::make_unique<PreviewFeed>(session)),
+      zoom_(std::make_unique<PreviewZoom>(session)) {
+  connect(zoom_.get(), &PreviewZoom::changed, this, [this] { feed_->show(zoom_->geometry()); });
+  connect(zoom_.get(), &PreviewZoom::roomChanged, this, [this] { feed_->showSoon(zoom_->geometry()); });
+  connect(feed_.get(), &PreviewFeed::renderedChanged, this, &Workbench::previewChanged);
+  connect(feed_.get(), &PreviewFeed::prescanFinished, this, &MainWorkbench::prescanFinished);
+
+  connect(&commands_, &CommandRegistry::toolStarting, this, &MainWorkbench::backupFrameSettings);
+  connect(zoom_.get(), &PreviewZoom::changed, &commands_, &CommandRegistry::refresh);
+  connect(feed_.get(), &PreviewFeed::loadingChanged, &commands_, &CommandRegistry::refresh);
+  for (const auto change : {&Workbench::frameChanged, &Workbench::preferencesChanged,
+                            &Workbench::pictureChanged, &Workbench::previewChanged}) {
+    connect(this, change, &commands_, &CommandRegistry::refresh);
+  }
+
+  // What a dialog is trying out isn't stored: it may yet be cancelled.
+  storing_.setSingleShot(true);
+  storing_.setInterval(storingPause);
+  storing_.callOnTimeout(this, [this] {
+    if (commands_.isRunning()) return storing_.start();
+    (void)session_.save();  // a failure is told at the end, once
+  });
+  chooseMonitorProfile();
+  runPrescan();
+}
+
+MainWorkbench::~MainWorkbench() = default;
+
+bool MainWorkbench::isMet(Needs needs) const {
+  if (needs >= Needs::preview && preview().isEmpty()) return false;
+  if (needs >= Needs::correctedFrame && isUnprocessed(frame())) return false;
+  return needs < Needs::tonalFrame || !isLineArt(frame());
+}
+
+const PictureFacts& MainWorkbench::picture() const {
+  return session_.picture();
+}
+
+bool MainWorkbench::openPicture(const std::string& path) {
+  return switchImageSource([&](Session& session) { return openPictureAndReport(window(), session, path); });
+}
+
+bool MainWorkbench::switchImageSource(const std::function<bool(Session& session)>& change) {
+  feed_->stopCaching();
+  if (!change(session_)) return false;
+  showNewPicture();
+  return true;
+}
+
+void MainWorkbench::showNewPicture() {
+  backup_.reset();
+  feed_->clear();
+  {
+    const QSignalBlocker quiet(*zoom_);
+    zoom_->leaveZoomToFrame();
+  }
+  runPrescan();
+  setMeasuringPoints({});
+  emit pictureChanged();
+  emit preferencesChanged();
+  emit currentFrameSwitched();
+  emit frameChanged();
+  storing_.start();
+}
+
+void MainWorkbench::runPrescan() {
+  feed_->runPrescan(zoom_->geometry());
+}
+
+void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
+  session_.changeOrientation(orientation);
+  feed_->show(zoom_->geometry());
+  storing_.start();
+  emit frameChanged();
+}
+
+const FrameList& MainWorkbench::frames() const {
+  return session_.frames();
+}
+
+void MainWorkbench::changeFrame(const FrameSettings& frame, Refresh refresh) {
+  session_.frames().front() = frame;
+  showFrames(refresh);
+}
+
+void MainWorkbench::replaceFrames(FrameList frames) {
+  if (frames.empty()) return;
+  const bool isSwitched = frames.front() != frame();
+  session_.frames() = std::move(frames);
+  if (isSwitched) {
+    backup_.reset();
+    emit currentFrameSwitched();
+  }
+  showFrames(Refresh::settled);
+}
+
+void MainWorkbench::showFrames(Refresh refresh) {
+  FrameSettings plain;
+  setDefaultFrameSettings(plain, preferences(), session_.frameSurroundings(), false);
+  updateFrameChangeFlags(session_.frames().front(), plain);
+  if (refresh == Refresh::settled) {
+    feed_->renderFrames();
+  } else if (!preferences().General_No_Realtime) {
+    feed_->renderFrame();
+  }
+  storing_.start();
+  repaintTools();
+  emit frameChanged();
+}
+
+void MainWorkbench::backupFrameSettings() {
+  backup_ = frame();
+}
+
+void MainWorkbench::swapFrameWithBackup() {
+  if (!backup_) return;
+  FrameSettings earlier = std::exchange(*backup_, frame());
+  // The picture may have been turned since.
+  earlier.flipX = frame().flipX;
+  earlier.flipY = frame().flipY;
+  earlier.quarterTurns = frame().quarterTurns;
+  changeFrame(earlier, Refresh::settled);
+}
+
+const PreferencesRecord& MainWorkbench::preferences() const {
+  return session_.preferences();
+}
+
+void MainWorkbench::changePreferences(const PreferencesRecord& preferences) {
+  const PreferencesRecord before = session_.preferences();
+  session_.changePreferences(preferences);
+  if (before.CMS_Internal_to_Monitor != preferences.CMS_Internal_to_Monitor) chooseMonitorProfile();
+  if (before.General_Large_Prescan != preferences.General_Large_Prescan) runPrescan();
+  feed_->render();
+  storing_.start();
+  repaintTools();
+  emit preferencesChanged();
+}
+
+void MainWorkbench::chooseMonitorProfile() {
+  CblIcmProfile monitor;
+  if (preferences().CMS_Internal_to_Monitor != MonitorMatching::none) {
+    monitor = getMonitorProfile([this] { return readDisplayProfile(window()->screen()); });
+  }
+  feed_->editView([&](PreviewView& view) { view.monitor = monitor; });
+}
+
+TaggedRecordFile& MainWorkbench::appStore() {
+  return session_.appStore();
+}
+
+TaggedRecordFile& MainWorkbench::deviceStore() {
+  return session_.deviceStore();
+}
+
+void MainWorkbench::reloadRecords() {
+  feed_->render();
+  repaintTools();
+}
+
+const PreviewPictures& MainWorkbench::preview() const {
+  return feed_->rendered().pictures;
+}
+
+std::optional<ColorReading> MainWorkbench::readColor(Point position) const {
+  if (preview().isEmpty()) return {};
+  const auto colors = feed_->rendered().readColor(position, preferences().General_Densio_Radius);
+  if (!colors) return {};
+  return ColorReading{colors->before, colors->after};
+}
+
+QImage MainWorkbench::toScreen(const Bitmap& bitmap) const {
+  if (preview().isEmpty()) return imageOfBitmap(bitmap).copy();
+  return sharedImage(std::make_shared<Bitmap>(feed_->rendered().toScreen(bitmap)));
+}
+
+Road MainWorkbench::road() const {
+  return [order = session_.orderFor(frame())](const FrameSettings& frame, Progress& progress) {
+    RunOrder run = order;
+    run.frame = frame;
+    return prepareImageRun(run, progress);
+  };
+}
+
+ToolScope MainWorkbench::useTool(PreviewTool& tool) {
+  return tools_->use(tool);
+}
+
+void MainWorkbench::repaintTools() {
+  emit tools_->changed();
+}
+
+void MainWorkbench::setMeasuringPoints(std::vector<DoublePoint> points) {
+  measuringPoints_ = std::move(points);
+  repaintTools();
+  emit measuringPointsChanged();
+}

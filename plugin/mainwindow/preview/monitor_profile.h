@@ -1,0 +1,8 @@
+#pragma once
+
+#include "colormanagement/color_profile.h"
+
+class QScreen;
+
+/// The profile that the display server has for a screen; invalid when it has none.
+CblIcmProfile readDisplayProfile(const QScreen* screen);

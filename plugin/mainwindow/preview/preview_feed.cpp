@@ -1,0 +1,140 @@
+#include "mainwindow/preview/preview_feed.h"
+
+#include <ranges>
+
+#include "pipeline/preview/load_preview.h"
+#include "session/session.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds resizePause{120};
+
+/// With the records that any of the frames names.
+RunOrder orderForAllFrames(const Session& session) {
+  RunOrder order = session.orderFor(session.frames().front());
+  for (const FrameSettings& other : session.frames() | std::views::drop(1)) {
+    order.records.masks.merge(session.orderFor(other).records.masks);
+  }
+  return order;
+}
+
+}  // namespace
+
+PreviewFeed::PreviewFeed(const Session& session) : session_(session) {
+  delay_.setSingleShot(true);
+  connect(&delay_, &QTimer::timeout, this, [this] { show(wanted_); });
+  loading_.onProgress = [this](const ProgressState& state) { emit progressed(state.fraction); };
+  loading_.onFailure = [this](const Outcome& outcome) {
+    stopLoading();
+    emit failed(outcome.reason);
+  };
+  // Every further step of a slider would fail alike.
+  rendering_.onFailure = [this](const Outcome& outcome) {
+    if (!std::exchange(hasRenderFailed_, true)) emit failed(outcome.reason);
+  };
+}
+
+void PreviewFeed::runPrescan(const PreviewGeometry& geometry) {
+  wanted_ = geometry;
+  isPrescanAsked_ = true;
+  load();
+}
+
+void PreviewFeed::show(const PreviewGeometry& geometry) {
+  delay_.stop();
+  wanted_ = geometry;
+  if (loaded_.geometry.orientation != geometry.orientation) renderFrames();
+  const bool isLoaded = loaded_.source && loadedFor_.area == geometry.area &&
+                        loadedFor_.shown == geometry.shown && loadedFor_.isZoomed == geometry.isZoomed;
+  isLoaded && !isPrescanAsked_ ? stopLoading() : load();
+}
+
+void PreviewFeed::showSoon(const PreviewGeometry& geometry) {
+  wanted_ = geometry;
+  delay_.start(loaded_.source || isLoading_ ? resizePause : std::chrono::milliseconds(0));
+}
+
+void PreviewFeed::load() {
+  delay_.stop();
+  if (rectWidth(wanted_.area) <= 0) return;
+  const RunOrder order = session_.orderFor(session_.frames().front());
+  const PreviewCaches caches = previewCachesOf(session_.sourceName(), session_.mode());
+  const auto read = [=, geometry = wanted_](Progress& progress) {
+    return loadPreview(order, geometry, caches, progress);
+  };
+  loading_.start(read, [=, this, geometry = wanted_](const PreviewPictures& pictures) {
+    loaded_ = pictures;
+    loadedFor_ = geometry;
+    isPrescanLoaded_ |= std::exchange(isPrescanAsked_, false);
+    render();
+    setLoading(false);
+    const auto write = [=](Progress&) {
+      writePreviewCaches(order, pictures, caches);
+      return true;
+    };
+    caching_.startNext(write, [](bool) {});
+  });
+  setLoading(true);
+}
+
+void PreviewFeed::stopLoading() {
+  delay_.stop();
+  loading_.cancel();
+  isPrescanAsked_ = false;
+  setLoading(false);
+}
+
+void PreviewFeed::stopCaching() {
+  caching_.cancel();
+  caching_.finish();
+}
+
+void PreviewFeed::setLoading(bool isLoading) {
+  if (std::exchange(isLoading_, isLoading) != isLoading) emit loadingChanged();
+}
+
+void PreviewFeed::clear() {
+  stopLoading();
+  rendering_.cancel();
+  loaded_ = {};
+  order_.reset();
+  isPrescanLoaded_ = hasRenderFailed_ = false;
+  rendered_ = {};
+  emit renderedChanged();
+}
+
+void PreviewFeed::render() {
+  order_.reset();
+  renderFrame();
+}
+
+void PreviewFeed::renderFrames() {
+  if (order_) {
+    // With the same calibration the renderer keeps its picture of the working space.
+    const auto calibration = order_->records.calibration;
+    order_ = orderForAllFrames(session_);
+    if (calibration && order_->records.calibration) order_->records.calibration = calibration;
+  }
+  renderFrame();
+}
+
+void PreviewFeed::renderFrame() {
+  if (!loaded_.source) return;
+  if (!order_) order_ = orderForAllFrames(session_);
+  order_->frame = session_.frames().front();
+  loaded_.geometry.orientation = orientationEntry(session_.orientation());
+  const auto work = [this, loaded = loaded_, order = *order_, frames = session_.frames(),
+                     view = view_](Progress& progress) {
+    return renderer_.render(loaded, order, frames, view, progress);
+  };
+  rendering_.startNext(work, [this, source = loaded_.source.get()](RenderedPreview rendered) {
+    take(std::move(rendered), source == loaded_.source.get() && std::exchange(isPrescanLoaded_, false));
+  });
+}
+
+void PreviewFeed::take(RenderedPreview rendered, bool endsPrescan) {
+  rendered_ = std::move(rendered);
+  hasRenderFailed_ = false;
+  emit renderedChanged();
+  if (endsPrescan) emit prescanFinished();
+}

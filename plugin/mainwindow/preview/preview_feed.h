@@ -1,0 +1,79 @@
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+
+#include "pipeline/preview/preview_renderer.h"
+#include "widgets/background_work.h"
+
+class Session;
+
+/// Keeps the preview in step with the session: reads the picture and renders the frames' corrections, each on
+/// a worker. The newest request wins.
+class PreviewFeed : public QObject {
+  Q_OBJECT
+ public:
+  explicit PreviewFeed(const Session& session);
+
+  /// Empty until the first picture is read, and while another is.
+  const RenderedPreview& rendered() const { return rendered_; }
+  bool isLoading() const { return isLoading_; }
+  /// Nothing more will change by itself.
+  bool isIdle() const { return !isLoading_ && !delay_.isActive() && !rendering_.isBusy(); }
+
+  const PreviewView& view() const { return view_; }
+  template <class Edit>
+  void editView(Edit edit) {
+    edit(view_);
+    renderFrame();
+    emit viewChanged();
+  }
+
+  void showQuickView(QuickView quickView) {
+    editView([=](PreviewView& view) { view.quickView = quickView; });
+  }
+
+  /// Reads the picture, from the caches if they have it.
+  void runPrescan(const PreviewGeometry& geometry);
+  /// For another zoom or orientation; reads only when it has to.
+  void show(const PreviewGeometry& geometry);
+  /// The same once the geometry has stopped changing.
+  void showSoon(const PreviewGeometry& geometry);
+  /// The preview stays as it was.
+  void stopLoading();
+  /// Before cache files are deleted.
+  void stopCaching();
+  void clear();
+
+  /// After any change to frames, records or preferences.
+  void render();
+  /// The same when only frames have changed.
+  void renderFrames();
+  /// The same for a step of a drag: only the current frame has changed, and names the same records.
+  void renderFrame();
+
+ signals:
+  void renderedChanged();
+  void viewChanged();
+  void loadingChanged();
+  void progressed(float fraction);
+  /// Follows `renderedChanged`.
+  void prescanFinished();
+  void failed(const std::string& reason);
+
+ private:
+  void load();
+  void setLoading(bool isLoading);
+  void take(RenderedPreview rendered, bool endsPrescan);
+
+  const Session& session_;
+  PreviewView view_;
+  PreviewGeometry wanted_, loadedFor_;
+  PreviewPictures loaded_;
+  std::optional<RunOrder> order_;
+  RenderedPreview rendered_;
+  bool isLoading_ = false, isPrescanAsked_ = false, isPrescanLoaded_ = false, hasRenderFailed_ = false;
+  QTimer delay_;
+  PreviewRenderer renderer_;  ///< the worker's
+  BackgroundWork loading_, rendering_, caching_;
+};

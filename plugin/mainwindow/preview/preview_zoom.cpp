@@ -1,0 +1,72 @@
+#include "mainwindow/preview/preview_zoom.h"
+
+#include <cmath>
+
+#include "imaging/frame_shape.h"
+#include "pipeline/preview/load_preview.h"
+#include "session/session.h"
+
+void PreviewZoom::setRoom(QSize room) {
+  if (std::exchange(room_, room) != room) emit roomChanged();
+}
+
+DoubleRect PreviewZoom::picture() const {
+  return {0, 0, session_.picture().widthInches, session_.picture().heightInches};
+}
+
+QSize PreviewZoom::unturnedRoom() const {
+  return orientationEntry(session_.orientation()).turn ? room_.transposed() : room_;
+}
+
+PreviewGeometry PreviewZoom::geometryOf(const std::optional<DoubleRect>& area) const {
+  if (room_.isEmpty()) return {};
+  const double shape = double(unturnedRoom().width()) / unturnedRoom().height();
+  const DoubleRect shown = area ? zoomPreview(*area, ZoomMargin::none, shape, picture()) : picture();
+  return fitPreview(shown, area.has_value(), orientationEntry(session_.orientation()), room_.width(),
+                    room_.height());
+}
+
+int PreviewZoom::percentOf(const PreviewGeometry& geometry) const {
+  if (geometry.shown.width <= 0) return 0;
+  const double pixels = session_.picture().width * geometry.shown.width / picture().width;
+  return int(std::lround(100 * rectWidth(geometry.area) / pixels));
+}
+
+DoubleRect PreviewZoom::areaAt(DoublePoint centre, int percent) const {
+  const DoubleRect whole = picture();
+  const double resolution = session_.picture().width / whole.width;
+  // It begins at a whole pixel of the picture, so that 100 percent shows the pixels themselves.
+  const auto place = [&](double middle, int roomPixels, double extent) {
+    const double size = std::min(extent, roomPixels * 100.0 / percent / resolution);
+    const double start = std::round((middle - size / 2) * resolution) / resolution;
+    return std::pair(std::clamp(start, 0.0, extent - size), size);
+  };
+  const auto [x, width] = place(centre.x, unturnedRoom().width(), whole.width);
+  const auto [y, height] = place(centre.y, unturnedRoom().height(), whole.height);
+  return {x, y, width, height};
+}
+
+void PreviewZoom::zoomToImageRect(const DoubleRect& area) {
+  if (area.width <= 0 || area.height <= 0) return;
+  const int largest = range().largest;
+  change(percentOf(geometryOf(area)) > largest ? areaAt(FrameShape{area}.centre(), largest) : area);
+}
+
+void PreviewZoom::zoomPreviewToFrame() {
+  const DoubleRect frame = session_.frames().front().scanRect();
+  zoomToImageRect(zoomPreview(frame, ZoomMargin::narrow, frame.width / frame.height, picture()));
+}
+
+void PreviewZoom::zoomInAtPoint(DoublePoint centre) {
+  if (const auto larger = nextLargerZoom(percent(), range())) change(areaAt(centre, *larger));
+}
+
+void PreviewZoom::zoomPreviewOut(std::optional<int> percent) {
+  if (!percent) percent = nextSmallerZoom(this->percent(), range());
+  if (!percent || *percent <= range().base) return leaveZoomToFrame();
+  change(areaAt(FrameShape{geometry().shown}.centre(), *percent));
+}
+
+void PreviewZoom::change(const std::optional<DoubleRect>& area) {
+  if (std::exchange(area_, area) != area) emit changed();
+}
