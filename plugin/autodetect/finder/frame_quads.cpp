@@ -34,6 +34,19 @@ DeskewedQuad deskewQuad(const Quad& quad) {
   return {rotateQuadAbout(quad, -slope, quadCenter(quad)), -slope};
 }
 
+std::vector<Quad> orderedByRows(std::vector<Quad> quads) {
+  std::ranges::sort(quads, {}, [](const Quad& quad) { return quadCenter(quad).y; });
+  for (auto first = quads.begin(); first != quads.end();) {
+    const DoubleRect bounds = quadBoundsRect(*first);
+    const auto last = std::find_if(first + 1, quads.end(), [&](const Quad& quad) {
+      return quadCenter(quad).y > bounds.y + bounds.height;
+    });
+    std::ranges::sort(first, last, {}, [](const Quad& quad) { return quadCenter(quad).x; });
+    first = last;
+  }
+  return quads;
+}
+
 Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry) {
   return mapped(pixels, pixelArea(geometry), geometry.shown);
 }

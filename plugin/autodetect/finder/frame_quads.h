@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "imaging/preview_geometry.h"
 #include "imaging/quad.h"
 #include "settings/frame_settings.h"
@@ -13,6 +15,9 @@ struct DeskewedQuad {
 };
 /// Turns the corners about their centre until the flatter edge at the topmost one is level.
 DeskewedQuad deskewQuad(const Quad& quad);
+
+/// As one reads: a row is those whose centres lie beside its topmost one.
+std::vector<Quad> orderedByRows(std::vector<Quad> quads);
 
 /// From preview pixels to inches of the picture, and back.
 Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry);

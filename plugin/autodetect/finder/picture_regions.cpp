@@ -1,0 +1,116 @@
+#include "autodetect/finder/picture_regions.h"
+
+#include <algorithm>
+
+#include "autodetect/finder/background.h"
+#include "autodetect/finder/frame_quads.h"
+#include "autodetect/finder/side_probes.h"
+#include "autodetect/finder/target_grid.h"
+
+namespace {
+
+constexpr double smallestSideCm = 1.5;
+/// Of the preview's shorter side: so large a picture counts when the file's resolution makes all too small.
+constexpr double smallestSideShare = 0.25;
+/// Dust at an edge pushes a side outwards by so many pixels.
+constexpr double deepestProbe = 12;
+/// Little may be left of a side that has the background's colour.
+constexpr double smallestEdgeShare = 0.05;
+/// Areas between lanes that fill less of their boxes are parts of one photograph.
+constexpr double smallestFillBetweenLanes = 0.85;
+/// An area inside another with less of its outline on straight edges is that picture's subject.
+constexpr double smallestInnerSupport = 0.5;
+/// Pixels of an area's own edge, which aren't its rim yet.
+constexpr double blurredEdge = 2;
+/// A mount, and the film's base in it.
+constexpr int deepestNesting = 2;
+
+using Regions = std::vector<RefinedBox>;
+
+Regions refined(const Bitmap& preview, const std::vector<ForegroundArea>& areas,
+                const Background& background) {
+  Regions regions;
+  for (const auto& [box, fill] : areas) {
+    const SideProbing probing{.inside = std::min({deepestProbe, box.width() / 3, box.height() / 3}),
+                              .contrast = float(background.tolerance),
+                              .smallestShare = smallestEdgeShare};
+    regions.push_back(refineSides(preview, box, probing));
+  }
+  return regions;
+}
+
+Regions regionsInside(const Bitmap& preview, const TurnedBox& area) {
+  const auto background = backgroundOfRim(preview, area);
+  return background ? refined(preview, findForegroundAreas(preview, area, *background), *background)
+                    : Regions();
+}
+
+Regions withSidesOf(double pixels, Regions regions) {
+  std::erase_if(regions, [&](const RefinedBox& found) {
+    return std::min(found.box.width(), found.box.height()) < pixels;
+  });
+  return regions;
+}
+
+Regions regionsBetweenLanes(const Bitmap& preview, const TurnedBox& whole) {
+  const auto background = backgroundOfLanes(preview);
+  if (!background) return {};
+  std::vector<ForegroundArea> areas = findForegroundAreas(preview, whole, *background);
+  // The largest two tell whether these are pictures at all.
+  if (areas.size() < 2 || std::min(areas[0].fill, areas[1].fill) < smallestFillBetweenLanes) return {};
+  return refined(preview, areas, *background);
+}
+
+/// The largest first.
+Regions allRegions(const Bitmap& preview, const TurnedBox& whole) {
+  Regions regions = regionsInside(preview, whole);
+  return regions.empty() ? regionsBetweenLanes(preview, whole) : regions;
+}
+
+Regions innermost(const Bitmap& preview, const Regions& regions, double smallestSide) {
+  Regions result;
+  for (const RefinedBox& region : regions) {
+    Regions inner = withSidesOf(smallestSide, regionsInside(preview, region.box.inset(blurredEdge)));
+    std::erase_if(inner, [](const RefinedBox& found) { return found.support < smallestInnerSupport; });
+    if (inner.empty()) inner = {region};
+    result.insert(result.end(), inner.begin(), inner.end());
+  }
+  return result;
+}
+
+Regions picturesAmong(const Bitmap& preview, const Regions& regions, double pixelsPerCm, bool isFilm) {
+  double smallestSide = smallestSideCm * pixelsPerCm;
+  if (withSidesOf(smallestSide, regions).empty())
+    smallestSide = smallestSideShare * std::min(preview.width(), preview.height());
+  Regions pictures = withSidesOf(smallestSide, regions);
+  for (int depth = 0; isFilm && depth < deepestNesting; ++depth)
+    pictures = innermost(preview, pictures, smallestSide);
+  return pictures;
+}
+
+std::vector<Quad> cornersOf(const Regions& regions) {
+  std::vector<Quad> quads;
+  for (const RefinedBox& region : regions) quads.push_back(region.box.corners());
+  return quads;
+}
+
+}  // namespace
+
+std::vector<Quad> detectPictureRegions(const Bitmap& preview, double widthCm, double heightCm,
+                                       RegionMode mode, TargetGrid grid) {
+  if (!preview.hasColor() || !(widthCm > 0 && heightCm > 0)) return {};
+  const TurnedBox whole = TurnedBox::upright({0, 0, double(preview.width()), double(preview.height())});
+  if (mode == RegionMode::everything) return cornersOf(allRegions(preview, whole));
+  if (mode == RegionMode::prints || mode == RegionMode::film) {
+    const double pixelsPerCm = std::sqrt(whole.area() / (widthCm * heightCm));
+    return orderedByRows(
+        cornersOf(picturesAmong(preview, allRegions(preview, whole), pixelsPerCm, mode == RegionMode::film)));
+  }
+
+  const Regions regions = regionsInside(preview, whole);
+  auto target = regions.empty() ? std::nullopt : fitTargetGrid(preview, regions.front().box, grid);
+  // A target that fills the preview lies on no background.
+  if (!target) target = fitTargetGrid(preview, turnedLikeItsEdges(preview, whole), grid);
+  if (!target && !regions.empty()) target = regions.front().box.corners();
+  return target ? std::vector{*target} : std::vector<Quad>();
+}
