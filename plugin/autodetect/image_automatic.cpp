@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "tonal/cast_removal.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/point_pipettes.h"
@@ -92,9 +93,8 @@ void setColorLevels(FrameSettings& frame, const DibHistograms& histograms, int t
   const int highlightDegree = cast.keepsInHighlights() ? 0 : degree;
   for (std::size_t color = 0; color < own.size(); ++color) {
     ChannelCurveBlock& block = frame.toneBlocks[color + 1];
-    block.shadow = toShort(common.shadow + shadowDegree * (own[color].shadow - common.shadow) / 100);
-    block.highlight =
-        toShort(common.highlight + highlightDegree * (own[color].highlight - common.highlight) / 100);
+    block.shadow = toShort(levelAtCastDegree(common.shadow, own[color].shadow, shadowDegree));
+    block.highlight = toShort(levelAtCastDegree(common.highlight, own[color].highlight, highlightDegree));
   }
   frame.histogramSetting = std::uint8_t(std::max(shadowDegree, highlightDegree));
 }

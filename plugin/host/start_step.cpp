@@ -7,6 +7,7 @@
 #include "platform/string_table.h"
 #include "session/frame_job.h"
 #include "session/old_files.h"
+#include "session/statistics_report.h"
 #include "session/ui/about.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/service_dialog.h"
@@ -23,6 +24,11 @@ bool writeLogForSupport() {
   writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
   closeSupportLog(false);
   return true;
+}
+
+void reportSettingsToSupport(const Session& session) {
+  if (session.hasPicture() && openSupportLog())
+    closeSupportLog(false, [&] { return statisticsReport(session); });
 }
 
 /// What works on the files of the stores, before they are opened.
@@ -124,6 +130,7 @@ void handleAcquireStart(const MainWindowSlot& runMainWindow) {
 
   closeSplash();
   saveDialogPositions(session.appStore(), dialogPositions());
+  reportSettingsToSupport(session);
   if (const Outcome closed = session.close(); closed.hasFailed())
     showAlertWithText(errorCaption, closed.reason);
 }

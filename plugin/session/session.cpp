@@ -15,6 +15,7 @@
 #include "settings/frame_versions.h"
 #include "settings/output_size.h"
 #include "settings/window_records.h"
+#include "tonal/curve_block.h"
 
 namespace {
 
@@ -61,6 +62,7 @@ Session::Session(const HostFacts& host) : host_(host) {
   changePreferences(loadPreferences(appStore_, host_));
   toolSwitches_ = loadToolSwitches(appStore_);
   convertOldFrameSets(appStore_, preferences_);
+  convertOldCurvePresets(appStore_);
   buildImageSourceList(appStore_);
 }
 

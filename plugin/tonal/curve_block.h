@@ -30,7 +30,6 @@ struct CurveEdit {
   ChannelCurveBlock workingCurveBlock;
   ChannelCurveBlock referenceCurveBlock;  ///< copy of the working block from just before the edit
   std::uint8_t channelSelectionMask = master;
-  std::array<bool, 7> pointEnabled{true, true, true, true, true, true, true};
 
   /// Takes the frame's master block or, in a colour frame, the average of the selected channels.
   void loadWorkingCurveBlock(const FrameSettings& frame);

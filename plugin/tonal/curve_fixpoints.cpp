@@ -103,3 +103,15 @@ void storeCurveFixpoints(const CblCurveFixpointSet& set, FrameSettings& frame) {
                                                      level(fixpoint.outputLevels[channel])};
   }
 }
+
+void matchFixpointPositions(FrameSettings& frame) {
+  constexpr DoublePoint corner{1e-6, 1e-6};
+  for (std::size_t k = 0; k < CblCurveFixpointSet::capacity; ++k) {
+    const bool hasLevels = std::ranges::any_of(frame.toneBlocks, [k](const ChannelCurveBlock& block) {
+      return block.fixpointLevels[k].input > 0 || block.fixpointLevels[k].output > 0;
+    });
+    DoublePoint& position = frame.fixpointPositions[k];
+    if (!hasLevels) position = {};
+    if (hasLevels && position == DoublePoint()) position = corner;
+  }
+}

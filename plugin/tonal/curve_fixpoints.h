@@ -45,3 +45,6 @@ class CblCurveFixpointSet {
 
 CblCurveFixpointSet loadCurveFixpoints(const FrameSettings& frame);
 void storeCurveFixpoints(const CblCurveFixpointSet& set, FrameSettings& frame);
+/// After the levels of fixpoints were typed or loaded: one without levels loses its position, and one without
+/// a position, which would be forgotten, gets the picture's corner.
+void matchFixpointPositions(FrameSettings& frame);

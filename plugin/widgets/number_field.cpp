@@ -82,7 +82,15 @@ void CblNumberField::onTyped() {
   } else {
     correction_.start(2s);
   }
+  const QString entry = text();
+  const int cursor = cursorPosition();
   changeByUser(value);
+  // Whoever takes the value may have limits of their own, and the next digit may still mend it.
+  if (text() != entry) {
+    setText(entry);
+    setCursorPosition(cursor);
+    correction_.start(2s);
+  }
 }
 
 void CblNumberField::changeByUser(double value) {

@@ -1,5 +1,6 @@
 #include "host/wiring/main_window.h"
 
+#include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
 
@@ -8,6 +9,7 @@ namespace {
 /// One line for each topic; each has its file in this folder.
 void wireTopics(MainWorkbench& workbench) {
   [[maybe_unused]] PaletteLinks& palette = addControlPalette(workbench);
+  wireTones(workbench);
 }
 
 }  // namespace

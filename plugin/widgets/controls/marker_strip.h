@@ -22,6 +22,8 @@ class CblMarkerStrip : public QWidget {
   void setValue(int marker, int value);
   /// The one that the user has moved, when the command comes.
   int currentMarker() const { return current_; }
+  /// False when a key has moved it.
+  bool isDragged() const { return !atPress_.empty(); }
   /// A carried marker keeps its share of the way between its neighbours when they move, as a middle tone
   /// does.
   void setCarried(int marker) { markers_.at(marker).isCarried = true; }

@@ -1,0 +1,70 @@
+#include "tonal/ui/gradation/curve_preset_list.h"
+
+#include <QFile>
+
+#include "platform/folders.h"
+#include "platform/string_table.h"
+#include "tonal/curve_presets.h"
+#include "widgets/alerts.h"
+#include "widgets/choosers.h"
+#include "workbench/preset_list.h"
+
+namespace {
+
+enum Text {
+  errorCaption = 100,
+  importCurveFile = 402,
+  importFromStore = 403,
+  save = 404,
+  curveFiles = 407,
+  curvePattern = 408,
+  chooseCurveFile = 410,
+  namePrefix = 704,
+  namePrompt = 723,
+  notACurveFile = 74000,
+};
+
+void askForCurveFile(QWidget& owner, FrameEdit& edit) {
+  const auto path =
+      showOpenFileDialog(&owner, {.title = stringText(chooseCurveFile),
+                                  .filters = {{stringText(curveFiles), stringText(curvePattern)}},
+                                  .folder = getSpecialFolder()});
+  if (!path) return;
+  QFile file(QString::fromStdString(*path));
+  const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(acvBytes) : QByteArray();
+  FrameSettings frame = edit.value();
+  if (importPhotoshopCurves(frame, std::as_bytes(std::span(start.constData(), std::size_t(start.size())))))
+    return edit.set(frame);
+  showAlertWithText(errorCaption, fillText(stringText(notACurveFile), {*path}), false, &owner);
+}
+
+std::optional<RecordBytes> checkForeignPreset(const RecordBytes& record) {
+  const std::optional<CurvePreset> preset = readCurvePreset(record);
+  return preset ? std::optional(bytesOfRecord(*preset)) : std::nullopt;
+}
+
+}  // namespace
+
+void attachCurvePresets(CblDialog& dialog, int combo, ToneTools& tools, FrameEdit& edit) {
+  const auto apply = [&edit](const RecordBytes& record) {
+    if (const std::optional<CurvePreset> preset = readCurvePreset(record))
+      edit.change([&](FrameSettings& frame) { loadCurvePreset(frame, *preset); });
+  };
+  const auto matches = [&](const RecordBytes& record) {
+    const std::optional<CurvePreset> preset = readCurvePreset(record);
+    return preset && curvePresetMatches(*preset, edit.value(), tools.selection());
+  };
+  PresetList& list =
+      PresetList::attach(dialog, combo, tools.workbench(),
+                         {.type = curvePresetType,
+                          .current = [&edit] { return bytesOfRecord(edit->toneBlocks); },
+                          .apply = apply,
+                          .matches = matches,
+                          .namePrompt = namePrompt,
+                          .namePrefix = stringText(namePrefix),
+                          .checkImported = checkForeignPreset,
+                          .entries = {{importCurveFile, [&] { askForCurveFile(dialog, edit); }}},
+                          .importText = importFromStore,
+                          .saveText = save});
+  QObject::connect(&tools, &ToneTools::changed, &list, &PresetList::selectMatching);
+}
