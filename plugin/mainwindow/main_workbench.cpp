@@ -9,6 +9,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/image_run.h"
+#include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "widgets/draw_bitmap.h"
@@ -96,6 +97,7 @@ void MainWorkbench::runPrescan() {
 
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
   session_.changeOrientation(orientation);
+  if (backup_) setFrameOrientation(*backup_, orientation);
   feed_->show(zoom_->geometry());
   storing_.start();
   emit frameChanged();
@@ -141,12 +143,7 @@ void MainWorkbench::backupFrameSettings() {
 
 void MainWorkbench::swapFrameWithBackup() {
   if (!backup_) return;
-  FrameSettings earlier = std::exchange(*backup_, frame());
-  // The picture may have been turned since.
-  earlier.flipX = frame().flipX;
-  earlier.flipY = frame().flipY;
-  earlier.quarterTurns = frame().quarterTurns;
-  changeFrame(earlier, Refresh::settled);
+  changeFrame(std::exchange(*backup_, frame()), Refresh::settled);
 }
 
 const PreferencesRecord& MainWorkbench::preferences() const {

@@ -56,10 +56,10 @@ HslReading hostHueScale(const HostFacts& host, RgbColor color) {
   return {rounded(own.hue * 360), rounded(own.saturation * 100), rounded(own.lightness * 100)};
 }
 
-InkReading hostRgbToCmyk(const HostFacts& host, RgbColor color) {
+HostInks hostRgbToCmyk(const HostFacts& host, RgbColor color) {
   const auto answer = convertRgb(host, color, HostColorSpace::cmyk);
   if (!answer) return {{complement(color.red), complement(color.green), complement(color.blue), 0}};
-  InkReading reading{.isOutOfGamut = answer->gamutInfoValid && !answer->inGamut};
+  HostInks reading{.isOutOfGamut = answer->gamutInfoValid && !answer->inGamut};
   std::ranges::transform(answer->colorComponents, reading.inks.begin(), complement);
   return reading;
 }

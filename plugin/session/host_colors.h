@@ -16,11 +16,11 @@ struct HslReading {
 };
 HslReading hostHueScale(const HostFacts& host, RgbColor color);
 
-struct InkReading {
+struct HostInks {
   std::array<std::uint8_t, 4> inks{};  ///< cyan, magenta, yellow, black; 255 is full ink
   bool isOutOfGamut = false;
 };
-InkReading hostRgbToCmyk(const HostFacts& host, RgbColor color);
+HostInks hostRgbToCmyk(const HostFacts& host, RgbColor color);
 RgbColor hostCmykToRgb(const HostFacts& host, const std::array<std::uint8_t, 4>& inks);
 
 /// The host's own picker; nothing when it has none or the user cancels.

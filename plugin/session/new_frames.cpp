@@ -5,9 +5,6 @@
 
 #include "settings/frame_check.h"
 
-namespace {
-
-/// The records that these name stand in the store of one picture.
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   to.iptcRecordId = from.iptcRecordId;
   to.cloneRecordId = from.cloneRecordId;
@@ -15,12 +12,14 @@ void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   std::ranges::copy(from.redEyeMaskName, to.redEyeMaskName);
 }
 
-}  // namespace
-
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle) {
   const auto record = appStore.readRecord(settingsSetType, id);
-  auto set = record ? readFrameRecord(*record) : std::nullopt;
+  return record && applySettingsRecord(*record, frame, keepsRectangle);
+}
+
+bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle) {
+  auto set = readFrameRecord(record);
   if (!set) return false;
   set->hasName = frame.hasName;
   std::ranges::copy(frame.name, set->name);

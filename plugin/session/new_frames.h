@@ -12,6 +12,11 @@ constexpr RecordType settingsSetType = "Set1";
 /// orientation, captions and retouching. False, and the frame as it was, when there is no such set.
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle);
+/// The same for a set that has been read.
+bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
+
+/// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture.
+void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
 /// The settings of a frame of one picture for the whole of another.
 FrameSettings carryOverFrame(FrameSettings frame, const DeviceDescription& from, const DeviceDescription& to);

@@ -39,6 +39,10 @@ struct ScannerControls {
   bool exposuresUntested = false;  ///< the user is told so
   Focus focus = Focus::none;
   std::vector<ScannerDustMode> filmDustModes, printDustModes;
+
+  // On the palette.
+  bool batchFrames = false, feeder = false, namesFramesAfterPictures = false;
+  std::vector<std::string> optionNames, filmFormats;
 };
 
 /// What the source of a picture can do. A picture file leaves all that only a scanner offers switched off.

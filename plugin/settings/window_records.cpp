@@ -197,8 +197,8 @@ int loadTdemToolState(const TaggedRecordFile& appStore) {
 bool storeTdemToolState(TaggedRecordFile& appStore, int state) {
   return storeToolState(appStore, "Tdem", state);
 }
-int loadTmffToolState(const TaggedRecordFile& appStore) {
-  return loadToolState(appStore, "tmFF", 0, 1);
+int loadTmffToolState(const TaggedRecordFile& appStore, int last) {
+  return loadToolState(appStore, "tmFF", 0, last);
 }
 bool storeTmffToolState(TaggedRecordFile& appStore, int state) {
   return storeToolState(appStore, "tmFF", state);

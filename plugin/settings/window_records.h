@@ -89,6 +89,6 @@ std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& d
 /// State of the main window's button with four states, 0 to 3.
 int loadTdemToolState(const TaggedRecordFile& appStore);
 bool storeTdemToolState(TaggedRecordFile& appStore, int state);
-/// State of its button with two states.
-int loadTmffToolState(const TaggedRecordFile& appStore);
+/// The film format, from 0: the main window's button has two, the palette's list those of the source.
+int loadTmffToolState(const TaggedRecordFile& appStore, int last = 1);
 bool storeTmffToolState(TaggedRecordFile& appStore, int state);

@@ -4,5 +4,6 @@
 
 class MainWorkbench;
 
-/// Puts the palette beside the preview, and adds its commands.
+/// Puts the palette and the densitometer beside the preview, and adds their commands. The links live as long
+/// as the workbench.
 PaletteLinks& addControlPalette(MainWorkbench& workbench);

@@ -1,0 +1,109 @@
+#include "mainwindow/palette/action_buttons.h"
+
+#include <QAbstractButton>
+
+#include "colormanagement/separation/separation.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "pipeline/run_order.h"
+#include "platform/string_table.h"
+#include "widgets/dialog_items.h"
+#include "widgets/held_keys.h"
+#include "widgets/hints.h"
+
+namespace {
+
+enum Text {
+  open = 26,
+  quit = 31,
+  cancel = 32,
+  zoom = 56,
+  preview = 57,
+  process = 82,
+  resetAll = 401,
+  options = 600,
+  reset = 601,
+  save = 609,
+  resetHint = 72500,
+  resetAllHint = 72501,
+  zoomHint = 72510,
+};
+
+/// Its text changes with the keys; its size must not.
+Node steady(const Node& button) {
+  return button.stretched().with([](QWidget& control) {
+    control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    control.setFocusPolicy(Qt::TabFocus);
+  });
+}
+
+}  // namespace
+
+ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links)
+    : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links) {
+  setContent(table({row({steady(button(command::openOrPreview, {})), steady(button(command::options, {}))}),
+                    row({steady(button(command::quit, {})), steady(defaultButton(command::scan, {}))})}));
+  setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  registerDialogToolTips(*this, paletteTips, [this](int id) -> std::optional<Hint> {
+    if (id == command::openOrPreview && workbench_.zoom().isZoomed()) return Hint{stringText(zoomHint)};
+    if (commandOf(id) == command::resetCorrections) return Hint{stringText(resetHint)};
+    if (commandOf(id) == command::resetAll) return Hint{stringText(resetAllHint)};
+    return {};
+  });
+
+  const auto followPreferences = [this] {
+    isOutputCmyk_ = isOutputCmyk(workbench_.preferences());
+    showButtons();
+  };
+  connect(workbench, &Workbench::preferencesChanged, this, followPreferences);
+  connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &ActionButtons::showButtons);
+  watchHeldKeys(*this, [this](Qt::Key, bool) { showButtons(); });
+  followPreferences();
+}
+
+int ActionButtons::commandOf(int id) const {
+  if (id != command::options) return id;
+  if (isShiftHeld()) return command::resetAll;
+  return isAltHeld() || !workbench_.commands().has(id) ? command::resetCorrections : id;
+}
+
+void ActionButtons::onCommand(int id) {
+  workbench_.commands().run(commandOf(id), {heldModifiers()});
+}
+
+bool ActionButtons::onContextMenu(int id, QPoint place) {
+  return workbench_.commands().showMenu(id, this, place);
+}
+
+/// What "Scan" will deliver.
+std::string ActionButtons::outputSymbol() const {
+  const FrameSettings& frame = workbench_.frame();
+  const PreferencesRecord& preferences = workbench_.preferences();
+  if (links_.isEditingJob()) return "disk";
+  if (preferences.SaveFile_Batch) return "output-batch";
+  if (!isColorFrame(frame)) return isLineArt(frame) ? "output-line-art" : "output-grey";
+  if (isUnprocessed(frame)) return "output-rgb";
+  if (isOutputCmyk_) return "output-cmyk";
+  return preferences.CMS_Internal_to_Output == OutputColor::lab ? "output-lab" : "output-rgb";
+}
+
+void ActionButtons::showButtons() {
+  const auto showButton = [this](int id, Text text) {
+    setDlgItemText(*this, id, stringText(text));
+    enableDlgItem(*this, id, workbench_.commands().state(commandOf(id)).isEnabled);
+  };
+  const bool isJob = links_.isEditingJob(), isZoomed = workbench_.zoom().isZoomed();
+  showButton(command::openOrPreview, isJob                     ? preview
+                                     : isZoomed == isAltHeld() ? open
+                                     : isZoomed                ? zoom
+                                                               : preview);
+  const int second = commandOf(command::options);
+  showButton(command::options, second == command::options    ? options
+                               : second == command::resetAll ? resetAll
+                                                             : reset);
+  showButton(command::quit, isJob ? cancel : quit);
+  showButton(command::scan, isJob ? save : process);
+  if (const std::string symbol = outputSymbol(); std::exchange(shownSymbol_, symbol) != symbol) {
+    setItemBitmap(*this, command::scan, symbol);
+  }
+}

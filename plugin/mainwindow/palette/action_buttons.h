@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+#include "mainwindow/palette/palette_links.h"
+#include "widgets/dialog.h"
+
+class MainWorkbench;
+
+constexpr int paletteTips = 367;
+
+/// Open, options, quit and scan. Each says what it would do now, with the keys that are held.
+class ActionButtons : public CblDialog {
+ public:
+  ActionButtons(MainWorkbench* workbench, const PaletteLinks* links);
+
+ private:
+  void onCommand(int id) override;
+  bool onContextMenu(int id, QPoint place) override;
+
+  int commandOf(int id) const;
+  std::string outputSymbol() const;
+  void showButtons();
+
+  MainWorkbench& workbench_;
+  const PaletteLinks& links_;
+  bool isOutputCmyk_ = false;
+  std::string shownSymbol_;
+};

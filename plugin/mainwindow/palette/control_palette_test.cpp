@@ -1,0 +1,292 @@
+#include "mainwindow/palette/control_palette.h"
+
+#include <QComboBox>
+#include <QDockWidget>
+#include <QLineEdit>
+
+#include "mainwindow/palette/densitometer/densitometer_page.h"
+#include "mainwindow/palette/densitometer/readout_table.h"
+#include "mainwindow/palette/frame_page.h"
+#include "mainwindow/palette/general_page.h"
+#include "mainwindow/palette/size_panel.h"
+#include "mainwindow/palette/stored_sets.h"
+#include "mainwindow/test_window.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum FrameItem { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, name = 1234 };
+enum SizeItem {
+  originalWidth = 1035,
+  widthScale = 1036,
+  outputWidth = 1037,
+  sizeUnit = 1189,
+  widthLock = 1194
+};
+enum GeneralItem {
+  original = 1030,
+  workingMode = 1031,
+  polarity = 1032,
+  filmFormat = 1034,
+  landscape = 1035
+};
+enum DensitometerItem { softProof = 1107, values = 1180, turn = 1208 };
+constexpr int cmykOutput = 10105;
+
+void choose(CblDialog& dialog, int combo, int entry) {
+  comboSetSelection(dialog, combo, entry);
+  emit item<QComboBox>(dialog, combo)->activated(entry - 1);
+}
+
+class PaletteTest : public MainWindowTest {
+ protected:
+  PaletteTest() {
+    if (!densitometer.isVisible()) commands.run(command::toggleDensitometerDock);
+    QCoreApplication::processEvents();
+    waitForPreview();
+  }
+
+  template <class Page>
+  Page& find() const {
+    for (QWidget* child : window.findChildren<QWidget*>()) {
+      if (auto* page = dynamic_cast<Page*>(child)) return *page;
+    }
+    throw std::logic_error("the palette has no such page");
+  }
+
+  Point pixelAt(DoublePoint inches) const {
+    const QPointF position = canvas()->pictureToView().inverted().map(QPointF(pointAt(inches)));
+    return {int(position.x()), int(position.y())};
+  }
+  void addFrame(const DoubleRect& rect) {
+    FrameList frames = workbench.frames();
+    frames.emplace_front(session.newFrame()).setUprightRect(rect);
+    workbench.replaceFrames(frames);
+  }
+
+  PaletteLinks& links = addControlPalette(workbench);
+  FramePage& framePage = find<FramePage>();
+  SizePanel& sizes = find<SizePanel>();
+  DensitometerPage& densitometer = find<DensitometerPage>();
+  ReadoutTable& table = *item<ReadoutTable>(densitometer, values);
+};
+
+TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
+  const FrameSettings before = workbench.frame();
+  while (session.preferences().General_Measure_Units != MeasureUnit::pixel) click(sizes, sizeUnit);
+  click(sizes, widthLock);
+  EXPECT_TRUE(workbench.sizeLocks().width);
+  EXPECT_FALSE(sizes.findItem(widthScale)->isEnabled());
+
+  typeText(sizes, originalWidth, "180");
+  EXPECT_EQ(workbench.frame().scanWidth, 0.6);
+  EXPECT_EQ(getDlgItemInt(sizes, outputWidth), 360);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().scanRect(), before.scanRect());
+  EXPECT_EQ(getDlgItemInt(sizes, originalWidth), 360);
+}
+
+TEST_F(PaletteTest, ALimitedNumberStaysReadableAndIsThenReplaced) {
+  typeText(sizes, widthScale, "5000");
+  EXPECT_EQ(getDlgItemText(sizes, widthScale), "5000");
+  EXPECT_EQ(workbench.frame().scaleY, 1000);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return getDlgItemText(sizes, widthScale) == "1000.0"; }, 60000));
+}
+
+TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
+  addFrame({0, 0, 0.5, 0.5});
+  typeText(framePage, name, std::string(46, 'a') + "ä");
+  EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
+
+  emit item<QLineEdit>(framePage, name)->editingFinished();
+  framePage.sendCommand(0);
+  typeText(framePage, name, workbench.frames().back().name);
+  EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
+}
+
+TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {
+  EXPECT_TRUE(framePage.findItem(imageType)->isHidden());
+  std::vector<int> calls;
+  links.imageTypes = {[] {
+                        return std::vector<std::string>{"a", "b"};
+                      },
+                      [](const FrameSettings&) { return 0; }, [&](int type) { calls.push_back(type); }};
+  for (const int id : {command::filterDialog, command::selectiveColor, command::greyConversion}) {
+    commands.add(id, {[&calls, id](const CommandCall&) { calls.push_back(id); }});
+  }
+  choose(framePage, filter, comboFindText(framePage, filter, "Auto-Schärfe"));
+  choose(framePage, filter, comboFindText(framePage, filter, "Entrasterung"));
+  EXPECT_EQ(workbench.frame().filterMode, EblFilterMode::descreen);
+  choose(framePage, imageType, 2);
+
+  auto& palette = *dynamic_cast<CblDialog*>(window.findChild<QDockWidget*>("palette")->widget());
+  click(palette, command::selectiveColor);
+  choose(framePage, mode, 2);
+  click(palette, command::selectiveColor);
+  EXPECT_EQ(calls,
+            (std::vector<int>{command::filterDialog, 1, command::selectiveColor, command::greyConversion}));
+}
+
+TEST_F(PaletteTest, ASettingsSetFitsAFrameOfAnyPlaceAndName) {
+  const Presets sets = settingsSets(workbench);
+  workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].shadow = 30; });
+  RecordBytes record = sets.current();
+  addFrame({0.2, 0.2, 0.5, 0.5});
+  EXPECT_FALSE(sets.matches(record));
+  sets.apply(record);
+  EXPECT_TRUE(sets.matches(record));
+  EXPECT_EQ(workbench.frame().toneBlocks[1].shadow, 30);
+  EXPECT_EQ(workbench.frame().scanWidth, 0.5);
+
+  commands.run(command::resetCorrections);
+  record.pop_back();
+  sets.apply(record);
+  EXPECT_EQ(workbench.frame().toneBlocks[1].shadow, 0);
+}
+
+TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
+  const Presets sets = frameSets(workbench);
+  addFrame({0.2, 0.2, 0.5, 0.5});
+  const RecordBytes record = sets.current();
+  commands.run(command::resetAll);
+  ASSERT_EQ(workbench.frames().size(), 1);
+  EXPECT_EQ(workbench.frame().scanRect(), workbench.pictureRect());
+
+  const auto with = [&](std::size_t offset, int value) {
+    RecordBytes damaged = record;
+    damaged[offset] = std::byte(value);
+    return damaged;
+  };
+  for (const RecordBytes& damaged :
+       {RecordBytes(), RecordBytes(2), with(0, 0), with(0, 3), with(1, 0x80), with(2, 7)}) {
+    sets.apply(damaged);
+    EXPECT_EQ(workbench.frames().size(), 1);
+    EXPECT_FALSE(sets.checkImported(damaged));
+  }
+  sets.apply(record);
+  EXPECT_EQ(workbench.frames().size(), 2);
+  EXPECT_EQ(workbench.frame().scanWidth, 0.5);
+  EXPECT_TRUE(sets.matches(record));
+}
+
+TEST_F(PaletteTest, TheNeutralPipetteMakesTheClickedPlaceGreyAndEnds) {
+  constexpr DoublePoint place{0.7, 0.65};
+  const auto spread = [&] {
+    const RgbColor color = workbench.readColor(pixelAt(place))->after;
+    return std::max({color.red, color.green, color.blue}) - std::min({color.red, color.green, color.blue});
+  };
+  ASSERT_GT(spread(), 20);
+  commands.run(command::highlightShadow);
+  EXPECT_TRUE(commands.state(command::highlightShadow).isPressed);
+  clickOnPreview(place);
+  EXPECT_LE(spread(), 4);
+  EXPECT_FALSE(commands.state(command::highlightShadow).isPressed);
+
+  commands.run(command::highlightShadow, {Qt::AltModifier});
+  waitForPreview();
+  EXPECT_GT(spread(), 20);
+}
+
+TEST_F(PaletteTest, ALightBlackPointIsSetOnlyAfterYes) {
+  const FrameSettings before = workbench.frame();
+  commands.run(command::highlightShadow, {.spot = {0.9, 0.9}});
+  whenDialogOpens<QWidget>([](QWidget& question) { question.close(); });
+  clickOnPreview({0.6, 0.1});
+  EXPECT_TRUE(workbench.frame() == before);
+}
+
+TEST_F(PaletteTest, TheDensitometerFollowsPointerAndCorrections) {
+  const Point pixel = pixelAt({0.6, 0.1});
+  emit workbench.pointerMoved(pixel);
+  emit workbench.pointerMoved({-5, -5});
+  const int red = workbench.readColor(pixel)->before.red;
+  EXPECT_EQ(table.rows().at(0).before, red);
+  workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].highlight = 180; });
+  waitForPreview();
+  EXPECT_EQ(table.rows().at(0).before, red);
+  EXPECT_GT(table.rows().at(0).after, red + 10);
+
+  for (const std::size_t rows : {5, 3, 3, 3, 1, 3, 3}) {
+    emit table.valuesClicked();
+    EXPECT_EQ(table.rows().size(), rows);
+  }
+  EXPECT_EQ(table.rows().at(0).before, red);
+}
+
+TEST_F(PaletteTest, ColoursAreReadInEverySpace) {
+  using enum ReadoutSpace;
+  ColorReader reader(session.preferences(), session.workingSpace(), session.host());
+  const std::tuple<ReadoutSpace, RgbColor, std::vector<int>> cases[] = {
+      {cmy, {255, 128, 0}, {0, 49, 100}},
+      {grey, {0, 0, 0}, {100}},
+      {lab, {255, 255, 255}, {100, 0, 0}},
+      {hsl, {0, 255, 0}, {120, 100, 50}},
+      {cmyk, {255, 255, 255}, {0, 0, 0, 0, 0}}};
+  for (const auto& [space, color, numbers] : cases) EXPECT_EQ(reader.read(color, space).values, numbers);
+  EXPECT_TRUE(reader.read({0, 255, 0}, cmyk).printedInstead);
+  EXPECT_FALSE(reader.read({128, 128, 128}, cmyk).printedInstead);
+}
+
+TEST_F(PaletteTest, ChannelsAndSoftProofEndWithTheirSwitches) {
+  const PreviewView& view = workbench.feed().view();
+  emit table.labelClicked(0);
+  emit table.labelClicked(2);
+  EXPECT_EQ(view.channels, PreviewView::green);
+  EXPECT_TRUE(window.windowTitle().endsWith("(Grün)"));
+  emit table.labelClicked(1);
+  EXPECT_EQ(view.channels, PreviewView::allChannels);
+
+  EXPECT_TRUE(densitometer.findItem(softProof)->isHidden());
+  commands.run(cmykOutput);
+  click(densitometer, softProof);
+  emit table.valuesClicked();
+  emit table.labelClicked(1);
+  EXPECT_TRUE(window.windowTitle().endsWith("(Cyan,Gelb,Schwarz)"));
+  workbench.editPreferences(
+      [](PreferencesRecord& changed) { changed.CMS_Internal_to_Output = OutputColor::rgb; });
+  EXPECT_FALSE(view.softProof);
+  EXPECT_EQ(view.outputChannels, 0xF);
+}
+
+TEST_F(PaletteTest, OneFrameIsTurnedWithoutThePreviewAndUndoTurnsItBack) {
+  click(densitometer, turn);
+  EXPECT_EQ(workbench.frame().quarterTurns, 1);
+  EXPECT_EQ(session.orientation().quarterTurns, 0);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().quarterTurns, 0);
+}
+
+TEST_F(PaletteTest, AClosedDensitometerBecomesATab) {
+  auto* dock = window.findChild<QDockWidget*>("densitometer");
+  dock->close();
+  EXPECT_TRUE(window.findChild<QDockWidget*>("palette")->isAncestorOf(&densitometer));
+  EXPECT_EQ(session.appStore().readRecord("PalI", firstUserRecordId)->back(), std::byte(1));
+}
+
+TEST_F(PaletteTest, AScannerHasMoreRowsAndItsFeederServesBatches) {
+  EXPECT_TRUE(find<GeneralPage>().findItem(original)->isHidden());
+  DeviceDescription scanner = session.device();
+  scanner.controls.feeder = scanner.controls.batchFrames = true;
+  scanner.controls.filmFormats = {"35 mm", "6 x 6", "6 x 9"};
+  GeneralPage page(
+      &workbench, &links, [&]() -> auto& { return scanner; });
+
+  choose(page, filmFormat, 3);
+  EXPECT_EQ(comboGetSelection(page, filmFormat), 3);
+  choose(page, landscape, 2);
+  EXPECT_EQ(session.preferences().Special_Landscape_BatchID, 2);
+  choose(page, polarity, 2);
+  EXPECT_TRUE(workbench.frame().invert);
+
+  whenDialogOpens([](CblDialog& dialog) {
+    typeText(dialog, 1206, "25");
+    click(dialog, okCommand);
+  });
+  choose(page, workingMode, 2);
+  EXPECT_EQ(session.mode().option, 0);
+  EXPECT_EQ(getDlgItemText(page, original), "Dokumenteneinzug");
+  EXPECT_EQ(session.preferences().Internal_MaxAdfScans, 25);
+}
+
+}  // namespace

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "colormanagement/lab_tables.h"
+#include "colormanagement/separation/separation.h"
+#include "imaging/bitmap.h"
+#include "session/host_facts.h"
+
+/// As `General_Colour_Model` numbers them.
+enum class ReadoutSpace { rgb, cmyk, lab, cmy, hsl, grey, lch };
+constexpr int readoutSpaceCount = int(ReadoutSpace::lch) + 1;
+
+std::string readoutSpaceName(ReadoutSpace space);
+/// What stands before each of `ColorReadout::values`.
+std::vector<std::string> readoutLabels(ReadoutSpace space);
+
+struct ColorReadout {
+  /// Inks are followed by their sum.
+  std::vector<int> values;
+  /// Among inks, for a colour that can't be printed: what the print will show.
+  std::optional<RgbColor> printedInstead = {};
+};
+
+/// Puts colours of the working space into numbers. Its tables are made when they are first needed: keep it
+/// until the preferences change.
+class ColorReader {
+ public:
+  ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space, const HostFacts& host);
+
+  ColorReadout read(RgbColor color, ReadoutSpace space);
+
+ private:
+  ColorReadout readInks(RgbColor color);
+  std::vector<int> readLab(RgbColor color);
+
+  PreferencesRecord preferences_;
+  WorkingSpace space_;
+  HostFacts host_;
+  std::unique_ptr<const LabTables> lab_;
+  /// Null when the host separates.
+  std::optional<std::unique_ptr<const Separation>> separation_;
+};
+
+/// The mean of red, green and blue.
+RgbColor asGrey(RgbColor color);

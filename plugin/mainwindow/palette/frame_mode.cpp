@@ -1,0 +1,83 @@
+#include "mainwindow/palette/frame_mode.h"
+
+#include <algorithm>
+
+#include "mainwindow/palette/frame_size.h"
+#include "pipeline/run_order.h"
+#include "platform/string_table.h"
+#include "sharpen/filter_settings.h"
+
+namespace {
+
+enum Text {
+  bitsColor = 7,
+  bitsGrey = 8,
+  bitsLineArt = 9,
+  rawColor = 23,
+  rawGrey = 24,
+  deepColor = 47,
+  deepGrey = 48
+};
+
+/// These texts begin with blanks that leave room for the depth.
+std::string withDepth(const std::string& depth, Text id) {
+  const std::string text = stringText(id);
+  return depth + " " + text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+void setQualityFactor(FrameSettings& frame, double factor) {
+  frame.qualityFactor = factor;
+  frame.resolution = std::int16_t(std::clamp(frame.screenRuling * factor, 1.0, double(INT16_MAX)));
+}
+
+}  // namespace
+
+FrameMode frameModeOf(const FrameSettings& frame) {
+  using enum FrameMode;
+  const bool isColor = isColorFrame(frame);
+  if (isLineArt(frame)) return lineArt;
+  if (isUnprocessed(frame)) return isColor ? rawColor : rawGrey;
+  if (frame.bitDepth == 16) return isColor ? deepColor : deepGrey;
+  return isColor ? color : grey;
+}
+
+std::string frameModeName(FrameMode mode, const DeviceDescription& device) {
+  switch (mode) {
+    case FrameMode::color:
+      return withDepth(device.isHighBit ? "48->24" : "24", bitsColor);
+    case FrameMode::grey:
+      return withDepth(device.isHighBit ? "16->8" : "8", bitsGrey);
+    case FrameMode::lineArt:
+      return withDepth("1", bitsLineArt);
+    case FrameMode::deepColor:
+      return stringText(deepColor);
+    case FrameMode::deepGrey:
+      return stringText(deepGrey);
+    case FrameMode::rawColor:
+      return stringText(rawColor);
+    case FrameMode::rawGrey:
+      break;
+  }
+  return stringText(rawGrey);
+}
+
+void applyScanMode(FrameSettings& frame, FrameMode mode, const DeviceDescription& device,
+                   double qualityFactor) {
+  using enum FrameMode;
+  if (isLineArt(frame) != (mode == lineArt)) setQualityFactor(frame, mode == lineArt ? 1 : qualityFactor);
+  frame.keepInfrared = 0;
+
+  const bool isColor = mode == color || mode == deepColor || mode == rawColor;
+  frame.colorMode = isColor ? FrameColorMode::color : FrameColorMode::oneChannel;
+  frame.bitDepth = mode == lineArt ? 1 : mode >= deepColor ? 16 : 8;
+  frame.rawOutput = isRawMode(mode);
+  if (mode == lineArt || isRawMode(mode)) pickFilterMode(frame, EblFilterMode::none);
+  if (mode == lineArt) {
+    frame.setUprightRect(intersectRectDouble(frame.frameRect, {0, 0, device.width, device.height}));
+    frame.toolButtonState = 0;
+  }
+
+  FrameSize size(frame, device);
+  size.clampResolution();
+  frame = size.frame();
+}

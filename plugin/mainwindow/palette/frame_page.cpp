@@ -1,0 +1,184 @@
+#include "mainwindow/palette/frame_page.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QScopedValueRollback>
+
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/frame_mode.h"
+#include "mainwindow/palette/size_panel.h"
+#include "mainwindow/palette/stored_sets.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "session/session.h"
+#include "sharpen/filter_settings.h"
+#include "widgets/combo_items.h"
+#include "widgets/dialog_items.h"
+#include "widgets/hints.h"
+
+namespace {
+
+enum Item { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, sizes = 1215, name = 1234 };
+enum Text { modeLabel = 81, untitled = 711, nameIsTaken = 72509 };
+
+/// By `EblFilterMode`.
+constexpr std::array filterTexts{10, 28, 12, 30, 37, 38, 39, 49, 49, 43, 44, 45, 46, 43201, 43203, 43213};
+
+bool hasSettingsDialog(EblFilterMode mode) {
+  return mode != EblFilterMode::none && mode <= EblFilterMode::tolxAndUnsharpMask && !isAutoSharpening(mode);
+}
+
+std::string nameOf(const FrameSettings& frame) {
+  return frame.hasName ? frame.name : "";
+}
+
+}  // namespace
+
+Node pageLabel(const std::string& text) {
+  return label(text).with([](QWidget& control) {
+    control.setMinimumWidth(control.fontMetrics().horizontalAdvance("Einstellungen:") + 1);
+  });
+}
+
+FramePage::FramePage(MainWorkbench* workbench, const PaletteLinks* links)
+    : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links) {
+  setContent(column({
+      row({pageLabel(stringText(modeLabel)), combo(mode)}),
+      row({pageLabel("Filter:"), combo(filter)}),
+      row({pageLabel("Einstellungen:"), combo(settings)}),
+      row({pageLabel("Bildtyp:"), combo(imageType)}),
+      row({pageLabel("Name:"), edit(name)}),
+      separator(),
+      control<SizePanel>(sizes, workbench),
+  }));
+  registerDialogToolTips(*this, framePageTips);
+  PresetList::attach(*this, settings, workbench_, settingsSets(workbench_));
+
+  auto* nameField = item<QLineEdit>(*this, name);
+  nameField->setPlaceholderText(QString::fromStdString(stringText(untitled)));
+  connect(nameField, &QLineEdit::editingFinished, this, [this] {
+    if (getDlgItemText(*this, name) != nameOf(workbench_.frame())) QApplication::beep();
+    showFrame();
+  });
+  connect(workbench, &Workbench::frameChanged, this, &FramePage::showFrame);
+  connect(workbench, &Workbench::preferencesChanged, this, &FramePage::fillLists);
+  connect(&workbench_.commands(), &CommandRegistry::finished, this, &FramePage::fillImageTypes);
+  fillLists();
+  // By then the other modules have filled in their links.
+  QMetaObject::invokeMethod(this, &FramePage::fillLists, Qt::QueuedConnection);
+}
+
+void FramePage::onChangeStart(int id) {
+  if (id == name) nameBeforeTyping_ = nameOf(workbench_.frame());
+  if (id != settings) workbench_.backupFrameSettings();
+}
+
+void FramePage::onCommand(int id) {
+  if (id == mode) chooseMode();
+  if (id == filter) chooseFilter();
+  if (id == imageType) chooseImageType();
+  if (id == name) enterName();
+}
+
+/// Enter ends an entry; it doesn't deliver the picture.
+void FramePage::keyPressEvent(QKeyEvent* event) {
+  auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+  if (field && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) return field->selectAll();
+  CblDialog::keyPressEvent(event);
+}
+
+void FramePage::chooseMode() {
+  deleteDefectMaskFiles(imageSourceKind);
+  workbench_.editFrame([this](FrameSettings& frame) {
+    applyScanMode(frame, FrameMode(comboGetSelection(*this, mode) - 1), workbench_.session().device(),
+                  workbench_.preferences().General_Q_Factor);
+  });
+}
+
+void FramePage::chooseFilter() {
+  workbench_.editFrame([this](FrameSettings& frame) {
+    pickFilterMode(frame, filters_.at(std::size_t(comboGetSelection(*this, filter) - 1)));
+    interpolateDeviceSharpening(frame, lookupSharpeningTable(frame.filterMode));
+    FrameSize size(frame, workbench_.session().device());
+    size.clampFrameScale();
+    frame = size.frame();
+  });
+  if (hasSettingsDialog(workbench_.frame().filterMode)) workbench_.commands().run(command::filterDialog);
+  emit workbench_.commands().finished(command::filterChosen);
+}
+
+void FramePage::chooseImageType() {
+  links_.imageTypes.choose(comboGetSelection(*this, imageType) - 1);
+  fillImageTypes();
+}
+
+/// No two frames have the same name: their files would replace each other.
+void FramePage::enterName() {
+  const std::string entry = getDlgItemText(*this, name);
+  std::string text(fittingText(entry, sizeof FrameSettings::name - 1));
+  const FrameList& frames = workbench_.frames();
+  const bool isTaken = links_.isEditingJob()
+                           ? links_.jobEditing.isNameTaken && links_.jobEditing.isNameTaken(text)
+                           : std::any_of(std::next(frames.begin()), frames.end(),
+                                         [&](auto& other) { return nameOf(other) == text; });
+  if (isTaken && !text.empty() && text != nameBeforeTyping_) {
+    workbench_.shell().showHint(fillText(stringText(nameIsTaken), {text}));
+    text = nameBeforeTyping_;
+  }
+  const QScopedValueRollback typing(isTypingName_, true);
+  workbench_.editFrame(
+      [&](FrameSettings& frame) {
+        std::ranges::fill(frame.name, 0);
+        std::ranges::copy(text, frame.name);
+        frame.hasName = !text.empty();
+      },
+      Refresh::live);
+}
+
+void FramePage::fillLists() {
+  const Session& session = workbench_.session();
+  const bool savesFiles = session.host().isStandaloneHost() || session.preferences().SaveFile_To_File;
+  comboClear(*this, mode);
+  for (int index = 0; index < frameModeCount; ++index) {
+    comboAddString(*this, mode, frameModeName(FrameMode(index), session.device()));
+    comboSetItemStyle(*this, mode, index + 1, {.disabled = isRawMode(FrameMode(index)) && !savesFiles});
+  }
+
+  const int steps = session.device().autoSharpenSteps;
+  filters_ = offeredFilterModes(AutoSharpenLevels{steps, steps}, true);
+  if (!links_.offersAutomaticDescreening) {
+    std::erase_if(filters_,
+                  [](EblFilterMode offered) { return offered >= EblFilterMode::autoDescreenIntense; });
+  }
+  comboClear(*this, filter);
+  for (const EblFilterMode offered : filters_) {
+    comboAddString(*this, filter, stringText(filterTexts.at(std::size_t(offered))), int(offered));
+  }
+  enableDlgItem(*this, name, !session.device().controls.namesFramesAfterPictures);
+  fillImageTypes();
+}
+
+void FramePage::fillImageTypes() {
+  showRow(*this, imageType, bool(links_.imageTypes.names));
+  comboClear(*this, imageType);
+  if (links_.imageTypes.names) {
+    for (const std::string& type : links_.imageTypes.names()) comboAddString(*this, imageType, type);
+  }
+  showFrame();
+}
+
+void FramePage::showFrame() {
+  const FrameSettings& frame = workbench_.frame();
+  comboSetSelection(*this, mode, int(frameModeOf(frame)) + 1);
+
+  const bool isGrainRemoval = frame.filterMode == EblFilterMode::tolxAndUnsharpMask;
+  if (!comboSelectByData(*this, filter, int(isGrainRemoval ? EblFilterMode::tolx : frame.filterMode))) {
+    comboSetSelection(*this, filter, 1);
+  }
+  enableDlgItem(*this, filter, !isUnprocessed(frame));
+
+  if (links_.imageTypes.matching) comboSetSelection(*this, imageType, links_.imageTypes.matching(frame) + 1);
+  enableDlgItem(*this, imageType, !isUnprocessed(frame) && !isLineArt(frame));
+  if (!isTypingName_) setDlgItemText(*this, name, nameOf(frame));
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "mainwindow/palette/palette_links.h"
+#include "widgets/dialog.h"
+
+class MainWorkbench;
+
+constexpr int framePageTips = 1547;
+
+/// A label of the page's first column, which is as wide above and below its lines.
+Node pageLabel(const std::string& text);
+
+/// The page "Rahmen": mode, filter, stored settings, type, name and size of the current frame.
+class FramePage : public CblDialog {
+ public:
+  FramePage(MainWorkbench* workbench, const PaletteLinks* links);
+
+ private:
+  void onChangeStart(int id) override;
+  void onCommand(int id) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+  void chooseMode();
+  void chooseFilter();
+  void chooseImageType();
+  void enterName();
+
+  void fillLists();
+  void fillImageTypes();
+  void showFrame();
+
+  MainWorkbench& workbench_;
+  const PaletteLinks& links_;
+  std::vector<EblFilterMode> filters_;
+  std::string nameBeforeTyping_;
+  bool isTypingName_ = false;
+};

@@ -1,0 +1,56 @@
+#include <QMenu>
+
+#include "autodetect/image_automatic.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/palette_commands.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "settings/frame_reset.h"
+
+namespace {
+
+enum Text { resetCorrectionsEntry = 72500, resetAllEntry = 72501 };
+
+/// One new frame is left, with the name and caption of the current one, which Undo brings back.
+void resetAll(MainWorkbench& workbench) {
+  FrameList frames = workbench.frames();
+  frames.splice(frames.end(), frames, frames.begin());
+  while (deleteCurrentFrame(frames, workbench.deviceStore())) {
+  }
+  workbench.replaceFrames(std::move(frames));
+
+  FrameSettings fresh = workbench.session().newFrame();
+  fresh.iptcRecordId = workbench.frame().iptcRecordId;
+  fresh.hasName = workbench.frame().hasName;
+  std::ranges::copy(workbench.frame().name, fresh.name);
+  workbench.changeFrame(fresh, Refresh::settled);
+  workbench.feed().editView([](PreviewView& view) {
+    view.channels = PreviewView().channels;
+    view.outputChannels = PreviewView().outputChannels;
+  });
+}
+
+}  // namespace
+
+void addResetCommands(MainWorkbench& workbench) {
+  CommandRegistry& commands = workbench.commands();
+  const auto add = [&](int id, std::function<void()> reset) {
+    commands.add(id, {[&workbench, reset](const CommandCall&) {
+                   workbench.backupFrameSettings();
+                   reset();
+                 }});
+  };
+  add(command::resetCorrections, [&] {
+    workbench.editFrame([&](FrameSettings& frame) { resetFrameSettings(frame, workbench.preferences()); });
+  });
+  add(command::resetHighlightShadow, [&] {
+    workbench.editFrame([&](FrameSettings& frame) { resetHighlightShadow(frame, workbench.preferences()); });
+  });
+  add(command::resetAll, [&] { resetAll(workbench); });
+
+  commands.addMenuEntries(command::options, [&commands](QMenu& menu) {
+    commands.appendEntry(menu, command::resetCorrections, stringText(resetCorrectionsEntry));
+    commands.appendEntry(menu, command::resetAll, stringText(resetAllEntry));
+  });
+}

@@ -1,0 +1,301 @@
+#include "mainwindow/palette/size_panel.h"
+
+#include <QApplication>
+#include <QScopedValueRollback>
+
+#include "colormanagement/separation/separation.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/frame_page.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "session/session.h"
+#include "widgets/controls/slider.h"
+#include "widgets/dialog_items.h"
+#include "widgets/held_keys.h"
+#include "widgets/hints.h"
+#include "widgets/item_values.h"
+#include "widgets/look.h"
+#include "widgets/number_field.h"
+#include "widgets/popup.h"
+
+namespace {
+
+enum Item {
+  originalWidth = 1035,
+  widthScale = 1036,
+  outputWidth = 1037,
+  originalHeight = 1038,
+  heightScale = 1039,
+  outputHeight = 1040,
+  screenRuling = 1041,
+  resolution = 1043,
+  resolutionSlider = 1044,
+  fileSize = 1050,
+  qualityFactor = 1054,
+  originalUnit = 1189,
+  outputUnit = 1190,
+  rulingUnit = 1191,
+  resolutionUnit = 1192,
+  equalScales = 1193,
+  widthLock = 1194,
+  heightLock = 1195,
+  printTargets = 1390,
+  samePixels = 1411,
+};
+enum Text {
+  perInchRuling = 652,
+  metricRuling = 653,
+  perInchDots = 654,
+  metricDots = 655,
+  firstPrintTarget = 2601
+};
+/// By `MeasureUnit`.
+constexpr std::array sizeUnitTexts{650, 651, 656, 657, 658};
+constexpr std::array printTargetRulings{72, 85, 133, 150, 175, 300};
+
+constexpr std::pair<Item, SizeField> fields[] = {
+    {originalWidth, SizeField::originalWidth}, {originalHeight, SizeField::originalHeight},
+    {widthScale, SizeField::widthScale},       {heightScale, SizeField::heightScale},
+    {outputWidth, SizeField::outputWidth},     {outputHeight, SizeField::outputHeight},
+    {qualityFactor, SizeField::qualityFactor}, {screenRuling, SizeField::screenRuling},
+    {resolution, SizeField::resolution}};
+
+constexpr RecordType outputLocksType{"PalL"};
+constexpr double largestNumber = 999999;
+constexpr int fieldWidth = 56, unitWidth = 38;
+constexpr std::chrono::seconds wrongEntryStays{2};
+
+Node field(Item id) {
+  return number(id, 0, largestNumber).with([](QWidget& control) { control.setFixedWidth(fieldWidth); });
+}
+
+Node unit(Item id) {
+  return unitButton(id, {}).with([](QWidget& control) { control.setFixedWidth(unitWidth); });
+}
+
+Node heading(const std::string& text) {
+  return label(text).aligned(Qt::AlignHCenter).with([](QWidget& control) {
+    QPalette colors = control.palette();
+    colors.setColor(QPalette::WindowText, quietTextColor);
+    control.setPalette(colors);
+  });
+}
+
+Node lock(Item id) {
+  return stateButton(id, {"lock-open", "lock-closed"}).small();
+}
+
+Node sizeTable() {
+  return table({
+      row({space(), heading("Breite"), space(), heading("Höhe")}),
+      row({pageLabel("Original:"), field(originalWidth), space(), field(originalHeight), space(),
+           unit(originalUnit)}),
+      row({pageLabel("Skal.%:"), field(widthScale),
+           stateButton(equalScales, {"chain-open", "chain-closed"}).small(), field(heightScale),
+           stateButton(samePixels, {"pixels-free", "pixels-kept"}).small()}),
+      row({pageLabel("Ausgabe:"), field(outputWidth), lock(widthLock), field(outputHeight), lock(heightLock),
+           unit(outputUnit)}),
+  });
+}
+
+Node sizePanel() {
+  return column({
+      row({sizeTable(), space()}),
+      separator(),
+      row({pageLabel("Auflösung:"), field(resolution), unit(resolutionUnit), slider(resolutionSlider, 1, 2)}),
+      row({pageLabel("Raster:"), field(screenRuling), unit(rulingUnit),
+           toolButton(printTargets, "print-target").small()}),
+      row({pageLabel("Q-Faktor:"), field(qualityFactor), space(), label(fileSize)}),
+  });
+}
+
+SizeUnits unitsOf(const PreferencesRecord& preferences) {
+  return {.size = preferences.General_Measure_Units,
+          .isRulingMetric = preferences.General_Measure_Units_I != 0,
+          .isResolutionMetric = preferences.General_Measure_Units_A != 0};
+}
+
+void chooseNextSizeUnit(PreferencesRecord& preferences) {
+  const auto unit = MeasureUnit((std::size_t(preferences.General_Measure_Units) + 1) % sizeUnitTexts.size());
+  preferences.General_Measure_Units = unit;
+  if (unit <= MeasureUnit::centimeter) preferences.General_Measure_Units_I = unit == MeasureUnit::centimeter;
+}
+
+}  // namespace
+
+SizePanel::SizePanel(MainWorkbench* workbench)
+    : CblDialog(nullptr, {}), workbench_(*workbench), beforeTyping_(workbench->frame()) {
+  workbench_.appStore().readRecord(outputLocksType, firstUserRecordId, outputLocks_);
+  setContent(sizePanel());
+  registerDialogToolTips(*this, framePageTips);
+  correction_.setSingleShot(true);
+  correction_.callOnTimeout(this, &SizePanel::correctTypedField);
+
+  connect(workbench, &Workbench::preferencesChanged, this, &SizePanel::followPreferences);
+  connect(workbench, &Workbench::frameChanged, this, [this] {
+    if (!isWriting_) {
+      beforeTyping_ = workbench_.frame();
+      typedField_ = 0;
+      correction_.stop();
+    }
+    showValues();
+  });
+  watchHeldKeys(*this, [this](Qt::Key key, bool) {
+    if (key == Qt::Key_Control || key == Qt::Key_Shift) showValues();
+  });
+  followPreferences();
+}
+
+FrameSize SizePanel::sizeOf(const FrameSettings& frame) const {
+  const PreferencesRecord& preferences = workbench_.preferences();
+  FrameSize size(frame, workbench_.session().device(), unitsOf(preferences),
+                 {.width = outputLocks_.width != 0,
+                  .height = outputLocks_.height != 0,
+                  .equalScales = preferences.Internal_Lock});
+  if (workbench_.preview().geometry.isZoomed) size.keepInside(workbench_.preview().geometry.shown);
+  return size;
+}
+
+void SizePanel::onChangeStart(int id) {
+  beforeTyping_ = workbench_.frame();
+  const bool isField = std::ranges::count(fields, id, &std::pair<Item, SizeField>::first) != 0;
+  if (isField || id == resolutionSlider || id == samePixels) workbench_.backupFrameSettings();
+}
+
+void SizePanel::onCommand(int id) {
+  for (const auto& [item, field] : fields) {
+    if (item == id) return enter(id, field);
+  }
+  const auto toggle = [this](auto PreferencesRecord::*flag) {
+    workbench_.editPreferences(
+        [=](PreferencesRecord& preferences) { preferences.*flag = !(preferences.*flag); });
+  };
+  switch (id) {
+    case resolutionSlider:
+      return change(
+          [this](FrameSize& size) { size.chooseResolutionStep(getSliderPos(*this, resolutionSlider)); },
+          false);
+    case samePixels:
+      return change([this](FrameSize& size) { size.keepPixelCount(!beforeTyping_.keepPixelCount); }, true);
+    case originalUnit:
+    case outputUnit:
+      return workbench_.editPreferences(chooseNextSizeUnit);
+    case rulingUnit:
+      return toggle(&PreferencesRecord::General_Measure_Units_I);
+    case resolutionUnit:
+      return toggle(&PreferencesRecord::General_Measure_Units_A);
+    case equalScales:
+      return toggle(&PreferencesRecord::Internal_Lock);
+    case widthLock:
+    case heightLock:
+      return toggleOutputLock(id == widthLock);
+    case printTargets:
+      return offerScreenRulings();
+    default:
+      break;
+  }
+}
+
+void SizePanel::onChangeSettled(int) {
+  const QScopedValueRollback writing(isWriting_, true);
+  workbench_.editFrame([](FrameSettings&) {});
+  if (workbench_.frame().frameRect != beforeTyping_.frameRect) emit workbench_.frameGestureEnded();
+}
+
+void SizePanel::change(const std::function<void(FrameSize&)>& edit, bool isSettled) {
+  FrameSize size = sizeOf(beforeTyping_);
+  edit(size);
+  const QScopedValueRollback writing(isWriting_, true);
+  workbench_.changeFrame(size.frame(), isSettled ? Refresh::settled : Refresh::live);
+}
+
+/// A number that had to be limited stays readable for a while.
+void SizePanel::enter(int id, SizeField field) {
+  const double typed = getDlgItemFloat(*this, id);
+  typedField_ = id;
+  change([=](FrameSize& size) { size.enter(field, typed); }, false);
+  if (sizeOf(workbench_.frame()).shown(field) != typed) return correction_.start(wrongEntryStays);
+  typedField_ = 0;
+  correction_.stop();
+}
+
+void SizePanel::correctTypedField() {
+  auto* field = item<CblNumberField>(*this, std::exchange(typedField_, 0));
+  showValues();
+  if (field->hasFocus()) field->selectAll();
+  QApplication::beep();
+}
+
+void SizePanel::toggleOutputLock(bool ofWidth) {
+  const bool isTurned = workbench_.frame().quarterTurns % 2 != 0;
+  std::uint8_t& lock = ofWidth != isTurned ? outputLocks_.width : outputLocks_.height;
+  lock = !lock;
+  workbench_.appStore().writeRecord(outputLocksType, firstUserRecordId, outputLocks_, "Output Locks");
+  showValues();
+}
+
+void SizePanel::offerScreenRulings() {
+  const int ruling = workbench_.frame().screenRuling;
+  MenuEntries entries;
+  for (int text = firstPrintTarget; const int target : printTargetRulings) {
+    entries.push_back({target, stringText(text++), target == ruling});
+  }
+  constexpr int other = -1;
+  entries.push_back({other, stringText(firstPrintTarget + int(printTargetRulings.size())),
+                     std::ranges::count(printTargetRulings, ruling) == 0});
+  const int chosen = choosePopupEntry(*findItem(printTargets), entries);
+  if (chosen == other) focusAndSelectEditText(*this, screenRuling);
+  if (chosen <= 0) return;
+  workbench_.backupFrameSettings();
+  change([=](FrameSize& size) { size.chooseScreenRuling(chosen); }, true);
+}
+
+void SizePanel::followPreferences() {
+  isOutputCmyk_ = isOutputCmyk(workbench_.preferences());
+  showValues();
+}
+
+void SizePanel::showValues() {
+  const FrameSettings& frame = workbench_.frame();
+  const DeviceDescription& device = workbench_.session().device();
+  const FrameSize size = sizeOf(frame);
+  for (const auto& [id, field] : fields) {
+    auto* number = item<CblNumberField>(*this, id);
+    number->setEnabled(size.isEditable(field));
+    if (id == typedField_) continue;
+    number->setRange(0, largestNumber, size.decimals(field));
+    number->setValue(size.shown(field));
+  }
+  // Ctrl shows the picture's own resolution; with Shift, the one that it is brought to.
+  if (isKeyOrButtonDown(Qt::Key_Control) && !findItem(resolution)->hasFocus()) {
+    FrameSettings source = frame;
+    const double needed = frame.resolution * std::max(frame.scaleX, frame.scaleY) / 100.0;
+    source.resolution = std::int16_t(
+        std::min<double>(isKeyOrButtonDown(Qt::Key_Shift) ? needed : device.pictureResolution, INT16_MAX));
+    item<CblNumberField>(*this, resolution)->setValue(sizeOf(source).shown(SizeField::resolution));
+  }
+  item<CblSlider>(*this, resolutionSlider)->setMaximum(int(device.resolutions.size()) + 1);
+  setSliderPos(*this, resolutionSlider, size.resolutionStep());
+
+  const double megabytes = frameMegabytes(frame, device, isOutputCmyk_);
+  setDlgItemText(*this, fileSize, formatFixedPoint(megabytes, megabytes < 1000 ? 2 : 1) + " MByte");
+  workbench_.setSizeLocks(size.locks());
+  showUnitsAndLocks();
+}
+
+void SizePanel::showUnitsAndLocks() {
+  const SizeUnits units = unitsOf(workbench_.preferences());
+  for (const Item id : {originalUnit, outputUnit}) {
+    setDlgItemText(*this, id, stringText(sizeUnitTexts[std::size_t(units.size) % sizeUnitTexts.size()]));
+  }
+  setDlgItemText(*this, rulingUnit, stringText(units.isRulingMetric ? metricRuling : perInchRuling));
+  setDlgItemText(*this, resolutionUnit, stringText(units.isResolutionMetric ? metricDots : perInchDots));
+
+  const SizeLocks& locks = workbench_.sizeLocks();
+  const bool isTurned = workbench_.frame().quarterTurns % 2 != 0;
+  const auto showLock = [this](Item id, bool isSet) { setItemNumber(*findItem(id), isSet); };
+  showLock(equalScales, locks.equalScales);
+  showLock(widthLock, isTurned ? locks.height : locks.width);
+  showLock(heightLock, isTurned ? locks.width : locks.height);
+  showLock(samePixels, workbench_.frame().keepPixelCount);
+}

@@ -1,0 +1,142 @@
+#include "mainwindow/palette/stored_sets.h"
+
+#include <algorithm>
+
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/frame_size.h"
+#include "platform/string_table.h"
+#include "session/new_frames.h"
+#include "session/session.h"
+#include "settings/frame_check.h"
+
+namespace {
+
+enum Text {
+  importFrameSets = 13,
+  saveFrameSet = 14,
+  saveSettingsSet = 60,
+  settingsSetPrefix = 61,
+  deleteFrameSets = 415,
+  frameSetPrefix = 700,
+  askForSetName = 721,
+};
+
+/// What precedes the frames of a set.
+using FrameCount = std::int16_t;
+
+RecordBytes frameSetRecord(const FrameList& frames) {
+  RecordBytes record = bytesOfRecord(FrameCount(frames.size()));
+  for (const FrameSettings& frame : frames)
+    std::ranges::copy(bytesOfRecord(frame), std::back_inserter(record));
+  return record;
+}
+
+/// Empty unless the whole record is sound.
+FrameList readFrameSet(std::span<const std::byte> record) {
+  if (record.size() < sizeof(FrameCount)) return {};
+  const FrameCount count = *recordFromBytes<FrameCount>(record.first(sizeof(FrameCount)));
+  record = record.subspan(sizeof(FrameCount));
+  if (count < 1 || record.size() != std::size_t(count) * sizeof(FrameSettings)) return {};
+  FrameList frames;
+  for (; !record.empty(); record = record.subspan(sizeof(FrameSettings))) {
+    const auto frame = readFrameRecord(record.first(sizeof(FrameSettings)));
+    if (!frame) return {};
+    frames.push_back(*frame);
+  }
+  return frames;
+}
+
+/// Stored frames may come from another picture.
+FrameList fittedToPicture(FrameList frames, const Session& session) {
+  validateFrames(frames, session.frameRules());
+  for (FrameSettings& frame : frames) {
+    FrameSize size(frame, session.device());
+    size.clampFrameScale();
+    frame = size.frame();
+  }
+  return frames;
+}
+
+/// Captions and retouching stand in the store of one picture. A frame takes them from the one whose place it
+/// takes; the others get only the caption.
+void adoptPictureRecords(FrameSettings& frame, const Session& session) {
+  const FrameList& present = session.frames();
+  const auto same = std::ranges::find(present, frame.frameRect, &FrameSettings::frameRect);
+  const bool takesPlace = same != present.end();
+  copyPictureRecords(takesPlace ? *same : FrameSettings(), frame);
+  if (!takesPlace) frame.iptcRecordId = present.front().iptcRecordId;
+  setFrameOrientation(frame, takesPlace ? orientationOfFrame(*same) : session.orientation());
+}
+
+FrameList framesOfSet(const RecordBytes& record, const Session& session) {
+  FrameList frames = readFrameSet(record);
+  if (frames.empty()) return {};
+  for (FrameSettings& frame : frames) adoptPictureRecords(frame, session);
+  clearDuplicateFrameNames(frames);
+  return fittedToPicture(std::move(frames), session);
+}
+
+/// The current frame with the settings of a set; empty when the record is none.
+FrameList frameWithSettings(const RecordBytes& record, const Session& session) {
+  FrameSettings frame = session.frames().front();
+  return applySettingsRecord(record, frame, true) ? fittedToPicture({frame}, session) : FrameList();
+}
+
+/// The marks of the tool buttons only follow from the rest.
+bool haveSameSettings(const FrameList& first, const FrameList& second) {
+  const auto unmarked = [](FrameSettings frame) {
+    frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag =
+        0;
+    return frame;
+  };
+  return std::ranges::equal(first, second, {}, unmarked, unmarked);
+}
+
+}  // namespace
+
+Presets settingsSets(MainWorkbench& workbench) {
+  const Session& session = workbench.session();
+  return {.type = settingsSetType,
+          .current = [&] { return bytesOfRecord(workbench.frame()); },
+          .apply =
+              [&](const RecordBytes& record) {
+                const FrameList changed = frameWithSettings(record, session);
+                if (changed.empty()) return;
+                workbench.backupFrameSettings();
+                workbench.changeFrame(changed.front(), Refresh::settled);
+              },
+          .matches =
+              [&](const RecordBytes& record) {
+                return haveSameSettings(frameWithSettings(record, session),
+                                        fittedToPicture({workbench.frame()}, session));
+              },
+          .namePrompt = askForSetName,
+          .namePrefix = stringText(settingsSetPrefix),
+          .listing = {},
+          .usedIds = [&] { return std::vector{workbench.preferences().Internal_defaultSettingRsrcId}; },
+          .saveText = saveSettingsSet};
+}
+
+Presets frameSets(MainWorkbench& workbench) {
+  const Session& session = workbench.session();
+  return {.type = frameSetRecordType(session.mode()),
+          .current = [&] { return frameSetRecord(workbench.frames()); },
+          .apply = [&](const RecordBytes& record) { workbench.replaceFrames(framesOfSet(record, session)); },
+          .matches =
+              [&](const RecordBytes& record) {
+                return record.size() ==
+                           sizeof(FrameCount) + workbench.frames().size() * sizeof(FrameSettings) &&
+                       haveSameSettings(framesOfSet(record, session),
+                                        fittedToPicture(workbench.frames(), session));
+              },
+          .namePrompt = askForSetName,
+          .namePrefix = stringText(frameSetPrefix),
+          .listing = {},
+          .checkImported =
+              [](const RecordBytes& record) {
+                return readFrameSet(record).empty() ? std::nullopt : std::optional(record);
+              },
+          .importText = importFrameSets,
+          .deleteText = deleteFrameSets,
+          .saveText = saveFrameSet};
+}
