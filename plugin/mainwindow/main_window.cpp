@@ -33,9 +33,7 @@ constexpr RecordType layoutType{"MWin"};
 constexpr int progressSteps = 100;
 constexpr std::chrono::milliseconds quietWait{300};
 
-constexpr Accelerator ownKeys[] = {{Qt::Key_Delete, command::deleteFrame},
-                                   {Qt::Key_Escape, command::stopPrescan},
-                                   {Qt::CTRL | Qt::Key_Period, command::stopPrescan}};
+constexpr Accelerator ownKeys[] = {{Qt::CTRL | Qt::Key_Period, command::stopPrescan}};
 
 }  // namespace
 
@@ -123,8 +121,9 @@ void MainWindow::onCommand(int id) {
   workbench_.commands().run(id, call);
 }
 
-/// Escape first goes to the tool on the preview, wherever the pointer is.
+/// Delete and Escape count only where no field or tool has used them.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Delete && !event->isAutoRepeat()) return sendCommand(command::deleteFrame);
   if (event->key() != Qt::Key_Escape) return CblMainWindow::keyPressEvent(event);
   PreviewTool* tool = workbench_.tools().current();
   if (!tool || !tool->cancel()) sendCommand(command::stopPrescan);

@@ -93,10 +93,10 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
 
 TEST_F(Window, DeletingTheLastFrameAsksAndBeginsAgain) {
   setFrame({0.1, 0.1, 0.5, 0.5});
-  whenDialogOpens([](CblDialog& question) { question.sendCommand(7); });
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(cancelCommand); });
   commands.run(command::deleteFrame);
   expectFrame({0.1, 0.1, 0.5, 0.5});
-  whenDialogOpens([](CblDialog& question) { question.sendCommand(6); });
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
   commands.run(command::deleteFrame);
   expectFrame({0, 0, 1.2, 0.8});
 }

@@ -13,6 +13,7 @@
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "widgets/draw_bitmap.h"
+#include "widgets/modal_scope.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
   storing_.setSingleShot(true);
   storing_.setInterval(storingPause);
   storing_.callOnTimeout(this, [this] {
-    if (commands_.isRunning()) return storing_.start();
+    if (commands_.isRunning() || !takesInput(*window())) return storing_.start();
     (void)session_.save();  // a failure is told at the end, once
   });
   chooseMonitorProfile();

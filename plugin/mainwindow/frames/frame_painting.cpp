@@ -12,7 +12,7 @@ namespace {
 // In points of the screen.
 constexpr double handleRadius = 7, handleInset = 3, cornerSide = 6, markerRadius = 7;
 
-const QColor shade(0, 0, 0, 150);
+const QColor shade(0, 0, 0, 190);
 
 QPolygonF outlineOf(const FrameShape& shape, const PreviewGeometry& preview) {
   QPolygonF outline;
@@ -26,7 +26,7 @@ void stroke(QPainter& painter, const QPainterPath& path, const QColor& color, do
   const auto pen = [&](const QColor& ink, double width) {
     return QPen(ink, width * pixelsPerPoint, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
   };
-  painter.strokePath(path, pen(shade, points + 1.5));
+  painter.strokePath(path, pen(shade, points + 1.8));
   painter.strokePath(path, pen(color, points));
 }
 
@@ -95,7 +95,7 @@ std::array<QPointF, 4> rotationHandlePoints(const FrameShape& shape, const Previ
 void drawFrameShapes(QPainter& painter, const FrameList& frames, const PreviewGeometry& preview,
                      const QColor& color, double pixelsPerPoint) {
   for (const FrameSettings& other : frames | std::views::drop(1)) {
-    stroke(painter, closedPath(outlineOf(shapeOf(other), preview)), Qt::lightGray, 1, pixelsPerPoint);
+    stroke(painter, closedPath(outlineOf(shapeOf(other), preview)), Qt::white, 1.2, pixelsPerPoint);
   }
   drawCurrentFrame(painter, frames.front(), preview, color, pixelsPerPoint);
 }

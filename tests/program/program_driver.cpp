@@ -1,0 +1,81 @@
+#include "tests/program/program_driver.h"
+
+#include <atomic>
+#include <thread>
+
+#include "launcher/ui/launcher_dialog.h"
+#include "platform/folders.h"
+#include "platform/paths.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+QWidgetList visibleWindows() {
+  QWidgetList windows = QApplication::topLevelWidgets();
+  windows.removeIf(
+      [](const QWidget* window) { return !window->isVisible() || window->windowType() == Qt::ToolTip; });
+  return windows;
+}
+
+}  // namespace
+
+void runProgram(const std::function<void()>& script) {
+  QApplication::setQuitOnLastWindowClosed(false);
+  std::atomic<bool> hasProgramEnded = false, hasScriptEnded = false;
+  std::jthread person([&] {
+    script();
+    waitUntil([&] {
+      for (QWidget* window : visibleWindows())
+        QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+      return hasProgramEnded.load();
+    });
+    hasScriptEnded = true;
+  });
+  LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
+  LauncherDialog(store, getModuleFolder()).run();
+  hasProgramEnded = true;
+  while (!hasScriptEnded) {
+    QApplication::processEvents();
+    std::this_thread::sleep_for(5ms);
+  }
+}
+
+void act(const std::function<void()>& action) {
+  QMetaObject::invokeMethod(qApp, action, Qt::QueuedConnection);
+}
+
+bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit) {
+  const auto end = std::chrono::steady_clock::now() + limit;
+  while (!look(isDone)) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    std::this_thread::sleep_for(20ms);
+  }
+  return true;
+}
+
+CblDialog* waitForMainWindow() {
+  CblDialog* found = nullptr;
+  waitUntil([&] {
+    for (QWidget* window : visibleWindows()) {
+      if (window->property("isSettled").toBool()) found = static_cast<CblDialog*>(window);
+    }
+    return found != nullptr;
+  });
+  return found;
+}
+
+QPointer<QWidget> windowOpenedBy(const std::function<void()>& action, std::chrono::seconds limit) {
+  const QWidgetList before = look(visibleWindows);
+  act(action);
+  QPointer<QWidget> opened;
+  waitUntil(
+      [&] {
+        for (QWidget* window : visibleWindows()) {
+          if (!before.contains(window)) opened = window;
+        }
+        return !opened.isNull();
+      },
+      limit);
+  return opened;
+}

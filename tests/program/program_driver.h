@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QApplication>
+#include <QPointer>
+#include <chrono>
+#include <functional>
+
+#include "widgets/dialog.h"
+
+// A person at the real program. The launcher runs the plug-in on the interface thread, and the script, on a
+// thread of its own, reads from top to bottom however the dialogs nest.
+
+/// Starts the launcher and waits for its end. What the script leaves open is closed.
+void runProgram(const std::function<void()>& script);
+
+/// On the interface thread, without waiting: it may open a dialog.
+void act(const std::function<void()>& action);
+
+/// On the interface thread, after all that `act` was given before.
+template <class Look>
+auto look(Look see) {
+  std::invoke_result_t<Look> seen{};
+  QMetaObject::invokeMethod(
+      qApp, [&] { seen = see(); }, Qt::BlockingQueuedConnection);
+  return seen;
+}
+
+/// `isDone` is asked on the interface thread. False when the time is up.
+bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit = std::chrono::seconds(120));
+
+/// The main window, once it shows a picture and has no work left; null when it doesn't come to that.
+CblDialog* waitForMainWindow();
+
+/// Does `action`, and gives the window that opens; null when none does in that time.
+QPointer<QWidget> windowOpenedBy(const std::function<void()>& action,
+                                 std::chrono::seconds limit = std::chrono::seconds(120));

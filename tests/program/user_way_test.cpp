@@ -1,0 +1,151 @@
+#include <gtest/gtest.h>
+#include <tiffio.h>
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QTest>
+
+#include "platform/test_files.h"
+#include "tests/program/program_driver.h"
+#include "widgets/picture/picture_view.h"
+
+namespace {
+
+enum Item { open = 1012, scan = 1017, quit = 1018, preview = 1047, rotate = 1221 };
+
+constexpr int width = 600, height = 400;
+const QColor red(200, 40, 40), green(40, 180, 60), blue(40, 60, 200), yellow(220, 210, 50);
+
+/// Four fields: red and green above blue and yellow.
+void writeFields(const std::string& path) {
+  TIFF* file = TIFFOpen(path.c_str(), "w");
+  for (const auto& [tag, value] : {std::pair(TIFFTAG_IMAGEWIDTH, width),
+                                   {TIFFTAG_IMAGELENGTH, height},
+                                   {TIFFTAG_SAMPLESPERPIXEL, 3},
+                                   {TIFFTAG_BITSPERSAMPLE, 8},
+                                   {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB},
+                                   {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}}) {
+    TIFFSetField(file, tag, value);
+  }
+  TIFFSetField(file, TIFFTAG_XRESOLUTION, 300.0);
+  TIFFSetField(file, TIFFTAG_YRESOLUTION, 300.0);
+  for (int y = 0; y < height; ++y) {
+    std::vector<std::uint8_t> row;
+    for (int x = 0; x < width; ++x) {
+      const QColor color = y < height / 2 ? (x < width / 2 ? red : green) : (x < width / 2 ? blue : yellow);
+      for (const int sample : {color.red(), color.green(), color.blue()}) row.push_back(sample);
+    }
+    TIFFWriteScanline(file, row.data(), y);
+  }
+  TIFFClose(file);
+}
+
+QImage readTiff(const std::string& path) {
+  TIFF* file = TIFFOpen(path.c_str(), "r");
+  if (!file) return {};
+  std::uint32_t columns = 0, rows = 0;
+  TIFFGetField(file, TIFFTAG_IMAGEWIDTH, &columns);
+  TIFFGetField(file, TIFFTAG_IMAGELENGTH, &rows);
+  QImage picture(int(columns), int(rows), QImage::Format_RGBX8888);
+  TIFFReadRGBAImageOriented(file, columns, rows, reinterpret_cast<std::uint32_t*>(picture.bits()),
+                            ORIENTATION_TOPLEFT);
+  TIFFClose(file);
+  return picture;
+}
+
+QWidget* findAnywhere(CblDialog& window, int id) {
+  for (QWidget* part : QWidgetList{&window} + window.findChildren<QWidget*>()) {
+    auto* dialog = dynamic_cast<CblDialog*>(part);
+    if (dialog && dialog->findItem(id) && dialog->findItem(id)->isVisible()) return dialog->findItem(id);
+  }
+  throw std::logic_error("the window has no item " + std::to_string(id));
+}
+
+void click(int id) {
+  act([window = waitForMainWindow(), id] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
+}
+
+/// Clicks a button that asks for a file, and types the answer.
+void answerWithFile(int id, const std::string& path) {
+  CblDialog* window = waitForMainWindow();
+  act([=] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
+  QPointer<QLineEdit> name;
+  ASSERT_TRUE(waitUntil([&] {
+    for (QWidget* chooser : QApplication::topLevelWidgets()) {
+      if (chooser->isVisible() && qobject_cast<QFileDialog*>(chooser))
+        name = chooser->findChild<QLineEdit*>("fileNameEdit");
+    }
+    return !name.isNull();
+  }));
+  act([=] {
+    QTest::keyClick(name, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(name, QString::fromStdString(path));
+    QTest::keyClick(name, Qt::Key_Return);
+  });
+}
+
+void confirm(const QString& title) {
+  QPointer<QWidget> question;
+  ASSERT_TRUE(waitUntil([&] {
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      if (window->isVisible() && window->windowTitle() == title) question = window;
+    }
+    return !question.isNull();
+  }));
+  act([=] { QTest::keyClick(question, Qt::Key_Return); });
+}
+
+/// From one place to another, in fractions of the picture as it is seen.
+void drag(QPointF from, QPointF to) {
+  act([window = waitForMainWindow(), from, to] {
+    auto* view = static_cast<PictureView*>(window->findItem(preview));
+    const QTransform toView =
+        QTransform::fromScale(view->pictureSize().width(), view->pictureSize().height()) *
+        view->pictureToView();
+    QTest::mousePress(view, Qt::LeftButton, {}, toView.map(from).toPoint());
+    QTest::mouseMove(view, toView.map(to).toPoint());
+    QTest::mouseRelease(view, Qt::LeftButton, {}, toView.map(to).toPoint());
+  });
+}
+
+struct UserWay : FolderTest {
+  UserWay() {
+    setenv("HOME", folder_.path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
+  }
+
+  void scanTo(const std::string& name) {
+    answerWithFile(scan, at(name));
+    EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
+  }
+};
+
+TEST_F(UserWay, OpenFrameTurnScanAndFindItAllAgain) {
+  writeFields(at("fields.tif"));
+  runProgram([&] {
+    answerWithFile(open, at("fields.tif"));
+    confirm("Profil zuweisen");
+    CblDialog* window = waitForMainWindow();
+    ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
+    drag({0, 0}, {0.25, 0.25});
+    drag({1, 1}, {0.625, 0.75});
+    click(rotate);
+    scanTo("first.tif");
+  });
+  runProgram([&] { scanTo("second.tif"); });
+
+  const QImage picture = readTiff(at("first.tif"));
+  ASSERT_NEAR(picture.width(), 200, 3);
+  ASSERT_NEAR(picture.height(), 225, 3);
+  // The fields meet 100 pixels from the left and 150 from the top.
+  for (const auto& [place, expected] :
+       {std::pair(QPoint(92, 142), blue), {{108, 142}, red}, {{92, 158}, yellow}, {{108, 158}, green}}) {
+    const QColor found = picture.pixelColor(place);
+    EXPECT_NEAR(found.red(), expected.red(), 2);
+    EXPECT_NEAR(found.green(), expected.green(), 2);
+    EXPECT_NEAR(found.blue(), expected.blue(), 2);
+  }
+  EXPECT_TRUE(readTiff(at("second.tif")) == picture);
+}
+
+}  // namespace
