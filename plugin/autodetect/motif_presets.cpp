@@ -62,15 +62,19 @@ bool typeStillHolds(const FrameSettings& frame, const UserMotifs& userMotifs, bo
 
 }  // namespace
 
+MotifPreset withinLimits(MotifPreset preset) {
+  for (std::size_t i = 0; i < preset.values.size(); ++i)
+    preset.values[i] =
+        toShort(std::clamp<int>(preset.values[i], -motifSliderLimits[i], motifSliderLimits[i]));
+  return preset;
+}
+
 UserMotifs loadUserMotifs(const TaggedRecordFile& appStore) {
   UserMotifs motifs;
   for (const std::int32_t id : appStore.recordIds(motifPresetType)) {
     MotifPreset preset;
     if (motifs.size() == mostUserMotifs || !appStore.readRecord(motifPresetType, id, preset)) continue;
-    for (std::size_t i = 0; i < preset.values.size(); ++i)
-      preset.values[i] =
-          toShort(std::clamp<int>(preset.values[i], -motifSliderLimits[i], motifSliderLimits[i]));
-    motifs.push_back({id, appStore.getRecordName(motifPresetType, id), preset});
+    motifs.push_back({appStore.getRecordName(motifPresetType, id), withinLimits(preset)});
   }
   return motifs;
 }

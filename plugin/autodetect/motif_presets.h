@@ -58,11 +58,12 @@ inline constexpr std::array<std::int16_t ChannelCurveBlock::*, 4> motifSliders{
     &ChannelCurveBlock::contrast, &ChannelCurveBlock::brightness, &ChannelCurveBlock::highlights,
     &ChannelCurveBlock::shadows};
 inline constexpr std::array<int, 4> motifSliderLimits{50, 100, 50, 50};
+/// For a preset from a file.
+MotifPreset withinLimits(MotifPreset preset);
 
 constexpr RecordType motifPresetType{"ITOM"};
 
 struct UserMotif {
-  std::int32_t recordId = 0;
   std::string name;
   MotifPreset preset;
 };

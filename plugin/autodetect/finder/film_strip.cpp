@@ -78,6 +78,18 @@ class StripProfile {
     return {mean, std::sqrt(std::max(square - mean * mean, 0.0))};
   }
 
+  /// The same by medians of the columns, which dust doesn't move.
+  Lightness typical(double from, double to) const {
+    std::vector<double> means, deviations;
+    for (double x = from; x < to; ++x) means.push_back(between(x, x + 1).mean);
+    const double mean = median(means);
+    for (double x = from; x < to; ++x) {
+      const Lightness column = between(x, x + 1);
+      deviations.push_back(std::hypot(column.deviation, column.mean - mean));
+    }
+    return {mean, median(deviations)};
+  }
+
  private:
   struct Sums {
     double values = 0, squares = 0;
@@ -91,17 +103,23 @@ struct Spacing {
   double pitch = 0, length = 0;
 };
 
+/// 1 where the lightness changes most, also at a faint edge: the film's end must not outweigh the pictures.
+std::vector<double> stepsAlong(const StripProfile& profile) {
+  const auto change = [&](int x) {
+    return std::abs(profile.between(x, x + 1).mean - profile.between(x - 1, x).mean);
+  };
+  std::vector<double> steps;
+  for (int x = 0; x <= profile.length(); ++x)
+    steps.push_back(change(x) / std::max({change(x - 1), change(x), change(x + 1), evenWithin}));
+  return steps;
+}
+
 /// Finds the spacing whose gaps are even and begin and end with a step.
 Spacing findSpacing(const StripProfile& profile, double pixelsPerMm) {
-  // Logarithms let a faint edge count next to a strong one.
-  std::vector<double> steps, unrest;
-  for (int x = 0; x <= profile.length(); ++x) {
-    const auto change = [&](int reach) {
-      return std::abs(profile.between(x, x + reach).mean - profile.between(x - reach, x).mean);
-    };
-    steps.push_back(std::log1p(change(1) + change(2)));
-    unrest.push_back(std::log1p(profile.between(x, x + 1).deviation / evenWithin));
-  }
+  const std::vector<double> steps = stepsAlong(profile);
+  std::vector<double> unrest;
+  for (int x = 0; x < profile.length(); ++x)
+    unrest.push_back(std::min(profile.between(x, x + 1).deviation / distinctBy, 1.0));
   const auto at = [&](const std::vector<double>& values, double place) {
     return place >= 0 && place < profile.length() ? values[std::size_t(place + 0.5)] : 0;
   };
@@ -143,7 +161,7 @@ std::vector<Cell> cellsOf(const StripProfile& profile, const Spacing& spacing, d
     const double end = start + spacing.length;
     if (start >= -slack)
       cells.push_back(
-          {start, profile.between(start + margin, end - margin), gapAt(start - gap * 3 / 4), gapAt(end)});
+          {start, profile.typical(start + margin, end - margin), gapAt(start - gap * 3 / 4), gapAt(end)});
   }
   return cells;
 }
@@ -156,7 +174,7 @@ std::vector<Cell> cellsWithFilm(std::vector<Cell> cells) {
     if (!isEven(cell)) gaps.insert(gaps.end(), {cell.gapBefore.mean, cell.gapAfter.mean});
   }
   if (gaps.empty()) return {};
-  const double base = kthSmallestDouble(gaps, int(gaps.size() / 2));
+  const double base = median(gaps);
   const auto isBase = [&](const Lightness& lightness) {
     return std::abs(lightness.mean - base) < distinctBy;
   };

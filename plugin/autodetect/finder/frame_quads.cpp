@@ -55,11 +55,15 @@ Quad quadInPixels(const Quad& inches, const PreviewGeometry& geometry) {
   return mapped(inches, geometry.shown, pixelArea(geometry));
 }
 
-void setFrameFromQuad(FrameSettings& frame, const Quad& corners) {
+void setFrameOutline(FrameSettings& frame, const Quad& corners) {
   const RotatedRect fitted = fitRotatedRectToQuad(corners);
-  frame.it8Corners = corners;
   frame.frameRect = fitted.rect;
   frame.rotationAngle = float(-fitted.angle);
   frame.rotationBox = quadBoundsRect(fitted.corners);
   frame.setScanRect(frame.rotationBox);
+}
+
+void setFrameFromQuad(FrameSettings& frame, const Quad& corners) {
+  setFrameOutline(frame, corners);
+  frame.it8Corners = corners;
 }

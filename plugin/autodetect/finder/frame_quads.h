@@ -23,5 +23,7 @@ std::vector<Quad> orderedByRows(std::vector<Quad> quads);
 Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry);
 Quad quadInPixels(const Quad& inches, const PreviewGeometry& geometry);
 
-/// Makes the frame the turned rectangle that fits the corners (inches) best, and notes them as `it8Corners`.
+/// Makes the frame the turned rectangle that fits the corners (inches) best.
+void setFrameOutline(FrameSettings& frame, const Quad& corners);
+/// The same for a calibration target: the corners are noted as `it8Corners`.
 void setFrameFromQuad(FrameSettings& frame, const Quad& corners);

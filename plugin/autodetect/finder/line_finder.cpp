@@ -20,6 +20,8 @@ constexpr std::size_t linesPerSide = 32, linesPerSideOfAnySize = 12, candidatesP
 constexpr double lowestScore = 0.5;
 /// Scores closer than this are as good as each other.
 constexpr double scoreMargin = 0.1;
+/// Pixels of the plane. A strip may be cut off less than a millimetre from its picture.
+constexpr double probedOutside = 1.5, probedInside = 2.5;
 
 /// In pixels of the plane.
 struct Candidate {
@@ -72,12 +74,21 @@ class RectangleSearch {
     });
   }
 
-  bool isExpected(double width, double height) const {
-    const double a = width / pixelsPerMm_, b = height / pixelsPerMm_;
-    return sizes_.empty() || std::ranges::any_of(sizes_, [&](PictureSize size) {
-             return (isAbout(a, size.width) && isAbout(b, size.height)) ||
-                    (isAbout(b, size.width) && isAbout(a, size.height));
-           });
+  /// What a size adds to the score in the ranking; nothing when it isn't expected. Of two rectangles that
+  /// are about as good, a smaller format ends at a horizon within the picture, and a less exact one at the
+  /// film's edge.
+  std::optional<double> bonusOfSize(double width, double height) const {
+    const auto [shorter, longer] = std::minmax({width / pixelsPerMm_, height / pixelsPerMm_});
+    if (sizes_.empty()) return scoreMargin * std::log2(shorter * longer);
+    std::optional<double> best;
+    for (const PictureSize size : sizes_) {
+      const auto [a, b] = std::minmax(size.width, size.height);
+      if (!isAbout(shorter, a) || !isAbout(longer, b)) continue;
+      const double bonus =
+          scoreMargin * std::log2(a * b) - std::abs(shorter / a - 1) - std::abs(longer / b - 1);
+      best = std::max(best.value_or(bonus), bonus);
+    }
+    return best;
   }
 
   std::vector<LinePair> pairsOf(const std::vector<EdgeLine>& firsts,
@@ -113,16 +124,15 @@ class RectangleSearch {
     std::vector<Candidate> found;
     for (const LinePair& y : pairsOf(tops, bottoms)) {
       for (const LinePair& x : uprightPairs) {
-        if (!isExpected(x.distance, y.distance)) continue;
         const double outline = 2 * (x.distance + y.distance);
         const double score = (lengthOnEdges(y, x, slope) + lengthOnEdges(x, y, -slope)) / outline;
-        if (score <= lowestScore) continue;
+        const auto bonus = score > lowestScore ? bonusOfSize(x.distance, y.distance) : std::nullopt;
+        if (!bonus) continue;
         const TurnedBox box{centre_,
                             angle,
                             {x.first->offset * cosine, y.first->offset * cosine, x.second->offset * cosine,
                              y.second->offset * cosine}};
-        // Of two that are about as good, the smaller ends at a horizon or a wall within the picture.
-        found.push_back({box, score, score + scoreMargin * std::log2(box.area())});
+        found.push_back({box, score, score + *bonus});
       }
     }
     std::ranges::stable_sort(found, std::greater(), &Candidate::rank);
@@ -185,14 +195,14 @@ std::vector<Quad> CblHoughLineFinder::findFrames(const Rect& region, const Frame
           ? followFilmStrip(plane, pixelsPerMm)
           : bestApart(RectangleSearch(plane, pixelsPerMm, params.sizes).candidates(), oneFrame);
 
-  SideProbing probing;
-  probing.outside *= factor;
-  probing.inside *= factor;
+  const SideProbing probing{.outside = probedOutside * factor, .inside = probedInside * factor};
   std::vector<Quad> quads;
   for (TurnedBox box : boxes) {
     box.origin = factor * box.origin + DoublePoint{double(pixels.left), double(pixels.top)};
     for (double& side : box.sides) side *= factor;
-    quads.push_back(refineSides(preview_, box, probing).box.corners());
+    // The probes of a faint picture meet only what lies next to it.
+    const RefinedBox refined = refineSides(preview_, box, probing);
+    quads.push_back((refined.support > lowestScore ? refined.box : box).corners());
   }
   return orderedByRows(std::move(quads));
 }

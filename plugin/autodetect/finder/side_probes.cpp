@@ -22,10 +22,6 @@ struct SidePoints {
   int probes = 0;
 };
 
-double median(const std::vector<double>& values) {
-  return kthSmallestDouble(values, int(values.size() / 2));
-}
-
 /// Walks from `start` until the colour changes; gives the steps to where half of the change is done.
 std::optional<double> halfWayCrossing(const Bitmap& bitmap, DoublePoint start, DoublePoint step, int steps,
                                       float contrast) {

@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "autodetect/finder/found_frames.h"
 #include "pipeline/preview/frame_look.h"
+#include "pipeline/preview/load_preview.h"
 
 namespace {
+
+constexpr int hiddenPreviewSide = 600;
 
 /// The uncorrected picture of just the frame, from samples that fill the preview's area at any size.
 PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_t>& samples,
@@ -34,6 +38,15 @@ PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_
   return pictures;
 }
 
+void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
+  const std::vector<Quad> quads = runFrameSearch(searchedPreviewOf(order, pictures), allFramesTemplate());
+  const auto largest = std::ranges::max_element(quads, {}, [](const Quad& quad) {
+    return vectorLength2(quad[1] - quad[0]) * vectorLength2(quad[3] - quad[0]);
+  });
+  if (largest == quads.end()) return;
+  placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.preferences.Internal_findFrameInset});
+}
+
 }  // namespace
 
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,
@@ -49,4 +62,33 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
                     {order.preferences, pictureFactsOf(order.image, order.preferences), userMotifs,
                      GreyConversion(order.records.greyConversion), call});
   return order.frame;
+}
+
+SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& pictures) {
+  SearchedPreview searched{pictures, order.image.info, order.image.mode.transparency};
+  if (!pictures.source || (pictures.uncorrected && !order.image.mode.negative)) return searched;
+  // The conversion of a negative cuts off its base, and with that the faint edges.
+  order.image.mode.negative = false;
+  order.frame.setUprightRect(pictures.geometry.shown);
+  searched.pictures.uncorrected = uncorrectedFrame(order, *pictures.source, pictures.geometry).uncorrected;
+  return searched;
+}
+
+AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
+  if (!preferences.SaveFile_Batch) return {};
+  return {preferences.Auto_With_ADF, preferences.AutoFrame_With_ADF};
+}
+
+FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
+                                        Progress& progress) {
+  if (isLineArt(order.frame) || isUnprocessed(order.frame)) steps.imageAutomatic = false;
+  const DeviceDescription& device = order.image.device;
+  const DoubleRect area = intersectRectDouble(order.frame.scanRect(), {0, 0, device.width, device.height});
+  if (!steps.hasAny() || area.width <= 0) return order.frame;
+
+  // As zoomed in, so that no large preview is read with it.
+  const PreviewPictures pictures =
+      loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
+  if (steps.findFrame) moveOntoLargestPicture(order, pictures);
+  return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs) : order.frame;
 }

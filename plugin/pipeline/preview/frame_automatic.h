@@ -1,9 +1,27 @@
 #pragma once
 
+#include "autodetect/finder/frame_search.h"
 #include "autodetect/image_automatic.h"
 #include "pipeline/run_order.h"
+#include "platform/progress.h"
 
 /// The order's frame after the image automatic. `pictures` needs `uncorrected` only to save time. A negative
 /// is measured as the positive that it gives. Throws `WorkFailed`.
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,
                                   const UserMotifs& userMotifs, const AutomaticCall& call = {});
+
+/// What the frame finder searches of a loaded preview.
+SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& pictures);
+
+struct AutomaticSteps {
+  bool imageAutomatic = false, findFrame = false;
+
+  bool hasAny() const { return imageAutomatic || findFrame; }
+};
+/// What the preferences ask for before each frame is delivered: nothing outside a batch.
+AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences);
+
+/// For runs that nobody watches: the order's frame, moved onto the largest picture inside it and corrected,
+/// by a small preview of its own. Reads nothing without a step. Throws `WorkFailed` or `WorkCancelled`.
+FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
+                                        Progress& progress);

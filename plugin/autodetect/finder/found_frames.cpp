@@ -1,0 +1,104 @@
+#include "autodetect/finder/found_frames.h"
+
+#include <algorithm>
+
+#include "autodetect/finder/frame_quads.h"
+#include "autodetect/finder/turned_box.h"
+
+namespace {
+
+constexpr double smallestSide = 10;  // pixels
+/// A turn that moves no corner by more pixels isn't worth interpolating the picture for.
+constexpr double negligibleTurn = 0.3;
+constexpr int largestInset = 20;  // percent
+
+bool mustBeUpright(const FrameSettings& frame) {
+  return frame.keepInfrared != 0 || frame.bitDepth == 1;
+}
+
+void dropName(FrameSettings& frame) {
+  frame.hasName = 0;
+  std::ranges::fill(frame.name, 0);
+}
+
+TurnedBox insetBoxOf(const Quad& quad, int insetPercent) {
+  const auto [corners, angle] = deskewQuad(quad);
+  const DoubleRect upright = quadBoundsRect(corners);
+  const double share = 0.5 - std::clamp(insetPercent, -largestInset, largestInset) / 100.0;
+  const double x = share * upright.width, y = share * upright.height;
+  const bool isTurned = std::abs(angle) * std::max(x, y) > negligibleTurn;
+  return {quadCenter(quad), isTurned ? -angle : 0, {-x, -y, x, y}};
+}
+
+/// Each side moves in until it has no corner beyond the edge that it faces.
+TurnedBox keptInside(TurnedBox box, const Rect& bounds) {
+  const double stretch = 1 / std::cos(box.angle);
+  const DoubleRect outer = quadBoundsRect(box.corners());
+  box.sides[TurnedBox::left] += stretch * std::max(bounds.left - outer.x, 0.0);
+  box.sides[TurnedBox::top] += stretch * std::max(bounds.top - outer.y, 0.0);
+  box.sides[TurnedBox::right] -= stretch * std::max(outer.x + outer.width - bounds.right, 0.0);
+  box.sides[TurnedBox::bottom] -= stretch * std::max(outer.y + outer.height - bounds.bottom, 0.0);
+  return box;
+}
+
+/// Deletes the records that only the former frames name.
+FrameList inPlaceOf(FrameList former, const FrameList& frames, TaggedRecordFile& deviceStore) {
+  TaggedRecordFile::Changes changes(deviceStore);
+  former.insert(former.end(), frames.begin(), frames.end());
+  while (former.size() > frames.size() && deleteCurrentFrame(former, deviceStore)) continue;
+  (void)changes.save();  // records that stay only take room
+  return former;
+}
+
+}  // namespace
+
+bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing) {
+  TurnedBox box = insetBoxOf(pixels, placing.insetPercent);
+  if (!placing.mayTurn || mustBeUpright(frame)) box = TurnedBox::upright(quadBoundsRect(box.corners()));
+  box = keptInside(box, placing.geometry.area);
+  if (!(box.width() > smallestSide && box.height() > smallestSide)) return false;
+
+  const Quad corners = quadInInches(box.corners(), placing.geometry);
+  if (box.angle == 0) {
+    frame.setUprightRect(intersectRectDouble(quadBoundsRect(corners), placing.geometry.shown));
+  } else {
+    setFrameOutline(frame, corners);
+  }
+  return true;
+}
+
+FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
+                        TaggedRecordFile& deviceStore) {
+  if (placing.geometry.isZoomed) {
+    FrameList moved = frames;
+    if (!quads.empty()) placeFrameOnQuad(moved.front(), quads.front(), placing);
+    return moved;
+  }
+  // Retouching belongs to the place that it was done at.
+  FrameSettings frame = frames.front();
+  frame.redEyeMaskName[0] = 0;
+  frame.cloneStrokesActive = 0;
+  frame.cloneRecordId = 0;
+  FrameList found;
+  for (const Quad& quad : quads) {
+    if (!placeFrameOnQuad(frame, quad, placing)) continue;
+    found.push_back(frame);
+    dropName(frame);
+  }
+  if (found.empty()) found.emplace_back(frame).setUprightRect(placing.geometry.shown);
+  return inPlaceOf(frames, found, deviceStore);
+}
+
+FrameList copySettingsToAllFrames(const FrameList& frames, TaggedRecordFile& deviceStore) {
+  FrameList copies{frames.front()};
+  for (auto own = std::next(frames.begin()); own != frames.end(); ++own) {
+    FrameSettings& copy = copies.emplace_back(frames.front());
+    dropName(copy);
+    copy.setUprightRect(own->scanRect());
+    if (mustBeUpright(copy)) continue;
+    copy.frameRect = own->frameRect;
+    copy.rotationBox = own->rotationBox;
+    copy.rotationAngle = own->rotationAngle;
+  }
+  return inPlaceOf(frames, copies, deviceStore);
+}

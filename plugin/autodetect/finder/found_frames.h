@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+
+#include "imaging/preview_geometry.h"
+#include "settings/frame_list.h"
+
+struct FramePlacing {
+  PreviewGeometry geometry;
+  int insetPercent = 0;  ///< of width and height, on each side; negative enlarges
+  bool mayTurn = true;
+};
+
+/// Puts the frame onto a picture that was found in the preview, as far as that reaches. False, and the frame
+/// stays, when 10 pixels or less are left.
+bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
+
+/// One frame for each picture in place of the former ones, whose records go with them. They get the settings
+/// of the current frame; without a picture, one frame covers the preview. A zoomed preview keeps its frames,
+/// and the current one moves to the first picture.
+FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
+                        TaggedRecordFile& deviceStore);
+
+/// The other frames get all settings of the current one but its place, and lose their names.
+FrameList copySettingsToAllFrames(const FrameList& frames, TaggedRecordFile& deviceStore);

@@ -1,0 +1,85 @@
+#include "autodetect/finder/found_frames.h"
+
+#include <gtest/gtest.h>
+
+#include "autodetect/finder/frame_quads.h"
+#include "autodetect/finder/test_scans.h"
+#include "platform/record_text.h"
+#include "platform/temporary_file.h"
+
+namespace {
+
+class FoundFrames : public testing::Test {
+ protected:
+  FoundFrames() {
+    store.open(file.path());
+    placing.geometry.area = {0, 0, 400, 300};
+    placing.geometry.shown = {0, 0, 4, 3};
+    for (const int record : {128, 129}) {
+      FrameSettings& frame = frames.emplace_back();
+      frame.setUprightRect({record - 128.0, 0, 1, 1});
+      frame.resolution = toShort(record);
+      frame.hasName = 1;
+      textToField("Bild " + std::to_string(record), frame.name);
+      frame.iptcRecordId = record;
+      store.writeRecord("IPTF", record, record, "");
+    }
+  }
+
+  Quad cornersOf(const FrameSettings& frame) const {
+    const Quad upright = quadFromRect(frame.frameRect);
+    return quadInPixels(rotateQuadAbout(upright, -frame.rotationAngle, quadCenter(upright)),
+                        placing.geometry);
+  }
+
+  TemporaryFile file{"picture.prf"};
+  TaggedRecordFile store;
+  FramePlacing placing;
+  FrameList frames;
+  const Quad askew = TestScan::boxAt({200, 150}, 200, 100, 8).corners();
+};
+
+TEST_F(FoundFrames, AFrameIsTurnedInsetAndKeptInThePreview) {
+  FrameSettings& frame = frames.front();
+  placing.insetPercent = 10;
+  ASSERT_TRUE(placeFrameOnQuad(frame, askew, placing));
+  EXPECT_LT(cornerError(cornersOf(frame), TestScan::boxAt({200, 150}, 160, 80, 8).corners()), 0.01);
+
+  placing.insetPercent = -20;
+  ASSERT_TRUE(placeFrameOnQuad(frame, TestScan::boxAt({110, 230}, 200, 100, -8).corners(), placing));
+  EXPECT_TRUE(rectDoubleInside(frame.scanRect(), {-1e-9, 0, 4, 3 + 1e-9}));
+  EXPECT_NEAR(frame.rotationAngle, degreesToRadians(8), 1e-6);
+
+  placing.insetPercent = 0;
+  frame.keepInfrared = 1;
+  ASSERT_TRUE(placeFrameOnQuad(frame, askew, placing));
+  EXPECT_LT(cornerError(cornersOf(frame), quadFromRect(quadBoundsRect(askew))), 0.01);
+  EXPECT_FALSE(placeFrameOnQuad(frame, quadFromRect({5, 5, 10, 80}), placing));
+}
+
+TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
+  const std::vector quads{askew, quadFromRect({0, 0, 50, 40})};
+  placing.geometry.isZoomed = true;
+  const FrameList zoomed = framesOnQuads(frames, quads, placing, store);
+  EXPECT_LT(cornerError(cornersOf(zoomed.front()), askew), 0.01);
+  EXPECT_EQ(zoomed.back(), frames.back());
+
+  placing.geometry.isZoomed = false;
+  const FrameList found = framesOnQuads(frames, quads, placing, store);
+  ASSERT_EQ(found.size(), 2U);
+  EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),
+            std::tuple(128, 0, 0));
+  EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
+}
+
+TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndShareRecordsSafely) {
+  ASSERT_TRUE(placeFrameOnQuad(frames.back(), askew, placing));
+  FrameList copied = copySettingsToAllFrames(frames, store);
+  EXPECT_EQ(copied.front(), frames.front());
+  EXPECT_EQ(cornersOf(copied.back()), cornersOf(frames.back()));
+  EXPECT_EQ(std::tuple(copied.back().resolution, copied.back().hasName), std::tuple(128, 0));
+  ASSERT_TRUE(deleteCurrentFrame(copied, store));
+  EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
+}
+
+}  // namespace

@@ -1,0 +1,93 @@
+#include "autodetect/finder/frame_search.h"
+
+#include <algorithm>
+
+#include "autodetect/finder/line_finder.h"
+#include "autodetect/finder/picture_regions.h"
+#include "autodetect/finder/target_corners.h"
+
+namespace {
+
+constexpr double centimetresPerInch = 2.54, millimetresPerInch = 25.4;
+constexpr std::array mediumFormatLengths{42, 56, 69, 76, 89};  // mm
+
+std::vector<Quad> searchRegions(const SearchedPreview& preview, RegionMode mode) {
+  const DoublePoint size = centimetresPerInch * scannedSize(preview.pictures.geometry, preview.info);
+  return detectPictureRegions(*preview.pictures.uncorrected, size.x, size.y, mode);
+}
+
+FrameSearchParams searchParams(const FrameTemplate& layout) {
+  FrameSearchParams params{.filmStrip = layout.filmStrip};
+  if (layout.height > 0) {
+    params.sizes = {{double(layout.width), double(layout.height)}};
+  } else if (layout.width > 0) {
+    for (const int length : mediumFormatLengths)
+      params.sizes.push_back({double(layout.width), double(length)});
+  }
+  return params;
+}
+
+/// The file may hold only a part of the bed, and hold it turned or mirrored.
+std::vector<Rect> slotsOnPreview(const std::vector<DoubleRect>& holderSlots, const StoredScanValues& scan,
+                                 const Rect& preview, double pixelsPerInch) {
+  const auto toPixels = [](const DoubleRect& rect, double scale) {
+    // Sizes from a file can be anything.
+    const auto pixel = [&](double place) {
+      return int(toShort(std::int64_t(std::clamp(place * scale, -1e6, 1e6))));
+    };
+    return Rect{pixel(rect.x), pixel(rect.y), pixel(rect.x + rect.width), pixel(rect.y + rect.height)};
+  };
+  const bool knowsBed = scan.bedWidth > 0 && scan.bedHeight > 0 && scan.area.x >= 0 && scan.area.y >= 0 &&
+                        scan.area.width > 0 && scan.area.height > 0;
+  const OrientationEntry steps{scan.mirrorX, scan.mirrorY, scan.swapAxes};
+  const Rect bed =
+      knowsBed ? toPixels({0, 0, scan.bedWidth, scan.bedHeight}, pixelsPerInch) : previewArea(preview, steps);
+  const Rect area = orientRect(knowsBed ? toPixels(scan.area, pixelsPerInch) : bed, bed, steps);
+  std::vector<Rect> regions;
+  for (const DoubleRect& slot : holderSlots) {
+    const Rect onBed = orientRect(toPixels(slot, pixelsPerInch / millimetresPerInch), bed, steps);
+    regions.push_back(offsetRect(onBed, -area.left, -area.top));
+  }
+  return regions;
+}
+
+std::vector<Quad> searchBySize(const SearchedPreview& preview, const FrameTemplate& layout) {
+  const Bitmap& bitmap = *preview.pictures.uncorrected;
+  const PreviewGeometry& geometry = preview.pictures.geometry;
+  const double pixelsPerInch = bitmap.width() / scannedSize(geometry, preview.info).x;
+  const bool hasSlots = !layout.holderSlots.empty();
+  const bool oneFrame =
+      hasSlots && layout.width > 0 && layout.height > 0 && layout.slideMount != layout.filmStrip;
+  const std::vector<Rect> regions =
+      hasSlots && !geometry.isZoomed
+          ? slotsOnPreview(layout.holderSlots, preview.info.scan, bitmap.bounds(), pixelsPerInch)
+          : std::vector{bitmap.bounds()};
+  const CblHoughLineFinder finder(bitmap, pixelsPerInch);
+  std::vector<Quad> quads;
+  for (const Rect& region : regions)
+    std::ranges::copy(finder.findFrames(region, searchParams(layout), oneFrame), std::back_inserter(quads));
+  return quads;
+}
+
+}  // namespace
+
+DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& info) {
+  const double factor =
+      info.scanResolution > 0 && info.xResolution > 0 ? info.xResolution / info.scanResolution : 1;
+  return {factor * geometry.shown.width, factor * geometry.shown.height};
+}
+
+std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout) {
+  if (preview.pictures.isEmpty()) return {};
+  if (layout.isSearchedBySize()) return searchBySize(preview, layout);
+  return searchRegions(preview, preview.isTransparency ? RegionMode::film : RegionMode::prints);
+}
+
+std::optional<Quad> findSingleFrame(const SearchedPreview& preview) {
+  if (preview.pictures.isEmpty()) return std::nullopt;
+  const std::vector<Quad> quads = searchRegions(preview, RegionMode::everything);
+  if (quads.empty()) return std::nullopt;
+  const auto& samples = preview.pictures.source;
+  if (!samples || preview.info.bitsPerSample <= 8) return quads.front();
+  return refineTargetCorners(samples->view(), quads.front()).value_or(quads.front());
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "autodetect/finder/frame_templates.h"
+#include "imagefiles/image_reader.h"
+#include "imaging/preview_pictures.h"
+
+struct SearchedPreview {
+  /// Its `uncorrected` is searched; a negative isn't turned into a positive there.
+  PreviewPictures pictures;
+  ImageInfoRecord info{};
+  bool isTransparency = false;
+};
+
+/// The size of what the preview shows as it lay in the scanner, in inches: the file's resolution may have
+/// been changed since.
+DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& info);
+
+/// The pictures of a layout, in pixels of the preview.
+std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout);
+
+/// The largest area, whatever it is: a printed target.
+std::optional<Quad> findSingleFrame(const SearchedPreview& preview);

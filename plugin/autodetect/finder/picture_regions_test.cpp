@@ -1,0 +1,123 @@
+#include "autodetect/finder/picture_regions.h"
+
+#include <gtest/gtest.h>
+
+#include "autodetect/finder/frame_quads.h"
+#include "autodetect/finder/test_scans.h"
+
+namespace {
+
+std::vector<Quad> regionsOf(const TestScan& scan, RegionMode mode, TargetGrid grid = it8TargetGrid) {
+  return detectPictureRegions(scan.bitmap, scan.bitmap.width() * 0.0254, scan.bitmap.height() * 0.0254, mode,
+                              grid);
+}
+
+/// The sky lies between trees, or takes a corner.
+TestScan::Painting withSky(TestScan& scan, const TestScan::Painting& ground, float level) {
+  const double from = scan.between(-0.3, 0.2), to = scan.between(0.6, 0.8), depth = scan.between(0.2, 0.45);
+  return [=](double x, double y) {
+    const bool isSky = x > from && x < to && y < depth + 0.05 * std::sin(20 * x);
+    return isSky ? ProbedColor{level, level, level} : ground(x, y);
+  };
+}
+
+TEST(PictureRegions, FindsPrintsOnEveryLidRowByRow) {
+  constexpr int beds = 60;
+  int good = 0;
+  for (unsigned bed = 0; bed < beds; ++bed) {
+    const std::uint8_t lid = std::array<std::uint8_t, 3>{245, 128, 12}[bed % 3];
+    TestScan scan(540, 690, {lid, lid, lid}, bed);
+    std::vector<TurnedBox> prints;
+    for (int i = 0; i < 6; ++i) {
+      const DoublePoint centre{140.0 + i % 2 * 260 + scan.between(-5, 5),
+                               120.0 + i / 2 * 225 + scan.between(-5, 5)};
+      prints.push_back(
+          TestScan::boxAt(centre, scan.between(150, 200), scan.between(110, 150), scan.between(-15, 15)));
+      const TestScan::Painting ground = scan.scene(20, 230);
+      scan.lay(prints.back(), i % 3 == 0 ? withSky(scan, ground, lid) : ground);
+    }
+    scan.addDust(60);
+    scan.addNoise();
+    const std::vector<Quad> found = regionsOf(scan, RegionMode::prints);
+    ASSERT_EQ(found.size(), 6U) << "bed " << bed;
+    for (std::size_t i = 0; i < 6; ++i) {
+      good += cornerError(found[i], prints[i].corners()) <= 1 &&
+              std::abs(deskewQuad(found[i]).angle + prints[i].angle) <= degreesToRadians(0.2);
+    }
+  }
+  EXPECT_GE(good, 0.99 * 6 * beds);
+}
+
+TEST(PictureRegions, InventsNone) {
+  TestScan empty(400, 500, {240, 240, 240}, 1), photograph(400, 300, {}, 2);
+  empty.addDust(200);
+  empty.addNoise();
+  photograph.lay(TurnedBox::upright({0, 0, 400, 300}), photograph.scene(0, 255));
+  for (const TestScan& scan : {empty, photograph, TestScan(1, 1, {}, 3), TestScan(0, 0, {}, 4)}) {
+    EXPECT_EQ(regionsOf(scan, RegionMode::prints).size(), 0U);
+    EXPECT_EQ(regionsOf(scan, RegionMode::film).size(), 0U);
+  }
+  EXPECT_TRUE(regionsOf(TestScan(300, 200, {90, 90, 90}, 5), RegionMode::targetPrint).empty());
+  EXPECT_TRUE(regionsOf(TestScan(1, 1, {}, 5), RegionMode::targetPrint).empty());
+}
+
+TEST(PictureRegions, FindsPrintsThatReachTheEdgesByTheLanesBetweenThem) {
+  TestScan scan(500, 360, {250, 250, 250}, 1);
+  std::vector<TurnedBox> prints;
+  for (int i = 0; i < 4; ++i) {
+    prints.push_back(TurnedBox::upright({i % 2 * 256.0, i / 2 * 195.0, 244, 165}));
+    scan.lay(prints.back(), scan.scene(10, 180));
+  }
+  scan.addNoise();
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), prints, 1), 4);
+}
+
+TEST(PictureRegions, FilmIsSearchedInsideItsMountAndSmallThingsCountOnlyOnRequest) {
+  TestScan scan(400, 300, {250, 250, 250}, 1);
+  const TurnedBox mount = TestScan::boxAt({240, 150}, 197, 197, 4),
+                  window = TestScan::boxAt({240, 150}, 138, 91, 4);
+  const TurnedBox stamp = TestScan::boxAt({50, 50}, 50, 40, 0);
+  scan.lay(mount, TestScan::even({8, 8, 8}));
+  scan.lay(window, scan.scene(30, 220));
+  scan.lay(stamp, scan.scene(30, 200));
+  scan.addNoise();
+  const auto prints = regionsOf(scan, RegionMode::prints), film = regionsOf(scan, RegionMode::film);
+  const auto all = regionsOf(scan, RegionMode::everything);
+  ASSERT_EQ(std::tuple(prints.size(), film.size(), all.size()), std::tuple(1U, 1U, 2U));
+  EXPECT_LT(cornerError(prints[0], mount.corners()), 1);
+  EXPECT_LT(cornerError(film[0], window.corners()), 1);
+  EXPECT_LT(cornerError(all[1], stamp.corners()), 1);
+}
+
+ProbedColor targetColor(double x, double y, TargetGrid grid) {
+  const int column = std::min(int(x * grid.columns), grid.columns - 1), row = int(y * grid.rows);
+  if (grid.hasBorder && row >= 14) return {240.0F - 9 * column, 240.0F - 9 * column, 240.0F - 9 * column};
+  if (grid.hasBorder && (row % 13 == 0 || column % 23 == 0)) return {130, 130, 130};
+  return {30.0F + (column * 5 + row) % 8 * 28, 30.0F + row * 15, 30.0F + (column % 4) * 55};
+}
+
+TEST(PictureRegions, EveryMeasuringWindowOfATargetLiesInItsPatch) {
+  const struct {
+    TargetGrid grid;
+    double degrees;
+    std::uint8_t lid;
+    double cell;
+  } cases[] = {{it8TargetGrid, 0, 250, 14},     {it8TargetGrid, 10, 250, 15},  {it8TargetGrid, -7, 130, 13},
+               {it8TargetGrid, 93, 5, 14},      {it8TargetGrid, 176, 250, 14}, {it8TargetGrid, 2, 250, 22},
+               {wmProTargetGrid, -10, 250, 22}, {wmProTargetGrid, 3, 5, 25}};
+  for (const auto& [grid, degrees, lid, cell] : cases) {
+    TestScan scan(540, 480, {lid, lid, lid}, 1);
+    const TurnedBox target = TestScan::boxAt({270, 230}, grid.columns * cell, grid.rows * cell, degrees);
+    TurnedBox card = target.inset(-0.8 * cell);
+    card.sides[TurnedBox::bottom] += 1.5 * cell;
+    scan.lay(card, TestScan::even({130, 130, 130}));
+    scan.lay(target, [&](double x, double y) { return targetColor(x, y, grid); });
+    scan.addNoise();
+    const auto found = regionsOf(scan, RegionMode::targetPrint, grid);
+    ASSERT_EQ(found.size(), 1U) << degrees;
+    // The windows keep a quarter of a cell from the patches' edges.
+    EXPECT_LT(cornerError(found[0], target.corners()), cell / 4) << degrees;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,55 @@
+#include "pipeline/preview/frame_automatic.h"
+
+#include <filesystem>
+
+#include "pipeline/preview/test_preview.h"
+
+namespace {
+
+class FrameAutomatic : public PreviewTest {
+ protected:
+  /// A large dull print and a small one on a white lid.
+  static Color twoPrints(int x, int y) {
+    if (pointInRect({340, 40, 440, 120}, {x, y})) return {0.1, 0.1, 0.1};
+    const double level = pointInRect({40, 60, 300, 260}, {x, y}) ? 0.3 + x / 1000.0 : 1;
+    return {level, level, level};
+  }
+};
+
+TEST_F(FrameAutomatic, TheDriverTakesTheLargestPictureAndMeasuresOnlyThat) {
+  open(twoPrints);
+  const FrameSettings frame = detectFramesAutomatically(order, {true, true}, {}, progress);
+  EXPECT_NEAR(frame.scanLeft, 0.4, 0.01);
+  EXPECT_NEAR(frame.scanHeight, 2, 0.01);
+  EXPECT_NEAR(frame.toneBlocks[2].highlight, 150, 6);
+  EXPECT_EQ(detectFramesAutomatically(order, {.findFrame = true}, {}, progress).toneBlocks,
+            order.frame.toneBlocks);
+
+  order.frame.setUprightRect({3.2, 1.6, 1.5, 1.5});
+  EXPECT_EQ(detectFramesAutomatically(order, {.findFrame = true}, {}, progress), order.frame);
+}
+
+TEST_F(FrameAutomatic, TheDriverReadsNothingOutsideABatch) {
+  std::filesystem::remove(order.image.path);
+  order.preferences.Auto_With_ADF = true;
+  const auto run = [&] {
+    return detectFramesAutomatically(order, batchAutomaticSteps(order.preferences), {}, progress);
+  };
+  EXPECT_EQ(run(), order.frame);
+  order.preferences.SaveFile_Batch = true;
+  EXPECT_THROW(run(), WorkFailed);
+}
+
+TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
+  open([](int x, int y) { return x % 8 == 0 && y % 8 == 0 ? Color{0.9, 0.9, 0.9} : Color{0.2, 0.2, 0.2}; });
+  order.preferences.General_Large_Prescan = 4;
+  const PreviewPictures pictures = load(everything, fileWidth / 4);
+  const auto green = [&] { return applyImageAutomatic(order, pictures, {}).toneBlocks[2]; };
+  EXPECT_LT(green().highlight, 150);
+  order.preferences.Auto_Use_DPV = true;
+  EXPECT_GT(green().highlight, 210);
+  order.image.mode = {.transparency = true, .negative = true};
+  EXPECT_GT(green().midtones, 0);
+}
+
+}  // namespace
