@@ -4,6 +4,7 @@
 
 #include "host/log_facts.h"
 #include "host/wiring/toolkit_services.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/frame_job.h"
 #include "session/old_files.h"
@@ -14,10 +15,13 @@
 #include "settings/window_records.h"
 #include "widgets/alerts.h"
 #include "widgets/place_dialog.h"
+#include "widgets/program_windows.h"
+#include "widgets/progress_window.h"
 
 namespace {
 
-constexpr int errorCaption = 100, cannotStartText = 176, oldFilesText = 189, oldFilesDetail = 190;
+constexpr int errorCaption = 100, cannotStartText = 176, oldFilesText = 189, oldFilesDetail = 190,
+              automaticText = 16014;
 
 bool writeLogForSupport() {
   if (!openNewSupportLog(LogPlace::supportFolder)) return false;
@@ -73,6 +77,18 @@ std::optional<int> frameOfRunningJob(Session& session, const Acquisition& state)
   return nextFrameOfJob(session.deviceStore());
 }
 
+/// A frame of a batch may first be found and corrected.
+RunOrder orderAfterAutomatic(const Session& session, const FrameSettings& frame) {
+  RunOrder order = session.orderFor(frame);
+  const AutomaticSteps steps = batchAutomaticSteps(order.preferences);
+  if (!steps.hasAny()) return order;
+  const UserMotifs motifs = loadUserMotifs(session.appStore());
+  order.frame = runWithProgress(
+      getOwnerWindow(), {.message = stringText(automaticText)},
+      [&](Progress& progress) { return detectFramesAutomatically(order, steps, motifs, progress); });
+  return order;
+}
+
 /// Makes the frame at `position` the delivery; in a job the host is asked back for the one behind it.
 bool prepareImage(Session& session, Acquisition& state, int position, bool isJob) {
   clearFrameJob(session.deviceStore());
@@ -80,14 +96,15 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
   if (position < 0 || position >= count) return false;
   const FrameSettings& frame = *std::next(session.frames().begin(), position);
   const Outcome outcome = attempt([&] {
-    state.delivery =
-        std::make_unique<HostDelivery>(session.orderFor(frame), session.host(), position + 1, count);
+    state.delivery = std::make_unique<HostDelivery>(orderAfterAutomatic(session, frame), session.host(),
+                                                    position + 1, count);
   });
   if (!outcome.isDone()) {
-    showAlertWithText(errorCaption, stringText(cannotStartText) + "\n\n" + outcome.reason);
+    if (outcome.hasFailed())
+      showAlertWithText(errorCaption, stringText(cannotStartText) + "\n\n" + outcome.reason);
     return false;
   }
-  state.kept.deliveryFrame = frame;
+  state.kept.deliveryFrame = state.delivery->order().frame;
   state.delivery->announce(*state.record);
   if (position + 1 < count && setNextFrameOfJob(session.deviceStore(), session.mode(), position + 1)) {
     setBatchFlag(session.appStore());

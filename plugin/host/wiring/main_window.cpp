@@ -1,5 +1,7 @@
 #include "host/wiring/main_window.h"
 
+#include "host/wiring/automatic.h"
+#include "host/wiring/frame_finder.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
@@ -8,7 +10,9 @@ namespace {
 
 /// One line for each topic; each has its file in this folder.
 void wireTopics(MainWorkbench& workbench) {
-  [[maybe_unused]] PaletteLinks& palette = addControlPalette(workbench);
+  PaletteLinks& palette = addControlPalette(workbench);
+  wireAutomatic(workbench, palette);
+  wireFrameFinder(workbench);
   wireTones(workbench);
 }
 

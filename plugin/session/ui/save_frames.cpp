@@ -9,6 +9,7 @@
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/output_path.h"
 #include "pipeline/deliver_to_file.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
@@ -105,13 +106,15 @@ void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
 }
 
 /// Stops at the first file that isn't written.
-Outcome writeFiles(const std::vector<FrameFile>& files, std::vector<std::string>& written,
-                   Progress& progress) {
-  for (const FrameFile& file : files) {
+Outcome writeFiles(const std::vector<FrameFile>& files, const UserMotifs& motifs,
+                   std::vector<std::string>& written, Progress& progress) {
+  for (FrameFile file : files) {
     Outcome outcome = attempt([&] {
       const std::string count = " " + std::to_string(written.size() + 1) + "/" + std::to_string(files.size());
       progress.setPrefix(colorModeName(describeDelivery(file.order).format) +
                          (files.size() > 1 ? count : ""));
+      file.order.frame = detectFramesAutomatically(file.order, batchAutomaticSteps(file.order.preferences),
+                                                   motifs, progress);
     });
     if (outcome.isDone())
       outcome = deliverToFile(file.order, file.target, progress, pictureInProgressWindow());
@@ -160,9 +163,10 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
 
   const bool isBatch = session.preferences().SaveFile_Batch;
   const int title = isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : singleFileTitle;
+  const UserMotifs motifs = loadUserMotifs(session.appStore());
   std::vector<std::string> written;
   const Outcome outcome = runWithProgress(owner, {.message = stringText(title)}, [&](Progress& progress) {
-    return writeFiles(files, written, progress);
+    return writeFiles(files, motifs, written, progress);
   });
   if (outcome.hasFailed()) reportFailure(owner, outcome.reason, written.size(), files.size());
   if (written.empty()) return written;

@@ -1,0 +1,64 @@
+#include "host/wiring/automatic.h"
+
+#include "autodetect/ui/motif_dialog.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/palette_links.h"
+#include "pipeline/preview/frame_automatic.h"
+#include "session/session.h"
+#include "widgets/alerts.h"
+#include "widgets/held_keys.h"
+
+namespace {
+
+constexpr int errorCaption = 100;
+
+ImageAutomatic automaticOf(MainWorkbench& workbench) {
+  return [&workbench](FrameSettings frame, const AutomaticCall& call) {
+    const Outcome outcome = attempt([&] {
+      frame = applyImageAutomatic(workbench.session().orderFor(frame), workbench.preview(),
+                                  loadUserMotifs(workbench.appStore()), call);
+    });
+    if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+    return frame;
+  };
+}
+
+int shownImageType(MainWorkbench& workbench, const FrameSettings& frame) {
+  const PreferencesRecord& preferences = workbench.preferences();
+  return matchingImageType(frame, loadUserMotifs(workbench.appStore()), preferences.Auto_No_ColourCase_Remove,
+                           hasAutoContrast(preferences, workbench.picture()));
+}
+
+void correctCurrentFrame(MainWorkbench& workbench, const AutomaticCall& call = {}) {
+  FrameSettings frame = workbench.frame();
+  frame.originalType = std::uint8_t(shownImageType(workbench, frame));
+  workbench.changeFrame(automaticOf(workbench)(frame, call), Refresh::settled);
+}
+
+void runAutomaticCommand(MainWorkbench& workbench, const CommandCall& call) {
+  if (!call.hasAlt()) return correctCurrentFrame(workbench, {.invertsCastOption = call.hasShift()});
+  workbench.editFrame([&](FrameSettings& frame) { resetHighlightShadow(frame, workbench.preferences()); });
+}
+
+}  // namespace
+
+void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {
+  palette.imageTypes = {
+      .names = [&] { return motifNames(loadUserMotifs(workbench.appStore())); },
+      .matching = [&](const FrameSettings& frame) { return shownImageType(workbench, frame); },
+      .choose =
+          [&](int type) {
+            workbench.backupFrameSettings();
+            chooseImageType(workbench, type, automaticOf(workbench), {.invertsCastOption = isShiftHeld()});
+          }};
+  workbench.commands().add(command::imageAutomatic,
+                           {.run = [&](const CommandCall& call) { runAutomaticCommand(workbench, call); },
+                            .needs = Needs::tonalFrame,
+                            .isTool = true});
+  QObject::connect(&workbench, &MainWorkbench::prescanFinished, &workbench, [&] {
+    const FrameSettings& frame = workbench.frame();
+    if (!workbench.preferences().Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;
+    workbench.backupFrameSettings();
+    correctCurrentFrame(workbench);
+  });
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+class MainWorkbench;
+struct PaletteLinks;
+
+/// The image automatic: its button, the list of image types, and its run after a new preview.
+void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette);

@@ -1,0 +1,85 @@
+#include "host/wiring/frame_finder.h"
+
+#include "autodetect/finder/found_frames.h"
+#include "mainwindow/main_workbench.h"
+#include "pipeline/preview/frame_automatic.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "widgets/alerts.h"
+#include "widgets/popup.h"
+#include "widgets/progress_window.h"
+
+namespace {
+
+enum Text { errorCaption = 100, copyEntry = 74510, searching = 74511, nothingFound = 74512 };
+
+using Search = std::function<std::vector<Quad>(const SearchedPreview& preview)>;
+
+/// Replaces the frames; false when the search has come to an end without a picture.
+bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPercent, bool mayTurn) {
+  const PreviewPictures pictures = workbench.preview();
+  if (pictures.isEmpty()) return true;
+  std::vector<Quad> quads;
+  const Outcome outcome = attempt([&] {
+    const StatusMessage message(workbench.window(), stringText(searching));
+    quads = search(searchedPreviewOf(workbench.session().orderFor(workbench.frame()), pictures));
+  });
+  if (!outcome.isDone()) {
+    showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+    return true;
+  }
+  workbench.replaceFrames(framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
+                                        workbench.deviceStore()));
+  return !quads.empty();
+}
+
+bool findFrames(MainWorkbench& workbench, const FrameTemplate& layout) {
+  return searchAndPlace(
+      workbench, [&](const SearchedPreview& preview) { return runFrameSearch(preview, layout); },
+      workbench.preferences().Internal_findFrameInset, layout.holderSlots.empty());
+}
+
+void runFrameFinder(MainWorkbench& workbench, QPoint place) {
+  const PreviewGeometry geometry = workbench.preview().geometry;
+  const ImageInfoRecord& info = workbench.session().image().info;
+  std::vector<FrameTemplate> layouts;
+  MenuEntries entries;
+  const auto addGroup = [&](const std::vector<FrameTemplate>& group) {
+    for (const FrameTemplate& layout : group) {
+      layouts.push_back(layout);
+      entries.push_back({int(layouts.size()), stringText(layout.name)});
+    }
+    if (!group.empty()) entries.emplace_back();
+  };
+  const auto [width, height] = scannedSize(geometry, info);
+  addGroup(formatTemplates(width, height));
+  if (!geometry.isZoomed) addGroup(holderTemplates(info.scan.makerId, info.scan.modelNumber));
+  entries.push_back(
+      {.id = copyEntry, .text = stringText(copyEntry), .enabled = workbench.frames().size() > 1});
+
+  const int chosen = choosePopupEntry(*workbench.window(), place, entries);
+  if (chosen == copyEntry) {
+    workbench.replaceFrames(copySettingsToAllFrames(workbench.frames(), workbench.deviceStore()));
+  } else if (chosen != 0 && !findFrames(workbench, layouts.at(chosen - 1))) {
+    showAlertDialog(workbench.window(), AlertIcon::information, stringText(nothingFound));
+  }
+}
+
+}  // namespace
+
+void wireFrameFinder(MainWorkbench& workbench) {
+  workbench.commands().add(command::findFrames,
+                           {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
+}
+
+void findAllFrames(MainWorkbench& workbench) {
+  findFrames(workbench, allFramesTemplate());
+}
+
+void findTargetFrame(MainWorkbench& workbench) {
+  const auto search = [](const SearchedPreview& preview) {
+    const auto target = findSingleFrame(preview);
+    return target ? std::vector{*target} : std::vector<Quad>();
+  };
+  searchAndPlace(workbench, search, 0, true);
+}
