@@ -26,7 +26,7 @@ namespace {
 
 enum Item { buttons = 1232, tabRow = 1286, pages = 1287, fold = 1301 };
 enum Text { productName = 300, jobEditor = 1609, generalTab = 2200, frameTab = 2201, densitometerTab = 2202 };
-constexpr int frameTabIndex = 1;
+constexpr int frameTabIndex = 1, densitometerTabIndex = 2;
 /// Runs the selective correction, or for a grey frame the conversion to grey.
 constexpr int selectiveOrGrey = 10504;
 
@@ -185,10 +185,10 @@ void ControlPalette::showTitle() {
 
 void ControlPalette::placeDensitometer() {
   auto* tabs = item<QTabBar>(*this, tabRow);
-  const int last = tabs->count() - 1;
   const bool isTab = info_.isDensitometerTab;
-  if (!isTab && tabs->currentIndex() == last) tabs->setCurrentIndex(frameTabIndex);
-  tabs->setTabVisible(last, isTab);
+  if (!isTab && tabs->currentIndex() == densitometerTabIndex) tabs->setCurrentIndex(frameTabIndex);
+  tabs->setTabVisible(densitometerTabIndex, isTab);
+  tabs->updateGeometry();
   (isTab ? densitometerTab_ : densitometerDock_->widget())->layout()->addWidget(densitometer_);
   densitometer_->show();
   densitometerDock_->setVisible(!isTab);
@@ -198,6 +198,7 @@ void ControlPalette::toggleDensitometerPlace() {
   info_.isDensitometerTab = !info_.isDensitometerTab;
   workbench_.appStore().writeRecord(paletteInfoType, firstUserRecordId, info_, "Palette Info");
   placeDensitometer();
+  if (info_.isDensitometerTab) item<QTabBar>(*this, tabRow)->setCurrentIndex(densitometerTabIndex);
 }
 
 /// Commands hold on to the links, and may outlive the palette.

@@ -22,7 +22,8 @@ enum SizeItem {
   widthScale = 1036,
   outputWidth = 1037,
   sizeUnit = 1189,
-  widthLock = 1194
+  widthLock = 1194,
+  samePixels = 1411
 };
 enum GeneralItem {
   original = 1030,
@@ -85,6 +86,14 @@ TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
   commands.run(command::undo);
   EXPECT_EQ(workbench.frame().scanRect(), before.scanRect());
   EXPECT_EQ(getDlgItemInt(sizes, originalWidth), 360);
+}
+
+TEST_F(PaletteTest, KeptPixelsDraggedUnderALockedWidthChangeTheResolution) {
+  click(sizes, samePixels);
+  click(sizes, widthLock);
+  dragOnPreview({1.2, 0.8}, {0.6, 0.4});
+  EXPECT_NEAR(workbench.frame().resolution, 150, 3);
+  EXPECT_NEAR(workbench.frame().scanWidth * workbench.frame().scaleX, 120, 0.1);
 }
 
 TEST_F(PaletteTest, ALimitedNumberStaysReadableAndIsThenReplaced) {

@@ -48,6 +48,8 @@ class FrameSize {
   /// For a print with this screen, at a quality factor of 1.
   void chooseScreenRuling(int linesPerInch);
   void keepPixelCount(bool keeps);
+  /// For a frame that keeps its pixels, after a drag has changed its scale.
+  void fitResolutionToScale() { enterScale(x, frame_.scaleX, true); }
   /// Brings the scales to where the source can deliver them at this resolution.
   void clampFrameScale();
   /// The other way round: the scales stay.

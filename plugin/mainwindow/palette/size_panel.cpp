@@ -140,6 +140,7 @@ SizePanel::SizePanel(MainWorkbench* workbench)
     }
     showValues();
   });
+  connect(workbench, &MainWorkbench::frameGestureEnded, this, &SizePanel::followDrag);
   watchHeldKeys(*this, [this](Qt::Key key, bool) {
     if (key == Qt::Key_Control || key == Qt::Key_Shift) showValues();
   });
@@ -224,6 +225,13 @@ void SizePanel::correctTypedField() {
   showValues();
   if (field->hasFocus()) field->selectAll();
   QApplication::beep();
+}
+
+void SizePanel::followDrag() {
+  if (isWriting_ || !workbench_.frame().keepPixelCount || !(outputLocks_.width || outputLocks_.height))
+    return;
+  beforeTyping_ = workbench_.frame();
+  change(&FrameSize::fitResolutionToScale, true);
 }
 
 void SizePanel::toggleOutputLock(bool ofWidth) {

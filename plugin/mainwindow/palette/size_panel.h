@@ -24,6 +24,7 @@ class SizePanel : public CblDialog {
   void toggleOutputLock(bool ofWidth);
   void offerScreenRulings();
   void correctTypedField();
+  void followDrag();
 
   void followPreferences();
   void showValues();

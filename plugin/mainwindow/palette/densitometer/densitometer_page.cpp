@@ -122,7 +122,7 @@ Node DensitometerPage::content() {
       row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "rotate-right"),
            small(mirrorLeftRight, "mirror-left-right"), small(mirrorTopBottom, "mirror-top-bottom"), space(),
            picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"), helpButton(help, helpTopic),
-           small(otherPlace, "dock-float")}),
+           small(otherPlace, "tab-page")}),
   });
 }
 
