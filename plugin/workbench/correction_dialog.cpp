@@ -74,7 +74,7 @@ void CorrectionDialog::setVisible(bool visible) {
 }
 
 void CorrectionDialog::placeBesidePicture() {
-  adjustSize();
+  if (!testAttribute(Qt::WA_Resized)) adjustSize();
   const QRect place = workbench_.dialogPlace();
   placeDialogAtSavedPosition(*this, description_.position, QPoint(place.right() + 1 - width(), place.top()));
 }

@@ -1,0 +1,52 @@
+#include "workbench/detail/detail_geometry.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int filterReach = 48;
+/// Adaptive contrast looks three cells far, of 256 along the frame.
+constexpr int contrastCells = 256, contrastReach = 3;
+/// Keeps an edge that lies between two pixels from being rounded to the one before.
+constexpr double slack = 0.01;
+
+}  // namespace
+
+DetailGeometry::DetailGeometry(const FrameSettings& frame, const PictureFacts& picture)
+    : geometry_(frameGeometry(frame, describeDevice(picture))),
+      steps_(orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns)) {}
+
+Rect DetailGeometry::viewAround(DoublePoint place, PixelSize size) const {
+  const auto pixel = [](double at) { return int(std::clamp(std::floor(at), -1e6, 1e6)); };
+  const int x = pixel(place.x * geometry_.xScale), y = pixel(place.y * geometry_.yScale);
+  const Rect middle = orientRect({x, y, x + 1, y + 1}, geometry_.picture, steps_);
+  const Rect view =
+      offsetRect({0, 0, size.width, size.height}, middle.left - size.width / 2, middle.top - size.height / 2);
+  return clipRectTo(moveRectInside(view, framePixels()), framePixels());
+}
+
+Rect DetailGeometry::withSurroundings(const Rect& pixels, const FrameSettings& frame) const {
+  const int cell = std::max(rectWidth(geometry_.pixels), rectHeight(geometry_.pixels)) / contrastCells + 1;
+  const int margin = filterReach + (frame.adaptiveContrastOn ? contrastReach * cell : 0);
+  return clipRectTo(insetRect(pixels, -margin, -margin), framePixels());
+}
+
+DoubleRect DetailGeometry::areaOf(const Rect& pixels) const {
+  const Rect upright = unorientRect(pixels, geometry_.picture, steps_);
+  const double x = geometry_.xScale, y = geometry_.yScale;
+  return {(upright.left + slack) / x, (upright.top + slack) / y, rectWidth(upright) / x,
+          rectHeight(upright) / y};
+}
+
+DoublePoint DetailGeometry::middleOf(const Rect& pixels) const {
+  const Point middle = rectCenter(pixels);
+  const DoubleRect area = areaOf({middle.x, middle.y, middle.x + 1, middle.y + 1});
+  return {area.x + area.width / 2, area.y + area.height / 2};
+}
+
+FrameSettings DetailGeometry::frameOf(const Rect& pixels, FrameSettings frame) const {
+  const DoubleRect whole = frame.scanRect();
+  frame.setUprightRect(areaOf(pixels));
+  frame.rotationBox = whole;
+  return frame;
+}

@@ -1,0 +1,25 @@
+#include "workbench/detail/detail_place_tool.h"
+
+#include <QPainter>
+
+void DetailPlaceTool::showArea(const DoubleRect& area) {
+  if (std::exchange(area_, area) != area) workbench_.repaintTools();
+}
+
+void DetailPlaceTool::drag(const PreviewPointer& pointer) {
+  if (pointer.button != Qt::LeftButton || workbench_.preview().isEmpty()) return;
+  const Point pixel{int(pointer.position.x()), int(pointer.position.y())};
+  move_(previewPointToImagePoint(pixel, workbench_.preview().geometry));
+}
+
+void DetailPlaceTool::paint(QPainter& painter, double pixelsPerPoint) const {
+  if (workbench_.preview().isEmpty() || area_.width <= 0) return;
+  const Rect pixels = imageRectToPreviewRect(area_, workbench_.preview().geometry, Oriented::yes);
+  const QRectF outline(pixels.left, pixels.top, rectWidth(pixels), rectHeight(pixels));
+  // Light on dark, so that it is seen on any picture.
+  painter.setBrush(Qt::NoBrush);
+  painter.setPen(QPen(QColor(0, 0, 0, 160), 3.5 * pixelsPerPoint));
+  painter.drawRect(outline);
+  painter.setPen(QPen(Qt::white, 1.5 * pixelsPerPoint));
+  painter.drawRect(outline);
+}

@@ -1,0 +1,92 @@
+#include "workbench/detail/detail_view.h"
+
+#include "widgets/dialog_driver.h"
+#include "workbench/test_workbench.h"
+
+namespace {
+
+constexpr int detail = 1;
+
+/// Its road gives black for a frame that is inverted, and fails for line art.
+class DarkeningWorkbench : public TestWorkbench {
+ public:
+  Road road() const override {
+    return [plain = TestWorkbench::road()](const FrameSettings& frame, Progress& progress) {
+      if (frame.bitDepth == 1) throw WorkFailed("kaputt");
+      return changeRows(plain(frame, progress), [dark = frame.invert](auto band, int) {
+        for (int y = 0; dark && y < band.rows; ++y) std::ranges::fill(band.row(y), 0);
+      });
+    };
+  }
+};
+
+struct Detail : testing::Test {
+  Detail() {
+    bench.frameList.front().resolution = 100;
+    open();
+  }
+  void open() {
+    dialog = std::make_unique<CblDialog>(nullptr, "", column({control<DetailView>(detail, &bench)}));
+    view = item<DetailView>(*dialog, detail);
+    dialog->show();
+  }
+  QWidget& pane(int id) { return *item<QWidget>(*view, id); }
+  QColor middle(int id) {
+    view->finish();
+    return pane(id).grab().toImage().pixelColor(pane(id).width() / 2, pane(id).height() / 2);
+  }
+  QColor pictureAt(int x, int y) {
+    const RgbColor color = bench.pictures.corrected->color(x, y);
+    return {color.red, color.green, color.blue};
+  }
+
+  DarkeningWorkbench bench;
+  std::unique_ptr<CblDialog> dialog;
+  DetailView* view = nullptr;
+};
+
+TEST_F(Detail, ShowsBothFramesAndComparesWhileTheButtonIsHeld) {
+  FrameSettings after = bench.frame();
+  after.invert = 1;
+  view->compare(bench.frame(), after);
+  EXPECT_EQ(middle(DetailView::beforePane), pictureAt(200, 150));
+  EXPECT_EQ(middle(DetailView::afterPane), QColor(Qt::black));
+  QTest::mousePress(&pane(DetailView::afterPane), Qt::LeftButton);
+  EXPECT_EQ(middle(DetailView::afterPane), pictureAt(200, 150));
+  QTest::mouseRelease(&pane(DetailView::afterPane), Qt::LeftButton);
+  EXPECT_EQ(middle(DetailView::afterPane), QColor(Qt::black));
+
+  after.bitDepth = 1;
+  view->compare(bench.frame(), after);
+  EXPECT_NE(middle(DetailView::afterPane), QColor(Qt::black)) << "a failure doesn't leave the old picture";
+}
+
+TEST_F(Detail, FollowsThePreviewAndThePullingMouseAndKeepsItsPlace) {
+  bench.dragOnPreview({{10, 10}, {120, 100}});
+  EXPECT_EQ(middle(DetailView::afterPane), pictureAt(120, 100));
+  click(*view, DetailView::zoomIn);
+  QTest::mousePress(&pane(DetailView::beforePane), Qt::LeftButton, {}, {80, 80});
+  QTest::mouseMove(&pane(DetailView::beforePane), {40, 60});
+  QTest::mouseRelease(&pane(DetailView::beforePane), Qt::LeftButton);
+  dialog->hide();
+  EXPECT_TRUE(bench.tools.empty());
+  open();
+  EXPECT_EQ(middle(DetailView::afterPane), pictureAt(140, 110));
+}
+
+TEST(DetailGeometry, StaysInTheFrameAndLeadsBackFromTurnedPixels) {
+  TestWorkbench bench;
+  FrameSettings frame = bench.frame();
+  frame.resolution = 100;
+  frame.setUprightRect({0, 0, 2, 1});
+  EXPECT_EQ(DetailGeometry(frame, bench.facts).viewAround({0.1, 0.1}, {100, 500}), (Rect{0, 0, 100, 100}));
+
+  frame.quarterTurns = 1;
+  const DetailGeometry turned(frame, bench.facts);
+  const Rect view = turned.viewAround({1.005, 0.505}, {21, 41});
+  EXPECT_EQ(frameGeometry(turned.frameOf(view, frame), describeDevice(bench.facts)).pixels,
+            (Rect{80, 40, 121, 61}));
+  EXPECT_EQ(turned.viewAround(turned.middleOf(view), {21, 41}), view);
+}
+
+}  // namespace
