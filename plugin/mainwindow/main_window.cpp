@@ -48,6 +48,7 @@ MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench
   findItem(preview)->setFocus();
   addAccelerators(ownKeys);
   registerDialogToolTips(*this, mainWindowTips);
+  findItem(preview)->installEventFilter(this);  // again, so that it comes before the tips
   setMainWindow(this);
 
   followWorkbench();
@@ -119,6 +120,12 @@ void MainWindow::onCommand(int id) {
   CommandCall call;
   if (const QWidget* button = findItem(id)) call.menuPlace = button->mapToGlobal(QPoint());
   workbench_.commands().run(id, call);
+}
+
+/// The preview's hint stands in the status line; a tip would cover the picture.
+bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::ToolTip && watched == findItem(preview)) return true;
+  return CblMainWindow::eventFilter(watched, event);
 }
 
 /// Delete and Escape count only where no field or tool has used them.

@@ -29,6 +29,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   void finish(bool delivers) override;
 
   void onCommand(int id) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
 
   void followWorkbench();

@@ -3,6 +3,7 @@
 #include <QWidget>
 
 #include "colormanagement/profile_list.h"
+#include "imaging/frame_shape.h"
 #include "mainwindow/frames/change_flags.h"
 #include "mainwindow/preview/monitor_profile.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -97,7 +98,10 @@ void MainWorkbench::runPrescan() {
 }
 
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
+  const int percent = zoom_->percent();
+  const DoublePoint centre = FrameShape{zoom_->geometry().shown}.centre();
   session_.changeOrientation(orientation);
+  if (zoom_->isZoomed()) zoom_->zoomToImageRect(zoom_->areaAt(centre, percent));
   if (backup_) setFrameOrientation(*backup_, orientation);
   feed_->show(zoom_->geometry());
   storing_.start();

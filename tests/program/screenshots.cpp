@@ -1,3 +1,4 @@
+#include <QCursor>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -35,7 +36,6 @@ bool takePicture(const QString& path, const QStringList& commands) {
       if (window) sendTo(*window, id);
     };
     QPointer<QWidget> opened = windowOpenedBy(send, openingTime);
-    // A progress window comes first where the picture has to be read.
     std::this_thread::sleep_for(paintingTime);
     if (opened) windows.push_back(opened);
   }
@@ -58,6 +58,11 @@ bool takePicture(const QString& path, const QStringList& commands) {
 int main(int argc, char** argv) {
   QApplication application(argc, argv);
   applyLook(application);
+  QCursor::setPos(-1000, -1000);
+  // The platform without a screen tells of all that it can't do.
+  qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+    if (!text.startsWith("This plugin does not support")) std::cerr << text.toStdString() << std::endl;
+  });
   const QStringList arguments = QApplication::arguments();
   QFile list(arguments.value(1));
   const QDir folder(arguments.value(2));

@@ -134,8 +134,7 @@ bool PreviewCanvas::event(QEvent* event) {
     workbench_.chooseMonitorProfile();
     tellRoom();
   }
-  // Its hint stands in the status line; a tip would cover the picture.
-  return event->type() == QEvent::ToolTip || PictureView::event(event);
+  return PictureView::event(event);
 }
 
 void PreviewCanvas::resizeEvent(QResizeEvent* event) {

@@ -70,6 +70,11 @@ void ZoomPlacer::begin(int percent) {
   workbench_.shell().showHint(stringText(placeHint));
 }
 
+void ZoomPlacer::hover(const PreviewPointer& pointer) {
+  position_ = pointer.position;
+  workbench_.shell().showHint(stringText(placeHint));
+}
+
 void ZoomPlacer::release(const PreviewPointer& pointer) {
   PreviewZoom& zoom = workbench_.zoom();
   zoom.zoomToImageRect(zoom.areaAt(toImage(pointer.position, workbench_.preview().geometry), percent_));

@@ -29,7 +29,7 @@ class ZoomPlacer : public PreviewTool {
   explicit ZoomPlacer(MainWorkbench& workbench) : workbench_(workbench) {}
   void begin(int percent);
 
-  void hover(const PreviewPointer& pointer) override { position_ = pointer.position; }
+  void hover(const PreviewPointer& pointer) override;
   void release(const PreviewPointer& pointer) override;
   bool cancel() override;
   QCursor cursor(const PreviewPointer& pointer) const override;
