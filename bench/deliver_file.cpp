@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "colormanagement/standard_profiles.h"
+#include "imaging/orientation.h"
 #include "imaging/quad.h"
 #include "pipeline/deliver_to_file.h"
 #include "platform/paths.h"
@@ -57,7 +58,8 @@ Arguments readArguments(int count, char** values) {
 }
 
 void addCorrections(RunOrder& order) {
-  if (!order.image.profile.isValid()) order.image.profile = standardProfile(StandardProfile::sRgb);
+  if (!order.image.profile.isValid() && !order.image.isCameraRaw)
+    order.image.profile = standardProfile(StandardProfile::sRgb);
   PreferencesRecord& preferences = order.preferences;
   preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::wideGamut);
   preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::adobeRgb);
@@ -68,6 +70,18 @@ void addCorrections(RunOrder& order) {
   auto& sectors = frame.colorLayers.layers[0].sixSectorValues;
   for (std::size_t i = 0; i < sectors.size(); i += 5) sectors[i] = 20;
   frame.filterMode = EblFilterMode::unsharpMask;
+}
+
+/// A camera file has no colours of its own that could stay, so it needs a working space; it is set upright.
+void developInWorkingSpace(RunOrder& order, bool isTurned) {
+  std::string& working = order.preferences.CMS_Profile_Internal;
+  if (working.empty()) working = standardProfilePath(StandardProfile::sRgb);
+  order.workingSpace = setupWorkingSpace(CblIcmProfile(working));
+  if (isTurned) return;
+  const PreviewOrientation upright = orientationFromExifCode(order.image.exifOrientation);
+  order.frame.flipX = upright.flipX;
+  order.frame.flipY = upright.flipY;
+  order.frame.quarterTurns = upright.quarterTurns;
 }
 
 RunOrder orderOf(const Arguments& arguments) {
@@ -89,6 +103,7 @@ RunOrder orderOf(const Arguments& arguments) {
   frame.defectSettings.layers[0].defectSize = 5;
   frame.defectSettings.layers[0].detection = 45;
   if (!arguments.neutral) addCorrections(order);
+  if (order.image.isCameraRaw) developInWorkingSpace(order, arguments.turn);
   if (arguments.cmyk) {
     order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
     order.workingSpace = setupWorkingSpace(

@@ -55,7 +55,7 @@ bool openFirstPicture(Session& session, const Acquisition& state) {
     closeSplash();
     if (openPictureAndReport(nullptr, session, wanted)) return true;
   }
-  const Outcome outcome = session.openLastPicture();
+  const Outcome outcome = openLastPictureWithProgress(session);
   const std::string problem = outcome.isDone() ? session.takeStoreProblem() : outcome.reason;
   if (problem.empty()) return true;
   closeSplash();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "cameraraw/camera_curves.h"
 #include "imaging/parallel_rows.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
@@ -58,6 +59,7 @@ std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey)
 FrameSettings frameForTables(FrameSettings frame, int sampleBits) {
   if (isUnprocessed(frame) || isLineArt(frame)) frame = withoutTones(frame);
   if (!isColorFrame(frame)) std::ranges::fill(frame.toneBlocks, ChannelCurveBlock(frame.toneBlocks[0]));
+  if (!isColorFrame(frame)) frame.imageWhiteBalance = 0;
   frame.colorMode = FrameColorMode::color;
   frame.bitDepth = std::uint8_t(sampleBits);
   return frame;
@@ -90,6 +92,9 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
   conditions.negative = image.mode.negative;
   conditions.invertNegative = !image.mode.plainNegative;
   conditions.shortShoulder = image.device.shortShoulder;
+  conditions.cameraRawDevelopment = image.isCameraRaw;
+  conditions.applyCameraGammaAdjust = applyCameraGammaAdjust;
+  conditions.applyCameraToneCurve = applyCameraToneCurve;
   if (!image.transferFunction.empty()) {
     conditions.transferTable =
         std::bind_front(fillFromTransferFunction, image.transferFunction, image.info.bitsPerSample);

@@ -1,13 +1,24 @@
 #include "pipeline/deliver_to_file.h"
 
+#include "cameraraw/raw_metadata.h"
 #include "pipeline/infrared_channel.h"
 #include "pipeline/source_paths.h"
 #include "settings/output_size.h"
 
 namespace {
 
+OutputMetadata metadataOfSource(const SourceImage& image) {
+  if (!image.isCameraRaw) return readSourceMetadata(image.path);
+  RawMetadata file(image.path);
+  OutputMetadata metadata;
+  metadata.sourcePaths = {image.path};
+  metadata.sourceTags = file.tagsOfDevelopedPicture(image.raw.camera);
+  metadata.sourceResources = file.readBlocks().imageResources;
+  return metadata;
+}
+
 OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progress& progress) {
-  OutputMetadata metadata = readSourceMetadata(order.image.path);
+  OutputMetadata metadata = metadataOfSource(order.image);
   metadata.sourceResources = resourcesForFrame(metadata.sourceResources, order);
   metadata.profile = profileToEmbed(order);
   if (!target.iptc.empty()) metadata.iptc = target.iptc;

@@ -6,6 +6,7 @@
 #include "pipeline/frame_steps.h"
 #include "pipeline/multi_sampling.h"
 #include "pipeline/output_space.h"
+#include "pipeline/raw_steps.h"
 #include "pipeline/read_area.h"
 #include "pipeline/reorient.h"
 #include "platform/string_table.h"
@@ -32,6 +33,11 @@ Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, Progres
   return readPasses(order.frame, order.image.device, [&] {
     return readPictureArea(order.image, geometry.area, sizeToRead(order, geometry), quality, &progress);
   });
+}
+
+Rows developCameraFile(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
+  const double scale = double(rows->format().width) / rectWidth(filePixelsOf(order.image, geometry.area));
+  return reduceCameraNoise(developCameraColors(std::move(rows), order), order, scale);
 }
 
 Rows convertColorsAndTones(Rows rows, const RunOrder& order) {
@@ -73,6 +79,7 @@ Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPi
   const FrameGeometry geometry = checkedGeometry(order);
   const Delivery delivery = describeDelivery(order);
   Rows rows = readFrameArea(order, geometry, progress);
+  rows = developCameraFile(std::move(rows), order, geometry);
   rows = convertColorsAndTones(std::move(rows), order);
   rows = reduceToGrey(std::move(rows), order);
   rows = correctWholePicture(std::move(rows), order, geometry, progress);

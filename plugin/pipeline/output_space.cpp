@@ -80,7 +80,7 @@ Rows separate(Rows rows, const RunOrder& order) {
 ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
   ImageSourceProfiles profiles;
   profiles.embedded = order.image.embeddedProfile;
-  if (!order.image.profile.isValid()) return profiles;
+  if (!order.image.profile.isValid() && !order.image.isCameraRaw) return profiles;
   const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
   profiles.unprocessed = order.image.profile;
   profiles.processed = working.isValid() ? working : order.image.profile;

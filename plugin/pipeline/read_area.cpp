@@ -25,7 +25,7 @@ Rect pixelsUnder(const DoubleRect& area, const DeviceDescription& device, int wi
 }
 
 std::unique_ptr<CblImageReader> openFullSize(const SourceImage& image) {
-  auto reader = openSourceReader(image.path);
+  auto reader = openSourceReader(image);
   const ImageInfoRecord &now = reader->info(), &before = image.info;
   if (now.width != before.width || now.height != before.height) failAsChanged(image.path);
   return reader;
@@ -38,7 +38,7 @@ std::unique_ptr<CblImageReader> openSmallRendition(const SourceImage& image, con
   const double share = std::max(double(size.width) / rectWidth(area), double(size.height) / rectHeight(area));
   if (share >= 1) return openFullSize(image);
   const int longSide = int(std::ceil(std::max(full.width, full.height) * share));
-  auto reader = openSourceReader(image.path, {.minimumSize = longSide, .preferReducedImage = true});
+  auto reader = openSourceReader(image, {.minimumSize = longSide, .preferReducedImage = true});
   const ImageInfoRecord& small = reader->info();
   const bool fits = std::max(small.width, small.height) >= longSide &&
                     (small.width > small.height) == (full.width > full.height);

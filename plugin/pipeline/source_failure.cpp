@@ -29,6 +29,7 @@ enum Text {
   inYCbCr,
   inLab,
   withSignOrFraction = 73502,
+  noRoomInRawCache = 76500,
 };
 
 [[noreturn]] void fail(const std::string& path, const std::string& reason) {
@@ -93,6 +94,8 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
 
 std::string reasonOf(ReaderResult result, CblImageReader& reader) {
   if (result == ReaderResult::failed || result == ReaderResult::badData) return stringText(damaged);
+  if (reader.isCameraRaw() && result == ReaderResult::diskFull)
+    return fillText(stringText(noRoomInRawCache), {stringText(int(result))});
   const bool isTiff = imageTypeOfFile(reader.path()) == EblImageFileType::tiff;
   const std::string kind = isTiff ? kindOfRefusedTiff(result, reader) : "";
   return kind.empty() ? stringText(int(result)) : fillText(stringText(refusedKind), {kind});

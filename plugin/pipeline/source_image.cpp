@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
 #include "imagefiles/tags/tag_numbers.h"
+#include "pipeline/raw_steps.h"
 #include "pipeline/reader_colors.h"
 #include "pipeline/source_failure.h"
 #include "platform/paths.h"
@@ -25,13 +27,31 @@ void checkPixelsCanBeRead(CblImageReader& reader) {
   reader.endReading();
 }
 
+std::unique_ptr<CblImageReader> openReader(const std::string& path, ImageReaderSettings settings,
+                                           const std::optional<RawCachePlace>& rawCache) {
+  settings.colors = std::make_shared<StoredSampleColors>();
+  auto reader = openImageReader(path, settings, rawCache ? cameraRawOpener(*rawCache, settings) : nullptr);
+  if (!reader || !reader->isOpen()) failToOpen(path);
+  checkReaderResult(reader->readInfo(), *reader);
+  return reader;
+}
+
+void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress* progress) {
+  Progress unwatched;
+  checkReaderResult(reader.convert(progress ? *progress : unwatched), reader);
+  image.raw.camera = reader.cameraRecord();
+  image.exifOrientation = image.raw.camera.orientation;
+  image.raw.development = firstRawDevelopment(image);
+}
+
 }  // namespace
 
 SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
-                            const ScanMode& mode) {
-  const auto reader = openSourceReader(path);
-  checkPixelsCanBeRead(*reader);
+                            const ScanMode& mode, Progress* progress) {
   SourceImage image;
+  image.raw.cache = rawCacheOf(preferences);
+  const auto reader = openReader(path, {}, image.raw.cache);
+  checkPixelsCanBeRead(*reader);
   image.path = path;
   image.info = reader->info();
   image.info.xResolution = std::max(image.info.xResolution, 1);
@@ -46,10 +66,22 @@ SourceImage openSourceImage(const std::string& path, const PreferencesRecord& pr
   if (const auto curves = reader->transferFunction(); isDtFile(path))
     image.transferFunction.assign(curves.begin(), curves.end());
   image.device = describeDevice(pictureFactsOf(image, preferences));
+  if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
   return image;
 }
 
+RawCachePlace rawCacheOf(const PreferencesRecord& preferences) {
+  return {preferences.Special_Album_Folder, preferences.Special_Max_CacheSize};
+}
+
+bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences) {
+  const auto reader = openImageReader(path, {}, cameraRawOpener(rawCacheOf(preferences)));
+  return reader && reader->isCameraRaw() && static_cast<CblCameraRawReader&>(*reader).needsRawConversion();
+}
+
 CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences) {
+  // Development ends in the working space; a scanner's profile would spoil that.
+  if (image.isCameraRaw) return image.embeddedProfile;
   switch (preferences.CMS_Input_to_Internal) {
     case InputMatching::profile:
       return CblIcmProfile(preferences.CMS_Profile_Scan_R);
@@ -88,10 +120,7 @@ double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferen
   return image.info.bitsPerSample > 8 ? std::clamp(preferences.General_Gamma_48Bit, 0.4, 3.0) : usualGamma;
 }
 
-std::unique_ptr<CblImageReader> openSourceReader(const std::string& path, ImageReaderSettings settings) {
-  settings.colors = std::make_shared<StoredSampleColors>();
-  auto reader = openImageReader(path, settings);
-  if (!reader || !reader->isOpen()) failToOpen(path);
-  checkReaderResult(reader->readInfo(), *reader);
-  return reader;
+std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings) {
+  return openReader(image.path, std::move(settings),
+                    image.isCameraRaw ? std::optional(image.raw.cache) : std::nullopt);
 }

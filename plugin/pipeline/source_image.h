@@ -5,11 +5,14 @@
 #include <string>
 #include <vector>
 
+#include "cameraraw/raw_picture.h"
 #include "colormanagement/color_profile.h"
 #include "imagefiles/image_reader.h"
 #include "settings/device_description.h"
 #include "settings/picture_facts.h"
 #include "settings/preferences.h"
+
+class Progress;
 
 /// A picture file that could be opened, and what is known of it without reading its pixels.
 struct SourceImage {
@@ -21,15 +24,20 @@ struct SourceImage {
   CblIcmProfile embeddedProfile;  ///< the file's own, or the one that its EXIF colour space stands for
   DeviceDescription device;
   bool isCameraRaw = false;
+  RawPicture raw{};         ///< only of a camera file
   int exifOrientation = 1;  ///< see `orientationFromExifCode`; the road follows the frame alone
   /// The curves that a DT file brings along: one, or one for each channel.
   std::vector<std::uint16_t> transferFunction;
 };
 
 /// Reads what the file says about itself and assigns it the profile that the preferences ask for. Throws
-/// `WorkFailed` with the file's name and the reason.
+/// `WorkFailed` with the file's name and the reason. A camera file is decoded into the cache, which
+/// `progress` may watch and cancel.
 SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
-                            const ScanMode& mode = {});
+                            const ScanMode& mode = {}, Progress* progress = nullptr);
+RawCachePlace rawCacheOf(const PreferencesRecord& preferences);
+/// Whether opening will take long: it is a camera file that the cache doesn't hold.
+bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences);
 
 /// The embedded profile, the input profile or none, as the preferences say.
 CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences);
@@ -43,4 +51,4 @@ double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferen
 
 /// A reader that has read the file's information and leaves the samples as they are stored. Throws as
 /// `openSourceImage` does.
-std::unique_ptr<CblImageReader> openSourceReader(const std::string& path, ImageReaderSettings settings = {});
+std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings = {});

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
 #include "platform/byte_reader.h"
 #include "platform/folders.h"
@@ -53,7 +54,7 @@ std::optional<std::vector<std::byte>> findIptcInStore(const std::string& imagePa
 
 std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
   if (auto stored = findIptcInStore(imagePath)) return std::move(*stored);
-  const auto reader = openImageReader(imagePath);
+  const auto reader = openImageReader(imagePath, {}, cameraRawOpener());
   if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
   return reader->getMetadataBlocks().iptc;
 }

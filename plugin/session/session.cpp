@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "cameraraw/raw_settings.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
@@ -45,6 +46,15 @@ bool closeStore(TaggedRecordFile& store) {
 std::string absolutePath(const std::string& path) {
   std::error_code failure;
   return std::filesystem::absolute(path, failure).lexically_normal().string();
+}
+
+SourceImage openImage(const std::string& path, const PreferencesRecord& preferences,
+                      const OpenOptions& options) {
+  if (!options.runLongWork || !needsRawConversion(path, preferences))
+    return openSourceImage(path, preferences);
+  SourceImage image;
+  options.runLongWork([&](Progress& progress) { image = openSourceImage(path, preferences, {}, &progress); });
+  return image;
 }
 
 }  // namespace
@@ -105,9 +115,9 @@ void Session::describePicture() {
 Outcome Session::openPicture(const std::string& path, const OpenOptions& options) {
   const std::string file = absolutePath(path);
   auto next = std::make_unique<OpenPicture>();
-  if (Outcome outcome = attempt([&] { next->image = openSourceImage(file, preferences_); });
+  if (Outcome outcome = attempt([&] { next->image = openImage(file, preferences_, options); });
       !outcome.isDone()) {
-    if (!open_ || file != image().path) unlistRecentImage(appStore_, file);
+    if (outcome.hasFailed() && (!open_ || file != image().path)) unlistRecentImage(appStore_, file);
     return outcome;
   }
   // The user is asked while the former picture is still whole: its window goes on painting.
@@ -123,6 +133,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   addRecentImage(appStore_, file);
   openDeviceStore(options.deleteStore);
 
+  if (const auto stored = loadRawSettings(deviceStore_)) changeRawDevelopment(*stored);
   open_->image.mode = loadScanMode(deviceStore_, device());
   describePicture();
   open_->orientation =
@@ -133,9 +144,9 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   return {};
 }
 
-Outcome Session::openLastPicture() {
+Outcome Session::openLastPicture(const OpenOptions& options) {
   if (const std::string last = loadCurrentSource(appStore_); !last.empty()) {
-    const Outcome outcome = openPicture(last);
+    const Outcome outcome = openPicture(last, options);
     if (outcome.isDone()) return outcome;
     noteStoreProblem(outcome.reason);
   }
@@ -150,6 +161,7 @@ Outcome Session::openLastPicture() {
 
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
   if (auto restored = readCurrentImageXml(image.path, image.embeddedProfile)) return *restored;
+  if (image.isCameraRaw) return {ProfileAssignment::Kind::embedded, image.embeddedProfile};
   const auto question = checkProfileAssignmentNeeded(preferences_, image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
   if (!answer) return applyProfileAssignment(preferences_, image);
@@ -178,6 +190,10 @@ void Session::loadFrames(const FrameSettings& first) {
   if (open_->isNew) validateFrames(frames_, frameRules());
   changeOrientation(orientation());
   importIptcForCurrentFrame(frames_, deviceStore_, image().path);
+}
+
+void Session::changeRawDevelopment(const RawDevelopmentSettings& settings) {
+  if (isValidRawSettings(settings)) open_->image.raw.development = settings;
 }
 
 void Session::changeMode(const ScanMode& mode) {
@@ -248,6 +264,7 @@ bool Session::savePicture() {
     TaggedRecordFile::Changes changes(deviceStore_);
     isSaved = saveFrames(frames_, deviceStore_, mode()) &&
               savePreviewOrientation(deviceStore_, orientation()) && saveScanMode(deviceStore_, mode()) &&
+              (!image().isCameraRaw || saveRawSettings(deviceStore_, image().raw.development)) &&
               changes.save();
   }
   if (!appStore_.isOpen()) return isSaved;

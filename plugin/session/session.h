@@ -21,6 +21,8 @@ struct OpenOptions {
   bool deleteStore = false;
   /// Asked when the picture's profile is missing or unexpected; without it the preferences decide.
   AskForProfile askForProfile = {};
+  /// Runs the decoding of a camera file where the user can watch and cancel it, and passes on what it throws.
+  std::function<void(const std::function<void(Progress&)>& work)> runLongWork = {};
 };
 
 /// The open document: the stores, the preferences, and one picture with its frames. It knows no window and
@@ -59,7 +61,7 @@ class Session {
   /// its settings stay.
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
   /// That of the last run, or else the picture of the first start.
-  Outcome openLastPicture();
+  Outcome openLastPicture(const OpenOptions& options = {});
 
   /// Writes preferences, frames, orientation and profile. A failure has the text for the user.
   Outcome save();
@@ -80,6 +82,9 @@ class Session {
   /// The picture's own store; the same object for every picture.
   TaggedRecordFile& deviceStore() { return deviceStore_; }
   const TaggedRecordFile& deviceStore() const { return deviceStore_; }
+
+  /// For a camera file; `image().raw` has the settings.
+  void changeRawDevelopment(const RawDevelopmentSettings& settings);
 
   /// Keeps the frames of the old mode and takes those of the new. Film or print, and the holder, count; what
   /// concerns negatives follows the preferences.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
 #include "session/session.h"
 #include "widgets/choosers.h"
@@ -9,11 +10,11 @@
 
 namespace {
 
-Bitmap readThumbnail(const std::string& path, int side) {
+Bitmap readThumbnail(const std::string& path, int side, const RawCachePlace& rawCache) {
   ImageReaderSettings settings;
   settings.minimumSize = side;
   settings.preferReducedImage = true;
-  const auto reader = openImageReader(path, settings);
+  const auto reader = openImageReader(path, settings, cameraRawOpener(rawCache, settings));
   if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
   const int width = reader->info().width, height = reader->info().height;
   const double scale = std::min(1.0, double(side) / std::max(width, height));
@@ -30,5 +31,7 @@ void wireToolkitServices(Session& session) {
                           int id) { return store.getRecordSize(RecordType(type), id).has_value(); },
        .write = [&store](std::string_view type,
                          int id) { return store.writeRecord(RecordType(type), id, std::uint8_t{0}, ""); }});
-  setPreviewReader(readThumbnail);
+  setPreviewReader([cache = rawCacheOf(session.preferences())](const std::string& path, int side) {
+    return readThumbnail(path, side, cache);
+  });
 }

@@ -105,6 +105,12 @@ TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, i
   return TagReadResult::unknownFile;
 }
 
+TagReadResult readExifFromBlock(CblTagDirectory& tags, CblFileStream& stream, std::int64_t position,
+                                std::int64_t length) {
+  tags.clear();
+  return readTiffTagsFromStream(tags, stream, 0, {position, length});
+}
+
 TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page) {
   CblFileStream stream(path);
   if (!stream.openForReading()) {

@@ -19,3 +19,6 @@ enum class TagReadResult {
 /// a TIFF file from 0.
 TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page = 0);
 TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, int page = 0);
+/// The same for a TIFF structure anywhere in a stream.
+TagReadResult readExifFromBlock(CblTagDirectory& tags, CblFileStream& stream, std::int64_t position,
+                                std::int64_t length);

@@ -16,15 +16,15 @@ PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_
   geometry.area = {0, 0, samples.width(), samples.rows()};
   const FramePlace place(order.frame, geometry);
   if (place.isEmpty()) return {};
-  Image<std::uint16_t> part(rectHeight(place.rect), rectWidth(place.rect), 3);
-  for (int y = 0; y < part.rows(); ++y) {
+  const auto part = std::make_shared<Image<std::uint16_t>>(rectHeight(place.rect), rectWidth(place.rect), 3);
+  for (int y = 0; y < part->rows(); ++y) {
     for (int channel = 0; channel < 3; ++channel) {
       const auto row = samples.view().plane(place.rect.top + y, channel);
-      std::ranges::copy(row.subspan(place.rect.left, part.width()), part.view().plane(y, channel).begin());
+      std::ranges::copy(row.subspan(place.rect.left, part->width()), part->view().plane(y, channel).begin());
     }
   }
   const RunOrder plain = uncorrectedOrder(order);
-  const auto bitmap = std::make_shared<Bitmap>(part.width(), part.rows(), 32);
+  const auto bitmap = std::make_shared<Bitmap>(part->width(), part->rows(), 32);
   if (bitmap->isEmpty()) return {};
   BandRoom room;
   Progress progress;

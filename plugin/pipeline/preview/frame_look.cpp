@@ -6,6 +6,7 @@
 #include "imaging/parallel_rows.h"
 #include "pipeline/frame_steps.h"
 #include "pipeline/preview/bitmap_rows.h"
+#include "pipeline/raw_steps.h"
 
 namespace {
 
@@ -53,13 +54,22 @@ void keepWhatThePreviewShows(RunOrder& order, bool withSharpening) {
   order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
 }
 
+std::pair<int, int> noiseReductionOf(const RunOrder& order) {
+  if (!reducesCameraNoise(order)) return {};
+  return {order.frame.rawColorNoiseReduction, order.frame.rawLuminanceSmoothing};
+}
+
 }  // namespace
 
-InputPicture::InputPicture(const RunOrder& order, const Image<std::uint16_t>& source)
-    : colors(order), converted(source.rows(), source.width(), source.channels()) {
-  parallelRows(source.rows(),
-               [&](int y) { std::ranges::copy(source.view().row(y), converted.view().row(y).begin()); });
-  colors.convert(converted.view());
+InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<std::uint16_t>> source,
+                           double scale)
+    : colors(order), noiseReduction(noiseReductionOf(order)), converted(std::move(source)) {
+  if (colors.changesSamples() || reducesCameraNoise(order)) {
+    const Rows rows = reduceCameraNoise(rowsOfImage(converted->view(), PixelColor::rgb), order, scale);
+    const auto changed = std::make_shared<Image<std::uint16_t>>(readAllRows<std::uint16_t>(*rows));
+    colors.convert(changed->view());
+    converted = changed;
+  }
   if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order);
 }
 
@@ -69,6 +79,10 @@ RunOrder uncorrectedOrder(RunOrder order) {
   frame.colorMode = FrameColorMode::color;
   frame.bitDepth = 8;
   return order;
+}
+
+bool InputPicture::serves(const RunOrder& order) const {
+  return colors.serves(order.frame) && noiseReduction == noiseReductionOf(order);
 }
 
 Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry) {
@@ -91,7 +105,7 @@ FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> 
 
 void FrameLook::paint(const FramePlace& place, Bitmap& bitmap, BandRoom& room, Progress& progress) const {
   if (place.isEmpty()) return;
-  Rows rows = tonedRows(input_->converted.view(), place.rect);
+  Rows rows = tonedRows(input_->converted->view(), place.rect);
   if (corrections_) {
     const FrameGeometry geometry = geometryOf(place.rect);
     rows = reduceToGrey(std::move(rows), order_);

@@ -14,10 +14,13 @@
 
 /// The preview's samples after the first step of the road, for one kind of frame.
 struct InputPicture {
-  InputPicture(const RunOrder& order, const Image<std::uint16_t>& source);
+  /// `source` is developed already, and has `scale` pixels for each one of the file.
+  InputPicture(const RunOrder& order, std::shared_ptr<const Image<std::uint16_t>> source, double scale = 1);
+  bool serves(const RunOrder& order) const;
 
   InputColors colors;
-  Image<std::uint16_t> converted;
+  std::pair<int, int> noiseReduction;
+  std::shared_ptr<const Image<std::uint16_t>> converted;  ///< the source itself when nothing changes it
   /// For frames of one channel: what their 256 levels are in the working space.
   std::array<RgbColor, 256> colorsOfGrey{};
 };

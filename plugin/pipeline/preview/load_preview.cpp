@@ -30,9 +30,10 @@ DoubleRect areaOfWholePixels(const SourceImage& image, const DoubleRect& area) {
   return pixels == file ? picture.shown : previewRectToImageRect(pixels, picture, Oriented::no);
 }
 
-/// How many times larger the high-resolution preview is; never larger than the file.
+/// How many times larger the high-resolution preview is; never larger than the file. A camera file has
+/// none: it would have to be developed again with every move of a slider.
 int largePreviewFactor(const RunOrder& order, const PreviewGeometry& geometry) {
-  if (geometry.isZoomed) return 1;
+  if (geometry.isZoomed || order.image.isCameraRaw) return 1;
   const ImageInfoRecord& info = order.image.info;
   const int room = std::min(info.width / rectWidth(geometry.area), info.height / rectHeight(geometry.area));
   return std::clamp(std::min(order.preferences.General_Large_Prescan, room), 1, largestFactor);

@@ -9,6 +9,7 @@
 #include "pipeline/preview/bitmap_rows.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/soft_proof.h"
+#include "pipeline/raw_steps.h"
 #include "platform/record_text.h"
 
 namespace {
@@ -37,6 +38,21 @@ class CorrectedPreview {
            differOnlyInMasks(order.records, order_.records);
   }
 
+  /// For a camera file: all follows from its developed samples.
+  void develop(const RawDevelopmentSettings& settings) {
+    if (developed_ && settings == order_.image.raw.development) return;
+    order_.image.raw.development = settings;
+    inputs_.clear();
+    plainLook_ = currentLook_ = nullptr;
+    // The picture before the last is on the screen no more, and fresh memory is dear.
+    std::swap(developed_, spare_);
+    const Image<std::uint16_t>& source = *pictures_.source;
+    if (developed_.use_count() != 1)
+      developed_ = std::make_shared<Image<std::uint16_t>>(source.rows(), source.width(), source.channels());
+    applyCameraMatrixRows16(cameraColorsOf(order_), source.view(), developed_->view(),
+                            SampleLayout::linePlanar);
+  }
+
   /// Fills in the pictures and looks of `result`.
   void render(const FrameRecords& records, const FrameList& frames, bool withSharpening, BitmapPool& pool,
               Progress& progress, RenderedPreview& result) {
@@ -49,6 +65,7 @@ class CorrectedPreview {
     updateUncorrected(frames.front(), pool, progress);
     updateBackground({std::next(frames.begin()), frames.end()}, pool, progress);
     updateCorrected(frames.front(), pool, progress);
+    result.pictures.source = sourceFor(orderFor(frames.front()));
     result.pictures.uncorrected = pictures_.uncorrected;
     result.pictures.corrected = pictures_.corrected;
     result.plainLook = plainLook_;
@@ -107,16 +124,21 @@ class CorrectedPreview {
     return order;
   }
 
+  std::shared_ptr<const Image<std::uint16_t>> sourceFor(const RunOrder& order) const {
+    return isDeveloped(order) ? developed_ : pictures_.source;
+  }
+
   std::shared_ptr<const InputPicture> inputFor(const RunOrder& order) {
     // The longest unused goes first. The uncorrected picture and three kinds of frames have room.
     constexpr std::size_t capacity = 4;
-    const auto found =
-        std::ranges::find_if(inputs_, [&](const auto& input) { return input->colors.serves(order.frame); });
+    const auto found = std::ranges::find_if(inputs_, [&](const auto& input) { return input->serves(order); });
     if (found != inputs_.end()) {
       std::rotate(found, found + 1, inputs_.end());
     } else {
       if (inputs_.size() == capacity) inputs_.erase(inputs_.begin());
-      inputs_.push_back(std::make_shared<const InputPicture>(order, *pictures_.source));
+      const double scale =
+          double(rectWidth(pictureOnPreview(order.image, pictures_.geometry))) / order.image.info.width;
+      inputs_.push_back(std::make_shared<const InputPicture>(order, sourceFor(order), scale));
     }
     return inputs_.back();
   }
@@ -147,6 +169,7 @@ class CorrectedPreview {
   PreviewPictures pictures_;
   RunOrder order_;
   bool withSharpening_ = false;
+  std::shared_ptr<Image<std::uint16_t>> developed_, spare_;
   std::vector<std::shared_ptr<const InputPicture>> inputs_;
   std::map<std::string, PlacedMask> masks_;
   BandRoom bandRoom_;
@@ -224,6 +247,7 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   RenderedPreview result;
   result.pictures = loaded;
   if (!corrected || !corrected->serves(loaded, order)) corrected.emplace(loaded, order);
+  if (order.image.isCameraRaw) corrected->develop(order.image.raw.development);
   corrected->render(order.records, frames, view.withSharpening, pool, progress, result);
 
   const CblIcmProfile working = profileOfCorrected(order);

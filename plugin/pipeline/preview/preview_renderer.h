@@ -15,6 +15,7 @@ class MonitorColors;
 
 /// The preview at one moment. It never changes; copies are cheap and any thread may keep and ask them.
 struct RenderedPreview {
+  /// The `source` of a camera file is developed here, so it must never go into the preview's caches.
   PreviewPictures pictures;
   /// What the window shows: in the monitor's colours, turned and mirrored, shaded outside the frames. Bytes
   /// are red, green, blue and 255.

@@ -9,11 +9,18 @@
 #include "widgets/alerts.h"
 #include "widgets/choosers.h"
 #include "widgets/place_dialog.h"
+#include "widgets/progress_window.h"
 
 namespace {
 
 constexpr int errorCaption = 100, warningCaption = 500, chooserTitle = 475, patternsText = 507,
-              filterName = 508;
+              filterName = 508, convertingText = 16041;
+
+auto longWorkUnder(QWidget* owner) {
+  return [owner](const std::function<void(Progress&)>& work) {
+    runWithProgress(owner, {.message = stringText(convertingText), .compact = true}, work);
+  };
+}
 
 }  // namespace
 
@@ -21,10 +28,15 @@ bool openPictureAndReport(QWidget* owner, Session& session, const std::string& p
   const auto ask = [owner](const ProfileQuestion& question) {
     return runAssignProfileDialog(owner, question);
   };
-  const Outcome outcome = session.openPicture(path, {.deleteStore = deleteStore, .askForProfile = ask});
+  const Outcome outcome = session.openPicture(
+      path, {.deleteStore = deleteStore, .askForProfile = ask, .runLongWork = longWorkUnder(owner)});
   if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
   reportStoreProblem(owner, session);
   return outcome.isDone();
+}
+
+Outcome openLastPictureWithProgress(Session& session) {
+  return session.openLastPicture({.runLongWork = longWorkUnder(nullptr)});
 }
 
 std::string chooseImageFile(QWidget* owner, const Session& session) {

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "platform/outcome.h"
+
 class QWidget;
 class Session;
 
@@ -17,3 +19,6 @@ std::string chooseImageFile(QWidget* owner, const Session& session);
 void saveAndReport(QWidget* owner, Session& session);
 /// Tells what the session has to say about its stores, if anything.
 void reportStoreProblem(QWidget* owner, Session& session);
+
+/// `Session::openLastPicture`, with a progress window when a camera file has to be decoded again.
+Outcome openLastPictureWithProgress(Session& session);

@@ -1,0 +1,77 @@
+// A camera file of 24 million pixels: identifying, converting beside LibRaw's own work, and a slider's step.
+
+#include <benchmark/benchmark.h>
+#include <libraw/libraw.h>
+
+#include "cameraraw/raw_decoder.h"
+#include "cameraraw/test_dng.h"
+#include "pipeline/preview/load_preview.h"
+#include "pipeline/preview/preview_renderer.h"
+#include "platform/temporary_file.h"
+#include "settings/frame_defaults.h"
+
+namespace {
+
+const std::string& cameraFile() {
+  static const TemporaryFile file("bench.dng");
+  static const std::string path =
+      TestCamera{.width = 6000, .height = 4000}.photograph(file.path(), [](int x, int y) {
+        return Vector3{0.1 + x % 700 * 0.001, 0.1 + y % 500 * 0.001, 0.1 + (x ^ y) % 64 * 0.005};
+      });
+  return path;
+}
+
+void identify(benchmark::State& state) {
+  cameraFile();
+  for (auto _ : state) benchmark::DoNotOptimize(identifyRawFile(cameraFile()));
+}
+
+void convert(benchmark::State& state) {
+  cameraFile();
+  const TemporaryFile converted("bench.psd");
+  Progress progress;
+  for (auto _ : state) {
+    if (convertRawToPsdFile(cameraFile(), converted.path(), progress) != ReaderResult::done)
+      state.SkipWithError("not converted");
+  }
+}
+
+void librawAlone(benchmark::State& state) {
+  cameraFile();
+  for (auto _ : state) {
+    const auto raw = std::make_unique<LibRaw>();
+    libraw_output_params_t& options = raw->imgdata.params;
+    options.output_color = 0, options.highlight = options.use_camera_wb = 1, options.user_qual = 3;
+    if (raw->open_file(cameraFile().c_str()) || raw->unpack() || raw->dcraw_process())
+      state.SkipWithError("not decoded");
+  }
+}
+
+/// On a preview of a million pixels; with the argument 0 for comparison a slider of the frame.
+void sliderStep(benchmark::State& state) {
+  const TemporaryFile cache("cache");
+  RunOrder order;
+  order.preferences.Special_Album_Folder = cache.path();
+  order.image = openSourceImage(cameraFile(), order.preferences);
+  const DeviceDescription& device = order.image.device;
+  setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(device), true);
+  Progress progress;
+  const PreviewPictures loaded = loadPreview(
+      order, fitPreview({0, 0, device.width, device.height}, false, {}, 1225, 1225), {}, progress);
+  PreviewRenderer renderer;
+  RenderedPreview shown;
+  int step = 0;
+  for (auto _ : state) {
+    step = (step + 1) % 20;
+    if (state.range() == 0) order.frame.imageSaturation = std::int8_t(step);
+    if (state.range() == 1) order.image.raw.development.exposure = step * 0.05;
+    shown = renderer.render(loaded, order, {order.frame}, {}, progress);
+  }
+}
+
+BENCHMARK(identify)->Unit(benchmark::kMillisecond);
+BENCHMARK(convert)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(2);
+BENCHMARK(librawAlone)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(2);
+BENCHMARK(sliderStep)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(50)->Arg(0)->Arg(1);
+
+}  // namespace

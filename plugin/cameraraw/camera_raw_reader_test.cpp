@@ -1,0 +1,222 @@
+#include "cameraraw/camera_raw_reader.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <filesystem>
+#include <future>
+#include <numbers>
+
+#include "cameraraw/quick_development.h"
+#include "cameraraw/raw_decoder.h"
+#include "cameraraw/test_dng.h"
+#include "colormanagement/lab_tables.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imaging/image.h"
+#include "platform/folders.h"
+#include "platform/string_table.h"
+#include "platform/test_files.h"
+
+namespace {
+
+using Samples = Image<std::uint16_t>;
+
+Vector3 grey(double level) {
+  return {level, level, level};
+}
+
+Vector3 pixelOf(const Samples& samples, int x, int y) {
+  const auto at = [&](int channel) { return samples.view().plane(y, channel)[std::size_t(x)] / 65535.0; };
+  return {at(0), at(1), at(2)};
+}
+
+Vector3 labOf(const Vector3& linear) {
+  const Matrix3 toXyz = *computeWorkingMatrix(sRgbSpace());
+  const Vector3 xyz = multiplyMatrix3Vector(toXyz, linear), white = multiplyMatrix3Vector(toXyz, grey(1));
+  return labFromXyz({xyz[0] / white[0], xyz[1] / white[1], xyz[2] / white[2]});
+}
+
+double chromaOf(const Vector3& linear) {
+  return std::hypot(labOf(linear)[1], labOf(linear)[2]);
+}
+
+/// 6 x 4 patches of 16 pixels.
+Vector3 chart(int x, int y) {
+  const int patch = y / 16 * 6 + x / 16;
+  return {0.06 + patch % 4 * 0.15, 0.08 + patch / 4 % 3 * 0.2, 0.05 + patch / 12 * 0.4};
+}
+
+class CameraRawReaderTest : public FolderTest {
+ protected:
+  std::unique_ptr<CblCameraRawReader> open(const std::string& path, int megabytes = 1000) {
+    auto reader = cameraRawOpener({at(""), megabytes})(path);
+    if (reader) reader->readInfo();
+    return std::unique_ptr<CblCameraRawReader>(static_cast<CblCameraRawReader*>(reader.release()));
+  }
+
+  Samples decode(const TestCamera& camera, const std::function<Vector3(int, int)>& scene) {
+    const auto reader = open(camera.photograph(at(std::to_string(++shots_) + ".dng"), scene));
+    Samples samples(camera.height, camera.width, 3);
+    EXPECT_EQ(reader->readRows(0, 0, samples.view()), ReaderResult::done);
+    record_ = reader->cameraRecord();
+    return samples;
+  }
+
+  Samples develop(Samples samples, const RawDevelopmentSettings& settings) const {
+    applyCameraMatrixRows16(CblCameraModel(record_, settings).getDevelopmentMatrix(sRgbSpace()),
+                            samples.view(), samples.view(), SampleLayout::linePlanar);
+    return samples;
+  }
+  RawDevelopmentSettings asShot(double exposure = 0) const {
+    RawDevelopmentSettings settings = CblCameraModel(record_).settings();
+    settings.exposure = exposure;
+    return settings;
+  }
+
+  std::vector<std::filesystem::path> cacheFiles() const {
+    return {std::filesystem::directory_iterator(getCacheFolder(at(""))), {}};
+  }
+
+  RawCameraRecord record_;
+  Progress progress_;
+  int shots_ = 0;
+};
+
+TEST_F(CameraRawReaderTest, AChartKeepsItsColoursInAnyLight) {
+  for (const Vector3& light : {TestCamera::daylight, TestCamera::lamplight}) {
+    const TestCamera camera{.neutral = light};
+    const Samples stored = decode(camera, chart);
+    const Samples developed = develop(stored, asShot()), darker = develop(stored, asShot(-1));
+    double distances = 0;
+    for (int patch = 0; patch < 24; ++patch) {
+      const int x = patch % 6 * 16 + 8, y = patch / 6 * 16 + 8;
+      for (std::size_t i = 0; i < 3; ++i) {
+        EXPECT_NEAR(pixelOf(stored, x, y)[i], camera.see(chart(x, y))[i], 0.0005);
+        EXPECT_NEAR(pixelOf(developed, x, y)[i] / pixelOf(darker, x, y)[i], 2, 0.01);
+      }
+      const Vector3 got = labOf(pixelOf(developed, x, y)), wanted = labOf(chart(x, y));
+      const double distance = std::hypot(got[0] - wanted[0], got[1] - wanted[1], got[2] - wanted[2]);
+      EXPECT_LT(distance, 1);
+      distances += distance;
+    }
+    EXPECT_LT(distances / 24, 0.5);
+  }
+}
+
+TEST_F(CameraRawReaderTest, FineGreyRingsStayGrey) {
+  constexpr int side = 128, border = 8;
+  // A quarter cycle for each pixel in the corners.
+  const auto rings = [](int x, int y) {
+    const double radius = std::hypot(x - side / 2, y - side / 2), largest = side / std::numbers::sqrt2;
+    return grey(0.3 + 0.2 * std::cos(std::numbers::pi * 0.25 * radius * radius / largest));
+  };
+  const Samples stored = decode({.width = side, .height = side}, rings);
+  double squares = 0;
+  for (int y = border; y < side - border; ++y) {
+    for (int x = border; x < side - border; ++x) {
+      for (std::size_t i = 0; i < 3; ++i)
+        squares += std::pow(pixelOf(stored, x, y)[i] - TestCamera().see(rings(x, y))[i], 2);
+    }
+  }
+  EXPECT_GT(-10 * std::log10(squares / 3 / std::pow(side - 2 * border, 2)), 45);
+}
+
+TEST_F(CameraRawReaderTest, HighlightsStayGreyWhereverTheSensorClips) {
+  for (const double clipsAt : {1.0, 0.85}) {
+    const Samples stored = decode({.width = 512, .height = 32, .clipsAt = clipsAt},
+                                  [](int x, int) { return grey(std::exp2(x * 6 / 512.0 - 3)); });
+    EXPECT_NEAR(record_.whiteLevel, clipsAt, 0.001);
+    for (const double exposure : {0, -2}) {
+      const Samples developed = develop(stored, asShot(exposure));
+      for (int x = 4; x < 508; ++x) ASSERT_LT(chromaOf(pixelOf(developed, x, 16)), 2) << x;
+    }
+  }
+}
+
+TEST_F(CameraRawReaderTest, TheBalanceIsMeasuredWhereTheFileHasNone) {
+  const Samples stored = decode({.neutral = TestCamera::lamplight, .tellsNeutral = false},
+                                [](int x, int) { return grey(x < 48 ? 0.3 : 4); });
+  const RawDevelopmentSettings first = firstDevelopment(record_, stored.view());
+  EXPECT_EQ(first.balance, BalanceKind::measured);
+  EXPECT_LT(chromaOf(pixelOf(develop(stored, first), 20, 20)), 1);
+}
+
+TEST_F(CameraRawReaderTest, IdentifiesWithoutDecodingAndLeavesScansAlone) {
+  for (int orientation = 1; orientation <= 8; ++orientation) {
+    const auto reader = open(TestCamera{.orientation = orientation}.photograph(at("a.tif"), chart));
+    ASSERT_TRUE(reader);
+    EXPECT_EQ(std::pair(reader->info().width, reader->info().height), std::pair(96, 64));
+    EXPECT_EQ(reader->cameraRecord().orientation, orientation);
+    EXPECT_EQ(reader->readTagValue(Tag::orientation, 0)->wholeAt(), orientation);
+  }
+  EXPECT_FALSE(open(TestCamera{.isDng = false}.photograph(at("scan.tif"), chart)));
+  EXPECT_FALSE(open(put("text.nef", "no picture")));
+  EXPECT_TRUE(cacheFiles().empty());
+}
+
+TEST_F(CameraRawReaderTest, ThumbnailsLookAlikeWithAndWithoutTheCache) {
+  const auto reader = open(TestCamera().photograph(at("a.dng"), chart));
+  Bitmap direct(24, 16, 24), cached = direct;
+  EXPECT_FALSE(reader->drawThumbnail(direct, ThumbnailSource::embeddedOnly));
+  ASSERT_TRUE(reader->drawThumbnail(direct));
+  EXPECT_TRUE(reader->needsRawConversion());
+  ASSERT_EQ(reader->convert(progress_), ReaderResult::done);
+  ASSERT_TRUE(reader->drawThumbnail(cached));
+  EXPECT_GT(direct.color(14, 2).red, direct.color(14, 2).green + 60);
+  for (int channel = 0; channel < 3; ++channel)
+    EXPECT_NEAR(direct.pixel(14, 2)[channel], cached.pixel(14, 2)[channel], 4);
+}
+
+TEST_F(CameraRawReaderTest, SeveralReadersConvertAFileOnceUnlessItsCacheIsDamaged) {
+  const std::string path = TestCamera{.width = 600, .height = 400}.photograph(at("a.dng"), chart);
+  std::atomic<int> conversions = 0;
+  const auto convert = [&] {
+    bool hasConverted = false;
+    Progress progress([&](const ProgressState& state) { hasConverted |= state.text == stringText(16041); });
+    EXPECT_EQ(open(path)->convert(progress), ReaderResult::done);
+    conversions += hasConverted;
+  };
+  auto other = std::async(std::launch::async, convert);
+  convert();
+  other.get();
+  convert();
+  EXPECT_EQ(conversions, 1);
+
+  std::filesystem::resize_file(cacheFiles().at(0), 5000);
+  convert();
+  EXPECT_EQ(conversions, 2);
+}
+
+TEST_F(CameraRawReaderTest, AFailedConversionLeavesNoFile) {
+  const std::string path = TestCamera().photograph(at("a.dng"), chart);
+  Progress cancelling([&](const ProgressState& state) {
+    if (state.fraction > 0.2) cancelling.cancel();
+  });
+  EXPECT_EQ(open(path)->convert(cancelling), ReaderResult::cancelled);
+  EXPECT_EQ(open(path, 0)->convert(progress_), ReaderResult::diskFull);
+  {
+    const FullDisk disk(9000);
+    EXPECT_EQ(open(path)->convert(progress_), ReaderResult::diskFull);
+  }
+  // The samples begin so late that the file ends before them.
+  std::string bytes = *readTextFile(path);
+  const std::size_t entries = 8 + 96 * 64 * 2 + 2, stripOffset = entries + 8 * 12 + 8;
+  bytes[stripOffset + 1] = 0x20;
+  EXPECT_EQ(open(put("short.dng", bytes))->convert(progress_), ReaderResult::badData);
+  EXPECT_TRUE(cacheFiles().empty());
+}
+
+TEST_F(CameraRawReaderTest, CraftedTagsNeverCrash) {
+  const std::string sound =
+      *readTextFile(TestCamera{.width = 32, .height = 32}.photograph(at("a.dng"), chart));
+  for (std::size_t place = 8 + 32 * 32 * 2; place < sound.size(); place += 10) {
+    std::string bytes = sound;
+    bytes[place] = place % 4 == 0 ? '\0' : '\x7F';
+    const auto reader = open(put(std::to_string(place) + ".dng", bytes));
+    if (!reader || reader->convert(progress_) != ReaderResult::done) continue;
+    Bitmap thumbnail(8, 8, 24);
+    EXPECT_TRUE(reader->drawThumbnail(thumbnail)) << place;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <libraw.h>
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "cameraraw/raw_picture.h"
+#include "platform/progress.h"
+
+/// An open camera file, with LibRaw set up for linear colours. It is too large for the stack.
+class RawFile : private LibRaw {
+ public:
+  enum class Size { full, half };
+  /// Null when LibRaw doesn't know the file.
+  static std::unique_ptr<RawFile> open(const std::string& path, Size size = Size::full);
+
+  bool isDng() const { return imgdata.idata.dng_version != 0; }
+  bool hasMosaic() const { return imgdata.idata.filters != 0; }
+  /// With the white level once the file is decoded.
+  const RawCameraRecord& camera() const { return camera_; }
+  /// Nothing can be decoded afterwards.
+  RawCameraRecord identify();
+
+  /// Reports the first `share` of the progress. Throws `ReaderError`.
+  void decode(Progress& progress, double share);
+  int decodedWidth() const { return imgdata.sizes.width; }
+  int decodedHeight() const { return imgdata.sizes.height; }
+  /// One colour of a decoded row. Beyond the picture its edge is repeated.
+  void readPlane(int y, int channel, std::span<std::uint16_t> samples) const;
+
+  /// Null when there is none. It lives as long as this object.
+  const libraw_thumbnail_t* unpackThumbnail();
+
+ private:
+  RawFile() = default;
+  void describeCamera();
+  /// LibRaw's step that balances the sensor's samples: the last moment at which they can be measured.
+  void scale_colors_loop(float factors[4]) override;
+  /// What undoes LibRaw's balance.
+  float unbalancing(int channel) const;
+
+  RawCameraRecord camera_;
+  bool hasFourColors_ = false;
+};
