@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "colorcorrection/sector_grid.h"
 #include "imaging/parallel_rows.h"
 #include "imaging/row_kernel.h"
 
@@ -21,19 +22,6 @@ void repairSettings(GreyConversionSettings& settings) {
   const auto limit = [](std::int16_t percent) { return std::clamp<std::int16_t>(percent, -999, 999); };
   std::ranges::transform(settings.sixSectorValues, settings.sixSectorValues.begin(), limit);
   std::ranges::transform(settings.twelveSectorValues, settings.twelveSectorValues.begin(), limit);
-}
-
-std::optional<GreyConversionSettings> readSettings(const TaggedRecordFile& store, std::int32_t id) {
-  GreyConversionSettings settings;
-  if (!store.readRecord(greyConversionType, id, settings)) return std::nullopt;
-  repairSettings(settings);
-  return settings;
-}
-
-bool writeSettings(TaggedRecordFile& store, std::int32_t id, GreyConversionSettings settings,
-                   std::string_view name) {
-  settings.active = GreyConversion(settings).isGreyConversionActive();
-  return store.writeRecord(greyConversionType, id, settings, name);
 }
 
 bool haveSameValues(const GreyConversionSettings& a, const GreyConversionSettings& b, GreyMode mode) {
@@ -115,41 +103,49 @@ template void GreyConversion::convertToGrey(ImageView<const std::uint8_t>, Image
 template void GreyConversion::convertToGrey(ImageView<const std::uint16_t>, ImageView<std::uint16_t>) const;
 
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store) {
-  return readSettings(store, currentSettingsId).value_or(GreyConversionSettings());
+  GreyConversionSettings settings;
+  if (store.readRecord(greyConversionType, currentSettingsId, settings)) repairSettings(settings);
+  return settings;
 }
 
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings) {
-  return writeSettings(store, currentSettingsId, settings, "GrayLightness-Defaults");
+  GreyConversionSettings stored = settings;
+  stored.active = GreyConversion(settings).isGreyConversionActive();
+  return store.writeRecord(greyConversionType, currentSettingsId, stored, "GrayLightness-Defaults");
 }
 
-std::vector<ListedRecord> listGreyPresets(const TaggedRecordFile& store) {
-  return listRecords(store, greyConversionType,
-                     {.lowestId = 1, .dataSize = sizeof(GreyConversionSettings), .isSorted = true});
-}
-
-bool loadGreyPreset(const TaggedRecordFile& store, std::string_view name, GreyConversionSettings& settings) {
-  const auto presets = listGreyPresets(store);
-  const auto listed = std::ranges::find(presets, name, &ListedRecord::name);
-  const auto preset = listed != presets.end() ? readSettings(store, listed->id) : std::nullopt;
+bool takeGreyPreset(const RecordBytes& record, GreyConversionSettings& settings) {
+  auto preset = recordFromBytes<GreyConversionSettings>(record);
   if (!preset) return false;
+  repairSettings(*preset);
   settings.weights = preset->weights;
   settings.sixSectorValues = preset->sixSectorValues;
   settings.twelveSectorValues = preset->twelveSectorValues;
   return true;
 }
 
-std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConversionSettings& settings) {
-  for (const ListedRecord& listed : listGreyPresets(store)) {
-    const auto preset = readSettings(store, listed.id);
-    if (preset && haveSameValues(*preset, settings, settings.mode)) return listed.name;
-  }
-  return "";
+bool matchesGreyPreset(const RecordBytes& record, const GreyConversionSettings& settings) {
+  GreyConversionSettings preset;
+  return takeGreyPreset(record, preset) && haveSameValues(preset, settings, settings.mode);
 }
 
-bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings) {
-  std::int32_t id = store.nextRecordId(greyConversionType);
-  for (const ListedRecord& listed : listRecords(store, greyConversionType, {.lowestId = firstUserRecordId})) {
-    if (listed.name == name) id = listed.id;
-  }
-  return writeSettings(store, id, settings, name);
+void moveGreyWeightBorder(std::array<double, 3>& weights, int border, double place) {
+  constexpr int least = 5, whole = 100;
+  const auto percent = [](double share) { return int(std::lround(share * whole)); };
+  const int other = std::min(percent(weights[border == 0 ? 2 : 0]), whole - 2 * least);
+  const int moved = std::clamp(percent(border == 0 ? place : 1 - place), least, whole - least - other);
+  weights = {moved / 100.0, (whole - moved - other) / 100.0, other / 100.0};
+  if (border != 0) std::swap(weights[0], weights[2]);
+}
+
+int greyBrightness(const GreyConversionSettings& settings, int color) {
+  return settings.sixSectorValues.at(6 * color + color % 3);
+}
+
+void stepGreyBrightness(GreyConversionSettings& settings, int color, int step) {
+  const auto cells = std::span(settings.sixSectorValues).subspan(6 * color, 6);
+  SectorValues values;
+  std::ranges::copy(cells, values.begin());
+  stepSector(values, channelHues.at(color), SectorChange::lightness, step);
+  std::ranges::copy(values, cells.begin());
 }

@@ -3,14 +3,12 @@
 #include <array>
 #include <cstdint>
 #include <optional>
-#include <string>
-#include <string_view>
-#include <vector>
+#include <span>
 
 #include "colorcorrection/correction_layer.h"
 #include "imaging/image_view.h"
 #include "settings/frame_settings.h"
-#include "settings/record_list.h"
+#include "settings/presets.h"
 
 enum class GreyMode : std::int32_t { weights = 1, sixSectors = 2, twelveSectors = 3 };
 
@@ -65,10 +63,16 @@ constexpr RecordType greyConversionType{"GrL2"};
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
 
-std::vector<ListedRecord> listGreyPresets(const TaggedRecordFile& store);
-/// Takes over a preset's values; the mode stays. False when there is no such preset.
-bool loadGreyPreset(const TaggedRecordFile& store, std::string_view name, GreyConversionSettings& settings);
-/// The first preset whose values for the current mode are those of `settings`; empty when none is.
-std::string findMatchingGreyPreset(const TaggedRecordFile& store, const GreyConversionSettings& settings);
-/// Replaces the user's preset of that name.
-bool saveGreyPreset(TaggedRecordFile& store, std::string_view name, const GreyConversionSettings& settings);
+/// Takes over a preset's values; the mode stays. False when the record is none.
+bool takeGreyPreset(const RecordBytes& record, GreyConversionSettings& settings);
+/// Whether its values for the current mode are those of `settings`.
+bool matchesGreyPreset(const RecordBytes& record, const GreyConversionSettings& settings);
+
+// What the user does to the settings.
+
+/// The weights lie side by side from 0 to 1; border 0 is that between red and green, 1 that between green and
+/// blue. They move in hundredths, and leave each weight five of them.
+void moveGreyWeightBorder(std::array<double, 3>& weights, int border, double place);
+/// For the six sectors; `color` counts red, green, blue, cyan, magenta, yellow. More is darker.
+int greyBrightness(const GreyConversionSettings& settings, int color);
+void stepGreyBrightness(GreyConversionSettings& settings, int color, int step);

@@ -87,21 +87,29 @@ TEST_F(GreySettings, ComeBackUnlessTheirWeightsAreWrong) {
   EXPECT_EQ(store.getRecordName("GrL2", 0), "GrayLightness-Defaults");
 }
 
-TEST_F(GreySettings, HavePresets) {
-  GreyConversionSettings dark = settingsWith(GreyMode::weights), current;
+TEST(GreyPresets, GiveTheirValuesAndLeaveTheMode) {
+  GreyConversionSettings dark = settingsWith(GreyMode::weights, {0.25, 0.5, 0.25}), current;
   dark.sixSectorValues[0] = 7;
-  ASSERT_TRUE(saveGreyConversionSettings(store, current));
-  ASSERT_TRUE(saveGreyPreset(store, "plain", current));
-  ASSERT_TRUE(saveGreyPreset(store, "dark", current));
-  ASSERT_TRUE(saveGreyPreset(store, "dark", dark));
-  EXPECT_THAT(listGreyPresets(store), ElementsAre(ListedRecord{129, "dark"}, ListedRecord{128, "plain"}));
-  EXPECT_EQ(findMatchingGreyPreset(store, current), "plain");
-
-  EXPECT_FALSE(loadGreyPreset(store, "missing", current));
-  EXPECT_TRUE(loadGreyPreset(store, "dark", current));
+  EXPECT_FALSE(matchesGreyPreset(bytesOfRecord(dark), current));
+  EXPECT_FALSE(takeGreyPreset(RecordBytes(12), current));
+  EXPECT_TRUE(takeGreyPreset(bytesOfRecord(dark), current));
   EXPECT_EQ(current.mode, GreyMode::sixSectors);
   EXPECT_EQ(current.weights, dark.weights);
-  EXPECT_EQ(findMatchingGreyPreset(store, current), "dark");
+  current.weights = {1, 0, 0};
+  EXPECT_TRUE(matchesGreyPreset(bytesOfRecord(dark), current));
+}
+
+TEST(GreyEditing, StopsAtTheLimits) {
+  GreyConversionSettings settings;
+  moveGreyWeightBorder(settings.weights, 0, 1.2);
+  EXPECT_THAT(settings.weights, ElementsAre(0.84, 0.05, 0.11));
+  moveGreyWeightBorder(settings.weights, 1, 1);
+  EXPECT_THAT(settings.weights, ElementsAre(0.84, 0.11, 0.05));
+
+  stepGreyBrightness(settings, 4, 995);
+  stepGreyBrightness(settings, 4, 10);
+  EXPECT_EQ(greyBrightness(settings, 4), 999);
+  EXPECT_EQ(settings.sixSectorValues[6 * 4 + 4], 999);
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "session/stored_mode.h"
 #include "settings/frame_check.h"
 #include "settings/frame_versions.h"
+#include "settings/old_presets.h"
 #include "settings/output_size.h"
 #include "settings/window_records.h"
 #include "tonal/curve_block.h"
@@ -181,6 +182,10 @@ void Session::openDeviceStore(bool deleteFirst) {
   }
   noteStoreProblem(problem);
   convertOldFrameLists(deviceStore_, preferences_);
+  if (moveOldPresets(deviceStore_, appStore_)) {
+    convertOldFrameSets(appStore_, preferences_);
+    convertOldCurvePresets(appStore_);
+  }
 }
 
 void Session::loadFrames(const FrameSettings& first) {

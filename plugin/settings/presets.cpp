@@ -38,9 +38,12 @@ bool importPresets(const TaggedRecordFile& source, TaggedRecordFile& target, Rec
   for (const std::int32_t sourceId : source.recordIds(type)) {
     const auto foreign = source.readRecord(type, sourceId);
     const auto data = foreign ? check(*foreign) : std::nullopt;
-    if (!data) continue;
-    const std::int32_t id = target.nextRecordId(type);
     const std::string name = source.getRecordName(type, sourceId);
+    const bool isOurFactoryPreset = sourceId < firstUserRecordId &&
+                                    target.readRecord(type, sourceId) == data &&
+                                    target.getRecordName(type, sourceId) == name;
+    if (!data || isOurFactoryPreset) continue;
+    const std::int32_t id = target.nextRecordId(type);
     if (!target.writeRecord(type, id, *data, isNameTaken(target, type, name) ? withNumber(name, id) : name)) {
       return false;
     }

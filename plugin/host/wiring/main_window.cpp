@@ -1,6 +1,7 @@
 #include "host/wiring/main_window.h"
 
 #include "host/wiring/automatic.h"
+#include "host/wiring/colors.h"
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
@@ -12,6 +13,7 @@ namespace {
 void wireTopics(MainWorkbench& workbench) {
   PaletteLinks& palette = addControlPalette(workbench);
   wireAutomatic(workbench, palette);
+  wireColors(workbench);
   wireFrameFinder(workbench);
   wireTones(workbench);
 }

@@ -1,6 +1,7 @@
 // What you see is what you get: the delivered picture, reduced to the preview's size, agrees with the
 // preview. Every correction has a row in the table below.
 
+#include "colorcorrection/global_correction.h"
 #include "colormanagement/color_transform.h"
 #include "pipeline/image_run.h"
 #include "pipeline/preview/test_preview.h"
@@ -128,6 +129,28 @@ std::vector<Correction> WhatYouSee::corrections() {
        [=](RunOrder& order) { masked(order), order.frame.quarterTurns = 1, order.frame.flipX = 1; }},
       {"maskAtAnAngle", [=](RunOrder& order) { masked(order), turnFrame(order.frame, frameRect, 0.2); }},
       {"softMask", [=](RunOrder& order) { masked(order), order.preferences.General_Size_SoftMask = 0.2; }},
+      {"twelveSectorsInASoftMaskTurnedAndScaled",
+       [=](RunOrder& order) {
+         masked(order);
+         ColorLayer& layer = order.frame.colorLayers.layers[0];
+         layer.kind = SelectiveKind::twelveSectors;
+         for (std::size_t sector = 0; sector < 12; ++sector) layer.twelveSectorValues[6 * sector + 3] = 30;
+         order.preferences.General_Size_SoftMask = 0.2;
+         order.frame.quarterTurns = 3;
+         order.frame.resolution = 3 * resolution / 2;
+       },
+       {0.6, 0.4, 3.6, 2.4}},
+      {"globalCast",
+       [](RunOrder& order) {
+         applyCastSliders(order.frame, {{25, 0, -30}});
+       }},
+      {"greyByWeights",
+       [](RunOrder& order) {
+         makeGrey(order);
+         order.records.greyConversion = {.mode = GreyMode::weights, .weights = {0.8, 0.1, 0.1}};
+       }},
+      {"greyBySectors",
+       [](RunOrder& order) { makeGrey(order), stepGreyBrightness(order.records.greyConversion, 2, 60); }},
       {"redEyes",
        [](RunOrder& order) {
          textToField("eyes", order.frame.redEyeMaskName);

@@ -124,9 +124,16 @@ void MaskControls::takeTool(MaskAction action) {
 }
 
 void MaskControls::putToolDown() {
+  for (const auto& tool : tools_) tool->choose(shape(), MaskAction::add);
   action_.reset();
   inUse_.clear();
   showTool();
+}
+
+MaskTool& MaskControls::lendTool() {
+  MaskTool& tool = *tools_.front();
+  if (!tool.isInGesture()) tool.choose(shape(), MaskAction::add);
+  return tool;
 }
 
 void MaskControls::showTool() {

@@ -67,6 +67,9 @@ class MaskControls : public QObject {
 
   void takeTool(MaskAction action);
   void putToolDown();
+  /// While no tool is in hand: that of the first surface, ready to add, for another tool to hand a gesture
+  /// to.
+  MaskTool& lendTool();
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;

@@ -33,6 +33,8 @@ class MaskTool : public PreviewTool {
   /// Drops a gesture that is under way.
   void choose(MaskShape shape, MaskAction action);
 
+  bool isInGesture() const { return !corners_.empty(); }
+
   void hover(const PreviewPointer& pointer) override;
   void press(const PreviewPointer& pointer) override;
   void drag(const PreviewPointer& pointer) override;

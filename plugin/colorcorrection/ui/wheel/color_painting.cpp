@@ -22,6 +22,10 @@ QColor toQColor(const HslColor& color) {
   return QColor::fromRgbF(unit(rgb.red), unit(rgb.green), unit(rgb.blue));
 }
 
+QColor hueSwatch(int hue) {
+  return toQColor({(hue + 360) % 360 / 360.0, 0.72, 0.56});
+}
+
 void paintHueDisc(QPainter& painter, const QRectF& disc, double redAngle, bool isClockwise) {
   QConicalGradient hues(disc.center(), redAngle);
   for (int i = 0; i <= 6; ++i) hues.setColorAt(i / 6.0, toQColor({(isClockwise ? 6 - i : i) / 6.0, 1, 0.5}));

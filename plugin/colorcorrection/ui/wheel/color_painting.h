@@ -11,6 +11,9 @@ class QPainter;
 
 QColor toQColor(const HslColor& color);
 
+/// What stands for a hue, given in degrees, on a dark ground.
+QColor hueSwatch(int hue);
+
 /// Hues around a middle grey, in full at the rim. Red lies at `redAngle` (degrees, anticlockwise from the
 /// right), and yellow follows it clockwise or anticlockwise.
 void paintHueDisc(QPainter& painter, const QRectF& disc, double redAngle, bool isClockwise);

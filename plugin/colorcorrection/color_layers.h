@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "settings/frame_list.h"
+
+// The layers of a frame's selective correction. What can't be done leaves them as they are.
+
+ColorLayer& currentLayer(ColorLayerSet& set);
+const ColorLayer& currentLayer(const ColorLayerSet& set);
+
+/// An empty one of six sectors at the end, which becomes the current one.
+void addLayer(ColorLayerSet& set);
+void deleteCurrentLayer(ColorLayerSet& set);
+/// `direction` is -1 or 1.
+void moveCurrentLayer(ColorLayerSet& set, int direction);
+
+/// Besides its layers a frame holds a copy of the current one, for those that know of one correction only.
+void copyCurrentLayerToFrame(FrameSettings& frame);
+
+/// Whether a layer or the automatic changes any colour.
+bool hasSelectiveCorrection(const FrameSettings& frame);
+
+/// The masks that dust removal needs in any of the frames.
+std::vector<std::string> dustMaskNames(const FrameList& frames);
+/// Those that their layers of colour need.
+std::vector<std::string> layerMaskNames(const FrameList& frames);

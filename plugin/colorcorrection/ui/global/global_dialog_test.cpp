@@ -1,0 +1,57 @@
+#include "colorcorrection/ui/global/global_dialog.h"
+
+#include <gmock/gmock.h>
+
+#include "colorcorrection/ui/global/cast_wheel.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "workbench/test_workbench.h"
+
+namespace {
+
+using Dialog = GlobalCorrectionDialog;
+using testing::ElementsAre;
+
+TEST(GlobalDialog, EachRangeKeepsItsOwnCastUntilAllAreSelected) {
+  TestWorkbench bench;
+  bench.options.General_Colour_Model_RGBModel = true;
+  const FrameSettings before = bench.frame();
+  int stepSize = 0;
+  Dialog dialog(bench, stepSize);
+  dialog.show();
+  const auto& redOffsets = bench.frame().toneAdjust[1];
+  CastWheel& wheel = *item<CastWheel>(dialog, Dialog::wheel);
+
+  click(dialog, Dialog::firstRange + 1);
+  QTest::mouseClick(&wheel, Qt::LeftButton, {}, {wheel.width() - 2, wheel.height() / 2});
+  EXPECT_THAT(redOffsets, ElementsAre(0, 0, 0, 1, 0, 0, 0));
+  EXPECT_EQ(getDlgItemText(dialog, Dialog::firstLevel + 4), "127");
+
+  click(dialog, Dialog::firstRange);
+  EXPECT_EQ(getSliderPos(dialog, Dialog::firstSlider), 0);
+  QTest::keyClick(dialog.findItem(Dialog::firstSlider), Qt::Key_End);
+  EXPECT_THAT(redOffsets, ElementsAre(0, 0, 0, 1, 50, 25, 0));
+  click(dialog, Dialog::allRanges);
+  EXPECT_THAT(redOffsets, ElementsAre(0, 25, 50, 50, 50, 25, 0));
+
+  click(dialog, resetCommand);
+  EXPECT_FALSE(hasGlobalCorrection(bench.frame()));
+  dialog.sendCommand(undoCommand);
+  EXPECT_THAT(wheel.positions(), ElementsAre(50, 0, 0));
+  click(dialog, cancelCommand);
+  EXPECT_EQ(bench.frame(), before);
+}
+
+TEST(GlobalDialog, OpeningItChangesNothing) {
+  TestWorkbench bench;
+  applyCastSliders(bench.frameList.front(), {{40, 0, -3}, 0});
+  const FrameSettings before = bench.frame();
+  int stepSize = 2;
+  Dialog dialog(bench, stepSize);
+  dialog.show();
+  EXPECT_EQ(getSliderPos(dialog, Dialog::firstSlider), 40);
+  click(dialog, okCommand);
+  EXPECT_EQ(bench.frame(), before);
+}
+
+}  // namespace

@@ -1,0 +1,205 @@
+#include "colorcorrection/ui/grey/grey_dialog.h"
+
+#include <QLabel>
+
+#include "colorcorrection/ui/grey/weights_bar.h"
+#include "colorcorrection/ui/wheel/step_bar.h"
+#include "platform/string_table.h"
+#include "widgets/alerts.h"
+#include "widgets/dialog_items.h"
+#include "widgets/help_button.h"
+#include "workbench/preset_list.h"
+
+namespace {
+
+enum Text {
+  errorCaption = 100,
+  titleText = 329,
+  weightsTitle = 330,
+  sectorsTitle = 331,
+  saveText = 422,
+  deleteText = 423,
+  needsWhiteFilter = 424,
+  noteCaption = 550,
+  helpTopic = 590,
+  namePrefix = 712,
+  namePrompt = 725,
+  notStored = 75007,
+};
+enum Tips { dialogTips = 1573, sectorTips = 1575, weightTips = 1576 };
+/// Their ids in the tables of tips.
+constexpr int okTip = 1621, firstStripTip = 1619;
+constexpr int dialogPosition = 34, answerYes = 6, whiteFilter = 0, colors = 6;
+/// A drag writes the store no oftener than this.
+constexpr std::chrono::milliseconds storingDelay{50};
+
+constexpr std::array<const char*, colors> colorNames{"Rot", "Grün", "Blau", "Cyan", "Magenta", "Gelb"};
+
+void centre(QWidget& text) {
+  static_cast<QLabel&>(text).setAlignment(Qt::AlignCenter);
+}
+
+}  // namespace
+
+void runGreyConversionDialog(Workbench& workbench) {
+  if (workbench.preferences().Special_Colour_Filter != whiteFilter) {
+    if (showAlertByIds(noteCaption, needsWhiteFilter, true, workbench.window()) != answerYes) return;
+    workbench.editPreferences(
+        [](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = whiteFilter; });
+  }
+  GreyConversionDialog(workbench).runModal();
+}
+
+GreyConversionDialog::GreyConversionDialog(Workbench& workbench)
+    : CorrectionDialog(workbench, {.title = stringText(titleText) + " (KR2T)",
+                                   .position = dialogPosition,
+                                   .resetItem = resetButton,
+                                   .cancelItem = cancelButton}),
+      values_(loadGreyConversionSettings(workbench.appStore())),
+      settings_(
+          [this]() -> auto& { return values_; },
+          [this](const GreyConversionSettings& values) {
+            noteUndo();
+            setValues(values);
+          }),
+      pipette_([this](Point position, Qt::KeyboardModifiers) { markColorAt(position); }),
+      picking_(workbench.useTool(pipette_)) {
+  setContent(content());
+  registerDialogToolTips(*this, dialogTips, hintOf);
+  attachPresets();
+  storing_.setSingleShot(true);
+  connect(&storing_, &QTimer::timeout, this, &GreyConversionDialog::storeValues);
+  settings_.watch(*this, [this](const GreyConversionSettings& values) {
+    item<WeightsBar>(*this, weightsBar)->setWeights(values.weights);
+    presets_->selectMatching();
+  });
+  keepWithFrame([this] { return [this, copy = values_] { setValues(copy); }; });
+  // Only Cancel leads back to a mode that isn't offered.
+  if (values_.mode != GreyMode::weights) values_.mode = GreyMode::sixSectors;
+  setValues(values_);
+}
+
+Node GreyConversionDialog::content() {
+  return column(
+      {row({label("Parameter:"), combo(presetCombo).stretched(), helpButton(help, helpTopic)}),
+       tabs(modeTabs, {weightsPage(), sectorsPage()})
+           .chooses(settings_, &GreyConversionSettings::mode, {GreyMode::weights, GreyMode::sixSectors})
+           .stretched(),
+       check(colorPreview, "RGB Vorschau"), correctionButtons(resetButton, cancelButton)});
+}
+
+Node GreyConversionDialog::weightsPage() {
+  Nodes names, shares;
+  for (int channel = 0; channel < 3; ++channel) {
+    const auto share = [channel](const GreyConversionSettings& values) {
+      return std::to_string(std::lround(values.weights[channel] * 100)) + " %";
+    };
+    names.push_back(label(firstChannelName + channel, colorNames[channel]).with(centre).stretched());
+    shares.push_back(label(firstWeight + channel).with(centre).showing(settings_, share).stretched());
+  }
+  return page(stringText(weightsTitle),
+              {space(), control<WeightsBar>(weightsBar), table({row(names), row(shares)}), space()});
+}
+
+Node GreyConversionDialog::sectorsPage() {
+  Nodes strips;
+  for (int color = 0; color < colors; ++color) {
+    const auto get = [color](const GreyConversionSettings& values) { return greyBrightness(values, color); };
+    const auto set = [=](GreyConversionSettings& values, int value) {
+      stepGreyBrightness(values, color, value - get(values));
+    };
+    strips.push_back(
+        column(
+            {label(firstColorName + color, colorNames[color]).with(centre),
+             row({space(), control<StepBar>(firstStrip + color, SectorChange::lightness, channelHues[color]),
+                  space()})
+                 .stretched(),
+             number(firstValue + color, -largestSectorValue, largestSectorValue).bound(settings_, get, set)})
+            .stretched());
+  }
+  return page(stringText(sectorsTitle), {row(strips).stretched()});
+}
+
+std::optional<Hint> GreyConversionDialog::hintOf(int id) {
+  if (id == okCommand) return getTableHint(dialogTips, okTip);
+  if (id >= firstStrip) return getTableHint(sectorTips, id - firstStrip + firstStripTip);
+  if (id >= firstChannelName || id <= weightsBar) return getTableHint(weightTips, id);
+  if (id >= firstValue) return getTableHint(sectorTips, id);
+  return {};
+}
+
+void GreyConversionDialog::attachPresets() {
+  const auto apply = [this](const RecordBytes& record) {
+    settings_.change([&](GreyConversionSettings& values) { takeGreyPreset(record, values); });
+  };
+  presets_ = &PresetList::attach(
+      *this, presetCombo, workbench(),
+      {.type = greyConversionType,
+       .current = [this] { return bytesOfRecord(values_); },
+       .apply = apply,
+       .matches = [this](const RecordBytes& record) { return matchesGreyPreset(record, values_); },
+       .namePrompt = namePrompt,
+       .namePrefix = stringText(namePrefix),
+       .listing = {.lowestId = 1, .dataSize = sizeof(GreyConversionSettings), .isSorted = true},
+       .deleteText = deleteText,
+       .saveText = saveText});
+}
+
+void GreyConversionDialog::setValues(const GreyConversionSettings& values) {
+  values_ = values;
+  settings_.showAll();
+  if (!storing_.isActive()) storing_.start(storingDelay);
+}
+
+bool GreyConversionDialog::storeValues() {
+  storing_.stop();
+  TaggedRecordFile& store = workbench().appStore();
+  GreyConversionSettings stored = loadGreyConversionSettings(store);
+  stored.active = values_.active;
+  if (stored == values_) return true;
+  const bool isStored = saveGreyConversionSettings(store, values_);
+  workbench().reloadRecords();
+  return isStored;
+}
+
+/// This is no change that Undo or Cancel should know of.
+void GreyConversionDialog::showInColor(bool inColor) {
+  FrameSettings shown = frameBefore();
+  if (inColor) shown.colorMode = FrameColorMode::color;
+  if (shown != frame()) workbench().changeFrame(shown, Refresh::settled);
+}
+
+void GreyConversionDialog::markColorAt(Point position) {
+  const auto reading = workbench().readColor(position);
+  if (!reading) return;
+  const int hue = hueOfColor(reading->before), marked = SectorGrid{colors}.sectorOfHue(hue);
+  item<WeightsBar>(*this, weightsBar)->setMarked((hue + 60) / 120 % 3);
+  for (int color = 0; color < colors; ++color)
+    item<StepBar>(*this, firstStrip + color)->setMarked(color == marked);
+}
+
+void GreyConversionDialog::reset() {
+  settings_.change([](GreyConversionSettings& values) {
+    if (values.mode == GreyMode::weights) {
+      values.weights = GreyConversionSettings().weights;
+    } else {
+      values.sixSectorValues = {};
+    }
+  });
+}
+
+void GreyConversionDialog::onCommand(int id) {
+  if (const int color = id - firstStrip; color >= 0 && color < colors) {
+    const int step = item<StepBar>(*this, id)->step();
+    settings_.change([=](GreyConversionSettings& values) { stepGreyBrightness(values, color, step); });
+  }
+  if (id == weightsBar) {
+    settings_.change([=, this](GreyConversionSettings& values) {
+      values.weights = item<WeightsBar>(*this, id)->weights();
+    });
+  }
+  CorrectionDialog::onCommand(id);
+  const bool hasEnded = !isVisible();
+  showInColor(!hasEnded && isItemChecked(*this, colorPreview));
+  if (hasEnded && !storeValues()) showAlertByIds(errorCaption, notStored, false, workbench().window());
+}

@@ -1,0 +1,54 @@
+#include "colorcorrection/ui/masks/color_pipette.h"
+
+#include <cmath>
+
+#include "widgets/artwork.h"
+
+namespace {
+
+constexpr int pipetteCursor = 264;
+
+}  // namespace
+
+MaskTool* ColorPipette::maskTool(Qt::KeyboardModifiers modifiers) const {
+  if (!masks_) return nullptr;
+  MaskTool& tool = masks_->lendTool();
+  const bool isAskedFor = modifiers & (Qt::ShiftModifier | Qt::AltModifier) && masks_->currentMask();
+  return tool.isInGesture() || isAskedFor ? &tool : nullptr;
+}
+
+void ColorPipette::hover(const PreviewPointer& pointer) {
+  if (MaskTool* tool = maskTool()) tool->hover(pointer);
+}
+
+void ColorPipette::press(const PreviewPointer& pointer) {
+  if (MaskTool* tool = maskTool(pointer.modifiers)) return tool->press(pointer);
+  if (pointer.button != Qt::LeftButton) return;
+  pick_({int(std::floor(pointer.position.x())), int(std::floor(pointer.position.y()))}, pointer.modifiers);
+}
+
+void ColorPipette::drag(const PreviewPointer& pointer) {
+  if (MaskTool* tool = maskTool()) tool->drag(pointer);
+}
+
+void ColorPipette::release(const PreviewPointer& pointer) {
+  if (MaskTool* tool = maskTool(pointer.modifiers)) tool->release(pointer);
+}
+
+void ColorPipette::doubleClick(const PreviewPointer& pointer) {
+  if (MaskTool* tool = maskTool()) tool->doubleClick(pointer);
+}
+
+bool ColorPipette::cancel() {
+  MaskTool* tool = maskTool();
+  return tool && tool->cancel();
+}
+
+QCursor ColorPipette::cursor(const PreviewPointer& pointer) const {
+  const MaskTool* tool = maskTool(pointer.modifiers);
+  return tool ? tool->cursor(pointer) : artworkCursor(pipetteCursor);
+}
+
+void ColorPipette::paint(QPainter& painter, double pixelsPerPoint) const {
+  if (const MaskTool* tool = maskTool()) tool->paint(painter, pixelsPerPoint);
+}
