@@ -15,6 +15,10 @@ using Counts = DibHistograms::Counts;
 
 /// Of the pixels; so few may always lie beyond a point, so that no speck decides.
 constexpr double speckShare = 0.0001;
+/// Of the pixels; so many may be lamps in an under-exposed picture, or burnt out in one channel.
+constexpr double mostFalseLights = 0.02;
+/// A picture is under-exposed when nothing else is this light.
+constexpr int underExposedBelow = 80;
 /// Points are never closer, so that an empty sheet doesn't turn into noise.
 constexpr int smallestRange = 64;
 constexpr int middleGrey = 118;
@@ -32,8 +36,13 @@ struct Levels {
 };
 
 struct Threshold {
-  int value = 0;  ///< tenths of a percent, or levels
-  bool isLevels = false;
+  double share = speckShare;  ///< of the pixels may lie beyond the point
+  int levels = 0;             ///< and it lies so much further inside
+};
+
+/// How the points of each channel are found.
+struct PointRule {
+  std::optional<Threshold> black, white;  ///< without one, the point stays at the end
 };
 
 double pixelCount(const Counts& counts) {
@@ -43,11 +52,48 @@ double pixelCount(const Counts& counts) {
 /// How many levels the point lies from the end at which `first` stands.
 template <class Iterator>
 int depthOfPoint(Iterator first, double pixels, Threshold threshold) {
-  const int value = std::max(threshold.value, 0);
-  const double allowed = pixels * std::max(speckShare, threshold.isLevels ? 0 : value / 1000.0);
   int depth = 0;
-  for (double beyond = first[0]; beyond <= allowed && depth < 255;) beyond += first[++depth];
-  return std::min(depth + (threshold.isLevels ? value : 0), 255);
+  for (double beyond = first[0]; beyond <= threshold.share * pixels && depth < 255;) beyond += first[++depth];
+  return std::min(depth + threshold.levels, 255);
+}
+
+/// Of the way to middle grey, by which a dark picture is brightened or a bright one darkened.
+double midtoneShare(bool isDark, int type, const PreferencesRecord& options) {
+  if (type == (isDark ? motif::night : motif::snow)) return 0;
+  const double percent = isDark ? -(baseLightFactor + options.Auto_MiddleFactor_Light)
+                                : baseShadowFactor + options.Auto_MiddleFactor_Shadow;
+  if (!(percent > 0)) return 0;
+  return std::min(percent, 100.0) / (isDark && type == motif::evening ? 200 : 100);
+}
+
+Threshold thresholdOf(int value, bool isLevels) {
+  if (isLevels) return {.levels = std::max(value, 0)};
+  return {.share = std::max(value / 1000.0, speckShare)};
+}
+
+/// The share of lights that say nothing about the picture's white.
+double shareOfFalseLights(const DibHistograms& histograms, bool isBrightened) {
+  const double pixels = pixelCount(histograms.luminance);
+  // A lamp in the dark would keep all the rest dark.
+  const int mainHighlight = 255 - depthOfPoint(histograms.luminance.rbegin(), pixels, {mostFalseLights});
+  if (isBrightened && mainHighlight < underExposedBelow) return mostFalseLights;
+  // Where one channel is burnt out, the others can't be compared with it.
+  const double burnt = std::max({histograms.red.back(), histograms.green.back(), histograms.blue.back()});
+  return std::min(burnt / pixels, mostFalseLights);
+}
+
+PointRule pointRuleFor(const DibHistograms& histograms, int type, const AutomaticConditions& conditions) {
+  const PreferencesRecord& options = conditions.preferences;
+  const bool isRaw = conditions.picture.isCameraRaw;
+  PointRule rule{thresholdOf(isRaw ? options.Auto_Threshold_Black_WM : options.Auto_Threshold_Black,
+                             options.Auto_Use_Level_Thr_Black),
+                 thresholdOf(isRaw ? options.Auto_Threshold_White_WM : options.Auto_Threshold_White,
+                             options.Auto_Use_Level_Thr_White)};
+  const bool isBrightened = type != motif::evening && midtoneShare(true, type, options) > 0;
+  rule.white->share = std::max(rule.white->share, shareOfFalseLights(histograms, isBrightened));
+  if (type == motif::snow) rule.black.reset();
+  if (type == motif::night) rule.white.reset();
+  return rule;
 }
 
 Levels movedApart(Levels levels) {
@@ -57,16 +103,10 @@ Levels movedApart(Levels levels) {
   return {shadow, shadow + smallestRange};
 }
 
-Levels ownLevels(const Counts& counts, int type, const AutomaticConditions& conditions) {
-  const PreferencesRecord& options = conditions.preferences;
-  const bool isRaw = conditions.picture.isCameraRaw;
-  const Threshold black{isRaw ? options.Auto_Threshold_Black_WM : options.Auto_Threshold_Black,
-                        options.Auto_Use_Level_Thr_Black};
-  const Threshold white{isRaw ? options.Auto_Threshold_White_WM : options.Auto_Threshold_White,
-                        options.Auto_Use_Level_Thr_White};
+Levels ownLevels(const Counts& counts, const PointRule& rule) {
   const double pixels = pixelCount(counts);
-  return movedApart({type == motif::snow ? 0 : depthOfPoint(counts.begin(), pixels, black),
-                     type == motif::night ? 255 : 255 - depthOfPoint(counts.rbegin(), pixels, white)});
+  return movedApart({rule.black ? depthOfPoint(counts.begin(), pixels, *rule.black) : 0,
+                     rule.white ? 255 - depthOfPoint(counts.rbegin(), pixels, *rule.white) : 255});
 }
 
 CastFlags castFlagsOf(int type, const AutomaticConditions& conditions) {
@@ -80,9 +120,9 @@ CastFlags castFlagsOf(int type, const AutomaticConditions& conditions) {
 /// Each channel goes its degree of the way from the common points to its own.
 void setColorLevels(FrameSettings& frame, const DibHistograms& histograms, int type,
                     const AutomaticConditions& conditions) {
-  const std::array own{ownLevels(histograms.red, type, conditions),
-                       ownLevels(histograms.green, type, conditions),
-                       ownLevels(histograms.blue, type, conditions)};
+  const PointRule rule = pointRuleFor(histograms, type, conditions);
+  const std::array own{ownLevels(histograms.red, rule), ownLevels(histograms.green, rule),
+                       ownLevels(histograms.blue, rule)};
   const Levels common{std::ranges::min(own, {}, &Levels::shadow).shadow,
                       std::ranges::max(own, {}, &Levels::highlight).highlight};
   const CastFlags cast = castFlagsOf(type, conditions);
@@ -140,24 +180,25 @@ Lightness describe(const Counts& counts) {
 
 /// Positive darkens.
 int midtonesFor(double mean, int type, const PreferencesRecord& options) {
-  const bool isDark = mean < middleGrey;
-  if (type == (isDark ? motif::night : motif::snow)) return 0;
-  double percent = isDark ? -(baseLightFactor + options.Auto_MiddleFactor_Light)
-                          : baseShadowFactor + options.Auto_MiddleFactor_Shadow;
-  percent = percent > 0 ? std::min(percent, 100.0) : 0;
-  if (isDark && type == motif::evening) percent /= 2;
-  const auto steps = int(std::lround(percent / 100 * (mean - middleGrey) * midtoneStepsPerLevel));
+  const double share = midtoneShare(mean < middleGrey, type, options);
+  const auto steps = int(std::lround(share * (mean - middleGrey) * midtoneStepsPerLevel));
   return std::clamp(steps, -largestMidtones, largestMidtones);
 }
 
-MotifPreset slidersFor(int type, double deviation, const AutomaticConditions& conditions) {
+/// Contrast turns about middle grey, so it would only darken a very dark picture.
+int autoContrastFor(const Lightness& lightness) {
+  const double wanted =
+      std::clamp<double>((wantedDeviation - lightness.deviation) / 2, 0, largestAutoContrast);
+  return int(std::lround(wanted * std::clamp(2 * lightness.mean / middleGrey - 0.5, 0.0, 1.0)));
+}
+
+MotifPreset slidersFor(int type, const Lightness& lightness, const AutomaticConditions& conditions) {
   MotifPreset preset =
       conditions.call.preset.value_or(getMotifPreset(type, conditions.userMotifs).value_or(MotifPreset{}));
   std::int16_t& contrast = preset.values[MotifPreset::contrast];
   std::uint8_t& usesContrast = preset.isUsed[MotifPreset::contrast];
   if (hasAutoContrast(conditions.preferences, conditions.picture) && (contrast == 0 || !usesContrast)) {
-    contrast =
-        toShort(std::clamp<long>(std::lround((wantedDeviation - deviation) / 2), 0, largestAutoContrast));
+    contrast = toShort(autoContrastFor(lightness));
     usesContrast = 1;
   }
   return preset;
@@ -183,7 +224,7 @@ bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
   if (isColor) {
     setColorLevels(frame, histograms, type, conditions);
   } else {
-    const Levels levels = ownLevels(histograms.luminance, type, conditions);
+    const Levels levels = ownLevels(histograms.luminance, pointRuleFor(histograms, type, conditions));
     frame.toneBlocks[0].shadow = toShort(levels.shadow);
     frame.toneBlocks[0].highlight = toShort(levels.highlight);
   }
@@ -193,7 +234,7 @@ bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
   }
 
   const Lightness lightness = describe(lightnessAfterLevels(frame, pictures, request, histograms.luminance));
-  const MotifPreset sliders = slidersFor(type, lightness.deviation, conditions);
+  const MotifPreset sliders = slidersFor(type, lightness, conditions);
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
     block.midtones = toShort(midtonesFor(lightness.mean, type, options));

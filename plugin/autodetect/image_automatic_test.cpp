@@ -164,6 +164,19 @@ TEST_F(Automatic, MidtonesAndContrastFollowThePictureAndItsType) {
   EXPECT_EQ(red().contrast, 0);
 }
 
+TEST_F(Automatic, NeitherALampInTheDarkNorABurntOutChannelSetsTheWhitePoint) {
+  draw([](int x, int y) { return grey(y == 0 ? 250 : x * x / 570); });
+  EXPECT_LT(red().highlight, 80);
+  EXPECT_EQ(red(motif::evening).highlight, 250);
+  EXPECT_EQ(red(motif::evening).contrast, 0);
+
+  draw([](int x, int y) {
+    return RgbColor{std::uint8_t(y == 0 ? 240 : x / 2), std::uint8_t(std::min(2 * x, 255)), 90};
+  });
+  EXPECT_LT(red(motif::castAtBothEnds).highlight, 110);
+  EXPECT_EQ(red(motif::gold).highlight, 255);
+}
+
 TEST_F(Automatic, EmptyAndTinyFramesStaySound) {
   for (const int level : {0, 128, 255}) {
     draw([&](int, int) { return grey(level); });

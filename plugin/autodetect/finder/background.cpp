@@ -18,6 +18,8 @@ constexpr int samplesPerLine = 128, rimLines = 6;
 constexpr double evenShareOfRim = 0.5, evenShareOfLane = 0.95;
 /// Of the bitmap's size: an even stretch so near an edge is a sky or a margin, not a lane.
 constexpr double laneMargin = 0.15;
+/// A lane grows darker at the scanner's edge, which must not join the pictures on its two sides.
+constexpr int toleranceOfLanes = 32;
 /// Of the area's pixels; fewer are a speck. It also bounds the work for a noisy picture.
 constexpr double smallestAreaShare = 0.0002;
 
@@ -172,7 +174,9 @@ std::optional<Background> backgroundOfLanes(const Bitmap& bitmap) {
   const double width = bitmap.width(), height = bitmap.height();
   for (double y = laneMargin * height; y < (1 - laneMargin) * height; y += 2) addIfEven({0, y}, {width, y});
   for (double x = laneMargin * width; x < (1 - laneMargin) * width; x += 2) addIfEven({x, 0}, {x, height});
-  return evenColor(lanes, evenShareOfRim);
+  auto background = evenColor(lanes, evenShareOfRim);
+  if (background) background->tolerance = std::max(background->tolerance, toleranceOfLanes);
+  return background;
 }
 
 std::vector<ForegroundArea> findForegroundAreas(const Bitmap& bitmap, const TurnedBox& area,

@@ -18,8 +18,10 @@ constexpr double deepestProbe = 12;
 constexpr double smallestEdgeShare = 0.05;
 /// Areas between lanes that fill less of their boxes are parts of one photograph.
 constexpr double smallestFillBetweenLanes = 0.85;
-/// An area inside another with less of its outline on straight edges is that picture's subject.
-constexpr double smallestInnerSupport = 0.5;
+/// Of the scan: a dark line along its edge would join the pictures that reach it.
+constexpr double scanEdgeShare = 0.002;
+/// An area with less of its outline on straight edges may be just the subject of a picture.
+constexpr double smallestSupport = 0.5;
 /// Pixels of an area's own edge, which aren't its rim yet.
 constexpr double blurredEdge = 2;
 /// A mount, and the film's base in it.
@@ -55,7 +57,8 @@ Regions withSidesOf(double pixels, Regions regions) {
 Regions regionsBetweenLanes(const Bitmap& preview, const TurnedBox& whole) {
   const auto background = backgroundOfLanes(preview);
   if (!background) return {};
-  std::vector<ForegroundArea> areas = findForegroundAreas(preview, whole, *background);
+  const TurnedBox inner = whole.inset(scanEdgeShare * std::max(whole.width(), whole.height()));
+  const std::vector<ForegroundArea> areas = findForegroundAreas(preview, inner, *background);
   // The largest two tell whether these are pictures at all.
   if (areas.size() < 2 || std::min(areas[0].fill, areas[1].fill) < smallestFillBetweenLanes) return {};
   return refined(preview, areas, *background);
@@ -63,15 +66,18 @@ Regions regionsBetweenLanes(const Bitmap& preview, const TurnedBox& whole) {
 
 /// The largest first.
 Regions allRegions(const Bitmap& preview, const TurnedBox& whole) {
-  Regions regions = regionsInside(preview, whole);
-  return regions.empty() ? regionsBetweenLanes(preview, whole) : regions;
+  const Regions regions = regionsInside(preview, whole);
+  if (!regions.empty() && regions.front().support >= smallestSupport) return regions;
+  // The dark edges of pictures that fill the scan can pass for a rim.
+  const Regions betweenLanes = regionsBetweenLanes(preview, whole);
+  return betweenLanes.empty() ? regions : betweenLanes;
 }
 
 Regions innermost(const Bitmap& preview, const Regions& regions, double smallestSide) {
   Regions result;
   for (const RefinedBox& region : regions) {
     Regions inner = withSidesOf(smallestSide, regionsInside(preview, region.box.inset(blurredEdge)));
-    std::erase_if(inner, [](const RefinedBox& found) { return found.support < smallestInnerSupport; });
+    std::erase_if(inner, [](const RefinedBox& found) { return found.support < smallestSupport; });
     if (inner.empty()) inner = {region};
     result.insert(result.end(), inner.begin(), inner.end());
   }

@@ -63,13 +63,15 @@ TEST(PictureRegions, InventsNone) {
 
 TEST(PictureRegions, FindsPrintsThatReachTheEdgesByTheLanesBetweenThem) {
   TestScan scan(500, 360, {250, 250, 250}, 1);
+  scan.lay(TurnedBox::upright({485, 0, 15, 360}), TestScan::even({230, 230, 230}));  // the scanner's edge
   std::vector<TurnedBox> prints;
   for (int i = 0; i < 4; ++i) {
     prints.push_back(TurnedBox::upright({i % 2 * 256.0, i / 2 * 195.0, 244, 165}));
     scan.lay(prints.back(), scan.scene(10, 180));
   }
+  scan.lay(TurnedBox::upright({0, 0, 2, 360}), TestScan::even({60, 60, 60}));
   scan.addNoise();
-  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), prints, 1), 4);
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), prints, 3), 4);
 }
 
 TEST(PictureRegions, FilmIsSearchedInsideItsMountAndSmallThingsCountOnlyOnRequest) {

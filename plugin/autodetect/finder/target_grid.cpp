@@ -19,7 +19,7 @@ constexpr int probesAcross = 96;
 constexpr double fewestCells = 7, mostCells = 36;
 constexpr double smallestPitch = 4, pitchStep = 1.001, phaseStep = 0.5;
 /// Cells around the area that may still belong to the target.
-constexpr int spareCells = 5;
+constexpr int spareCells = 10;
 /// Levels by which neighbouring patches differ at least, on average.
 constexpr double faintestPatches = 8;
 /// Levels from one grey step to the next.
@@ -183,9 +183,7 @@ std::optional<Placement> bestPlacement(const Lattice& lattice, TargetGrid grid) 
   return best;
 }
 
-}  // namespace
-
-std::optional<Quad> fitTargetGrid(const Bitmap& preview, const TurnedBox& area, TargetGrid grid) {
+std::optional<Quad> fitGridAround(const Bitmap& preview, const TurnedBox& area, TargetGrid grid) {
   const auto x = strongestComb(edgeProfile(preview, area, true)),
              y = strongestComb(edgeProfile(preview, area, false));
   if (!x || !y) return std::nullopt;
@@ -195,6 +193,15 @@ std::optional<Quad> fitTargetGrid(const Bitmap& preview, const TurnedBox& area, 
   Quad corners = quadFromRect({0, 0, double(grid.columns), double(grid.rows)});
   for (DoublePoint& corner : corners) corner = lattice.toPixels(placement->corner(corner.x, corner.y));
   return corners;
+}
+
+}  // namespace
+
+std::optional<Quad> fitTargetGrid(const Bitmap& preview, const TurnedBox& area, TargetGrid grid) {
+  const auto rough = fitGridAround(preview, area, grid);
+  if (!rough) return std::nullopt;
+  // Grey patches may have cut the area short; all edges together give a truer pitch.
+  return fitGridAround(preview, boxAround(*rough, area.angle), grid).value_or(*rough);
 }
 
 TurnedBox turnedLikeItsEdges(const Bitmap& preview, const TurnedBox& area) {

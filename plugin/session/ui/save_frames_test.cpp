@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
+#include <numeric>
 
 #include "imagefiles/output/output_settings.h"
 #include "platform/record_text.h"
@@ -67,6 +68,25 @@ TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
   EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()).size(), caption.size());
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("captioned.tif")));
   EXPECT_THAT(readTextFile(at("captioned.tif")).value_or(""), HasSubstr(caption));
+}
+
+TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
+  makeBatch({"plain"});
+  saveFramesToFiles(nullptr, session);
+  makeBatch({"automatic"});
+  session.editPreferences([](auto& preferences) {
+    preferences.Auto_With_ADF = true;
+    preferences.Auto_Light = 50;
+  });
+  const FrameList before = session.frames();
+  saveFramesToFiles(nullptr, session);
+  EXPECT_EQ(session.frames(), before);
+  const auto sumOfBytes = [&](const char* name) {
+    const std::string bytes = readTextFile(at(name)).value();
+    return std::accumulate(bytes.begin(), bytes.end(), 0.0,
+                           [](double sum, std::uint8_t byte) { return sum + byte; });
+  };
+  EXPECT_LT(sumOfBytes("automatic.tif"), 0.8 * sumOfBytes("plain.tif"));
 }
 
 TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {

@@ -1,0 +1,39 @@
+#include "host/wiring/automatic.h"
+
+#include "autodetect/motif_presets.h"
+#include "mainwindow/palette/palette_links.h"
+#include "mainwindow/test_window.h"
+
+namespace {
+
+class WiredAutomatic : public MainWindowTest {
+ protected:
+  WiredAutomatic() { wireAutomatic(workbench, palette); }
+  const ChannelCurveBlock& green() const { return workbench.frame().toneBlocks[2]; }
+
+  PaletteLinks palette;
+};
+
+TEST_F(WiredAutomatic, TheButtonTakesTheTypeThatIsShownAndCanBeTakenBack) {
+  const ChannelCurveBlock plain = green();
+  palette.imageTypes.choose(motif::skin);
+  EXPECT_EQ(green().contrast, -10);
+  commands.run(command::imageAutomatic, {.modifiers = Qt::AltModifier});
+  EXPECT_EQ(green(), plain);
+  commands.run(command::imageAutomatic);
+  EXPECT_GE(green().contrast, 0);
+  EXPECT_NE(green(), plain);
+  commands.run(command::undo);
+  EXPECT_EQ(green(), plain);
+}
+
+TEST_F(WiredAutomatic, ItRunsAfterANewPreviewOnlyOnRequest) {
+  for (const bool isAsked : {false, true}) {
+    workbench.editPreferences([&](PreferencesRecord& preferences) { preferences.Auto_On_Open = isAsked; });
+    workbench.runPrescan();
+    waitForPreview();
+    EXPECT_EQ(green().outputMax != 255, isAsked);
+  }
+}
+
+}  // namespace
