@@ -41,11 +41,11 @@ TEST_F(FrameAutomatic, TheDriverReadsNothingOutsideABatch) {
 }
 
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
-  open([](int x, int y) { return x % 8 == 0 && y % 8 == 0 ? Color{0.9, 0.9, 0.9} : Color{0.2, 0.2, 0.2}; });
+  open([](int x, int y) { return x % 8 == 0 && y % 8 == 0 ? Color{0.9, 0.9, 0.9} : Color{0.4, 0.4, 0.4}; });
   order.preferences.General_Large_Prescan = 4;
   const PreviewPictures pictures = load(everything, fileWidth / 4);
   const auto green = [&] { return applyImageAutomatic(order, pictures, {}).toneBlocks[2]; };
-  EXPECT_LT(green().highlight, 150);
+  EXPECT_LT(green().highlight, 170);
   order.preferences.Auto_Use_DPV = true;
   EXPECT_GT(green().highlight, 210);
   order.image.mode = {.transparency = true, .negative = true};
