@@ -4,6 +4,7 @@
 // an input profile, a tone curve, a six-sector correction, the default unsharp mask and an output profile, or
 // with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
 // looks, --infrared by the infrared channel of IN.
+// --descreen finds and removes a screen and keeps text, --contrast lifts the shadows.
 // With --cmyk the default separation makes the output.
 //
 // --8 delivers 8 bits whatever the source has, --dcs makes ".eps" a DCS file, --lossless is for JPEG 2000.
@@ -18,11 +19,13 @@
 #include "imaging/quad.h"
 #include "pipeline/deliver_to_file.h"
 #include "platform/paths.h"
+#include "sharpen/filter_settings.h"
 
 namespace {
 
 struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
+  bool descreen = false, contrast = false;
   double degrees = 0;
   bool eightBits = false, dcs = false, lossless = false;
   DefectRemovalMode defects = DefectRemovalMode::off;
@@ -39,6 +42,10 @@ Arguments readArguments(int count, char** values) {
       arguments.defects = DefectRemovalMode::layers;
     else if (value == "--infrared")
       arguments.defects = DefectRemovalMode::infraredAutomatic;
+    else if (value == "--descreen")
+      arguments.descreen = true;
+    else if (value == "--contrast")
+      arguments.contrast = true;
     else if (value == "--cmyk")
       arguments.cmyk = true;
     else if (value == "--turn")
@@ -104,6 +111,8 @@ RunOrder orderOf(const Arguments& arguments) {
   frame.defectSettings.layers[0].detection = 45;
   if (!arguments.neutral) addCorrections(order);
   if (order.image.isCameraRaw) developInWorkingSpace(order, arguments.turn);
+  if (arguments.descreen) pickFilterMode(frame, EblFilterMode::autoDescreenKeepText);
+  frame.adaptiveContrastOn = arguments.contrast;
   if (arguments.cmyk) {
     order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
     order.workingSpace = setupWorkingSpace(
@@ -121,7 +130,7 @@ int main(int count, char** values) {
                         : std::nullopt;
   if (!type) {
     std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
-                 "IN OUT\n";
+                 "[--descreen] [--contrast] IN OUT\n";
     return 2;
   }
   RunOrder order;

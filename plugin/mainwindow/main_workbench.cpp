@@ -9,7 +9,7 @@
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
-#include "pipeline/image_run.h"
+#include "pipeline/detail_road.h"
 #include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -204,11 +204,7 @@ QImage MainWorkbench::toScreen(const Bitmap& bitmap) const {
 }
 
 Road MainWorkbench::road() const {
-  return [order = session_.orderFor(frame())](const FrameSettings& frame, Progress& progress) {
-    RunOrder run = order;
-    run.frame = frame;
-    return prepareImageRun(run, progress);
-  };
+  return DetailRoad(session_.orderFor(frame()));
 }
 
 ToolScope MainWorkbench::useTool(PreviewTool& tool) {

@@ -1,38 +1,16 @@
 #include "pipeline/filter_steps.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
 #include "sharpen/band_sharpener.h"
-#include "sharpen/descreen_reader.h"
+#include "sharpen/contrast/adaptive_contrast.h"
 #include "sharpen/filter_settings.h"
 #include "sharpen/red_eye.h"
 
 namespace {
-
-bool descreens(const FrameSettings& frame) {
-  if (isLineArt(frame) || isUnprocessed(frame)) return false;
-  return frame.filterMode == EblFilterMode::descreen ||
-         frame.filterMode == EblFilterMode::descreenAndUnsharpMask;
-}
-
-template <class Sample>
-Rows descreenRows(std::shared_ptr<RowSource> source, const Rect& pixels) {
-  const RowFormat from = source->format();
-  RowFormat format = from;
-  format.width = rectWidth(pixels);
-  format.height = rectHeight(pixels);
-  const auto readRows = [source](ImageView<Sample> rows) {
-    const int count = std::min(rows.rows, source->rowsLeft());
-    if (count > 0) source->read(rows.band(0, count));
-    return count;
-  };
-  DescreenReader<Sample> reader(readRows, {from.width, from.height}, {format.width, format.height},
-                                from.channels());
-  return makeRowsOf<Sample>(
-      format, [reader = std::move(reader)](auto band, int) mutable { reader.readDescreenBand(band); });
-}
 
 BandColor bandColorOf(const RowFormat& format) {
   if (format.color == PixelColor::lab) return BandColor::lab;
@@ -41,20 +19,20 @@ BandColor bandColorOf(const RowFormat& format) {
 
 }  // namespace
 
-PixelSize sizeToRead(const RunOrder& order, const FrameGeometry& geometry) {
-  if (!descreens(order.frame)) return {rectWidth(geometry.pixels), rectHeight(geometry.pixels)};
-  // Two pixels for each dot of the screen, which the filter makes one. The file holds no finer screen than
-  // its own resolution.
-  const int screen = std::clamp<int>(order.frame.inputScreen, 1, order.image.device.pictureResolution);
-  const auto pixels = [&](double inches) { return 2 * std::max(int(inches * screen + 0.5), 2); };
-  return {pixels(geometry.area.width), pixels(geometry.area.height)};
-}
-
-Rows descreen(Rows rows, const RunOrder& order, const FrameGeometry& geometry) {
-  if (!descreens(order.frame)) return rows;
-  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
-    return descreenRows<Sample>(std::move(rows), geometry.pixels);
-  });
+Rows liftShadows(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
+  if (!order.frame.adaptiveContrastOn) return rows;
+  // A dialog's detail and a zoomed preview are only a part of the frame.
+  const DoubleRect& part = geometry.area;
+  const DoubleRect box = intersectRectDouble(order.frame.rotationBox,
+                                             {0, 0, order.image.device.width, order.image.device.height});
+  const auto across = [&](double inches) {
+    return int(std::lround(std::max(inches, 0.0) * geometry.xScale));
+  };
+  const auto down = [&](double inches) { return int(std::lround(std::max(inches, 0.0) * geometry.yScale)); };
+  const Rect whole{-across(part.x - box.x), -down(part.y - box.y),
+                   rows->format().width + across(box.x + box.width - part.x - part.width),
+                   rows->format().height + down(box.y + box.height - part.y - part.height)};
+  return applyAdaptiveContrast(std::move(rows), ContrastSettings::of(order.frame), whole, progress);
 }
 
 Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first) {

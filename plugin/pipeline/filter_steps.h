@@ -4,15 +4,14 @@
 #include "colorcorrection/mask_shapes.h"
 #include "imaging/row_source.h"
 #include "pipeline/run_order.h"
+#include "platform/progress.h"
 #include "settings/output_size.h"
 
 // The steps of the road that look at a pixel's neighbours. One that the frame doesn't ask for hands its rows
 // on.
 
-/// The size at which the frame's area is read: its own, or the one that `descreen` starts from.
-PixelSize sizeToRead(const RunOrder& order, const FrameGeometry& geometry);
-/// Smooths a printing screen away and brings the rows to the frame's size.
-Rows descreen(Rows rows, const RunOrder& order, const FrameGeometry& geometry);
+/// Adaptive contrast. It takes all rows within this call.
+Rows liftShadows(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress);
 
 /// `first` is where the first pixel of the rows lies in the grid of `masks`.
 Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first);

@@ -2,6 +2,7 @@
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
+#include "pipeline/descreen_step.h"
 #include "pipeline/dust_step.h"
 #include "pipeline/filter_steps.h"
 #include "pipeline/output_space.h"
@@ -27,7 +28,8 @@ Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& 
                          Progress& progress) {
   if (isLineArt(order.frame)) return rows;
   if (!isUnprocessed(order.frame)) {
-    rows = descreen(std::move(rows), order, geometry);
+    rows = descreen(std::move(rows), order, geometry, progress);
+    rows = liftShadows(std::move(rows), order, geometry, progress);
     rows = removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
                          firstPixelOf(geometry));
   }

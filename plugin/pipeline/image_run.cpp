@@ -2,6 +2,7 @@
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
+#include "pipeline/descreen_step.h"
 #include "pipeline/filter_steps.h"
 #include "pipeline/frame_steps.h"
 #include "pipeline/multi_sampling.h"
@@ -29,7 +30,9 @@ int sampleBitsOf(const FrameSettings& frame) {
 }
 
 Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
-  const auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+  auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+  // Plain scaling would turn a screen into moiré.
+  if (descreens(order.frame)) quality = AreaQuality::centred;
   return readPasses(order.frame, order.image.device, [&] {
     return readPictureArea(order.image, geometry.area, sizeToRead(order, geometry), quality, &progress);
   });
@@ -76,12 +79,20 @@ Rows deliver(Rows rows, const RowFormat& format, Progress& progress) {
 }  // namespace
 
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
+  return finishImageRun(readTonedRows(order, progress), order, progress, picture);
+}
+
+Rows readTonedRows(const RunOrder& order, Progress& progress) {
   const FrameGeometry geometry = checkedGeometry(order);
-  const Delivery delivery = describeDelivery(order);
   Rows rows = readFrameArea(order, geometry, progress);
   rows = developCameraFile(std::move(rows), order, geometry);
   rows = convertColorsAndTones(std::move(rows), order);
-  rows = reduceToGrey(std::move(rows), order);
+  return reduceToGrey(std::move(rows), order);
+}
+
+Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
+  const FrameGeometry geometry = checkedGeometry(order);
+  const Delivery delivery = describeDelivery(order);
   rows = correctWholePicture(std::move(rows), order, geometry, progress);
   rows = correctAndSharpen(std::move(rows), order, geometry, correctionsOf(order, geometry));
   rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);

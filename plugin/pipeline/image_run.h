@@ -13,6 +13,12 @@
 /// rows have come is for their reader to report.
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture = {});
 
+// Its two halves, for whoever keeps the rows between them: up to the frame's tones, and from the corrections
+// of the whole picture on.
+Rows readTonedRows(const RunOrder& order, Progress& progress);
+Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress,
+                    const ProgressPicture& picture = {});
+
 /// What the rows of a run will be.
 struct Delivery {
   RowFormat format;

@@ -93,7 +93,7 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
   Rows rows = rowsOfReader(std::move(reader), pixels, progress);
   const int bandRows = rows->format().bandRows();
   return resampleRows(readAhead(std::move(rows), bandRows), size, quality != AreaQuality::plain,
-                      quality == AreaQuality::preview);
+                      quality == AreaQuality::preview || quality == AreaQuality::centred);
 }
 
 Rect filePixelsOf(const SourceImage& image, const DoubleRect& area) {

@@ -7,6 +7,7 @@
 
 enum class AreaQuality {
   best,     ///< from all pixels of the file, with exact kernels
+  centred,  ///< the same with centred kernels: a part is sampled at the same places as the whole
   plain,    ///< from all pixels, between two neighbours
   preview,  ///< with exact, centred kernels, from a smaller rendition of the file if that will do
 };

@@ -11,13 +11,11 @@
 
 namespace {
 
-constexpr int bandRows = 64;
-
 /// Convolves `count` pixels; `top` is the first of the first one's neighbours, `rowStep` leads to those
 /// below.
 template <class Sample>
 BL_ROW_KERNEL void convolve(const float* top, std::ptrdiff_t rowStep, std::span<const float> kernel, int size,
-                            int count, Sample* out, std::size_t pixelStep) {
+                            int count, Sample* out) {
   constexpr int lanes = FloatRows::lanes;
   constexpr float full = std::numeric_limits<Sample>::max();
   for (int x = 0; x < count; x += lanes) {
@@ -30,7 +28,7 @@ BL_ROW_KERNEL void convolve(const float* top, std::ptrdiff_t rowStep, std::span<
       }
     }
     for (int i = 0; i < std::min(lanes, count - x); ++i)
-      out[(x + i) * pixelStep] = static_cast<Sample>(int(std::clamp(sums[i], 0.0f, full)));
+      out[x + i] = static_cast<Sample>(int(std::clamp(sums[i], 0.0f, full)));
   }
 }
 
@@ -40,29 +38,19 @@ CblBoxLineFilter::CblBoxLineFilter(std::span<const double> matrix, int size)
     : radius_(size / 2), kernel_(matrix.begin(), matrix.end()) {}
 
 template <class Sample>
-bool CblBoxLineFilter::filter(ImageView<Sample> image, SampleLayout layout, Progress& progress) const {
-  const SamplePlaces place(image, layout);
-  const int size = 2 * radius_ + 1;
-  FloatRows rows(radius_, image.width, image.channels, bandRows + 2 * radius_);
+void CblBoxLineFilter::filterBand(SourceView<Sample> source, ImageView<Sample> band) const {
+  const SamplePlaces place(source, SampleLayout::linePlanar);
+  FloatRows rows(radius_, source.width, source.channels, source.rows);
+  parallelRows(source.rows, [&](int row) { rows.load(row, source.row(row).data(), place); });
   const ImageView<float> view = rows.view();
-  const auto load = [&](int row, int y) {
-    rows.load(row, image.row(std::clamp(y, 0, image.rows - 1)).data(), place);
-  };
-  parallelRows(2 * radius_, [&](int row) { load(row, row - radius_); });
-  for (int first = 0; first < image.rows; first += bandRows) {
-    if (progress.update(first, image.rows)) return false;
-    parallelRows(bandRows, [&](int row) { load(2 * radius_ + row, first + radius_ + row); });
-    parallelRows(std::min(bandRows, image.rows - first), [&](int row) {
-      for (int channel = 0; channel < image.channels; ++channel)
-        convolve(view.plane(row, channel).data(), view.stride, kernel_, size, image.width,
-                 image.row(first + row).data() + place(0, channel), place.pixelStep);
-    });
-    // The last rows lie above the next band, and the picture holds them only filtered.
-    for (int row = 0; row < 2 * radius_; ++row)
-      std::ranges::copy(view.row(bandRows + row), view.row(row).begin());
-  }
-  return true;
+  parallelRows(band.rows, [&](int row) {
+    for (int channel = 0; channel < band.channels; ++channel)
+      convolve(view.plane(row, channel).data(), view.stride, kernel_, 2 * radius_ + 1, band.width,
+               band.plane(row, channel).data());
+  });
 }
 
-template bool CblBoxLineFilter::filter(ImageView<std::uint8_t>, SampleLayout, Progress&) const;
-template bool CblBoxLineFilter::filter(ImageView<std::uint16_t>, SampleLayout, Progress&) const;
+template void CblBoxLineFilter::filterBand<std::uint8_t>(SourceView<std::uint8_t>,
+                                                         ImageView<std::uint8_t>) const;
+template void CblBoxLineFilter::filterBand<std::uint16_t>(SourceView<std::uint16_t>,
+                                                          ImageView<std::uint16_t>) const;

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "imaging/image_view.h"
-#include "platform/progress.h"
 
 /// Convolves pictures with a square kernel, as descreening does.
 class CblBoxLineFilter {
@@ -12,10 +11,12 @@ class CblBoxLineFilter {
   /// `matrix` holds `size` rows of `size` weights, `size` odd.
   CblBoxLineFilter(std::span<const double> matrix, int size);
 
-  /// Filters in place; beyond its edges the picture goes on with its outermost pixels. False when cancelled:
-  /// the rows below stay unfiltered.
+  int radius() const { return radius_; }
+
+  /// Rows are line-planar. `source` has `radius` more above and below those of `band`; to either side it goes
+  /// on with its outermost pixels.
   template <class Sample>
-  bool filter(ImageView<Sample> image, SampleLayout layout, Progress& progress) const;
+  void filterBand(SourceView<Sample> source, ImageView<Sample> band) const;
 
  private:
   int radius_;

@@ -101,15 +101,6 @@ void chooseDescreenScanResolution(FrameSettings& frame, std::span<const int> res
       frame.descreenFlag == 1 ? (resolution > 798 ? 21 : 17) : (resolution > 999 ? 33 : 25);
 }
 
-DescreenSaveArea prepareDescreenScan(FrameSettings& frame, std::span<const int> resolutions, int outputWidth,
-                                     int outputHeight) {
-  const DescreenSaveArea saved{frame.qualityFactor, frame.screenRuling, frame.resolution, frame.scaleX,
-                               frame.scaleY,        frame.quarterTurns, outputWidth,      outputHeight};
-  chooseDescreenScanResolution(frame, resolutions, false);
-  frame.filterMode = EblFilterMode::none;
-  return saved;
-}
-
 int parseScreenFrequencyText(std::string_view text) {
   const std::size_t open = text.rfind('('), close = text.rfind(')');
   if (open == text.npos || close == text.npos || close < open) return 0;

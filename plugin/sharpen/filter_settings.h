@@ -35,21 +35,9 @@ std::vector<SharpeningTableEntry> lookupSharpeningTable(EblFilterMode mode);
 void interpolateDeviceSharpening(FrameSettings& frame, std::span<const SharpeningTableEntry> table,
                                  double resolutionCorrection = 1);
 
-/// Settings of a frame that a descreening run replaces for its duration.
-struct DescreenSaveArea {
-  double qualityFactor = 0;
-  int screenRuling = 0, resolution = 0;
-  float scaleX = 0, scaleY = 0;
-  int quarterTurns = 0;
-  int outputWidth = 0, outputHeight = 0;
-};
-
 /// Sets the frame to 100 percent at the resolution that descreening needs. `resolutions` are the selectable
 /// ones of the picture; `steps` rounds up to one of the usual values.
 void chooseDescreenScanResolution(FrameSettings& frame, std::span<const int> resolutions, bool steps);
-/// Prepares the frame for its descreening run. `outputWidth` and `outputHeight` are its size without one.
-DescreenSaveArea prepareDescreenScan(FrameSettings& frame, std::span<const int> resolutions, int outputWidth,
-                                     int outputHeight);
 
 /// Lines per inch from the end of a list text such as "Zeitung (85 lpi)"; 0 when there are none.
 int parseScreenFrequencyText(std::string_view text);

@@ -60,31 +60,25 @@ TestPicture<Sample> interleaved(const TestPicture<Sample>& planar) {
   return result;
 }
 
-TEST(BoxLineFilter, ConvolvesInPlace) {
+TEST(BoxLineFilter, ConvolvesABand) {
   std::array<double, 25> kernel;
   std::iota(kernel.begin(), kernel.end(), -4.0);
   for (double& weight : kernel) weight /= 200;
   const CblBoxLineFilter filter(kernel, 5);
   const TestPicture<std::uint8_t> source = livelyPicture<std::uint8_t>(45, 150, 3);
-  TestPicture<std::uint8_t> planar = source, pixels = interleaved(source);
-  Progress progress;
-  EXPECT_TRUE(filter.filter(planar.view, SampleLayout::linePlanar, progress));
-  EXPECT_TRUE(filter.filter(pixels.view, SampleLayout::interleaved, progress));
-  EXPECT_EQ(pixels.samples, interleaved(planar).samples);
+  TestPicture<std::uint8_t> planar = source;
+  filter.filterBand<std::uint8_t>(source.view, planar.view.band(2, 146));
 
-  for (int y = 0; y < 150; ++y) {
+  for (int y = 2; y < 148; ++y) {
     for (int x = 0; x < 45; ++x) {
       float sum = 0;
       for (int dy = -2; dy <= 2; ++dy)
         for (int dx = -2; dx <= 2; ++dx)
-          sum += float(kernel[(dy + 2) * 5 + dx + 2]) *
-                 source.view.plane(std::clamp(y + dy, 0, 149), 1)[std::clamp(x + dx, 0, 44)];
+          sum +=
+              float(kernel[(dy + 2) * 5 + dx + 2]) * source.view.plane(y + dy, 1)[std::clamp(x + dx, 0, 44)];
       ASSERT_EQ(planar.view.plane(y, 1)[x], int(std::clamp(sum, 0.0f, 255.0f))) << x << ", " << y;
     }
   }
-
-  progress.cancel();
-  EXPECT_FALSE(filter.filter(planar.view, SampleLayout::linePlanar, progress));
 }
 
 /// Stands for a picture whose channels are L*a*b* already.

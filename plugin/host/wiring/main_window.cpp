@@ -2,6 +2,7 @@
 
 #include "host/wiring/automatic.h"
 #include "host/wiring/colors.h"
+#include "host/wiring/filters.h"
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
@@ -14,6 +15,7 @@ void wireTopics(MainWorkbench& workbench) {
   PaletteLinks& palette = addControlPalette(workbench);
   wireAutomatic(workbench, palette);
   wireColors(workbench);
+  wireFilters(workbench, palette);
   wireFrameFinder(workbench);
   wireTones(workbench);
 }

@@ -158,6 +158,8 @@ std::vector<Correction> WhatYouSee::corrections() {
          order.records.redEyeMask = {{0, 0, fileWidth, fileHeight}, Rect{120, 40, 400, 160}};
        },
        {0.6, 0.4, 3.6, 2.4}},
+      {"adaptiveContrast",
+       [](RunOrder& order) { order.frame.adaptiveContrastOn = 1, order.frame.adaptiveContrastLights = 60; }},
       {"grey", makeGrey},
       {"greyOfRed", [](RunOrder& order) { makeGrey(order), order.preferences.Special_Colour_Filter = 1; }},
       {"lineArt", [](RunOrder& order) { makeGrey(order), order.frame.bitDepth = 1; }},

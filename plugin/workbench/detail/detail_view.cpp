@@ -52,6 +52,7 @@ struct DetailView::Job {
 DetailView::DetailView(Workbench* workbench)
     : CblDialog(nullptr, {}),
       workbench_(*workbench),
+      road_(workbench->road()),
       place_(startingPlace(*workbench)),
       tool_(*workbench, [this](DoublePoint middle) { setPlace(middle); }) {
   setContent(column(
@@ -101,6 +102,7 @@ void DetailView::setMonochrome(bool monochrome) {
 
 void DetailView::renderAgain() {
   rendering_.cancel();
+  road_ = workbench_.road();
   before_.rendered.reset();
   after_.rendered.reset();
   refresh();
@@ -149,7 +151,7 @@ void DetailView::render() {
   }
   if (jobs.empty()) return rendering_.cancel();
   rendering_.startNext(
-      [jobs, road = workbench_.road(), monochrome = isMonochrome_](Progress& progress) mutable {
+      [jobs, road = road_, monochrome = isMonochrome_](Progress& progress) mutable {
         for (Job& job : jobs) job.pixels = bitmapOfRows(*road(job.frame, progress), monochrome);
         return std::move(jobs);
       },

@@ -32,7 +32,7 @@ class DetailView : public CblDialog {
   /// In place of "Vorher" and "Nachher".
   void setCaptions(const std::string& before, const std::string& after);
   void setMonochrome(bool monochrome);
-  /// After a change that the frames don't show, such as one to a mask.
+  /// After a change to a record that the frames name, such as a mask, and when they name another one.
   void renderAgain();
 
   /// The middle of the detail, in inches.
@@ -66,6 +66,7 @@ class DetailView : public CblDialog {
   void showPictures();
 
   Workbench& workbench_;
+  Road road_;  ///< kept, since it remembers what it has read
   Side before_, after_;
   DoublePoint place_;
   int zoom_ = 1;

@@ -1,0 +1,19 @@
+#include "host/wiring/filters.h"
+
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/palette_links.h"
+#include "sharpen/ui/contrast_dialog.h"
+#include "sharpen/ui/sharpen_dialog.h"
+
+void wireFilters(MainWorkbench& workbench, PaletteLinks& palette) {
+  palette.offersAutomaticDescreening = true;
+  workbench.commands().add(
+      command::filterDialog,
+      {.run = [&](const CommandCall&) { SharpenDialog(workbench).runModal(); }, .needs = Needs::tonalFrame});
+  workbench.commands().add(
+      command::adaptiveContrast,
+      {.run = [&](const CommandCall&) { ContrastDialog(workbench).runModal(); },
+       .needs = Needs::tonalFrame,
+       .isTool = true,
+       .state = [&] { return CommandState{.isInUse = workbench.frame().adaptiveContrastOn != 0}; }});
+}
