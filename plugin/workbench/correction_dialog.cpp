@@ -74,7 +74,11 @@ void CorrectionDialog::setVisible(bool visible) {
 }
 
 void CorrectionDialog::placeBesidePicture() {
-  if (!testAttribute(Qt::WA_Resized)) adjustSize();
+  if (!testAttribute(Qt::WA_Resized)) {
+    adjustSize();
+    // That was for the width; it must not keep the window at two thirds of the screen's height.
+    setAttribute(Qt::WA_Resized, false);
+  }
   const QRect place = workbench_.dialogPlace();
   placeDialogAtSavedPosition(*this, description_.position, QPoint(place.right() + 1 - width(), place.top()));
 }

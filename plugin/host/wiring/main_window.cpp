@@ -3,6 +3,7 @@
 #include "host/wiring/automatic.h"
 #include "host/wiring/colors.h"
 #include "host/wiring/filters.h"
+#include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
@@ -17,7 +18,8 @@ void wireTopics(MainWorkbench& workbench) {
   wireColors(workbench);
   wireFilters(workbench, palette);
   wireFrameFinder(workbench);
-  wireTones(workbench);
+  ToneTools& tones = wireTones(workbench);
+  wireFixedPipette(workbench, tones);
 }
 
 }  // namespace

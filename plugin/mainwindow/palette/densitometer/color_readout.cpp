@@ -37,11 +37,6 @@ std::vector<std::string> readoutLabels(ReadoutSpace space) {
   return labels[int(space)];
 }
 
-RgbColor asGrey(RgbColor color) {
-  const auto grey = std::uint8_t((color.red + color.green + color.blue + 1) / 3);
-  return {grey, grey, grey};
-}
-
 ColorReader::ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space,
                          const HostFacts& host)
     : preferences_(preferences), space_(space), host_(host) {}

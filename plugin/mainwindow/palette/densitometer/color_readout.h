@@ -9,6 +9,7 @@
 #include "colormanagement/separation/separation.h"
 #include "imaging/bitmap.h"
 #include "session/host_facts.h"
+#include "tonal/level_numbers.h"
 
 /// As `General_Colour_Model` numbers them.
 enum class ReadoutSpace { rgb, cmyk, lab, cmy, hsl, grey, lch };
@@ -44,6 +45,3 @@ class ColorReader {
   /// Null when the host separates.
   std::optional<std::unique_ptr<const Separation>> separation_;
 };
-
-/// The mean of red, green and blue.
-RgbColor asGrey(RgbColor color);

@@ -17,6 +17,7 @@ constexpr double handleRadius = 4, hoveredRadius = 5.5, handleReach = 14;
 constexpr double rim = 6;  // lets handles stand on the edge
 constexpr double rampWidth = 5, rampGap = 3;
 constexpr double leastPlotSide = 6;
+constexpr double shortestStroke = 4;  // shorter ones only cost time
 
 }  // namespace
 
@@ -43,7 +44,8 @@ void CurveGraph::setMarks(std::vector<Mark> marks) {
 }
 
 void CurveGraph::setReversed(bool isReversed) {
-  isReversed_ = isReversed;
+  if (std::exchange(isReversed_, isReversed) == isReversed) return;
+  backdrop_ = {};
   update();
 }
 
@@ -113,11 +115,12 @@ void CurveGraph::leaveEvent(QEvent*) {
 
 void CurveGraph::paintEvent(QPaintEvent*) {
   if (plot().width() < leastPlotSide || plot().height() < leastPlotSide) return;
+  if (backdrop_.size() != size() * devicePixelRatioF()) drawBackdrop();
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);
   if (!isEnabled()) painter.setOpacity(disabledOpacity);
-  drawGraphGround(painter, plot(), 8, 8, palette());
-  drawAxes(painter);
+  painter.drawPixmap(0, 0, backdrop_);
+  if (grip_ && hovered_) drawGuides(painter, toWidget(handles_[*hovered_].place));
   for (const Curve& curve : curves_) drawCurve(painter, curve);
   for (int index = 0; index < std::ssize(handles_); ++index) drawHandle(painter, index);
   for (const Mark& mark : marks_) {
@@ -129,8 +132,12 @@ void CurveGraph::paintEvent(QPaintEvent*) {
 }
 
 /// Grey ramps tell which end is dark; the diagonal is the curve that changes nothing.
-void CurveGraph::drawAxes(QPainter& painter) const {
+void CurveGraph::drawBackdrop() {
+  backdrop_ = emptyBackdrop(*this);
+  QPainter painter(&backdrop_);
+  painter.setRenderHint(QPainter::Antialiasing);
   const QRectF area = plot();
+  drawGraphGround(painter, area, 8, 8, palette());
   const QPointF black = toWidget({0, 0}), white = toWidget({topLevel, topLevel});
   const auto ramp = [](QPointF from, QPointF to) {
     QLinearGradient gradient(from, to);
@@ -142,23 +149,30 @@ void CurveGraph::drawAxes(QPainter& painter) const {
   painter.fillRect(QRectF(0, area.top(), rampWidth, area.height()), ramp({0, black.y()}, {0, white.y()}));
   painter.setPen(QPen(palette().mid(), 0));
   painter.drawLine(black, white);
+}
 
-  if (!grip_ || !hovered_) return;
-  const QPointF held = toWidget(handles_[*hovered_].place);
-  const double x = onScreenPixel(held.x(), painter), y = onScreenPixel(held.y(), painter);
-  painter.setPen(QPen(withAlpha(palette().link().color(), 0.5), 0));
-  painter.drawLine(QLineF(x, y, x, area.bottom()));
-  painter.drawLine(QLineF(x, y, area.left(), y));
+void CurveGraph::drawGuides(QPainter& painter, QPointF held) const {
+  const QColor color = mixedColor(palette().base().color(), palette().link().color(), 0.5);
+  const QPoint from = held.toPoint();
+  const QRect area = plot().toRect();
+  painter.fillRect(QRect(from, QPoint(from.x(), area.bottom())), color);
+  painter.fillRect(QRect(QPoint(area.left(), from.y()), from), color);
 }
 
 void CurveGraph::drawCurve(QPainter& painter, const Curve& curve) const {
   if (curve.outputs.size() < 2) return;
-  QPolygonF line;
+  // Single strokes are drawn several times as fast as one smooth path.
+  QList<QLineF> strokes;
   const double step = topLevel / double(curve.outputs.size() - 1);
-  for (const double output : curve.outputs) line.append(toWidget({double(line.size()) * step, output}));
-  painter.setPen(QPen(withAlpha(curve.color, curve.isQuiet ? 0.55 : 1), curve.isQuiet ? 1.2 : 1.8,
-                      Qt::SolidLine, Qt::RoundCap, Qt::BevelJoin));
-  painter.drawPolyline(line);
+  QPointF from = toWidget({0, curve.outputs.front()});
+  for (std::size_t index = 1; index < curve.outputs.size(); ++index) {
+    const QPointF to = toWidget({double(index) * step, curve.outputs[index]});
+    if (index + 1 == curve.outputs.size() || (to - from).manhattanLength() >= shortestStroke)
+      strokes.append({std::exchange(from, to), to});
+  }
+  const QColor color = curve.isQuiet ? mixedColor(palette().base().color(), curve.color, 0.6) : curve.color;
+  painter.setPen(QPen(color, curve.isQuiet ? 1.2 : 1.7, Qt::SolidLine, Qt::SquareCap));
+  painter.drawLines(strokes);
 }
 
 void CurveGraph::drawHandle(QPainter& painter, int index) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QPixmap>
 #include <QWidget>
 #include <optional>
 #include <vector>
@@ -65,7 +66,8 @@ class CurveGraph : public QWidget {
   QPointF toLevels(QPointF position) const;
   std::optional<int> handleAt(QPointF position) const;
   void hover(std::optional<int> handle);
-  void drawAxes(QPainter& painter) const;
+  void drawBackdrop();
+  void drawGuides(QPainter& painter, QPointF held) const;
   void drawCurve(QPainter& painter, const Curve& curve) const;
   void drawHandle(QPainter& painter, int index) const;
 
@@ -74,6 +76,7 @@ class CurveGraph : public QWidget {
   std::vector<Handle> handles_;
   std::vector<Mark> marks_;
   bool isReversed_ = false;
+  QPixmap backdrop_;  ///< grid and ramps, which stay while curves move
   std::optional<int> hovered_;
   std::optional<QPointF> grip_;  ///< in a drag: the levels from the pointer to its handle
 };

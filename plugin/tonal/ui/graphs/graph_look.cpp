@@ -1,6 +1,7 @@
 #include "tonal/ui/graphs/graph_look.h"
 
 #include <QPainter>
+#include <QWidget>
 #include <cmath>
 
 QColor graphChannelColor(int channel, bool rgbModel, const QPalette& palette) {
@@ -25,9 +26,21 @@ QColor withAlpha(QColor color, double alpha) {
   return color;
 }
 
+QColor mixedColor(QColor from, QColor to, double share) {
+  const auto part = [share](int a, int b) { return qRound(a + (b - a) * share); };
+  return {part(from.red(), to.red()), part(from.green(), to.green()), part(from.blue(), to.blue())};
+}
+
 double onScreenPixel(double position, const QPainter& painter) {
   const double scale = painter.device()->devicePixelRatioF();
   return (std::floor(position * scale) + 0.5) / scale;
+}
+
+QPixmap emptyBackdrop(const QWidget& widget) {
+  QPixmap backdrop(widget.size() * widget.devicePixelRatioF());
+  backdrop.setDevicePixelRatio(widget.devicePixelRatioF());
+  backdrop.fill(Qt::transparent);
+  return backdrop;
 }
 
 void drawGraphGround(QPainter& painter, const QRectF& plot, int columns, int rows, const QPalette& palette) {

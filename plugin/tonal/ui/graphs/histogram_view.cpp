@@ -19,11 +19,6 @@ constexpr double markerReach = 9, leastPlotSide = 6, labelWidth = 30;  // points
 constexpr std::array allMarkers = {HistogramView::shadowMarker, HistogramView::highlightMarker,
                                    HistogramView::midtoneMarker};
 
-QColor mixed(QColor from, QColor to, double share) {
-  const auto part = [share](int a, int b) { return qRound(a + (b - a) * share); };
-  return {part(from.red(), to.red()), part(from.green(), to.green()), part(from.blue(), to.blue())};
-}
-
 }  // namespace
 
 HistogramView::HistogramView(QSize size) : size_(size) {
@@ -149,9 +144,7 @@ void HistogramView::paintEvent(QPaintEvent*) {
 }
 
 void HistogramView::drawBackdrop() {
-  backdrop_ = QPixmap(size() * devicePixelRatioF());
-  backdrop_.setDevicePixelRatio(devicePixelRatioF());
-  backdrop_.fill(Qt::transparent);
+  backdrop_ = emptyBackdrop(*this);
   QPainter painter(&backdrop_);
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setClipRect(plot());
@@ -188,13 +181,18 @@ void HistogramView::drawBars(QPainter& painter, const HistogramBars::Heights& he
   outline << top(255, heights.back()) << top(256, heights.back()) << top(256, 0);
 
   painter.setPen(Qt::NoPen);
-  painter.setBrush(mixed(palette().base().color(), color, fillStrength));
+  painter.setBrush(mixedColor(palette().base().color(), color, fillStrength));
+  // Smoothing the fill of a jagged histogram takes many times as long, and the line hides its edge anyway.
+  painter.setRenderHint(QPainter::Antialiasing, false);
   painter.drawPolygon(outline);
-  painter.setPen(QPen(color, 0));
+  painter.setRenderHint(QPainter::Antialiasing);
+  QList<QLineF> edge;
   for (qsizetype i = 2; i + 1 < outline.size(); ++i) {
     const bool isEmpty = std::min(outline[i - 1].y(), outline[i].y()) >= area.bottom();
-    if (!isEmpty) painter.drawLine(outline[i - 1], outline[i]);
+    if (!isEmpty) edge.append({outline[i - 1], outline[i]});
   }
+  painter.setPen(QPen(color, 0));
+  painter.drawLines(edge);
 }
 
 void HistogramView::drawLaneMarkers(QPainter& painter, const Lane& lane) const {
@@ -205,8 +203,7 @@ void HistogramView::drawLaneMarkers(QPainter& painter, const Lane& lane) const {
     QRectF left = lane.area, right = lane.area;
     left.setRight(std::min(shadow, highlight));
     right.setLeft(std::max(shadow, highlight));
-    for (const QRectF& outside : {left, right})
-      painter.fillRect(outside, withAlpha(palette().button().color(), 0.6));
+    for (const QRectF& outside : {left, right}) painter.fillRect(outside, withAlpha(Qt::black, 0.45));
   }
   for (const Marker marker : allMarkers) drawMarker(painter, lane, marker);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tonal/level_numbers.h"
 #include "widgets/dialog_items.h"
 #include "widgets/hints.h"
 #include "widgets/popup.h"
@@ -9,11 +10,6 @@
 namespace {
 
 constexpr int tips = 1556, numberTip = 1;
-
-RgbColor greyOf(RgbColor color) {
-  const auto grey = std::uint8_t((color.red + color.green + color.blue + 1) / 3);
-  return {grey, grey, grey};
-}
 
 }  // namespace
 
@@ -85,7 +81,7 @@ PipetteReadout FixedPipette::readoutOf(int point, const std::optional<ColorReadi
   if (!colors) return readout;
   const bool isGrey = space.isGrey || tools_.workbench().frame().colorMode != FrameColorMode::color;
   const auto addColumn = [&](RgbColor color) {
-    if (isGrey) color = greyOf(color);
+    if (isGrey) color = asGrey(color);
     PipetteLinks::Numbers numbers = links_.read(color, spaceOf(point));
     readout.columns.push_back({color, std::move(numbers.values)});
     readout.printedInstead = numbers.printedInstead;

@@ -37,6 +37,7 @@ QSize PipettePanel::sizeHint() const {
 
 void PipettePanel::mousePressEvent(QMouseEvent* event) {
   if (event->button() != Qt::LeftButton) return event->ignore();
+  activateWindow();  // a floating panel then has the keys for closing
   const bool isOnNumber = numberRect().adjusted(-margin, -margin, margin, margin).contains(event->pos());
   isOnNumber ? emit numberClicked() : emit valuesClicked();
 }
@@ -67,7 +68,8 @@ void PipettePanel::drawHeading(QPainter& painter) const {
   const QRect rest(margin + labelWidth, margin, width() - 2 * margin - labelWidth, lineHeight());
   painter.setPen(quietTextColor);
   painter.drawText(rest, Qt::AlignLeft | Qt::AlignVCenter, QString::fromStdString(readout_.space));
-  if (readout_.printedInstead) artwork("warning").paint(&painter, rest, Qt::AlignRight | Qt::AlignVCenter);
+  if (readout_.printedInstead)
+    artwork("warning").paint(&painter, rest.adjusted(rest.width() - rest.height(), 0, 0, 0));
 }
 
 void PipettePanel::drawColumn(QPainter& painter, int index) const {
