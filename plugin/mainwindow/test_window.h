@@ -4,9 +4,9 @@
 
 #include "mainwindow/main_window.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "session/test_session.h"
 #include "widgets/picture/picture_view.h"
+#include "workbench/preview_transform.h"
 
 /// The base of tests in a main window that shows the picture of `SessionTest`, 1.2 by 0.8 inches.
 class MainWindowTest : public SessionTest {

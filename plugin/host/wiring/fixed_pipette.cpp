@@ -6,9 +6,9 @@
 
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/densitometer/color_readout.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "session/session.h"
 #include "tonal/ui/pipette/fixed_pipette.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "host/wiring/main_window.h"
 
 #include "host/wiring/automatic.h"
+#include "host/wiring/calibration.h"
 #include "host/wiring/colors.h"
 #include "host/wiring/filters.h"
 #include "host/wiring/fixed_pipette.h"
@@ -17,6 +18,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireAutomatic(workbench, palette);
   wireColors(workbench);
   wireFilters(workbench, palette);
+  wireCalibration(workbench);
   wireFrameFinder(workbench);
   ToneTools& tones = wireTones(workbench);
   wireFixedPipette(workbench, tones);

@@ -1,13 +1,13 @@
 #include "mainwindow/commands/scanner_commands.h"
 
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
 #include "settings/window_records.h"
 #include "widgets/artwork.h"
 #include "widgets/notices.h"
 #include "widgets/popup.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

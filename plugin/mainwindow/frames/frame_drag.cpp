@@ -12,11 +12,11 @@
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "session/session.h"
 #include "session/ui/frame_image.h"
 #include "settings/frame_check.h"
 #include "widgets/draw_bitmap.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

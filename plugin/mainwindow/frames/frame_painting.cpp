@@ -5,7 +5,7 @@
 #include <ranges>
 
 #include "mainwindow/frames/frame_edits.h"
-#include "mainwindow/preview/preview_transform.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/alerts.h"
 #include "widgets/artwork.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

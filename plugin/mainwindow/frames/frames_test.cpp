@@ -4,8 +4,8 @@
 
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/frames/frame_order.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "mainwindow/preview/zoom_steps.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

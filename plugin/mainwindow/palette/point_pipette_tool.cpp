@@ -8,7 +8,6 @@
 
 #include "mainwindow/command_button.h"
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "pipeline/color_steps.h"
 #include "platform/string_table.h"
 #include "session/session.h"
@@ -17,6 +16,7 @@
 #include "widgets/artwork.h"
 #include "widgets/hints.h"
 #include "widgets/literal_text.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "widgets/artwork.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

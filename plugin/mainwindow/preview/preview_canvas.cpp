@@ -9,7 +9,6 @@
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
@@ -17,6 +16,7 @@
 #include "widgets/held_keys.h"
 #include "widgets/literal_text.h"
 #include "widgets/modal_scope.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

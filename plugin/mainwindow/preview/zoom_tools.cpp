@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "platform/string_table.h"
 #include "widgets/artwork.h"
 #include "widgets/draw_bitmap.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <QPainter>
 
-#include "mainwindow/preview/preview_transform.h"
 #include "widgets/draw_bitmap.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "mainwindow/preview/preview_transform.h"
 #include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
@@ -19,6 +18,7 @@
 #include "widgets/hints.h"
 #include "widgets/item_values.h"
 #include "widgets/popup.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 

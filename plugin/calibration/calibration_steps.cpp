@@ -1,0 +1,165 @@
+#include "calibration/calibration_steps.h"
+
+#include "autodetect/finder/picture_regions.h"
+#include "calibration/barcode.h"
+#include "colormanagement/lab_converter.h"
+#include "colormanagement/profile_list.h"
+#include "imaging/bitmap.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/string_table.h"
+
+namespace {
+
+enum Text {
+  searching = 289,
+  noReferenceData = 1703,
+  running = 1706,
+  patchesDeviate = 1707,
+  succeeded = 1708,
+  readingBarcode = 1720,
+  targetIdentified = 1723,
+  referenceNotFound = 1726,
+  chooseReferenceOf = 78000,
+  barcodeNotRead,
+  profileNotSaved,
+  pathTooLong,
+  profileNotWanted,
+};
+
+/// Of the preferences' fields for a calibration's profile.
+constexpr std::size_t longestPath = 255;
+
+Bitmap bitmapOf(ImageView<const std::uint16_t> samples) {
+  Bitmap bitmap(samples.width, samples.rows, 32);
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (int channel = 0; channel < 3; ++channel) {
+      const auto plane = samples.plane(y, channel);
+      for (int x = 0; x < samples.width; ++x)
+        bitmap.pixel(x, y)[channel] = std::uint8_t(plane[std::size_t(x)] >> 8);
+    }
+  }
+  return bitmap;
+}
+
+}  // namespace
+
+CalibrationSteps::CalibrationSteps(PictureFacts picture, const PreferencesRecord& preferences,
+                                   CalibrationSurroundings surroundings)
+    : picture_(std::move(picture)),
+      settings_{picture_.activeGamma, preferences.Special_Limit_Gammaslope,
+                getProfilePrimariesOrDefault(CblIcmProfile(preferences.CMS_Profile_Internal)),
+                picture_.isCameraRaw},
+      surroundings_(std::move(surroundings)) {}
+
+std::optional<Quad> CalibrationSteps::locateTarget() const {
+  surroundings_.showStatus(stringText(searching));
+  const auto roughly = searchIn({0, 0, picture_.widthInches, picture_.heightInches}, false);
+  if (!roughly) return {};
+  const DoubleRect closeUp = areaAround(*roughly);
+  const bool isSmall = closeUp.width * closeUp.height < picture_.widthInches * picture_.heightInches / 4;
+  return isSmall ? searchIn(closeUp, true).value_or(*roughly) : roughly;
+}
+
+std::optional<Quad> CalibrationSteps::searchIn(const DoubleRect& wanted, bool isCloseUp) const {
+  const auto part = surroundings_.readArea(wanted);
+  if (!part) return {};
+  const RegionMode mode = picture_.mode.transparency
+                              ? (isCloseUp ? RegionMode::zoomedTargetFilm : RegionMode::targetFilm)
+                              : (isCloseUp ? RegionMode::zoomedTargetPrint : RegionMode::targetPrint);
+  const DoubleRect& area = part->area;
+  auto found =
+      detectPictureRegions(bitmapOf(part->samples.view()), area.width * 2.54, area.height * 2.54, mode);
+  if (found.empty()) return {};
+  for (DoublePoint& corner : found.front()) {
+    corner = {area.x + corner.x / part->samples.width() * area.width,
+              area.y + corner.y / part->samples.rows() * area.height};
+  }
+  return found.front();
+}
+
+/// With room for the barcode.
+DoubleRect CalibrationSteps::areaAround(const Quad& target) const {
+  const DoubleRect box = quadBoundsRect(target);
+  const double margin = 0.08 * std::max(box.width, box.height);
+  return intersectRectDouble(
+      {box.x - margin, box.y - margin, box.width + 2 * margin, box.height + 2 * margin},
+      {0, 0, picture_.widthInches, picture_.heightInches});
+}
+
+std::optional<FinishedCalibration> CalibrationSteps::calibrate(const Quad& target, TargetKind kind) const {
+  const auto failWith = [&](Text text) {
+    surroundings_.showStatus(stringText(text));
+    return std::nullopt;
+  };
+  const DoubleRect area = areaAround(target);
+  if (!(area.width > 0 && area.height > 0)) return failWith(patchesDeviate);
+  surroundings_.showStatus(stringText(readingBarcode));
+  const auto picture = surroundings_.readArea(area);
+  if (!picture) return failWith(profileNotWanted);
+
+  const auto referencePath = findReference(readIt8Barcode(*picture, target, kind));
+  if (!referencePath) return failWith(referenceNotFound);
+  const auto reference = readIt8ReferenceFile(*referencePath, kind);
+  if (!reference) return failWith(noReferenceData);
+
+  surroundings_.showStatus(stringText(running));
+  const auto profile = kind == TargetKind::it8 ? runIt8Calibration(*picture, target, *reference, settings_)
+                                               : runWmProCalibration(*picture, target, *reference, settings_,
+                                                                     surroundings_.goesOn);
+  if (!profile) return failWith(patchesDeviate);
+
+  surroundings_.showStatus(stringText(succeeded));
+  const auto path = saveProfile(*profile, reference->kodachrome);
+  if (!path) return {};
+  return FinishedCalibration{*path, profile->meanDeltaE, reference->kodachrome};
+}
+
+std::optional<std::string> CalibrationSteps::findReference(
+    const std::optional<std::string>& targetName) const {
+  if (!targetName) {
+    surroundings_.showStatus(stringText(barcodeNotRead));
+    return surroundings_.chooseReference(referenceFolder(), {});
+  }
+  surroundings_.showStatus(fillText(stringText(targetIdentified), {*targetName}));
+  const std::string fileName = *targetName + ".txt";
+  if (auto found = findReferenceFile(fileName)) return found;
+  surroundings_.showStatus(fillText(stringText(chooseReferenceOf), {fileName}));
+  const auto chosen = surroundings_.chooseReference(sortedReferenceFolder(fileName), fileName);
+  return chosen ? std::optional(keepReferenceFile(*chosen, fileName)) : std::nullopt;
+}
+
+std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, bool kodachrome) const {
+  const auto failWith = [&](Text text, const std::string& name = {}) {
+    surroundings_.showStatus(fillText(stringText(text), {name}));
+    return std::nullopt;
+  };
+  ScanMode mode = picture_.mode;
+  mode.kodachrome = kodachrome;
+  const auto path =
+      surroundings_.chooseProfile(getColorDirectory(), calibrationProfileFileName(mode) + ".icm");
+  if (!path) return failWith(profileNotWanted);
+  if (path->size() > longestPath) return failWith(pathTooLong);
+  profile.options.description = splitPath(*path).name;
+  profile.options.isTransparency = mode.transparency;
+  if (!writeFile(*path, createProfileFromMeasurements(profile.grid, profile.options)))
+    return failWith(profileNotSaved, *path);
+  return path;
+}
+
+void useCalibration(PreferencesRecord& preferences, const FinishedCalibration& calibration,
+                    const ScanMode& mode) {
+  const std::string& path = calibration.profilePath;
+  if (calibration.kodachrome) {
+    preferences.CMS_Profile_Kodachrome = path;
+    preferences.Internal_Kodachrome = true;
+  } else if (mode.transparency) {
+    preferences.Internal_Kodachrome = false;
+  }
+  if (!mode.transparency) {
+    preferences.CMS_Profile_Scan_R = preferences.CMS_Last_Calib_Reflective = path;
+  } else if (!calibration.kodachrome) {
+    preferences.CMS_Profile_Scan_T = preferences.CMS_Last_Calib_Transperancy = path;
+  }
+  if (!preferences.CMS_Profile_Internal.empty()) preferences.CMS_Input_to_Internal = InputMatching::profile;
+}

@@ -1,0 +1,141 @@
+#include "calibration/ui/it8_dialog.h"
+
+#include "autodetect/finder/frame_quads.h"
+#include "calibration/calibration_steps.h"
+#include "calibration/ui/target_grid_tool.h"
+#include "calibration/ui/target_sketch.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "widgets/alerts.h"
+#include "widgets/choosers.h"
+#include "widgets/dialog_items.h"
+#include "widgets/progress_window.h"
+#include "workbench/correction_dialog.h"
+
+namespace {
+
+enum Item { start = 1010, findTarget = 1012, status = 1246, useWmPro = 1247, sketch = 1264 };
+enum Text {
+  errorCaption = 100,
+  meanDeltaEIs = 290,
+  chooseReference = 430,
+  warningCaption = 500,
+  noteCaption = 550,
+  title = 1700,
+  instructions = 1701,
+  succeeded = 1708,
+  saveProfileAs = 1713,
+  noWorkingProfile = 1719,
+  useWmProText = 1727,
+  allProfiles = 1732,
+  automaticStatus = 1733,
+  cancelText = 73404,
+  referenceFiles = 78005,
+  allFiles,
+};
+constexpr int tips = 336, position = 41, answerYes = 6;
+
+Node it8Dialog() {
+  return column(
+      {control<TargetSketch>(sketch), paragraph(status).atLeast(288, 76),
+       check(useWmPro, stringText(useWmProText)),
+       row({space(), button(cancelCommand, stringText(cancelText)), defaultButton(start, "Start")})});
+}
+
+class It8Dialog : public CorrectionDialog {
+ public:
+  It8Dialog(Workbench& bench, const CalibrationLinks& links)
+      : CorrectionDialog(bench, {.title = stringText(title), .tips = tips, .position = position}),
+        links_(links),
+        steps_(bench.picture(), bench.preferences(), surroundings()),
+        grid_(bench),
+        gridInUse_(bench.useTool(grid_)) {
+    setContent(it8Dialog());
+    showDlgItem(*this, useWmPro, bench.picture().isCameraRaw);
+    grid_.bringIntoView();
+    const bool isAutomatic = bench.preferences().AutoIT8Calib;
+    showStatus(stringText(isAutomatic ? automaticStatus : instructions));
+    if (isAutomatic) postCommand(findTarget);
+  }
+
+ private:
+  void onCommand(int id) override {
+    if (id == findTarget) return calibrateAutomatically();
+    if (id == start) return calibrate();
+    if (id == sketch) return grid_.fitToFrame();
+    if (id != useWmPro) return CorrectionDialog::onCommand(id);
+    grid_.setKind(isItemChecked(*this, useWmPro) ? TargetKind::wmPro : TargetKind::it8);
+    item<TargetSketch>(*this, sketch)->setKind(grid_.kind());
+  }
+
+  void calibrateAutomatically() {
+    const auto target = steps_.locateTarget();
+    if (!target) return showStatus(stringText(instructions));
+    edit().change([&](FrameSettings& frame) { setFrameFromQuad(frame, *target); });
+    calibrate();
+  }
+
+  void calibrate() {
+    const auto calibration = steps_.calibrate(frame().it8Corners, grid_.kind());
+    if (!calibration) return;
+    workbench().editPreferences([&](PreferencesRecord& preferences) {
+      useCalibration(preferences, *calibration, workbench().picture().mode);
+    });
+    if (grid_.kind() == TargetKind::it8)
+      showAlertWithText(succeeded, stringText(meanDeltaEIs) + formatFixedPoint(calibration->meanDeltaE, 1),
+                        false, this);
+    endDialog(okCommand);
+  }
+
+  CalibrationSurroundings surroundings() {
+    return {.readArea = [this](const DoubleRect& area) { return readArea(area); },
+            .showStatus = [this](const std::string& text) { showStatus(text); },
+            .chooseReference =
+                [this](const std::string& folder, const std::string& name) {
+                  const std::vector<FileFilter> filters{{stringText(referenceFiles), "*.txt;*.it8"},
+                                                        {stringText(allFiles), "*"}};
+                  return showOpenFileDialog(this, {stringText(chooseReference), filters, folder, name});
+                },
+            .chooseProfile =
+                [this](const std::string& folder, const std::string& name) {
+                  const std::vector<FileFilter> filters{
+                      {stringText(allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
+                  return showSaveFileDialog(this, {stringText(saveProfileAs), filters, folder, name});
+                },
+            .goesOn =
+                [this](TargetDoubt doubt) {
+                  return showAlertByIds(warningCaption, int(doubt), doubt != TargetDoubt::noGreyAxis, this) ==
+                         answerYes;
+                }};
+  }
+
+  std::optional<TargetPicture> readArea(const DoubleRect& area) {
+    std::optional<TargetPicture> picture;
+    const Outcome outcome =
+        runWithProgress(this, {.message = getDlgItemText(*this, status)}, [&](Progress& progress) {
+          return attempt([&] { picture = links_.readProfileInput(area, progress); });
+        });
+    if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, this);
+    return picture;
+  }
+
+  void showStatus(const std::string& text) {
+    setDlgItemText(*this, status, text);
+    item<QWidget>(*this, status)->repaint();  // the next step may keep this thread for a moment
+  }
+
+  const CalibrationLinks& links_;
+  CalibrationSteps steps_;
+  TargetGridTool grid_;
+  ToolScope gridInUse_;
+};
+
+}  // namespace
+
+void runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links) {
+  while (workbench.preferences().CMS_Profile_Internal.empty() && links.runOptionsDialog &&
+         showAlertByIds(noteCaption, noWorkingProfile, true, workbench.window()) == answerYes) {
+    links.runOptionsDialog();
+  }
+  It8Dialog(workbench, links).runModal();
+}

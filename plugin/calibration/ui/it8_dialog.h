@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+
+#include "calibration/target_patches.h"
+#include "workbench/workbench.h"
+
+/// What the calibration needs of the program around it.
+struct CalibrationLinks {
+  /// Runs on a worker and throws as the road does.
+  std::function<TargetPicture(const DoubleRect& area, Progress& progress)> readProfileInput;
+  /// Empty when there are no options to open.
+  std::function<void()> runOptionsDialog;
+};
+
+/// Leads from the picture of a target to a new input profile, which is in use afterwards.
+void runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);

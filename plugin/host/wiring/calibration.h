@@ -1,0 +1,5 @@
+#pragma once
+
+class MainWorkbench;
+
+void wireCalibration(MainWorkbench& workbench);
