@@ -40,7 +40,8 @@ ReportFacts reportFactsOf(const Session& session) {
       .outputProfile = describeProfile(preferences.CMS_Profile_Printer),
       .embeddedProfile = session.image().embeddedProfile.getDescription(),
       .separation = describeSeparation(preferences),
-      .outputIsRgb = isOutputRgb(preferences, isRgbProfile)};
+      .outputIsRgb = isOutputRgb(preferences, isRgbProfile),
+      .hasAutofocus = session.device().controls.focus != ScannerControls::Focus::none};
   // A frame that can't be delivered has no profile; the rest of the report may tell why.
   (void)attempt([&] {
     facts.profileToEmbed =

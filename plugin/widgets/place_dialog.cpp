@@ -24,6 +24,8 @@ class PositionWatcher : public QObject {
       if (!wasMoved_) return false;
       dialogPositions()[position_] = {window_.x(), window_.y()};
     }
+    // The corner of a maximised window is no place that the user has chosen.
+    if (event->type() == QEvent::Hide && window_.isMaximized()) dialogPositions()[position_] = remembered_;
     return false;
   }
 
@@ -31,6 +33,7 @@ class PositionWatcher : public QObject {
   QWidget& window_;
   int position_;
   QPoint start_ = window_.pos();
+  Point remembered_ = dialogPositions()[position_];
   bool wasMoved_ = false;
 };
 
