@@ -31,6 +31,28 @@ bool isFinishedTiff(CblFileStream& stream, int sensorWidth) try {
   return false;
 }
 
+/// LibRaw leaves the missing tiles of a DNG black without a word. Throws `DataError`.
+void checkTilesAreThere(const std::string& path) {
+  constexpr std::uint16_t subDirectories = 330;
+  CblFileStream stream(path);
+  stream.openForReading();
+  TiffMetadata tags(stream);
+  const auto checkDirectory = [&] {
+    if (!tags.directory().find(Tag::tileOffsets) || tags.readNumber(Tag::newSubfileType, 0) != 0) return;
+    const TagEntry offsets = tags.readValue(*tags.directory().find(Tag::tileOffsets));
+    const TagEntry lengths = tags.readTag(Tag::tileByteCounts).value_or(TagEntry());
+    for (std::size_t i = 0; i < offsets.count(); ++i) {
+      if (offsets.wholeAt(i) + lengths.wholeAt(i) > stream.size()) throw DataError("the file is cut off");
+    }
+  };
+  checkDirectory();
+  // The sensor's samples are in the main directory or in the first below it.
+  if (const auto below = tags.readTag(subDirectories)) {
+    tags.setDirectory(tags.readDirectory(std::uint32_t(below->wholeAt())));
+    checkDirectory();
+  }
+}
+
 std::vector<std::byte> psdHeader(const RawCameraRecord& camera) {
   constexpr int version = 1, channels = 3, depth = 16, rgb = 3, wholeFactor = 255;
   ByteWriter header(ByteOrder::big);
@@ -110,12 +132,15 @@ ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& 
   auto camera = identifyRawFile(rawPath);
   const auto raw = camera ? RawFile::open(rawPath) : nullptr;
   if (!raw) return ReaderResult::badData;
+  if (raw->isDng()) checkTilesAreThere(rawPath);
   raw->decode(progress, decodingShare);
   camera->whiteLevel = raw->camera().whiteLevel;
   writePsdFile(*raw, *camera, psdPath, progress, decodingShare);
   return ReaderResult::done;
 } catch (const ReaderError& error) {
   return error.result;
+} catch (const DataError&) {
+  return ReaderResult::badData;
 } catch (const std::bad_alloc&) {
   return ReaderResult::noMemory;
 }

@@ -16,6 +16,7 @@ namespace {
 constexpr int edge = 4;
 constexpr int dockMargin = 8;
 constexpr int dockWidth = 320;
+constexpr int titleBarRoom = 40;
 constexpr double firstShareOfScreen = 0.88;
 
 /// One line that is cut to the room there is, and never makes its window wider.
@@ -34,6 +35,19 @@ class HintLine : public QLabel {
   }
 };
 
+/// The first dock of a side where the screen has no room for `added` below the others; null when it has.
+QDockWidget* firstOfCrowdedSide(const QMainWindow& frame, Qt::DockWidgetArea side, const QDockWidget& added) {
+  QDockWidget* first = nullptr;
+  int height = added.minimumSizeHint().height();
+  for (QDockWidget* dock : frame.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
+    const bool isClosed = dock->isHidden() && dock->testAttribute(Qt::WA_WState_ExplicitShowHide);
+    if (frame.dockWidgetArea(dock) != side || dock->isFloating() || isClosed) continue;
+    if (!first) first = dock;
+    height += dock->minimumSizeHint().height();
+  }
+  return height > frame.screen()->availableSize().height() - titleBarRoom ? first : nullptr;
+}
+
 }  // namespace
 
 CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
@@ -46,6 +60,7 @@ CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
   frame_->setWindowFlags(Qt::Widget);
   frame_->setContextMenuPolicy(Qt::NoContextMenu);
   frame_->setDockOptions(QMainWindow::AllowTabbedDocks);
+  frame_->setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::North);
   auto* whole = new QVBoxLayout(this);
   whole->setContentsMargins({});
   whole->addWidget(frame_);
@@ -90,7 +105,12 @@ QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& 
   if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
   dock->setWidget(content);
   if (!frame_->restoreDockWidget(dock)) {
+    QDockWidget* crowded = closable ? nullptr : firstOfCrowdedSide(*frame_, side, *dock);
     frame_->addDockWidget(side, dock);
+    if (crowded) {
+      frame_->tabifyDockWidget(crowded, dock);
+      crowded->raise();
+    }
     frame_->resizeDocks({dock}, {dockWidth}, Qt::Horizontal);
   }
   return dock;

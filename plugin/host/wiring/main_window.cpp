@@ -6,6 +6,7 @@
 #include "host/wiring/filters.h"
 #include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
+#include "host/wiring/image_settings.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
@@ -22,6 +23,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireFrameFinder(workbench);
   ToneTools& tones = wireTones(workbench);
   wireFixedPipette(workbench, tones);
+  wireImageSettings(workbench, tones);
 }
 
 }  // namespace

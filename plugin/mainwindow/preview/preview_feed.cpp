@@ -122,6 +122,7 @@ void PreviewFeed::renderFrame() {
   if (!loaded_.source) return;
   if (!order_) order_ = orderForAllFrames(session_);
   order_->frame = session_.frames().front();
+  order_->image.raw.development = session_.image().raw.development;
   loaded_.geometry.orientation = orientationEntry(session_.orientation());
   const auto work = [this, loaded = loaded_, order = *order_, frames = session_.frames(),
                      view = view_](Progress& progress) {

@@ -1,0 +1,83 @@
+#include "host/wiring/image_settings.h"
+
+#include <QDockWidget>
+
+#include "cameraraw/ui/image_settings_window.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "pipeline/preview/load_preview.h"
+#include "pipeline/raw_steps.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "widgets/alerts.h"
+#include "widgets/progress_window.h"
+
+namespace {
+
+constexpr int errorCaption = 100, titleText = 76501, measuringText = 76502;
+constexpr int openImageSettingsWindow = 1608;
+
+/// `measure` reads the decoded file, which the cache may have to get back first.
+template <class Measure>
+ImageSettingsLinks::Development measured(MainWorkbench& workbench, Measure measure) {
+  ImageSettingsLinks::Development settings;
+  const Outcome outcome = runWithProgress(
+      workbench.window(), {.message = stringText(measuringText), .canCancel = false, .compact = true},
+      [&, image = workbench.session().image()](Progress&) {
+        return attempt([&] { settings = measure(image); });
+      });
+  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+  return settings;
+}
+
+std::function<Overview(Progress&)> overviewWork(MainWorkbench& workbench, QSize room) {
+  const Session& session = workbench.session();
+  return [order = session.orderFor(workbench.frame()),
+          geometry = fitPreview(workbench.pictureRect(), false, orientationEntry(session.orientation()),
+                                room.width(), room.height()),
+          caches = previewCachesOf(session.sourceName(), session.mode()), frames = workbench.frames(),
+          monitor = workbench.feed().view().monitor](Progress& progress) {
+    PreviewView view;
+    view.monitor = monitor;
+    const PreviewPictures loaded = loadPreview(order, geometry, caches, progress);
+    return Overview{PreviewRenderer().render(loaded, order, frames, view, progress).screen, loaded.geometry};
+  };
+}
+
+ImageSettingsLinks linksOf(MainWorkbench& workbench) {
+  PreviewZoom& zoom = workbench.zoom();
+  return {.raw = [&]() -> auto& {return workbench.session().image().raw;
+}
+,
+    .develop =
+        [&](const RawDevelopmentSettings& settings, Refresh refresh) {
+          workbench.session().changeRawDevelopment(settings);
+          workbench.changeFrame(workbench.frame(), refresh);
+        },
+    .firstDevelopment = [&] { return measured(workbench, firstRawDevelopment); },
+    .measuredDevelopment = [&] { return measured(workbench, remeasureRawDevelopment); },
+    .developmentWithGreyAt =
+        [&](const DoubleRect& area) {
+          return measured(workbench, [&](const SourceImage& image) { return pickRawGrey(image, area); });
+        },
+    .backUpFrame = [&] { workbench.backupFrameSettings(); },
+    .zoomedArea = [&] { return zoom.isZoomed() ? std::optional(zoom.geometry().shown) : std::nullopt; },
+    .moveZoomTo = [&](DoublePoint centre) { zoom.zoomToImageRect(zoom.areaAt(centre, zoom.percent())); },
+    .overviewWork = [&](QSize room) { return overviewWork(workbench, room); }
+};  // namespace
+}
+
+}  // namespace
+
+void wireImageSettings(MainWorkbench& workbench, ToneTools& tones) {
+  auto* window = new ImageSettingsWindow(tones, linksOf(workbench));
+  QDockWidget* panel = workbench.shell().addPanel("image-settings", stringText(titleText), window);
+  workbench.commands().add(openImageSettingsWindow,
+                           {[panel](const CommandCall&) { panel->raise(); }, Needs::nothing});
+  for (const auto signal : {&PreviewZoom::changed, &PreviewZoom::roomChanged})
+    QObject::connect(&workbench.zoom(), signal, window, &ImageSettingsWindow::refreshNavigatorView);
+  QObject::connect(&workbench.commands(), &CommandRegistry::toolStarting, window,
+                   &ImageSettingsWindow::endPipette);
+  QObject::connect(&workbench, &MainWorkbench::closing, window, &ImageSettingsWindow::endPipette);
+}
