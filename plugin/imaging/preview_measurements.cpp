@@ -41,16 +41,10 @@ MeasuredPixels pixelsOf(const PreviewPictures& pictures, const DoubleRect& area)
 /// Marks the pixels of a rectangle that show no film.
 class FilmGaps {
  public:
-  explicit FilmGaps(const MeasuredPixels& pixels)
+  FilmGaps(const MeasuredPixels& pixels, const ExtremesOptions& options)
       : rect_(pixels.rect), marks_(rectHeight(rect_), rectWidth(rect_), 1) {
-    markBluePixels(pixels);
-    const Lines rows{marks_.rows(), marks_.width(), marks_.width(), 1};
-    const Lines columns{marks_.width(), marks_.rows(), 1, marks_.width()};
-    const auto rowRuns = longestRuns(rows), columnRuns = longestRuns(columns);
-    if (longest(columnRuns) > longest(rowRuns))
-      joinRuns(columns, columnRuns);
-    else
-      joinRuns(rows, rowRuns);
+    if (options.skipsBlue && markBluePixels(pixels)) joinGaps();
+    if (options.holderBelow > 0) markHolder(pixels, options.holderBelow);
   }
 
   bool contains(int x, int y) const { return marks_.view().row(y - rect_.top)[x - rect_.left] != 0; }
@@ -71,17 +65,50 @@ class FilmGaps {
     return marks_.view().data[line * lines.lineStep + place * lines.step];
   }
 
-  void markBluePixels(const MeasuredPixels& pixels) {
+  void markRect(const Rect& rect) {
     const auto marks = marks_.view();
+    const Rect inside = clipRectTo(rect, {0, 0, marks.width, marks.rows});
+    for (int row = inside.top; row < inside.bottom; ++row)
+      std::fill_n(marks.row(row).begin() + inside.left, rectWidth(inside), 1);
+  }
+
+  /// It is large, so a coarse grid finds it.
+  void markHolder(const MeasuredPixels& pixels, std::uint16_t below) {
+    const int step = 1 + std::max(marks_.width(), marks_.rows()) / 300, reach = 4 * step;
+    const auto next = [step](int place, int size) {
+      return place == size - 1 ? size : std::min(place + step, size - 1);
+    };
+    for (int y = 0; y < marks_.rows(); y = next(y, marks_.rows())) {
+      for (int x = 0; x < marks_.width(); x = next(x, marks_.width())) {
+        if (std::ranges::max(pixels.at(rect_.left + x, rect_.top + y)) < below)
+          markRect({x - reach, y - reach, x + reach + 1, y + reach + 1});
+      }
+    }
+  }
+
+  /// False when there is none.
+  bool markBluePixels(const MeasuredPixels& pixels) {
+    const auto marks = marks_.view();
+    bool isAny = false;
     for (int y = 0; y < marks.rows; ++y) {
       for (int x = 0; x < marks.width; ++x) {
         const Rgb16 color = pixels.at(rect_.left + x, rect_.top + y);
         if (color[0] >= color[2]) continue;
-        const Rect around = clipRectTo({x - 1, y - 1, x + 2, y + 2}, {0, 0, marks.width, marks.rows});
-        for (int row = around.top; row < around.bottom; ++row)
-          std::fill_n(marks.row(row).begin() + around.left, rectWidth(around), 1);
+        markRect({x - 1, y - 1, x + 2, y + 2});
+        isAny = true;
       }
     }
+    return isAny;
+  }
+
+  void joinGaps() {
+    const Lines rows{marks_.rows(), marks_.width(), marks_.width(), 1};
+    const Lines columns{marks_.width(), marks_.rows(), 1, marks_.width()};
+    const auto rowRuns = longestRuns(rows), columnRuns = longestRuns(columns);
+    if (longest(columnRuns) > longest(rowRuns))
+      joinRuns(columns, columnRuns);
+    else
+      joinRuns(rows, rowRuns);
   }
 
   std::vector<RowSpan> longestRuns(const Lines& lines) {
@@ -152,7 +179,7 @@ std::optional<SampleRange> measureFrameExtremes(const PreviewPictures& pictures,
       pixelsOf(pictures, quadBoundsRect(rotateQuadAbout(corners, -frame.angle, quadCenter(corners))));
   if (pixels.isEmpty()) return std::nullopt;
   const FrameOutline outline = outlineOnPreview(inner, frame.angle, pixels.geometry);
-  const FilmGaps gaps(pixels);
+  const FilmGaps gaps(pixels, options);
 
   std::array<std::vector<std::uint32_t>, 3> counts;
   counts.fill(std::vector<std::uint32_t>(levels));

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "cameraraw/camera_curves.h"
+#include "film/film_catalogue.h"
 #include "imaging/parallel_rows.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
@@ -20,6 +21,13 @@ constexpr int levels = 65536, green = 1;
 std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
   const int filter = preferences.Special_Colour_Filter;
   return filter >= 1 && filter <= 3 ? std::optional(filter - 1) : std::nullopt;
+}
+
+void spreadChannel(ImageView<std::uint16_t> rows, int channel) {
+  parallelRows(rows.rows, [&](int y) {
+    for (int other = 0; other < rows.channels; ++other)
+      if (other != channel) std::ranges::copy(rows.plane(y, channel), rows.plane(y, other).begin());
+  });
 }
 
 bool fillFromTransferFunction(const std::vector<std::uint16_t>& curves, int bits,
@@ -82,6 +90,12 @@ ColorSettings colorSettingsOf(const RunOrder& order) {
   return settings;
 }
 
+FilmConversion filmConversionOf(const RunOrder& order) {
+  const auto film = order.records.films.find(filmChoiceOf(order.frame));
+  return {film != order.records.films.end() ? &film->second : nullptr,
+          sourceGammaOf(order.image, order.preferences), activeGammaOf(order.image, order.preferences)};
+}
+
 ToneConditions toneConditionsOf(const RunOrder& order) {
   const SourceImage& image = order.image;
   const PreferencesRecord& preferences = order.preferences;
@@ -95,6 +109,7 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
   conditions.cameraRawDevelopment = image.isCameraRaw;
   conditions.applyCameraGammaAdjust = applyCameraGammaAdjust;
   conditions.applyCameraToneCurve = applyCameraToneCurve;
+  if (conditions.negative) addFilmConversion(conditions, order.frame, filmConversionOf(order));
   if (!image.transferFunction.empty()) {
     conditions.transferTable =
         std::bind_front(fillFromTransferFunction, image.transferFunction, image.info.bitsPerSample);
@@ -112,6 +127,8 @@ InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
   settings_.limitGammaSlope = order.preferences.Special_Limit_Gammaslope;
   settings_.tone = toneConditionsOf(order);
 
+  isNegative_ = order.image.mode.negative;
+  isMonochrome_ = isNegative_ && isMonochromeFilm(order.frame);
   const bool takesOneChannel =
       kind_ == Kind::lineArt || (kind_ == Kind::grey && chosenGreyChannel(order.preferences));
   if (order.image.mode.negative || takesOneChannel) return;
@@ -125,7 +142,12 @@ InputColors::Kind InputColors::kindOf(const FrameSettings& frame) {
   return isLineArt(frame) ? Kind::lineArt : isColorFrame(frame) ? Kind::color : Kind::grey;
 }
 
+bool InputColors::serves(const FrameSettings& frame) const {
+  return kindOf(frame) == kind_ && isMonochrome_ == (isNegative_ && isMonochromeFilm(frame));
+}
+
 void InputColors::convert(ImageView<std::uint16_t> rows) const {
+  if (isMonochrome_) return spreadChannel(rows, monochromeColor);
   if (conversion_) conversion_->convertColorRows16(rows);
 }
 

@@ -6,6 +6,7 @@
 #include "colorcorrection/frame_corrections.h"
 #include "colorcorrection/mask_shapes.h"
 #include "colormanagement/color_conversion.h"
+#include "film/film_tables.h"
 #include "pipeline/run_order.h"
 
 // The steps of the road that take each pixel by itself, for the run and the preview alike, in their order:
@@ -19,6 +20,9 @@
 /// The preferences about colour, for the order's kind of picture.
 ColorSettings colorSettingsOf(const RunOrder& order);
 
+/// It points into the order.
+FilmConversion filmConversionOf(const RunOrder& order);
+
 /// For tables that take the samples of the file, as `buildToneCurve16` makes them.
 ToneConditions toneConditionsOf(const RunOrder& order);
 
@@ -30,7 +34,7 @@ class InputColors {
   explicit InputColors(const RunOrder& order);
 
   /// Whether the same is right for a frame with these settings, in an otherwise equal order.
-  bool serves(const FrameSettings& frame) const { return kindOf(frame) == kind_; }
+  bool serves(const FrameSettings& frame) const;
 
   bool changesSamples() const { return conversion_.has_value(); }
   /// In place. Only `FrameTones` knows the gamma of the result.
@@ -42,6 +46,7 @@ class InputColors {
   static Kind kindOf(const FrameSettings& frame);
 
   Kind kind_;
+  bool isNegative_ = false, isMonochrome_ = false;
   ColorConversionSettings settings_;
   std::optional<ColorConversion> conversion_;  ///< nothing when the colours stay
 };

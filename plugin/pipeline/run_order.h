@@ -9,6 +9,7 @@
 #include "colorcorrection/stored_mask.h"
 #include "colormanagement/calibration.h"
 #include "colormanagement/working_space.h"
+#include "film/film_curves.h"
 #include "pipeline/source_image.h"
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
@@ -19,6 +20,7 @@ struct FrameRecords {
   std::optional<StoredMask> redEyeMask;
   GreyConversionSettings greyConversion;
   std::shared_ptr<const It8Calibration> calibration;
+  FilmProfiles films;  ///< only for negatives
 
   bool operator==(const FrameRecords&) const = default;
 };

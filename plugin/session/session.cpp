@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "cameraraw/raw_settings.h"
+#include "film/film_stores.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
@@ -68,7 +69,8 @@ struct Session::OpenPicture {
   bool isNew = false;
 };
 
-Session::Session(const HostFacts& host) : host_(host) {
+Session::Session(const HostFacts& host)
+    : host_(host), films_(std::make_unique<CblFilmProfileSet>(appStore_)) {
   noteStoreProblem(openStore(appStore_, appStorePath()));
   changePreferences(loadPreferences(appStore_, host_));
   toolSwitches_ = loadToolSwitches(appStore_);
@@ -214,9 +216,14 @@ void Session::changeOrientation(const PreviewOrientation& orientation) {
   for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation);
 }
 
+std::string Session::filmSource() const {
+  return films_->sourceForScanner(image().info.scan.makerId, image().info.scan.modelNumber);
+}
+
 FrameSurroundings Session::frameSurroundings() const {
   FrameSurroundings surroundings = frameSurroundingsOf(device());
   surroundings.useCalibration = preferences_.Internal_Calibration;
+  surroundings.filmMaker = filmSource();
   surroundings.flipX = orientation().flipX;
   surroundings.flipY = orientation().flipY;
   surroundings.quarterTurns = orientation().quarterTurns;
@@ -231,7 +238,12 @@ FrameRules Session::frameRules() const {
           .offersMultiSampling = !device().multiSamplingPasses.empty(),
           .offersMultiExposure = device().exposures > 0,
           .reducesRawNoise = image().isCameraRaw,
-          .allowsRawOutput = true};
+          .convertsNegatives = mode().negative,
+          .allowsRawOutput = true,
+          .filmMaker = filmSource(),
+          .filmProfileExists = [this](const FrameSettings& frame) {
+            return films_->mayExist(filmChoiceOf(frame));
+          }};
 }
 
 FrameSettings Session::newFrame() const {
@@ -255,9 +267,12 @@ FrameSettings Session::neutralFrame() const {
 }
 
 RunOrder Session::orderFor(const FrameSettings& frame) const {
+  FrameRecords records = readFrameRecords(frame, appStore_, deviceStore_, preferences_, mode());
+  if (const FilmChoice film = filmChoiceOf(frame); mode().negative)
+    records.films[film] = films_->loadFilmCurveSet(film);
   return {.image = image(),
           .frame = frame,
-          .records = readFrameRecords(frame, appStore_, deviceStore_, preferences_, mode()),
+          .records = std::move(records),
           .preferences = preferences_,
           .workingSpace = workingSpace_};
 }
@@ -291,6 +306,7 @@ Outcome Session::save() {
 Outcome Session::close() {
   bool isSaved = save().isDone();
   isSaved &= closeStore(deviceStore_);
+  isSaved &= films_->closeAllEntryStores();
   isSaved &= closeStore(appStore_);
   return isSaved ? Outcome{} : notSaved();
 }

@@ -16,6 +16,8 @@
 #include "settings/frame_list.h"
 #include "settings/picture_facts.h"
 
+class CblFilmProfileSet;
+
 struct OpenOptions {
   /// Forgets the frames and records that the picture had.
   bool deleteStore = false;
@@ -40,6 +42,8 @@ class Session {
   const HostFacts& host() const { return host_; }
   TaggedRecordFile& appStore() { return appStore_; }
   const TaggedRecordFile& appStore() const { return appStore_; }
+
+  CblFilmProfileSet& films() const { return *films_; }
 
   const PreferencesRecord& preferences() const { return preferences_; }
   /// The picture's facts, mode and profile follow.
@@ -119,9 +123,11 @@ class Session {
   bool savePicture();
   void noteStoreProblem(const std::string& problem);
   void describePicture();
+  std::string filmSource() const;
 
   HostFacts host_;
   TaggedRecordFile appStore_, deviceStore_;
+  std::unique_ptr<CblFilmProfileSet> films_;
   PreferencesRecord preferences_;
   ToolSwitches toolSwitches_;
   int untitledCount_ = 1;

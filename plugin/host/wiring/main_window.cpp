@@ -7,6 +7,7 @@
 #include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/image_settings.h"
+#include "host/wiring/negatives.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
@@ -24,6 +25,8 @@ void wireTopics(MainWorkbench& workbench) {
   ToneTools& tones = wireTones(workbench);
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);
+  wireNegatives(workbench, palette);
+  wireTones(workbench);
 }
 
 }  // namespace

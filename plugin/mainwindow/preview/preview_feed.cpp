@@ -13,7 +13,9 @@ constexpr std::chrono::milliseconds resizePause{120};
 RunOrder orderForAllFrames(const Session& session) {
   RunOrder order = session.orderFor(session.frames().front());
   for (const FrameSettings& other : session.frames() | std::views::drop(1)) {
-    order.records.masks.merge(session.orderFor(other).records.masks);
+    FrameRecords records = session.orderFor(other).records;
+    order.records.masks.merge(records.masks);
+    order.records.films.merge(records.films);
   }
   return order;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "autodetect/finder/found_frames.h"
+#include "film/negative_conversion.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
 
@@ -49,9 +50,19 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
 
 }  // namespace
 
+FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
+  FrameSettings frame = order.frame;
+  if (order.image.mode.negative) {
+    updateNegativeConversion(
+        frame, {pictures, order.preferences, filmConversionOf(order), order.image.device.isHighBit});
+  }
+  return frame;
+}
+
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,
                                   const UserMotifs& userMotifs, const AutomaticCall& call) {
   if (!pictures.source) return order.frame;
+  order.frame = updateNegativeConversion(order, pictures);
   const bool isNegative = order.image.mode.negative;
   const bool takesLarge = order.preferences.Auto_Use_DPV && pictures.largeSource;
   const PreviewPictures measured =
@@ -84,11 +95,14 @@ FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, co
   if (isLineArt(order.frame) || isUnprocessed(order.frame)) steps.imageAutomatic = false;
   const DeviceDescription& device = order.image.device;
   const DoubleRect area = intersectRectDouble(order.frame.scanRect(), {0, 0, device.width, device.height});
-  if (!steps.hasAny() || area.width <= 0) return order.frame;
+  const bool isNewNegative =
+      order.image.mode.negative && std::ranges::none_of(order.frame.filmParameters, isUsable);
+  if (!(steps.hasAny() || isNewNegative) || area.width <= 0) return order.frame;
 
   // As zoomed in, so that no large preview is read with it.
   const PreviewPictures pictures =
       loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
   if (steps.findFrame) moveOntoLargestPicture(order, pictures);
-  return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs) : order.frame;
+  return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs)
+                              : updateNegativeConversion(order, pictures);
 }

@@ -5,6 +5,9 @@
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
 
+/// The order's frame with its film measured anew; that of a positive as it is.
+FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures);
+
 /// The order's frame after the image automatic. `pictures` needs `uncorrected` only to save time. A negative
 /// is measured as the positive that it gives. Throws `WorkFailed`.
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,

@@ -78,6 +78,8 @@ RunOrder uncorrectedOrder(RunOrder order) {
   frame = withoutTones(frame);
   frame.colorMode = FrameColorMode::color;
   frame.bitDepth = 8;
+  // With 8 bits the film curve is part of the tone curves.
+  if (!order.image.device.isHighBit) order.records.films.clear();
   return order;
 }
 

@@ -18,9 +18,10 @@ bool describesSameSamples(const SourceImage& a, const SourceImage& b) {
   return a.path == b.path && a.mode == b.mode && a.profile.isSameAs(b.profile);
 }
 
-/// Masks change while the user paints them, and have no say in the colours of the picture.
-bool differOnlyInMasks(FrameRecords a, const FrameRecords& b) {
+/// Masks and films change while the user edits them, and have no say in the input colours.
+bool haveSameInputs(FrameRecords a, const FrameRecords& b) {
   a.masks = b.masks;
+  a.films = b.films;
   a.redEyeMask = b.redEyeMask;
   return a == b;
 }
@@ -35,7 +36,7 @@ class CorrectedPreview {
   bool serves(const PreviewPictures& loaded, const RunOrder& order) const {
     return loaded.source == pictures_.source && describesSameSamples(order.image, order_.image) &&
            order.preferences == order_.preferences && order.workingSpace == order_.workingSpace &&
-           differOnlyInMasks(order.records, order_.records);
+           haveSameInputs(order.records, order_.records);
   }
 
   /// For a camera file: all follows from its developed samples.
@@ -57,6 +58,7 @@ class CorrectedPreview {
   void render(const FrameRecords& records, const FrameList& frames, bool withSharpening, BitmapPool& pool,
               Progress& progress, RenderedPreview& result) {
     if (records != order_.records || withSharpening != withSharpening_) {
+      if (records.films != order_.records.films) plainLook_.reset();
       order_.records = records;
       withSharpening_ = withSharpening;
       masks_.clear();

@@ -3,6 +3,8 @@
 
 #include "colorcorrection/global_correction.h"
 #include "colormanagement/color_transform.h"
+#include "film/factory_films.h"
+#include "film/film_catalogue.h"
 #include "pipeline/image_run.h"
 #include "pipeline/preview/test_preview.h"
 #include "pipeline/read_area.h"
@@ -104,6 +106,14 @@ void bendCurves(RunOrder& order) {
   blocks[3].highlight = 220;
 }
 
+void makeNegative(RunOrder& order) {
+  order.image.mode.negative = true;
+  order.image.device.isHighBit = false;
+  order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
+  order.frame.filmExposure = 0.45f;
+  order.frame.filmChannelGains = {1.05f, 1, 0.9f};
+}
+
 void makeGrey(RunOrder& order) {
   bendCurves(order);
   order.frame.colorMode = FrameColorMode::oneChannel;
@@ -120,6 +130,9 @@ std::vector<Correction> WhatYouSee::corrections() {
        [](RunOrder& order) { bendCurves(order), order.frame.bitDepth = 16, order.frame.rawOutput = 1; }},
       {"gamma", [](RunOrder& order) { order.preferences.General_Gamma_R = 1.6; }},
       {"negative", [](RunOrder& order) { order.image.mode.negative = true; }},
+      {"film", makeNegative},
+      {"filmOfSixteenBits",
+       [](RunOrder& order) { makeNegative(order), order.image.device.isHighBit = true; }},
       {"saturation", [](RunOrder& order) { order.frame.imageSaturation = 25; }},
       {"colorShift", [](RunOrder& order) { order.frame.sixColorShift = {10, -10, 5, 20, 0, -15}; }},
       {"selective", [](RunOrder& order) { addSelectiveCorrection(order); }},

@@ -1,0 +1,69 @@
+#include "film/factory_films.h"
+
+#include <cmath>
+
+#include "platform/string_table.h"
+
+namespace {
+
+constexpr int monochromeName = 62000;
+constexpr int exposureSteps = 9;
+constexpr double stopsEitherWay = 3;
+
+// Exposures are decimal logarithms, counted from the deepest shadow of the picture.
+
+constexpr double sceneRange = 1.9;
+/// The exposure that the paper prints with half of its white, and its contrast in the shadows.
+constexpr double paperMiddle = 1.45, paperContrast = 1.35;
+
+/// Where the inner points lie, as the eye sees the print. They stand closer in the toe and the shoulder.
+constexpr double printTones[] = {0.06, 0.13, 0.22, 0.33, 0.45, 0.57, 0.69, 0.8, 0.89, 0.95, 0.985};
+constexpr double toneGamma = 2.2;
+
+/// The exposure that comes out as `tone` when the print runs from black to white.
+double exposureOfTone(double tone, double middle) {
+  const auto printed = [middle](double exposure) {
+    return std::pow(1 + std::pow(10, paperContrast * (middle - exposure)), -1 / toneGamma);
+  };
+  const double light = std::pow(std::lerp(printed(0), printed(sceneRange), tone), toneGamma);
+  return middle - std::log10(1 / light - 1) / paperContrast;
+}
+
+/// How much of the light a layer holds back that its clearest part lets through.
+double absorbed(double exposure, double filmGamma) {
+  return 1 - std::pow(10, -filmGamma * exposure);
+}
+
+FilmCurveSet modelFilm(const std::array<double, 3>& layerGammas) {
+  FilmCurveSet set;
+  for (int step = 0; step < exposureSteps; ++step) {
+    const double stops = std::lerp(-stopsEitherWay, stopsEitherWay, step / (exposureSteps - 1.0));
+    FilmCurve& curve = set.emplace_back(makeLinearFilmCurve(2));
+    for (const double tone : printTones) {
+      const double exposure = exposureOfTone(tone, paperMiddle - stops * std::log10(2.0));
+      std::array<DoublePoint, 3> point;
+      for (int color = 0; color < 3; ++color) {
+        const double gamma = layerGammas[color];
+        point[color] = {absorbed(exposure, gamma) / absorbed(sceneRange, gamma), std::pow(tone, toneGamma)};
+      }
+      insertFilmCurvePoint(curve, point);
+    }
+  }
+  return set;
+}
+
+FilmCurveSet linearFilm() {
+  FilmCurve curve = makeLinearFilmCurve(3);
+  curve[1].fill({16448, 8256});
+  return {curve};
+}
+
+}  // namespace
+
+const std::vector<FactoryFilm>& factoryFilms() {
+  static const std::vector<FactoryFilm> films{
+      {standardFilmId, "<Standard>", modelFilm({0.55, 0.6, 0.66})},
+      {linearFilmId, "<Linear>", linearFilm()},
+      {monochromeFilmId, stringText(monochromeName), modelFilm({0.6, 0.6, 0.6})}};
+  return films;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "film/film_curves.h"
+
+constexpr int standardFilmId = 1, linearFilmId = 2, monochromeFilmId = 2000;
+/// The profiles below it can't be changed or deleted.
+constexpr int firstUserFilmId = 2501;
+
+struct FactoryFilm {
+  int id;
+  std::string name;
+  FilmCurveSet curves;
+};
+
+/// The profiles that every film source begins with, the standard one first. They are computed from a model of
+/// film and paper; none is measured from a real film.
+const std::vector<FactoryFilm>& factoryFilms();

@@ -1,0 +1,144 @@
+#include "film/film_stores.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "film/factory_films.h"
+#include "film/film_names.h"
+#include "platform/folders.h"
+#include "platform/string_table.h"
+#include "settings/frame_defaults.h"
+
+namespace {
+
+enum Text { notStoredText = 75500, inUseText };
+
+constexpr RecordType choiceType = "NgF0";
+constexpr int lastSourceId = 128, firstLastFilmId = 1000;
+/// A frame has 16 bits for it.
+constexpr int highestFilmId = std::numeric_limits<std::int16_t>::max();
+
+std::optional<FilmCurveSet> readProfile(const TaggedRecordFile& store, RecordType type, int id) {
+  const auto record = store.readRecord(type, id);
+  return record ? readFilmCurveSet(*record) : std::nullopt;
+}
+
+bool holdsFilm(const TaggedRecordFile& store, int id) {
+  return store.getRecordSize(filmRecordType, id).has_value();
+}
+
+[[noreturn]] void failToStore(const TaggedRecordFile& store, const FilmCatalogueEntry& entry) {
+  throw WorkFailed(fillText(stringText(store.holder().empty() ? notStoredText : inUseText),
+                            {getObvertaFolder() + std::string(entry.name)}));
+}
+
+}  // namespace
+
+TaggedRecordFile& CblFilmProfileSet::entryStore(const FilmCatalogueEntry& entry) {
+  const auto [place, isNew] = stores_.try_emplace(entry.key);
+  TaggedRecordFile& store = place->second;
+  const std::string folder = isNew ? getObvertaFolder() : "";
+  if (folder.empty()) return store;
+  const std::string path = folder + std::string(entry.name);
+  if (store.open(path) == StoreStatus::open)
+    installFactoryFilmProfiles(store, entry);
+  else
+    store.openForReading(path);
+  return store;
+}
+
+void CblFilmProfileSet::installFactoryFilmProfiles(TaggedRecordFile& store, const FilmCatalogueEntry& entry) {
+  const auto isInstalled = [&](const FactoryFilm& film) { return holdsFilm(store, film.id); };
+  if (std::ranges::all_of(factoryFilms(), isInstalled)) return;
+  TaggedRecordFile::Changes changes(store);
+  for (const FactoryFilm& film : factoryFilms())
+    store.writeRecord(filmRecordType, film.id, filmCurveSetRecord(film.curves), film.name);
+  // Early versions kept all profiles in the application store.
+  if (entry.typeCode == otherFilmSource) {
+    for (const int id : appStore_.recordIds(filmRecordType)) {
+      if (id >= firstUserFilmId && !holdsFilm(store, id))
+        copyRecordsInIdRange(appStore_, store, filmRecordType, id, id);
+    }
+  }
+  (void)changes.save();  // without it, the factory's profiles come from memory
+}
+
+bool CblFilmProfileSet::hasStoreAt(const std::string& path) const {
+  return std::ranges::any_of(stores_, [&](const auto& entry) { return entry.second.isAt(path); });
+}
+
+bool CblFilmProfileSet::closeAllEntryStores() {
+  bool isSafe = true;
+  for (auto& [key, store] : stores_) isSafe &= !store.isOpen() || store.close();
+  stores_.clear();
+  return isSafe;
+}
+
+bool CblFilmProfileSet::mayExist(const FilmChoice& film) {
+  const TaggedRecordFile& store = storeForTypeCode(film.source);
+  return !store.isOpen() || holdsFilm(store, film.id);
+}
+
+FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
+  if (const auto draft = drafts_.find(film); draft != drafts_.end()) return draft->second;
+  if (auto stored = readProfile(storeForTypeCode(film.source), filmRecordType, film.id)) return *stored;
+  const auto factory = std::ranges::find(factoryFilms(), film.id, &FactoryFilm::id);
+  return factory != factoryFilms().end() ? factory->curves : loadFilmCurveSet({film.source, standardFilmId});
+}
+
+int CblFilmProfileSet::saveUserFilmProfile(std::string_view source, const std::string& name,
+                                           const FilmCurveSet& curves) {
+  TaggedRecordFile& store = storeForTypeCode(source);
+  const int id = store.findRecordByName(filmRecordType, name)
+                     .value_or(store.nextRecordIdFrom(filmRecordType, firstUserFilmId));
+  if (id < firstUserFilmId || id > highestFilmId ||
+      !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name))
+    failToStore(store, findEntryByTypeCode(source));
+  return id;
+}
+
+int CblFilmProfileSet::importFilmProfiles(const TaggedRecordFile& file) {
+  int count = 0;
+  for (const FilmCatalogueEntry& entry : filmCatalogue()) count += importInto(entry, file);
+  mergeFilmLines(file, appStore_);
+  return count;
+}
+
+int CblFilmProfileSet::importInto(const FilmCatalogueEntry& entry, const TaggedRecordFile& file) {
+  const RecordType type(entry.resourceType());
+  if (file.countRecords(type) == 0) return 0;
+  TaggedRecordFile& store = entryStore(entry);
+  TaggedRecordFile::Changes changes(store);
+  int count = 0;
+  for (const int id : file.recordIds(type)) {
+    const auto curves = readProfile(file, type, id);
+    if (!curves || id < 1 || id > highestFilmId || (id >= firstUserFilmId && holdsFilm(store, id))) continue;
+    if (!store.writeRecord(filmRecordType, id, filmCurveSetRecord(*curves), file.getRecordName(type, id)))
+      failToStore(store, entry);
+    ++count;
+  }
+  if (count > 0 && !changes.save()) failToStore(store, entry);
+  return count;
+}
+
+std::string CblFilmProfileSet::sourceForScanner(int makerId, int modelNumber) const {
+  std::array<char, 4> stored{};
+  if (!appStore_.readRecord(choiceType, lastSourceId, stored))
+    return std::string(typeCodeForScanner(makerId, modelNumber));
+  return std::string(findEntryByTypeCode(std::string(stored.rbegin(), stored.rend())).typeCode);
+}
+
+void CblFilmProfileSet::saveSourceFilmChoice(const FilmChoice& film) {
+  TaggedRecordFile::Changes changes(appStore_);
+  appStore_.writeRecord(choiceType, lastSourceId, storedFilmMaker(film.source), "Scanner type");
+  appStore_.writeRecord(choiceType, firstLastFilmId + findEntryByTypeCode(film.source).key,
+                        std::int16_t(film.id), "Curve id");
+  (void)changes.save();  // only a convenience is lost
+}
+
+FilmChoice CblFilmProfileSet::loadSourceFilmChoice(std::string_view source) {
+  std::int16_t id = standardFilmId;
+  appStore_.readRecord(choiceType, firstLastFilmId + findEntryByTypeCode(source).key, id);
+  const FilmChoice last{std::string(source), id};
+  return mayExist(last) ? last : FilmChoice{last.source, standardFilmId};
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "film/film_tables.h"
+#include "imaging/preview_measurements.h"
+#include "settings/preferences.h"
+
+/// The low and the high end of the film in the file's samples: master, red, green, blue.
+using FilmParameters = std::array<FilmRange, 4>;
+constexpr FilmParameters wholeFilmRange{{{0, 1}, {0, 1}, {0, 1}, {0, 1}}};
+
+/// A negative on the preview, and how it is converted.
+struct Negative {
+  const PreviewPictures& pictures;  ///< only the samples count
+  const PreferencesRecord& preferences;
+  FilmConversion film;
+  bool isHighBit = false;
+};
+
+inline bool hasAutomaticExpansion(const FrameSettings& frame) {
+  return frame.filmConversionFlag == 0;
+}
+
+/// Measures the film inside the frame: its parameters, unless they are set by hand, and then its balance.
+/// False, and the frame stays, when the preview doesn't show all of a frame that was measured before.
+bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
+
+/// The removal of a colour cast, for frames that ask for it: sets the gains that bring the means of the three
+/// channels to the one in the middle. It is quick enough for every step of a drag.
+void balanceFilmChannels(FrameSettings& frame, const Negative& negative);
+
+/// Whether a channel holds no picture, as with black-and-white film before a yellow lamp. No colours can come
+/// of that.
+bool lacksAColor(const FrameSettings& frame, const Negative& negative);
+
+/// What the tone tables need to convert the frame.
+ToneConditions toneConditionsOf(const FrameSettings& frame, const Negative& negative);

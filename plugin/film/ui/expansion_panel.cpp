@@ -1,0 +1,198 @@
+#include "film/ui/expansion_panel.h"
+
+#include "colorcorrection/ui/wheel/color_wheel.h"
+#include "platform/string_table.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum Text { lights = 450, shadows = 451, presetPrompt = 722, saveText = 750, presetPrefix = 751 };
+constexpr int tips = 1569;
+constexpr RecordType presetType = "NgDt";
+constexpr std::uint8_t allChannels = 15;
+
+}  // namespace
+
+ExpansionPanel::ExpansionPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
+  setContent(content());
+  registerDialogToolTips(*this, tips);
+  presets_ = &PresetList::attach(*this, presets, workbench(), expansionPresets());
+
+  auto* view = item<HistogramView>(*this, histogram);
+  view->setHistogramStyle({.display = {.mode = HistogramMode::stacked}, .selection = allChannels});
+  connect(view, &HistogramView::markerPressed, this, [this] {
+    bench().noteUndo();
+    atPress_ = parameters();
+  });
+  connect(view, &HistogramView::markerDragged, this, &ExpansionPanel::dragMarker);
+  connect(view, &HistogramView::markerReleased, this, [this] { onChangeSettled(histogram); });
+  connect(&filmBench, &FilmBench::measured, this, [this] {
+    pending_.reset();
+    computeExpansionHistogram();
+  });
+  edit().watch(*this, [this](const FrameSettings&) { refreshExpansionPanel(); });
+}
+
+Node ExpansionPanel::content() {
+  const auto isHighBit = [this](const FrameSettings&) { return bench().isHighBit(); };
+  return column(
+      {control<HistogramView>(histogram, QSize(250, 150)).atLeast(0, 130),
+       row({label(leftLabel), space(), toolButton(zoomOut, "zoom-out").small().shownWhen(edit(), isHighBit),
+            toolButton(swapSides, "mirror-left-right").small(),
+            toolButton(zoomIn, "zoom-in").small().shownWhen(edit(), isHighBit), space(), label(rightLabel)}),
+       row({control<CblColorWheel>(leftWheel), control<CblColorWheel>(rightWheel)})
+           .shownWhen(edit(), isHighBit),
+       combo(presets),
+       row({check(isAutomatic, "Automatisch")
+                .showing(edit(), hasAutomaticExpansion)
+                .shownWhen(edit(), isHighBit),
+            button(apply, "Übernehmen").shownWhen(edit(), std::not_fn(isHighBit)), space(),
+            button(runAutomatic, "Auto"), button(reset, "Reset")})});
+}
+
+Presets ExpansionPanel::expansionPresets() {
+  return {.type = presetType,
+          .current = [this] { return expansionPresetOf(parameters(), bench().isHighBit()); },
+          .apply =
+              [this](const RecordBytes& preset) {
+                if (const auto stored = readExpansionPreset(preset, bench().isHighBit()))
+                  changeParameters(*stored);
+              },
+          .namePrompt = presetPrompt,
+          .namePrefix = stringText(presetPrefix),
+          .saveText = saveText};
+}
+
+void ExpansionPanel::onCommand(int id) {
+  switch (id) {
+    case leftWheel:
+    case rightWheel:
+      return takeFilmParametersFromWheels();
+    case swapSides:
+      isSwapped_ = !isSwapped_;
+      return computeExpansionHistogram();
+    case isAutomatic:
+      return isItemChecked(*this, isAutomatic) ? runAutoExpansion() : applyParameters(parameters());
+    case runAutomatic:
+      return runAutoExpansion();
+    case reset:
+      if (bench().isHighBit())
+        workbench().editPreferences(
+            [](auto& preferences) { preferences.Special_NegAuto_Highlight = largestAutoTolerance; });
+      return changeParameters(wholeFilmRange);
+    case apply:
+      return applyParameters(parameters());
+    case zoomIn:
+    case zoomOut:
+      for (const int wheel : {leftWheel, rightWheel}) {
+        WheelColor& color = item<CblColorWheel>(*this, wheel)->change();
+        id == zoomIn ? color.zoomIn() : color.zoomOut();
+      }
+  }
+}
+
+void ExpansionPanel::onChangeSettled(int id) {
+  FilmPanel::onChangeSettled(id);
+  // A wheel goes on speaking of the same pixel.
+  if (id != leftWheel && id != rightWheel) findReferenceLevels();
+}
+
+void ExpansionPanel::changeParameters(const FilmParameters& changed) {
+  if (changed == parameters()) return;
+  if (bench().isHighBit()) return applyParameters(changed);
+  pending_ = changed;
+  refreshExpansionPanel();
+  presets_->selectMatching();
+}
+
+void ExpansionPanel::applyParameters(FilmParameters applied) {
+  pending_.reset();
+  edit().change([&](FrameSettings& changed) {
+    changed.filmParameters = applied;
+    changed.filmConversionFlag = 1;
+  });
+}
+
+void ExpansionPanel::runAutoExpansion() {
+  pending_.reset();
+  edit().change([](FrameSettings& changed) { changed.filmConversionFlag = 0; });
+  bench().measureFrames();
+}
+
+/// The shadows of the positive are the high end of the film.
+void ExpansionPanel::dragMarker(int channel, HistogramView::Marker marker, int level) {
+  const MarkerScale scale(bench().negative());
+  const auto end = marker == HistogramView::shadowMarker ? &FilmRange::high : &FilmRange::low;
+  const int distance = sided(level) - scale.positionOf(atPress_[channel].*end);
+  changeParameters(moveFilmMarker(atPress_, channel, end, distance, scale));
+}
+
+void ExpansionPanel::takeFilmParametersFromWheels() {
+  if (!references_) return;
+  const auto colorOf = [this](int wheel) {
+    const auto [red, green, blue] = item<CblColorWheel>(*this, wheel)->getColor();
+    return FilmColor{red, green, blue};
+  };
+  const auto taken =
+      wheelColoursToFilmParameters(parameters(), {colorOf(lightWheel()), colorOf(darkWheel())}, *references_);
+  taken ? changeParameters(*taken) : showFilmParametersOnWheels();
+}
+
+void ExpansionPanel::showEvent(QShowEvent* event) {
+  FilmPanel::showEvent(event);
+  computeExpansionHistogram();
+}
+
+void ExpansionPanel::computeExpansionHistogram() {
+  if (!isVisible()) return;
+  const FrameHistograms measured =
+      buildFrameHistograms(workbench().preview(), frame().scanRect(),
+                           {.gamma = MarkerScale(bench().negative()).gamma, .reversed = isSwapped_});
+  DibHistograms counts;
+  const std::array targets{&counts.luminance, &counts.red, &counts.green, &counts.blue};
+  for (std::size_t channel = 0; channel < targets.size(); ++channel)
+    std::ranges::copy(measured.counts[channel], targets[channel]->begin());
+  counts.average = counts.luminance;
+  item<HistogramView>(*this, histogram)->setCounts(counts);
+  findReferenceLevels();
+}
+
+void ExpansionPanel::findReferenceLevels() {
+  if (bench().isHighBit()) {
+    SampleRange limits;
+    for (int color = 0; color < 3; ++color) {
+      limits.low[color] = std::uint16_t(parameters()[color + 1].low * 65535 + 0.5f);
+      limits.high[color] = std::uint16_t(parameters()[color + 1].high * 65535 + 0.5f);
+    }
+    references_ = findDarkestAndBrightest(workbench().preview(), frame().scanRect(), limits);
+  }
+  refreshExpansionPanel();
+}
+
+void ExpansionPanel::refreshExpansionPanel() {
+  const MarkerScale scale(bench().negative());
+  for (int channel = 0; channel < std::ssize(parameters()); ++channel) {
+    const FilmRange range = parameters()[channel];
+    item<HistogramView>(*this, histogram)
+        ->setLaneMarkers(channel,
+                         {{sided(scale.positionOf(range.high)), sided(scale.positionOf(range.low))}});
+  }
+  setDlgItemText(*this, leftLabel, stringText(isSwapped_ ? shadows : lights));
+  setDlgItemText(*this, rightLabel, stringText(isSwapped_ ? lights : shadows));
+  enableDlgItem(*this, apply, parameters() != frame().filmParameters);
+  enableDlgItem(*this, reset, bench().isHighBit() || parameters() != wholeFilmRange);
+  showFilmParametersOnWheels();
+}
+
+void ExpansionPanel::showFilmParametersOnWheels() {
+  const auto colors = references_ ? filmParametersToWheelColours(parameters(), *references_) : std::nullopt;
+  if (!colors) return;
+  for (const auto& [id, color] : {std::pair{lightWheel(), colors->light}, {darkWheel(), colors->dark}}) {
+    // Near grey, rounding alone would throw the hue about under the user's hand.
+    constexpr double rounding = 1e-4;
+    auto* wheel = item<CblColorWheel>(*this, id);
+    const auto [red, green, blue] = wheel->getColor();
+    if (std::hypot(red - color[0], green - color[1], blue - color[2]) > rounding)
+      wheel->change().setColor({color[0], color[1], color[2]});
+  }
+}

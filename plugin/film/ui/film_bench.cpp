@@ -1,0 +1,132 @@
+#include "film/ui/film_bench.h"
+
+#include "film/factory_films.h"
+
+namespace {
+
+/// A frame that is dragged is measured when it rests.
+constexpr std::chrono::milliseconds restTime{80};
+
+}  // namespace
+
+FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
+    : workbench_(workbench),
+      links_(std::move(links)),
+      edit_(
+          [this]() -> auto& { return frame(); }, [this](const FrameSettings& changed) { write(changed); }) {
+  pause_.setSingleShot(true);
+  pause_.setInterval(restTime);
+  pause_.callOnTimeout(this, &FilmBench::measureFrames);
+  connect(&workbench, &Workbench::pictureChanged, this, [this] {
+    measurements_.clear();
+    endFilmCurveEditing();
+    follow();
+  });
+  connect(&workbench, &Workbench::frameChanged, this, &FilmBench::follow);
+  connect(&workbench, &Workbench::preferencesChanged, this, &FilmBench::follow);
+  connect(&workbench, &Workbench::previewChanged, this, [this] {
+    if (!pause_.isActive()) measureFrames();
+  });
+  follow();
+}
+
+Negative FilmBench::negativeWith(const FilmCurveSet& curves) const {
+  return {workbench_.preview(),
+          workbench_.preferences(),
+          {&curves, links_.sourceGamma(), workbench_.picture().activeGamma},
+          isHighBit()};
+}
+
+void FilmBench::follow() {
+  if (edited_ && (!isNegative() || *edited_ != filmChoiceOf(frame()))) return endFilmCurveEditing();
+  if (!isNegative()) return;
+  curves_ = films().loadFilmCurveSet(filmChoiceOf(frame()));
+  edit_.showAll();
+  pause_.start();
+}
+
+FilmBench::Measurement FilmBench::measurementOf(const FrameSettings& frame) const {
+  const PreferencesRecord& preferences = workbench_.preferences();
+  return {frame.frameRect,        frame.rotationAngle,
+          frame.filmExposure,     preferences.Special_NegAuto_Highlight,
+          filmChoiceOf(frame),    frame.filmParameters,
+          frame.filmChannelGains, frame.filmConversionFlag,
+          frame.filmMode,         preferences.Auto_AutoFrame_Inset};
+}
+
+bool FilmBench::isMeasured(const FrameSettings& frame) const {
+  return std::ranges::count(measurements_, measurementOf(frame)) > 0;
+}
+
+bool FilmBench::measure(FrameSettings& frame) const {
+  if (frame.filmProfileId == 0 && lacksAColor(frame, negative())) frame.filmProfileId = monochromeFilmId;
+  const FilmCurveSet curves = films().loadFilmCurveSet(filmChoiceOf(frame));
+  return updateNegativeConversion(frame, negativeWith(curves));
+}
+
+void FilmBench::measureFrames() {
+  pause_.stop();
+  if (!isNegative() || edited_ || !workbench_.preview().source) return;
+  const bool wasMeasured = isMeasured(frame());
+  FrameList frames = workbench_.frames();
+  std::vector<Measurement> measurements;
+  for (FrameSettings& each : frames)
+    if (isMeasured(each) || measure(each)) measurements.push_back(measurementOf(each));
+  measurements_ = std::move(measurements);
+
+  // Apart, so that it doesn't count as a switch to another frame.
+  const FrameSettings current = std::exchange(frames.front(), frame());
+  if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
+  if (current != frame()) workbench_.changeFrame(current, Refresh::settled);
+  if (!wasMeasured && isMeasured(frame())) emit measured();
+}
+
+void FilmBench::write(FrameSettings changed) {
+  const bool needsMeasuring =
+      !isMeasured(frame()) || (hasAutomaticExpansion(changed) && !hasAutomaticExpansion(frame()));
+  if (!edited_) balanceFilmChannels(changed, negative());
+  std::erase(measurements_, measurementOf(changed));
+  if (!needsMeasuring) measurements_.push_back(measurementOf(changed));
+  workbench_.changeFrame(changed, Refresh::live);
+}
+
+void FilmBench::settle() {
+  workbench_.changeFrame(FrameSettings(frame()), Refresh::settled);
+}
+
+void FilmBench::chooseFilm(const FilmChoice& film) {
+  FrameSettings changed = frame();
+  setFilmChoice(changed, film);
+  measure(changed);
+  films().saveSourceFilmChoice(film);
+  workbench_.changeFrame(changed, Refresh::settled);
+}
+
+void FilmBench::beginFilmCurveEditing() {
+  measureFrames();
+  edited_ = filmChoiceOf(frame());
+  emit editingChanged();
+}
+
+void FilmBench::changeCurves(FilmCurveSet curves) {
+  if (!edited_) return;
+  films().setDraft(*edited_, std::move(curves));
+  settle();
+}
+
+void FilmBench::keepEditedFilm(const FilmChoice& film) {
+  noteUndo();
+  FrameSettings changed = frame();
+  setFilmChoice(changed, film);
+  measurements_.push_back(measurementOf(changed));
+  films().saveSourceFilmChoice(film);
+  workbench_.changeFrame(changed, Refresh::settled);
+  endFilmCurveEditing();
+}
+
+void FilmBench::endFilmCurveEditing() {
+  if (!std::exchange(edited_, {})) return;
+  films().dropDraft();
+  settle();
+  emit editingChanged();
+}

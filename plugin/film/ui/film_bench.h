@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QTimer>
+#include <functional>
+#include <vector>
+
+#include "film/film_stores.h"
+#include "film/negative_conversion.h"
+#include "widgets/edit.h"
+#include "workbench/workbench.h"
+
+/// What the conversion of negatives needs of the session and the main window.
+struct FilmLinks {
+  CblFilmProfileSet& films;
+  /// The gamma of the open picture's samples.
+  std::function<double()> sourceGamma = [] { return 2.2; };
+  /// Notes the current frame as what Undo goes back to.
+  std::function<void()> backupFrameSettings = [] {};
+};
+
+/// The workbench as the film's windows see it. While the picture is a negative, it also keeps every frame
+/// measured, whoever moves or changes it.
+class FilmBench : public QObject {
+  Q_OBJECT
+ public:
+  FilmBench(Workbench& workbench, FilmLinks links);
+
+  Workbench& workbench() const { return workbench_; }
+  CblFilmProfileSet& films() const { return links_.films; }
+  const FrameSettings& frame() const { return workbench_.frame(); }
+  bool isNegative() const { return workbench_.picture().mode.negative; }
+  bool isHighBit() const { return workbench_.picture().isSixteenBit; }
+  /// Those of the current frame, as they are edited.
+  const FilmCurveSet& curves() const { return curves_; }
+  Negative negative() const { return negativeWith(curves_); }
+
+  void noteUndo() const { links_.backupFrameSettings(); }
+  /// Changes the current frame in a drag; its balance follows. `settle` ends that.
+  Edit<FrameSettings>& edit() { return edit_; }
+  void settle();
+  void chooseFilm(const FilmChoice& film);
+  /// Measures the frames that need it, without the usual pause.
+  void measureFrames();
+
+  /// Between these the preview shows curves that aren't stored, and nothing is measured: the balance would
+  /// undo what the user does.
+  void beginFilmCurveEditing();
+  void endFilmCurveEditing();
+  bool isFilmCurveEditing() const { return edited_.has_value(); }
+  void changeCurves(FilmCurveSet curves);
+  /// Ends the editing with the film under which the curves have been stored. The frame keeps its look.
+  void keepEditedFilm(const FilmChoice& film);
+
+ signals:
+  /// The current frame has been measured anew.
+  void measured();
+  void editingChanged();
+
+ private:
+  /// All that a frame's measurement follows from, and what it gave.
+  struct Measurement {
+    DoubleRect rect;
+    float angle, exposure, tolerance;
+    FilmChoice film;
+    FilmParameters parameters;
+    std::array<float, 3> gains;
+    int isManual, balances, border;
+    bool operator==(const Measurement&) const = default;
+  };
+  Measurement measurementOf(const FrameSettings& frame) const;
+  bool isMeasured(const FrameSettings& frame) const;
+  Negative negativeWith(const FilmCurveSet& curves) const;
+  void follow();
+  void write(FrameSettings frame);
+  bool measure(FrameSettings& frame) const;
+
+  Workbench& workbench_;
+  FilmLinks links_;
+  Edit<FrameSettings> edit_;
+  FilmCurveSet curves_;
+  std::optional<FilmChoice> edited_;
+  std::vector<Measurement> measurements_;
+  QTimer pause_;
+};

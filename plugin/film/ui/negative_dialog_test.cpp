@@ -1,0 +1,149 @@
+#include "film/ui/negative_dialog.h"
+
+#include <QLineEdit>
+#include <QTabWidget>
+
+#include "colorcorrection/ui/wheel/color_wheel.h"
+#include "film/factory_films.h"
+#include "film/ui/curves_panel.h"
+#include "film/ui/expansion_panel.h"
+#include "film/ui/film_curve_graph.h"
+#include "platform/test_files.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "workbench/test_workbench.h"
+
+namespace {
+
+class NegativeDialogTest : public FolderTest {
+ protected:
+  void open(bool isHighBit) {
+    setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
+    workbench.facts.mode.negative = true;
+    workbench.facts.isSixteenBit = isHighBit;
+    workbench.drawPicture([](int x, int y) {
+      return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
+    });
+    bench.emplace(workbench, FilmLinks{films});
+    bench->measureFrames();
+    dialog.emplace(*bench);
+    dialog->show();
+  }
+
+  CblDialog& page(int id) { return *item<CblDialog>(*dialog, id); }
+  const FrameSettings& frame() const { return workbench.frame(); }
+
+  static void drag(QWidget* control, QPointF from, QPoint way) {
+    QTest::mousePress(control, Qt::LeftButton, {}, from.toPoint());
+    QTest::mouseMove(control, from.toPoint() + way);
+    QTest::mouseRelease(control, Qt::LeftButton, {}, from.toPoint() + way);
+  }
+  void dragRedMarker() {
+    auto* view = item<HistogramView>(page(NegativeDialog::expansionPage), ExpansionPanel::histogram);
+    drag(view, view->markerPlace(1, HistogramView::highlightMarker).value(), {-15, 0});
+  }
+  void choose(int list, const std::string& text) {
+    ASSERT_TRUE(comboSelectText(*dialog, list, text));
+    dialog->sendCommand(list);
+  }
+
+  TestWorkbench workbench;
+  CblFilmProfileSet films{workbench.appStore()};
+  std::optional<FilmBench> bench;
+  std::optional<NegativeDialog> dialog;
+};
+
+TEST_F(NegativeDialogTest, EveryFrameIsMeasuredWhereItLiesUntilItIsSetByHand) {
+  open(true);
+  const FilmParameters whole = frame().filmParameters;
+  FrameList frames{frame(), frame()};
+  frames.front().setUprightRect({2, 0, 2, 3});
+  frames.back().setUprightRect({0, 0, 2, 3});
+  workbench.replaceFrames(frames);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return frame().filmParameters != whole; }, 30000));
+  EXPECT_GT(frame().filmParameters[1].low, workbench.frames().back().filmParameters[1].high);
+
+  const FilmParameters measured = frame().filmParameters;
+  dragRedMarker();
+  const FilmParameters own = frame().filmParameters;
+  EXPECT_LT(own[1].low, measured[1].low);
+  workbench.editFrame([](FrameSettings& moved) { moved.setUprightRect({0, 0, 4, 3}); });
+  bench->measureFrames();
+  EXPECT_EQ(frame().filmParameters, own);
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::runAutomatic);
+  EXPECT_EQ(frame().filmParameters, whole);
+}
+
+TEST_F(NegativeDialogTest, WithEightBitsAMarkerWaitsToBeApplied) {
+  open(false);
+  const FrameSettings before = frame();
+  dragRedMarker();
+  EXPECT_EQ(frame(), before);
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::apply);
+  EXPECT_LT(frame().filmParameters[1].low, before.filmParameters[1].low);
+  EXPECT_FALSE(hasAutomaticExpansion(frame()));
+}
+
+TEST_F(NegativeDialogTest, ExposureIsTypedInStopsAndEachSourceKeepsItsFilm) {
+  open(false);
+  for (const auto& [text, exposure] : {std::pair{"1,5", 0.75f}, {"-3", 0.f}}) {
+    typeText(*dialog, NegativeDialog::exposureNumber, text);
+    EXPECT_EQ(frame().filmExposure, exposure);
+  }
+  choose(FilmLists::filmList, "<Linear>");
+  EXPECT_FALSE(dialog->findItem(NegativeDialog::exposure)->isEnabled());
+  choose(FilmLists::sourceList, "Nikon Scanner");
+  EXPECT_EQ(filmChoiceOf(frame()), (FilmChoice{"NgFe", standardFilmId}));
+  choose(FilmLists::sourceList, "Andere Quelle");
+  EXPECT_EQ(filmChoiceOf(frame()), (FilmChoice{"NgFz", linearFilmId}));
+}
+
+TEST_F(NegativeDialogTest, AFilmWithoutOneOfItsColorsIsTakenForBlackAndWhite) {
+  open(false);
+  EXPECT_FALSE(isMonochromeFilm(frame()));
+  workbench.drawPicture([](int x, int) {
+    return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(90 + x / 3), 2};
+  });
+  emit workbench.pictureChanged();
+  bench->measureFrames();
+  EXPECT_EQ(getDlgItemText(*dialog, FilmLists::filmList), "Monochrom");
+}
+
+TEST_F(NegativeDialogTest, EditedCurvesAreUndoneDroppedOrStoredAsAFilm) {
+  open(true);
+  item<QTabWidget>(*dialog, NegativeDialog::pages)->setCurrentIndex(1);
+  CblDialog& panel = page(NegativeDialog::curvesPage);
+  auto* graph = item<FilmCurveGraph>(panel, CurvesPanel::graph);
+  const FilmCurveSet& standard = factoryFilms().front().curves;
+  const auto inPreview = [&] { return films.loadFilmCurveSet(filmChoiceOf(frame())); };
+
+  click(panel, CurvesPanel::editing);
+  drag(graph, graph->toWidget(graph->handles().at(3).place), {0, -15});
+  const FilmCurveSet dragged = inPreview();
+  EXPECT_NE(dragged, standard);
+  QTest::keyClick(graph, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(inPreview(), standard);
+  QTest::keyClick(graph, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(inPreview(), dragged);
+  click(panel, CurvesPanel::editing);
+  EXPECT_EQ(inPreview(), standard);
+
+  click(panel, CurvesPanel::editing);
+  workbench.dragOnPreview({{150, 100}});
+  item<CblColorWheel>(panel, CurvesPanel::wheel)->change().setColor({0.4, 0.3, 0.2});
+  panel.sendCommand(CurvesPanel::wheel);
+  const FilmCurveSet pulled = inPreview();
+  EXPECT_NE(pulled, standard);
+  whenDialogOpens([](CblDialog& question) {
+    question.findChild<QLineEdit*>()->setText("Fuji Superia 400 warm");
+    question.sendCommand(okCommand);
+  });
+  click(panel, CurvesPanel::storeAs);
+  EXPECT_TRUE(workbench.tools.empty());
+  EXPECT_EQ(inPreview(), pulled);
+  EXPECT_EQ(getDlgItemText(*dialog, FilmLists::lineList), "Superia");
+  choose(FilmLists::makerList, "<Andere>");
+  EXPECT_EQ(inPreview(), standard);
+}
+
+}  // namespace

@@ -1,0 +1,84 @@
+#include "host/wiring/negatives.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QDockWidget>
+
+#include "film/ui/negative_dialog.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/palette_links.h"
+#include "platform/string_table.h"
+#include "session/session.h"
+#include "widgets/main_window.h"
+
+namespace {
+
+enum Text { title = 51, editingHint = 75505 };
+
+FilmLinks filmLinksOf(MainWorkbench& workbench) {
+  const Session& session = workbench.session();
+  return {session.films(), [&session] { return sourceGammaOf(session.image(), session.preferences()); },
+          [&workbench] { workbench.backupFrameSettings(); }};
+}
+
+class Negatives : public QObject {
+ public:
+  explicit Negatives(MainWorkbench& workbench)
+      : QObject(&workbench), workbench_(workbench), bench_(workbench, filmLinksOf(workbench)) {
+    connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::measureFrames);
+    connect(&workbench, &Workbench::preferencesChanged, this, &Negatives::showOrHideNegativeDialog);
+    connect(&bench_, &FilmBench::editingChanged, this, &Negatives::lockOtherPanels);
+    showOrHideNegativeDialog();
+  }
+
+  void choose(bool isNegative) {
+    if (isNegative == bench_.isNegative()) return;
+    for (FrameSettings& frame : workbench_.session().frames()) frame.invert = 0;
+    workbench_.editPreferences(
+        [=](PreferencesRecord& preferences) { preferences.Internal_Negative = isNegative; });
+    emit workbench_.pictureChanged();
+    bench_.measureFrames();
+    // What the automatic has found for the other kind of picture is of no use now.
+    if (workbench_.preferences().Auto_On_Open) workbench_.runPrescan();
+  }
+
+ private:
+  /// It stands on the left, where it takes no room from the palette.
+  void showOrHideNegativeDialog() {
+    if (!dock_ && bench_.isNegative()) {
+      dock_ = dynamic_cast<CblMainWindow&>(*workbench_.window())
+                  .addDock("negative", stringText(title), new NegativeDialog(bench_), true,
+                           Qt::LeftDockWidgetArea);
+      dock_->installEventFilter(this);
+    }
+    if (dock_) dock_->setVisible(bench_.isNegative());
+  }
+
+  /// Curves that are being edited would be lost to another frame or picture.
+  void lockOtherPanels() {
+    for (QDockWidget* panel : workbench_.window()->findChildren<QDockWidget*>())
+      if (panel != dock_) panel->setEnabled(!bench_.isFilmCurveEditing());
+    workbench_.shell().showHint(bench_.isFilmCurveEditing() ? stringText(editingHint) : "");
+  }
+
+  /// To close the dialog is to choose "Positiv".
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::Close || !workbench_.window()->isVisible()) return false;
+    event->ignore();
+    bench_.isFilmCurveEditing() ? QApplication::beep() : choose(false);
+    return true;
+  }
+
+  MainWorkbench& workbench_;
+  FilmBench bench_;
+  QPointer<QDockWidget> dock_;
+};
+
+}  // namespace
+
+void wireNegatives(MainWorkbench& workbench, PaletteLinks& palette) {
+  auto* negatives = new Negatives(workbench);
+  palette.negatives = {[&workbench] { return workbench.picture().mode.negative; },
+                       [negatives](bool isNegative) { negatives->choose(isNegative); }};
+  workbench.commands().refresh();
+}
