@@ -74,12 +74,13 @@ void CorrectionDialog::setVisible(bool visible) {
 }
 
 void CorrectionDialog::placeBesidePicture() {
+  const QRect place = workbench_.dialogPlace();
   if (!testAttribute(Qt::WA_Resized)) {
     adjustSize();
+    resize(std::max(width(), place.width()), height());  // leaves no sliver of the palette to be seen
     // That was for the width; it must not keep the window at two thirds of the screen's height.
     setAttribute(Qt::WA_Resized, false);
   }
-  const QRect place = workbench_.dialogPlace();
   placeDialogAtSavedPosition(*this, description_.position, QPoint(place.right() + 1 - width(), place.top()));
 }
 

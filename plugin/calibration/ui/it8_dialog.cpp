@@ -81,9 +81,10 @@ class It8Dialog : public CorrectionDialog {
     workbench().editPreferences([&](PreferencesRecord& preferences) {
       useCalibration(preferences, *calibration, workbench().picture().mode);
     });
-    if (grid_.kind() == TargetKind::it8)
-      showAlertWithText(succeeded, stringText(meanDeltaEIs) + formatFixedPoint(calibration->meanDeltaE, 1),
-                        false, this);
+    if (grid_.kind() == TargetKind::it8) {
+      showAlertDialog(this, AlertIcon::information, stringText(succeeded),
+                      stringText(meanDeltaEIs) + formatFixedPoint(calibration->meanDeltaE, 1));
+    }
     endDialog(okCommand);
   }
 
