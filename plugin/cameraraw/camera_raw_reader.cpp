@@ -12,7 +12,6 @@
 #include "cameraraw/raw_decoder.h"
 #include "colormanagement/profile_list.h"
 #include "imagefiles/psd/psd_reader.h"
-#include "imagefiles/tags/tiff_metadata.h"
 #include "imaging/image.h"
 #include "platform/folders.h"
 #include "platform/paths.h"

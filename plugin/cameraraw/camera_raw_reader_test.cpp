@@ -206,6 +206,26 @@ TEST_F(CameraRawReaderTest, AFailedConversionLeavesNoFile) {
   EXPECT_TRUE(cacheFiles().empty());
 }
 
+TEST_F(CameraRawReaderTest, TagsAreFoundWhereEachFormatKeepsThem) {
+  using namespace std::string_literals;
+  constexpr std::uint16_t makeTag = 271;
+  const std::string tiff = *readTextFile(TestCamera{.width = 4, .height = 4}.photograph(at("a.dng"), chart));
+  const std::string length{char((tiff.size() + 8) >> 8), char(tiff.size() + 8)};
+  const std::string jpeg = "\xFF\xD8\xFF\xE1" + length + "Exif\0\0"s + tiff +
+                           "\xFF\xC0\0\x0B\x08\0\x01\0\x01\x01\x01\x11\0\xFF\xDA\0\x08\x01\x01\0\0\x3F\0"s;
+  put("b.THM", jpeg);
+  const RawCameraRecord camera;
+  for (const std::string& path :
+       {at("a.dng"), put("b.crw"), put("c.raf", std::string(84, ' ') + "\0\0\0\x58"s + jpeg),
+        put("d.mrw", "\0MRM\0\0\1\0\0PRD\0\0\0\2..\0TTW\0\0\0\0"s + tiff)}) {
+    const CblTagDirectory tags = RawMetadata(path).tagsOfDevelopedPicture(camera);
+    ASSERT_TRUE(tags.hasTag(makeTag)) << path;
+    EXPECT_EQ(tags.findTag(makeTag)->text(), "Testwerk");
+    EXPECT_FALSE(tags.hasTag(Tag::photometric));
+  }
+  EXPECT_FALSE(RawMetadata(put("alone.crw")).openTags());
+}
+
 TEST_F(CameraRawReaderTest, CraftedTagsNeverCrash) {
   const std::string sound =
       *readTextFile(TestCamera{.width = 32, .height = 32}.photograph(at("a.dng"), chart));

@@ -3,7 +3,6 @@
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "imagefiles/tags/tiff_metadata.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 

@@ -6,6 +6,7 @@
 #include "cameraraw/raw_picture.h"
 #include "imagefiles/image_reader.h"
 #include "imagefiles/jpeg/jpeg_metadata.h"
+#include "imagefiles/tags/tiff_metadata.h"
 
 /// The tags of a camera file, wherever its format keeps them: in the file as a TIFF structure, in a block of
 /// it, in its embedded JPEG picture or in a small JPEG file beside it. What is missing or damaged is empty.
