@@ -43,7 +43,8 @@ class ShadowLift {
     return shadowWeight(whole(luminance) * perShadowWidth_ / (isDeep ? 1 : 1.01f));
   }
 
-  static float whole(float value) { return float(int(std::min(std::max(value, 0.0f), full))); }
+  /// Limited as a whole number, or the compiler wouldn't vectorise the rows.
+  static float whole(float value) { return float(std::min(std::max(int(value), 0), int(full))); }
 
  private:
   static constexpr bool isDeep = sizeof(Sample) == 2;
@@ -68,8 +69,8 @@ Sample blend(float from, float to, float share) {
 }
 
 template <class Sample>
-BL_ROW_KERNEL void liftGreyRow(ShadowLift<Sample> lift, Sample* __restrict row, const float* envelope,
-                               int width) {
+[[gnu::flatten]] BL_ROW_KERNEL void liftGreyRow(ShadowLift<Sample> lift, Sample* __restrict row,
+                                                const float* envelope, int width) {
   for (int x = 0; x < width; ++x) {
     const float value = row[x];
     const float stretched = lift.stretchToLocalEnvelope(value, envelope[x], envelope[width + x]);
@@ -78,8 +79,9 @@ BL_ROW_KERNEL void liftGreyRow(ShadowLift<Sample> lift, Sample* __restrict row, 
 }
 
 template <class Sample>
-BL_ROW_KERNEL void liftColorRow(ShadowLift<Sample> lift, Sample* __restrict reds, Sample* __restrict greens,
-                                Sample* __restrict blues, const float* envelope, int width) {
+[[gnu::flatten]] BL_ROW_KERNEL void liftColorRow(ShadowLift<Sample> lift, Sample* __restrict reds,
+                                                 Sample* __restrict greens, Sample* __restrict blues,
+                                                 const float* envelope, int width) {
   for (int x = 0; x < width; ++x) {
     const float red = reds[x], green = greens[x], blue = blues[x];
     const float lowest = envelope[x], highest = envelope[width + x];

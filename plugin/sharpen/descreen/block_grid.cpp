@@ -80,8 +80,9 @@ void tallyColorRow(const Sample* samples, int planeStep, const std::uint8_t* map
 }
 
 template <class Sample>
-BL_ROW_KERNEL Tally tallyBlock(ImageView<const Sample> band, ImageView<const std::uint8_t> map, Rect block,
-                               Limits limits) {
+[[gnu::flatten]] BL_ROW_KERNEL Tally tallyBlock(ImageView<const Sample> band,
+                                                ImageView<const std::uint8_t> map, Rect block,
+                                                Limits limits) {
   Tally tally;
   for (int y = block.top; y < block.bottom; ++y) {
     const Sample* samples = &band.row(y)[block.left];

@@ -161,12 +161,11 @@ void SharpenDialog::showChangedExpertRows() {
 /// The height depends on the filter, so it follows from the width: the details keep their shape.
 void SharpenDialog::restoreSize() {
   Rect stored;
-  if (!workbench().appStore().readRecord(sizeType, firstUserRecordId, stored)) return;
+  workbench().appStore().readRecord(sizeType, firstUserRecordId, stored);
   ensurePolished();
   const QSize usual = sizeHint(), room = screen()->availableSize() * 0.95;
   const auto width = std::min<std::int64_t>(std::int64_t(stored.right) - stored.left, room.width());
-  if (width <= usual.width()) return;
-  const int extra = int(width) - usual.width();
+  const int extra = int(std::max<std::int64_t>(width - usual.width(), 0));
   resize((usual + QSize(extra, extra / 2)).boundedTo(room));
 }
 
