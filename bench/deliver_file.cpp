@@ -5,6 +5,7 @@
 // with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
 // looks, --infrared by the infrared channel of IN.
 // --descreen finds and removes a screen and keeps text, --contrast lifts the shadows.
+// --masks makes four layers with soft masks of the six-sector correction.
 // With --cmyk the default separation makes the output.
 //
 // --8 delivers 8 bits whatever the source has, --dcs makes ".eps" a DCS file, --lossless is for JPEG 2000.
@@ -17,6 +18,7 @@
 #include "colormanagement/standard_profiles.h"
 #include "imaging/orientation.h"
 #include "imaging/quad.h"
+#include "masked_layers.h"
 #include "pipeline/deliver_to_file.h"
 #include "platform/paths.h"
 #include "sharpen/filter_settings.h"
@@ -26,6 +28,7 @@ namespace {
 struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
   bool descreen = false, contrast = false;
+  bool masks = false;
   double degrees = 0;
   bool eightBits = false, dcs = false, lossless = false;
   DefectRemovalMode defects = DefectRemovalMode::off;
@@ -46,6 +49,8 @@ Arguments readArguments(int count, char** values) {
       arguments.descreen = true;
     else if (value == "--contrast")
       arguments.contrast = true;
+    else if (value == "--masks")
+      arguments.masks = true;
     else if (value == "--cmyk")
       arguments.cmyk = true;
     else if (value == "--turn")
@@ -110,6 +115,7 @@ RunOrder orderOf(const Arguments& arguments) {
   frame.defectSettings.layers[0].defectSize = 5;
   frame.defectSettings.layers[0].detection = 45;
   if (!arguments.neutral) addCorrections(order);
+  if (arguments.masks) addMaskedLayers(order);
   if (order.image.isCameraRaw) developInWorkingSpace(order, arguments.turn);
   if (arguments.descreen) pickFilterMode(frame, EblFilterMode::autoDescreenKeepText);
   frame.adaptiveContrastOn = arguments.contrast;
@@ -130,7 +136,7 @@ int main(int count, char** values) {
                         : std::nullopt;
   if (!type) {
     std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
-                 "[--descreen] [--contrast] IN OUT\n";
+                 "[--descreen] [--contrast] [--masks] IN OUT\n";
     return 2;
   }
   RunOrder order;

@@ -6,6 +6,7 @@
 
 #include "colormanagement/standard_profiles.h"
 #include "imagefiles/output/image_writer.h"
+#include "masked_layers.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "platform/temporary_file.h"
@@ -109,6 +110,21 @@ void dragColor(FrameSettings& frame, int step) {
   frame.colorLayers.layers[0].sixSectorValues[3] = toShort(step);
 }
 
+void dragMaskedLayers(benchmark::State& state) {
+  const auto threads = chosenThreads(state);
+  const PreviewPictures pictures = load();
+  RunOrder order = pictureOrder();
+  addMaskedLayers(order);
+  PreviewRenderer renderer;
+  Progress progress;
+  RenderedPreview onScreen = renderer.render(pictures, order, {order.frame}, viewWithMonitor(), progress);
+  int step = 0;
+  for (auto _ : state) {
+    dragColor(order.frame, ++step % 20);
+    onScreen = renderer.render(pictures, order, {order.frame}, viewWithMonitor(), progress);
+  }
+}
+
 void inMilliseconds(benchmark::internal::Benchmark* timed) {
   timed->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 }
@@ -124,5 +140,6 @@ BENCHMARK_CAPTURE(openPreview, cached_and_shown, true, true)->Apply(inMillisecon
 BENCHMARK_CAPTURE(changeFrame, curve_8_bits, 8, 0, dragCurve)->Apply(onAllAndOnOneThread);
 BENCHMARK_CAPTURE(changeFrame, curve_16_bits_turned, 16, 1, dragCurve)->Apply(onAllAndOnOneThread);
 BENCHMARK_CAPTURE(changeFrame, color_8_bits, 8, 0, dragColor)->Apply(onAllAndOnOneThread);
+BENCHMARK(dragMaskedLayers)->Apply(onAllAndOnOneThread);
 
 }  // namespace

@@ -61,16 +61,14 @@ BL_ROW_KERNEL void correctColors(const SectorGains<sectors>& sectorGains, Sample
   }
 }
 
-/// Mixes corrected colours into a row by the weights of a mask.
+/// Mixes corrected samples into a row by the weights of a mask.
 template <class Sample>
-BL_ROW_KERNEL void mixColors(const Sample* corrected, const std::uint8_t* weights, std::size_t width,
-                             Sample* row) {
+BL_ROW_KERNEL void mixSamples(const Sample* corrected, const std::uint8_t* weights, std::size_t count,
+                              Sample* row) {
   constexpr std::uint32_t top = full<Sample>, unit = sizeof(Sample) == 1 ? 1 : 256;
-  for (int plane = 0; plane < 3; ++plane, corrected += width, row += width) {
-    for (std::size_t i = 0; i < width; ++i) {
-      const std::uint32_t weight = weights[i] * unit;
-      row[i] = Sample(row[i] * (top - weight) / top + corrected[i] * weight / top);
-    }
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::uint32_t weight = weights[i] * unit;
+    row[i] = Sample(row[i] * (top - weight) / top + corrected[i] * weight / top);
   }
 }
 
@@ -118,20 +116,28 @@ CorrectionLayer::CorrectionLayer(const Cm12Grid& grid, std::shared_ptr<const Mas
 template <class Sample>
 void CorrectionLayer::correctRow(std::span<Sample> row, Point first) const {
   const std::size_t width = row.size() / 3;
-  const auto correct = [&](Sample* colors) {
+  const auto correct = [&](Sample* colors, std::size_t count) {
     std::visit(
-        [&](const auto& gains) { correctColors(gains, colors, colors + width, colors + 2 * width, width); },
+        [&](const auto& gains) { correctColors(gains, colors, colors + count, colors + 2 * count, count); },
         gains_);
   };
-  if (!mask_) {
-    correct(row.data());
-  } else if (first.y >= mask_->bounds().top && first.y < mask_->bounds().bottom) {
-    std::vector<Sample> corrected(row.begin(), row.end());
-    correct(corrected.data());
-    std::vector<std::uint8_t> weights(width);
-    mask_->weightsFrom(first, weights);
-    mixColors(corrected.data(), weights.data(), width, row.data());
-  }
+  if (!mask_) return correct(row.data(), width);
+  if (first.y < mask_->bounds().top || first.y >= mask_->bounds().bottom) return;
+
+  // Only the stretch of the row that the mask touches is worked on.
+  std::vector<std::uint8_t> weights(width);
+  mask_->weightsFrom(first, weights);
+  const auto isInside = [](std::uint8_t weight) { return weight != 0; };
+  const auto begin = std::find_if(weights.begin(), weights.end(), isInside);
+  if (begin == weights.end()) return;
+  const auto count = std::size_t(std::find_if(weights.rbegin(), weights.rend(), isInside).base() - begin);
+  Sample* const stretch = row.data() + (begin - weights.begin());
+  std::vector<Sample> corrected(3 * count);
+  for (std::size_t plane = 0; plane < 3; ++plane)
+    std::copy_n(stretch + plane * width, count, &corrected[plane * count]);
+  correct(corrected.data(), count);
+  for (std::size_t plane = 0; plane < 3; ++plane)
+    mixSamples(&corrected[plane * count], &*begin, count, stretch + plane * width);
 }
 
 template void CorrectionLayer::correctRow(std::span<std::uint8_t>, Point) const;

@@ -27,7 +27,24 @@ struct Channel {
 };
 constexpr std::array<Channel, 3> channels{
     {{"Cyan", "Rot", 1223, 1112}, {"Magenta", "Grün", 1224, 1225}, {"Gelb", "Blau", 1226, 1227}}};
-constexpr std::array<const char*, 3> rangeNames{"Viertelton", "Halbton", "Dreiviertelton"};
+constexpr std::array<const char*, 3> rangeNames{"¼-Töne", "½-Töne", "¾-Töne"};
+
+/// Its own wish would make the dialog wider than the palette.
+void takeWhatIsLeft(QWidget& control) {
+  control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+}
+
+void centreInCell(QWidget& text) {
+  static_cast<QLabel&>(text).setAlignment(Qt::AlignCenter);
+  takeWhatIsLeft(text);
+}
+
+/// A click leaves Enter to OK.
+Node rangeButton(int id, const char* text) {
+  return button(id, text).with(takeWhatIsLeft).with([](QWidget& control) {
+    control.setFocusPolicy(Qt::TabFocus);
+  });
+}
 
 Node arrow(int id, const char* art) {
   return toolButton(id, art).small().with([](QWidget& control) {
@@ -76,7 +93,7 @@ GlobalCorrectionDialog::GlobalCorrectionDialog(Workbench& workbench, int& stepSi
 Node GlobalCorrectionDialog::content() {
   return column(
       {row({control<CastWheel>(wheel).stretched(),
-            control<CurveGraph>(curveView, QSize(140, 140)).stretched()})
+            control<CurveGraph>(curveView, QSize(146, 146)).stretched()})
            .stretched(),
        sliderRow(0), sliderRow(1), sliderRow(2),
        row({label("Schritte:"),
@@ -87,33 +104,33 @@ Node GlobalCorrectionDialog::content() {
 
 Node GlobalCorrectionDialog::sliderRow(int channel) {
   const auto& [ink, light, less, more] = channels[channel];
-  return row({label(std::string(ink) + " – " + light), arrow(less, "back"),
+  return row({label(ink), arrow(less, "back"),
               slider(firstSlider + channel, -reach, reach)
+                  .with(takeWhatIsLeft)
+                  .stretched()
                   .ramp({hueSwatch(120 * channel + 180), Qt::gray, hueSwatch(120 * channel)})
                   .bound(
                       sliders_, [channel](auto& sliders) -> auto& { return sliders.positions[channel]; }),
-              arrow(more, "forward"), number()});
+              arrow(more, "forward"), label(light).atLeast(30), number(firstNumber + channel)});
 }
 
 Node GlobalCorrectionDialog::levelTable() {
-  const auto narrow = [](QWidget& control) { control.setMinimumWidth(44); };
-  const auto centred = [](QWidget& control) { static_cast<QLabel&>(control).setAlignment(Qt::AlignCenter); };
-  Nodes buttons{button(allRanges, "Alle").with(narrow)};
+  Nodes buttons{rangeButton(allRanges, "Alle")};
   for (int range = 0; range < std::ssize(toneRanges); ++range) {
-    buttons.push_back(button(firstRange + range, rangeNames[range]).with(narrow));
+    buttons.push_back(rangeButton(firstRange + range, rangeNames[range]));
   }
   Nodes rows{row(buttons)};
   for (int channel = 0; channel < 3; ++channel) {
     const auto name = [=, this](const FrameSettings&) {
       return isRgbModel() ? std::string(channels[channel].light) : std::string(channels[channel].ink) + " %";
     };
-    Nodes cells{label("").showing(edit(), name)};
+    Nodes cells{label("").with(centreInCell).showing(edit(), name)};
     for (int range = 0; range < std::ssize(toneRanges); ++range) {
       const auto level = [=, this](const FrameSettings& frame) {
         return std::to_string(
             shownLevel(frame.toneBlocks[channel + 1].outputLevels[toneRanges[range].point], isRgbModel()));
       };
-      cells.push_back(label(firstLevel + 3 * channel + range).with(centred).showing(edit(), level));
+      cells.push_back(label(firstLevel + 3 * channel + range).with(centreInCell).showing(edit(), level));
     }
     rows.push_back(row(cells));
   }

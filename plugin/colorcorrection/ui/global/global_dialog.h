@@ -14,6 +14,7 @@ class GlobalCorrectionDialog : public CorrectionDialog {
     wheel = 1172,
     firstLevel = 1173,  ///< then three for each channel
     curveView = 1182,
+    firstNumber = 1183,
     help = 1364,
   };
 

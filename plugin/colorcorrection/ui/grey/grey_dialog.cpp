@@ -33,7 +33,8 @@ constexpr int dialogPosition = 34, answerYes = 6, whiteFilter = 0, colors = 6;
 /// A drag writes the store no oftener than this.
 constexpr std::chrono::milliseconds storingDelay{50};
 
-constexpr std::array<const char*, colors> colorNames{"Rot", "Grün", "Blau", "Cyan", "Magenta", "Gelb"};
+constexpr std::array channelNames{"Rot", "Grün", "Blau"};
+constexpr std::array colorLetters{"R", "G", "B", "C", "M", "Y"};
 
 void centre(QWidget& text) {
   static_cast<QLabel&>(text).setAlignment(Qt::AlignCenter);
@@ -94,7 +95,7 @@ Node GreyConversionDialog::weightsPage() {
     const auto share = [channel](const GreyConversionSettings& values) {
       return std::to_string(std::lround(values.weights[channel] * 100)) + " %";
     };
-    names.push_back(label(firstChannelName + channel, colorNames[channel]).with(centre).stretched());
+    names.push_back(label(firstChannelName + channel, channelNames[channel]).with(centre).stretched());
     shares.push_back(label(firstWeight + channel).with(centre).showing(settings_, share).stretched());
   }
   return page(stringText(weightsTitle),
@@ -102,22 +103,21 @@ Node GreyConversionDialog::weightsPage() {
 }
 
 Node GreyConversionDialog::sectorsPage() {
-  Nodes strips;
+  const auto narrow = [](QWidget& field) { field.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); };
+  Nodes letters, strips, numbers;
   for (int color = 0; color < colors; ++color) {
     const auto get = [color](const GreyConversionSettings& values) { return greyBrightness(values, color); };
     const auto set = [=](GreyConversionSettings& values, int value) {
       stepGreyBrightness(values, color, value - get(values));
     };
-    strips.push_back(
-        column(
-            {label(firstColorName + color, colorNames[color]).with(centre),
-             row({space(), control<StepBar>(firstStrip + color, SectorChange::lightness, channelHues[color]),
-                  space()})
-                 .stretched(),
-             number(firstValue + color, -largestSectorValue, largestSectorValue).bound(settings_, get, set)})
-            .stretched());
+    letters.push_back(label(firstColorName + color, colorLetters[color]).with(centre));
+    strips.push_back(control<StepBar>(firstStrip + color, SectorChange::lightness, channelHues[color])
+                         .aligned(Qt::AlignHCenter));
+    numbers.push_back(number(firstValue + color, -largestSectorValue, largestSectorValue)
+                          .with(narrow)
+                          .bound(settings_, get, set));
   }
-  return page(stringText(sectorsTitle), {row(strips).stretched()});
+  return page(stringText(sectorsTitle), {table({row(letters), row(strips), row(numbers)}).stretched()});
 }
 
 std::optional<Hint> GreyConversionDialog::hintOf(int id) {

@@ -15,7 +15,7 @@ class WeightsBar : public QWidget {
   /// The share that has a frame in the accent colour; -1 for none.
   void setMarked(int channel);
 
-  QSize sizeHint() const override { return {260, 44}; }
+  QSize sizeHint() const override { return {306, 44}; }
 
  signals:
   void edited();

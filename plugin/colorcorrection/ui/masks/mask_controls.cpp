@@ -1,6 +1,5 @@
 #include "colorcorrection/ui/masks/mask_controls.h"
 
-#include <QComboBox>
 #include <QKeyEvent>
 
 #include "platform/string_table.h"
@@ -41,14 +40,11 @@ Node maskRow(RecordType type, MaskItems items) {
   if (type == redEyeMaskType) {
     tools.push_back({int(MaskShape::rectangle), stringText(rectangleText), "mask-rectangle"});
   }
-  const auto narrow = [](QWidget& control) {
-    auto& list = static_cast<QComboBox&>(control);
-    list.setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    list.setMinimumContentsLength(8);
-  };
-  return row({label("Maske:"), combo(items.combo).with(narrow).stretched(),
-              splitButton(items.toolButton, tools), toolButton(items.addButton, "mask-add"),
-              toolButton(items.subtractButton, "mask-subtract")});
+  // Its longest entry must not decide how wide the dialog is.
+  const auto narrow = [](QWidget& list) { list.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); };
+  return row({label("Maske:"), combo(items.combo).with(narrow).atLeast(110).stretched(),
+              splitButton(items.toolButton, tools).small(), toolButton(items.addButton, "mask-add").small(),
+              toolButton(items.subtractButton, "mask-subtract").small()});
 }
 
 MaskControls::MaskControls(CblDialog& dialog, Workbench& workbench, Description description)

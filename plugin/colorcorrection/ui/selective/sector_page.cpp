@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QFocusEvent>
 #include <QPainter>
+#include <QTimer>
 
 #include "colorcorrection/ui/selective/sector_preset_lists.h"
 #include "colorcorrection/ui/selective/sector_strip.h"
@@ -40,7 +41,7 @@ class SectorHeader : public QAbstractButton {
  public:
   SectorHeader() {
     setFocusPolicy(Qt::NoFocus);
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   }
   void setSector(int hue, bool isSelected) {
     hue_ = hue;
@@ -85,18 +86,20 @@ SectorPage::SectorPage(CblDialog& dialog, Workbench& workbench, Edit<SectorGrid>
 
 Node SectorPage::content() {
   const auto scrolls = [this](const SectorGrid& grid) { return showsTable() && grid.sectors > columns; };
-  return column(
-      {control<SectorStrip>(strip),
-       row({control<SectorWheel>(wheel).stretched(), bar(hueBar, SectorChange::hue, "H"),
-            bar(saturationBar, SectorChange::saturation, "S"),
-            bar(lightnessBar, SectorChange::lightness, "L")})
-           .stretched(),
-       row({toolButton(zoomOut, "zoom-out").small(), label(zoomText).atLeast(30),
-            toolButton(zoomIn, "zoom-in").small(), toolButton(linkButton, "channel-link").small(), space(),
-            toolButton(scrollLeft, "back").small().shownWhen(grid_, scrolls),
-            toolButton(scrollRight, "forward").small().shownWhen(grid_, scrolls),
-            toolButton(presetButton, "list").small(), toolButton(tableButton, "number-table").small()}),
-       numberTable().shownWhen(grid_, [this](const SectorGrid&) { return showsTable(); })});
+  return column({control<SectorStrip>(strip),
+                 row({control<SectorWheel>(wheel).stretched(), bar(hueBar, SectorChange::hue, "H"),
+                      bar(saturationBar, SectorChange::saturation, "S"),
+                      bar(lightnessBar, SectorChange::lightness, "L")})
+                     .stretched(),
+                 row({toolButton(zoomOut, "zoom-out").small(), label(zoomText).atLeast(30),
+                      toolButton(zoomIn, "zoom-in").small(), toolButton(linkButton, "channel-link").small(),
+                      space(), toolButton(scrollLeft, "back").small().shownWhen(grid_, scrolls),
+                      toolButton(scrollRight, "forward").small().shownWhen(grid_, scrolls),
+                      button(presetButton, "Vorgaben").with([](QWidget& control) {
+                        control.setFocusPolicy(Qt::TabFocus);
+                      }),
+                      toolButton(tableButton, "number-table").small()}),
+                 numberTable().shownWhen(grid_, [this](const SectorGrid&) { return showsTable(); })});
 }
 
 Node SectorPage::numberTable() {
@@ -114,7 +117,10 @@ Node SectorPage::numberTable() {
 
 Node SectorPage::field(int column, int channel) {
   return number(firstField + channels * column + channel, -largestSectorValue, largestSectorValue)
-      .with([](QWidget& control) { static_cast<CblNumberField&>(control).hideZero(); })
+      .with([](QWidget& control) {
+        static_cast<CblNumberField&>(control).hideZero();
+        control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+      })
       .bound(
           grid_, [ =, this ](auto& grid) -> auto& { return grid.values[sectorOfColumn(column)][channel]; });
 }
@@ -190,6 +196,7 @@ void SectorPage::onCommand(int id) {
     case tableButton:
       workbench_.editPreferences(
           [this](PreferencesRecord& record) { record.Internal_Show_CM6ETs = !showsTable(); });
+      QTimer::singleShot(0, this, [this] { dialog_.resize(dialog_.width(), dialog_.sizeHint().height()); });
       break;
     default:
       return;

@@ -27,7 +27,7 @@ class SectorWheel : public QWidget {
   QPointF handle(int channel, int value) const;
 
   QSize sizeHint() const override { return {190, 190}; }
-  QSize minimumSizeHint() const override { return {150, 150}; }
+  QSize minimumSizeHint() const override { return {180, 180}; }
 
  signals:
   void edited();
