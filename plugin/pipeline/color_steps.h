@@ -36,7 +36,7 @@ class InputColors {
   /// Whether the same is right for a frame with these settings, in an otherwise equal order.
   bool serves(const FrameSettings& frame) const;
 
-  bool changesSamples() const { return conversion_.has_value(); }
+  bool changesSamples() const { return conversion_ || isMonochrome_; }
   /// In place. Only `FrameTones` knows the gamma of the result.
   void convert(ImageView<std::uint16_t> rows) const;
 

@@ -78,7 +78,8 @@ void FilmBench::measureFrames() {
   const FrameSettings current = std::exchange(frames.front(), frame());
   if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
   if (current != frame()) workbench_.changeFrame(current, Refresh::settled);
-  if (!wasMeasured && isMeasured(frame())) emit measured();
+  const bool isElsewhere = std::exchange(announcedRect_, frame().frameRect) != frame().frameRect;
+  if (isElsewhere || (!wasMeasured && isMeasured(frame()))) emit measured();
 }
 
 void FilmBench::write(FrameSettings changed) {

@@ -52,7 +52,7 @@ class FilmBench : public QObject {
   void keepEditedFilm(const FilmChoice& film);
 
  signals:
-  /// The current frame has been measured anew.
+  /// The current frame has been measured anew, or another one has become current.
   void measured();
   void editingChanged();
 
@@ -80,5 +80,6 @@ class FilmBench : public QObject {
   FilmCurveSet curves_;
   std::optional<FilmChoice> edited_;
   std::vector<Measurement> measurements_;
+  DoubleRect announcedRect_;
   QTimer pause_;
 };

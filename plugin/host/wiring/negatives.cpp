@@ -5,6 +5,7 @@
 #include <QDockWidget>
 
 #include "film/ui/negative_dialog.h"
+#include "mainwindow/command_ids.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
 #include "platform/string_table.h"
@@ -14,6 +15,7 @@
 namespace {
 
 enum Text { title = 51, editingHint = 75505 };
+constexpr int togglePolarity = 1568;
 
 FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
@@ -28,6 +30,9 @@ class Negatives : public QObject {
     connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::measureFrames);
     connect(&workbench, &Workbench::preferencesChanged, this, &Negatives::showOrHideNegativeDialog);
     connect(&bench_, &FilmBench::editingChanged, this, &Negatives::lockOtherPanels);
+    workbench.commands().add(togglePolarity,
+                             {.run = [this](const CommandCall&) { choose(!bench_.isNegative()); }});
+    workbench.commands().addGuard([this](int id) { return allows(id); });
     showOrHideNegativeDialog();
   }
 
@@ -54,7 +59,14 @@ class Negatives : public QObject {
     if (dock_) dock_->setVisible(bench_.isNegative());
   }
 
-  /// Curves that are being edited would be lost to another frame or picture.
+  /// Curves that are being edited would be lost to another frame or picture, and no file is made with them.
+  bool allows(int id) {
+    if (!bench_.isFilmCurveEditing() || id == command::zoomChoice) return true;
+    workbench_.shell().showHint(stringText(editingHint));
+    QApplication::beep();
+    return false;
+  }
+
   void lockOtherPanels() {
     for (QDockWidget* panel : workbench_.window()->findChildren<QDockWidget*>())
       if (panel != dock_) panel->setEnabled(!bench_.isFilmCurveEditing());

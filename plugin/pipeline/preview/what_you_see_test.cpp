@@ -133,6 +133,8 @@ std::vector<Correction> WhatYouSee::corrections() {
       {"film", makeNegative},
       {"filmOfSixteenBits",
        [](RunOrder& order) { makeNegative(order), order.image.device.isHighBit = true; }},
+      {"monochromeFilm",
+       [](RunOrder& order) { order.frame.filmProfileId = monochromeFilmId, makeNegative(order); }},
       {"saturation", [](RunOrder& order) { order.frame.imageSaturation = 25; }},
       {"colorShift", [](RunOrder& order) { order.frame.sixColorShift = {10, -10, 5, 20, 0, -15}; }},
       {"selective", [](RunOrder& order) { addSelectiveCorrection(order); }},

@@ -1,0 +1,29 @@
+#include "host/wiring/negatives.h"
+
+#include <QDockWidget>
+
+#include "film/negative_conversion.h"
+#include "mainwindow/palette/palette_links.h"
+#include "mainwindow/test_window.h"
+
+namespace {
+
+using WiredNegatives = MainWindowTest;
+
+TEST_F(WiredNegatives, TheChoiceMeasuresTheFilmAndOpensTheDialogAndClosingThatEndsIt) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  EXPECT_TRUE(session.orderFor(workbench.frame()).records.films.empty());
+
+  palette.negatives.choose(true);
+  EXPECT_TRUE(isUsable(workbench.frame().filmParameters[2]));
+  EXPECT_EQ(session.orderFor(workbench.frame()).records.films.size(), 1);
+  auto* dialog = window.findChild<QDockWidget*>("negative");
+  ASSERT_TRUE(dialog && dialog->isVisible());
+
+  dialog->close();
+  EXPECT_FALSE(palette.negatives.isNegative());
+  EXPECT_FALSE(dialog->isVisible());
+}
+
+}  // namespace
