@@ -11,6 +11,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+std::atomic<bool> isRunning = false;
+
 QWidgetList visibleWindows() {
   QWidgetList windows = QApplication::topLevelWidgets();
   windows.removeIf(
@@ -20,25 +22,30 @@ QWidgetList visibleWindows() {
 
 }  // namespace
 
-void runProgram(const std::function<void()>& script) {
+void runProgram(const std::function<void()>& script, const std::string& picture) {
   QApplication::setQuitOnLastWindowClosed(false);
-  std::atomic<bool> hasProgramEnded = false, hasScriptEnded = false;
+  isRunning = true;
+  std::atomic<bool> hasScriptEnded = false;
   std::jthread person([&] {
     script();
     waitUntil([&] {
       for (QWidget* window : visibleWindows())
         QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
-      return hasProgramEnded.load();
+      return hasProgramEnded();
     });
     hasScriptEnded = true;
   });
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
-  LauncherDialog(store, getModuleFolder()).run();
-  hasProgramEnded = true;
+  LauncherDialog(store, getModuleFolder()).run(picture);
+  isRunning = false;
   while (!hasScriptEnded) {
     QApplication::processEvents();
     std::this_thread::sleep_for(5ms);
   }
+}
+
+bool hasProgramEnded() {
+  return !isRunning;
 }
 
 void act(const std::function<void()>& action) {

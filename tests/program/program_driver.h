@@ -11,7 +11,10 @@
 // thread of its own, reads from top to bottom however the dialogs nest.
 
 /// Starts the launcher and waits for its end. What the script leaves open is closed.
-void runProgram(const std::function<void()>& script);
+void runProgram(const std::function<void()>& script, const std::string& picture = {});
+
+/// For a script that may have made the program quit.
+bool hasProgramEnded();
 
 /// On the interface thread, without waiting: it may open a dialog.
 void act(const std::function<void()>& action);

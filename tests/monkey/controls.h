@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QWidget>
+#include <vector>
+
+// What the monkey sees. All of it is for the interface thread.
+
+enum class ControlKind { window, chooser, menu, button, exit, combo, list, field, slider, surface, label };
+
+struct Control {
+  QWidget* widget;
+  ControlKind kind;
+  QString name;  ///< the same in every run, and no other control of the window has it
+  QString text;
+};
+
+/// In the order of their names.
+QWidgetList openWindows();
+QString windowName(const QWidget& window);
+bool isMainWindow(const QWidget& window);
+
+/// The window itself, then all that is shown and enabled in it. Of a file chooser nothing that leads to other
+/// folders.
+std::vector<Control> controlsOf(QWidget& window);

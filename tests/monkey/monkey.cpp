@@ -1,0 +1,101 @@
+#include "tests/monkey/monkey.h"
+
+#include <QApplication>
+#include <QProgressBar>
+#include <QThread>
+
+#include "tests/monkey/gestures.h"
+
+namespace {
+
+int loopLevel() {
+  return QThread::currentThread()->loopLevel();
+}
+
+}  // namespace
+
+void Monkey::lookAround() {
+  const QWidgetList windows = openWindows();
+  std::erase_if(visits_, [&](const Visit& visit) { return !windows.contains(visit.window); });
+  for (QWidget* window : windows) {
+    if (std::ranges::none_of(visits_, [&](const Visit& visit) { return visit.window == window; }))
+      visits_.push_back({window, loopLevel()});
+  }
+  for (Visit& visit : visits_) visit.loopLevel = std::min(visit.loopLevel, loopLevel());
+}
+
+/// An event loop without a window belongs to work whose progress is not shown yet.
+bool Monkey::isProgramIdle() {
+  lookAround();
+  if (visits_.empty()) return false;
+  if (QApplication::activePopupWidget()) return true;
+  const Visit& newest = visits_.back();
+  const auto* bar = newest.window->findChild<QProgressBar*>();
+  if (newest.loopLevel < loopLevel() || (bar && bar->isVisible() && !isMainWindow(*newest.window)))
+    return false;
+  return std::ranges::all_of(visits_, [](const Visit& visit) {
+    return !isMainWindow(*visit.window) || visit.loopLevel < loopLevel() ||
+           visit.window->property("isSettled").toBool();
+  });
+}
+
+/// Windows under a dialog get their share too: they must refuse, or give the input to the dialog's tool.
+Monkey::Visit& Monkey::chooseWindow() {
+  QWidget* only = QApplication::activePopupWidget();
+  if (!only) only = QApplication::activeModalWidget();
+  std::vector<double> weights;
+  for (Visit& visit : visits_) {
+    if (visit.window == only) return visit;
+    const bool waits = visit.loopLevel < visits_.back().loopLevel;
+    weights.push_back(isMainWindow(*visit.window) ? (waits ? 0.25 : 1.5) : (waits ? 0.02 : 1));
+  }
+  return visits_[dice_.byWeight(weights)];
+}
+
+double Monkey::appeal(const Visit& visit, const Control& control, std::size_t controlCount) {
+  using enum ControlKind;
+  const double curiosity = 0.25 + 3.0 / (1 + 2 * known_[windowName(*visit.window)][control.name]);
+  const double size = double(controlCount);
+  if (visit.loopLevel < loopLevel()) return control.kind == surface ? 4 * size : 0.3;
+  switch (control.kind) {
+    case chooser:
+      return 2 * size;
+    case window:
+      return 0.04 * size;
+    case exit:
+      return isMainWindow(*visit.window) ? 0.05 : 0.05 + std::pow(visit.steps / std::min(size, 30.0), 2);
+    case surface:
+      return 0.12 * size + curiosity;
+    case list:
+      return visit.window->windowType() == Qt::Popup ? 10 * size : 2 * curiosity;
+    case label:
+      return 0.03;
+    default:
+      return curiosity;
+  }
+}
+
+std::optional<Step> Monkey::nextStep() {
+  lookAround();
+  if (visits_.empty()) return {};
+  Visit& visit = chooseWindow();
+  if (isMainWindow(*visit.window) && visit.steps++ == 0)
+    return Step{"resize", windowName(*visit.window), {}, dice_.roll(), {}};
+  const std::vector<Control> controls = controlsOf(*visit.window);
+  std::vector<double> weights;
+  for (const Control& control : controls) weights.push_back(appeal(visit, control, controls.size()));
+  const Control& control = controls[dice_.byWeight(weights)];
+  const QString window = windowName(*visit.window);
+  ++visit.steps;
+  ++known_[window][control.name];
+  return Step{chooseGesture(control.kind, dice_), window, control.name, dice_.roll(), control.text};
+}
+
+void Monkey::report(std::ostream& out) const {
+  for (const auto& [window, controls] : known_) {
+    int steps = 0, used = 0;
+    for (const auto& [name, uses] : controls) steps += uses, used += uses > 0;
+    out << steps << " steps\t" << used << " of " << controls.size() << " controls\t" << window.toStdString()
+        << '\n';
+  }
+}
