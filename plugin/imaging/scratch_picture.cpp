@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <system_error>
 
+#include "platform/paths.h"
 #include "platform/string_table.h"
 #include "platform/temporary_file.h"
 
@@ -15,7 +16,7 @@ constexpr int scratchFileFailed = 70000;
 
 [[noreturn]] void fail(int error) {
   throw WorkFailed(
-      fillText(stringText(scratchFileFailed), {temporaryFolder(), std::generic_category().message(error)}));
+      fillText(stringText(scratchFileFailed), {scratchFolder(), std::generic_category().message(error)}));
 }
 
 /// `transfer` is `pread` or `pwrite`, which may do less than they are asked.
@@ -33,9 +34,10 @@ void transferAll(int file, std::int64_t position, Bytes bytes, Transfer transfer
 }  // namespace
 
 ScratchPicture::ScratchPicture(const RowFormat& format) : format_(format) {
-  const TemporaryFile name("picture");  // gone at once, so that not even a kill leaves the pixels behind
-  file_ = open(name.path().c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  std::string name = joinPath(scratchFolder(), "brightlane-picture-XXXXXX");
+  file_ = mkostemp(name.data(), O_CLOEXEC);
   if (file_ < 0) fail(errno);
+  unlink(name.c_str());  // at once, so that not even a kill leaves the pixels behind
   if (ftruncate(file_, format.rowBytes() * format.height) != 0) {
     const int error = errno;
     close(file_);

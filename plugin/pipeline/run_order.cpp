@@ -4,11 +4,9 @@
 
 namespace {
 
-std::shared_ptr<const It8Calibration> readCalibration(const PreferencesRecord& preferences,
-                                                      const ScanMode& mode) {
+std::shared_ptr<const It8Calibration> readCalibration(const PreferencesRecord& preferences) {
   if (preferences.CMS_Input_to_Internal != InputMatching::calibration) return nullptr;
-  auto calibration = loadCalibrationFile(mode.transparency ? preferences.CMS_Last_Calib_Transperancy
-                                                           : preferences.CMS_Last_Calib_Reflective);
+  auto calibration = loadCalibrationFile(preferences.CMS_Individual_Profile);
   return calibration ? std::make_shared<const It8Calibration>(std::move(*calibration)) : nullptr;
 }
 
@@ -29,6 +27,6 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   if (const std::string name = textFromField(frame.redEyeMaskName); !name.empty())
     records.redEyeMask = readStoredMask(deviceStore, redEyeMaskType, name);
   records.greyConversion = loadGreyConversionSettings(appStore);
-  records.calibration = readCalibration(preferences, mode);
+  if (!mode.negative) records.calibration = readCalibration(preferences);
   return records;
 }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
+#include <mutex>
 
 #include "platform/paths.h"
 
@@ -33,11 +34,25 @@ struct PrivateFolder {
   PrivateFolder& operator=(const PrivateFolder&) = delete;
 };
 
+std::mutex scratchFolderLock;
+std::string chosenScratchFolder;
+
 }  // namespace
 
 const std::string& temporaryFolder() {
   static const PrivateFolder folder;
   return folder.path;
+}
+
+std::string scratchFolder() {
+  const std::scoped_lock lock(scratchFolderLock);
+  std::error_code error;
+  return fs::is_directory(chosenScratchFolder, error) ? chosenScratchFolder : temporaryFolder();
+}
+
+void setScratchFolder(const std::string& folder) {
+  const std::scoped_lock lock(scratchFolderLock);
+  chosenScratchFolder = folder;
 }
 
 TemporaryFile::TemporaryFile(std::string_view name) {

@@ -8,6 +8,11 @@
 /// removed with everything in it when the process ends. Empty when it can't be made.
 const std::string& temporaryFolder();
 
+/// Where nameless files with whole pictures lie: the folder that the user has chosen for this process, or
+/// else the temporary one. From any thread.
+std::string scratchFolder();
+void setScratchFolder(const std::string& folder);
+
 /// A path of its own in the temporary folder, or an empty one when there is none. The file or folder that is
 /// made there goes with this object.
 class TemporaryFile {

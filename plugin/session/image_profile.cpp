@@ -32,6 +32,9 @@ ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, c
   const Kind kind = matching == InputMatching::profile           ? Kind::other
                     : matching == InputMatching::embeddedProfile ? Kind::embedded
                                                                  : Kind::none;
+  const bool lacksProfile = kind == Kind::embedded && !image.embeddedProfile.isValid();
+  if (lacksProfile && image.info.bitsPerSample <= 8 && Kind(lastKindOf(preferences)) == Kind::other)
+    return {Kind::other, ifUsable(CblIcmProfile(preferences.Special_preferredProfile_path))};
   return {kind, defaultAssignedProfile(image, preferences)};
 }
 
@@ -46,11 +49,16 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
                        preferences.CMS_Input_to_Internal == InputMatching::profile && !embeddedName.empty() &&
                        !inputName.empty() && embeddedName != inputName;
   if (!isMissing && !differs) return std::nullopt;
-  return ProfileQuestion{.imagePath = imagePath,
-                         .embedded = ifUsable(embedded),
-                         .input = ifUsable(input),
-                         .lastKind = Kind(lastKindOf(preferences)),
-                         .lastChosen = ifUsable(CblIcmProfile(preferences.Special_preferredProfile_path))};
+  return profileQuestionFor(preferences, imagePath, embedded);
+}
+
+ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const std::string& imagePath,
+                                   const CblIcmProfile& embedded) {
+  return {.imagePath = imagePath,
+          .embedded = ifUsable(embedded),
+          .input = ifUsable(CblIcmProfile(preferences.CMS_Profile_Scan_R)),
+          .lastKind = Kind(lastKindOf(preferences)),
+          .lastChosen = ifUsable(CblIcmProfile(preferences.Special_preferredProfile_path))};
 }
 
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer) {

@@ -13,7 +13,8 @@ struct ProfileAssignment {
   CblIcmProfile profile = {};
 };
 
-/// What the preferences assign to the picture.
+/// What the preferences assign to the picture. One of 8 bits that lacks its profile gets the last answer to
+/// that question; deeper ones may be raw scans, which no such guess fits.
 ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image);
 
 /// What the user needs to know to assign a profile. Profiles that can't be used are invalid.
@@ -22,9 +23,12 @@ struct ProfileQuestion {
   CblIcmProfile embedded, input;
   ProfileAssignment::Kind lastKind = ProfileAssignment::Kind::none;
   CblIcmProfile lastChosen = {};
+  bool isUsersWish = false;  ///< nothing is missing or unexpected
 };
 using AskForProfile = std::function<std::optional<ProfileAssignment>(const ProfileQuestion& question)>;
 
+ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const std::string& imagePath,
+                                   const CblIcmProfile& embedded);
 /// Nothing unless the profile is missing or isn't the input profile, and the user wants to be asked then.
 std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
                                                             const std::string& imagePath,

@@ -8,6 +8,7 @@
 #include "platform/folders.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
+#include "platform/temporary_file.h"
 #include "session/first_picture.h"
 #include "session/frame_iptc.h"
 #include "session/new_frames.h"
@@ -96,6 +97,7 @@ const PreviewOrientation& Session::orientation() const {
 
 void Session::changePreferences(const PreferencesRecord& preferences) {
   const PreferencesRecord former = std::exchange(preferences_, preferences);
+  setScratchFolder(preferences_.General_Scratch_Disk);
   if (!open_ || former.CMS_Profile_Internal != preferences_.CMS_Profile_Internal) {
     workingSpace_ = setupWorkingSpace(CblIcmProfile(preferences_.CMS_Profile_Internal), host_.monitor);
   }
@@ -104,6 +106,15 @@ void Session::changePreferences(const PreferencesRecord& preferences) {
       former.CMS_Profile_Scan_R != preferences_.CMS_Profile_Scan_R) {
     open_->assignment = applyProfileAssignment(preferences_, open_->image);
   }
+  describePicture();
+}
+
+const ProfileAssignment& Session::profileAssignment() const {
+  return open_->assignment;
+}
+
+void Session::assignProfile(const ProfileAssignment& assignment) {
+  open_->assignment = assignment;
   describePicture();
 }
 

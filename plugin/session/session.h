@@ -87,6 +87,10 @@ class Session {
   TaggedRecordFile& deviceStore() { return deviceStore_; }
   const TaggedRecordFile& deviceStore() const { return deviceStore_; }
 
+  const ProfileAssignment& profileAssignment() const;
+  /// Until the preferences for the input change.
+  void assignProfile(const ProfileAssignment& assignment);
+
   /// For a camera file; `image().raw` has the settings.
   void changeRawDevelopment(const RawDevelopmentSettings& settings);
 

@@ -1,11 +1,11 @@
 #include "session/stored_preferences.h"
 
-#include <QDir>
-
 #include "colormanagement/standard_profiles.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
+#include "platform/temporary_file.h"
+#include "session/image_profile.h"
 #include "session/preferences_check.h"
 #include "settings/preferences_document.h"
 #include "settings/store_files.h"
@@ -24,12 +24,21 @@ std::int32_t saveTargetsId(const HostFacts& host) {
   return host.isStandaloneHost() ? 128 : 129;
 }
 
+std::string parentOf(const std::string& folder) {
+  return splitPath(getFolderOfPath(folder)).folder;
+}
+
 PreferencesRecord defaultsFor(const HostFacts& host) {
-  return defaultPreferences({.hostIsLauncher = host.isStandaloneHost(),
-                             .hostShowsColors = host.showsColors,
-                             .internalProfile = standardProfilePath(StandardProfile::adobeRgb),
-                             .temporaryFolder = QDir::tempPath().toStdString() + '/',
-                             .albumFolder = getSpecialFolder()});
+  PreferencesRecord defaults =
+      defaultPreferences({.hostIsLauncher = host.isStandaloneHost(),
+                          .hostShowsColors = host.showsColors,
+                          .internalProfile = standardProfilePath(StandardProfile::adobeRgb),
+                          .temporaryFolder = parentOf(temporaryFolder()),
+                          .albumFolder = getSpecialFolder()});
+  // Every viewer takes a picture without a profile for sRGB. Taken for the working space, it would be garish.
+  rememberProfileAnswer(
+      defaults, {ProfileAssignment::Kind::other, CblIcmProfile(standardProfilePath(StandardProfile::sRgb))});
+  return defaults;
 }
 
 /// Tells the maker's other programs where the albums are.

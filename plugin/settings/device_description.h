@@ -45,6 +45,23 @@ struct ScannerControls {
   std::vector<std::string> optionNames, filmFormats;
 };
 
+/// Which of the options a source offers.
+struct ScannerOptions {
+  int largestPreviewFactor = 8;
+  bool whiteFilter = true, automaticWithFeeder = true;
+
+  bool framesWithFeeder = false, largestFeederFrame = false, oneFocusInBatch = false;
+  bool fastPrescan = false, fastScan = false, superFine = false, fastBus = false;
+  bool prescanWithoutFocus = false, detectsOrientation = false, switchesLampOff = false;
+  std::vector<std::string> halftones;
+  std::vector<int> apertures;
+
+  // With `ScannerControls::lampBrightness`.
+  bool mainLamp = false;
+  int dimmestLamp = 0, brightestLamp = 0;
+  std::array<std::int16_t, 4> usualLamps{};  ///< all, red, green, blue
+};
+
 /// What the source of a picture can do. A picture file leaves all that only a scanner offers switched off.
 struct DeviceDescription {
   double width = 0, height = 0;  ///< of the area that frames lie in; inches
@@ -61,6 +78,7 @@ struct DeviceDescription {
   int optionCount = 0;  ///< film holders and adapters, see `ScanMode::option`
   FixedMargins margins;
   ScannerControls controls;
+  ScannerOptions options;
   bool shortShoulder = false;      ///< see `ToneConditions`
   bool correctsNegatives = false;  ///< the fixed selective correction acts on negatives
   /// Passes for each `FrameSettings::multiSamplingLevel` from 1 on.

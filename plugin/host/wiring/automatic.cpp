@@ -42,6 +42,12 @@ void runAutomaticCommand(MainWorkbench& workbench, const CommandCall& call) {
 
 }  // namespace
 
+void correctFrameIfPossible(MainWorkbench& workbench) {
+  const FrameSettings& frame = workbench.frame();
+  if (!workbench.preview().isEmpty() && !isLineArt(frame) && !isUnprocessed(frame))
+    correctCurrentFrame(workbench);
+}
+
 void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {
   palette.imageTypes = {
       .names = [&] { return motifNames(loadUserMotifs(workbench.appStore())); },

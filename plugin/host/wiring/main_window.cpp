@@ -8,6 +8,7 @@
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/image_settings.h"
 #include "host/wiring/negatives.h"
+#include "host/wiring/options.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
@@ -17,6 +18,7 @@ namespace {
 /// One line for each topic; each has its file in this folder.
 void wireTopics(MainWorkbench& workbench) {
   PaletteLinks& palette = addControlPalette(workbench);
+  wireOptions(workbench, palette);
   wireAutomatic(workbench, palette);
   wireColors(workbench);
   wireFilters(workbench, palette);

@@ -215,6 +215,13 @@ void markQuickView(QuickView view, const RunOrder& order, const FrameSettings& f
   markDibPixelsBySum(bitmap, measuredAreaOf(FramePlace(frame, geometry, border)), red + green + blue);
 }
 
+/// The monochrome preview shows the channel of the chosen filter, unless the user looks at another.
+PreviewView withMonochrome(PreviewView view, const PreferencesRecord& preferences) {
+  if (preferences.Special_Prescan_Monochrome && view.channels == PreviewView::allChannels)
+    view.channels = PreviewView::red << (std::clamp<int>(preferences.Special_Colour_Filter, 1, 3) - 1);
+  return view;
+}
+
 std::shared_ptr<const Bitmap> oriented(std::shared_ptr<const Bitmap> bitmap, const OrientationEntry& steps,
                                        BitmapPool& pool) {
   if (!steps.turn && !steps.mirrorX && !steps.mirrorY) return bitmap;
@@ -273,10 +280,11 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   }
   std::vector<FramePlace> places;
   for (const FrameSettings& frame : frames) places.emplace_back(frame, loaded.geometry);
-  displayPreview(*shown,
-                 {view, *monitor, PreviewShade(order.preferences.General_Preview_Light), places,
-                  showsProof ? &*softProof : nullptr},
-                 *screen);
+  displayPreview(
+      *shown,
+      {withMonochrome(view, order.preferences), *monitor,
+       PreviewShade(order.preferences.General_Preview_Light), places, showsProof ? &*softProof : nullptr},
+      *screen);
   result.screen = oriented(screen, loaded.geometry.orientation, pool);
   return result;
 }

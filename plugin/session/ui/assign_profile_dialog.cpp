@@ -26,10 +26,12 @@ enum Item {
   choiceGroup = 1501
 };
 constexpr int dialogId = 547;
-constexpr int titleText = 2170, missingText = 2171, differsText = 2172;
+constexpr int titleText = 2170, missingText = 2171, differsText = 2172, plainQuestion = 79002;
 
 Node assignProfileDialog(const ProfileQuestion& question) {
-  const std::string text = stringText(question.embedded.isValid() ? differsText : missingText);
+  const std::string text = stringText(question.isUsersWish          ? plainQuestion
+                                      : question.embedded.isValid() ? differsText
+                                                                    : missingText);
   return column({
       message(messageItem, fillText(text, {getFileNamePart(question.imagePath)})),
       group(choiceGroup, "Möchten Sie ...",

@@ -1,0 +1,81 @@
+#include "colormanagement/ui/profile_combo.h"
+
+#include <QAbstractItemView>
+#include <QWheelEvent>
+#include <algorithm>
+
+#include "colormanagement/profile_list.h"
+#include "colormanagement/separation/separation_list.h"
+#include "colormanagement/ui/profile_hint.h"
+#include "platform/string_table.h"
+
+namespace {
+
+enum Text { noProfile = 812, noSeparation = 822 };
+constexpr int shownCharacters = 20;
+
+bool serves(ProfileUse use, const ProfileKind& kind) {
+  switch (use) {
+    case ProfileUse::input:
+      return kind == ProfileKind{ProfileClass::input, ProfileSpace::rgb};
+    case ProfileUse::working:
+      return kind == ProfileKind{ProfileClass::display, ProfileSpace::rgb};
+    case ProfileUse::grey:
+      return kind.space == ProfileSpace::grey;
+    default:
+      return kind.deviceClass == ProfileClass::output;
+  }
+}
+
+}  // namespace
+
+ProfileCombo::ProfileCombo(ProfileUse use) : use_(use) {
+  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+  setFocusPolicy(Qt::StrongFocus);
+  setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+  setMinimumContentsLength(shownCharacters);
+  addItem(QString::fromStdString(stringText(use == ProfileUse::separation ? noSeparation : noProfile)),
+          QString());
+  if (use == ProfileUse::separation) {
+    const SeparationList list = listSeparations();
+    for (const auto* section : {&list.files, &list.folderProfiles, &list.systemProfiles}) {
+      if (count() > 1 && !section->empty()) insertSeparator(count());
+      addSection(*section);
+    }
+  } else {
+    auto profiles = listColorProfiles([use](const ProfileKind& kind) { return serves(use, kind); });
+    std::ranges::stable_sort(profiles, {}, &NamedPath::name);
+    addSection(profiles);
+  }
+}
+
+void ProfileCombo::addSection(const std::vector<NamedPath>& profiles) {
+  for (const auto& [name, path] : profiles) {
+    addItem(QString::fromStdString(name),
+            QString::fromStdString(use_ == ProfileUse::separation ? getFileNamePart(path) : path));
+    setItemData(count() - 1, QString::fromStdString(path), Qt::ToolTipRole);
+  }
+  view()->setMinimumWidth(view()->sizeHintForColumn(0));
+}
+
+void ProfileCombo::setPath(const std::string& path) {
+  const QString wanted = QString::fromStdString(path);
+  int index = path.empty() ? 0 : findData(wanted);
+  if (index < 0) index = findData(wanted, Qt::UserRole, Qt::MatchFixedString);  // in other case
+  if (index < 0) {
+    index = count();
+    addSection({{describeProfileFile(path), path}});
+  }
+  setCurrentIndex(index);
+}
+
+/// Scrolling past it must not choose.
+void ProfileCombo::wheelEvent(QWheelEvent* event) {
+  hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
+}
+
+Node profileCombo(int id, ProfileUse use) {
+  Node node = combo(id);
+  node.make = [use] { return new ProfileCombo(use); };
+  return node;
+}

@@ -1,0 +1,39 @@
+#include "colormanagement/ui/profile_combo.h"
+
+#include <gtest/gtest.h>
+
+#include "colormanagement/standard_profiles.h"
+#include "colormanagement/ui/profile_hint.h"
+#include "widgets/dialog_driver.h"
+
+namespace {
+
+TEST(ProfileComboTest, OffersWhatServesItsUseAndKeepsAStranger) {
+  constexpr int id = 1266;
+  const std::string sRgb = standardProfilePath(StandardProfile::sRgb);
+  PreferencesRecord preferences;
+  preferences.CMS_Profile_Internal = "/elsewhere/My Space.icc";
+  Edit edit(preferences);
+  CblDialog dialog(nullptr, "",
+                   profileCombo(id, ProfileUse::working, edit, &PreferencesRecord::CMS_Profile_Internal));
+  auto* list = item<ProfileCombo>(dialog, id);
+  EXPECT_EQ(list->currentText(), "My Space");
+  EXPECT_GT(list->findData(QString::fromStdString(sRgb)), 0);
+  EXPECT_LT(list->findData(QString::fromStdString(standardProfilePath(StandardProfile::grey))), 0);
+
+  QTest::keyClick(list, Qt::Key_Home);
+  EXPECT_EQ(preferences.CMS_Profile_Internal, "");
+}
+
+TEST(ProfileHintTest, NamesTheOutputProfileOnlyWhenItIsUsed) {
+  PreferencesRecord preferences;
+  preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::sRgb);
+  EXPECT_EQ(buildProfileHint(preferences), "");
+  preferences.CMS_Internal_to_Output = OutputColor::profile;
+  EXPECT_TRUE(buildProfileHint(preferences).starts_with("Profil (RGB): <sRGB"))
+      << buildProfileHint(preferences);
+  preferences.CMS_Internal_to_Output = OutputColor::cmyk;
+  EXPECT_TRUE(buildProfileHint(preferences).starts_with("Profil (CMYK): <"));
+}
+
+}  // namespace

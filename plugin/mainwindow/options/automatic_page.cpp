@@ -1,0 +1,113 @@
+#include "mainwindow/options/options_page.h"
+#include "widgets/help_button.h"
+#include "widgets/hints.h"
+
+namespace {
+
+/// A number with its two arrows.
+struct Stepper {
+  int number, spin;
+  int minimum, maximum;
+};
+constexpr Stepper whiteThreshold{1142, 1129, 0, 100}, blackThreshold{1153, 1152, 0, 100},
+    highlight{1143, 1130, 0, 50}, shadow{1144, 1131, 50, 100}, castRemoval{1148, 1133, 0, 100},
+    frameInset{1149, 1135, 0, 80}, foundFrameInset{1160, 1161, -20, 20}, middleTarget{1145, 1132, 0, 100};
+
+enum Item {
+  middleFactor = 1134,
+  automaticInBatch = 1137,
+  autoContrast = 1138,
+  usesLargePreview = 1139,
+  automaticOnOpen = 1140,
+  automaticCalibration = 1156,
+  framesInBatch = 1162,
+  whiteInLevels = 1277,
+  blackInLevels = 1278,
+  usesMiddleTarget = 1279,
+  removesCast = 1280,
+  help = 1374,
+};
+enum Text { beforeScanLabel = 1612, inBatchLabel = 43303 };
+constexpr int tips = 342;
+
+class AutomaticOptionsPage : public OptionsPage {
+ public:
+  explicit AutomaticOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
+    Nodes rows = numberRows();
+    std::ranges::copy(switchRows(), std::back_inserter(rows));
+    setContent(column(rows));
+    registerDialogToolTips(*this, tips);
+
+    const ScannerOptions& offered = options_.device().options;
+    const bool isJob = options_.links().isEditingJob;
+    showDlgItem(*this, automaticInBatch, isJob || offered.automaticWithFeeder);
+    showDlgItem(*this, framesInBatch, offered.framesWithFeeder);
+    showDlgItem(*this, usesLargePreview, !isJob);
+    showDlgItem(*this, automaticCalibration, options_.workbench().commands().has(command::it8Calibration));
+    for (const Stepper& stepper : {whiteThreshold, blackThreshold, highlight, shadow})
+      disableWhileEditingJob({stepper.number, stepper.spin});
+    disableWhileEditingJob({whiteInLevels, blackInLevels, middleFactor});
+  }
+
+ private:
+  template <class... Binding>
+  Node stepperRow(const std::string& text, const Stepper& stepper, const Node& behind,
+                  Binding... binding) const {
+    return row({label(text), number(stepper.number),
+                spin(stepper.spin, stepper.minimum, stepper.maximum).bound(options_, binding...), behind,
+                space()});
+  }
+
+  Nodes numberRows() const {
+    const bool isRaw = options_.workbench().picture().isCameraRaw;
+    Node first = stepperRow("Auto Schwellwert Lichter", whiteThreshold,
+                            switchRow(whiteInLevels, "Stufen", &Options::Auto_Use_Level_Thr_White),
+                            isRaw ? &Options::Auto_Threshold_White_WM : &Options::Auto_Threshold_White);
+    first.children.push_back(helpButton(help, tips));
+    return {
+        first,
+        stepperRow("Auto Schwellwert Tiefen", blackThreshold,
+                   switchRow(blackInLevels, "Stufen", &Options::Auto_Use_Level_Thr_Black),
+                   isRaw ? &Options::Auto_Threshold_Black_WM : &Options::Auto_Threshold_Black),
+        stepperRow("Lichter auf %", highlight, space(), &Options::Auto_Light),
+        stepperRow(
+            "Tiefen auf %", shadow, space(), [](const Options& options) { return 100 - options.Auto_Shadow; },
+            [](Options& options, int shown) { options.Auto_Shadow = std::int16_t(100 - shown); }),
+        stepperRow("Farbstichentfernung", castRemoval,
+                   inverseSwitch(removesCast, "aktiv", &Options::Auto_No_ColourCase_Remove),
+                   &Options::Auto_ColourCase_Remove),
+        stepperRow("Rahmenverkleinerung", frameInset, space(), &Options::Auto_AutoFrame_Inset),
+        stepperRow("Autorahmen Verkleinerung", foundFrameInset, space(), &Options::Internal_findFrameInset),
+        stepperRow("Mitten-Pipette: fester Zielwert", middleTarget,
+                   switchRow(usesMiddleTarget, "aktiv", &Options::Auto_MidPip_Fixed_Use),
+                   &Options::Auto_MidPip_Fixed_Val),
+        row({label("Autopip Mittelfaktor"), button(middleFactor, "Einstellen ..."), space()}),
+        separator(),
+    };
+  }
+
+  Nodes switchRows() const {
+    const bool isFilm = options_.workbench().picture().mode.transparency;
+    const std::string batchText = options_.links().isEditingJob   ? stringText(beforeScanLabel)
+                                  : options_.device().takesPrints ? stringText(inBatchLabel)
+                                                                  : "Automatik bei ADF";
+    return {switchRow(autoContrast, "Auto Kontrast",
+                      isFilm ? &Options::Auto_Contrast_Transp : &Options::Auto_Contrast),
+            switchRow(automaticOnOpen, "Automatik bei Bildöffnung", &Options::Auto_On_Open),
+            switchRow(automaticInBatch, batchText, &Options::Auto_With_ADF),
+            switchRow(framesInBatch, "Autorahmen bei ADF", &Options::AutoFrame_With_ADF),
+            switchRow(usesLargePreview, "DPV bei Automatic", &Options::Auto_Use_DPV),
+            switchRow(automaticCalibration, "Auto IT8-Kalibration", &Options::AutoIT8Calib),
+            space()};
+  }
+
+  void onCommand(int id) override {
+    if (id == middleFactor) runMiddleFactorDialog(window(), options_);
+  }
+};
+
+}  // namespace
+
+Node automaticOptionsPage(int id, OptionsEdit& options) {
+  return control<AutomaticOptionsPage>(id, &options);
+}

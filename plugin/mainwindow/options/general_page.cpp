@@ -1,0 +1,195 @@
+#include <algorithm>
+
+#include "mainwindow/options/option_sets.h"
+#include "mainwindow/options/options_page.h"
+#include "session/new_frames.h"
+#include "session/session.h"
+#include "session/ui/color_picker.h"
+#include "tonal/active_gamma.h"
+#include "widgets/choosers.h"
+#include "widgets/help_button.h"
+#include "widgets/hints.h"
+#include "widgets/path_label.h"
+#include "workbench/preset_list.h"
+
+namespace {
+
+enum Item {
+  colorModel = 1120,
+  qualityFactor = 1122,
+  softMask = 1123,
+  gamma = 1127,
+  highBitGamma = 1128,
+  densitometerRadius = 1133,
+  units = 1141,
+  defaultSetting = 1157,
+  reopen = 1158,
+  interpolation = 1159,
+  largePreview = 1160,
+  realTime = 1161,
+  optionSets = 1162,
+  opensLightTable = 1163,
+  launchViewer = 1164,
+  keepSettings = 1165,
+  previewLight = 1166,
+  help = 1373,
+  welcome = 1431,
+  frameColor = 1432,
+  chooseScratchFolder = 1509,
+  scratchFolder = 1510,
+  gammaForUnprocessed = 1580,
+};
+enum Text {
+  builtInSettings = 555,
+  saveSet = 560,
+  deleteSets = 561,
+  setNamePrefix = 562,
+  setNamePrompt = 563,
+  factorySettings = 564,
+  largePreviewLabel = 845,
+  reopenLabel = 846,
+  launchViewerLabel = 847,
+  scratchFolderTitle = 1021,
+};
+constexpr int tips = 341;
+constexpr std::initializer_list<int> colorModelTexts = {826, 827}, unitTexts = {800, 801, 656, 657, 658},
+                                     radiusTexts = {807, 808, 809}, interpolationTexts = {836, 837},
+                                     lightTexts = {565, 566, 567};
+constexpr double lowestGamma = 0.4, highestGamma = 3;
+
+class GeneralOptionsPage : public OptionsPage {
+ public:
+  explicit GeneralOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
+    Nodes rows;
+    for (const Nodes& part : {choiceRows(), {separator()}, numberRows(), {separator()}, switchRows()})
+      rows.insert(rows.end(), part.begin(), part.end());
+    setContent(column(rows));
+    registerDialogToolTips(*this, tips);
+    attachOptionSets();
+    showRow(*this, largePreview, options_.device().options.largestPreviewFactor > 1);
+    showDlgItem(*this, launchViewer, workbench().session().host().isStandaloneHost());
+    showDlgItem(*this, opensLightTable, workbench().commands().has(command::lightTable));
+    showRow(*this, welcome, bool(options_.links().showWelcome));
+    disableWhileEditingJob({colorModel, units, densitometerRadius, defaultSetting, optionSets, gamma,
+                            qualityFactor, reopen, opensLightTable, launchViewer, softMask});
+  }
+
+ private:
+  MainWorkbench& workbench() const { return options_.workbench(); }
+
+  Nodes choiceRows() const {
+    std::vector<std::string> factors;
+    for (int factor = 1; factor <= options_.device().options.largestPreviewFactor; ++factor)
+      factors.push_back(std::to_string(factor) + "x");
+    return {
+        row({label("Optionsparameter"), combo(optionSets), helpButton(help, tips)}),
+        row({label("Standard-Einstellung"), defaultSettingCombo()}),
+        row({label("Farbmodell"), combo(colorModel, texts(colorModelTexts))
+                                      .chooses(options_, &Options::General_Colour_Model_RGB, {true, false})}),
+        row({label("Maßeinheiten"),
+             combo(units, texts(unitTexts)).bound(options_, &Options::General_Measure_Units)}),
+        row({label("Densitometer Radius"),
+             combo(densitometerRadius, texts(radiusTexts)).bound(options_, &Options::General_Densio_Radius)}),
+        row({label("Interpolation"), combo(interpolation, texts(interpolationTexts))
+                                         .chooses(options_, &Options::General_Interpolation, {false, true})}),
+        row({label(stringText(largePreviewLabel)),
+             countingCombo(largePreview, factors, &Options::General_Large_Prescan)}),
+        row({label("Previewhelligkeit"),
+             countingCombo(previewLight, texts(lightTexts), &Options::General_Preview_Light)}),
+        row({label("Rahmenfarbe"), button(frameColor, "Farbe auswählen")}),
+        row({label("Begrüßungsdialog"), button(welcome, "Begrüßungsdialog öffnen")}),
+        row({label("Ordner für temp. Dateien"),
+             control<CblPathLabel>(scratchFolder)
+                 .showing(options_, &Options::General_Scratch_Disk)
+                 .stretched(),
+             toolButton(chooseScratchFolder, "folder").small()}),
+    };
+  }
+
+  Nodes numberRows() const {
+    const PictureFacts& picture = workbench().picture();
+    return {
+        row({label(picture.isCameraRaw ? "Gamma (WM)" : "Gamma Gradation"),
+             number(gamma, lowestGamma, highestGamma, 2)
+                 .bound(options_, activeGammaOf(picture.mode.transparency, picture.isCameraRaw)),
+             switchRow(gammaForUnprocessed, "für KST-Ausgabe", &Options::General_GammaForKST), space()}),
+        row({label("Gamma in 48Bit/KST"),
+             number(highBitGamma, lowestGamma, highestGamma, 2)
+                 .bound(options_, &Options::General_Gamma_48Bit),
+             space()}),
+        row({label("Q-Faktor"), number(qualityFactor, 1, 2.5, 1).bound(options_, &Options::General_Q_Factor),
+             space()}),
+        row({label("Breite der weichen Maske"),
+             number(softMask, 0, 1, 2).bound(options_, &Options::General_Size_SoftMask), space()}),
+    };
+  }
+
+  Nodes switchRows() const {
+    return {inverseSwitch(realTime, "Echtzeitkorrektur", &Options::General_No_Realtime),
+            switchRow(keepSettings, "Einst. für neues Bild behalten", &Options::General_Keep_Setting),
+            switchRow(reopen, stringText(reopenLabel), &Options::General_Reopen_BL),
+            switchRow(launchViewer, stringText(launchViewerLabel), &Options::General_Launch_Viewer),
+            switchRow(opensLightTable, "GXT beim Start öffnen", &Options::General_Open_GXT_Start),
+            space()};
+  }
+
+  /// A set that is gone counts as the built-in settings.
+  Node defaultSettingCombo() const {
+    std::vector<std::string> names{stringText(builtInSettings)};
+    std::vector<std::int32_t> ids{0};
+    for (const ListedRecord& set : listRecords(workbench().appStore(), settingsSetType, {.isSorted = true})) {
+      names.push_back(set.name);
+      ids.push_back(set.id);
+    }
+    return combo(defaultSetting, names)
+        .bound(
+            options_,
+            [ids](const Options& options) {
+              const auto found = std::ranges::find(ids, options.Internal_defaultSettingRsrcId);
+              return found == ids.end() ? 0 : int(found - ids.begin());
+            },
+            [ids](Options& options, int entry) {
+              options.Internal_defaultSettingRsrcId = ids.at(std::size_t(entry));
+            });
+  }
+
+  void attachOptionSets() {
+    PresetList::attach(
+        *this, optionSets, workbench(),
+        {.type = optionSetType,
+         .current = [this] { return makeOptionSet(options_.value()); },
+         .apply = [this](const RecordBytes& record) { options_.loadOptionSet(record); },
+         .matches = [this](const RecordBytes& record) { return matchesOptionSet(record, options_.value()); },
+         .namePrompt = setNamePrompt,
+         .namePrefix = stringText(setNamePrefix),
+         .listing = {},
+         .entries = {{factorySettings, [this] { options_.loadFactorySettings(); }}},
+         .deleteText = deleteSets,
+         .saveText = saveSet});
+  }
+
+  void chooseFrameColor() {
+    const std::uint32_t stored = options_->Internal_frameColor;
+    const RgbColor before{std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
+    const auto color = pickColor(window(), workbench().session(), before);
+    if (!color) return;
+    options_.change([&](Options& options) {
+      options.Internal_frameColor = std::uint32_t(color->red | color->green << 8 | color->blue << 16);
+    });
+  }
+
+  void onCommand(int id) override {
+    if (id == frameColor) chooseFrameColor();
+    if (id == welcome) options_.links().showWelcome();
+    if (id != chooseScratchFolder) return;
+    if (auto folder =
+            browseForFolder(window(), stringText(scratchFolderTitle), options_->General_Scratch_Disk))
+      options_.change([&](Options& options) { options.General_Scratch_Disk = *folder; });
+  }
+};
+
+}  // namespace
+
+Node generalOptionsPage(int id, OptionsEdit& options) {
+  return control<GeneralOptionsPage>(id, &options);
+}

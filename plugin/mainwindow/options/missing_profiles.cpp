@@ -1,0 +1,67 @@
+#include "mainwindow/options/missing_profiles.h"
+
+#include "colormanagement/color_transform_set.h"
+#include "platform/string_table.h"
+
+namespace {
+
+enum Text {
+  byProfile = 813,
+  bySeparation = 818,
+  byCalibration = 825,
+  chosenHeading = 828,
+  missingHeading = 829,
+  byEmbeddedProfile = 835,
+  onlyInput = 843,
+  kodachromeInput = 854,
+};
+
+}  // namespace
+
+std::string color_label::scanner(const DeviceDescription& device, const ScanMode& mode) {
+  if (mode.transparency && mode.kodachrome) return stringText(kodachromeInput);
+  if (device.takesPrints != device.takesFilm) return stringText(onlyInput);
+  return mode.transparency ? "Scanner (Durchsicht)" : "Scanner (Aufsicht)";
+}
+
+std::string describeMissingProfiles(const PreferencesRecord& options, const DeviceDescription& device,
+                                    const ScanMode& mode) {
+  const ColorSettings settings(options, mode.transparency);
+  const InputMatching input = settings.inputMatching;
+  const bool convertsInput = input == InputMatching::profile || input == InputMatching::embeddedProfile;
+  const bool convertsOutput = settings.outputColor == OutputColor::profile;
+  const bool keepsInputProfile = input == InputMatching::none && !settings.inputProfile.empty() &&
+                                 settings.outputColor == OutputColor::rgb;
+  const bool matchesMonitor =
+      options.CMS_Internal_to_Monitor == MonitorMatching::profile && !keepsInputProfile;
+
+  const bool lacksScanner = input == InputMatching::profile && settings.inputProfile.empty();
+  const bool lacksWorking =
+      settings.workingProfile.empty() && (convertsInput || matchesMonitor || convertsOutput);
+  const bool lacksCalibration = input == InputMatching::calibration && options.CMS_Individual_Profile.empty();
+  const bool lacksPrinter = convertsOutput && settings.outputProfile.empty();
+  const bool lacksSeparation =
+      settings.outputColor == OutputColor::cmyk && options.CMS_Plug_Play_CMYK.empty();
+
+  std::string chosen, missing;
+  const auto addChoice = [&](bool counts, const std::string& row, Text choice) {
+    if (counts) chosen += row + ":\t" + stringText(choice) + '\n';
+  };
+  addChoice(convertsInput && (lacksScanner || lacksWorking), color_label::input,
+            input == InputMatching::profile ? byProfile : byEmbeddedProfile);
+  addChoice(matchesMonitor && lacksWorking, color_label::monitor, byProfile);
+  addChoice(lacksCalibration, color_label::input, byCalibration);
+  addChoice(lacksPrinter || (convertsOutput && lacksWorking), color_label::output, byProfile);
+  addChoice(lacksSeparation, color_label::output, bySeparation);
+
+  const auto addMissing = [&](bool lacks, const std::string& row) {
+    if (lacks) missing += row + '\n';
+  };
+  addMissing(lacksScanner, color_label::scanner(device, mode));
+  addMissing(lacksWorking, color_label::working);
+  addMissing(lacksPrinter, color_label::printer);
+  addMissing(lacksCalibration, "Kalibrations-Profil");
+  addMissing(lacksSeparation, color_label::separation);
+  if (missing.empty()) return {};
+  return stringText(chosenHeading) + '\n' + chosen + '\n' + stringText(missingHeading) + missing;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "settings/preferences.h"
+#include "settings/presets.h"
+
+// An option set holds what the options dialog shows, each option at a fixed place of a record. What the
+// program only remembers stays as it is when a set is loaded.
+
+constexpr RecordType optionSetType = "SOpt";
+
+RecordBytes makeOptionSet(PreferencesRecord options);
+/// `preferences` with the options of the set, still to be checked. Nothing when the record is no set.
+std::optional<PreferencesRecord> readOptionSet(const RecordBytes& record, PreferencesRecord preferences);
+bool matchesOptionSet(const RecordBytes& record, const PreferencesRecord& options);
+
+/// A path among the options that a set has no room for; empty when all fit.
+std::string findOverlongPath(PreferencesRecord options);

@@ -1,0 +1,125 @@
+#include "mainwindow/options/options_edit.h"
+
+#include <QApplication>
+#include <algorithm>
+
+#include "mainwindow/options/option_sets.h"
+#include "platform/string_table.h"
+#include "session/preferences_check.h"
+#include "session/session.h"
+#include "session/ui/assign_profile_dialog.h"
+#include "settings/frame_reset.h"
+#include "widgets/alerts.h"
+
+namespace {
+
+enum Text { errorCaption = 100, pathTooLong = 79000, damagedSet = 79001 };
+constexpr std::uint8_t whiteFilter = 0, greenFilter = 2;
+
+void tell(const std::string& text) {
+  showAlertWithText(errorCaption, text, false, QApplication::activeWindow());
+}
+
+}  // namespace
+
+OptionsEdit::OptionsEdit(MainWorkbench& workbench, const DeviceDescription& device, OptionsLinks links)
+    : Edit(
+          [this]() -> auto& { return options_; },
+          [this](const PreferencesRecord& options) { write(options); }),
+      workbench_(workbench),
+      device_(device),
+      links_(std::move(links)),
+      options_(workbench.preferences()),
+      applied_(options_),
+      atOpening_(copyState()) {}
+
+void OptionsEdit::write(PreferencesRecord options) {
+  if (const std::string path = findOverlongPath(options); !path.empty() && path != findOverlongPath(options_))
+    return tell(fillText(stringText(pathTooLong), {path}));
+  if (options.Special_Prescan_Monochrome && options.Special_Colour_Filter == whiteFilter)
+    options.Special_Colour_Filter = greenFilter;
+  if (options.Special_Fast_Scan != options_.Special_Fast_Scan) {
+    FrameList frames = workbench_.frames();
+    for (FrameSettings& frame : frames) frame.fastScan = options.Special_Fast_Scan;
+    workbench_.replaceFrames(std::move(frames));
+  }
+  options_ = std::move(options);
+  publish();
+}
+
+void OptionsEdit::publish() {
+  PreferencesRecord live = options_;
+  live.CMS_Internal_to_Monitor = applied_.CMS_Internal_to_Monitor;
+  workbench_.changePreferences(live);
+}
+
+OptionsEdit::State OptionsEdit::copyState() const {
+  const Session& session = workbench_.session();
+  return {options_, session.frames(), session.orientation(), session.profileAssignment()};
+}
+
+void OptionsEdit::restore(const State& state) {
+  options_ = state.options;
+  publish();
+  workbench_.session().assignProfile(state.assignment);
+  workbench_.reloadRecords();
+  if (workbench_.session().orientation() != state.orientation)
+    workbench_.changeOrientation(state.orientation);
+  if (workbench_.frames() != state.frames) workbench_.replaceFrames(state.frames);
+  showAll();
+}
+
+void OptionsEdit::undo() {
+  if (undo_) restore(std::exchange(*undo_, copyState()));
+}
+
+void OptionsEdit::apply() {
+  const bool hasOtherDefault =
+      options_.Internal_defaultSettingRsrcId != applied_.Internal_defaultSettingRsrcId;
+  applied_ = options_;
+  publish();
+  if (hasOtherDefault) {
+    FrameSettings fresh = workbench_.session().newFrame();
+    const FrameSettings& frame = workbench_.frame();
+    fresh.iptcRecordId = frame.iptcRecordId;
+    fresh.hasName = frame.hasName;
+    std::ranges::copy(frame.name, fresh.name);
+    workbench_.backupFrameSettings();
+    workbench_.changeFrame(fresh, Refresh::settled);
+  }
+  showAll();
+}
+
+void OptionsEdit::reset() {
+  noteUndo();
+  applied_ = atOpening();
+  restore(atOpening_);
+}
+
+void OptionsEdit::loadOptionSet(const RecordBytes& record) {
+  auto loaded = readOptionSet(record, options_);
+  if (!loaded) return tell(stringText(damagedSet));
+  const HostFacts& host = workbench_.session().host();
+  // A start of the program forgets the large preview; a set doesn't.
+  const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);
+  checkPreferences(*loaded, factoryPreferences(host), host);
+  loaded->General_Large_Prescan = largePreview;
+  if (loaded->Special_Album_Folder.empty()) loaded->Special_Album_Folder = options_.Special_Album_Folder;
+  set(*loaded);
+}
+
+void OptionsEdit::loadFactorySettings() {
+  const Session& session = workbench_.session();
+  set(factoryPreferences(session.host()));
+  workbench_.changeOrientation(orientationFromExifCode(session.image().exifOrientation));
+  FrameList frames = workbench_.frames();
+  for (FrameSettings& frame : frames) resetFrameSettings(frame, options_);
+  workbench_.replaceFrames(std::move(frames));
+}
+
+void OptionsEdit::askForProfile(QWidget* owner, const ProfileQuestion& question) {
+  const auto answer = runAssignProfileDialog(owner, question);
+  if (!answer) return;
+  workbench_.session().assignProfile(*answer);
+  change([&](PreferencesRecord& options) { rememberProfileAnswer(options, *answer); });
+}
