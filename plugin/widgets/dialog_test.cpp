@@ -156,6 +156,16 @@ TEST(Dialog, OtherWindowsWaitForAModalDialog) {
   EXPECT_THAT(below.commands, ElementsAre(20));
 }
 
+TEST(Dialog, GetsTheKeysOfTheWindowThatWaitsForIt) {
+  Recorder below(defaultButton(20, "Unten"));
+  whenDialogOpens([&](CblDialog& dialog) {
+    QTest::keyClick(&below, Qt::Key_Return);
+    if (dialog.isVisible()) dialog.endDialog(0);
+  });
+  EXPECT_EQ(CblDialog(&below, "Darüber", defaultButton(okCommand, "OK")).runModal(), okCommand);
+  EXPECT_THAT(below.commands, IsEmpty());
+}
+
 TEST(Dialog, DestroyedFromOutsideItEnds) {
   auto dialog = std::make_unique<CblDialog>(nullptr, "Test", label("Text"));
   QTimer::singleShot(0, [&] { dialog.reset(); });

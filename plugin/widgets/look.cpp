@@ -9,6 +9,7 @@
 
 #include "widgets/artwork.h"
 #include "widgets/calm_style.h"
+#include "widgets/wayland.h"
 
 static QPalette makePalette() {
   auto grey = [](int level) { return QColor(level, level, level); };
@@ -65,4 +66,5 @@ void applyLook(QApplication& application) {
   application.setWindowIcon(artwork("program"));
   QToolTip::setPalette(makePalette());
   QToolTip::setFont(application.font());
+  if (!knowsWindowPlaces()) keepPopupsInsideWindows(application);
 }

@@ -10,6 +10,7 @@
 #include <QScreen>
 
 #include "widgets/look.h"
+#include "widgets/wayland.h"
 
 namespace {
 
@@ -101,6 +102,8 @@ QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& 
   dock->setObjectName(QString::fromStdString(name));
   dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea | side);
   if (!closable) dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);
+  // It could never be dragged back.
+  if (!knowsWindowPlaces()) dock->setFeatures(dock->features() & QDockWidget::DockWidgetClosable);
   content->setParent(dock, Qt::Widget);
   if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
   dock->setWidget(content);

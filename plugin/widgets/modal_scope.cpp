@@ -5,6 +5,7 @@
 #include <QEvent>
 #include <QPointer>
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "widgets/dialog.h"
@@ -53,6 +54,7 @@ class InputGate : public QObject {
     // An accepted override keeps the key from the menus of the waiting window.
     bool isUsed =
         event->type() == QEvent::ShortcutOverride || (dialog && dialog->onOutsideInput(*target, *event));
+    if (!isUsed && dialog && event->type() == QEvent::KeyPress) isUsed = passKeyOn(*dialog, *event);
     event->setAccepted(isUsed && !isRefused(event->type()));
     return true;
   }
@@ -83,6 +85,14 @@ class InputGate : public QObject {
     auto* button = qobject_cast<QAbstractButton*>(&target);
     if (button) button->setDown(false);
     return !button;
+  }
+
+  /// Where a program can't activate its dialog, a click on the picture would take the keys from it for good.
+  bool passKeyOn(CblDialog& dialog, QEvent& key) const {
+    if (!key.spontaneous() || !dialog.isVisible() || isWaiting(&dialog)) return false;
+    const std::unique_ptr<QEvent> copy(key.clone());
+    QApplication::sendEvent(dialog.focusWidget() ? dialog.focusWidget() : &dialog, copy.get());
+    return true;
   }
 
   bool isKeptOpen(const QWidget& control) const {

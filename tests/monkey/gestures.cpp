@@ -65,7 +65,9 @@ struct Gesture {
 QPoint Gesture::somewhere() {
   if (qobject_cast<QCheckBox*>(&control) || qobject_cast<QRadioButton*>(&control))
     return {8, control.height() / 2};
-  QRect area = control.visibleRegion().boundingRect();
+  // What a list shows belongs to its viewport.
+  QRect area =
+      control.inherits("QAbstractScrollArea") ? control.rect() : control.visibleRegion().boundingRect();
   auto* view = dynamic_cast<PictureView*>(&control);
   if (view && dice.percent(90))
     area &= view->pictureToView().mapRect(QRectF({}, QSizeF(view->pictureSize()))).toRect();
