@@ -5,6 +5,7 @@
 
 #include "pipeline/band_steps.h"
 #include "pipeline/color_steps.h"
+#include "platform/record_text.h"
 #include "sharpen/band_sharpener.h"
 #include "sharpen/contrast/adaptive_contrast.h"
 #include "sharpen/filter_settings.h"
@@ -36,10 +37,10 @@ Rows liftShadows(Rows rows, const RunOrder& order, const FrameGeometry& geometry
 }
 
 Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first) {
-  if (!isColorFrame(order.frame) || !order.records.redEyeMask || order.frame.redEyeMaskName[0] == 0)
+  const auto stored = order.records.redEyeMasks.find(textFromField(order.frame.redEyeMaskName));
+  if (!isColorFrame(order.frame) || isUnprocessed(order.frame) || stored == order.records.redEyeMasks.end())
     return rows;
-  if (isUnprocessed(order.frame)) return rows;
-  const auto mask = placeMask(*order.records.redEyeMask, masks);
+  const auto mask = placeMask(stored->second, masks);
   const auto maskRow = [mask, first](int y, std::span<std::uint8_t> weights) {
     mask->weightsFrom({first.x, first.y + y}, weights);
   };

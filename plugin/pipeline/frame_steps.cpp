@@ -1,6 +1,7 @@
 #include "pipeline/frame_steps.h"
 
 #include "pipeline/band_steps.h"
+#include "pipeline/clone_step.h"
 #include "pipeline/color_steps.h"
 #include "pipeline/descreen_step.h"
 #include "pipeline/dust_step.h"
@@ -29,6 +30,7 @@ Rows correctWholePicture(Rows rows, const RunOrder& order, const FrameGeometry& 
   if (isLineArt(order.frame)) return rows;
   if (!isUnprocessed(order.frame)) {
     rows = descreen(std::move(rows), order, geometry, progress);
+    rows = replayCloneStrokes(std::move(rows), order, geometry, progress);
     rows = liftShadows(std::move(rows), order, geometry, progress);
     rows = removeRedEyes(std::move(rows), order, maskPlacementOf(order, geometry.picture),
                          firstPixelOf(geometry));

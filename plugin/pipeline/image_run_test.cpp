@@ -135,7 +135,7 @@ TEST_F(ImageRun, PutsMasksWhereTheyWereDrawnAtAnyScale) {
   expectOnlyInMask(selective);
 
   std::strcpy(order.frame.redEyeMaskName, "eye");
-  order.records.redEyeMask = lowerRight;
+  order.records.redEyeMasks["eye"] = lowerRight;
   expectOnlyInMask(order);
 }
 

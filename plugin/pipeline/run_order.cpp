@@ -1,5 +1,6 @@
 #include "pipeline/run_order.h"
 
+#include "platform/error_log.h"
 #include "platform/record_text.h"
 
 namespace {
@@ -24,8 +25,14 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   for (const ColorLayer& layer : frame.colorLayers.layers) readMask(textFromField(layer.maskName));
   for (const DefectRemovalSettings& layer : frame.defectSettings.layers)
     readMask(textFromField(layer.maskName));
-  if (const std::string name = textFromField(frame.redEyeMaskName); !name.empty())
-    records.redEyeMask = readStoredMask(deviceStore, redEyeMaskType, name);
+  if (const std::string name = textFromField(frame.redEyeMaskName); !name.empty()) {
+    if (auto mask = readStoredMask(deviceStore, redEyeMaskType, name))
+      records.redEyeMasks[name] = std::move(*mask);
+    else
+      writeErrorLog("Red eyes stay as they are: there is no mask \"" + name + "\".");
+  }
+  if (auto strokes = readCloneRecord(deviceStore, frame.cloneRecordId))
+    records.cloneStrokes[frame.cloneRecordId] = std::move(*strokes);
   records.greyConversion = loadGreyConversionSettings(appStore);
   if (!mode.negative) records.calibration = readCalibration(preferences);
   return records;

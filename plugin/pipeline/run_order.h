@@ -11,13 +11,15 @@
 #include "colormanagement/working_space.h"
 #include "film/film_curves.h"
 #include "pipeline/source_image.h"
+#include "retouch/clone/clone_record.h"
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
 
 /// What a frame and the preferences name and the stores hold, read once.
 struct FrameRecords {
   std::map<std::string, StoredMask> masks;  ///< by name; a missing one has no entry
-  std::optional<StoredMask> redEyeMask;
+  std::map<std::string, StoredMask> redEyeMasks;
+  std::map<std::int32_t, CloneRecord> cloneStrokes;  ///< by id
   GreyConversionSettings greyConversion;
   std::shared_ptr<const It8Calibration> calibration;
   FilmProfiles films;  ///< only for negatives

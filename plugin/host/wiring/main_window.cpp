@@ -9,6 +9,7 @@
 #include "host/wiring/image_settings.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
+#include "host/wiring/retouch.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
 #include "mainwindow/palette/control_palette.h"
@@ -24,6 +25,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireFilters(workbench, palette);
   wireCalibration(workbench);
   wireFrameFinder(workbench);
+  wireRetouch(workbench);
   ToneTools& tones = wireTones(workbench);
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);

@@ -16,6 +16,8 @@ RunOrder orderForAllFrames(const Session& session) {
     FrameRecords records = session.orderFor(other).records;
     order.records.masks.merge(records.masks);
     order.records.films.merge(records.films);
+    order.records.redEyeMasks.merge(records.redEyeMasks);
+    order.records.cloneStrokes.merge(records.cloneStrokes);
   }
   return order;
 }

@@ -18,11 +18,12 @@ bool describesSameSamples(const SourceImage& a, const SourceImage& b) {
   return a.path == b.path && a.mode == b.mode && a.profile.isSameAs(b.profile);
 }
 
-/// Masks and films change while the user edits them, and have no say in the input colours.
+/// Masks, strokes and films change while the user edits them, and have no say in the input colours.
 bool haveSameInputs(FrameRecords a, const FrameRecords& b) {
   a.masks = b.masks;
   a.films = b.films;
-  a.redEyeMask = b.redEyeMask;
+  a.redEyeMasks = b.redEyeMasks;
+  a.cloneStrokes = b.cloneStrokes;
   return a == b;
 }
 

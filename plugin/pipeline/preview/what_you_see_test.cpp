@@ -170,11 +170,22 @@ std::vector<Correction> WhatYouSee::corrections() {
        [](RunOrder& order) {
          textToField("eyes", order.frame.redEyeMaskName);
          order.frame.redEyeStrength = 100;
-         order.records.redEyeMask = {{0, 0, fileWidth, fileHeight}, Rect{120, 40, 400, 160}};
+         order.records.redEyeMasks["eyes"] = {{0, 0, fileWidth, fileHeight}, Rect{120, 40, 400, 160}};
        },
        {0.6, 0.4, 3.6, 2.4}},
       {"adaptiveContrast",
        [](RunOrder& order) { order.frame.adaptiveContrastOn = 1, order.frame.adaptiveContrastLights = 60; }},
+      {"clonedFromBeyondTheZoom",
+       [](RunOrder& order) {
+         order.frame.cloneStrokesActive = 1;
+         order.frame.cloneRecordId = 128;
+         const ClonePoint dab{{4 * patchSide, 2 * patchSide}, {0, patchSide}};
+         order.records.cloneStrokes[128] = {
+             .frame = {0, 0, order.image.device.width, order.image.device.height},
+             .unitsPerInch = resolution,
+             .strokes = {{2 * patchSide, 2 * patchSide, {.shape = 9}, false, {dab}}}};
+       },
+       {0.6, 0.4, 3.6, 2.4}},
       {"grey", makeGrey},
       {"greyOfRed", [](RunOrder& order) { makeGrey(order), order.preferences.Special_Colour_Filter = 1; }},
       {"lineArt", [](RunOrder& order) { makeGrey(order), order.frame.bitDepth = 1; }},

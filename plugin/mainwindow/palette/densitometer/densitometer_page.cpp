@@ -92,6 +92,8 @@ DensitometerPage::DensitometerPage(MainWorkbench& workbench) : CblDialog(nullptr
     const PreviewGeometry& geometry = workbench_.preview().geometry;
     const QPointF middle(pixel.x + 0.5, pixel.y + 0.5);
     if (workbench_.preview().isEmpty() || !seenRect(geometry).contains(middle)) return;
+    // Its detail covers the preview.
+    if (workbench_.commands().state(command::dustRemovalDialog).isPressed) return;
     place_ = toImage(middle, geometry);
     measure();
   });

@@ -1,0 +1,178 @@
+#include "retouch/ui/clone/clone_dialog.h"
+
+#include <QAbstractButton>
+
+#include "platform/string_table.h"
+#include "retouch/ui/clone/brush_picture.h"
+#include "widgets/alerts.h"
+#include "widgets/dialog_items.h"
+#include "widgets/help_button.h"
+#include "widgets/popup.h"
+
+namespace {
+
+constexpr int cloneTips = 1606, clonePosition = 43, helpTopic = 592;
+constexpr int instructions = 1400, help = 1446, firstShapeCommand = 10600;
+enum Text {
+  errorCaption = 100,
+  markSource = 77501,
+  paintNow = 77502,
+  notStored = 77503,
+  firstShapeName = 77520
+};
+
+constexpr int shapeButtonSide = 56;
+/// Pixels of the brush's picture, for the largest brush and for one that can still be made out.
+constexpr int pictureSide = 100, smallestPicture = 20;
+
+float shorterSideOf(const PictureFacts& picture) {
+  return float(std::min(picture.widthInches, picture.heightInches));
+}
+
+CloneRecord recordOfFrame(Workbench& workbench) {
+  const FrameSettings& frame = workbench.frame();
+  CloneRecord record = readCloneRecord(workbench.deviceStore(), frame.cloneRecordId).value_or(CloneRecord{});
+  if (record.strokes.empty()) record.frame = frame.scanRect();
+  record.picture = {0, 0, workbench.picture().widthInches, workbench.picture().heightInches};
+  return record;
+}
+
+}  // namespace
+
+CloneDialog::CloneDialog(Workbench& workbench)
+    : CorrectionDialog(workbench, {.title = "Pixel Cloning", .tips = cloneTips, .position = clonePosition}),
+      largestSide_(shorterSideOf(workbench.picture()) / 3),
+      smallestSide_(shorterSideOf(workbench.picture()) / 100),
+      record_(recordOfFrame(workbench)),
+      brush_(
+          [this]() -> auto& { return record_.brush; }, [this](const CloneBrush& brush) { setBrush(brush); }),
+      tool_(workbench, record_, [this](CloneStroke stroke) { addStroke(std::move(stroke)); }),
+      toolScope_(workbench.useTool(tool_)) {
+  setBrush(record_.brush);
+  setContent(content());
+  keepRecords(workbench.deviceStore(), cloneRecordType);
+  brush_.watch(*this, [this](const CloneBrush& brush) { showBrush(brush); });
+  tool_.onSourceMarked = [this] { showState(); };
+  showState();
+}
+
+Node CloneDialog::content() {
+  const auto large = [](QWidget& control) {
+    static_cast<QAbstractButton&>(control).setIconSize({shapeButtonSide, shapeButtonSide});
+  };
+  const auto opacity = [](CloneBrush & brush) -> auto& {
+    return brush.tip.opacity;
+  };
+  return column(
+      {paragraph(instructions, stringText(markSource)),
+       group(
+           "Pinsel",
+           {row({button(shapeButton, {}).with(large),
+                 column({check(autoTexture, "Auto Textur").bound(brush_, &CloneBrush::autoTexture), space()}),
+                 space(),
+                 stateButton(linkButton, {"chain-open", "chain-closed"})
+                     .bound(
+                         link_, [](bool& linked) -> auto& { return linked; })
+                     .aligned(Qt::AlignBottom)}),
+            sizeRow("Breite:", widthSlider, widthNumber, &CloneBrush::width),
+            sizeRow("Höhe:", heightSlider, heightNumber, &CloneBrush::height),
+            row({label("Deckkraft:"), slider(opacitySlider, 0, 100).byDefault(100).bound(brush_, opacity),
+                 number(opacityNumber), label("%")})}),
+       row({button(undoButton, "Rückschritt"), space(), label("Rückschritt Zähler:"), label(strokeCount)}),
+       row({helpButton(help, helpTopic), space(), button(cancelCommand, "Abbrechen"),
+            defaultButton(okCommand, "OK")})});
+}
+
+/// The link joins the sliders; a typed number counts for its own side.
+Node CloneDialog::sizeRow(const std::string& name, int sliderId, int numberId, float CloneBrush::*side) {
+  const auto percent = [this, side](const CloneBrush& brush) {
+    return int(std::lround(brush.*side / largestSide_ * 100));
+  };
+  const auto setPercent = [this, side](CloneBrush& brush, int position) {
+    brush.*side = float(position) * largestSide_ / 100;
+    if (isLinked_) brush.width = brush.height = brush.*side;
+  };
+  return row({label(name), slider(sliderId, 0, 100).bound(brush_, percent, setPercent),
+              number(numberId, 0, std::ceil(largestSide_), 2).bound(brush_, side), label("Inch")});
+}
+
+void CloneDialog::setBrush(CloneBrush brush) {
+  for (float* side : {&brush.width, &brush.height}) *side = std::clamp(*side, smallestSide_, largestSide_);
+  brush.tip.shape = std::clamp(brush.tip.shape, 1, brushShapeCount);
+  record_.brush = brush;
+  workbench().repaintTools();
+}
+
+void CloneDialog::showBrush(const CloneBrush& brush) {
+  QSizeF size = QSizeF(brush.width, brush.height) * pictureSide / largestSide_;
+  size *= std::max(smallestPicture / std::max(size.width(), size.height()), 1.0);
+  item<QAbstractButton>(*this, shapeButton)
+      ->setIcon(QPixmap::fromImage(brushPicture(pictureSide, size.toSize(), brush.tip)));
+}
+
+void CloneDialog::chooseShape() {
+  MenuEntries entries;
+  for (int shape = 1; shape <= brushShapeCount; ++shape) {
+    const QImage picture = brushPicture(pictureSide, {pictureSide, pictureSide}, {.shape = shape});
+    entries.push_back({.id = firstShapeCommand + shape - 1,
+                       .text = stringText(firstShapeName + shape - 1),
+                       .checked = shape == brush_->tip.shape,
+                       .icon = QPixmap::fromImage(picture)});
+  }
+  if (const int chosen = choosePopupEntry(*findItem(shapeButton), entries))
+    brush_.change([&](CloneBrush& brush) { brush.tip.shape = chosen - firstShapeCommand + 1; });
+}
+
+void CloneDialog::onCommand(int id) {
+  if (id == shapeButton) return chooseShape();
+  if (id == undoButton || id == undoCommand) return removeLastCloneStroke();
+  // The record keeps the brush for the next time.
+  if (id == okCommand && !storeStrokes()) return;
+  CorrectionDialog::onCommand(id);
+}
+
+void CloneDialog::addStroke(CloneStroke stroke) {
+  record_.strokes.push_back(std::move(stroke));
+  if (!storeStrokes()) {
+    record_.strokes.pop_back();
+    tool_.wipeWetPaint();
+  }
+  showState();
+}
+
+void CloneDialog::removeLastCloneStroke() {
+  if (record_.strokes.empty()) return;
+  CloneStroke last = std::move(record_.strokes.back());
+  record_.strokes.pop_back();
+  if (!storeStrokes()) record_.strokes.push_back(std::move(last));
+  tool_.wipeWetPaint();
+  showState();
+}
+
+/// Tells the user when it fails.
+bool CloneDialog::storeStrokes() {
+  TaggedRecordFile& store = workbench().deviceStore();
+  // Strokes that another frame has too become this one's own.
+  const bool isShared =
+      std::ranges::count(workbench().frames(), frame().cloneRecordId, &FrameSettings::cloneRecordId) > 1;
+  const std::int32_t own = isShared ? 0 : frame().cloneRecordId;
+  record_.brushPixels = tool_.brushSize();
+  const auto id = record_.strokes.empty() ? 0 : writeCloneRecord(store, own, record_);
+  if (!id) {
+    showAlertByIds(errorCaption, notStored, false, this);
+    return false;
+  }
+  if (record_.strokes.empty()) deleteCloneRecord(store, own);
+  workbench().editFrame([&](FrameSettings& frame) {
+    frame.cloneRecordId = *id;
+    frame.cloneStrokesActive = *id != 0;
+  });
+  workbench().reloadRecords();
+  return true;
+}
+
+void CloneDialog::showState() {
+  setDlgItemText(*this, instructions, stringText(tool_.hasSource() ? paintNow : markSource));
+  setDlgItemText(*this, strokeCount, std::to_string(record_.strokes.size()));
+  enableDlgItem(*this, undoButton, !record_.strokes.empty());
+}

@@ -1,0 +1,75 @@
+#include "retouch/ui/clone/clone_dialog.h"
+
+#include "retouch/ui/clone/clone_guard.h"
+#include "widgets/dialog_driver.h"
+#include "workbench/test_workbench.h"
+
+namespace {
+
+class Cloning : public testing::Test {
+ protected:
+  Cloning() { bench.frameList.front().setUprightRect({0.5, 0.5, 3, 2}); }
+
+  std::vector<CloneStroke> strokes() {
+    return readCloneRecord(bench.deviceStore(), bench.frame().cloneRecordId).value_or(CloneRecord{}).strokes;
+  }
+  void paintOneStroke() {
+    CloneDialog dialog(bench);
+    dialog.show();
+    bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
+    bench.dragOnPreview({{150, 120}});
+    click(dialog, okCommand);
+  }
+
+  TestWorkbench bench;
+};
+
+TEST_F(Cloning, AStrokeIsStoredAsTheFileLies) {
+  bench.pictures.geometry.orientation = {.turn = true};
+  CloneDialog dialog(bench);
+  dialog.show();
+  typeText(dialog, CloneDialog::heightNumber, "0,4");
+  bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
+  bench.dragOnPreview({{150, 120}});
+  bench.dragOnPreview({{200, 200}, {230, 200}});
+
+  const auto stored = strokes();
+  ASSERT_EQ(stored.size(), 2U);
+  EXPECT_TRUE(bench.frame().cloneStrokesActive);
+  EXPECT_EQ((Point{stored[0].width, stored[0].height}), (Point{480, 240}));
+  // The brush's middle is 120, 150 of the file, that of the source 100, 200; the frame begins at 50, 50.
+  EXPECT_EQ(stored[0].points,
+            (std::vector<ClonePoint>{{{70 * 12 - 240, 100 * 12 - 120}, {50 * 12 - 240, 150 * 12 - 120}}}));
+  const ClonePoint last = stored[1].points.back();
+  EXPECT_EQ(last.source, (Point{last.target.x - 240, last.target.y + 600}));
+}
+
+TEST_F(Cloning, CancelKeepsEarlierStrokesAndUndoingAllDeletesTheRecord) {
+  paintOneStroke();
+  const auto before = strokes();
+  for (const int end : {int(cancelCommand), int(okCommand)}) {
+    EXPECT_EQ(strokes(), before);
+    CloneDialog dialog(bench);
+    dialog.show();
+    click(dialog, CloneDialog::undoButton);
+    click(dialog, end);
+  }
+  EXPECT_EQ(bench.deviceStore().countRecords(cloneRecordType), 0);
+  EXPECT_FALSE(bench.frame().cloneStrokesActive);
+}
+
+TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokes) {
+  constexpr int yes = 1, no = 2;
+  paintOneStroke();
+  CloneGuard guard(bench);
+  guard.check();
+  for (const int answer : {no, yes}) {
+    bench.frameList.front().setUprightRect({0.7, 0.5, 3, 2});
+    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
+    guard.check();
+    EXPECT_EQ(bench.frame().scanLeft, answer == no ? 0.5 : 0.7);
+    EXPECT_EQ(bench.deviceStore().countRecords(cloneRecordType), answer == no ? 1 : 0);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,60 @@
+#include "retouch/ui/clone/clone_guard.h"
+
+#include <cmath>
+
+#include "retouch/clone/clone_record.h"
+#include "settings/output_size.h"
+#include "widgets/alerts.h"
+
+namespace {
+
+enum Text { warningCaption = 500, askToDelete = 43101 };
+constexpr int answerYes = 6;
+
+/// Fitting a frame to its picture anew may change its last digits.
+bool isSamePlace(const DoubleRect& a, const DoubleRect& b) {
+  constexpr double inches = 1e-5;
+  return std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.width - b.width),
+                   std::abs(a.height - b.height)}) < inches;
+}
+
+}  // namespace
+
+void CloneGuard::check() {
+  const FrameSettings& frame = workbench_.frame();
+  const auto record = frame.cloneStrokesActive
+                          ? readCloneRecord(workbench_.deviceStore(), frame.cloneRecordId)
+                          : std::nullopt;
+  if (!record) return;
+  if (isSamePlace(record->frame, frame.scanRect())) {
+    atRest_ = frame;
+  } else if (showAlertByIds(warningCaption, askToDelete, true, workbench_.window()) == answerYes) {
+    deleteStrokes();
+  } else {
+    moveFrameBack(record->frame);
+  }
+}
+
+void CloneGuard::deleteStrokes() {
+  const std::int32_t id = workbench_.frame().cloneRecordId;
+  if (std::ranges::count(workbench_.frames(), id, &FrameSettings::cloneRecordId) == 1)
+    deleteCloneRecord(workbench_.deviceStore(), id);
+  workbench_.editFrame([](FrameSettings& frame) { frame.cloneRecordId = frame.cloneStrokesActive = 0; });
+  workbench_.reloadRecords();
+}
+
+/// The record knows only the upright box; angle and scale are those of the frame before it was moved.
+void CloneGuard::moveFrameBack(const DoubleRect& painted) {
+  workbench_.editFrame([&](FrameSettings& frame) {
+    frame.setUprightRect(painted);
+    if (atRest_ && atRest_->cloneRecordId == frame.cloneRecordId &&
+        isSamePlace(atRest_->scanRect(), painted)) {
+      frame.frameRect = atRest_->frameRect;
+      frame.rotationBox = atRest_->rotationBox;
+      frame.rotationAngle = atRest_->rotationAngle;
+      frame.scaleX = atRest_->scaleX;
+      frame.scaleY = atRest_->scaleY;
+    }
+    computeOutputImageSize(frame, describeDevice(workbench_.picture()));
+  });
+}
