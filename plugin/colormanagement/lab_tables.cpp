@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "colormanagement/lab_curve.h"
 #include "colormanagement/pixel_rows.h"
@@ -83,12 +84,50 @@ BL_ROW_KERNEL void runToLab16(const std::array<std::vector<double>, 3>& decode,
   }
 }
 
-}  // namespace
-
 /// f(Y) as lightness, and the a* and b* of a colour; times 65536.
-struct LabTables::FixedLab {
+struct FixedLab {
   std::int32_t lightness, a, b;
 };
+
+/// What L*a*b* takes of X, Y and Z of up to `longestRun` pixels; times 65536.
+struct CurvedRun {
+  std::int32_t f[3][longestRun];
+
+  FixedLab operator[](int i) const {
+    return {(f[1][i] >> 4) * lightnessScale - lightnessOffset, 500 * (f[0][i] - f[1][i]),
+            200 * (f[1][i] - f[2][i])};
+  }
+};
+
+/// One step after the other, so that each takes several pixels at once.
+BL_ROW_KERNEL CurvedRun curveRun8(const std::array<std::array<std::uint16_t, 256>, 3>& decode,
+                                  const std::array<std::int32_t, 9>& toXyz,
+                                  const std::array<std::int32_t, 3>& white, const std::int32_t* cubeRoots,
+                                  const std::uint8_t* rgb, SamplePlaces places, int count) {
+  std::int32_t linear[3][longestRun], t[longestRun], node[longestRun], roots[longestRun][2];
+  for (int channel = 0; channel < 3; ++channel) {
+    for (int i = 0; i < count; ++i) linear[channel][i] = decode[channel][rgb[places(i, channel)]];
+  }
+  CurvedRun run;
+  for (std::size_t k = 0; k < 3; ++k) {
+    const std::int32_t* row = &toXyz[3 * k];
+    const double scale = 65536.0 / white[k];
+    for (int i = 0; i < count; ++i) {
+      const std::int32_t sum = linear[0][i] * row[0] + linear[1][i] * row[1] + linear[2][i] * row[2];
+      t[i] = std::min(rounded(sum * scale), 65536);
+      node[i] = std::min(std::max(t[i] >> 4, 0), tableSteps - 1);
+    }
+    for (int i = 0; i < count; ++i) std::memcpy(roots[i], cubeRoots + node[i], sizeof roots[i]);
+    for (int i = 0; i < count; ++i) {
+      const std::int32_t fraction = std::max(t[i] - 16 * node[i], 0);
+      const std::int32_t root = roots[i][0] + (((roots[i][1] - roots[i][0]) * fraction + 7) >> 4);
+      run.f[k][i] = t[i] > threshold ? root : ((slope * t[i]) >> 8) + offset;
+    }
+  }
+  return run;
+}
+
+}  // namespace
 
 LabTables::LabTables(const WorkingSpace& space)
     : space_(space), cubes_(powerTable(3)), cubeRoots_(powerTable(1 / 3.0)) {
@@ -115,15 +154,22 @@ LabTables::LabTables(const WorkingSpace& space)
   }
 }
 
-LabTables::FixedLab LabTables::labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const {
-  const std::int32_t r = decode8_[0][red], g = decode8_[1][green], b = decode8_[2][blue];
-  std::array<std::int32_t, 3> f;
-  for (std::size_t i = 0; i < 3; ++i) {
-    const std::int32_t sum = r * toXyz_[3 * i] + g * toXyz_[3 * i + 1] + b * toXyz_[3 * i + 2];
-    const std::int32_t t = rounded(double(sum) / white_[i] * 65536);
-    f[i] = t > threshold ? interpolate(cubeRoots_, t) : ((slope * t) >> 8) + offset;
-  }
-  return {(f[1] >> 4) * lightnessScale - lightnessOffset, 500 * (f[0] - f[1]), 200 * (f[1] - f[2])};
+template <class Sample, class Code>
+void LabTables::convertRgb8(ImageView<const std::uint8_t> rgb, ImageView<Sample> lab, SampleLayout layout,
+                            const Code& code) const {
+  parallelRows(rgb.rows, [&](int y) {
+    const SamplePlaces from(rgb, layout), to(lab, layout);
+    for (int first = 0; first < rgb.width; first += longestRun) {
+      const int count = std::min<int>(longestRun, rgb.width - first);
+      const CurvedRun run =
+          curveRun8(decode8_, toXyz_, white_, cubeRoots_.data(), &rgb.row(y)[from(first, 0)], from, count);
+      Sample* out = &lab.row(y)[to(first, 0)];
+      for (int i = 0; i < count; ++i) {
+        const std::array<Sample, 3> samples = code(run[i]);
+        for (int channel = 0; channel < 3; ++channel) out[to(i, channel)] = samples[channel];
+      }
+    }
+  });
 }
 
 /// Of L*a*b* with 16 bits.
@@ -149,21 +195,17 @@ void LabTables::convertRgb8ToLab8(ImageView<std::uint8_t> rows, bool signedAB) c
     return std::uint8_t(std::clamp((value + 32767) >> 16, -127, 127));
   };
   const auto shiftedByte = [](std::int32_t value) { return toByte((value + (128 << 16) + 32767) >> 16); };
-  convertPixels(rows, rows, SampleLayout::linePlanar, [&](const auto& pixel, const auto&) {
-    const auto [lightness, a, b] = labOf(pixel[0], pixel[1], pixel[2]);
-    pixel[0] = toByte(lightness >> 16);
-    pixel[1] = signedAB ? signedByte(a) : shiftedByte(a);
-    pixel[2] = signedAB ? signedByte(b) : shiftedByte(b);
+  convertRgb8(rows, rows, SampleLayout::linePlanar, [&](FixedLab color) {
+    const auto chroma = [&](std::int32_t value) { return signedAB ? signedByte(value) : shiftedByte(value); };
+    return std::array{toByte(color.lightness >> 16), chroma(color.a), chroma(color.b)};
   });
 }
 
 void LabTables::convertRgb8ToLab16(ImageView<const std::uint8_t> rgb, ImageView<std::uint16_t> lab,
                                    SampleLayout layout) const {
-  convertPixels(rgb, lab, layout, [&](const auto& in, const auto& out) {
-    const auto [lightness, a, b] = labOf(in[0], in[1], in[2]);
-    out[0] = toWord(lightness >> 8);
-    out[1] = toWord((a + (128 << 16) + 127) >> 8);
-    out[2] = toWord((b + (128 << 16) + 127) >> 8);
+  convertRgb8(rgb, lab, layout, [](FixedLab color) {
+    const auto chroma = [](std::int32_t value) { return toWord((value + (128 << 16) + 127) >> 8); };
+    return std::array{toWord(color.lightness >> 8), chroma(color.a), chroma(color.b)};
   });
 }
 

@@ -41,8 +41,10 @@ class LabTables {
   Vector3 labToRgb(const Vector3& lab) const;
 
  private:
-  struct FixedLab;
-  FixedLab labOf(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const;
+  /// `code` makes the three samples of a colour.
+  template <class Sample, class Code>
+  void convertRgb8(ImageView<const std::uint8_t> rgb, ImageView<Sample> lab, SampleLayout layout,
+                   const Code& code) const;
   std::array<std::uint8_t, 3> rgbOf(int lightness, int a, int b) const;
 
   WorkingSpace space_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "colormanagement/pixel_rows.h"
 #include "colormanagement/standard_profiles.h"
@@ -25,20 +26,26 @@ struct GridPlace {
   std::array<int, 3> corners, weights;
 };
 
-/// A cell is cut into five tetrahedra: four at its corners and one between them.
+/// A cell is cut into five tetrahedra: four at its corners and one between them. Without branches, so that
+/// several pixels are placed at once.
 inline GridPlace findGridPlace(int outer, int middle, int inner) {
   const auto fraction = [](int value) { return (value & ((1 << cellBits) - 1)) << (16 - cellBits); };
   const int o = fraction(outer), m = fraction(middle), i = fraction(inner);
   const int cell = (outer >> cellBits) * outerStep + (middle >> cellBits) * middleStep + (inner >> cellBits);
-  const int inside = cell + innerStep, between = cell + middleStep, outside = cell + outerStep;
-  const int far = cell + innerStep + middleStep + outerStep;
-  if (i + m + o <= one) return {cell, {inside, between, outside}, {i, m, o}};
-  if (i + m - o >= one) return {far - outerStep, {between, inside, far}, {one - i, one - m, o}};
-  if (i + o - m >= one) return {far - middleStep, {outside, far, inside}, {one - i, m, one - o}};
-  if (m + o - i >= one) return {far - innerStep, {far, outside, between}, {i, one - m, one - o}};
-  return {far,
-          {inside, between, outside},
-          {(i - m - o + one) >> 1, (m - i - o + one) >> 1, (o - i - m + one) >> 1}};
+  // All bits are set where it holds.
+  const auto reaches = [](int sum) { return -int(sum >= one); };
+  const auto choose = [](int holds, int yes, int no) { return (holds & yes) | (~holds & no); };
+  const int alongIM = reaches(i + m - o), alongIO = reaches(i + o - m), alongMO = reaches(m + o - i);
+  const int farI = alongIM | alongIO, farM = alongIM | alongMO, farO = alongIO | alongMO;
+  const int between = reaches(i + m + o - 1) & ~(farI | farM);
+  const int corner = cell + (farI & innerStep) + (farM & middleStep) + (farO & outerStep);
+  const auto neighbour = [&](int isFar, int step) { return corner + choose(isFar, -step, step); };
+  const auto weight = [&](int isFar, int own, int others) {
+    return choose(between, (own - others + one) >> 1, choose(isFar, one - own, own));
+  };
+  return {corner + (between & (innerStep + middleStep + outerStep)),
+          {neighbour(farI, innerStep), neighbour(farM, middleStep), neighbour(farO, outerStep)},
+          {weight(farI, i, m + o), weight(farM, m, i + o), weight(farO, o, i + m)}};
 }
 
 /// The bytes of the nodes at a place, times `one`. They never leave the range of the nodes.
@@ -61,17 +68,31 @@ inline int lightnessOnGrid(std::uint16_t lightness) {
   return std::min(lightness + (lightness >> 8), 65535);
 }
 
+constexpr int longestRun = 256;
+
+/// Up to `longestRun` pixels, one step after the other, so that each takes several at once.
 template <class Sample>
-BL_ROW_KERNEL void separatePixels(const std::uint8_t* forward, const std::uint16_t* lab, SamplePlaces from,
-                                  Sample* inks, SamplePlaces to, int width) {
-  for (int x = 0; x < width; ++x) {
-    const auto sums = interpolate<4>(
-        forward, findGridPlace(lightnessOnGrid(lab[from(x, 0)]), lab[from(x, 1)], lab[from(x, 2)]));
-    for (int k = 0; k < 4; ++k) {
+BL_ROW_KERNEL void separateRun(const std::uint8_t* forward, const std::uint16_t* lab, SamplePlaces from,
+                               Sample* inks, SamplePlaces to, int count) {
+  int places[4][longestRun], weights[4][longestRun];
+  for (int x = 0; x < count; ++x) {
+    const GridPlace place = findGridPlace(lightnessOnGrid(lab[from(x, 0)]), lab[from(x, 1)], lab[from(x, 2)]);
+    places[3][x] = place.origin;
+    weights[3][x] = one - place.weights[0] - place.weights[1] - place.weights[2];
+    for (std::size_t n = 0; n < 3; ++n) places[n][x] = place.corners[n], weights[n][x] = place.weights[n];
+  }
+  std::uint32_t fourInks[4][longestRun];
+  for (int n = 0; n < 4; ++n) {
+    for (int x = 0; x < count; ++x) std::memcpy(&fourInks[n][x], forward + 4 * places[n][x], 4);
+  }
+  for (int k = 0; k < 4; ++k) {
+    for (int x = 0; x < count; ++x) {
+      int sum = 0;
+      for (int n = 0; n < 4; ++n) sum += int(fourInks[n][x] >> 8 * k & 255) * weights[n][x];
       if constexpr (sizeof(Sample) == 1)
-        inks[to(x, k)] = Sample(255 - ((sums[k] + 0x7FFF) >> 16));
+        inks[to(x, k)] = Sample(255 - ((sum + 0x7FFF) >> 16));
       else
-        inks[to(x, k)] = Sample(std::uint32_t(255 * one - sums[k]) * 257 >> 16);
+        inks[to(x, k)] = Sample(std::uint32_t(255 * one - sum) * 257 >> 16);
     }
   }
 }
@@ -157,7 +178,11 @@ SeparationTables::SeparationTables(const CblIcmProfile& profile, RenderingIntent
 template <class Sample>
 void SeparationTables::separateRow(ImageView<const std::uint16_t> lab, ImageView<Sample> inks,
                                    SampleLayout layout) const {
-  separatePixels(forward_.data(), lab.data, {lab, layout}, inks.data, {inks, layout}, lab.width);
+  const SamplePlaces from(lab, layout), to(inks, layout);
+  for (int x = 0; x < lab.width; x += longestRun) {
+    separateRun(forward_.data(), lab.data + from(x, 0), from, inks.data + to(x, 0), to,
+                std::min(longestRun, lab.width - x));
+  }
 }
 template void SeparationTables::separateRow(ImageView<const std::uint16_t>, ImageView<std::uint8_t>,
                                             SampleLayout) const;

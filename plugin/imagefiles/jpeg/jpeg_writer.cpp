@@ -127,6 +127,12 @@ void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMet
   } else if (const TagEntry* note = tags.findTag(Tag::makerNote); note && !isMovable(*note)) {
     tags.removeTag(Tag::makerNote);
   }
+  // Luminance and the two differences, or luminance alone.
+  const bool isColor = format.color == PixelColor::rgb;
+  if (format.color != PixelColor::cmyk) {
+    tags.addTag(Tag::componentsConfiguration, TagType::undefined,
+                {std::byte(1), std::byte(isColor ? 2 : 0), std::byte(isColor ? 3 : 0), std::byte(0)});
+  }
   file.append(tags.buildExifSegment());
 }
 

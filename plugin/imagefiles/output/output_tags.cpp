@@ -3,6 +3,7 @@
 #include <cmath>
 #include <ctime>
 
+#include "imagefiles/tags/exif_rules.h"
 #include "imagefiles/tags/image_resources.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/thumbnail_resource.h"
@@ -12,9 +13,15 @@ namespace {
 constexpr std::int32_t tenThousand = 10'000;
 
 /// They describe the samples of the source's file, not those of the new one.
-constexpr std::uint16_t staleTags[] = {
-    Tag::fillOrder,           Tag::whitePoint,     Tag::primaryChromaticities, Tag::transferRange,
-    Tag::referenceBlackWhite, Tag::imageResources, Tag::colorProfile};
+constexpr std::uint16_t staleTags[] = {Tag::fillOrder,
+                                       Tag::whitePoint,
+                                       Tag::primaryChromaticities,
+                                       Tag::transferRange,
+                                       Tag::referenceBlackWhite,
+                                       Tag::imageResources,
+                                       Tag::colorProfile,
+                                       Tag::componentsConfiguration,
+                                       Tag::compressedBitsPerPixel};
 
 Ratio resolutionRatio(double resolution) {
   constexpr double highest = 200'000;
@@ -25,6 +32,15 @@ void setLength(CblTagDirectory& tags, std::uint16_t tag, int length) {
   ByteWriter value;
   value.i32(length);
   tags.addTag(tag, TagType::u32, value.take());
+}
+
+/// A camera's "sRGB" no longer holds for colours that have been converted.
+void leaveColorsToProfile(CblTagDirectory& tags) {
+  constexpr std::uint16_t uncalibrated = 0xFFFF;
+  ByteWriter value;
+  value.u16(uncalibrated);
+  tags.addTag(Tag::colorSpace, TagType::u16, value.take());
+  tags.selectTag(Tag::colorSpace);
 }
 
 /// A path is a list of records of 26 bytes, each of one of nine kinds.
@@ -73,6 +89,8 @@ CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& m
   constexpr int upright = 1;
   CblTagDirectory tags = metadata.sourceTags;
   for (const std::uint16_t tag : staleTags) tags.removeTag(tag);
+  repairExifTags(tags);
+  if (!metadata.profile.empty()) leaveColorsToProfile(tags);
   setPixelSizeTags(tags, format);
   setLength(tags, Tag::pixelXDimension, format.width);
   setLength(tags, Tag::pixelYDimension, format.height);

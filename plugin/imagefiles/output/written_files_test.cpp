@@ -109,6 +109,33 @@ TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
   }
 }
 
+TEST_F(WrittenFile, OddTagsOfTheSourceAreRepairedOrLeftOut) {
+  using namespace std::string_view_literals;
+  constexpr std::uint16_t rights = 33432, fNumber = 33437, sensitivity = 34855, taken = 36867, flash = 37385,
+                          uniqueId = 42016;
+  OutputMetadata metadata;
+  metadata.profile = srgbProfile();
+  CblTagDirectory& tags = metadata.sourceTags;
+  tags.addTag(rights, TagType::ascii, bytesOfText("Anna\0\0\0 \0"sv));
+  tags.putTagBytes(fNumber, 8);
+  tags.putTagBytes(sensitivity, 400);
+  tags.putTagBytes(flash, -1);
+  tags.setTagText(taken, "gestern um halb elf");
+  tags.setTagText(uniqueId, "too short");
+  for (const std::uint16_t tag : {Tag::gainControl, Tag::colorSpace})
+    tags.addTag(tag, TagType::u16, bytesOfText("\1\0"sv));
+  for (const EblSaveType type : {tiff, jpeg}) {
+    const std::string path = write(type, {30, 20}, metadata);
+    if (type == tiff) {
+      EXPECT_THAT(outputOf("tiffinfo " + path), Not(HasSubstr("Warning")));
+    }
+    EXPECT_THAT(outputOf("exiftool -S -a -validate -warning " + path), Not(ContainsRegex("Warning: [^[]")));
+    EXPECT_EQ(
+        outputOf("exiftool -S -IFD0:Copyright -FNumber -ISO -Flash -DateTimeOriginal -ColorSpace " + path),
+        "Copyright: Anna\nFNumber: 8.0\nISO: 400\nColorSpace: Uncalibrated\n");
+  }
+}
+
 TEST_F(WrittenFile, LargeTiffHasAReducedPictureAndItsInfraredChannel) {
   const RowFormat format{4001, 2501, grey}, infrared{7, 3, grey};
   OutputMetadata metadata;

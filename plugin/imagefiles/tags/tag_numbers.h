@@ -44,10 +44,13 @@ enum : std::uint16_t {
   imageResources = 34377,
   colorProfile = 34675,
   infraredPosition = 35243,  ///< of the infrared channel that the program adds to a scan
+  componentsConfiguration = 37121,
+  compressedBitsPerPixel = 37122,
   makerNote = 37500,
   colorSpace = 40961,
   pixelXDimension = 40962,
   pixelYDimension = 40963,
+  gainControl = 41991,
 
   // These lead to directories of their own.
   exifPointer = 34665,

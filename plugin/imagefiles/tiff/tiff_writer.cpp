@@ -69,6 +69,7 @@ CblTagDirectory buildMainTags(const RowFormat& format, const OutputMetadata& met
   CblTagDirectory tags = buildOutputTags(format, metadata);
   setTiffImageTags(tags, format, metadata.profile);
   setOwnMakerNote(tags, metadata);
+  tags.removeTag(Tag::gainControl);  // libtiff, which most programs read with, complains of its right type
   tags.setTagText(Tag::imageDescription, getIptcCaption(metadata.iptc));
   if (std::vector<std::byte> iptc = metadata.iptc; !iptc.empty()) {
     iptc.resize((iptc.size() + 3) / 4 * 4);
