@@ -4,7 +4,7 @@
 #include "calibration/barcode.h"
 #include "colormanagement/lab_converter.h"
 #include "colormanagement/profile_list.h"
-#include "imaging/bitmap.h"
+#include "imaging/bitmap_rows.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/string_table.h"
@@ -29,18 +29,6 @@ enum Text {
 
 /// Of the preferences' fields for a calibration's profile.
 constexpr std::size_t longestPath = 255;
-
-Bitmap bitmapOf(ImageView<const std::uint16_t> samples) {
-  Bitmap bitmap(samples.width, samples.rows, 32);
-  for (int y = 0; y < bitmap.height(); ++y) {
-    for (int channel = 0; channel < 3; ++channel) {
-      const auto plane = samples.plane(y, channel);
-      for (int x = 0; x < samples.width; ++x)
-        bitmap.pixel(x, y)[channel] = std::uint8_t(plane[std::size_t(x)] >> 8);
-    }
-  }
-  return bitmap;
-}
 
 }  // namespace
 
@@ -68,8 +56,8 @@ std::optional<Quad> CalibrationSteps::searchIn(const DoubleRect& wanted, bool is
                               ? (isCloseUp ? RegionMode::zoomedTargetFilm : RegionMode::targetFilm)
                               : (isCloseUp ? RegionMode::zoomedTargetPrint : RegionMode::targetPrint);
   const DoubleRect& area = part->area;
-  auto found =
-      detectPictureRegions(bitmapOf(part->samples.view()), area.width * 2.54, area.height * 2.54, mode);
+  const Bitmap bitmap = bitmapOfRows(*rowsOfImage(part->samples.view(), PixelColor::rgb));
+  auto found = detectPictureRegions(bitmap, area.width * 2.54, area.height * 2.54, mode);
   if (found.empty()) return {};
   for (DoublePoint& corner : found.front()) {
     corner = {area.x + corner.x / part->samples.width() * area.width,

@@ -5,15 +5,7 @@
 
 #include "imaging/image_view.h"
 #include "imaging/parallel_rows.h"
-
-/// A sample of 16 bits in either depth, rounded.
-template <class Sample>
-Sample toDepth(std::uint16_t sample) {
-  if constexpr (sizeof(Sample) == 1)
-    return Sample((sample * 255U + 32895U) >> 16);  // sample / 257
-  else
-    return sample;
-}
+#include "imaging/sample_depth.h"
 
 /// The channels of a pixel, wherever they lie in its row.
 template <class Sample>

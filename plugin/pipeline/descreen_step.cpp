@@ -7,6 +7,7 @@
 #include "pipeline/read_area.h"
 #include "sharpen/descreen/descreening.h"
 #include "sharpen/descreen_reader.h"
+#include "sharpen/filter_settings.h"
 
 namespace {
 
@@ -35,8 +36,7 @@ PixelSize ownSize(const FrameGeometry& geometry) {
 
 bool descreens(const FrameSettings& frame) {
   if (isLineArt(frame) || isUnprocessed(frame)) return false;
-  return descreensWholePicture(frame) || frame.filterMode == EblFilterMode::descreen ||
-         frame.filterMode == EblFilterMode::descreenAndUnsharpMask;
+  return descreensWholePicture(frame) || isManualDescreening(frame.filterMode);
 }
 
 PixelSize sizeToRead(const RunOrder& order, const FrameGeometry& geometry) {

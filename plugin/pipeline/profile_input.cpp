@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "colormanagement/color_conversion.h"
+#include "pipeline/color_steps.h"
 #include "pipeline/raw_steps.h"
 #include "pipeline/read_area.h"
 
@@ -24,10 +25,13 @@ TargetPicture readProfileInput(RunOrder order, const DoubleRect& area, Progress&
       {pixels.left * inchesAcross, pixels.top * inchesDown, width * inchesAcross, height * inchesDown}};
 
   const double gamma = activeGammaOf(image, order.preferences) / sourceGammaOf(image, order.preferences);
-  if (gamma == 1) return picture;
-  const auto table = createGammaTable(16, gamma, order.preferences.Special_Limit_Gammaslope);
-  for (int y = 0; y < picture.samples.rows(); ++y) {
-    for (std::uint16_t& sample : picture.samples.view().row(y)) sample = table[sample];
+  const ToneConditions tones = toneConditionsOf(order);
+  for (int channel = 0; channel < 3; ++channel) {
+    auto table = createGammaTable(16, gamma, order.preferences.Special_Limit_Gammaslope);
+    if (tones.transferTable) tones.transferTable(table, channel);  // a file's own curve replaces the gamma
+    for (int y = 0; y < picture.samples.rows(); ++y) {
+      for (std::uint16_t& sample : picture.samples.view().plane(y, channel)) sample = table[sample];
+    }
   }
   return picture;
 }

@@ -31,6 +31,15 @@ bool isAutoSharpening(EblFilterMode mode) {
          (mode >= autoSharpenLess2 && mode <= autoSharpenMore3);
 }
 
+bool isManualDescreening(EblFilterMode mode) {
+  return mode == EblFilterMode::descreen || mode == EblFilterMode::descreenAndUnsharpMask;
+}
+
+bool isAutoDescreening(EblFilterMode mode) {
+  using enum EblFilterMode;
+  return mode == autoDescreenIntense || mode == autoDescreen || mode == autoDescreenKeepText;
+}
+
 void pickFilterMode(FrameSettings& frame, EblFilterMode mode) {
   using enum EblFilterMode;
   const bool keepsMode = (mode == descreen && frame.filterMode == descreenAndUnsharpMask) ||
@@ -38,8 +47,8 @@ void pickFilterMode(FrameSettings& frame, EblFilterMode mode) {
   if (!keepsMode) frame.filterMode = mode;
 
   const EblFilterMode now = frame.filterMode;
-  const bool automatic = now == autoDescreenIntense || now == autoDescreen || now == autoDescreenKeepText;
-  frame.inScanFilter = automatic || now == descreen || now == descreenAndUnsharpMask;
+  const bool automatic = isAutoDescreening(now);
+  frame.inScanFilter = automatic || isManualDescreening(now);
   frame.autoDescreenIntense = automatic;
   frame.autoDescreen = now == descreenAndUnsharpMask;
   if (now == autoDescreenIntense || now == autoDescreen) {

@@ -18,6 +18,10 @@ struct AutoSharpenLevels {
 std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> levels, bool descreening);
 /// One of the modes that take strength and radius from the source.
 bool isAutoSharpening(EblFilterMode mode);
+/// Descreening at the frequency that the frame names, with or without the unsharp mask.
+bool isManualDescreening(EblFilterMode mode);
+/// Descreening at a frequency that is detected.
+bool isAutoDescreening(EblFilterMode mode);
 /// Gives the frame a mode that was picked from the menu, with the switches that belong to it.
 void pickFilterMode(FrameSettings& frame, EblFilterMode mode);
 

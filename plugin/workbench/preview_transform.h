@@ -2,6 +2,7 @@
 
 #include <QPolygonF>
 #include <QTransform>
+#include <cmath>
 
 #include "imaging/preview_geometry.h"
 
@@ -25,6 +26,11 @@ inline QPointF toPreview(DoublePoint point, const PreviewGeometry& preview) {
 inline DoublePoint toImage(QPointF position, const PreviewGeometry& preview) {
   const QPointF point = imageToPreview(preview).inverted().map(position);
   return {point.x(), point.y()};
+}
+
+/// The preview's pixel that a position lies in.
+inline Point previewPixelAt(QPointF position) {
+  return {int(std::floor(position.x())), int(std::floor(position.y()))};
 }
 
 /// The preview's pixels as the user sees them.

@@ -85,8 +85,7 @@ FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, co
     found.push_back(frame);
     dropName(frame);
   }
-  if (found.empty()) found.emplace_back(frame).setUprightRect(placing.geometry.shown);
-  return inPlaceOf(frames, found, deviceStore);
+  return found.empty() ? frames : inPlaceOf(frames, found, deviceStore);
 }
 
 FrameList copySettingsToAllFrames(const FrameList& frames, TaggedRecordFile& deviceStore) {

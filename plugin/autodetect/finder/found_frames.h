@@ -16,7 +16,7 @@ struct FramePlacing {
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
 
 /// One frame for each picture in place of the former ones, whose records go with them. They get the settings
-/// of the current frame; without a picture, one frame covers the preview. A zoomed preview keeps its frames,
+/// of the current frame; without a picture, the frames stay. A zoomed preview keeps its frames,
 /// and the current one moves to the first picture.
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
                         TaggedRecordFile& deviceStore);

@@ -65,6 +65,9 @@ TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
   EXPECT_EQ(zoomed.back(), frames.back());
 
   placing.geometry.isZoomed = false;
+  EXPECT_EQ(framesOnQuads(frames, {}, placing, store), frames) << "a search in vain costs nothing";
+  EXPECT_EQ(store.recordIds("IPTF").size(), 2U);
+
   const FrameList found = framesOnQuads(frames, quads, placing, store);
   ASSERT_EQ(found.size(), 2U);
   EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),

@@ -133,10 +133,10 @@ class It8Dialog : public CorrectionDialog {
 
 }  // namespace
 
-void runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links) {
+bool runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links) {
   while (workbench.preferences().CMS_Profile_Internal.empty() && links.runOptionsDialog &&
          showAlertByIds(noteCaption, noWorkingProfile, true, workbench.window()) == answerYes) {
     links.runOptionsDialog();
   }
-  It8Dialog(workbench, links).runModal();
+  return It8Dialog(workbench, links).runModal() == okCommand;
 }

@@ -13,5 +13,6 @@ struct CalibrationLinks {
   std::function<void()> runOptionsDialog;
 };
 
-/// Leads from the picture of a target to a new input profile, which is in use afterwards.
-void runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);
+/// Leads from the picture of a target to a new input profile, which the preferences name afterwards.
+/// False when none was made.
+bool runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);

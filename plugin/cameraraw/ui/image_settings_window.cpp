@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QTabWidget>
-#include <cmath>
 
 #include "cameraraw/camera_model.h"
 #include "cameraraw/ui/image_settings_rows.h"
@@ -14,6 +13,7 @@
 #include "widgets/artwork.h"
 #include "widgets/dialog_items.h"
 #include "widgets/hints.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 
@@ -186,8 +186,7 @@ void ImageSettingsWindow::endPipette() {
 void ImageSettingsWindow::release(const PreviewPointer& pointer) {
   if (pointer.button != Qt::LeftButton) return endPipette();
   const PreviewGeometry geometry = workbench_.preview().geometry;
-  const Point place{int(std::floor(pointer.position.x())), int(std::floor(pointer.position.y()))};
-  const Rect square = squareOnPicture(place, pipetteRadius, geometry);
+  const Rect square = squareOnPicture(previewPixelAt(pointer.position), pipetteRadius, geometry);
   if (rectWidth(square) <= 0 || rectHeight(square) <= 0) return;
   endPipette();
   develop(links_.developmentWithGreyAt(previewRectToImageRect(square, geometry, Oriented::no)));

@@ -4,18 +4,29 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
 #include "pipeline/preview/frame_automatic.h"
+#include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/alerts.h"
 #include "widgets/held_keys.h"
+#include "widgets/progress_window.h"
 
 namespace {
 
-constexpr int errorCaption = 100;
+enum Text { errorCaption = 100, measuringFrame = 74513 };
+
+bool showsCurrentFrame(const MainWorkbench& workbench) {
+  constexpr double leastShare = 0.98;
+  const PreviewGeometry& geometry = workbench.preview().geometry;
+  const DoubleRect frame = intersectRectDouble(workbench.frame().scanRect(), workbench.pictureRect());
+  const DoubleRect seen = intersectRectDouble(frame, geometry.shown);
+  return !geometry.isZoomed || seen.width * seen.height >= leastShare * frame.width * frame.height;
+}
 
 ImageAutomatic automaticOf(MainWorkbench& workbench) {
-  return [&workbench](FrameSettings frame, const AutomaticCall& call) {
+  return [&workbench, pictures = previewOfWholeFrame(workbench)](FrameSettings frame,
+                                                                 const AutomaticCall& call) {
     const Outcome outcome = attempt([&] {
-      frame = applyImageAutomatic(workbench.session().orderFor(frame), workbench.preview(),
+      frame = applyImageAutomatic(workbench.session().orderFor(frame), pictures,
                                   loadUserMotifs(workbench.appStore()), call);
     });
     if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
@@ -30,9 +41,10 @@ int shownImageType(MainWorkbench& workbench, const FrameSettings& frame) {
 }
 
 void correctCurrentFrame(MainWorkbench& workbench, const AutomaticCall& call = {}) {
+  const ImageAutomatic automatic = automaticOf(workbench);
   FrameSettings frame = workbench.frame();
   frame.originalType = std::uint8_t(shownImageType(workbench, frame));
-  workbench.changeFrame(automaticOf(workbench)(frame, call), Refresh::settled);
+  workbench.changeFrame(automatic(frame, call), Refresh::settled);
 }
 
 void runAutomaticCommand(MainWorkbench& workbench, const CommandCall& call) {
@@ -46,6 +58,18 @@ void correctFrameIfPossible(MainWorkbench& workbench) {
   const FrameSettings& frame = workbench.frame();
   if (!workbench.preview().isEmpty() && !isLineArt(frame) && !isUnprocessed(frame))
     correctCurrentFrame(workbench);
+}
+
+PreviewPictures previewOfWholeFrame(MainWorkbench& workbench) {
+  if (showsCurrentFrame(workbench)) return workbench.preview();
+  PreviewPictures pictures;
+  const Outcome outcome =
+      runWithProgress(workbench.window(), {.message = stringText(measuringFrame), .compact = true},
+                      [&, order = workbench.session().orderFor(workbench.frame())](Progress& progress) {
+                        return attempt([&] { pictures = loadHiddenPreview(order, progress); });
+                      });
+  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+  return pictures;
 }
 
 void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {

@@ -2,6 +2,7 @@
 
 #include "autodetect/motif_presets.h"
 #include "mainwindow/palette/palette_links.h"
+#include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 
 namespace {
@@ -25,6 +26,17 @@ TEST_F(WiredAutomatic, TheButtonTakesTheTypeThatIsShownAndCanBeTakenBack) {
   EXPECT_NE(green(), plain);
   commands.run(command::undo);
   EXPECT_EQ(green(), plain);
+}
+
+TEST_F(WiredAutomatic, ItMeasuresTheWholeFrameWhateverTheZoomShows) {
+  commands.run(command::imageAutomatic);
+  const ChannelCurveBlock unzoomed = green();
+  commands.run(command::undo);
+  workbench.zoom().zoomToImageRect({0.05, 0.05, 0.1, 0.1});
+  waitForPreview();
+  commands.run(command::imageAutomatic);
+  EXPECT_NEAR(green().shadow, unzoomed.shadow, 4);
+  EXPECT_NEAR(green().highlight, unzoomed.highlight, 4);
 }
 
 TEST_F(WiredAutomatic, ItRunsAfterANewPreviewOnlyOnRequest) {

@@ -9,6 +9,17 @@
 
 namespace {
 
+/// The target itself gets it in any case, though camera files don't take the input profile by themselves. It
+/// may have been saved over the former one, which the preview can't tell.
+void showNewProfile(MainWorkbench& workbench) {
+  const PreferencesRecord& preferences = workbench.preferences();
+  if (preferences.CMS_Input_to_Internal == InputMatching::profile) {
+    workbench.session().assignProfile(
+        {ProfileAssignment::Kind::other, CblIcmProfile(preferences.CMS_Profile_Scan_R)});
+  }
+  workbench.runPrescan();
+}
+
 void calibrate(MainWorkbench& workbench) {
   CalibrationLinks links;
   links.readProfileInput = [&](const DoubleRect& area, Progress& progress) {
@@ -18,7 +29,7 @@ void calibrate(MainWorkbench& workbench) {
   if (workbench.commands().has(command::options))
     links.runOptionsDialog = [&] { workbench.commands().run(command::options); };
   if (workbench.preferences().AutoIT8Calib) workbench.zoom().leaveZoomToFrame();
-  runIt8CalibrationDialog(workbench, links);
+  if (runIt8CalibrationDialog(workbench, links)) showNewProfile(workbench);
 }
 
 }  // namespace

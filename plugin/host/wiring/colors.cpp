@@ -8,6 +8,7 @@
 #include "colorcorrection/ui/masks/mask_outline.h"
 #include "colorcorrection/ui/selective/selective_dialog.h"
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "platform/error_log.h"
@@ -103,7 +104,11 @@ void wireColors(MainWorkbench& workbench) {
       },
       [&] { return stateForColors(workbench.frame(), hasSelectiveCorrection(workbench.frame())); });
   addTool(
-      command::greyConversion, [&] { runGreyConversionDialog(workbench); },
+      command::greyConversion,
+      [&] {
+        runGreyConversionDialog(workbench,
+                                std::bind_front(&PreviewFeed::tryGreyConversion, &workbench.feed()));
+      },
       [&] { return greyState(workbench); });
   workbench.tools().addOverlay([&](QPainter& painter, double) { drawLayerMask(painter, workbench); });
 }

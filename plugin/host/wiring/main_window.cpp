@@ -30,7 +30,6 @@ void wireTopics(MainWorkbench& workbench) {
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);
   wireNegatives(workbench, palette);
-  wireTones(workbench);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "host/wiring/tones.h"
 
+#include "host/wiring/automatic.h"
 #include "mainwindow/main_workbench.h"
 #include "pipeline/color_steps.h"
 #include "pipeline/preview/frame_automatic.h"
@@ -12,10 +13,12 @@
 namespace {
 
 std::optional<FrameSettings> withCastRemoved(MainWorkbench& workbench) {
+  const PreviewPictures pictures = previewOfWholeFrame(workbench);
+  if (!pictures.source) return {};
   std::optional<FrameSettings> frame;
   // What fails here has failed for the preview too, and was told there.
   (void)attempt([&] {
-    frame = applyImageAutomatic(workbench.session().orderFor(workbench.frame()), workbench.preview(),
+    frame = applyImageAutomatic(workbench.session().orderFor(workbench.frame()), pictures,
                                 loadUserMotifs(workbench.appStore()), {.fullCastRemoval = true});
   });
   return frame;

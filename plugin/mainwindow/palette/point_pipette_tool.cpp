@@ -83,8 +83,7 @@ class PointPipetteTool : public QObject, public PreviewTool {
   /// Not at the press, so that the user can still look for the place with the densitometer.
   void release(const PreviewPointer& pointer) override {
     if (pointer.button != Qt::LeftButton) return end();
-    const auto color =
-        workbench_.readColor({int(std::floor(pointer.position.x())), int(std::floor(pointer.position.y()))});
+    const auto color = workbench_.readColor(previewPixelAt(pointer.position));
     if (!color) return;
     if (!pointer.modifiers.testFlag(Qt::AltModifier)) end();
     const DoublePoint place = toImage(pointer.position, workbench_.preview().geometry);

@@ -38,6 +38,11 @@ PreviewFeed::PreviewFeed(const Session& session) : session_(session) {
   };
 }
 
+void PreviewFeed::tryGreyConversion(const std::optional<GreyConversionSettings>& settings) {
+  greyOnTrial_ = settings;
+  settings ? renderFrame() : render();
+}
+
 void PreviewFeed::runPrescan(const PreviewGeometry& geometry) {
   wanted_ = geometry;
   isPrescanAsked_ = true;
@@ -126,6 +131,7 @@ void PreviewFeed::renderFrame() {
   if (!loaded_.source) return;
   if (!order_) order_ = orderForAllFrames(session_);
   order_->frame = session_.frames().front();
+  if (greyOnTrial_) order_->records.greyConversion = *greyOnTrial_;
   order_->image.raw.development = session_.image().raw.development;
   loaded_.geometry.orientation = orientationEntry(session_.orientation());
   const auto work = [this, loaded = loaded_, order = *order_, frames = session_.frames(),

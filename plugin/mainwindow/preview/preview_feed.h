@@ -33,6 +33,9 @@ class PreviewFeed : public QObject {
     editView([=](PreviewView& view) { view.quickView = quickView; });
   }
 
+  /// Shows these in place of the stored settings, until it is called without any. No file is made with them.
+  void tryGreyConversion(const std::optional<GreyConversionSettings>& settings);
+
   /// Reads the picture, from the caches if they have it.
   void runPrescan(const PreviewGeometry& geometry);
   /// For another zoom or orientation; reads only when it has to.
@@ -68,6 +71,7 @@ class PreviewFeed : public QObject {
 
   const Session& session_;
   PreviewView view_;
+  std::optional<GreyConversionSettings> greyOnTrial_;
   PreviewGeometry wanted_, loadedFor_;
   PreviewPictures loaded_;
   std::optional<RunOrder> order_;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "cameraraw/test_dng.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "pipeline/raw_steps.h"
@@ -35,6 +36,22 @@ class CameraFileTest : public RoadTest {
     return {at(0), at(1), at(2)};
   }
 };
+
+TEST_F(CameraFileTest, TheAutomaticOfABatchMeasuresTheDevelopedPicture) {
+  const RunOrder order = photograph({.neutral = TestCamera::lamplight}, [](int x, int) {
+    const double level = 0.05 + x / 300.0;
+    return Vector3{level, level, level};
+  });
+  const DoubleRect all = order.frame.scanRect();
+  const PreviewPictures loaded = loadPreview(order, fitPreview(all, false, {}, 96, 96), {}, progress_);
+  const PreviewPictures shown = PreviewRenderer().render(loaded, order, {}, {}, progress_).pictures;
+  const FrameSettings byClick = applyImageAutomatic(order, shown, {});
+  const FrameSettings inBatch = detectFramesAutomatically(order, {.imageAutomatic = true}, {}, progress_);
+  for (const int channel : {1, 2, 3}) {
+    EXPECT_NEAR(inBatch.toneBlocks[channel].shadow, byClick.toneBlocks[channel].shadow, 3);
+    EXPECT_NEAR(inBatch.toneBlocks[channel].highlight, byClick.toneBlocks[channel].highlight, 3);
+  }
+}
 
 TEST_F(CameraFileTest, ThePreviewFollowsTheSettingsAndAgreesWithTheFile) {
   RunOrder order = photograph({}, stripes);

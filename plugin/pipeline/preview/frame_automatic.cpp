@@ -6,6 +6,7 @@
 #include "film/negative_conversion.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
+#include "pipeline/raw_steps.h"
 
 namespace {
 
@@ -39,6 +40,11 @@ PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_
   return pictures;
 }
 
+DoubleRect areaOfFrame(const RunOrder& order) {
+  return intersectRectDouble(order.frame.scanRect(),
+                             {0, 0, order.image.device.width, order.image.device.height});
+}
+
 void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
   const std::vector<Quad> quads = runFrameSearch(searchedPreviewOf(order, pictures), allFramesTemplate());
   const auto largest = std::ranges::max_element(quads, {}, [](const Quad& quad) {
@@ -49,6 +55,19 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
 }
 
 }  // namespace
+
+PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
+  const DoubleRect area = areaOfFrame(order);
+  if (area.width <= 0) return {};
+  // As zoomed in, so that no large preview is read with it.
+  PreviewPictures pictures =
+      loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
+  if (isDeveloped(order)) {
+    const Rows rows = developCameraColors(rowsOfImage(pictures.source->view(), PixelColor::rgb), order);
+    pictures.source = std::make_shared<const Image<std::uint16_t>>(readAllRows<std::uint16_t>(*rows));
+  }
+  return pictures;
+}
 
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
   FrameSettings frame = order.frame;
@@ -93,15 +112,12 @@ AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
 FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
                                         Progress& progress) {
   if (isLineArt(order.frame) || isUnprocessed(order.frame)) steps.imageAutomatic = false;
-  const DeviceDescription& device = order.image.device;
-  const DoubleRect area = intersectRectDouble(order.frame.scanRect(), {0, 0, device.width, device.height});
   const bool isNewNegative =
       order.image.mode.negative && std::ranges::none_of(order.frame.filmParameters, isUsable);
-  if (!(steps.hasAny() || isNewNegative) || area.width <= 0) return order.frame;
+  if (!steps.hasAny() && !isNewNegative) return order.frame;
 
-  // As zoomed in, so that no large preview is read with it.
-  const PreviewPictures pictures =
-      loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
+  const PreviewPictures pictures = loadHiddenPreview(order, progress);
+  if (!pictures.source) return order.frame;
   if (steps.findFrame) moveOntoLargestPicture(order, pictures);
   return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs)
                               : updateNegativeConversion(order, pictures);

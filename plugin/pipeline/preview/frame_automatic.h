@@ -5,6 +5,10 @@
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
 
+/// A small preview of just the order's frame, for measuring: `geometry` and `source`, which is developed for
+/// a camera file. Nothing for a frame beside the picture. Throws `WorkFailed` or `WorkCancelled`.
+PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress);
+
 /// The order's frame with its film measured anew; that of a positive as it is.
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures);
 

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
+#include "imaging/bitmap_rows.h"
 #include "imaging/parallel_rows.h"
 #include "pipeline/frame_steps.h"
-#include "pipeline/preview/bitmap_rows.h"
 #include "pipeline/raw_steps.h"
+#include "sharpen/filter_settings.h"
 
 namespace {
 
@@ -37,16 +38,11 @@ void showGreyInWorkingSpace(std::span<std::uint8_t> pixels, const std::array<Rgb
   }
 }
 
-bool isDescreening(EblFilterMode mode) {
-  using enum EblFilterMode;
-  return mode == descreen || mode == autoDescreen || mode == autoDescreenIntense ||
-         mode == autoDescreenKeepText;
-}
-
 /// Leaves out what needs the file's own pixels, screens and dust, and what follows the corrections.
 void keepWhatThePreviewShows(RunOrder& order, bool withSharpening) {
   FrameSettings& frame = order.frame;
-  if (!withSharpening || isDescreening(frame.filterMode)) frame.filterMode = EblFilterMode::none;
+  if (!withSharpening || frame.filterMode == EblFilterMode::descreen || isAutoDescreening(frame.filterMode))
+    frame.filterMode = EblFilterMode::none;
   if (frame.filterMode == EblFilterMode::descreenAndUnsharpMask)
     frame.filterMode = EblFilterMode::unsharpMask;
   frame.inScanFilter = 0;

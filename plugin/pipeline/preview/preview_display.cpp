@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "colormanagement/output_channels.h"
+#include "imaging/bitmap_rows.h"
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
-#include "pipeline/preview/bitmap_rows.h"
 #include "pipeline/preview/soft_proof.h"
 #include "platform/data_error.h"
 #include "platform/error_log.h"

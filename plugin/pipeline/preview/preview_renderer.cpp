@@ -6,7 +6,7 @@
 
 #include "imaging/orient_rows.h"
 #include "imaging/parallel_rows.h"
-#include "pipeline/preview/bitmap_rows.h"
+#include "pipeline/preview/bitmap_pool.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/soft_proof.h"
 #include "pipeline/raw_steps.h"
@@ -18,12 +18,14 @@ bool describesSameSamples(const SourceImage& a, const SourceImage& b) {
   return a.path == b.path && a.mode == b.mode && a.profile.isSameAs(b.profile);
 }
 
-/// Masks, strokes and films change while the user edits them, and have no say in the input colours.
+/// The way to grey, masks, strokes and films change while the user edits them, and have no say in the input
+/// colours.
 bool haveSameInputs(FrameRecords a, const FrameRecords& b) {
   a.masks = b.masks;
   a.films = b.films;
   a.redEyeMasks = b.redEyeMasks;
   a.cloneStrokes = b.cloneStrokes;
+  a.greyConversion = b.greyConversion;
   return a == b;
 }
 

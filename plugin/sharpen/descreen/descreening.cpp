@@ -16,11 +16,6 @@ namespace {
 constexpr int descreeningText = 12;
 constexpr int largestFilter = 65;
 
-bool isAutomatic(EblFilterMode mode) {
-  using enum EblFilterMode;
-  return mode == autoDescreenIntense || mode == autoDescreen || mode == autoDescreenKeepText;
-}
-
 struct Screen {
   double linesPerInch;
   double strength = 1;  ///< divides the cutoff
@@ -59,13 +54,12 @@ Rows descreenEvenly(std::shared_ptr<const ScratchPicture> picture, const Screen&
 }  // namespace
 
 bool descreensWholePicture(const FrameSettings& frame) {
-  const bool isManual = frame.filterMode == EblFilterMode::descreen ||
-                        frame.filterMode == EblFilterMode::descreenAndUnsharpMask;
-  return isAutomatic(frame.filterMode) || (isManual && frame.inScanFilter != 0);
+  return isAutoDescreening(frame.filterMode) ||
+         (isManualDescreening(frame.filterMode) && frame.inScanFilter != 0);
 }
 
 DescreenSettings::DescreenSettings(const FrameSettings& frame, const DeviceDescription& device)
-    : detects(isAutomatic(frame.filterMode)),
+    : detects(isAutoDescreening(frame.filterMode)),
       linesPerInch(std::max<int>(frame.inputScreen, 1)),
       isIntensive(frame.descreenFlag == 0),
       keepsEdges(frame.descreenKeepEdges != 0),

@@ -39,8 +39,7 @@ constexpr RecordType sizeType{"USMD"};
 constexpr double coarsestScreen = 15;
 
 bool isDescreening(const FrameSettings& frame) {
-  return frame.filterMode == EblFilterMode::descreen ||
-         frame.filterMode == EblFilterMode::descreenAndUnsharpMask;
+  return isManualDescreening(frame.filterMode);
 }
 bool removesGrain(const FrameSettings& frame) {
   return frame.filterMode == EblFilterMode::tolx || frame.filterMode == EblFilterMode::tolxAndUnsharpMask;

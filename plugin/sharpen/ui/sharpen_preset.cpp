@@ -27,7 +27,7 @@ SharpenPreset presetOf(const FrameSettings& frame) {
 
 EblFilterMode withUnsharpMask(EblFilterMode mode) {
   using enum EblFilterMode;
-  if (mode == descreen || mode == descreenAndUnsharpMask) return descreenAndUnsharpMask;
+  if (isManualDescreening(mode)) return descreenAndUnsharpMask;
   return mode == tolx || mode == tolxAndUnsharpMask ? tolxAndUnsharpMask : unsharpMask;
 }
 

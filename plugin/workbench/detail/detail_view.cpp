@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "imaging/bitmap_rows.h"
 #include "platform/string_table.h"
 #include "widgets/dialog_items.h"
 #include "widgets/hints.h"
@@ -22,21 +23,13 @@ DoublePoint startingPlace(Workbench& workbench) {
   return {frame.x + frame.width / 2, frame.y + frame.height / 2};
 }
 
-Bitmap bitmapOfRows(RowSource& rows, bool monochrome) {
-  Bitmap bitmap(rows.format().width, rows.format().height, 32);
-  forEachBand(rows, [&]<class Sample>(ImageView<Sample> band, int firstRow) {
-    for (int y = 0; y < band.rows; ++y) {
-      const auto line = band.row(y);
-      for (int x = 0; x < band.width; ++x) {
-        std::uint8_t* pixel = bitmap.pixel(x, firstRow + y);
-        for (int channel = 0; channel < 3; ++channel)
-          pixel[channel] =
-              std::uint8_t(line[channel % band.channels * band.width + x] >> (8 * sizeof(Sample) - 8));
-        if (monochrome) std::fill_n(pixel, 3, std::uint8_t(qGray(pixel[0], pixel[1], pixel[2])));
-      }
+void makeMonochrome(Bitmap& bitmap) {
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (int x = 0; x < bitmap.width(); ++x) {
+      std::uint8_t* pixel = bitmap.pixel(x, y);
+      std::fill_n(pixel, 3, std::uint8_t(qGray(pixel[0], pixel[1], pixel[2])));
     }
-  });
-  return bitmap;
+  }
 }
 
 }  // namespace
@@ -152,7 +145,10 @@ void DetailView::render() {
   if (jobs.empty()) return rendering_.cancel();
   rendering_.startNext(
       [jobs, road = road_, monochrome = isMonochrome_](Progress& progress) mutable {
-        for (Job& job : jobs) job.pixels = bitmapOfRows(*road(job.frame, progress), monochrome);
+        for (Job& job : jobs) {
+          job.pixels = bitmapOfRows(*road(job.frame, progress));
+          if (monochrome) makeMonochrome(job.pixels);
+        }
         return std::move(jobs);
       },
       [this](const std::vector<Job>& done) {

@@ -30,8 +30,6 @@ enum Tips { dialogTips = 1573, sectorTips = 1575, weightTips = 1576 };
 /// Their ids in the tables of tips.
 constexpr int okTip = 1621, firstStripTip = 1619;
 constexpr int dialogPosition = 34, answerYes = 6, whiteFilter = 0, colors = 6;
-/// A drag writes the store no oftener than this.
-constexpr std::chrono::milliseconds storingDelay{50};
 
 constexpr std::array channelNames{"Rot", "Grün", "Blau"};
 constexpr std::array colorLetters{"R", "G", "B", "C", "M", "Y"};
@@ -42,20 +40,22 @@ void centre(QWidget& text) {
 
 }  // namespace
 
-void runGreyConversionDialog(Workbench& workbench) {
+void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
   if (workbench.preferences().Special_Colour_Filter != whiteFilter) {
     if (showAlertByIds(noteCaption, needsWhiteFilter, true, workbench.window()) != answerYes) return;
     workbench.editPreferences(
         [](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = whiteFilter; });
   }
-  GreyConversionDialog(workbench).runModal();
+  GreyConversionDialog(workbench, tryOut).runModal();
+  tryOut({});
 }
 
-GreyConversionDialog::GreyConversionDialog(Workbench& workbench)
+GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOut)
     : CorrectionDialog(workbench, {.title = stringText(titleText) + " (KR2T)",
                                    .position = dialogPosition,
                                    .resetItem = resetButton,
                                    .cancelItem = cancelButton}),
+      tryOut_(std::move(tryOut)),
       values_(loadGreyConversionSettings(workbench.appStore())),
       settings_(
           [this]() -> auto& { return values_; },
@@ -68,14 +68,12 @@ GreyConversionDialog::GreyConversionDialog(Workbench& workbench)
   setContent(content());
   registerDialogToolTips(*this, dialogTips, hintOf);
   attachPresets();
-  storing_.setSingleShot(true);
-  connect(&storing_, &QTimer::timeout, this, &GreyConversionDialog::storeValues);
   settings_.watch(*this, [this](const GreyConversionSettings& values) {
     item<WeightsBar>(*this, weightsBar)->setWeights(values.weights);
     presets_->selectMatching();
   });
   keepWithFrame([this] { return [this, copy = values_] { setValues(copy); }; });
-  // Only Cancel leads back to a mode that isn't offered.
+  // The store may hold a mode that isn't offered.
   if (values_.mode != GreyMode::weights) values_.mode = GreyMode::sixSectors;
   setValues(values_);
 }
@@ -148,18 +146,7 @@ void GreyConversionDialog::attachPresets() {
 void GreyConversionDialog::setValues(const GreyConversionSettings& values) {
   values_ = values;
   settings_.showAll();
-  if (!storing_.isActive()) storing_.start(storingDelay);
-}
-
-bool GreyConversionDialog::storeValues() {
-  storing_.stop();
-  TaggedRecordFile& store = workbench().appStore();
-  GreyConversionSettings stored = loadGreyConversionSettings(store);
-  stored.active = values_.active;
-  if (stored == values_) return true;
-  const bool isStored = saveGreyConversionSettings(store, values_);
-  workbench().reloadRecords();
-  return isStored;
+  tryOut_(values_);
 }
 
 /// This is no change that Undo or Cancel should know of.
@@ -198,8 +185,8 @@ void GreyConversionDialog::onCommand(int id) {
       values.weights = item<WeightsBar>(*this, id)->weights();
     });
   }
+  if (id == okCommand && !saveGreyConversionSettings(workbench().appStore(), values_))
+    showAlertByIds(errorCaption, notStored, false, this);
   CorrectionDialog::onCommand(id);
-  const bool hasEnded = !isVisible();
-  showInColor(!hasEnded && isItemChecked(*this, colorPreview));
-  if (hasEnded && !storeValues()) showAlertByIds(errorCaption, notStored, false, workbench().window());
+  showInColor(isVisible() && isItemChecked(*this, colorPreview));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QTimer>
+#include <functional>
+#include <optional>
 
 #include "colorcorrection/grey_conversion.h"
 #include "colorcorrection/ui/masks/color_pipette.h"
@@ -9,11 +10,13 @@
 
 class PresetList;
 
-/// Opens the dialog, unless grey is made of one channel alone and the user wants to keep that.
-void runGreyConversionDialog(Workbench& workbench);
+/// Makes the preview show these settings, and without any the stored ones again.
+using GreyTrial = std::function<void(const std::optional<GreyConversionSettings>& settings)>;
 
-/// How colours become grey, for all frames. The preview follows the application store, so that is what it
-/// edits.
+/// Opens the dialog, unless grey is made of one channel alone and the user wants to keep that.
+void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut);
+
+/// How colours become grey, for all frames. Only OK writes it into the application store.
 class GreyConversionDialog : public CorrectionDialog {
  public:
   enum Item {
@@ -31,7 +34,7 @@ class GreyConversionDialog : public CorrectionDialog {
     firstStrip = 1650,
   };
 
-  explicit GreyConversionDialog(Workbench& workbench);
+  GreyConversionDialog(Workbench& workbench, GreyTrial tryOut);
 
  private:
   Node content();
@@ -43,13 +46,12 @@ class GreyConversionDialog : public CorrectionDialog {
 
   void attachPresets();
   void setValues(const GreyConversionSettings& values);
-  bool storeValues();
   void showInColor(bool inColor);
   void markColorAt(Point position);
 
+  GreyTrial tryOut_;
   GreyConversionSettings values_;
   Edit<GreyConversionSettings> settings_;
-  QTimer storing_;  ///< runs while the store lags behind
   PresetList* presets_ = nullptr;
   ColorPipette pipette_;
   ToolScope picking_;

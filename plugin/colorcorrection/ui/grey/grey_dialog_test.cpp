@@ -20,18 +20,20 @@ class GreyDialog : public testing::Test {
   GreyConversionSettings stored() { return loadGreyConversionSettings(bench.appStore()); }
 
   TestWorkbench bench;
+  std::optional<GreyConversionSettings> shown;
+  const GreyTrial tryOut = [this](const auto& settings) { shown = settings; };
 };
 
 TEST_F(GreyDialog, ThePreviewFollowsAndOkLeavesTheFrameGrey) {
   const FrameSettings before = bench.frame();
-  Dialog dialog(bench);
+  Dialog dialog(bench, tryOut);
   dialog.show();
   bench.dragOnPreview({{0, 0}});
   auto* strip = item<StepBar>(dialog, Dialog::firstStrip + blue);
   EXPECT_TRUE(strip->isMarked());
   QTest::mouseClick(strip, Qt::LeftButton, Qt::ShiftModifier, {10, strip->height() - 5});
-  EXPECT_TRUE(QTest::qWaitFor([&] { return bench.reloads > 0; }));
-  EXPECT_EQ(greyBrightness(stored(), blue), 10);
+  EXPECT_EQ(greyBrightness(shown.value(), blue), 10);
+  EXPECT_EQ(greyBrightness(stored(), blue), 0);
 
   click(dialog, Dialog::colorPreview);
   typeText(dialog, Dialog::firstValue, "-25");
@@ -48,22 +50,24 @@ TEST_F(GreyDialog, ThePreviewFollowsAndOkLeavesTheFrameGrey) {
   EXPECT_EQ(bench.frame(), before);
 }
 
-TEST_F(GreyDialog, CancelBringsBackEvenAModeThatIsNotOffered) {
+TEST_F(GreyDialog, CancelLeavesEvenAModeThatIsNotOffered) {
   ASSERT_TRUE(saveGreyConversionSettings(bench.appStore(), {.mode = GreyMode::twelveSectors}));
   const GreyConversionSettings before = stored();
-  Dialog dialog(bench);
-  dialog.show();
-  typeText(dialog, Dialog::firstValue, "40");
-  dialog.sendCommand(undoCommand);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return stored().mode == GreyMode::sixSectors; }));
-  click(dialog, Dialog::cancelButton);
+  whenDialogOpens([&](CblDialog& dialog) {
+    typeText(dialog, Dialog::firstValue, "40");
+    dialog.sendCommand(undoCommand);
+    EXPECT_EQ(shown.value().mode, GreyMode::sixSectors);
+    click(dialog, Dialog::cancelButton);
+  });
+  runGreyConversionDialog(bench, tryOut);
   EXPECT_EQ(stored(), before);
+  EXPECT_FALSE(shown);
 }
 
 TEST_F(GreyDialog, StaysClosedWhileGreyIsOneChannel) {
   bench.options.Special_Colour_Filter = 2;
   whenDialogOpens([](CblDialog& question) { question.sendCommand(cancelCommand); });
-  runGreyConversionDialog(bench);
+  runGreyConversionDialog(bench, tryOut);
   EXPECT_EQ(bench.options.Special_Colour_Filter, 2);
 }
 

@@ -1,8 +1,7 @@
 #include "colorcorrection/ui/masks/color_pipette.h"
 
-#include <cmath>
-
 #include "widgets/artwork.h"
+#include "workbench/preview_transform.h"
 
 namespace {
 
@@ -24,7 +23,7 @@ void ColorPipette::hover(const PreviewPointer& pointer) {
 void ColorPipette::press(const PreviewPointer& pointer) {
   if (MaskTool* tool = maskTool(pointer.modifiers)) return tool->press(pointer);
   if (pointer.button != Qt::LeftButton) return;
-  pick_({int(std::floor(pointer.position.x())), int(std::floor(pointer.position.y()))}, pointer.modifiers);
+  pick_(previewPixelAt(pointer.position), pointer.modifiers);
 }
 
 void ColorPipette::drag(const PreviewPointer& pointer) {

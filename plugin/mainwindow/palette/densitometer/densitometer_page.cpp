@@ -270,7 +270,7 @@ void DensitometerPage::showButtons() {
 std::optional<Point> DensitometerPage::measuredPixel() const {
   if (!place_ || workbench_.preview().isEmpty()) return {};
   const QPointF position = toPreview(*place_, workbench_.preview().geometry);
-  return Point{int(std::floor(position.x())), int(std::floor(position.y()))};
+  return previewPixelAt(position);
 }
 
 /// The last place stays measured, so that it can be watched while a correction is made.

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <span>
 
 #include "imaging/bitmap.h"
 #include "imaging/frame_outline.h"
+#include "imaging/row_source.h"
 
-// Between the line-planar rows of the run's steps and the preview's bitmaps, which have 32 bits.
+// Between the line-planar rows of the run's steps and bitmaps of 32 bits.
 
 constexpr std::size_t bitmapChannels = 4;
 
@@ -23,15 +23,5 @@ template <class Sample>
 void packBitmapRow(SourceView<Sample> planes, std::span<std::uint8_t> pixels, int first = 0);
 void unpackBitmapRow(std::span<const std::uint8_t> pixels, ImageView<std::uint16_t> planes);
 
-/// Takes bitmaps back when their last user lets go of them, on whichever thread: fresh memory costs more time
-/// than correcting its pixels.
-class BitmapPool {
- public:
-  BitmapPool();
-  /// With whatever it held before. Throws `std::bad_alloc`.
-  std::shared_ptr<Bitmap> take(int width, int height);
-
- private:
-  struct Spare;
-  std::shared_ptr<Spare> spare_;
-};
+/// Reads all rows, which are grey or red, green, blue. Throws as they do, and `std::bad_alloc`.
+Bitmap bitmapOfRows(RowSource& rows);
