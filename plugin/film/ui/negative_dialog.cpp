@@ -7,11 +7,13 @@
 #include "film/ui/expansion_panel.h"
 #include "platform/string_table.h"
 #include "widgets/dialog_items.h"
+#include "widgets/help_button.h"
 
 namespace {
 
 enum Text { expansionTitle = 2207, curvesTitle = 2208 };
-constexpr int tips = 1568;
+enum HelpItem { guide = 1272, movie = 1371 };
+constexpr int tips = 1568, guideTopic = 524, movieTopic = 582;
 
 constexpr int exposureSteps = 100, middleExposure = 50;
 constexpr double stopsEitherWay = 3;
@@ -54,7 +56,8 @@ NegativeDialog::NegativeDialog(FilmBench& filmBench) : FilmPanel(filmBench), lis
                                          .showing(edit(), shownTolerance)
                                          .enabledWhen(edit(), isAdjustable)}),
        row({check(castRemoval, "CCR (Farbstich entfernen)").bound(edit(), &FrameSettings::filmMode), space(),
-            label(manualNote, "von Hand").shownWhen(edit(), std::not_fn(hasAutomaticExpansion))}),
+            label(manualNote, "von Hand").shownWhen(edit(), std::not_fn(hasAutomaticExpansion)),
+            helpButton(guide, guideTopic), helpButton(movie, movieTopic, "film")}),
        section(details, "Expansion und Kurven",
                {tabs(pages, {page(stringText(expansionTitle),
                                   {control<ExpansionPanel>(expansionPage, std::ref(filmBench))}),

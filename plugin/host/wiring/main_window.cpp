@@ -1,11 +1,13 @@
 #include "host/wiring/main_window.h"
 
+#include "host/wiring/assistant.h"
 #include "host/wiring/automatic.h"
 #include "host/wiring/calibration.h"
 #include "host/wiring/colors.h"
 #include "host/wiring/filters.h"
 #include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
+#include "host/wiring/help.h"
 #include "host/wiring/image_settings.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
@@ -18,6 +20,7 @@ namespace {
 
 /// One line for each topic; each has its file in this folder.
 void wireTopics(MainWorkbench& workbench) {
+  wireHelp(workbench);
   PaletteLinks& palette = addControlPalette(workbench);
   wireOptions(workbench, palette);
   wireAutomatic(workbench, palette);
@@ -27,6 +30,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireFrameFinder(workbench);
   wireRetouch(workbench);
   ToneTools& tones = wireTones(workbench);
+  wireAssistant(workbench, tones);
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);
   wireNegatives(workbench, palette);

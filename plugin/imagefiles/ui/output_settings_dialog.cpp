@@ -13,6 +13,7 @@
 #include "widgets/alerts.h"
 #include "widgets/choosers.h"
 #include "widgets/dialog_items.h"
+#include "widgets/help_button.h"
 #include "widgets/hints.h"
 #include "widgets/path_label.h"
 
@@ -22,6 +23,7 @@ enum Item {
   folderPath = 1137,
   folderButton = 1138,
   typeList = 1136,
+  help = 1307,
   zeroPadding = 1453,
   ignoreFrameNames = 1454,
   namingGroup = 1456,
@@ -50,7 +52,8 @@ enum Text {
   removeHint = 71012,
   addHint = 71013,
 };
-constexpr int dialogId = 1621, mostRows = 8, mostDigits = 5, usualDigits = 4, highestStart = 32'767;
+constexpr int dialogId = 1621, helpTopic = 597, mostRows = 8, mostDigits = 5, usualDigits = 4,
+              highestStart = 32'767;
 
 std::string indexText(int digits) {
   return stringText(oneDigitIndex + std::clamp(digits, 1, mostDigits) - 1);
@@ -122,7 +125,7 @@ Node outputSettings() {
               row({label(startLabel, "Startindex:"), number(startNumber, 1, highestStart), space()}),
               check(zeroPadding, "Mit Nullen auffüllen"),
               check(ignoreFrameNames, "Existierende Rahmennamen ignorieren")}),
-       row({space(), button(cancelCommand, stringText(cancelText)),
+       row({helpButton(help, helpTopic), space(), button(cancelCommand, stringText(cancelText)),
             defaultButton(okCommand, stringText(save))})});
 }
 

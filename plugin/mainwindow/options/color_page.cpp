@@ -9,6 +9,7 @@
 #include "widgets/help_button.h"
 #include "widgets/hints.h"
 #include "widgets/notices.h"
+#include "widgets/path_label.h"
 
 namespace {
 
@@ -54,8 +55,7 @@ std::string nameOf(const CblIcmProfile& profile) {
 
 /// A text that may be longer than the dialog is wide.
 Node fact(int id) {
-  return label(id).stretched().with(
-      [](QWidget& text) { text.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); });
+  return control<CblPathLabel>(id).stretched();
 }
 
 class ColorOptionsPage : public OptionsPage {

@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 
 #include "colormanagement/separation/separation.h"
+#include "colormanagement/ui/profile_hint.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/run_order.h"
@@ -48,7 +49,11 @@ ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links
     if (id == command::openOrPreview && workbench_.zoom().isZoomed()) return Hint{stringText(zoomHint)};
     if (commandOf(id) == command::resetCorrections) return Hint{stringText(resetHint)};
     if (commandOf(id) == command::resetAll) return Hint{stringText(resetAllHint)};
-    return {};
+    if (id != command::scan || !isColorFrame(workbench_.frame()) || isUnprocessed(workbench_.frame()))
+      return {};
+    const std::string profile = buildProfileHint(workbench_.preferences());
+    if (profile.empty()) return {};
+    return Hint{getTableHint(paletteTips, id).text + "   " + profile};
   });
 
   const auto followPreferences = [this] {

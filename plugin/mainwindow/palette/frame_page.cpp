@@ -97,15 +97,18 @@ void FramePage::chooseMode() {
 }
 
 void FramePage::chooseFilter() {
-  workbench_.editFrame([this](FrameSettings& frame) {
-    pickFilterMode(frame, filters_.at(std::size_t(comboGetSelection(*this, filter) - 1)));
+  chooseFilterMode(workbench_, filters_.at(std::size_t(comboGetSelection(*this, filter) - 1)));
+}
+
+void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode) {
+  workbench.editFrame([&](FrameSettings& frame) {
+    pickFilterMode(frame, filterMode);
     interpolateDeviceSharpening(frame, lookupSharpeningTable(frame.filterMode));
-    FrameSize size(frame, workbench_.session().device());
+    FrameSize size(frame, workbench.session().device());
     size.clampFrameScale();
     frame = size.frame();
   });
-  if (hasSettingsDialog(workbench_.frame().filterMode)) workbench_.commands().run(command::filterDialog);
-  emit workbench_.commands().finished(command::filterChosen);
+  if (hasSettingsDialog(workbench.frame().filterMode)) workbench.commands().run(command::filterDialog);
 }
 
 void FramePage::chooseImageType() {

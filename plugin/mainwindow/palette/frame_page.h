@@ -12,6 +12,9 @@ constexpr int framePageTips = 1547;
 /// A label of the page's first column, which is as wide above and below its lines.
 Node pageLabel(const std::string& text);
 
+/// Gives the current frame this filter, and opens its dialog if it has one.
+void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode);
+
 /// The page "Rahmen": mode, filter, stored settings, type, name and size of the current frame.
 class FramePage : public CblDialog {
  public:

@@ -22,6 +22,11 @@ struct SizeUnits {
   MeasureUnit size = MeasureUnit::inch;
   bool isRulingMetric = false, isResolutionMetric = false;
 };
+SizeUnits unitsOf(const PreferencesRecord& preferences);
+/// Inches and centimetres take the unit of the screen ruling along.
+void chooseNextSizeUnit(PreferencesRecord& preferences);
+std::string sizeUnitText(const SizeUnits& units);
+std::string rulingUnitText(const SizeUnits& units);
 
 /// The numbers that say how large a frame is delivered, and how each follows when another is typed. What the
 /// picture or its source doesn't allow is limited, never refused.

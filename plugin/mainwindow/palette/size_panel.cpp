@@ -42,15 +42,7 @@ enum Item {
   printTargets = 1390,
   samePixels = 1411,
 };
-enum Text {
-  perInchRuling = 652,
-  metricRuling = 653,
-  perInchDots = 654,
-  metricDots = 655,
-  firstPrintTarget = 2601
-};
-/// By `MeasureUnit`.
-constexpr std::array sizeUnitTexts{650, 651, 656, 657, 658};
+enum Text { perInchDots = 654, metricDots = 655, firstPrintTarget = 2601 };
 constexpr std::array printTargetRulings{72, 85, 133, 150, 175, 300};
 
 constexpr std::pair<Item, SizeField> fields[] = {
@@ -107,18 +99,6 @@ Node sizePanel() {
            toolButton(printTargets, "print-target").small()}),
       row({pageLabel("Q-Faktor:"), field(qualityFactor), space(), label(fileSize)}),
   });
-}
-
-SizeUnits unitsOf(const PreferencesRecord& preferences) {
-  return {.size = preferences.General_Measure_Units,
-          .isRulingMetric = preferences.General_Measure_Units_I != 0,
-          .isResolutionMetric = preferences.General_Measure_Units_A != 0};
-}
-
-void chooseNextSizeUnit(PreferencesRecord& preferences) {
-  const auto unit = MeasureUnit((std::size_t(preferences.General_Measure_Units) + 1) % sizeUnitTexts.size());
-  preferences.General_Measure_Units = unit;
-  if (unit <= MeasureUnit::centimeter) preferences.General_Measure_Units_I = unit == MeasureUnit::centimeter;
 }
 
 }  // namespace
@@ -294,9 +274,9 @@ void SizePanel::showValues() {
 void SizePanel::showUnitsAndLocks() {
   const SizeUnits units = unitsOf(workbench_.preferences());
   for (const Item id : {originalUnit, outputUnit}) {
-    setDlgItemText(*this, id, stringText(sizeUnitTexts[std::size_t(units.size) % sizeUnitTexts.size()]));
+    setDlgItemText(*this, id, sizeUnitText(units));
   }
-  setDlgItemText(*this, rulingUnit, stringText(units.isRulingMetric ? metricRuling : perInchRuling));
+  setDlgItemText(*this, rulingUnit, rulingUnitText(units));
   setDlgItemText(*this, resolutionUnit, stringText(units.isResolutionMetric ? metricDots : perInchDots));
 
   const SizeLocks& locks = workbench_.sizeLocks();

@@ -1,0 +1,6 @@
+#pragma once
+
+class MainWorkbench;
+class ToneTools;
+
+void wireAssistant(MainWorkbench& workbench, ToneTools& tones);

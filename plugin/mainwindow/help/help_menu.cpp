@@ -1,0 +1,78 @@
+#include "mainwindow/help/help_menu.h"
+
+#include <QCursor>
+#include <QDesktopServices>
+#include <QUrl>
+#include <algorithm>
+
+#include "platform/files.h"
+#include "platform/string_table.h"
+#include "widgets/alerts.h"
+#include "widgets/hyperlink.h"
+#include "widgets/popup.h"
+
+namespace {
+
+enum Text {
+  errorCaption = 100,
+  movieOnWeb = 271,
+  documentInstaller = 272,
+  movieInstaller = 273,
+  notFound = 274,
+  documentOnWeb = 277,
+  noReader = 521,
+  noPlayer = 570,
+};
+
+void tellFileIsMissing(const HelpLinks& links, const HelpChoice& choice, QWidget& owner) {
+  const bool isDocument = choice.kind == HelpKind::document;
+  const std::string onWeb = links.webLink(choice.kind, choice.key);
+  if (onWeb.empty()) {
+    showAlertDialog(&owner, AlertIcon::information, stringText(notFound),
+                    links.path(choice.kind, choice.key));
+    return;
+  }
+  CblHelpLinkDialog(
+      &owner, stringText(notFound), {stringText(isDocument ? documentOnWeb : movieOnWeb), onWeb},
+      {stringText(isDocument ? documentInstaller : movieInstaller), links.installerLink(choice.kind)})
+      .runModal();
+}
+
+void open(const HelpLinks& links, const HelpChoice& choice, QWidget& owner) {
+  const std::string path = links.path(choice.kind, choice.key);
+  if (!fileExists(path)) return tellFileIsMissing(links, choice, owner);
+  if (QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(path)))) return;
+  showAlertWithText(errorCaption,
+                    fillText(stringText(choice.kind == HelpKind::document ? noReader : noPlayer), {path}),
+                    false, &owner);
+}
+
+}  // namespace
+
+std::vector<HelpChoice> helpChoices(const HelpLinks& links, const std::vector<HelpMenuEntry>& entries) {
+  const bool isMixed =
+      std::ranges::adjacent_find(entries, std::not_equal_to(), &HelpMenuEntry::kind) != entries.end();
+  std::vector<HelpChoice> choices;
+  for (const auto& [kind, key, label, hasVariants] : entries) {
+    std::string text = stringText(label);
+    if (isMixed) text += kind == HelpKind::document ? " PDF" : " Movie";
+    if (links.has(key)) choices.push_back({kind, key, text.empty() && hasVariants ? " Advanced" : text});
+    if (hasVariants && links.has(key + "Simple")) choices.push_back({kind, key + "Simple", text + " Simple"});
+  }
+  return choices;
+}
+
+bool hasHelp(const HelpLinks& links, int topic) {
+  return std::ranges::any_of(helpChoices(links, helpOnTopic(topic)), [&](const HelpChoice& choice) {
+    return fileExists(links.path(choice.kind, choice.key));
+  });
+}
+
+void showHelpMenu(const HelpLinks& links, int topic, QWidget& owner) {
+  const std::vector<HelpChoice> choices = helpChoices(links, helpOnTopic(topic));
+  MenuEntries menu;
+  for (const HelpChoice& choice : choices) menu.push_back({int(menu.size()) + 1, choice.text});
+  const std::size_t chosen =
+      menu.size() > 1 ? std::size_t(choosePopupEntry(owner, QCursor::pos(), menu)) : menu.size();
+  if (chosen != 0) open(links, choices[chosen - 1], owner);
+}

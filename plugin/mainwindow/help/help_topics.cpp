@@ -1,0 +1,57 @@
+#include "mainwindow/help/help_links.h"
+
+namespace {
+
+struct TopicLink {
+  int topic;  ///< the number that the window gives its `helpButton`
+  HelpKind kind;
+  const char* key;
+  int label = 0;
+};
+
+enum Label {
+  quickStartLabel = 535,
+  studioUpgrade = 79010,
+  versionUpgrade = 79011,
+  sharpening = 79012,
+  descreening = 79013,
+};
+constexpr HelpKind document = HelpKind::document, movie = HelpKind::movie;
+
+constexpr TopicLink topicLinks[] = {
+    {help_topic::quickStart, document, "GuideGuide", quickStartLabel},
+    {help_topic::quickStart, document, "GuideStudioUpgrade", studioUpgrade},
+    {help_topic::quickStart, document, "Guide65Upgrade", versionUpgrade},
+    {help_topic::introduction, movie, "MovieMain"},
+    {175, movie, "MovieExpert"},
+    {181, movie, "MovieGradation"},
+    {305, movie, "MovieUSM", sharpening},
+    {305, movie, "MovieDescreening", descreening},
+    {305, document, "GuideDescreen", descreening},
+    {341, movie, "MovieOptionGeneral"},
+    {342, movie, "MovieOptionAuto"},
+    {343, movie, "MovieOptionCMS"},
+    {516, movie, "MovieZEBO"},
+    {524, document, "GuideNegativ"},
+    {573, movie, "MovieGeneral"},
+    {576, movie, "MovieColBal"},
+    {577, movie, "MovieColSec"},
+    {581, movie, "MovieDensitometer"},
+    {582, movie, "MovieNegative"},
+    {590, movie, "MovieKR2T"},
+    {592, movie, "MoviePixelCloning"},
+    {593, movie, "MovieKPR"},
+    {595, document, "GuideDSC"},
+    {597, movie, "MovieBatchFileNumbering"},
+    {1566, movie, "MovieHistogram"},
+};
+
+}  // namespace
+
+std::vector<HelpMenuEntry> helpOnTopic(int topic) {
+  std::vector<HelpMenuEntry> entries;
+  for (const TopicLink& link : topicLinks) {
+    if (link.topic == topic) entries.push_back({link.kind, link.key, link.label, link.kind == movie});
+  }
+  return entries;
+}
