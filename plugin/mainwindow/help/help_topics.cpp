@@ -40,8 +40,8 @@ constexpr TopicLink topicLinks[] = {
     {582, movie, "MovieNegative"},
     {590, movie, "MovieKR2T"},
     {592, movie, "MoviePixelCloning"},
-    {593, movie, "MovieKPR"},
-    {595, document, "GuideDSC"},
+    {1578, movie, "MovieKPR"},
+    {1578, document, "GuideDSC"},
     {597, movie, "MovieBatchFileNumbering"},
     {1566, movie, "MovieHistogram"},
 };
