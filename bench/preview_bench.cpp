@@ -1,42 +1,24 @@
 // A preview of two million pixels of a picture of 6000 x 4000 x 3 x 16 bits: read from its file, beside
 // vipsthumbnail, read from its cache, and rendered after a change of the frame.
 
-#include <cmath>
 #include <cstdlib>
 
 #include "colormanagement/standard_profiles.h"
-#include "imagefiles/output/image_writer.h"
 #include "masked_layers.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "platform/temporary_file.h"
+#include "scan_picture.h"
 #include "threads.h"
 
 namespace {
 
-constexpr int fileWidth = 6000, fileHeight = 4000, previewSide = 1732;
-
-/// Soft colours with some noise in them, like a scan.
-void writePicture(const std::string& path) {
-  const Rows rows = makeRows({fileWidth, fileHeight, PixelColor::rgb, 16}, [](auto band, int firstRow) {
-    for (int y = 0; y < band.rows; ++y) {
-      std::uint32_t noise = std::uint32_t(firstRow + y);
-      for (int i = 0; i < 3 * fileWidth; ++i) {
-        noise = noise * 1664525 + 1013904223;
-        band.row(y)[i] = 31000 + int(30000 * std::sin(i / 700.0 + (firstRow + y) / 500.0)) + (noise >> 21);
-      }
-    }
-  });
-  Progress progress;
-  OutputMetadata metadata;
-  metadata.profile = standardProfile(StandardProfile::wideGamut).readWholeProfile();
-  if (!runImageWriter(EblSaveType::tiff, *rows, metadata, {}, path, progress).isDone()) std::abort();
-}
+constexpr int previewSide = 1732;
 
 const RunOrder& pictureOrder() {
   static const TemporaryFile file("bench.tif");
   static const RunOrder order = [] {
-    writePicture(file.path());
+    writeScanPicture(file.path());
     RunOrder made;
     made.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::adobeRgb);
     made.image = openSourceImage(file.path(), made.preferences);
@@ -87,11 +69,7 @@ void changeFrame(benchmark::State& state, int bits, int quarterTurns,
   FrameList frames{pictureOrder().frame};
   FrameSettings& frame = frames.front();
   frame.bitDepth = std::uint8_t(bits);
-  for (ChannelCurveBlock& block : frame.toneBlocks) block.contrast = 20;
-  ColorLayer& layer = frame.colorLayers.layers[0];
-  layer.enabled = 1;
-  layer.kind = SelectiveKind::sixSectors;
-  layer.sixSectorValues.fill(10);
+  addUsualCorrections(frame);
 
   PreviewRenderer renderer;
   Progress progress;

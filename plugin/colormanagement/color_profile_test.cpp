@@ -119,6 +119,14 @@ MeasuredGrid measure(int nodes, bool isLab) {
   return grid;
 }
 
+TEST(MonitorProfile, ADamagedOneGivesWayToSRgb) {
+  std::vector<std::byte> bytes = standardProfile(StandardProfile::wideGamut).readWholeProfile();
+  const auto chosen = [&] { return getMonitorProfile([&] { return CblIcmProfile(bytes); }); };
+  EXPECT_EQ(chosen().readWholeProfile(), bytes);
+  bytes.resize(300);
+  EXPECT_TRUE(chosen().isSameAs(standardProfile(StandardProfile::sRgb)));
+}
+
 TEST(ProfileWriter, WritesTheMeasuredColours) {
   for (const bool isLab : {false, true}) {
     InputProfileOptions options{"Gerät № 2", 2.2, {}, true};

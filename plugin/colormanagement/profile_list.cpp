@@ -5,8 +5,10 @@
 #include <filesystem>
 #include <sstream>
 
+#include "colormanagement/color_transform.h"
 #include "colormanagement/standard_profiles.h"
 #include "platform/configuration.h"
+#include "platform/data_error.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
@@ -16,6 +18,16 @@ namespace {
 std::string environment(const char* name, const std::string& otherwise) {
   const char* value = std::getenv(name);
   return value != nullptr && *value != '\0' ? value : otherwise;
+}
+
+/// A sound header doesn't tell: with a damaged profile the working space's numbers would be shown as they
+/// are.
+bool canShowColors(const CblIcmProfile& monitor) try {
+  return monitor.isValid() &&
+         ColorTransform(standardProfile(StandardProfile::sRgb), monitor, RenderingIntent::perceptual)
+                 .destinationChannels() == 3;
+} catch (const DataError&) {
+  return false;
 }
 
 std::string userDataFolder() {
@@ -76,11 +88,10 @@ std::string getColorDirectory() {
 
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay) {
   if (askDisplay) {
-    if (CblIcmProfile answer = askDisplay(); answer.isValid()) return answer;
+    if (CblIcmProfile answer = askDisplay(); canShowColors(answer)) return answer;
   }
-  const std::string chosen = configurationValue("Monitor", "profile");
-  if (!chosen.empty()) return CblIcmProfile(chosen);
-  return standardProfile(StandardProfile::sRgb);
+  const CblIcmProfile chosen(configurationValue("Monitor", "profile"));
+  return canShowColors(chosen) ? chosen : standardProfile(StandardProfile::sRgb);
 }
 
 std::string findModelDefaultInputProfile(int modelTextId) {

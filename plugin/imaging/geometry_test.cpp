@@ -61,8 +61,6 @@ TEST(PreviewGeometry, MapsRectangles) {
 
   const PreviewGeometry zoomed{{0, 0, 200, 200}, {1, 1, 2, 2}, true, {}};
   EXPECT_EQ(imageRectToPreviewRect({0.5, 1, 1, 1}, zoomed, Oriented::no), (Rect{-50, 0, 50, 100}));
-  EXPECT_EQ(mapFixedPipettePointToPreview({1.5, 2}, zoomed), (Point{50, 100}));
-  EXPECT_EQ(mapPreviewPointToFixedPipette({50, 100}, zoomed), (DoublePoint{1.5, 2}));
 }
 
 TEST(PreviewGeometry, FollowsTheOrientation) {
@@ -83,16 +81,4 @@ TEST(PreviewGeometry, SurvivesEmptyAndHugeViews) {
   const Rect huge = imageRectToPreviewRect({-1, -1, 2, 2}, deep, Oriented::yes);
   EXPECT_LT(huge.left, -100'000'000);
   EXPECT_GT(rectWidth(huge), 0);
-}
-
-TEST(PreviewGeometry, KeepsDraggedEdgesInside) {
-  const Rect limits{0, 0, 100, 100};
-  const std::tuple<Rect, DragHandle, Rect> cases[] = {
-      {{-5, 10, 120, 20}, DragHandle::right, {-5, 10, 100, 20}},
-      {{-5, 10, 120, 20}, DragHandle::whole, {0, 10, 100, 20}},
-      {{130, 150, 120, 140}, DragHandle::topLeft, {99, 99, 130, 150}},
-      {{-20, -20, -10, -10}, DragHandle::bottomRight, {-20, -20, 0, 0}},
-  };
-  for (const auto& [rect, handle, expected] : cases)
-    EXPECT_EQ(clampDraggedRect(rect, limits, handle), expected);
 }

@@ -53,34 +53,6 @@ DoublePoint previewPointToImagePoint(Point point, const PreviewGeometry& preview
   return {position.x, position.y};
 }
 
-Point mapFixedPipettePointToPreview(DoublePoint point, const PreviewGeometry& preview) {
-  const DoubleRect& shown = preview.shown;
-  return {toPixel(scaled(point.x - shown.x, shown.width, rectWidth(preview.area)), false),
-          toPixel(scaled(point.y - shown.y, shown.height, rectHeight(preview.area)), false)};
-}
-
-DoublePoint mapPreviewPointToFixedPipette(Point point, const PreviewGeometry& preview) {
-  const DoubleRect& shown = preview.shown;
-  return {scaled(point.x, rectWidth(preview.area), shown.width) + shown.x,
-          scaled(point.y, rectHeight(preview.area), shown.height) + shown.y};
-}
-
-DoubleRect quadBoundsRectSnapped(const Quad& quad, const PreviewGeometry& preview) {
-  Rect pixels = imageRectToPreviewRect(quadBoundsRect(quad), preview, Oriented::yes);
-  ++pixels.right;
-  ++pixels.bottom;
-  return previewRectToImageRect(pixels, preview, Oriented::yes);
-}
-
-Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview) {
-  Quad pixels;
-  std::ranges::transform(quad, pixels.begin(), [&](DoublePoint corner) {
-    const Point pixel = imagePointToPreviewPoint(corner, preview);
-    return DoublePoint{double(pixel.x), double(pixel.y)};
-  });
-  return pixels;
-}
-
 FrameOutline outlineOnPreview(const DoubleRect& rect, double angle, const PreviewGeometry& preview) {
   const DoubleRect& shown = preview.shown;
   const double width = rectWidth(preview.area), height = rectHeight(preview.area);
@@ -93,29 +65,4 @@ FrameOutline outlineOnPreview(const DoubleRect& rect, double angle, const Previe
 Rect squareOnPicture(Point position, int radius, const PreviewGeometry& preview) {
   const Rect square = insetRect({position.x, position.y, position.x + 1, position.y + 1}, -radius, -radius);
   return clipRectTo(unorientRect(square, preview.area, preview.orientation), preview.area);
-}
-
-Rect clampDraggedRect(Rect rect, const Rect& limits, DragHandle handle) {
-  using enum DragHandle;
-  const bool all = handle == whole;
-  const bool movesLeft = handle == topLeft || handle == bottomLeft || handle == left;
-  const bool movesRight = handle == topRight || handle == right || handle == bottomRight;
-  const bool movesTop = handle == topLeft || handle == top || handle == topRight;
-  const bool movesBottom = handle == bottomLeft || handle == bottom || handle == bottomRight;
-
-  if (rect.bottom < rect.top) std::swap(rect.top, rect.bottom);
-  if (rect.right < rect.left) std::swap(rect.left, rect.right);
-  if (all || movesLeft) rect.left = std::max(rect.left, limits.left);
-  if (movesLeft) rect.left = std::min(rect.left, limits.right - 1);
-  if (all || movesRight) rect.right = std::min(rect.right, limits.right);
-  if (movesRight) rect.right = std::max(rect.right, limits.left);
-  if (all || movesTop) rect.top = std::max(rect.top, limits.top);
-  if (movesTop) rect.top = std::min(rect.top, limits.bottom - 1);
-  if (all || movesBottom) rect.bottom = std::min(rect.bottom, limits.bottom);
-  if (movesBottom) rect.bottom = std::max(rect.bottom, limits.top);
-  return rect;
-}
-
-bool isPointNear(Point point, Point centre, int dx, int dy) {
-  return pointInRect({centre.x - dx, centre.y - dy, centre.x + dx, centre.y + dy}, point);
 }

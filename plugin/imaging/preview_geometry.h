@@ -25,16 +25,6 @@ DoubleRect previewRectToImageRect(const Rect& rect, const PreviewGeometry& previ
 Point imagePointToPreviewPoint(DoublePoint point, const PreviewGeometry& preview);
 DoublePoint previewPointToImagePoint(Point point, const PreviewGeometry& preview);
 
-// Pipette points are kept in pixels of the picture before it is mirrored and turned.
-Point mapFixedPipettePointToPreview(DoublePoint point, const PreviewGeometry& preview);
-DoublePoint mapPreviewPointToFixedPipette(Point point, const PreviewGeometry& preview);
-
-/// The quadrilateral's bounds, widened to whole preview pixels.
-DoubleRect quadBoundsRectSnapped(const Quad& quad, const PreviewGeometry& preview);
-
-/// The corners as the preview shows them.
-Quad quadToPreview(const Quad& quad, const PreviewGeometry& preview);
-
 /// A frame's `frameRect`, turned by its `rotationAngle`, on the preview before it is mirrored and turned.
 FrameOutline outlineOnPreview(const DoubleRect& rect, double angle, const PreviewGeometry& preview);
 
@@ -44,8 +34,3 @@ Rect squareOnPicture(Point position, int radius, const PreviewGeometry& preview)
 
 /// What the user drags a rectangle by.
 enum class DragHandle { whole, topLeft, top, topRight, right, bottomRight, bottom, bottomLeft, left };
-
-/// Puts the edges in order and keeps those that the handle moves within the limits.
-Rect clampDraggedRect(Rect rect, const Rect& limits, DragHandle handle);
-
-bool isPointNear(Point point, Point centre, int dx, int dy);

@@ -90,10 +90,16 @@ void MainWindow::followWorkbench() {
     findItem(progress)->hide();
     feed->isLoading() ? progressDelay_.start(quietWait) : progressDelay_.stop();
   });
-  const auto tellFailure = [this](const std::string& reason) {
-    showAlertWithText(error, fillText(stringText(previewFailed), {reason}), false, this);
-  };
-  connect(feed, &PreviewFeed::failed, this, tellFailure);
+  connect(feed, &PreviewFeed::failed, this, &MainWindow::tellPreviewFailure);
+}
+
+void MainWindow::tellPreviewFailure(const std::string& reason) {
+  if (workbench_.preview().isEmpty() && isFree()) workbench_.giveUpPicture();
+  showAlertWithText(error, fillText(stringText(previewFailed), {reason}), false, this);
+}
+
+bool MainWindow::isFree() {
+  return takesInput(*this) && !workbench_.commands().isRunning();
 }
 
 bool MainWindow::isSettled() const {
@@ -122,9 +128,15 @@ void MainWindow::onCommand(int id) {
   workbench_.commands().run(id, call);
 }
 
-/// The preview's hint stands in the status line; a tip would cover the picture.
 bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
+  // The preview's hint stands in the status line; a tip would cover the picture.
   if (event->type() == QEvent::ToolTip && watched == findItem(preview)) return true;
+  // Keys that nobody has used end at a panel that is torn off.
+  const auto* panel = qobject_cast<QDockWidget*>(watched);
+  if (event->type() == QEvent::KeyPress && panel && panel->isFloating()) {
+    keyPressEvent(static_cast<QKeyEvent*>(event));
+    return true;
+  }
   return CblMainWindow::eventFilter(watched, event);
 }
 
@@ -144,7 +156,9 @@ QRect MainWindow::dialogPlace() const {
 
 QDockWidget* MainWindow::addPanel(const std::string& name, const std::string& title, QWidget* content,
                                   bool closable) {
-  return panels_.emplace_back(addDock(name, title, content, closable));
+  QDockWidget* panel = addDock(name, title, content, closable);
+  panel->installEventFilter(this);
+  return panels_.emplace_back(panel);
 }
 
 void MainWindow::setTitleNote(const std::string& note) {
@@ -177,7 +191,7 @@ bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& 
   wire(workbench);
 
   const PictureRequestListener listener([&](const PictureRequest& request) {
-    if (!takesInput(window) || workbench.commands().isRunning()) return false;
+    if (!window.isFree()) return false;
     const auto open = [&window, &workbench, request] {
       window.raise();
       window.activateWindow();

@@ -16,6 +16,8 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   MainWorkbench& workbench() { return workbench_; }
   /// The preview is there and shows all that has been changed.
   bool isSettled() const;
+  /// No command runs and no dialog is open: the picture may change.
+  bool isFree();
   /// Shows the window until the user ends it; true when the host is to get the current frame.
   bool run();
 
@@ -33,6 +35,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   void keyPressEvent(QKeyEvent* event) override;
 
   void followWorkbench();
+  void tellPreviewFailure(const std::string& reason);
   void updateMainWindowTitle();
   void showZoom();
   void showProgress(float fraction);

@@ -1,3 +1,4 @@
+#include <QDockWidget>
 #include <QMimeData>
 #include <QSignalSpy>
 
@@ -8,6 +9,8 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
+#include "widgets/modal_scope.h"
+#include "widgets/progress_window.h"
 
 namespace {
 
@@ -121,6 +124,18 @@ TEST_F(Window, CtrlZoomsWithoutCountingAsAPrescan) {
   EXPECT_TRUE(window.windowTitle().endsWith("other.jpg"));
 }
 
+TEST_F(Window, TheWheelZoomsAroundThePointer) {
+  const QPoint place = pointAt({0.8, 0.3});
+  for (const int turn : {120, 60, 60, -120, -120}) {
+    QWheelEvent wheel(place, canvas()->mapToGlobal(place), {}, {0, turn}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(canvas(), &wheel);
+    waitForPreview();
+    EXPECT_EQ(workbench.zoom().isZoomed(), turn > 0 || workbench.zoom().percent() == 200);
+    EXPECT_LT((pointAt({0.8, 0.3}) - place).manhattanLength(), 12);
+  }
+  EXPECT_FALSE(workbench.zoom().isZoomed());
+}
+
 TEST_F(Window, ShiftSetsMovesAndRemovesMeasuringPoints) {
   for (const double x : {0.2, 0.4, 0.6, 0.8, 1.0}) clickOnPreview({x, 0.4}, Qt::ShiftModifier);
   ASSERT_EQ(workbench.measuringPoints().size(), 4u);
@@ -171,6 +186,38 @@ TEST_F(Window, UnderADialogOnlyItsToolGetsThePointer) {
   CblDialog(&window, "", label("")).runModal();
   EXPECT_EQ(counter.presses, 1);
   expectFrame({0, 0, 1.2, 0.8});
+}
+
+TEST_F(Window, APanelThatIsTornOffStillBelongsToTheWindow) {
+  auto* content = new QWidget;
+  workbench.shell().addPanel("panel", "", content)->setFloating(true);
+  content->window()->show();
+  workbench.replaceFrames({session.newFrame(), session.newFrame()});
+  const ModalScope hostWaits(&window);
+  QTest::keyClick(content, Qt::Key_Delete);
+  EXPECT_EQ(workbench.frames().size(), 1u);
+}
+
+TEST_F(Window, APictureThatGetsNoPreviewGivesWayToTheFormer) {
+  setFrame({0.1, 0.1, 0.4, 0.4});
+  ASSERT_TRUE(workbench.openPicture(putPicture("stopped.jpg")));
+  commands.run(command::stopPrescan);
+  waitForPreview();
+  EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
+
+  bool isTold = false;
+  setProgressVisible(false);  // on a slow disk its window would come first
+  whenDialogOpens([&](CblDialog& alert) { isTold = true, alert.endDialog(0); });
+  ASSERT_TRUE(workbench.switchImageSource([&](Session&) {
+    const bool isOpen = session.openPicture(putPicture("damaged.jpg")).isDone();
+    put("damaged.jpg", "no pixels");
+    return isOpen;
+  }));
+  waitForPreview();
+  setProgressVisible(true);
+  EXPECT_TRUE(isTold);
+  EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
+  expectFrame({0.1, 0.1, 0.4, 0.4});
 }
 
 TEST_F(Window, AButtonComesWithItsCommand) {

@@ -1,5 +1,6 @@
 #include "mainwindow/main_workbench.h"
 
+#include <QGuiApplication>
 #include <QWidget>
 
 #include "colormanagement/profile_list.h"
@@ -10,6 +11,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/detail_road.h"
+#include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -17,6 +19,8 @@
 #include "widgets/modal_scope.h"
 
 namespace {
+
+constexpr int noPreviewHint = 71501;
 
 /// So much is lost at most when the program is killed.
 constexpr std::chrono::seconds storingPause{3};
@@ -43,11 +47,12 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
     connect(this, change, &commands_, &CommandRegistry::refresh);
   }
 
-  // What a dialog is trying out isn't stored: it may yet be cancelled.
+  // What a dialog or a drag is trying out isn't stored: it may yet be cancelled.
   storing_.setSingleShot(true);
   storing_.setInterval(storingPause);
   storing_.callOnTimeout(this, [this] {
-    if (commands_.isRunning() || !takesInput(*window())) return storing_.start();
+    const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
+    if (isDragging || commands_.isRunning() || !takesInput(*window())) return storeSoon();
     (void)session_.save();  // a failure is told at the end, once
   });
   chooseMonitorProfile();
@@ -70,8 +75,14 @@ bool MainWorkbench::openPicture(const std::string& path) {
   return switchImageSource([&](Session& session) { return openPictureAndReport(window(), session, path); });
 }
 
+void MainWorkbench::giveUpPicture() {
+  const auto goBack = [this](Session& session) {
+    return returnToFormerPictureWithProgress(window(), session);
+  };
+  if (!switchImageSource(goBack)) shell_.showHint(stringText(noPreviewHint));
+}
+
 bool MainWorkbench::switchImageSource(const std::function<bool(Session& session)>& change) {
-  feed_->stopCaching();
   if (!change(session_)) return false;
   showNewPicture();
   return true;
@@ -90,11 +101,16 @@ void MainWorkbench::showNewPicture() {
   emit preferencesChanged();
   emit currentFrameSwitched();
   emit frameChanged();
-  storing_.start();
+  storeSoon();
 }
 
 void MainWorkbench::runPrescan() {
   feed_->runPrescan(zoom_->geometry());
+}
+
+void MainWorkbench::readPictureAnew() {
+  deletePreviewCacheFiles(session_.sourceName(), imageSourceKind, true, true);
+  runPrescan();
 }
 
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
@@ -104,7 +120,7 @@ void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
   if (zoom_->isZoomed()) zoom_->zoomToImageRect(zoom_->areaAt(centre, percent));
   if (backup_) setFrameOrientation(*backup_, orientation);
   feed_->show(zoom_->geometry());
-  storing_.start();
+  storeSoon();
   emit frameChanged();
 }
 
@@ -137,9 +153,14 @@ void MainWorkbench::showFrames(Refresh refresh) {
   } else if (!preferences().General_No_Realtime) {
     feed_->renderFrame();
   }
-  storing_.start();
+  storeSoon();
   repaintTools();
   emit frameChanged();
+}
+
+/// Counted from the first edit, so that a user who never pauses is covered too.
+void MainWorkbench::storeSoon() {
+  if (!storing_.isActive()) storing_.start();
 }
 
 void MainWorkbench::backupFrameSettings() {
@@ -161,7 +182,7 @@ void MainWorkbench::changePreferences(const PreferencesRecord& preferences) {
   if (before.CMS_Internal_to_Monitor != preferences.CMS_Internal_to_Monitor) chooseMonitorProfile();
   if (before.General_Large_Prescan != preferences.General_Large_Prescan) runPrescan();
   feed_->render();
-  storing_.start();
+  storeSoon();
   repaintTools();
   emit preferencesChanged();
 }

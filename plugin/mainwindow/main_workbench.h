@@ -55,8 +55,12 @@ class MainWorkbench : public Workbench {
   void changeOrientation(const PreviewOrientation& orientation);
   /// Reads the picture for the preview again; `prescanFinished` follows.
   void runPrescan();
+  /// The same from its file, whatever the caches hold.
+  void readPictureAnew();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
   bool openPicture(const std::string& path);
+  /// For a picture that has got no preview: the one before it is shown again, if there is one.
+  void giveUpPicture();
   /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.
   bool switchImageSource(const std::function<bool(Session& session)>& change);
 
@@ -93,6 +97,7 @@ class MainWorkbench : public Workbench {
   bool isMet(Needs needs) const;
   void showNewPicture();
   void showFrames(Refresh refresh);
+  void storeSoon();
 
   Session& session_;
   MainWindowShell& shell_;

@@ -7,6 +7,7 @@
 #include "film/film_stores.h"
 #include "platform/folders.h"
 #include "platform/paths.h"
+#include "platform/progress.h"
 #include "platform/string_table.h"
 #include "platform/temporary_file.h"
 #include "session/first_picture.h"
@@ -24,7 +25,7 @@
 namespace {
 
 constexpr int inUseText = 219, notSavedText = 70500, unreadableStoreText = 70501, storeInUseText = 70502,
-              noFirstPictureText = 70503;
+              noFirstPictureText = 70503, convertingText = 16041;
 
 /// Empty when the store is open.
 std::string openStore(TaggedRecordFile& store, const std::string& path) {
@@ -51,12 +52,23 @@ std::string absolutePath(const std::string& path) {
   return std::filesystem::absolute(path, failure).lexically_normal().string();
 }
 
+void runLongWork(const OpenOptions& options, const std::function<void(Progress&)>& work) {
+  if (options.runLongWork) return options.runLongWork(work);
+  Progress unseen;
+  work(unseen);
+}
+
 SourceImage openImage(const std::string& path, const PreferencesRecord& preferences,
                       const OpenOptions& options) {
-  if (!options.runLongWork || !needsRawConversion(path, preferences))
-    return openSourceImage(path, preferences);
   SourceImage image;
-  options.runLongWork([&](Progress& progress) { image = openSourceImage(path, preferences, {}, &progress); });
+  runLongWork(options, [&, preferences](Progress& progress) {
+    std::optional<ProgressLevel> converting;
+    if (needsRawConversion(path, preferences))
+      converting.emplace(progress,
+                         ProgressLevel::Options{.message = stringText(convertingText), .compact = true});
+    image = openSourceImage(path, preferences, {}, &progress);
+    progress.throwIfCancelled();
+  });
   return image;
 }
 
@@ -68,6 +80,8 @@ struct Session::OpenPicture {
   ProfileAssignment assignment = {};
   PreviewOrientation orientation = {};
   bool isNew = false;
+  std::string formerPath = {};  ///< of the picture that was open before it
+  ProfileAssignment formerAssignment = {};
 };
 
 Session::Session(const HostFacts& host)
@@ -142,7 +156,11 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (open_ && preferences_.General_Keep_Setting && !options.deleteStore) {
     kept = carryOverFrame(frames_.front(), device(), next->image.device);
   }
-  if (!closeStore(deviceStore_)) noteStoreProblem(notSaved().reason);
+  if (open_ && file != image().path) {
+    next->formerPath = image().path;
+    next->formerAssignment = open_->assignment;
+  }
+  closeDeviceStore(options);
   open_ = std::move(next);
   addRecentImage(appStore_, file);
   openDeviceStore(options.deleteStore);
@@ -150,10 +168,12 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (const auto stored = loadRawSettings(deviceStore_)) changeRawDevelopment(*stored);
   open_->image.mode = loadScanMode(deviceStore_, device());
   describePicture();
-  open_->orientation =
-      loadPreviewOrientation(deviceStore_)
-          .value_or(kept ? orientationOfFrame(*kept) : orientationFromExifCode(image().exifOrientation));
+  const auto storedOrientation = loadPreviewOrientation(deviceStore_);
+  open_->orientation = storedOrientation.value_or(kept ? orientationOfFrame(*kept)
+                                                       : orientationFromExifCode(image().exifOrientation));
   loadFrames(kept ? *kept : newFrame());
+  // A frame that was stored with the preview may have been turned on its own.
+  if (open_->isNew || !storedOrientation) changeOrientation(orientation());
   noteStoreProblem(save().reason);
   return {};
 }
@@ -173,6 +193,15 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
   return openPicture(firstPicturePath());
 }
 
+bool Session::returnToFormerPicture(const OpenOptions& options) {
+  const std::string path = open_->formerPath;
+  const ProfileAssignment assignment = open_->formerAssignment;
+  if (path.empty() || !openPicture(path, options).isDone()) return false;
+  open_->formerPath.clear();
+  assignProfile(assignment);
+  return true;
+}
+
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
   if (auto restored = readCurrentImageXml(image.path, image.embeddedProfile)) return *restored;
   if (image.isCameraRaw) return {ProfileAssignment::Kind::embedded, image.embeddedProfile};
@@ -181,6 +210,15 @@ ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForP
   if (!answer) return applyProfileAssignment(preferences_, image);
   rememberProfileAnswer(preferences_, *answer);
   return *answer;
+}
+
+/// Closing waits until the store is on the disk.
+void Session::closeDeviceStore(const OpenOptions& options) {
+  if (!deviceStore_.isOpen()) return;
+  TaggedRecordFile store = std::exchange(deviceStore_, {});
+  bool isSaved = false;
+  runLongWork(options, [&](Progress&) { isSaved = store.close(); });
+  if (!isSaved) noteStoreProblem(notSaved().reason);
 }
 
 void Session::openDeviceStore(bool deleteFirst) {
@@ -206,7 +244,6 @@ void Session::loadFrames(const FrameSettings& first) {
   open_->isNew =
       !loadFrameList(frames_, deviceStore_, mode(), frameRules(), {first, sourceName(), applyMargins});
   if (open_->isNew) validateFrames(frames_, frameRules());
-  changeOrientation(orientation());
   importIptcForCurrentFrame(frames_, deviceStore_, image().path);
 }
 
@@ -220,6 +257,7 @@ void Session::changeMode(const ScanMode& mode) {
   open_->image.mode.option = mode.option;
   describePicture();
   loadFrames(newFrame());
+  changeOrientation(orientation());
 }
 
 void Session::changeOrientation(const PreviewOrientation& orientation) {

@@ -23,7 +23,8 @@ struct OpenOptions {
   bool deleteStore = false;
   /// Asked when the picture's profile is missing or unexpected; without it the preferences decide.
   AskForProfile askForProfile = {};
-  /// Runs the decoding of a camera file where the user can watch and cancel it, and passes on what it throws.
+  /// Runs what waits for the disk, or decodes a camera file, where the user can watch and cancel it, and
+  /// passes on what it throws.
   std::function<void(const std::function<void(Progress&)>& work)> runLongWork = {};
 };
 
@@ -66,6 +67,9 @@ class Session {
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
   /// That of the last run, or else the picture of the first start.
   Outcome openLastPicture(const OpenOptions& options = {});
+  /// For a picture whose pixels turn out to be unreadable: opens the one before it again, as it was. False
+  /// when there is none, or it is gone.
+  bool returnToFormerPicture(const OpenOptions& options = {});
 
   /// Writes preferences, frames, orientation and profile. A failure has the text for the user.
   Outcome save();
@@ -121,6 +125,7 @@ class Session {
  private:
   struct OpenPicture;
 
+  void closeDeviceStore(const OpenOptions& options);
   void openDeviceStore(bool deleteFirst);
   ProfileAssignment chooseProfile(const SourceImage& image, const AskForProfile& ask);
   void loadFrames(const FrameSettings& first);

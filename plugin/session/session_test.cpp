@@ -54,6 +54,7 @@ TEST_F(SessionOfPicture, NextStartFindsEverythingAsItWasLeft) {
   session.frames().front().usmStrength = 123;
   session.frames().push_back(session.newFrame());
   session.changeOrientation({.flipX = 1, .quarterTurns = 3});
+  session.frames().back().quarterTurns = 2;
   session.editPreferences([](auto& preferences) { preferences.General_Gamma_R = 1.8; });
   EXPECT_EQ(session.picture().activeGamma, 1.8);
   session.toolSwitches().activePoints[2] = 0;

@@ -12,6 +12,12 @@
 
 static constexpr char openProperty[] = "openUnderDialogs";
 
+/// Unlike `isAncestorOf` it looks beyond a window: a panel that is torn off is still its owner's.
+static bool belongsTo(const QWidget* window, const QWidget* owner) {
+  while (window && window != owner) window = window->parentWidget();
+  return window != nullptr;
+}
+
 /// Sees all input before the windows do. Qt's own modality would leave nothing for `onOutsideInput` to see.
 class InputGate : public QObject {
  public:
@@ -23,9 +29,7 @@ class InputGate : public QObject {
   void open(CblDialog* dialog) {
     Level level{dialog, {}};
     for (QWidget* window : QApplication::topLevelWidgets()) {
-      if (window->isVisible() && !(dialog && (window == dialog || dialog->isAncestorOf(window)))) {
-        level.waiting.emplace_back(window);
-      }
+      if (window->isVisible() && !belongsTo(window, dialog)) level.waiting.emplace_back(window);
     }
     if (levels_.empty()) {
       hasKeptPress_ = false;

@@ -2,10 +2,10 @@
 #include <QTimer>
 
 #include "mainwindow/commands/own_commands.h"
+#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_order.h"
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
@@ -29,18 +29,11 @@ constexpr std::chrono::seconds numbersStay{2};
 
 /// The picture begins again; its name and caption stay.
 void resetPicture(MainWorkbench& workbench) {
-  Session& session = workbench.session();
-  FrameSettings fresh = session.newFrame();
-  fresh.hasName = workbench.frame().hasName;
-  std::ranges::copy(workbench.frame().name, fresh.name);
-  fresh.iptcRecordId = workbench.frame().iptcRecordId;
-  FrameList frames{workbench.frame(), fresh};
+  FrameList frames{workbench.frame(), withNameAndCaption(workbench.session().newFrame(), workbench.frame())};
   deleteCurrentFrame(frames, workbench.deviceStore());
   workbench.replaceFrames(std::move(frames));
   workbench.setMeasuringPoints({});
-  workbench.feed().stopCaching();
-  deletePreviewCacheFiles(session.sourceName(), imageSourceKind, true, true);
-  workbench.runPrescan();
+  workbench.readPictureAnew();
 }
 
 void deleteFrame(MainWorkbench& workbench) {

@@ -15,16 +15,13 @@ namespace {
 enum Text { savedOne = 72006, savedSeveral = 72007 };
 
 void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
-  Session& session = workbench.session();
   if (workbench.zoom().isZoomed() == call.hasAlt()) {
-    const std::string path = chooseImageFile(workbench.window(), session);
+    const std::string path = chooseImageFile(workbench.window(), workbench.session());
     if (!path.empty()) workbench.openPicture(path);
   } else if (workbench.zoom().isZoomed()) {
     workbench.zoom().zoomPreviewToFrame();
   } else {
-    workbench.feed().stopCaching();
-    deletePreviewCacheFiles(session.sourceName(), imageSourceKind, true, true);
-    workbench.runPrescan();
+    workbench.readPictureAnew();
   }
 }
 
@@ -49,6 +46,7 @@ void stopPrescan(MainWorkbench& workbench) {
   const PreviewGeometry shown = workbench.preview().geometry;
   shown.isZoomed ? workbench.zoom().zoomToImageRect(shown.shown) : workbench.zoom().leaveZoomToFrame();
   workbench.feed().stopLoading();
+  if (workbench.preview().isEmpty()) workbench.giveUpPicture();
 }
 
 void orient(MainWorkbench& workbench, const PreviewOrientation& orientation) {

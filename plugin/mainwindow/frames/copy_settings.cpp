@@ -53,3 +53,9 @@ bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& targe
   return copyRecord(deviceStore, "IPTF", source.iptcRecordId, 65536, "IPTC_", target.iptcRecordId) &&
          copyRecord(deviceStore, "PCLF", source.cloneRecordId, 32768, "PixelCloning_", target.cloneRecordId);
 }
+
+FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former) {
+  copyFields<&FrameSettings::hasName, &FrameSettings::iptcRecordId>(former, fresh);
+  std::ranges::copy(former.name, fresh.name);
+  return fresh;
+}

@@ -9,3 +9,6 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target);
 /// records that `target` named before are not touched. False when the store has no room for the copies.
 bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& target,
                                TaggedRecordFile& deviceStore);
+
+/// What a frame that begins again keeps of the one it was.
+FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former);

@@ -12,6 +12,7 @@
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
+#include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/frame_image.h"
 #include "settings/frame_check.h"
@@ -114,11 +115,8 @@ void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF prev
   FrameSettings frame = movedFrame(arrived.front(), step, workbench.pictureRect());
   frame.hasName = 0;
   // Its records are those of another picture.
-  frame.iptcRecordId = frame.cloneRecordId = 0;
-  frame.redEyeMaskName[0] = 0;
-  frame.flipX = workbench.frame().flipX;
-  frame.flipY = workbench.frame().flipY;
-  frame.quarterTurns = workbench.frame().quarterTurns;
+  copyPictureRecords({}, frame);
+  setFrameOrientation(frame, workbench.session().orientation());
   FrameList frames = workbench.frames();
   frames.push_front(frame);
   workbench.replaceFrames(std::move(frames));

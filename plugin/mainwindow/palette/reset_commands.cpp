@@ -1,6 +1,7 @@
 #include <QMenu>
 
 #include "autodetect/image_automatic.h"
+#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_commands.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -20,11 +21,8 @@ void resetAll(MainWorkbench& workbench) {
   }
   workbench.replaceFrames(std::move(frames));
 
-  FrameSettings fresh = workbench.session().newFrame();
-  fresh.iptcRecordId = workbench.frame().iptcRecordId;
-  fresh.hasName = workbench.frame().hasName;
-  std::ranges::copy(workbench.frame().name, fresh.name);
-  workbench.changeFrame(fresh, Refresh::settled);
+  workbench.changeFrame(withNameAndCaption(workbench.session().newFrame(), workbench.frame()),
+                        Refresh::settled);
   workbench.feed().editView([](PreviewView& view) {
     view.channels = PreviewView().channels;
     view.outputChannels = PreviewView().outputChannels;

@@ -147,6 +147,15 @@ void PreviewCanvas::mouseDoubleClickEvent(QMouseEvent* event) {
   workbench_.tools().current() ? PictureView::mouseDoubleClickEvent(event) : mousePressEvent(event);
 }
 
+void PreviewCanvas::wheelEvent(QWheelEvent* event) {
+  if (workbench_.preview().isEmpty() || event->buttons() || !takesInput(*window())) return;
+  wheelTurn_ += event->angleDelta().y();
+  if (std::abs(wheelTurn_) < QWheelEvent::DefaultDeltasPerStep) return;
+  const QPointF position = pictureToView().inverted().map(event->position());
+  workbench_.zoom().stepAround(toImage(position, workbench_.preview().geometry),
+                               std::exchange(wheelTurn_, 0) > 0);
+}
+
 void PreviewCanvas::contextMenuEvent(QContextMenuEvent* event) {
   if (workbench_.tools().current() || held_ || !takesInput(*window())) return;
   QMenu menu(this);

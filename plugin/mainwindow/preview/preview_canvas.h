@@ -29,6 +29,7 @@ class PreviewCanvas : public PictureView, private PictureTool {
   bool event(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
@@ -38,4 +39,5 @@ class PreviewCanvas : public PictureView, private PictureTool {
   mutable ZoomTool zoomTool_;
   mutable MeasuringTool measuringTool_;
   PreviewTool* held_ = nullptr;  ///< the everyday tool of the gesture that is under way
+  int wheelTurn_ = 0;            ///< since the last step; a touchpad sends parts of a notch
 };

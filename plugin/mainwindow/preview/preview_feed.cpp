@@ -93,11 +93,6 @@ void PreviewFeed::stopLoading() {
   setLoading(false);
 }
 
-void PreviewFeed::stopCaching() {
-  caching_.cancel();
-  caching_.finish();
-}
-
 void PreviewFeed::setLoading(bool isLoading) {
   if (std::exchange(isLoading_, isLoading) != isLoading) emit loadingChanged();
 }

@@ -44,8 +44,6 @@ class PreviewFeed : public QObject {
   void showSoon(const PreviewGeometry& geometry);
   /// The preview stays as it was.
   void stopLoading();
-  /// Before cache files are deleted.
-  void stopCaching();
   void clear();
 
   /// After any change to frames, records or preferences.

@@ -67,6 +67,16 @@ void PreviewZoom::zoomPreviewOut(std::optional<int> percent) {
   change(areaAt(FrameShape{geometry().shown}.centre(), *percent));
 }
 
+void PreviewZoom::stepAround(DoublePoint place, bool inwards) {
+  const int present = percent();
+  const auto next = inwards ? nextLargerZoom(present, range()) : nextSmallerZoom(present, range());
+  if (next) {
+    change(areaAt(place + double(present) / *next * (FrameShape{geometry().shown}.centre() - place), *next));
+  } else if (!inwards) {
+    leaveZoomToFrame();
+  }
+}
+
 void PreviewZoom::change(const std::optional<DoubleRect>& area) {
   if (std::exchange(area_, area) != area) emit changed();
 }

@@ -31,6 +31,8 @@ class PreviewZoom : public QObject {
   void zoomInAtPoint(DoublePoint centre);
   /// About the middle of what is shown; without `percent` by one step.
   void zoomPreviewOut(std::optional<int> percent = {});
+  /// One step in or out, with `place` staying where it is on the screen.
+  void stepAround(DoublePoint place, bool inwards);
   void leaveZoomToFrame() { change({}); }
 
  signals:

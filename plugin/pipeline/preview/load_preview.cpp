@@ -138,8 +138,3 @@ void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, 
     keepInCache(usualCache(order, caches, geometry.isZoomed), geometry.shown, *pictures.source);
   if (pictures.largeSource) keepInCache(largeCache(order, caches), geometry.shown, *pictures.largeSource);
 }
-
-std::optional<DoubleRect> readCachedZoomArea(const RunOrder& order, const PreviewCaches& caches) {
-  const auto cached = readCachedPreviewHeader(usualCache(order, caches, true));
-  return cached ? std::optional(cached->area) : std::nullopt;
-}

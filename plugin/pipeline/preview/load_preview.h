@@ -39,6 +39,3 @@ PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geomet
 /// To be called once the loaded preview is on the screen, since it waits for the disk. Does nothing when the
 /// caches hold as much already. A failure only costs time later.
 void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches);
-
-/// What the preview showed when it was last zoomed in on this picture.
-std::optional<DoubleRect> readCachedZoomArea(const RunOrder& order, const PreviewCaches& caches);

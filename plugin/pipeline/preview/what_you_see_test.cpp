@@ -1,6 +1,8 @@
 // What you see is what you get: the delivered picture, reduced to the preview's size, agrees with the
 // preview. Every correction has a row in the table below.
 
+#include <set>
+
 #include "colorcorrection/global_correction.h"
 #include "colormanagement/color_transform.h"
 #include "film/factory_films.h"
@@ -219,6 +221,41 @@ TEST_P(WhatYouSee, ColorsAgree) {
   EXPECT_LE(largestInPatches, 2);
   // Reducing line art makes its edges grey, which they never are on the preview.
   EXPECT_LT(deltaEs / wavePixels, isLineArt(order.frame) ? 2 : 1);
+}
+
+/// Like a photograph: detail at every scale, things with hard edges, and grain. The preview corrects after it
+/// has reduced, the run before, and only such a picture can tell the two apart.
+std::array<double, 3> photograph(int x, int y) {
+  const auto grain = [](unsigned seed) { return (seed * seed * 2654435761U >> 24) / 255.0 - 0.5; };
+  double light = 0.02 * grain(unsigned(x * 7919 + y * 104729));
+  for (double size = 3; size < 200; size *= 1.7) {
+    light += 0.012 * std::sqrt(size) * std::sin(x / size + 2 * std::sin(y / size / 1.3)) *
+             std::cos(y / size + size);
+  }
+  const int thing = int(3 + 2.9 * std::sin(x / 37.0 + y / 91.0) * std::sin(y / 29.0 - x / 83.0));
+  std::array<double, 3> color{0.3 + thing * 2 % 5 * 0.1, 0.3 + thing % 3 * 0.15, 0.25 + thing * 3 % 4 * 0.12};
+  for (double& part : color) part = std::clamp(part + light, 0.0, 1.0);
+  return color;
+}
+
+TEST_F(WhatYouSee, APhotographAgrees) {
+  open(photograph);
+  const RunOrder plain = order;
+  const std::set<std::string> everyday{"curves", "saturation", "globalCast", "adaptiveContrast", "grey"};
+  for (const Correction& correction : corrections()) {
+    if (!everyday.contains(correction.name)) continue;
+    correction.apply(order = plain);
+    const RenderedPreview preview = PreviewRenderer().render(load(), order, {order.frame}, {}, progress);
+    const Bitmap delivered = deliver(0.5);
+    double deltaEs = 0;
+    for (int y = 0; y < delivered.height(); ++y) {
+      for (int x = 0; x < delivered.width(); ++x) {
+        const DoublePoint place{(x + 0.5) / delivered.width(), (y + 0.5) / delivered.height()};
+        deltaEs += deltaE(delivered.color(x, y), colorOnScreen(placeInFile(place), preview));
+      }
+    }
+    EXPECT_LT(deltaEs / delivered.width() / delivered.height(), 1) << correction.name;
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Corrections, WhatYouSee, testing::ValuesIn(WhatYouSee::corrections()),

@@ -14,11 +14,11 @@
 namespace {
 
 constexpr int errorCaption = 100, warningCaption = 500, chooserTitle = 475, patternsText = 507,
-              filterName = 508, convertingText = 16041;
+              filterName = 508, openingText = 71500;
 
 auto longWorkUnder(QWidget* owner) {
   return [owner](const std::function<void(Progress&)>& work) {
-    runWithProgress(owner, {.message = stringText(convertingText), .compact = true}, work);
+    runWithProgress(owner, {.message = stringText(openingText), .compact = true}, work);
   };
 }
 
@@ -37,6 +37,10 @@ bool openPictureAndReport(QWidget* owner, Session& session, const std::string& p
 
 Outcome openLastPictureWithProgress(Session& session) {
   return session.openLastPicture({.runLongWork = longWorkUnder(nullptr)});
+}
+
+bool returnToFormerPictureWithProgress(QWidget* owner, Session& session) {
+  return session.returnToFormerPicture({.runLongWork = longWorkUnder(owner)});
 }
 
 std::string chooseImageFile(QWidget* owner, const Session& session) {

@@ -22,3 +22,4 @@ void reportStoreProblem(QWidget* owner, Session& session);
 
 /// `Session::openLastPicture`, with a progress window when a camera file has to be decoded again.
 Outcome openLastPictureWithProgress(Session& session);
+bool returnToFormerPictureWithProgress(QWidget* owner, Session& session);

@@ -13,6 +13,7 @@
 #include "session/frame_iptc.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
+#include "widgets/progress_window.h"
 
 namespace {
 
@@ -102,6 +103,21 @@ TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
   makeBatch({"three", "two"});
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
   EXPECT_THAT(said_, HasSubstr("Quelldaten"));
+}
+
+TEST_F(SaveFrames, CancelInTheProgressWindowEndsTheBatchWithoutAWord) {
+  makeBatch({"one", "two"});
+  for (FrameSettings& frame : session.frames()) frame.scaleX = frame.scaleY = 2000;
+  setProgressTextObserver([](const std::string&) {
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      auto* dialog = dynamic_cast<CblDialog*>(window);
+      if (dialog && dialog->findChild<QProgressBar*>()) dialog->sendCommand(cancelCommand);
+    }
+  });
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
+  setProgressTextObserver({});
+  EXPECT_FALSE(fileExists(at("one.tif")) || fileExists(at("two.tif")));
+  EXPECT_THAT(said_, Not(HasSubstr("Von 2 Bildern")));
 }
 
 TEST_F(SaveFrames, FullDiskStopsTheBatchAndKeepsTheFrames) {

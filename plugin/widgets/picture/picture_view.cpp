@@ -129,19 +129,27 @@ void PictureView::resizeEvent(QResizeEvent*) {
 
 void PictureView::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  painter.fillRect(rect(), pictureGround);
-  if (picture_.isNull()) return;
+  if (picture_.isNull()) return painter.fillRect(rect(), pictureGround);
 
   QRect place = placeOnScreen();
   QRect part = place & QRect({}, sizeOnScreen());
-  if (scaled_.isNull() || place != scaledPlace_ || part != scaledPart_) {
+  // A picture that was made for this place goes to the screen without a copy in between.
+  bool isReady = !convert_ && orientation_ == OrientationEntry() && place.size() == picture_.size() &&
+                 picture_.devicePixelRatio() == 1;
+  if (!isReady && (scaled_.isNull() || place != scaledPlace_ || part != scaledPart_)) {
     scaled_ =
         scalePicturePart(picture_, orientation_, place.size(), part.translated(-place.topLeft()), convert_);
+    scaled_.setDevicePixelRatio(1);
     scaledPlace_ = place;
     scaledPart_ = part;
   }
-  scaled_.setDevicePixelRatio(devicePixelRatio());
-  painter.drawImage(QPointF(part.topLeft()) / devicePixelRatio(), scaled_);
+  painter.scale(1 / devicePixelRatio(), 1 / devicePixelRatio());
+  QRegion ground = QRect({}, sizeOnScreen() + QSize(1, 1));
+  if (isReady || !scaled_.isNull()) ground -= part;
+  for (const QRect& piece : ground) painter.fillRect(piece, pictureGround);
+  painter.setCompositionMode(QPainter::CompositionMode_Source);
+  painter.drawImage(isReady ? place.topLeft() : part.topLeft(), isReady ? picture_ : scaled_);
+  painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
 
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setTransform(pictureToView());

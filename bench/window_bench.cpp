@@ -1,0 +1,149 @@
+// The main window with its palette, a picture of 6000 x 4000 x 3 x 16 bits and a preview of two million
+// pixels: how soon a changed frame is on the screen, and how long opening, zooming and storing hold the
+// interface. It needs a screen of at least 2200 x 1300 pixels, or QT_QPA_PLATFORM=offscreen.
+
+#include <benchmark/benchmark.h>
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QTemporaryDir>
+#include <ctime>
+#include <filesystem>
+
+#include "mainwindow/main_window.h"
+#include "mainwindow/palette/control_palette.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
+#include "scan_picture.h"
+#include "session/session.h"
+#include "widgets/look.h"
+
+namespace {
+
+constexpr QSize windowSize(2140, 1220);
+
+void startApplication() {
+  static int argumentCount = 1;
+  static char name[] = "window_bench";
+  static char* arguments[] = {name, nullptr};
+  if (!qApp) applyLook(*new QApplication(argumentCount, arguments));
+}
+
+/// A user who has never started the program, with two pictures.
+class Desk {
+ public:
+  Desk() {
+    setenv("HOME", qPrintable(home_.path()), 1);
+    startApplication();
+    writeScanPicture(picture(0));
+    std::filesystem::copy_file(picture(0), picture(1));
+    session_.emplace(HostFacts{});
+    if (!session_->openPicture(picture(0)).isDone()) std::abort();
+    window_.emplace(*session_);
+    addControlPalette(workbench());
+    window_->resize(windowSize);
+    window_->show();
+    settle();
+  }
+
+  MainWorkbench& workbench() { return window_->workbench(); }
+  std::string picture(int number) const {
+    return home_.filePath(QString("%1.tif").arg(number)).toStdString();
+  }
+
+  /// Until all that has been changed is painted.
+  void settle() {
+    while (!window_->isSettled()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    QApplication::processEvents();
+  }
+
+ private:
+  QTemporaryDir home_;
+  std::optional<Session> session_;
+  std::optional<MainWindow> window_;
+};
+
+double threadMilliseconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+/// Notes the longest time between two turns of the event loop: by the clock, and as this thread's own work,
+/// which a busy machine doesn't stretch.
+class HoldWatch {
+ public:
+  explicit HoldWatch(benchmark::State& state) : state_(state) {
+    clock_.start();
+    ticks_.callOnTimeout([this] { tick(); });
+    ticks_.start(1);
+  }
+  ~HoldWatch() {
+    state_.counters["held_ms"] = held_;
+    state_.counters["held_cpu_ms"] = heldWorking_;
+  }
+
+ private:
+  void tick() {
+    held_ = std::max(held_, double(clock_.restart()));
+    const double now = threadMilliseconds();
+    heldWorking_ = std::max(heldWorking_, now - std::exchange(worked_, now));
+  }
+
+  benchmark::State& state_;
+  QElapsedTimer clock_;
+  QTimer ticks_;
+  double worked_ = threadMilliseconds(), held_ = 0, heldWorking_ = 0;
+};
+
+/// The time is that up to the painted window; the processor's time is that of the interface alone.
+void inWindow(benchmark::State& state, void (*act)(Desk& desk, int step)) {
+  Desk desk;
+  desk.workbench().editFrame(addUsualCorrections);
+  desk.settle();
+  state.counters["Mpx"] =
+      desk.workbench().preview().corrected->width() / 1e6 * desk.workbench().preview().corrected->height();
+  const HoldWatch watch(state);
+  int step = 0;
+  for (auto _ : state) {
+    act(desk, ++step);
+    desk.settle();
+  }
+}
+
+void changeCurve(Desk& desk, int step, Refresh refresh) {
+  FrameSettings frame = desk.workbench().frame();
+  frame.toneBlocks[1].brightness = toShort(step % 20);
+  desk.workbench().changeFrame(frame, refresh);
+}
+void dragCurve(Desk& desk, int step) {
+  changeCurve(desk, step, Refresh::live);
+}
+void setCurve(Desk& desk, int step) {
+  changeCurve(desk, step, Refresh::settled);
+}
+void openOther(Desk& desk, int step) {
+  desk.workbench().switchImageSource(
+      [&](Session& session) { return session.openPicture(desk.picture(step % 2)).isDone(); });
+}
+void zoom(Desk& desk, int step) {
+  PreviewZoom& zoom = desk.workbench().zoom();
+  step % 3 == 0 ? zoom.leaveZoomToFrame() : zoom.zoomInAtPoint({1.0 + step, 2});
+}
+void store(Desk& desk, int step) {
+  setCurve(desk, step);
+  (void)desk.workbench().session().save();
+}
+
+template <int count>
+void times(benchmark::internal::Benchmark* timed) {
+  timed->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(count);
+}
+
+BENCHMARK_CAPTURE(inWindow, drag_curve, dragCurve)->Apply(times<100>);
+BENCHMARK_CAPTURE(inWindow, set_curve, setCurve)->Apply(times<40>);
+BENCHMARK_CAPTURE(inWindow, open, openOther)->Apply(times<8>);
+BENCHMARK_CAPTURE(inWindow, zoom, zoom)->Apply(times<9>);
+BENCHMARK_CAPTURE(inWindow, store, store)->Apply(times<10>);
+
+}  // namespace
