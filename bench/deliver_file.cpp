@@ -6,6 +6,7 @@
 // looks, --infrared by the infrared channel of IN.
 // --descreen finds and removes a screen and keeps text, --contrast lifts the shadows.
 // --masks makes four layers with soft masks of the six-sector correction.
+// --negative measures IN as a colour negative and converts it with the standard film.
 // With --cmyk the default separation makes the output.
 //
 // --8 delivers 8 bits whatever the source has, --dcs makes ".eps" a DCS file, --lossless is for JPEG 2000.
@@ -16,10 +17,13 @@
 #include <vector>
 
 #include "colormanagement/standard_profiles.h"
+#include "film/factory_films.h"
+#include "film/film_catalogue.h"
 #include "imaging/orientation.h"
 #include "imaging/quad.h"
 #include "masked_layers.h"
 #include "pipeline/deliver_to_file.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "platform/paths.h"
 #include "sharpen/filter_settings.h"
 
@@ -29,6 +33,7 @@ struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
   bool descreen = false, contrast = false;
   bool masks = false;
+  bool negative = false;
   double degrees = 0;
   bool eightBits = false, dcs = false, lossless = false;
   DefectRemovalMode defects = DefectRemovalMode::off;
@@ -51,6 +56,8 @@ Arguments readArguments(int count, char** values) {
       arguments.contrast = true;
     else if (value == "--masks")
       arguments.masks = true;
+    else if (value == "--negative")
+      arguments.negative = true;
     else if (value == "--cmyk")
       arguments.cmyk = true;
     else if (value == "--turn")
@@ -96,6 +103,13 @@ void developInWorkingSpace(RunOrder& order, bool isTurned) {
   order.frame.quarterTurns = upright.quarterTurns;
 }
 
+void convertAsNegative(RunOrder& order) {
+  order.image.mode.negative = true;
+  order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
+  Progress progress;
+  order.frame = detectFramesAutomatically(order, {}, {}, progress);
+}
+
 RunOrder orderOf(const Arguments& arguments) {
   RunOrder order;
   order.image = openSourceImage(arguments.files[0], order.preferences);
@@ -117,6 +131,7 @@ RunOrder orderOf(const Arguments& arguments) {
   if (!arguments.neutral) addCorrections(order);
   if (arguments.masks) addMaskedLayers(order);
   if (order.image.isCameraRaw) developInWorkingSpace(order, arguments.turn);
+  if (arguments.negative) convertAsNegative(order);
   if (arguments.descreen) pickFilterMode(frame, EblFilterMode::autoDescreenKeepText);
   frame.adaptiveContrastOn = arguments.contrast;
   if (arguments.cmyk) {
@@ -136,7 +151,7 @@ int main(int count, char** values) {
                         : std::nullopt;
   if (!type) {
     std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
-                 "[--descreen] [--contrast] [--masks] IN OUT\n";
+                 "[--descreen] [--contrast] [--masks] [--negative] IN OUT\n";
     return 2;
   }
   RunOrder order;

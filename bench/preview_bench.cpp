@@ -4,7 +4,13 @@
 #include <cstdlib>
 
 #include "colormanagement/standard_profiles.h"
+#include "film/curve_editing.h"
+#include "film/factory_films.h"
+#include "film/film_catalogue.h"
+#include "imagefiles/output/image_writer.h"
 #include "masked_layers.h"
+#include "pipeline/color_steps.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "platform/temporary_file.h"
@@ -103,6 +109,41 @@ void dragMaskedLayers(benchmark::State& state) {
   }
 }
 
+/// A step in the dialog of a negative: the change, the balance that follows it, and the picture.
+void changeFilm(benchmark::State& state, bool isHighBit, void (*change)(RunOrder&, int step)) {
+  const auto threads = chosenThreads(state);
+  const PreviewPictures pictures = load();
+  RunOrder order = pictureOrder();
+  order.image.mode.negative = true;
+  order.image.device.isHighBit = isHighBit;
+  order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
+  order.frame = updateNegativeConversion(order, pictures);
+
+  PreviewRenderer renderer;
+  Progress progress;
+  RenderedPreview onScreen = renderer.render(pictures, order, {order.frame}, viewWithMonitor(), progress);
+  PreviewView view = viewWithMonitor();
+  view.isInDrag = true;
+  int step = 0;
+  for (auto _ : state) {
+    change(order, ++step % 20);
+    balanceFilmChannels(order.frame, {pictures, order.preferences, filmConversionOf(order), isHighBit});
+    onScreen = renderer.render(pictures, order, {order.frame}, view, progress);
+  }
+}
+
+void dragExposure(RunOrder& order, int step) {
+  order.frame.filmExposure = 0.51f + 0.005f * float(step);
+}
+void dragMarker(RunOrder& order, int step) {
+  order.frame.filmParameters[1].low = 0.1f + 0.002f * float(step);
+}
+void dragFilmPoint(RunOrder& order, int step) {
+  FilmCurveSet& set = order.records.films.begin()->second;
+  const int middle = selectCurveForExposure(set, order.frame.filmExposure);
+  set[middle] = dragCurvePoint(factoryFilms().front().curves[middle], 5, 0, {0.8, 0.4 + 0.005 * step}, true);
+}
+
 void inMilliseconds(benchmark::internal::Benchmark* timed) {
   timed->Unit(benchmark::kMillisecond)->UseRealTime()->MeasureProcessCPUTime();
 }
@@ -119,5 +160,9 @@ BENCHMARK_CAPTURE(changeFrame, curve_8_bits, 8, 0, dragCurve)->Apply(onAllAndOnO
 BENCHMARK_CAPTURE(changeFrame, curve_16_bits_turned, 16, 1, dragCurve)->Apply(onAllAndOnOneThread);
 BENCHMARK_CAPTURE(changeFrame, color_8_bits, 8, 0, dragColor)->Apply(onAllAndOnOneThread);
 BENCHMARK(dragMaskedLayers)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFilm, exposure_8_bits, false, dragExposure)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFilm, exposure_16_bits, true, dragExposure)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFilm, marker_16_bits, true, dragMarker)->Apply(onAllAndOnOneThread);
+BENCHMARK_CAPTURE(changeFilm, point_16_bits, true, dragFilmPoint)->Apply(onAllAndOnOneThread);
 
 }  // namespace

@@ -12,7 +12,7 @@ constexpr double stopsEitherWay = 3;
 
 // Exposures are decimal logarithms, counted from the deepest shadow of the picture.
 
-constexpr double sceneRange = 1.9;
+constexpr double sceneRange = 1.9, filmGamma = 0.6;
 /// The exposure that the paper prints with half of its white, and its contrast in the shadows.
 constexpr double paperMiddle = 1.45, paperContrast = 1.35;
 
@@ -30,23 +30,19 @@ double exposureOfTone(double tone, double middle) {
 }
 
 /// How much of the light a layer holds back that its clearest part lets through.
-double absorbed(double exposure, double filmGamma) {
+double absorbed(double exposure) {
   return 1 - std::pow(10, -filmGamma * exposure);
 }
 
-FilmCurveSet modelFilm(const std::array<double, 3>& layerGammas) {
+FilmCurveSet modelFilm() {
   FilmCurveSet set;
   for (int step = 0; step < exposureSteps; ++step) {
     const double stops = std::lerp(-stopsEitherWay, stopsEitherWay, step / (exposureSteps - 1.0));
     FilmCurve& curve = set.emplace_back(makeLinearFilmCurve(2));
     for (const double tone : printTones) {
       const double exposure = exposureOfTone(tone, paperMiddle - stops * std::log10(2.0));
-      std::array<DoublePoint, 3> point;
-      for (int color = 0; color < 3; ++color) {
-        const double gamma = layerGammas[color];
-        point[color] = {absorbed(exposure, gamma) / absorbed(sceneRange, gamma), std::pow(tone, toneGamma)};
-      }
-      insertFilmCurvePoint(curve, point);
+      const DoublePoint point{absorbed(exposure) / absorbed(sceneRange), std::pow(tone, toneGamma)};
+      insertFilmCurvePoint(curve, {point, point, point});
     }
   }
   return set;
@@ -61,9 +57,13 @@ FilmCurveSet linearFilm() {
 }  // namespace
 
 const std::vector<FactoryFilm>& factoryFilms() {
-  static const std::vector<FactoryFilm> films{
-      {standardFilmId, "<Standard>", modelFilm({0.55, 0.6, 0.66})},
-      {linearFilmId, "<Linear>", linearFilm()},
-      {monochromeFilmId, stringText(monochromeName), modelFilm({0.6, 0.6, 0.6})}};
+  static const std::vector<FactoryFilm> films{{standardFilmId, "<Standard>", modelFilm()},
+                                              {linearFilmId, "<Linear>", linearFilm()},
+                                              {monochromeFilmId, stringText(monochromeName), modelFilm()}};
   return films;
+}
+
+bool comesFromFilmModel(const FilmCurveSet& set) {
+  // Measured profiles have three curves, and editing never changes the number.
+  return set.size() == exposureSteps;
 }

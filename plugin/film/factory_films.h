@@ -18,3 +18,6 @@ struct FactoryFilm {
 /// The profiles that every film source begins with, the standard one first. They are computed from a model of
 /// film and paper; none is measured from a real film.
 const std::vector<FactoryFilm>& factoryFilms();
+
+/// Also true of what the user has made of such a profile. It says nothing of how the layers of a film differ.
+bool comesFromFilmModel(const FilmCurveSet& set);

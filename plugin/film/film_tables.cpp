@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "film/factory_films.h"
 #include "tonal/spline.h"
 
 namespace {
@@ -55,6 +56,23 @@ double interpolate(std::span<const std::uint16_t> table, double part) {
   return table[below] + (place - double(below)) * (table[below + 1] - table[below]);
 }
 
+FilmRange rangeOf(const FrameSettings& frame, int channel) {
+  return isUsable(frame.filmParameters[channel]) ? frame.filmParameters[channel] : FilmRange{0, 1};
+}
+
+/// The layers of a film differ in contrast, so that the same scene spans another density in each. The light
+/// of a layer to this power spans the mean of the three.
+double powerForEqualContrast(const FrameSettings& frame, int channel, double sourceGamma) {
+  constexpr double leastLight = 1e-4, largestPower = 1.6;
+  const auto density = [&](int layer) {
+    const FilmRange range = rangeOf(frame, layer);
+    return -std::log(std::max(std::pow(double(range.low) / range.high, sourceGamma), leastLight));
+  };
+  if (channel == 0) return 1;
+  const double mean = (density(1) + density(2) + density(3)) / 3;
+  return std::clamp(mean / density(channel), 1 / largestPower, largestPower);
+}
+
 /// A profile is made for even steps of light, but the file's samples have a gamma. This is the frame's curve
 /// over even steps of the samples, so that a film looks the same in every encoding.
 Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int channel, double sourceGamma,
@@ -62,10 +80,11 @@ Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int 
   constexpr int steps = 4096;
   Table overLight(steps + 1), overSamples(steps + 1);
   buildFilmCurve(set, frame.filmExposure, overLight, {0, steps, 0, top}, channel, activeGamma);
-  const FilmRange range =
-      isUsable(frame.filmParameters[channel]) ? frame.filmParameters[channel] : FilmRange{0, 1};
+  const FilmRange range = rangeOf(frame, channel);
+  const double power =
+      sourceGamma * (comesFromFilmModel(set) ? powerForEqualContrast(frame, channel, sourceGamma) : 1);
   const auto lightAt = [&](int step) {
-    return std::pow(std::lerp(double(range.high), double(range.low), double(step) / steps), sourceGamma);
+    return std::pow(std::lerp(double(range.high), double(range.low), double(step) / steps), power);
   };
   const double clearest = lightAt(0), densest = lightAt(steps);
   for (int step = 0; step <= steps; ++step) {

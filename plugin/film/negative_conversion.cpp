@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 #include "film/film_catalogue.h"
 
 namespace {
 
-constexpr double top = 65535;
 /// No part of a picture is this much denser than its clearest; only the holder is.
 constexpr double holderDensity = 2;
 /// So the main colour of a picture isn't taken for a cast.
@@ -87,6 +87,53 @@ std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, 
   return parameters;
 }
 
+/// What becomes of the film's colours with any gains, before the user's own tone curves.
+class GainTrial {
+ public:
+  GainTrial(FrameSettings frame, const Negative& negative) {
+    const ToneConditions conditions = toneConditionsOf(frame, negative);
+    for (int color = 0; color < 3; ++color) {
+      frame.filmChannelGains[color] = 1;
+      plain_[color] = buildToneGammaTable(entries, color + 1, frame, conditions);
+      frame.filmChannelGains[color] = 2;
+      doubled_[color] = buildToneGammaTable(entries, color + 1, frame, conditions);
+
+      curve_[color].resize(entries);
+      std::iota(curve_[color].begin(), curve_[color].end(), 0);
+      frame.toneBlocks[color + 1].shadow = 0;
+      frame.toneBlocks[color + 1].highlight = 255;
+      if (!negative.isHighBit && conditions.applyFilmCurve)
+        conditions.applyFilmCurve(curve_[color], frame, color + 1);
+    }
+  }
+
+  /// From 0 to 1.
+  std::array<float, 3> positiveOf(const Rgb16& sample, const std::array<float, 3>& gains) const {
+    std::array<float, 3> positive;
+    for (int color = 0; color < 3; ++color) {
+      const int entry = sample[color] / (65536 / entries);
+      const float plain = plain_[color][entry],
+                  gained = plain + (doubled_[color][entry] - plain) * (gains[color] - 1);
+      positive[color] = float(curve_[color][std::clamp(int(gained + 0.5f), 0, entries - 1)]) / (entries - 1);
+    }
+    return positive;
+  }
+
+ private:
+  static constexpr int entries = 4096;
+  /// The inversion with the gains 1 and 2, and the film curve that follows it with 8 bits.
+  std::array<std::vector<std::uint16_t>, 3> plain_, doubled_, curve_;
+};
+
+/// How much a colour says about a cast: 1 for grey, little for a sky or a meadow.
+float greyness(const std::array<float, 3>& color) {
+  constexpr float usualCast = 0.15f, darkNoise = 0.05f, least = 0.1f;
+  const auto [lowest, highest] = std::ranges::minmax(color);
+  const float saturation = (highest - lowest) / (highest + darkNoise) / usualCast;
+  const float share = 1 / (1 + saturation * saturation);
+  return std::lerp(least, 1.f, share * share);
+}
+
 }  // namespace
 
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative) {
@@ -106,17 +153,22 @@ void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {
     return std::ranges::max(color) < holder;
   });
 
-  constexpr int entries = 4096;
-  const ToneConditions conditions = toneConditionsOf(frame, negative);
-  std::array<double, 3> sums{};
-  for (int color = 0; color < 3; ++color) {
-    const auto table = buildToneGammaTable(entries, color + 1, frame, conditions);
-    for (const Rgb16& sample : samples) sums[color] += table[int(sample[color] / top * (entries - 1) + 0.5)];
-  }
-  const double middle = std::clamp(sums[0], std::min(sums[1], sums[2]), std::max(sums[1], sums[2]));
-  for (int color = 0; color < 3; ++color) {
-    if (sums[color] > 0)
-      frame.filmChannelGains[color] = float(std::clamp(middle / sums[color], 1 / largestGain, largestGain));
+  // Each round knows better what is grey.
+  constexpr int rounds = 4;
+  const GainTrial trial(frame, negative);
+  std::array<float, 3>& gains = frame.filmChannelGains;
+  for (int round = 0; round < rounds; ++round) {
+    std::array<double, 3> sums{};
+    for (const Rgb16& sample : samples) {
+      const auto positive = trial.positiveOf(sample, gains);
+      const float weight = greyness(positive);
+      for (int color = 0; color < 3; ++color) sums[color] += weight * positive[color];
+    }
+    const double middle = std::clamp(sums[0], std::min(sums[1], sums[2]), std::max(sums[1], sums[2]));
+    for (int color = 0; color < 3; ++color) {
+      if (sums[color] > 0)
+        gains[color] = float(std::clamp(gains[color] * middle / sums[color], 1 / largestGain, largestGain));
+    }
   }
 }
 

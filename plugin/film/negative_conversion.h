@@ -28,7 +28,7 @@ inline bool hasAutomaticExpansion(const FrameSettings& frame) {
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
 
 /// The removal of a colour cast, for frames that ask for it: sets the gains that bring the means of the three
-/// channels to the one in the middle. It is quick enough for every step of a drag.
+/// channels, over what is nearly grey, to the one in the middle. It is quick enough for every step of a drag.
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative);
 
 /// Whether a channel holds no picture, as with black-and-white film before a yellow lamp. No colours can come

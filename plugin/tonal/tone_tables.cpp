@@ -175,8 +175,8 @@ Table buildNegativeToneTable(int count, int channel, const FrameSettings& frame,
   if (frame.filmMode != 0 && channel != 0) {
     const double gain = double(frame.filmChannelGains[channel - 1]) - 1;
     for (int i = first; i < last; ++i) {
-      const double depth = 1 - (i - from) / (to - from);
-      const double level = table[i] * (1 + (1 - std::pow(depth, 4)) * gain);
+      const double depth = 1 - (i - from) / (to - from), square = depth * depth;
+      const double level = table[i] * (1 + (1 - square * square) * gain);
       table[i] = std::uint16_t(std::clamp(level, 0.0, 65535.0));
     }
   }

@@ -32,7 +32,11 @@ CurvesPanel::CurvesPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
   registerDialogToolTips(*this, tips);
   auto* curves = item<FilmCurveGraph>(*this, graph);
   connect(curves, &FilmCurveGraph::editStarted, this, &CurvesPanel::saveFilmCurveUndo);
-  connect(curves, &FilmCurveGraph::curvesEdited, &filmBench, &FilmBench::changeCurves);
+  connect(curves, &FilmCurveGraph::curvesEdited, this,
+          [this](const FilmCurveSet& set) { bench().changeCurves(set); });
+  connect(curves, &FilmCurveGraph::curvesDragged, this,
+          [this](const FilmCurveSet& set) { bench().changeCurves(set, Refresh::live); });
+  connect(curves, &FilmCurveGraph::handleReleased, &filmBench, &FilmBench::settle);
   connect(&filmBench, &FilmBench::editingChanged, this, &CurvesPanel::followEditing);
   edit().watch(*this, [this](const FrameSettings&) { syncCurvesPanel(); });
 }
@@ -119,7 +123,8 @@ void CurvesPanel::pullReference() {
   const auto [red, green, blue] = item<CblColorWheel>(*this, wheel)->getColor();
   const QScopedValueRollback pulling(isPulling_, true);
   bench().changeCurves(
-      pullCurvesTowardTarget(reference_->sample, {red, green, blue}, frame(), bench().negative()));
+      pullCurvesTowardTarget(reference_->sample, {red, green, blue}, frame(), bench().negative()),
+      Refresh::live);
 }
 
 void CurvesPanel::saveUserFilmProfile(bool overwrites) {

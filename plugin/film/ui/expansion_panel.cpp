@@ -57,6 +57,7 @@ Presets ExpansionPanel::expansionPresets() {
               [this](const RecordBytes& preset) {
                 if (const auto stored = readExpansionPreset(preset, bench().isHighBit()))
                   changeParameters(*stored);
+                onChangeSettled(presets);
               },
           .namePrompt = presetPrompt,
           .namePrefix = stringText(presetPrefix),
@@ -81,7 +82,8 @@ void ExpansionPanel::onCommand(int id) {
             [](auto& preferences) { preferences.Special_NegAuto_Highlight = largestAutoTolerance; });
       return changeParameters(wholeFilmRange);
     case apply:
-      return applyParameters(parameters());
+      applyParameters(parameters());
+      return bench().fitTonesToFilm();
     case zoomIn:
     case zoomOut:
       for (const int wheel : {leftWheel, rightWheel}) {

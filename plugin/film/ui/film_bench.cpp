@@ -24,9 +24,7 @@ FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
   });
   connect(&workbench, &Workbench::frameChanged, this, &FilmBench::follow);
   connect(&workbench, &Workbench::preferencesChanged, this, &FilmBench::follow);
-  connect(&workbench, &Workbench::previewChanged, this, [this] {
-    if (!pause_.isActive()) measureFrames();
-  });
+  connect(&workbench, &Workbench::previewChanged, this, &FilmBench::followPreview);
   follow();
 }
 
@@ -43,6 +41,21 @@ void FilmBench::follow() {
   curves_ = films().loadFilmCurveSet(filmChoiceOf(frame()));
   edit_.showAll();
   pause_.start();
+}
+
+void FilmBench::followPreview() {
+  const PreviewPictures& pictures = workbench_.preview();
+  // Other samples in the same view: a camera file has been developed anew.
+  const bool isDevelopedAnew = samples_.lock() != pictures.source &&
+                               geometry_.area == pictures.geometry.area &&
+                               geometry_.shown == pictures.geometry.shown;
+  samples_ = pictures.source;
+  geometry_ = pictures.geometry;
+  if (isDevelopedAnew) {
+    measurements_.clear();
+    pause_.start();
+  }
+  if (!pause_.isActive()) measureFrames();
 }
 
 FilmBench::Measurement FilmBench::measurementOf(const FrameSettings& frame) const {
@@ -101,6 +114,11 @@ void FilmBench::chooseFilm(const FilmChoice& film) {
   measure(changed);
   films().saveSourceFilmChoice(film);
   workbench_.changeFrame(changed, Refresh::settled);
+  fitTonesToFilm();
+}
+
+void FilmBench::fitTonesToFilm() const {
+  if (!isHighBit()) links_.postImageAutomatic();
 }
 
 void FilmBench::beginFilmCurveEditing() {
@@ -109,10 +127,10 @@ void FilmBench::beginFilmCurveEditing() {
   emit editingChanged();
 }
 
-void FilmBench::changeCurves(FilmCurveSet curves) {
+void FilmBench::changeCurves(FilmCurveSet curves, Refresh refresh) {
   if (!edited_) return;
   films().setDraft(*edited_, std::move(curves));
-  settle();
+  workbench_.changeFrame(FrameSettings(frame()), refresh);
 }
 
 void FilmBench::keepEditedFilm(const FilmChoice& film) {

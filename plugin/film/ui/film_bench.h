@@ -16,6 +16,8 @@ struct FilmLinks {
   std::function<double()> sourceGamma = [] { return 2.2; };
   /// Notes the current frame as what Undo goes back to.
   std::function<void()> backupFrameSettings = [] {};
+  /// Has the current frame's tones found anew, as soon as the user's action is over.
+  std::function<void()> postImageAutomatic = [] {};
 };
 
 /// The workbench as the film's windows see it. While the picture is a negative, it also keeps every frame
@@ -39,6 +41,8 @@ class FilmBench : public QObject {
   Edit<FrameSettings>& edit() { return edit_; }
   void settle();
   void chooseFilm(const FilmChoice& film);
+  /// With 8 bits the film curve lies between the frame's shadow and highlight, which must follow the film.
+  void fitTonesToFilm() const;
   /// Measures the frames that need it, without the usual pause.
   void measureFrames();
 
@@ -47,7 +51,7 @@ class FilmBench : public QObject {
   void beginFilmCurveEditing();
   void endFilmCurveEditing();
   bool isFilmCurveEditing() const { return edited_.has_value(); }
-  void changeCurves(FilmCurveSet curves);
+  void changeCurves(FilmCurveSet curves, Refresh refresh = Refresh::settled);
   /// Ends the editing with the film under which the curves have been stored. The frame keeps its look.
   void keepEditedFilm(const FilmChoice& film);
 
@@ -71,6 +75,7 @@ class FilmBench : public QObject {
   bool isMeasured(const FrameSettings& frame) const;
   Negative negativeWith(const FilmCurveSet& curves) const;
   void follow();
+  void followPreview();
   void write(FrameSettings frame);
   bool measure(FrameSettings& frame) const;
 
@@ -81,5 +86,8 @@ class FilmBench : public QObject {
   std::optional<FilmChoice> edited_;
   std::vector<Measurement> measurements_;
   DoubleRect announcedRect_;
+  /// What the preview showed last.
+  std::weak_ptr<const Image<std::uint16_t>> samples_;
+  PreviewGeometry geometry_;
   QTimer pause_;
 };

@@ -140,7 +140,7 @@ void FilmCurveGraph::dragPoint(QPointF levels, Qt::KeyboardModifiers modifiers) 
   FilmCurve& changed = set[selectCurveForExposure(set, content_.exposure)];
   changed = dragCurvePoint(changed, dragged_, content_.channel, fromGraph(levels),
                            !(modifiers & Qt::ControlModifier));
-  emit curvesEdited(set);
+  emit curvesDragged(set);
 }
 
 void FilmCurveGraph::mousePressEvent(QMouseEvent* event) {

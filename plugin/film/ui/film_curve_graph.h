@@ -26,6 +26,8 @@ class FilmCurveGraph : public CurveGraph {
   /// Before the first change of a gesture.
   void editStarted();
   void curvesEdited(const FilmCurveSet& set);
+  /// The same for a step of a drag, which `handleReleased` ends.
+  void curvesDragged(const FilmCurveSet& set);
 
  private:
   const FilmCurve& curve() const {

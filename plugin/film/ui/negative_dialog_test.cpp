@@ -1,5 +1,6 @@
 #include "film/ui/negative_dialog.h"
 
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QTabWidget>
 
@@ -8,6 +9,7 @@
 #include "film/ui/curves_panel.h"
 #include "film/ui/expansion_panel.h"
 #include "film/ui/film_curve_graph.h"
+#include "platform/folders.h"
 #include "platform/test_files.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -24,7 +26,7 @@ class NegativeDialogTest : public FolderTest {
     workbench.drawPicture([](int x, int y) {
       return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
     });
-    bench.emplace(workbench, FilmLinks{films});
+    bench.emplace(workbench, FilmLinks{.films = films, .postImageAutomatic = [this] { ++automaticRuns; }});
     bench->measureFrames();
     dialog.emplace(*bench);
     dialog->show();
@@ -47,6 +49,7 @@ class NegativeDialogTest : public FolderTest {
     dialog->sendCommand(list);
   }
 
+  int automaticRuns = 0;
   TestWorkbench workbench;
   CblFilmProfileSet films{workbench.appStore()};
   std::optional<FilmBench> bench;
@@ -82,6 +85,38 @@ TEST_F(NegativeDialogTest, WithEightBitsAMarkerWaitsToBeApplied) {
   click(page(NegativeDialog::expansionPage), ExpansionPanel::apply);
   EXPECT_LT(frame().filmParameters[1].low, before.filmParameters[1].low);
   EXPECT_FALSE(hasAutomaticExpansion(frame()));
+  EXPECT_EQ(automaticRuns, 1);
+}
+
+TEST_F(NegativeDialogTest, ACameraFileThatIsDevelopedAnewIsMeasuredAnew) {
+  open(true);
+  emit workbench.previewChanged();
+  const float before = frame().filmParameters[1].high;
+  workbench.drawPicture([](int x, int) {
+    return RgbColor{std::uint8_t(50 + x / 6), std::uint8_t(30 + x / 8), std::uint8_t(15 + x / 12)};
+  });
+  emit workbench.previewChanged();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return frame().filmParameters[1].high < 0.6 * before; }, 30000));
+}
+
+TEST_F(NegativeDialogTest, FilmsAreImportedFromAnyFileButAnOpenStore) {
+  open(true);
+  const auto import = [&](const std::string& path, bool isRefused) {
+    whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+      if (isRefused) whenDialogOpens([](CblDialog& alert) { alert.sendCommand(okCommand); });
+      chooser.findChild<QLineEdit*>()->setText(QString::fromStdString(path));
+      static_cast<QDialog&>(chooser).accept();
+    });
+    choose(FilmLists::makerList, "<Importieren...>");
+    ASSERT_EQ(films.mayExist({"NgFz", 301}), !isRefused);
+  };
+  films.storeForTypeCode("NgFe").writeRecord("NgFz", 301, filmCurveSetRecord({makeLinearFilmCurve(4)}),
+                                             "Kodak Gold 100");
+  import(getObvertaFolder() + "Nikon", true);
+  ASSERT_TRUE(films.closeAllEntryStores());
+  import(getObvertaFolder() + "Nikon", false);
+  choose(FilmLists::makerList, "Kodak");
+  EXPECT_EQ(frame().filmProfileId, 301);
 }
 
 TEST_F(NegativeDialogTest, ExposureIsTypedInStopsAndEachSourceKeepsItsFilm) {

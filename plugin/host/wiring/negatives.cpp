@@ -20,7 +20,8 @@ constexpr int togglePolarity = 1568;
 FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
   return {session.films(), [&session] { return sourceGammaOf(session.image(), session.preferences()); },
-          [&workbench] { workbench.backupFrameSettings(); }};
+          [&workbench] { workbench.backupFrameSettings(); },
+          [&workbench] { workbench.commands().post(command::imageAutomatic); }};
 }
 
 class Negatives : public QObject {

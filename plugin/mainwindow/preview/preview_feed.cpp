@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "film/film_stores.h"
 #include "pipeline/preview/load_preview.h"
 #include "session/session.h"
 
@@ -109,7 +110,7 @@ void PreviewFeed::clear() {
 
 void PreviewFeed::render() {
   order_.reset();
-  renderFrame();
+  startRendering(view_);
 }
 
 void PreviewFeed::renderFrames() {
@@ -119,10 +120,19 @@ void PreviewFeed::renderFrames() {
     order_ = orderForAllFrames(session_);
     if (calibration && order_->records.calibration) order_->records.calibration = calibration;
   }
-  renderFrame();
+  startRendering(view_);
 }
 
 void PreviewFeed::renderFrame() {
+  // The curves of a film can be dragged too.
+  if (order_)
+    for (auto& [film, curves] : order_->records.films) curves = session_.films().loadFilmCurveSet(film);
+  PreviewView view = view_;
+  view.isInDrag = true;
+  startRendering(view);
+}
+
+void PreviewFeed::startRendering(const PreviewView& view) {
   if (!loaded_.source) return;
   if (!order_) order_ = orderForAllFrames(session_);
   order_->frame = session_.frames().front();
@@ -130,7 +140,7 @@ void PreviewFeed::renderFrame() {
   order_->image.raw.development = session_.image().raw.development;
   loaded_.geometry.orientation = orientationEntry(session_.orientation());
   const auto work = [this, loaded = loaded_, order = *order_, frames = session_.frames(),
-                     view = view_](Progress& progress) {
+                     view](Progress& progress) {
     return renderer_.render(loaded, order, frames, view, progress);
   };
   rendering_.startNext(work, [this, source = loaded_.source.get()](RenderedPreview rendered) {

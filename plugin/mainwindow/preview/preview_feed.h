@@ -25,7 +25,7 @@ class PreviewFeed : public QObject {
   template <class Edit>
   void editView(Edit edit) {
     edit(view_);
-    renderFrame();
+    startRendering(view_);
     emit viewChanged();
   }
 
@@ -64,6 +64,7 @@ class PreviewFeed : public QObject {
 
  private:
   void load();
+  void startRendering(const PreviewView& view);
   void setLoading(bool isLoading);
   void take(RenderedPreview rendered, bool endsPrescan);
 

@@ -20,11 +20,24 @@ constexpr Light chart[] = {{0.17, 0.08, 0.06}, {0.55, 0.31, 0.22}, {0.12, 0.19, 
                            {0.03, 0.03, 0.03}, {0.09, 0.09, 0.09}, {0.2, 0.2, 0.2},    {0.36, 0.36, 0.36},
                            {0.59, 0.59, 0.59}, {0.9, 0.9, 0.9}};
 
-/// What a film with an orange mask, a toe, and another contrast in each layer lets through.
-double transmittance(double light, int layer, double stops) {
-  constexpr Light mask{0.2, 0.55, 0.8}, gammas{0.54, 0.62, 0.7};
-  return std::pow(10, -mask[layer] - gammas[layer] * std::log10(1 + 60 * light * std::exp2(stops)));
-}
+/// A film with an orange mask and a toe. None has anything of the standard profile's model.
+struct Film {
+  const char* name;
+  Light mask, gammas, speeds;
+  double shoulder = 1e9;
+
+  double transmittance(double light, int layer, double stops) const {
+    const double exposure = speeds[layer] * light * std::exp2(stops);
+    return std::pow(10, -mask[layer]) * std::pow((1 + exposure) / (1 + exposure / shoulder), -gammas[layer]);
+  }
+};
+
+constexpr Film films[] = {
+    {"steepest in blue", {0.2, 0.55, 0.8}, {0.54, 0.62, 0.7}, {60, 60, 60}},
+    {"steepest in red", {0.3, 0.6, 0.9}, {0.72, 0.62, 0.5}, {60, 60, 60}},
+    {"layers far apart", {0.15, 0.45, 0.6}, {0.5, 0.7, 0.85}, {90, 90, 90}},
+    {"in warm light", {0.25, 0.65, 0.95}, {0.58, 0.66, 0.61}, {80, 60, 42}},
+    {"in cool light, with a shoulder", {0.1, 0.5, 0.7}, {0.66, 0.55, 0.74}, {45, 60, 70}, 900}};
 
 /// In L*a*b*, of sRGB levels.
 double chromaOf(const Light& levels) {
@@ -42,14 +55,14 @@ double chromaOf(const Light& levels) {
 class NegativeChart : public RoadTest {
  protected:
   template <class Sample>
-  void expectPhotograph(double stops, double sourceGamma) {
-    SCOPED_TRACE(testing::Message() << 8 * sizeof(Sample) << " bits, gamma " << sourceGamma << ", stops "
-                                    << stops);
+  void expectPhotograph(const Film& film, double stops, double sourceGamma) {
+    SCOPED_TRACE(testing::Message() << film.name << ", " << 8 * sizeof(Sample) << " bits, gamma "
+                                    << sourceGamma << ", stops " << stops);
     constexpr double top = std::numeric_limits<Sample>::max();
     RunOrder order = orderFor(paint<Sample>(width, height, 3, [&](int x, int y, int layer) {
       if (x < holder || x >= width - holder) return 0.0;
       const double light = chart[y / side * columns + (x - holder) / side][layer];
-      return std::pow(transmittance(light, layer, stops), 1 / sourceGamma) * top + 0.5;
+      return std::pow(film.transmittance(light, layer, stops), 1 / sourceGamma) * top + 0.5;
     }));
     order.image.info.gamma = sourceGamma;
     order.image.mode.negative = true;
@@ -94,10 +107,12 @@ TEST_F(NegativeChart, BlackAndWhiteFilmIsGreyInAnyLight) {
 }
 
 TEST_F(NegativeChart, ComesBackNeutralAtEveryExposureAndDepthInSpiteOfItsHolder) {
-  for (const double stops : {-1, 0, 1, 2}) {
-    expectPhotograph<std::uint8_t>(stops, 2.2);
-    expectPhotograph<std::uint16_t>(stops, 2.2);
-    expectPhotograph<std::uint16_t>(stops, 1);
+  for (const Film& film : films) {
+    for (const double stops : {-1, 0, 1, 2}) {
+      expectPhotograph<std::uint8_t>(film, stops, 2.2);
+      expectPhotograph<std::uint16_t>(film, stops, 2.2);
+      expectPhotograph<std::uint16_t>(film, stops, 1);
+    }
   }
 }
 

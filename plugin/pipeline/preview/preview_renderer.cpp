@@ -58,16 +58,17 @@ class CorrectedPreview {
   }
 
   /// Fills in the pictures and looks of `result`.
-  void render(const FrameRecords& records, const FrameList& frames, bool withSharpening, BitmapPool& pool,
+  void render(const FrameRecords& records, const FrameList& frames, const PreviewView& view, BitmapPool& pool,
               Progress& progress, RenderedPreview& result) {
-    if (records != order_.records || withSharpening != withSharpening_) {
-      if (records.films != order_.records.films) plainLook_.reset();
+    if (records != order_.records || view.withSharpening != withSharpening_) {
       order_.records = records;
-      withSharpening_ = withSharpening;
+      withSharpening_ = view.withSharpening;
       masks_.clear();
       background_.reset();
     }
-    updateUncorrected(frames.front(), pool, progress);
+    // A film's conversion is part of the uncorrected picture, which would double the work of each step.
+    const bool waits = view.isInDrag && order_.image.mode.negative && plainLook_;
+    if (!waits) updateUncorrected(frames.front(), pool, progress);
     updateBackground({std::next(frames.begin()), frames.end()}, pool, progress);
     updateCorrected(frames.front(), pool, progress);
     result.pictures.source = sourceFor(orderFor(frames.front()));
@@ -80,7 +81,7 @@ class CorrectedPreview {
  private:
   void updateUncorrected(const FrameSettings& frame, BitmapPool& pool, Progress& progress) {
     const RunOrder order = uncorrectedOrder(orderFor(frame));
-    if (plainLook_ && order.frame == plainFrame_) return;
+    if (plainLook_ && order.frame == plainFrame_ && order.records.films == plainFilms_) return;
     auto look = std::make_shared<const FrameLook>(order, inputFor(order));
     if (!plainLook_ || !look->hasSameTones(*plainLook_)) {
       const auto bitmap = pool.take(pictures_.source->width(), pictures_.source->rows());
@@ -90,6 +91,7 @@ class CorrectedPreview {
     }
     plainLook_ = std::move(look);
     plainFrame_ = order.frame;
+    plainFilms_ = order.records.films;
   }
 
   void updateBackground(FrameList others, BitmapPool& pool, Progress& progress) {
@@ -181,6 +183,7 @@ class CorrectedPreview {
 
   // What the stages were made of.
   FrameSettings plainFrame_, currentFrame_;
+  FilmProfiles plainFilms_;
   FrameList otherFrames_;
   std::shared_ptr<const FrameLook> plainLook_, currentLook_;
   std::shared_ptr<const Bitmap> background_;
@@ -259,8 +262,11 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   RenderedPreview result;
   result.pictures = loaded;
   if (!corrected || !corrected->serves(loaded, order)) corrected.emplace(loaded, order);
-  if (order.image.isCameraRaw) corrected->develop(order.image.raw.development);
-  corrected->render(order.records, frames, view.withSharpening, pool, progress, result);
+  if (order.image.isCameraRaw) {
+    corrected->develop(order.image.raw.development);
+    result.pictures.largeSource.reset();  // it isn't developed, and would give other measurements
+  }
+  corrected->render(order.records, frames, view, pool, progress, result);
 
   const CblIcmProfile working = profileOfCorrected(order);
   if (!monitor || !monitor->serves(working, view.monitor))

@@ -1,3 +1,5 @@
+#include "film/factory_films.h"
+#include "film/film_catalogue.h"
 #include "pipeline/preview/test_preview.h"
 
 namespace {
@@ -81,6 +83,24 @@ TEST_F(Renderer, WhatIsKeptNeverShowsAndOldPicturesStay) {
     EXPECT_TRUE(*before.screen == old) << i;
     before = after;
   }
+}
+
+TEST_F(Renderer, InADragTheFrameOfANegativeFollowsAtOnceAndItsSurroundingsAtTheEnd) {
+  order.image.mode.negative = true;
+  FilmCurveSet& curves = order.records.films[filmChoiceOf(addFrame({0, 0, 2, 2}, 0))];
+  curves = factoryFilms().front().curves;
+  const RenderedPreview before = render();
+
+  view.isInDrag = true;
+  curves = {makeLinearFilmCurve(3)};
+  const RenderedPreview dragged = render();
+  const RenderedPreview fresh = PreviewRenderer().render(loaded, order, frames, view, progress);
+  EXPECT_EQ(dragged.pictures.uncorrected, before.pictures.uncorrected);
+  EXPECT_NE(dragged.screen->color(50, 50), before.screen->color(50, 50));
+  EXPECT_EQ(dragged.screen->color(50, 50), fresh.screen->color(50, 50));
+
+  view.isInDrag = false;
+  EXPECT_TRUE(*render().screen == *fresh.screen);
 }
 
 TEST_F(Renderer, KeepsWhatHasNotChangedAndSurvivesACancel) {

@@ -26,4 +26,6 @@ struct PreviewView {
   QuickView quickView = QuickView::none;
   /// The frames' sharpening and grain removal, which only tell the truth at the delivered size.
   bool withSharpening = false;
+  /// More changes will follow at once. What lies around the frames of a negative waits for the last of them.
+  bool isInDrag = false;
 };
