@@ -8,6 +8,7 @@
 #include <QVBoxLayout>
 #include <utility>
 
+#include "platform/outcome.h"
 #include "widgets/choosers.h"
 #include "widgets/draw_bitmap.h"
 
@@ -24,11 +25,13 @@ void setPreviewReader(std::function<Bitmap(const std::string& path, int side)> r
   previewReader() = std::move(read);
 }
 
-/// One thread, so that quick browsing doesn't pile up work.
+/// One thread, so that quick browsing doesn't pile up work. Closing a chooser doesn't wait for it, but the
+/// end of the application does.
 static QThreadPool& readingThread() {
-  static QThreadPool pool;
-  pool.setMaxThreadCount(1);
-  return pool;
+  static QPointer<QThreadPool> pool;
+  if (!pool) pool = new QThreadPool(qApp);
+  pool->setMaxThreadCount(1);
+  return *pool;
 }
 
 static QString describeSize(qint64 bytes) {
@@ -56,7 +59,8 @@ void ImageFilePreview::showFile(const QString& path) {
 
   int side = qRound(pictureSide * devicePixelRatio());
   readingThread().start([=, self = QPointer(this), read = previewReader()] {
-    Bitmap bitmap = read(path.toStdString(), side);
+    Bitmap bitmap;
+    if (!attempt([&] { bitmap = read(path.toStdString(), side); }).isDone()) return;
     QImage picture = imageOfBitmap(bitmap).copy();
     QMetaObject::invokeMethod(qApp, [=] {
       if (self) self->showPicture(path, picture);

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QProgressBar>
 #include <QThread>
+#include <ranges>
 
 #include "tests/monkey/gestures.h"
 
@@ -12,14 +13,19 @@ int loopLevel() {
   return QThread::currentThread()->loopLevel();
 }
 
+bool isDock(const QWidget& window) {
+  return window.inherits("QDockWidget");
+}
+
 }  // namespace
 
 void Monkey::lookAround() {
   const QWidgetList windows = openWindows();
   std::erase_if(visits_, [&](const Visit& visit) { return !windows.contains(visit.window); });
   for (QWidget* window : windows) {
-    if (std::ranges::none_of(visits_, [&](const Visit& visit) { return visit.window == window; }))
-      visits_.push_back({window, loopLevel()});
+    if (std::ranges::any_of(visits_, [&](const Visit& visit) { return visit.window == window; })) continue;
+    visits_.push_back({window, loopLevel()});
+    if (!isMainWindow(*window) && !isDock(*window)) windowsBehind_[lastDoor_].insert(windowName(*window));
   }
   for (Visit& visit : visits_) visit.loopLevel = std::min(visit.loopLevel, loopLevel());
 }
@@ -47,14 +53,29 @@ Monkey::Visit& Monkey::chooseWindow() {
   for (Visit& visit : visits_) {
     if (visit.window == only) return visit;
     const bool waits = visit.loopLevel < visits_.back().loopLevel;
-    weights.push_back(isMainWindow(*visit.window) ? (waits ? 0.25 : 1.5) : (waits ? 0.02 : 1));
+    weights.push_back(isMainWindow(*visit.window) ? (waits ? 0.25 : 1.5)
+                                                  : (waits                   ? 0.02
+                                                     : isDock(*visit.window) ? 0.3
+                                                                             : 1));
   }
   return visits_[dice_.byWeight(weights)];
 }
 
+/// A list takes many visits, and so does a button that leads to controls which were never touched.
+double Monkey::curiosityFor(const QString& window, const Control& control) {
+  const int choices = control.kind == ControlKind::combo ? control.widget->property("count").toInt() : 1;
+  const double uses = known_[window][control.name];
+  double untouched = 0;
+  for (const QString& behind : windowsBehind_[{window, control.name}]) {
+    if (known_.contains(behind))
+      untouched += double(std::ranges::count(known_[behind] | std::views::values, 0));
+  }
+  return 0.15 + 3 / (1 + 4 * uses / std::max(choices, 1)) + std::min(untouched, 30.0) / (3 + uses);
+}
+
 double Monkey::appeal(const Visit& visit, const Control& control, std::size_t controlCount) {
   using enum ControlKind;
-  const double curiosity = 0.25 + 3.0 / (1 + 2 * known_[windowName(*visit.window)][control.name]);
+  const double curiosity = curiosityFor(windowName(*visit.window), control);
   const double size = double(controlCount);
   if (visit.loopLevel < loopLevel()) return control.kind == surface ? 4 * size : 0.3;
   switch (control.kind) {
@@ -65,7 +86,7 @@ double Monkey::appeal(const Visit& visit, const Control& control, std::size_t co
     case exit:
       return isMainWindow(*visit.window) ? 0.05 : 0.05 + std::pow(visit.steps / std::min(size, 30.0), 2);
     case surface:
-      return 0.12 * size + curiosity;
+      return (isMainWindow(*visit.window) ? 0.06 : 0.12) * size + curiosity;
     case list:
       return visit.window->windowType() == Qt::Popup ? 10 * size : 2 * curiosity;
     case label:
@@ -87,6 +108,7 @@ std::optional<Step> Monkey::nextStep() {
   const Control& control = controls[dice_.byWeight(weights)];
   const QString window = windowName(*visit.window);
   ++visit.steps;
+  if (visit.window->windowType() != Qt::Popup) lastDoor_ = {window, control.name};
   ++known_[window][control.name];
   return Step{chooseGesture(control.kind, dice_), window, control.name, dice_.roll(), control.text};
 }

@@ -4,6 +4,7 @@
 #include <map>
 #include <optional>
 #include <ostream>
+#include <set>
 
 #include "tests/monkey/controls.h"
 #include "tests/monkey/step.h"
@@ -32,9 +33,13 @@ class Monkey {
 
   void lookAround();
   Visit& chooseWindow();
+  double curiosityFor(const QString& window, const Control& control);
   double appeal(const Visit& visit, const Control& control, std::size_t controlCount);
 
   Dice dice_;
   std::vector<Visit> visits_;                        ///< the newest last
   std::map<QString, std::map<QString, int>> known_;  ///< how often each control of each window was used
+  using Door = std::pair<QString, QString>;          ///< a window and a control of it
+  Door lastDoor_;
+  std::map<Door, std::set<QString>> windowsBehind_;
 };
