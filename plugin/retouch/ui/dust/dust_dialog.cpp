@@ -92,7 +92,6 @@ DustDialog::~DustDialog() = default;
 
 Node DustDialog::content() {
   const auto isExpert = [this] { return preferences_->Internal_DSC_Expert_Mode_On; };
-  const auto canEstimate = [](const Layer& layer) { return layer.softwareRemoval || layer.infraredRemoval; };
   const auto differsFromDefault = [this](const Layer& layer) {
     const Layer usual = initDefectRemovalSettings(block_->currentLayer, isInfrared_);
     return !defectSettingsEqual(layer, usual, layer.infraredRemoval || usual.infraredRemoval, false);
@@ -105,14 +104,14 @@ Node DustDialog::content() {
                    view.setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
                  }),
                  viewRow(), label(statusLine).with(narrow), layerRow(),
-                 row({label("Einstellungen:"), combo(presetCombo).with(narrow).stretched(),
-                      button(automatic, "Auto").enabledWhen(layer_, canEstimate)}),
+                 row({label("Einstellungen:"), combo(presetCombo).with(narrow).stretched()}),
                  maskRow(correctionMaskType, maskItems), defectLayerControls(layer_, isInfrared_, isExpert),
                  row({button(resetLayer, "Reset").enabledWhen(layer_, differsFromDefault), space(),
                       button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})});
 }
 
 Node DustDialog::viewRow() {
+  const auto canEstimate = [](const Layer& layer) { return layer.softwareRemoval || layer.infraredRemoval; };
   const auto view = [&](int id, const char* art, DustView shown) {
     return toolButton(id, art).chooses(preferences_, &PreferencesRecord::Internal_DSC_Display_Mode,
                                        int(shown));
@@ -124,7 +123,7 @@ Node DustDialog::viewRow() {
               view(showMarked, "dust-marked", DustView::marked),
               view(showCorrected, "dust-corrected", DustView::corrected),
               toolButton(comparison, "dust-comparison").with(staysPressed), space(),
-              helpButton(help, dustTips),
+              button(automatic, "Auto").enabledWhen(layer_, canEstimate), helpButton(help, dustTips),
               toolButton(expertSwitch, "expert")
                   .with(staysPressed)
                   .bound(preferences_, &PreferencesRecord::Internal_DSC_Expert_Mode_On)});
