@@ -27,7 +27,7 @@ constexpr int buttonTexts[][3] = {
     {261, 267, 0},    // Abbrechen, Ersetzen
 };
 
-constexpr int iconArt[] = {7185, 7184, 7183};
+constexpr int iconArt[] = {7185, 7184, 7183, 7186};
 constexpr int iconSize = 36;
 
 struct Alert {
@@ -79,6 +79,14 @@ Node AlertDialog::describe(const Alert& alert) {
        row(choices)});
 }
 
+/// The stop sign is for what has failed.
+AlertIcon iconFor(int captionId, bool asks) {
+  constexpr int errorCaption = 100, warningCaption = 500;
+  if (captionId == warningCaption) return AlertIcon::warning;
+  if (asks) return AlertIcon::question;
+  return captionId == errorCaption ? AlertIcon::stop : AlertIcon::information;
+}
+
 int ask(QWidget* owner, const Alert& alert) {
   if (!owner) owner = QApplication::activeWindow();
   if (!owner) owner = getOwnerWindow();
@@ -97,7 +105,7 @@ int showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message, 
 int showAlertWithText(int captionId, const std::string& text, bool yesNo, QWidget* owner) {
   if (suppressed != 0) return 0;
   AlertButtons buttons = yesNo ? AlertButtons::yesNo : AlertButtons::ok;
-  int answer = ask(owner, {stringText(captionId), AlertIcon::stop, text, "", buttons});
+  int answer = ask(owner, {stringText(captionId), iconFor(captionId, yesNo), text, "", buttons});
   if (!yesNo) return 1;
   return answer == 1 ? 6 : 7;
 }

@@ -9,14 +9,14 @@ class QWidget;
 void suppressAlerts(bool suppress);
 
 // Message boxes with texts of the string table; id 0 is an empty text. They return 1 for OK, 6 for Yes, 7 for
-// No, and 0 without showing anything while alerts are suppressed.
+// No, and 0 without showing anything while alerts are suppressed. Their sign follows the caption.
 
 int showAlertByIds(int captionId, int textId, bool yesNo = false, QWidget* owner = nullptr);
 int showAlertWithText(int captionId, const std::string& text, bool yesNo = false, QWidget* owner = nullptr);
 /// Joins the texts.
 int showAlertFromParts(int captionId, std::initializer_list<int> textIds);
 
-enum class AlertIcon { stop = 0, information = 1, question = 2 };
+enum class AlertIcon { stop = 0, information = 1, question = 2, warning = 3 };
 
 /// The buttons from right to left; the first is the one that Enter presses, and they give 1, 2 and 3.
 enum class AlertButtons {

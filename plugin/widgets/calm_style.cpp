@@ -103,8 +103,10 @@ void drawButton(const QStyleOption& option, QPainter& painter) {
 void drawIndicator(const QStyleOption& option, QPainter& painter, double radius) {
   bool isSet = option.state & (QStyle::State_On | QStyle::State_NoChange);
   QBrush fill = isSet ? option.palette.highlight() : option.palette.base();
-  drawBox(painter, option.rect, fill, isSet ? QPen(option.palette.highlight(), 1) : borderPen(option),
-          radius);
+  // An empty box has nothing but its outline to be seen by.
+  QPen outline = borderPen(option);
+  if (option.state & QStyle::State_Enabled) outline.setColor(outline.color().lighter(160));
+  drawBox(painter, option.rect, fill, isSet ? QPen(option.palette.highlight(), 1) : outline, radius);
 }
 
 void drawCheckBox(const QStyleOption& option, QPainter& painter) {

@@ -1,6 +1,7 @@
 #include "widgets/choosers.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGridLayout>
@@ -159,6 +160,19 @@ class FileDialog : public QFileDialog {
     qsizetype first = std::clamp<qsizetype>(choice.filter - 1, 0, names.size() - 1);
     selectNameFilter(names[first]);
     useFilter(first, choice.onFilter);
+    if (acceptMode() != AcceptSave) return;
+    connect(findChild<QLineEdit*>(), &QLineEdit::textEdited, this,
+            [=, this](const QString& name) { followTypedExtension(name, choice.onFilter); });
+  }
+
+  /// Who types "Kuh.jpg" wants a JPEG file.
+  void followTypedExtension(const QString& name, const std::function<void(int)>& onFilter) {
+    const auto fits = [&](const FileFilter& filter) { return hasExtensionOf(filter, name); };
+    const auto found = std::ranges::find_if(filters_, fits);
+    if (found == filters_.end() || fits(filters_[filter_])) return;
+    // `selectNameFilter` would rewrite the name while it is being typed.
+    findChild<QComboBox*>("fileTypeCombo")->setCurrentIndex(int(found - filters_.begin()));
+    useFilter(found - filters_.begin(), onFilter);
   }
 
   void useFilter(qsizetype filter, const std::function<void(int)>& onFilter) {

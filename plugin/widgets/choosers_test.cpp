@@ -72,6 +72,15 @@ TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
   });
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.jpg"));
   EXPECT_THAT(used, testing::ElementsAre(1, 1, 2, 1, 2));
+
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    name->selectAll();
+    QTest::keyClicks(name, "Ziege.tiff");
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Ziege.tiff"));
+  EXPECT_EQ(used.back(), 1);
 }
 
 TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {

@@ -48,9 +48,8 @@ Node screenRow(FrameEdit& edit, const Workbench& workbench) {
   const auto unit = [=](const FrameSettings&) {
     return std::string(stringText(isInch() ? perInchText : perCentimetreText));
   };
-  return row({label("Raster:"), screenListOf(edit, workbench.picture()).stretched(),
-              number(screenNumber, 1, highestFrequency).bound(edit, get, set),
-              unitButton(screenUnit, stringText(perCentimetreText)).showing(edit, unit)});
+  return row({label("Raster:"), number(screenNumber, 1, highestFrequency).bound(edit, get, set),
+              unitButton(screenUnit, stringText(perCentimetreText)).showing(edit, unit), space()});
 }
 
 }  // namespace
@@ -63,7 +62,7 @@ Node descreenGroup(FrameEdit& edit, const Workbench& workbench) {
   const auto setIntensive = [](FrameSettings& frame, bool on) { frame.descreenFlag = !on; };
   return group(
       "Parameter für Entrasterung",
-      {screenRow(edit, workbench),
+      {row({label("Vorlage:"), screenListOf(edit, workbench.picture())}), screenRow(edit, workbench),
        row({check(detectsScreen, "Raster erkennen"), space(),
             check(intensive, "intensives Moiré")
                 .bound(edit, isIntensive, setIntensive)
