@@ -79,17 +79,6 @@ void statistics(benchmark::State& state, std::uint16_t reference) {
   }
 }
 
-void floats(benchmark::State& state) {
-  Picture output(width, height);
-  for (auto _ : state) {
-    parallelRows(height, [&](int y) {
-      static thread_local std::vector<float> values(width * channels);
-      normalizeWords16(source().view.row(y), values);
-      floatsToWords16(values, output.view.row(y));
-    });
-  }
-}
-
 constexpr auto interleaved = SampleLayout::interleaved, planar = SampleLayout::linePlanar;
 const auto orientationOf = [](int flipX, int turns) { return orientationEntry(flipX, 0, turns); };
 
@@ -109,6 +98,5 @@ BL_BENCH(interleaved, matrix, interleaved);
 BL_BENCH(planar, matrix, planar);
 BL_BENCH(all_pixels, statistics, 0);
 BL_BENCH(neutral_pixels, statistics, 30000);
-BENCHMARK(floats)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace

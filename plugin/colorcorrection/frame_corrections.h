@@ -11,7 +11,7 @@
 #include "imaging/small_matrix.h"
 #include "settings/frame_settings.h"
 
-/// Gives the mask of a name, see `buildMaskRegion`; nothing when it is missing.
+/// Gives the mask of a name; nothing when it is missing.
 using MaskSource = std::function<std::shared_ptr<const MaskRegion>(const std::string& name)>;
 
 /// Selective colour corrections that follow each other. It never changes while it is in use, and any number

@@ -59,7 +59,8 @@ TEST(CorrectionLayerSet, NeverActsOnEverythingWhenAMaskIsMissing) {
   ASSERT_TRUE(saveStoredMask(store, correctionMaskType, "elsewhere", {{0, 0, 10, 10}, Rect{0, 0, 4, 4}}));
   ASSERT_TRUE(saveStoredMask(store, correctionMaskType, "empty", {{0, 0, 10, 10}, Region()}));
   const MaskSource masks = [&](const std::string& name) {
-    return buildMaskRegion(store, correctionMaskType, name, {.picture = {0, 0, 10, 10}});
+    const auto mask = readStoredMask(store, correctionMaskType, name);
+    return mask ? std::make_shared<const MaskRegion>(placeStoredMask(*mask, {}, {0, 0, 10, 10}), 0) : nullptr;
   };
   const auto redWith = [&](std::string_view maskName) {
     return correctedRed(layersOf({layerWith(redCyan, 50, maskName)}), masks);

@@ -44,14 +44,6 @@ Region placeStoredMask(const StoredMask& mask, const OrientationEntry& orientati
   return scaleRegionToRect(orientRegion(mask.region, mask.reference, orientation), shown, target);
 }
 
-std::shared_ptr<const MaskRegion> buildMaskRegion(const TaggedRecordFile& store, RecordType type,
-                                                  std::string_view name, const MaskPlacement& placement) {
-  const auto mask = readStoredMask(store, type, name);
-  if (!mask) return nullptr;
-  const Region region = placeStoredMask(*mask, placement.orientation, placement.picture);
-  return std::make_shared<const MaskRegion>(region, placement.feather);
-}
-
 Region regionOutline(const Region& region) {
   Region inner = region;
   for (const Point step : {Point{-1, 0}, Point{1, 0}, Point{0, -1}, Point{0, 1}}) {

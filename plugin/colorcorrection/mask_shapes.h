@@ -29,9 +29,6 @@ struct MaskPlacement {
   OrientationEntry orientation{};
   int feather = 0;  ///< see `maskFeather`
 };
-/// Nothing when there is no such mask.
-std::shared_ptr<const MaskRegion> buildMaskRegion(const TaggedRecordFile& store, RecordType type,
-                                                  std::string_view name, const MaskPlacement& placement);
 
 /// The pixels of the region that touch others outside, along a row or column.
 Region regionOutline(const Region& region);

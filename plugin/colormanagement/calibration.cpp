@@ -81,16 +81,6 @@ It8Calibration readCalibration(std::span<const std::byte> bytes) {
   return calibration;
 }
 
-/// The grid for samples from 0 to `top`.
-template <class Sample>
-ColorTable<Sample> scaledGrid(const It8Calibration& calibration, int top) {
-  std::vector<Sample> values;
-  values.reserve(ColorTable<Sample>::valueCount);
-  for (const double value : calibration.grid.values())
-    values.push_back(Sample(std::clamp(value * top + 0.5, 0.0, double(top))));
-  return ColorTable<Sample>(std::move(values));
-}
-
 }  // namespace
 
 It8Calibration::GreySteps It8Calibration::defaultGreySteps() {
@@ -111,29 +101,6 @@ std::optional<It8Calibration> loadCalibrationFile(const std::string& name) {
   } catch (const DataError&) {
     return std::nullopt;
   }
-}
-
-std::vector<std::string> listCalibrationFiles() {
-  std::vector<std::string> names;
-  walkFolderTree(getAppDataFolder(), 1, [&](const std::filesystem::directory_entry& entry) {
-    const auto [folder, name, extension] = splitPath(entry.path().string());
-    const bool isOffered = equalsIgnoringCase(extension, ".itp") || name.starts_with("BLprof");
-    std::error_code error;
-    if (isOffered && entry.is_regular_file(error))
-      names.push_back(extension == ".itp" ? name : name + extension);
-    return true;
-  });
-  std::ranges::sort(names);
-  return names;
-}
-
-ColorTable<std::uint8_t> getCalibrationTable8(const It8Calibration& calibration) {
-  // Rounding would move some nodes of a grid that changes nothing.
-  if (calibration.grid.values() == ColorTable<double>().values()) return {};
-  return scaledGrid<std::uint8_t>(calibration, 255);
-}
-ColorTable<std::uint16_t> getCalibrationTable16(const It8Calibration& calibration) {
-  return scaledGrid<std::uint16_t>(calibration, 65535);
 }
 
 std::vector<DoublePoint> greyStepCurvePoints(const It8Calibration& calibration, int count, int range,

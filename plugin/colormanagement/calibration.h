@@ -45,12 +45,6 @@ struct It8Calibration {
 /// Reads a calibration file of the user's data folder; `name` may lack the extension. Nothing when it is
 /// missing or damaged.
 std::optional<It8Calibration> loadCalibrationFile(const std::string& name);
-/// The names to choose from.
-std::vector<std::string> listCalibrationFiles();
-
-/// The calibration's grid for pictures of 8 or 16 bits.
-ColorTable<std::uint8_t> getCalibrationTable8(const It8Calibration& calibration);
-ColorTable<std::uint16_t> getCalibrationTable16(const It8Calibration& calibration);
 
 /// Points of the curve that makes the greys of a colour (0 to 2) neutral: x from 0 to `count`, y from 0 to
 /// `range`. `limitSlope` leaves out the darkest steps.

@@ -31,9 +31,7 @@ TEST_F(CalibrationFile, IsReadInBothByteOrders) {
     EXPECT_EQ(calibration->measured[12][21], (Vector3{0.25, 0.25, 0.25}));
     EXPECT_EQ(calibration->blackMeasured[2], 0.5);
     EXPECT_THAT(calibration->greySteps[1], testing::ElementsAre(76, 77, 78, 79));
-    EXPECT_THAT(getCalibrationTable8(*calibration)({200, 0, 100}), testing::ElementsAre(100, 255, 50));
-    EXPECT_THAT(getCalibrationTable16(*calibration)({40960, 0, 20480}),
-                testing::ElementsAre(20480, 65535, 10240));
+    EXPECT_EQ(calibration->grid.values().back(), 0.5);
   }
 }
 
@@ -42,8 +40,7 @@ TEST_F(CalibrationFile, OfVersionOneChangesNoColour) {
   const auto calibration = loadCalibrationFile("Old");
   ASSERT_TRUE(calibration);
   EXPECT_EQ(calibration->twelveSectorValues[71], 71);
-  EXPECT_EQ(getCalibrationTable8(*calibration).values(), ColorTable<std::uint8_t>().values());
-  EXPECT_EQ(getCalibrationTable16(*calibration).values(), ColorTable<std::uint16_t>().values());
+  EXPECT_EQ(calibration->grid.values(), ColorTable<double>().values());
 }
 
 TEST_F(CalibrationFile, IsRefusedWhenDamaged) {
@@ -62,14 +59,6 @@ TEST_F(CalibrationFile, IsRefusedWhenDamaged) {
   }
   EXPECT_FALSE(loadCalibrationFile("Missing"));
   EXPECT_FALSE(loadCalibrationFile("../Brightlane/Damaged"));
-}
-
-TEST_F(CalibrationFile, IsListedByItsName) {
-  for (const char* name : {"Scanner.itp", "BLprofile.dat", "FILM.ITP", "Notes.txt"})
-    write(name, calibrationFile({}));
-  const std::vector<std::string> names = listCalibrationFiles();
-  EXPECT_THAT(names, testing::ElementsAre("BLprofile.dat", "FILM.ITP", "Scanner"));
-  for (const std::string& name : names) EXPECT_TRUE(loadCalibrationFile(name)) << name;
 }
 
 TEST(GreySteps, FormARisingCurve) {

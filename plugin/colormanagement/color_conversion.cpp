@@ -141,19 +141,6 @@ void ColorConversion::applyToneTables(SourceView<std::uint16_t> source, ImageVie
 template void ColorConversion::applyToneTables(SourceView<std::uint16_t>, ImageView<std::uint8_t>) const;
 template void ColorConversion::applyToneTables(SourceView<std::uint16_t>, ImageView<std::uint16_t>) const;
 
-std::optional<ColorTransform> chooseInputTransform(const ColorTransformSet& transforms,
-                                                   CblIcmTransform* pictureTransform, bool toGrey) {
-  const ColorSettings& settings = transforms.settings;
-  if (pictureTransform != nullptr) {
-    const CblIcmProfile& source = pictureTransform->sourceProfile();
-    if (toGrey && source.isValid() && !settings.greyProfile.empty())
-      return ColorTransform(source, CblIcmProfile(settings.greyProfile), settings.intent);
-    return pictureTransform->forwardTransform();
-  }
-  if (settings.inputMatching != InputMatching::profile) return std::nullopt;
-  return transforms.inputToWorking.wanted();
-}
-
 std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma, bool limitSlope) {
   const std::vector<std::uint16_t> steps = buildGammaTable(1 << inputBits, levels, gamma, limitSlope);
   std::vector<std::uint16_t> table(levels);

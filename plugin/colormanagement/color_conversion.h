@@ -53,12 +53,6 @@ class ColorConversion {
   std::vector<std::vector<std::uint8_t>> toneTables8_;
 };
 
-/// The conversion of a picture into the working space, or with `toGrey` to the chosen grey profile: that of
-/// the picture itself when there is `pictureTransform`, else what the settings say. Nothing when none is
-/// asked for; throws `DataError` when it can't be made.
-std::optional<ColorTransform> chooseInputTransform(const ColorTransformSet& transforms,
-                                                   CblIcmTransform* pictureTransform, bool toGrey);
-
 /// 65,536 values that encode linear samples with a gamma; `limitSlope` as in `buildGammaTable`. Only the
 /// upper `inputBits` of a sample count.
 std::vector<std::uint16_t> createGammaTable(int inputBits, double gamma, bool limitSlope);

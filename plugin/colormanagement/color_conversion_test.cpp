@@ -130,25 +130,6 @@ TEST(ColorConversion, RefusesAProfileForOtherPictures) {
   EXPECT_THROW(convert<std::uint16_t>(ColorConversion(plainFrame(16), settings), {1, 2, 3}, 1), DataError);
 }
 
-TEST(InputTransform, IsThePicturesOwnWhenItHasOne) {
-  ColorSettings settings;
-  settings.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
-  settings.greyProfile = standardProfilePath(StandardProfile::grey);
-  settings.inputProfile = "/no/such.icc";
-  settings.inputMatching = InputMatching::embeddedProfile;
-  EXPECT_FALSE(chooseInputTransform(ColorTransformSet(settings), nullptr, false));
-  settings.inputMatching = InputMatching::profile;
-  const ColorTransformSet transforms(settings);
-  EXPECT_THROW(chooseInputTransform(transforms, nullptr, false), DataError);
-
-  CblIcmTransform own;
-  EXPECT_FALSE(chooseInputTransform(transforms, &own, true));
-  own.setSource(standardProfile(StandardProfile::sRgb));
-  own.setDestination(standardProfile(StandardProfile::adobeRgb));
-  EXPECT_EQ(chooseInputTransform(transforms, &own, false)->destinationChannels(), 3);
-  EXPECT_EQ(chooseInputTransform(transforms, &own, true)->destinationChannels(), 1);
-}
-
 TEST(CameraMatrix, FadesToGreyWhereTheSensorClips) {
   CameraColors camera;
   camera.matrix = {1.5, -0.5, 0, 0, 1, 0, 0, -0.25, 1.25};

@@ -142,8 +142,3 @@ std::optional<Vector3> readProfileWhite(const CblIcmProfile& profile) {
   const LcmsProfile opened = openColorProfile(profile);
   return opened ? readXyz(opened.get(), cmsSigMediaWhitePointTag) : std::nullopt;
 }
-
-bool isMakerProfile(const CblIcmProfile& profile) {
-  const LcmsProfile opened = openColorProfile(profile);
-  return opened && profileText(opened.get(), cmsInfoCopyright).find(maker) != std::string::npos;
-}

@@ -69,8 +69,6 @@ std::optional<double> readProfileGamma(const CblIcmProfile& profile);
 std::optional<RgbPrimaries> readProfilePrimaries(const CblIcmProfile& profile);
 /// White of the medium as the profile notes it.
 std::optional<Vector3> readProfileWhite(const CblIcmProfile& profile);
-/// Whether this program wrote the profile.
-bool isMakerProfile(const CblIcmProfile& profile);
 
 constexpr Vector3 d50White{0.96417, 1.0, 0.82487};
 /// Adobe RGB (1998), adapted to D50.

@@ -31,7 +31,6 @@ TEST(StandardProfiles, DescribeThemselves) {
     EXPECT_EQ(profile.getDescription() + ".icc", profile.getPath());
     EXPECT_EQ(readProfileKind(profile)->space, space);
     EXPECT_EQ(readProfileGamma(profile).value_or(0), gamma) << profile.getPath();
-    EXPECT_TRUE(isMakerProfile(profile));
   }
   const auto primaries = readProfilePrimaries(standardProfile(StandardProfile::adobeRgb));
   for (std::size_t i = 0; i < 3; ++i) {
@@ -135,7 +134,6 @@ TEST(ProfileWriter, WritesTheMeasuredColours) {
     EXPECT_EQ(profile.getDescription(), "Gerät № 2");
     EXPECT_EQ(readProfileKind(profile), (ProfileKind{ProfileClass::input, ProfileSpace::rgb}));
     EXPECT_EQ(readProfileGamma(profile), 2.2);
-    EXPECT_TRUE(isMakerProfile(profile));
     EXPECT_NEAR(readProfilePrimaries(profile)->red[0], adobeRgbPrimaries.red[0], 0.001);
 
     const ColorTransform toLab(profile, standardProfile(StandardProfile::lab),

@@ -41,12 +41,6 @@ void convertRow(const TransformEngine& engine, const Sample* source, SamplePlace
   }
 }
 
-/// 16 bits whose lower half is noise that depends only on the value and its place in the row, from 1.
-std::uint16_t withNoise(std::uint8_t value, int place) {
-  const float spread = std::sqrt(float(place * (value + 1)) + 1.2345679f);
-  return std::uint16_t(value << 8 | (int(spread * 1000) & 0xFF));
-}
-
 }  // namespace
 
 ColorTransform::ColorTransform(const CblIcmProfile& source, const CblIcmProfile& destination,
@@ -80,42 +74,6 @@ template void ColorTransform::convert(SourceView<std::uint16_t>, ImageView<std::
 void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect) {
   if (bitmap.hasColor() && transform.sourceChannels() == 3 && transform.destinationChannels() == 3)
     transform.convert(bitmap.view(rect), SampleLayout::interleaved);
-}
-
-void translateGrey8ToRgb8(const ColorTransform& transform, ImageView<const std::uint8_t> grey,
-                          ImageView<std::uint8_t> destination) {
-  const std::size_t channels = std::size_t(transform.destinationChannels());
-  parallelRows(grey.rows, [&](int y) {
-    const auto greys = grey.row(y);
-    std::vector<std::uint16_t> noisy(greys.size()), colors(greys.size() * channels);
-    for (std::size_t x = 0; x < greys.size(); ++x) noisy[x] = withNoise(greys[x], int(x) + 1);
-    transform.convert<std::uint16_t>(ImageView(noisy.data(), 1, grey.width, 1),
-                                     ImageView(colors.data(), 1, grey.width, int(channels)),
-                                     SampleLayout::linePlanar);
-    for (int x = 0; x < grey.width; ++x) {
-      const auto pixel = destination.pixel(x, y);
-      std::fill_n(pixel.begin(), 3, std::uint8_t(colors[std::size_t(x)] >> 8));
-    }
-  });
-}
-
-void CblIcmTransform::setSource(CblIcmProfile profile) {
-  source_ = std::move(profile);
-  forward_.reset();
-}
-void CblIcmTransform::setDestination(CblIcmProfile profile) {
-  destination_ = std::move(profile);
-  forward_.reset();
-}
-void CblIcmTransform::setIntent(RenderingIntent intent) {
-  intent_ = intent;
-  forward_.reset();
-}
-
-std::optional<ColorTransform> CblIcmTransform::forwardTransform() {
-  if (!forward_ && source_.isValid() && destination_.isValid())
-    forward_.emplace(source_, destination_, intent_);
-  return forward_;
 }
 
 CblIcmProofTransform::CblIcmProofTransform(const CblIcmProfile& source, const CblIcmProfile& target,

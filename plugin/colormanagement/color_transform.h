@@ -50,28 +50,6 @@ class ColorTransform {
 /// Converts the pixels of a bitmap within `rect`. A profile for other colours than red, green and blue, as a
 /// picture may bring along that was converted for the bitmap, leaves them as they are.
 void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect);
-/// Grey bytes as colours of the destination. Steps between neighbouring greys are broken up by noise, so that
-/// slow gradients stay smooth. `destination` is interleaved and may have a fourth channel, which stays.
-void translateGrey8ToRgb8(const ColorTransform& transform, ImageView<const std::uint8_t> grey,
-                          ImageView<std::uint8_t> destination);
-
-/// Two profiles and the conversion between them, which is made when it is first asked for.
-class CblIcmTransform {
- public:
-  void setSource(CblIcmProfile profile);
-  void setDestination(CblIcmProfile profile);
-  void setIntent(RenderingIntent intent);
-  const CblIcmProfile& sourceProfile() const { return source_; }
-  const CblIcmProfile& destinationProfile() const { return destination_; }
-
-  /// Nothing when a profile isn't set. Throws `DataError` when one can't be used.
-  std::optional<ColorTransform> forwardTransform();
-
- private:
-  CblIcmProfile source_, destination_;
-  RenderingIntent intent_ = RenderingIntent::perceptual;
-  std::optional<ColorTransform> forward_;
-};
 
 /// Shows colours as another device would: to its profile and back.
 class CblIcmProofTransform {

@@ -88,17 +88,6 @@ const std::optional<ColorTransform>& SettingsTransform::wanted() const {
   return transform_;
 }
 
-ColorTransformSet::ColorTransformSet(const ColorSettings& chosen) : settings(chosen) {
-  const std::string& working = settings.workingProfile;
-  const auto intent = settings.intent;
-  if (!settings.inputProfile.empty()) inputToWorking = {settings.inputProfile, working, intent};
-  if (!settings.greyProfile.empty()) greyToWorking = {settings.greyProfile, working, intent};
-  if (!settings.outputProfile.empty()) {
-    workingToOutput = {working, settings.outputProfile, intent};
-    outputToWorking = {settings.outputProfile, working, intent};
-  }
-}
-
 SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const FrameSettings* frame,
                                           const ImageSourceProfiles& source) {
   if (isGrey(frame))
@@ -116,23 +105,19 @@ SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const F
   }
 }
 
-std::string getSourceProfilePath(const ColorSettings& settings, const FrameSettings* frame,
-                                 const ImageSourceProfiles& source) {
-  return pathOfKind(settings, selectSourceProfileKind(settings, frame, source), isGrey(frame));
-}
-
-CblIcmProfile deliveredProfile(const ColorTransformSet& transforms, const FrameSettings* frame,
+CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSettings* frame,
                                const ImageSourceProfiles& source) {
-  const SourceProfileKind kind = selectSourceProfileKind(transforms.settings, frame, source);
+  const SourceProfileKind kind = selectSourceProfileKind(settings, frame, source);
   switch (kind) {
     case SourceProfileKind::embedded:
       return source.embedded;
     case SourceProfileKind::imageSource:
       return isUnprocessed(frame) ? *source.unprocessed : *source.processed;
     case SourceProfileKind::output:
-      if (!transforms.workingToOutput.available()) return {};
+      if (!SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).available())
+        return {};
       [[fallthrough]];
     default:
-      return CblIcmProfile(pathOfKind(transforms.settings, kind, isGrey(frame)));
+      return CblIcmProfile(pathOfKind(settings, kind, isGrey(frame)));
   }
 }

@@ -41,17 +41,6 @@ class SettingsTransform {
   std::string problem_;
 };
 
-/// The conversions between the chosen profiles. A profile that can't be used costs only its own ones; the
-/// error log gets the reason.
-struct ColorTransformSet {
-  ColorTransformSet() = default;
-  explicit ColorTransformSet(const ColorSettings& settings);
-
-  ColorSettings settings;
-  /// Each is asked for when its profile beside the working one is chosen.
-  SettingsTransform inputToWorking, greyToWorking, workingToOutput, outputToWorking;
-};
-
 /// Which profile describes the colours of a delivered frame.
 enum class SourceProfileKind {
   none = 0,
@@ -74,10 +63,7 @@ struct ImageSourceProfiles {
 /// `frame` may be missing.
 SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const FrameSettings* frame,
                                           const ImageSourceProfiles& source);
-/// The path of that profile when the settings name it, else nothing.
-std::string getSourceProfilePath(const ColorSettings& settings, const FrameSettings* frame,
-                                 const ImageSourceProfiles& source);
 /// The profile to embed in the delivered frame, invalid when there is none. An output profile counts only
 /// when the picture could be converted to it.
-CblIcmProfile deliveredProfile(const ColorTransformSet& transforms, const FrameSettings* frame,
+CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSettings* frame,
                                const ImageSourceProfiles& source);

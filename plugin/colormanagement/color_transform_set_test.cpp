@@ -31,21 +31,15 @@ TEST(ColorSettings, TakesTheInputProfileOfTheMaterial) {
   EXPECT_EQ(ColorSettings(preferences, true).inputProfile, "slide");
 }
 
-TEST(ColorTransformSet, LosesOnlyWhatAMissingProfileIsNeededFor) {
-  ColorSettings settings;
-  settings.workingProfile = adobe;
-  settings.inputProfile = "/no/such.icc";
-  settings.outputProfile = sRgb;
-  const ColorTransformSet transforms(settings);
-  EXPECT_FALSE(transforms.inputToWorking.available());
-  EXPECT_THROW(transforms.inputToWorking.wanted(), DataError);
-  EXPECT_TRUE(transforms.workingToOutput.wanted());
-  EXPECT_TRUE(transforms.outputToWorking.available());
-  EXPECT_FALSE(transforms.greyToWorking.wanted()) << "nobody chose a grey profile";
-
-  settings.workingProfile.clear();
-  EXPECT_THROW(ColorTransformSet(settings).workingToOutput.wanted(), DataError);
-  EXPECT_FALSE(ColorTransformSet().workingToOutput.wanted());
+TEST(SettingsTransform, FailsADeliveryButNotAPreview) {
+  constexpr auto intent = RenderingIntent::perceptual;
+  EXPECT_TRUE(SettingsTransform(adobe, sRgb, intent).wanted());
+  for (const char* source : {"/no/such.icc", ""}) {
+    const SettingsTransform transform(source, sRgb, intent);
+    EXPECT_FALSE(transform.available());
+    EXPECT_THROW(transform.wanted(), DataError);
+  }
+  EXPECT_FALSE(SettingsTransform().wanted());
 }
 
 TEST(SourceProfile, FollowsTheSettings) {
@@ -100,11 +94,10 @@ TEST(SourceProfile, IsNotEmbeddedWithoutItsConversion) {
   settings.outputColor = OutputColor::profile;
   settings.outputProfile = sRgb, settings.workingProfile = adobe, settings.greyProfile = grey;
   const auto delivered = [&](const FrameSettings& frame) {
-    return deliveredProfile(ColorTransformSet(settings), &frame, {}).getPath();
+    return deliveredProfile(settings, &frame, {}).getPath();
   };
   EXPECT_EQ(delivered(color), sRgb);
   EXPECT_EQ(delivered(oneChannel), grey);
-  EXPECT_EQ(getSourceProfilePath(settings, &oneChannel, {}), grey);
   settings.workingProfile.clear();
   EXPECT_EQ(delivered(color), "");
 }

@@ -154,16 +154,6 @@ TEST(ColorTransform, TreatsGreysAsGreys) {
   const ColorTransform toRgb(grey, adobe, RenderingIntent::perceptual);
   toRgb.convert(row, planar);
   for (std::size_t i = 0; i < pixels.size(); ++i) EXPECT_NEAR(pixels[i], before[i], 6);
-
-  std::vector<std::uint8_t> greys(256), colors(256 * 4, 9);
-  for (int i = 0; i < 256; ++i) greys[std::size_t(i)] = std::uint8_t(i);
-  translateGrey8ToRgb8(toRgb, ImageView<const std::uint8_t>(greys.data(), 1, 256, 1),
-                       ImageView(colors.data(), 1, 256, 4));
-  for (std::size_t i = 0; i < greys.size(); ++i) {
-    EXPECT_NEAR(colors[4 * i], greys[i], 1);
-    EXPECT_THAT(std::span(colors).subspan(4 * i, 4),
-                testing::ElementsAre(colors[4 * i], colors[4 * i], colors[4 * i], 9));
-  }
 }
 
 TEST(ColorTransform, RefusesWhatIsNoProfile) {
@@ -180,17 +170,6 @@ TEST(ColorTransform, RefusesWhatIsNoProfile) {
         << bytes.size();
   }
   EXPECT_THROW(ColorTransform(good, CblIcmProfile("/no/such.icc"), RenderingIntent::perceptual), DataError);
-}
-
-TEST(CblIcmTransform, IsMadeAnewAfterAChange) {
-  CblIcmTransform transform;
-  EXPECT_FALSE(transform.forwardTransform());
-  transform.setSource(standardProfile(StandardProfile::sRgb));
-  EXPECT_FALSE(transform.forwardTransform());
-  transform.setDestination(standardProfile(StandardProfile::grey));
-  EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 1);
-  transform.setDestination(standardProfile(StandardProfile::adobeRgb));
-  EXPECT_EQ(transform.forwardTransform()->destinationChannels(), 3);
 }
 
 TEST(CblIcmProofTransform, ShowsWhatTheDeviceCan) {

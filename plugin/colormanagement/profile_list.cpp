@@ -93,10 +93,3 @@ CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay
   const CblIcmProfile chosen(configurationValue("Monitor", "profile"));
   return canShowColors(chosen) ? chosen : standardProfile(StandardProfile::sRgb);
 }
-
-std::string findModelDefaultInputProfile(int modelTextId) {
-  constexpr int nikonScanner = 2003;
-  if (modelTextId != nikonScanner) return {};
-  const std::string path = joinPath(getProfilesFolder(), "NKLS4000LS40_N_14.icm");
-  return fileExists(path) ? path : std::string();
-}

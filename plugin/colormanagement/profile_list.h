@@ -21,7 +21,3 @@ std::string getColorDirectory();
 /// The profile of the screen: what `askDisplay` answers, else the one set as `profile` in the section
 /// `Monitor` of the configuration, else sRGB.
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay);
-
-/// The input profile that was installed for a model of film scanner, which is named by the id of its text;
-/// empty when there is none.
-std::string findModelDefaultInputProfile(int modelTextId);

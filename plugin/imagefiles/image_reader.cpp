@@ -141,10 +141,6 @@ void CblImageReader::buildGammaCurves() {
   }
 }
 
-void CblImageReader::setChannelTable8(std::vector<std::uint8_t> table, int channel) {
-  channelTables8_.at(std::size_t(channel)) = std::move(table);
-}
-
 ReaderResult CblImageReader::readRows(int firstRow, int firstColumn, ImageView<std::uint8_t> lines,
                                       int channel) {
   return readRowsAs(firstRow, firstColumn, lines, channel);
@@ -159,7 +155,8 @@ template <class Output>
 ReaderResult CblImageReader::readRowsAs(int firstRow, int firstColumn, ImageView<Output> lines, int channel) {
   const bool inside = firstRow >= 0 && lines.rows > 0 && firstRow <= info_.height - lines.rows &&
                       firstColumn >= 0 && lines.width > 0 && firstColumn <= info_.width - lines.width;
-  const int channels = info_.samplesPerPixel > 1 ? info_.samplesPerPixel : int(channelTables8_.size());
+  constexpr int mostChannels = 4;
+  const int channels = info_.samplesPerPixel > 1 ? info_.samplesPerPixel : mostChannels;
   if (!inside || channel < 0 || channel + lines.channels > channels) return ReaderResult::badData;
   return resultOf([&] {
     if (isSixteenBitSource()) {
@@ -172,11 +169,8 @@ ReaderResult CblImageReader::readRowsAs(int firstRow, int firstColumn, ImageView
 
 template <class Stored, class Output>
 void CblImageReader::convertRows(int firstRow, int firstColumn, ImageView<Output> lines, int channel) {
-  const bool hasTables =
-      std::ranges::any_of(channelTables8_, [](const auto& table) { return !table.empty(); });
   const bool asStored = std::is_same_v<Stored, Output> && lines.width == info_.width &&
-                        lines.channels == info_.samplesPerPixel && !hasTables && !settings_.greyOutput &&
-                        !inputTransform_;
+                        lines.channels == info_.samplesPerPixel && !settings_.greyOutput && !inputTransform_;
   const std::size_t rowSamples = std::size_t(info_.width) * std::size_t(info_.samplesPerPixel);
   const int bandRows = int(std::clamp(bandSamples / rowSamples, std::size_t(1), std::size_t(lines.rows)));
   if (!asStored) band_.resize(std::max(band_.size(), std::size_t(bandRows) * rowSamples));
@@ -217,13 +211,7 @@ void CblImageReader::convertRow(ImageView<Stored> stored, int firstColumn, Image
     const int delivered = channel + i;
     const auto source = stored.plane(0, color && !grey ? delivered : 0).subspan(std::size_t(firstColumn));
     const auto out = line.plane(0, i);
-    const std::vector<std::uint8_t>& table = channelTables8_[std::size_t(delivered)];
-    assert(table.empty() || table.size() > std::numeric_limits<Stored>::max());
-    if (table.empty()) {
-      for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(source[x]);
-    } else {
-      for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(table[source[x]]);
-    }
+    for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(source[x]);
   }
 }
 

@@ -163,9 +163,6 @@ class CblImageReader {
   ReaderResult readRows(int firstRow, int firstColumn, ImageView<std::uint16_t> lines, int channel = 0);
   void endReading();
 
-  /// 256 values for samples of 8 bits, 65,536 for 16 bits; used by 8-bit output. Empty removes the table.
-  void setChannelTable8(std::vector<std::uint8_t> table, int channel);
-
   /// Stretches the picture over the whole target, a bitmap of 24 or 32 bits.
   bool drawThumbnail(Bitmap& target, ThumbnailSource source = ThumbnailSource::any);
 
@@ -243,7 +240,6 @@ class CblImageReader {
   std::vector<std::uint16_t> transferFunction_;
   std::optional<CblTagDirectory> tags_;
   std::unique_ptr<InputTransform> inputTransform_;
-  std::array<std::vector<std::uint8_t>, 4> channelTables8_;
   std::array<std::vector<std::uint16_t>, 4> channelCurves_;  ///< to the active gamma; empty = no change
   std::vector<std::uint16_t> band_;                          ///< rows as they are stored
 };

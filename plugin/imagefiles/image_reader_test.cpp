@@ -83,50 +83,6 @@ TEST(ImageReader, TakesSixteenBitsToTheActiveGammaForEightBitOutput) {
   EXPECT_THAT(readRow<std::uint16_t>(linear, 0, 3, 1), ElementsAre(0, 0x4000, 0xFFFF));
   OneRowReader<std::uint16_t> same(samples, {});
   EXPECT_THAT(readRow<std::uint8_t>(same, 0, 3, 1), ElementsAre(0, 0x40, 0xFF));
-
-  std::vector<std::uint8_t> inverted(65536);
-  for (std::size_t i = 0; i < inverted.size(); ++i) inverted[i] = std::uint8_t(255 - i / 256);
-  same.setChannelTable8(inverted, 0);
-  EXPECT_THAT(readRow<std::uint8_t>(same, 0, 3, 1), ElementsAre(255, 0xBF, 0));
-}
-
-struct SwapRedAndBlue : InputTransform {
-  void convert(ImageView<std::uint8_t> lines) const override { swap(lines); }
-  void convert(ImageView<std::uint16_t> lines) const override { swap(lines); }
-
-  template <class Sample>
-  static void swap(ImageView<Sample> lines) {
-    for (int y = 0; y < lines.rows; ++y) std::ranges::swap_ranges(lines.plane(y, 0), lines.plane(y, 2));
-  }
-};
-
-/// Changes files that have a profile.
-struct TestColors : ReaderColors {
-  std::unique_ptr<InputTransform> buildInputTransform(const std::string&,
-                                                      std::span<const std::byte> profile) const override {
-    return profile.empty() ? nullptr : std::make_unique<SwapRedAndBlue>();
-  }
-};
-
-class ReaderWithProfile : public OneRowReader<std::uint8_t> {
- public:
-  using OneRowReader::OneRowReader;
-
- protected:
-  ImageInfoRecord parseInfo() override {
-    setProfileData(std::vector<std::byte>(1));
-    return OneRowReader::parseInfo();
-  }
-};
-
-TEST(ImageReader, ConvertsColorsThroughColorManagement) {
-  const ImageReaderSettings settings{.colors = std::make_shared<TestColors>()};
-  const std::vector<std::uint8_t> samples = {1, 2, 3, 11, 12, 13, 21, 22, 23};
-  EXPECT_EQ(read(samples, settings), samples);
-  ReaderWithProfile reader(samples, settings);
-  reader.readInfo();
-  ASSERT_EQ(reader.beginReading(), ReaderResult::done);
-  EXPECT_THAT(readRow<std::uint8_t>(reader, 0, 3, 3), ElementsAre(21, 22, 23, 11, 12, 13, 1, 2, 3));
 }
 
 TEST(ImageFiles, FindTheReaderByNameUnlessTheyAreRawFiles) {

@@ -19,10 +19,6 @@ void setColor(std::uint8_t* pixel, int bytesPerPixel, RgbColor color) {
   if (bytesPerPixel == 4) pixel[3] = opaque;
 }
 
-bool haveSameGeometry(const Bitmap& a, const Bitmap& b) {
-  return a.width() == b.width() && a.height() == b.height() && a.bytesPerPixel() == b.bytesPerPixel();
-}
-
 bool isEmptyRect(const Rect& rect) {
   return rect.left >= rect.right || rect.top >= rect.bottom;
 }
@@ -120,38 +116,6 @@ void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color) {
   for (int y = inside.top + 1; y < inside.bottom; ++y) {
     std::memcpy(bitmap.pixel(inside.left, y), bitmap.pixel(inside.left, inside.top),
                 std::size_t(rectWidth(inside)) * std::size_t(bitmap.bytesPerPixel()));
-  }
-}
-
-void fillDibGradient(Bitmap& bitmap, RgbColor first, RgbColor last) {
-  if (!bitmap.hasColor()) return;
-  const auto ramp = [&](int x, int from, int to) {
-    if (from == to) return std::uint8_t(from);
-    const float columnsPerStep = float(bitmap.width()) / float(to - from);
-    return std::uint8_t(std::clamp(from + int(float(x) / columnsPerStep), 0, 255));
-  };
-  for (int x = 0; x < bitmap.width(); ++x) {
-    setColor(
-        bitmap.pixel(x, 0), bitmap.bytesPerPixel(),
-        {ramp(x, first.red, last.red), ramp(x, first.green, last.green), ramp(x, first.blue, last.blue)});
-  }
-  for (int y = 1; y < bitmap.height(); ++y) std::ranges::copy(bitmap.row(0), bitmap.row(y).begin());
-}
-
-void copyDibPixels(const Bitmap& source, Bitmap& destination) {
-  if (haveSameGeometry(source, destination)) destination = source;
-}
-
-void copyDibRect(const Bitmap& source, Bitmap& destination, const Rect& rect) {
-  if (haveSameGeometry(source, destination)) copyBitmapRect(source, {rect.left, rect.top}, destination, rect);
-}
-
-void copyDibRectInShape(const Bitmap& source, Bitmap& destination, const Rect& rect,
-                        const FrameOutline& shape) {
-  const Rect inside = clipRectTo(rect, source.bounds());
-  for (int y = inside.top; y < inside.bottom; ++y) {
-    const RowSpan span = spanInside(inside, y, &shape);
-    copyDibRect(source, destination, {span.first, y, span.last, y + 1});
   }
 }
 

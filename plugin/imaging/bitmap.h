@@ -63,15 +63,6 @@ enum class StretchQuality {
 void fillDib(Bitmap& bitmap, RgbColor color);
 void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color);
 
-/// The same ramp from `first` to `last` in every row.
-void fillDibGradient(Bitmap& bitmap, RgbColor first, RgbColor last);
-
-/// Copies between bitmaps of the same size and depth; does nothing for others.
-void copyDibPixels(const Bitmap& source, Bitmap& destination);
-void copyDibRect(const Bitmap& source, Bitmap& destination, const Rect& rect);
-void copyDibRectInShape(const Bitmap& source, Bitmap& destination, const Rect& rect,
-                        const FrameOutline& shape);
-
 /// Copies pixels from `sourcePoint` on into `destinationRect` of a bitmap of the same depth.
 void copyBitmapRect(const Bitmap& source, Point sourcePoint, Bitmap& destination,
                     const Rect& destinationRect);

@@ -33,12 +33,6 @@ int hueClass(int red, int green, int blue) {
                              : SaturationHistograms::yellow;
 }
 
-RgbColor meanColor(const DibColorSums& sums) {
-  if (sums.count == 0) return {};
-  const auto mean = [&](std::size_t channel) { return std::uint8_t(sums.sums[channel] / sums.count); };
-  return {mean(0), mean(1), mean(2)};
-}
-
 }  // namespace
 
 Rect shrinkByBorder(const Rect& rect, int percent) {
@@ -76,36 +70,6 @@ void buildSaturationHistograms(const Bitmap& bitmap, const MeasuredArea& area, b
   });
 }
 
-RgbColor averageDibColorInBand(const Bitmap& bitmap, const MeasuredArea& area, bool invert, int lowest,
-                               int highest, const GreyValue8& greyValue) {
-  DibColorSums found;
-  forEachPixel(bitmap, area, invert, [&](int, int, int red, int green, int blue) {
-    const int brightness = greyValue ? greyValue(red, green, blue) : (red + green + blue) / 3;
-    if (brightness < lowest || brightness > highest) return;
-    ++found.count;
-    found.sums[0] += std::uint64_t(red);
-    found.sums[1] += std::uint64_t(green);
-    found.sums[2] += std::uint64_t(blue);
-  });
-  for (std::uint64_t& sum : found.sums) sum += found.count / 2;  // rounds the means
-  return meanColor(found);
-}
-
-DibColorSums sumDibColorsInQuad(const Bitmap& bitmap, const Rect& rect, bool invert,
-                                const std::function<bool(Point)>& isInside) {
-  DibColorSums result;
-  forEachPixel(bitmap, {rect}, invert, [&](int x, int y, int red, int green, int blue) {
-    if (isInside && !isInside({x, y})) return;
-    ++result.count;
-    const std::array color{red, green, blue};
-    for (std::size_t channel = 0; channel < 3; ++channel) {
-      result.sums[channel] += std::uint64_t(color[channel]);
-      result.squares[channel] += std::uint64_t(color[channel] * color[channel]);
-    }
-  });
-  return result;
-}
-
 int findDibExtremeSum(const Bitmap& bitmap, const MeasuredArea& area, bool lightest) {
   int extreme = lightest ? 0 : 765;
   forEachPixel(bitmap, area, false, [&](int, int, int red, int green, int blue) {
@@ -128,10 +92,4 @@ void markDibPixelsBySum(Bitmap& bitmap, const MeasuredArea& area, int sum) {
   forEachPixel(bitmap, area, false, [&](int x, int y, int red, int green, int blue) {
     if (red + green + blue == sum) std::fill_n(bitmap.pixel(x, y), 3, mark);
   });
-}
-
-RgbColor averageDibColorAt(const Bitmap& bitmap, Point point, int radius) {
-  const int x = std::min(point.x, bitmap.width() - 1), y = std::min(point.y, bitmap.height() - 1);
-  return meanColor(
-      sumDibColorsInQuad(bitmap, {x - radius, y - radius, x + radius + 1, y + radius + 1}, false));
 }

@@ -20,8 +20,7 @@ struct MeasuredArea {
 /// Shrinks a rectangle by `percent` of its size, half on each side; more than 80 counts as 80.
 Rect shrinkByBorder(const Rect& rect, int percent);
 
-/// The brightness of a colour, on a scale of 8 or of 16 bits.
-using GreyValue8 = std::function<int(int red, int green, int blue)>;
+/// The brightness of a colour, on a scale of 16 bits.
 using GreyValue16 = std::function<int(int red, int green, int blue)>;
 
 struct DibHistograms {
@@ -49,20 +48,6 @@ struct SaturationHistograms {
 void buildSaturationHistograms(const Bitmap& bitmap, const MeasuredArea& area, bool byHue, int lowestMean,
                                int highestMean, SaturationHistograms& histograms);
 
-/// Mean colour of the pixels whose brightness lies in a band; black when there are none. Brightness is the
-/// mean of the channels unless `greyValue` says otherwise.
-RgbColor averageDibColorInBand(const Bitmap& bitmap, const MeasuredArea& area, bool invert, int lowest,
-                               int highest, const GreyValue8& greyValue = {});
-
-struct DibColorSums {
-  std::uint64_t count = 0;
-  std::array<std::uint64_t, 3> sums{}, squares{};  ///< red, green, blue
-};
-
-/// Sums over the pixels of a rectangle that `isInside` accepts; over all without it.
-DibColorSums sumDibColorsInQuad(const Bitmap& bitmap, const Rect& rect, bool invert,
-                                const std::function<bool(Point)>& isInside = {});
-
 /// The smallest or largest sum of red, green and blue; 765 or 0 without pixels.
 int findDibExtremeSum(const Bitmap& bitmap, const MeasuredArea& area, bool lightest);
 
@@ -77,6 +62,3 @@ std::optional<DibPixel> findDibPixelBySum(const Bitmap& bitmap, const MeasuredAr
 
 /// Paints all pixels with this sum white or black, so that they stand out.
 void markDibPixelsBySum(Bitmap& bitmap, const MeasuredArea& area, int sum);
-
-/// Mean colour of the square around a point, as far as it lies in the bitmap.
-RgbColor averageDibColorAt(const Bitmap& bitmap, Point point, int radius);

@@ -23,9 +23,11 @@ Bitmap coordinates(int width, int height, int bitsPerPixel) {
 }
 
 int countColor(const Bitmap& bitmap, RgbColor color) {
-  return int(sumDibColorsInQuad(bitmap, bitmap.bounds(), false, [&](Point p) {
-               return bitmap.color(p.x, p.y) == color;
-             }).count);
+  int count = 0;
+  for (int y = 0; y < bitmap.height(); ++y) {
+    for (int x = 0; x < bitmap.width(); ++x) count += bitmap.color(x, y) == color;
+  }
+  return count;
 }
 
 }  // namespace
@@ -47,33 +49,13 @@ TEST(Bitmap, FillsAndCopiesOnlyInside) {
     EXPECT_EQ(countColor(bitmap, black), 94);
 
     const Bitmap source = coordinates(10, 10, bits);
-    copyDibRect(source, bitmap, {8, 0, 20, 1});
-    EXPECT_EQ(bitmap.color(9, 0), (RgbColor{9, 0, 0}));
     copyBitmapRect(source, {7, 7}, bitmap, {-1, 0, 20, 20});
     EXPECT_EQ(bitmap.color(0, 0), (RgbColor{8, 7, 0}));
     EXPECT_EQ(bitmap.color(1, 2), (RgbColor{9, 9, 0}));
     EXPECT_EQ(bitmap.color(2, 2), black);
     copyBitmapRect(source, {50, 0}, bitmap, {0, 0, 9, 9});
-    copyDibPixels(Bitmap(10, 9, bits), bitmap);
     EXPECT_EQ(bitmap.color(1, 2), (RgbColor{9, 9, 0}));
   }
-}
-
-TEST(Bitmap, CopiesInsideATurnedFrame) {
-  Bitmap bitmap(21, 21, 24), source(21, 21, 24);
-  fillDib(source, white);
-  copyDibRectInShape(source, bitmap, bitmap.bounds(), FrameOutline({3, 8, 15, 5}, std::numbers::pi / 4));
-  EXPECT_NEAR(countColor(bitmap, white), 15 * 5, 12);
-  EXPECT_EQ(bitmap.color(14, 6), white);  // up to the right, counter-clockwise
-  EXPECT_EQ(bitmap.color(6, 6), black);
-}
-
-TEST(Bitmap, GradientRunsFromLeftToRight) {
-  Bitmap bitmap(256, 2, 24);
-  fillDibGradient(bitmap, {255, 0, 7}, {0, 255, 7});
-  EXPECT_EQ(bitmap.color(0, 1), (RgbColor{255, 0, 7}));
-  EXPECT_EQ(bitmap.color(128, 1), (RgbColor{128, 127, 7}));
-  EXPECT_EQ(bitmap.color(255, 1), (RgbColor{1, 254, 7}));
 }
 
 TEST(Bitmap, StretchAveragesAndInterpolates) {
@@ -140,15 +122,6 @@ TEST(BitmapStatistics, SortsBySaturationAndHue) {
     EXPECT_EQ(histograms.classCounts[hue], 1);
     EXPECT_EQ(histograms.histograms[hue][bin], 1);
   }
-}
-
-TEST(BitmapStatistics, AveragesColours) {
-  const Bitmap bitmap = coordinates(10, 10, 24);
-  EXPECT_EQ(averageDibColorAt(bitmap, {4, 5}, 1), (RgbColor{4, 5, 0}));
-  EXPECT_EQ(averageDibColorAt(bitmap, {99, 99}, 2), (RgbColor{8, 8, 0}));
-  const auto column = [](int red, int, int) { return red; };
-  EXPECT_EQ(averageDibColorInBand(bitmap, {bitmap.bounds()}, false, 2, 5, column), (RgbColor{4, 5, 0}));
-  EXPECT_EQ(averageDibColorInBand(bitmap, {bitmap.bounds()}, false, 200, 255), black);
 }
 
 TEST(BitmapStatistics, FindsExtremesInsideTheBorder) {

@@ -18,15 +18,3 @@ std::int32_t roundToInt32(double value) {
 std::int32_t doubleToFixed(double value) {
   return roundToInt32(value * one);
 }
-
-double fixedToDouble(std::int32_t value) {
-  return value / one;
-}
-
-std::int32_t fixedRatio(std::int32_t a, std::int32_t b) {
-  return b == 0 ? 0 : roundToInt32(double(a) / b * one);
-}
-
-std::int32_t fixedMultiply(std::int32_t whole, std::int32_t factor) {
-  return roundToInt32(double(whole) * factor / one);
-}

@@ -156,11 +156,3 @@ Point rotatePointAround(Point point, Point centre, Point offset, float radians) 
 DoublePoint rotatePointDegrees(DoublePoint point, double degrees, DoublePoint centre) {
   return degrees == 0 ? point : rotatePointAbout(point, -degreesToRadians(degrees), centre);
 }
-
-double pointAngleFromCentre(DoublePoint point, DoublePoint centre) {
-  const DoublePoint away = point - centre;
-  const double distance = vectorLength2(away);
-  if (distance == 0) return 0;
-  const double angle = std::asin(away.x / distance);
-  return away.y < 0 ? pi - angle : angle;
-}

@@ -11,9 +11,6 @@ Point rotatePointAround(Point point, Point centre, Point offset, float radians);
 
 DoublePoint rotatePointDegrees(DoublePoint point, double degrees, DoublePoint centre);
 
-/// Direction of a point as seen from the centre, in radians: 0 is straight below, a quarter turn is right.
-double pointAngleFromCentre(DoublePoint point, DoublePoint centre);
-
 /// How a block of a turned picture lies in the whole. All positions are output pixels; `offset` leads from
 /// there to the source's pixels.
 struct RotatedBlock {

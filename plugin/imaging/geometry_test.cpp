@@ -39,7 +39,7 @@ TEST(Quad, TellsInsideFromOutside) {
   EXPECT_TRUE(isPointInQuad({2, 1}, quad));
   EXPECT_TRUE(isPointInQuad({5, 5}, quad));
   EXPECT_FALSE(isPointInQuad({5, 5.01}, quad));
-  EXPECT_TRUE(isPointInQuad({5, 3}, reverseQuadCorners(quad), true));
+  EXPECT_TRUE(isPointInQuad({5, 3}, {quad[3], quad[2], quad[1], quad[0]}, true));
   EXPECT_FALSE(isPointInQuad({5, 3}, quad, true));
   EXPECT_EQ(findNearestQuadCorner({13, 8}, quad), 2);
   EXPECT_EQ(findNearestQuadCorner({13, 9}, quad), std::nullopt);

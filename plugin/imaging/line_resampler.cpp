@@ -165,19 +165,6 @@ int LineResampler<Sample>::resample(ImageView<const Sample> chunk, ImageView<Sam
 }
 
 template <class Sample>
-int LineResampler<Sample>::resampleLineArt(ImageView<const Sample> chunk, ImageView<std::uint8_t> output) {
-  appendScaled(chunk);
-  const int lines = linesReady(output.rows);
-  parallelRows(lines, [&](int y) {
-    std::vector<Sample> grey(lineSamples());
-    makeLine(linesWritten_ + y, grey);
-    packLineArt<Sample>(grey, output.row(y));
-  });
-  finishLines(lines);
-  return lines;
-}
-
-template <class Sample>
 int LineResampler<Sample>::sourceLinesNeeded(int outputLines) const {
   const int last = std::min(linesWritten_ + outputLines, setup_.outputLines) - 1;
   return last < linesWritten_ ? 0 : std::max(sourceLinesOf(last).last + 1 - linesTaken_, 0);

@@ -44,9 +44,6 @@ class LineResampler {
   /// for. Returns their number, which is even when the room is, except at the picture's end.
   int resample(ImageView<const Sample> chunk, ImageView<Sample> output);
 
-  /// The same with a bit for each pixel, set where it is dark; a row of `output` is as wide as its bytes.
-  int resampleLineArt(ImageView<const Sample> chunk, ImageView<std::uint8_t> output);
-
  private:
   struct SourceLines {
     int first, last;

@@ -85,11 +85,8 @@ TEST(CurvePoints, GoesStraightBetweenAndBeyondPoints) {
 }
 
 TEST(FixedPoint, RoundsAndStaysInRange) {
-  EXPECT_EQ(fixedToDouble(doubleToFixed(-1.5)), -1.5);
+  EXPECT_EQ(doubleToFixed(-1.5), -0x18000);
   EXPECT_EQ(doubleToFixed(1e9), std::numeric_limits<std::int32_t>::max());
-  EXPECT_EQ(fixedRatio(1, 3), 21845);
-  EXPECT_EQ(fixedRatio(1, 0), 0);
-  EXPECT_EQ(fixedMultiply(3, fixedRatio(1, 2)), 2);
 }
 
 TEST(Hue, GoesThereAndBack) {

@@ -94,25 +94,6 @@ template void orientImageRows(SourceView<std::uint8_t>, ImageView<std::uint8_t>,
 template void orientImageRows(SourceView<std::uint16_t>, ImageView<std::uint16_t>, const OrientationEntry&,
                               SampleLayout);
 
-void orientLineArtRows(ImageView<const std::uint8_t> source, int width, ImageView<std::uint8_t> destination,
-                       const OrientationEntry& steps) {
-  const int outputWidth = steps.turn ? source.rows : width;
-  const auto bitAt = [&](int x, int y) {
-    const int column = steps.turn ? y : x, line = steps.turn ? source.rows - 1 - x : y;
-    const int from = steps.mirrorX ? width - 1 - column : column;
-    const std::uint8_t* row = source.data + (steps.mirrorY ? source.rows - 1 - line : line) * source.stride;
-    return (row[from / 8] >> (7 - from % 8)) & 1;
-  };
-  parallelRows(steps.turn ? width : source.rows, [&](int y) {
-    const auto to = destination.row(y);
-    for (int x = 0; x < outputWidth; x += 8) {
-      int bits = 0;
-      for (int bit = 0; bit < 8; ++bit) bits = bits << 1 | (x + bit < outputWidth ? bitAt(x + bit, y) : 0);
-      to[std::size_t(x) / 8] = std::uint8_t(bits);
-    }
-  });
-}
-
 Bitmap orientBitmap(const Bitmap& bitmap, const OrientationEntry& steps) {
   Bitmap result = steps.turn ? Bitmap(bitmap.height(), bitmap.width(), bitmap.bitsPerPixel())
                              : Bitmap(bitmap.width(), bitmap.height(), bitmap.bitsPerPixel());

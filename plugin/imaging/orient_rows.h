@@ -13,9 +13,4 @@ template <class Sample>
 void orientImageRows(SourceView<Sample> source, ImageView<Sample> destination, const OrientationEntry& steps,
                      SampleLayout layout);
 
-/// Rows with a bit for each pixel, most significant first; a view's width is the bytes of a row. Bits behind
-/// the last pixel become 0.
-void orientLineArtRows(ImageView<const std::uint8_t> source, int width, ImageView<std::uint8_t> destination,
-                       const OrientationEntry& steps);
-
 Bitmap orientBitmap(const Bitmap& bitmap, const OrientationEntry& steps);

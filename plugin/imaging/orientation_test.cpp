@@ -144,26 +144,6 @@ TEST(OrientRows, MovesWholePixels) {
   expectSamplesInPlace<std::uint16_t>(4, SampleLayout::linePlanar);
 }
 
-TEST(OrientRows, MovesSingleBitsAndClearsPadding) {
-  const int width = 10, height = 3;
-  const std::vector<std::uint8_t> bits{0b10110000, 0b01111111, 0b00000001,
-                                       0b10111111, 0b11111111, 0b00111111};
-  const auto bitAt = [](const std::vector<std::uint8_t>& rows, int rowBytes, Point point) {
-    return rows[std::size_t(point.y * rowBytes + point.x / 8)] >> (7 - point.x % 8) & 1;
-  };
-  for (const PreviewOrientation& orientation : allOrientations()) {
-    const OrientationEntry& steps = orientationEntry(orientation);
-    const int rows = steps.turn ? width : height, rowBytes = steps.turn ? 1 : 2;
-    std::vector<std::uint8_t> output(std::size_t(rows * rowBytes), 0xff);
-    orientLineArtRows({bits.data(), height, 2, 1}, width, {output.data(), rows, rowBytes, 1}, steps);
-    for (int i = 0; i < width * height; ++i) {
-      const Point from{i % width, i / width}, to = orientPoint(from, {0, 0, width, height}, steps);
-      EXPECT_EQ(bitAt(bits, 2, from), bitAt(output, rowBytes, to));
-    }
-    EXPECT_EQ(output.back() & (steps.turn ? 0x1f : 0x3f), 0);
-  }
-}
-
 TEST(OrientRows, TurnsBitmapsWithPaddedRows) {
   Bitmap bitmap(2, 1, 24);
   fillBitmapRect(bitmap, {1, 0, 2, 1}, {1, 2, 3});

@@ -84,19 +84,6 @@ bool ProgressThumbnail::addRows(SourceView<Sample> band, int firstRow, const Thu
   });
 }
 
-bool ProgressThumbnail::addLineArtRows(ImageView<const std::uint8_t> band, int firstRow, bool inverted) {
-  return forSampledRows(band.rows, firstRow, size_, [&](int row, int y) {
-    std::span<const std::uint8_t> bits = band.row(row);
-    for (int x = 0; x < size_.width; ++x) {
-      int bit = x * size_.factor;
-      bool isBlack = ((bits[bit / 8] >> (7 - bit % 8)) & 1) != inverted;
-      std::uint8_t* pixel = picture_.pixel(x, y);
-      std::fill_n(pixel, 3, std::uint8_t(isBlack ? 0 : 255));
-      pixel[3] = 255;
-    }
-  });
-}
-
 template <class Sample>
 ThumbnailCollector<Sample>::ThumbnailCollector(int imageWidth, int imageHeight, int channels, bool turned,
                                                std::int64_t minimum, std::int64_t budget) {

@@ -45,8 +45,6 @@ class ProgressThumbnail {
   /// std::uint8_t or std::uint16_t.
   template <class Sample>
   bool addRows(SourceView<Sample> band, int firstRow, const ThumbnailRows& rows);
-  /// Rows with a bit for each pixel, most significant first; a set bit is black.
-  bool addLineArtRows(ImageView<const std::uint8_t> band, int firstRow, bool inverted);
 
   const Bitmap& picture() const { return picture_; }
 

@@ -58,10 +58,6 @@ TEST(ProgressThumbnail, ShowsSamplesAsTheRowsSay) {
   EXPECT_EQ(thumbnail.picture().color(1, 0), (RgbColor{215, 205, 195}));
   thumbnail.addRows<std::uint8_t>(grey, 0, {.only = ThumbnailRows::Channel::blue});
   EXPECT_EQ(thumbnail.picture().color(1, 0), (RgbColor{0, 0, 20}));
-  const std::uint8_t secondPixelBlack = 0x40;
-  thumbnail.addLineArtRows({&secondPixelBlack, 1, 1, 1}, 0, false);
-  EXPECT_EQ(thumbnail.picture().color(0, 0), (RgbColor{255, 255, 255}));
-  EXPECT_EQ(thumbnail.picture().color(1, 0), (RgbColor{0, 0, 0}));
 }
 
 TEST(ThumbnailCollector, HandsOutTheImagesOwnSamplesTurned) {

@@ -72,10 +72,6 @@ Quad rotateQuadAbout(const Quad& quad, double radians, DoublePoint centre) {
   return rotated;
 }
 
-Quad reverseQuadCorners(const Quad& quad) {
-  return {quad[3], quad[2], quad[1], quad[0]};
-}
-
 bool isQuadAllZero(const Quad& quad) {
   return quad == Quad{};
 }

@@ -56,7 +56,6 @@ Quad mapUnitPointsToQuad(const QuadMapping& mapping, const Quad& unitPoints);
 /// The flags exchange the corners as a mirrored or turned picture shows them.
 Quad quadFromRect(const DoubleRect& rect, bool mirrorH = false, bool mirrorV = false, bool turn = false);
 Quad rotateQuadAbout(const Quad& quad, double radians, DoublePoint centre);
-Quad reverseQuadCorners(const Quad& quad);
 bool isQuadAllZero(const Quad& quad);
 DoublePoint quadCenter(const Quad& quad);
 DoubleRect quadBoundsRect(const Quad& quad);

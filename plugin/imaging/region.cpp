@@ -57,20 +57,6 @@ Region Region::fromPolygon(std::span<const Point> corners) {
   return Region(spans);
 }
 
-Region Region::fromMask(ImageView<const std::uint8_t> mask) {
-  std::vector<Rect> spans;
-  for (int y = 0; y < mask.rows; ++y) {
-    const auto row = mask.row(y);
-    for (auto first = row.begin(); first != row.end();) {
-      first = std::find_if(first, row.end(), [](std::uint8_t value) { return value != 0; });
-      const auto last = std::find(first, row.end(), 0);
-      if (first != last) spans.push_back({int(first - row.begin()), y, int(last - row.begin()), y + 1});
-      first = last;
-    }
-  }
-  return Region(spans);
-}
-
 Region& Region::operator=(const Region& other) {
   require(pixman_region32_copy(&region_, readable(other.region_)));
   return *this;

@@ -19,9 +19,6 @@ class Region {
   /// The pixels whose centres a closed polygon winds around.
   static Region fromPolygon(std::span<const Point> corners);
 
-  /// The pixels of a mask that aren't 0.
-  static Region fromMask(ImageView<const std::uint8_t> mask);
-
   Region(const Region& other) : Region() { *this = other; }
   Region(Region&& other) noexcept : Region() { std::swap(region_, other.region_); }
   Region& operator=(const Region& other);

@@ -35,14 +35,11 @@ TEST(Region, FillsPolygonsByWinding) {
   EXPECT_TRUE(Region::fromPolygon(std::span(square, 2)).isEmpty());
 }
 
-TEST(Region, BecomesAMaskAndBack) {
+TEST(Region, BecomesAMask) {
   const Region region = Region(Rect{2, 2, 9, 4}) - Region(Rect{4, 3, 5, 9});
   std::vector<std::uint8_t> samples(20);
   const ImageView<std::uint8_t> mask(samples.data(), 4, 5, 1);
   region.fillMask(mask, {1, 0});
   EXPECT_THAT(mask.row(2), ElementsAre(0, 255, 255, 255, 255));
   EXPECT_THAT(mask.row(3), ElementsAre(0, 255, 255, 0, 255));
-  Region back = Region::fromMask(mask);
-  back.offset(1, 0);
-  EXPECT_EQ(back, region & Region(Rect{1, 0, 6, 4}));
 }

@@ -88,14 +88,6 @@ TEST(LineResampler, ScalesColumnsLikeRows) {
   EXPECT_THAT(resampleInChunks<std::uint8_t>({0, 100, 200}, cubic, 1, 1), ElementsAre(0, 44, 100, 156, 200));
 }
 
-TEST(LineResampler, PacksLineArt) {
-  LineResampler<std::uint8_t> resampler({10, 1, 10, 1, 1, true, 0});
-  const std::vector<std::uint8_t> grey{0, 127, 128, 255, 0, 255, 255, 255, 0, 255};
-  std::vector<std::uint8_t> bits(2, 0xff);
-  EXPECT_EQ(resampler.resampleLineArt({grey.data(), 1, 10, 1}, {bits.data(), 1, 2, 1}), 1);
-  EXPECT_THAT(bits, ElementsAre(0b11001000, 0b10000000));
-}
-
 namespace {
 
 constexpr float quarterTurn = float(std::numbers::pi / 2);
@@ -108,9 +100,6 @@ TEST(FreeRotation, TurnsPointsCounterClockwise) {
   const DoublePoint turned = rotatePointDegrees({50, 60}, 90, {50, 50});
   EXPECT_NEAR(turned.x, 60, 1e-9);
   EXPECT_NEAR(turned.y, 50, 1e-9);
-  EXPECT_EQ(pointAngleFromCentre({5, 0}, {5, 9}), std::numbers::pi);
-  EXPECT_EQ(pointAngleFromCentre({5, 9}, {5, 0}), 0);
-  EXPECT_EQ(pointAngleFromCentre({5, 5}, {5, 5}), 0);
 }
 
 TEST(FreeRotation, WithoutAngleCopiesTheTarget) {

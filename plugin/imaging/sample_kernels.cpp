@@ -6,24 +6,6 @@
 
 #include "imaging/row_kernel.h"
 
-void invertBytes(std::span<std::uint8_t> bytes) {
-  for (std::uint8_t& byte : bytes) byte = std::uint8_t(~byte);
-}
-
-void normalizeWords16(std::span<const std::uint16_t> samples, std::span<float> values) {
-  for (std::size_t i = 0; i < samples.size(); ++i) values[i] = float(samples[i]) / 65535;
-}
-
-void floatsToWords16(std::span<const float> values, std::span<std::uint16_t> samples) {
-  for (std::size_t i = 0; i < values.size(); ++i) {
-    samples[i] = std::uint16_t(std::min(std::max(0.0f, values[i] * 65535 + 0.5f), 65535.0f));
-  }
-}
-
-void bitsToBytes(std::span<const std::uint8_t> bits, std::span<std::uint8_t> bytes) {
-  for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = (bits[i / 8] << (i % 8)) & 128 ? 0 : 255;
-}
-
 template <class Sample>
 void packLineArt(std::span<const Sample> samples, std::span<std::uint8_t> bits) {
   constexpr Sample half = std::numeric_limits<Sample>::max() / 2 + 1;

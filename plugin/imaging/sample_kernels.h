@@ -10,15 +10,6 @@
 
 // Operations on rows of samples. Sample is std::uint8_t or std::uint16_t.
 
-void invertBytes(std::span<std::uint8_t> bytes);
-
-/// 0 to 65,535 as 0 to 1, and back with rounding and clamping.
-void normalizeWords16(std::span<const std::uint16_t> samples, std::span<float> values);
-void floatsToWords16(std::span<const float> values, std::span<std::uint16_t> samples);
-
-/// A byte for each bit, most significant first: 0 for a set bit, 255 for a clear one.
-void bitsToBytes(std::span<const std::uint8_t> bits, std::span<std::uint8_t> bytes);
-
 /// A bit for each sample, most significant first, set where the sample lies below half scale. Bits behind the
 /// last sample are 0.
 template <class Sample>

@@ -6,16 +6,6 @@
 using testing::ElementsAre;
 using Words = std::vector<std::uint16_t>;
 
-TEST(SampleKernels, ConvertSamples) {
-  Words words(4);
-  floatsToWords16(std::vector<float>{1.2f, -0.1f, 0.5f, std::numeric_limits<float>::quiet_NaN()}, words);
-  EXPECT_THAT(words, ElementsAre(65535, 0, 32768, 0));
-
-  std::vector<std::uint8_t> bytes(10);
-  bitsToBytes(std::vector<std::uint8_t>{0b10000001, 0b01000000}, bytes);
-  EXPECT_THAT(bytes, ElementsAre(0, 255, 255, 255, 255, 255, 255, 0, 255, 0));
-}
-
 TEST(SampleKernels, MatrixWorksInAllLayouts) {
   const Matrix3 matrix{1, 0, 0, 0, 0, 1, -1, 1, 1.004};
   const Words expected{1000, 3000, 4012, 60000, 0, 0};  // the sums 4012 and -50000

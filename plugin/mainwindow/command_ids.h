@@ -26,7 +26,6 @@ enum Id : int {
   filterDialog = 10503,    ///< after a filter with settings was chosen: the frame has its mode already
 
   // The palette has these itself.
-  filterChosen = 1032,  ///< never runs; `CommandRegistry::finished` tells of it
   toggleDensitometerDock = 10300,
   resetCorrections = 10510,
   resetAll = 10511,

@@ -113,11 +113,10 @@ CblIcmProfile outputProfileOf(const RunOrder& order) {
   if (isLineArt(order.frame)) return {};
   if (conversionOf(order) == OutputColor::profile)
     return CblIcmProfile(order.preferences.CMS_Profile_Printer);
-  ColorTransformSet chosen;
-  chosen.settings = colorSettingsOf(order);
-  chosen.settings.outputColor = conversionOf(order);
+  ColorSettings chosen = colorSettingsOf(order);
+  chosen.outputColor = conversionOf(order);
   if (conversionOf(order) == OutputColor::cmyk)
-    chosen.settings.separationProfile = separationProfilePath(order.preferences);
+    chosen.separationProfile = separationProfilePath(order.preferences);
   const CblIcmProfile profile = deliveredProfile(chosen, &order.frame, sourceProfilesOf(order));
   // The profile of a grey file doesn't describe the three channels that are made of it.
   const PixelColor color = outputColorOf(order);

@@ -51,14 +51,8 @@ std::string getTemplatesFolder() {
 std::string getObvertaFolder() {
   return madeIn(getAppDataFolder(), "Obverta");
 }
-std::string getProfilesFolder() {
-  return madeIn(getAppDataFolder(), "Profiles");
-}
 std::string getProofingFolder() {
   return madeIn(getAppDataFolder(), "Tessaly");
-}
-std::string getCameraFolder(bool raw) {
-  return madeIn(getAppDataFolder(), raw ? "CameraRAW" : "Camera");
 }
 
 std::string getAlbumBaseFolder(const std::string& albumRoot) {

@@ -16,10 +16,7 @@ std::string getIptcFolder();
 std::string getLightTableFolder();
 std::string getTemplatesFolder();
 std::string getObvertaFolder();
-std::string getProfilesFolder();
 std::string getProofingFolder();
-/// Camera profiles for raw files, or for the pictures of cameras.
-std::string getCameraFolder(bool raw);
 
 /// `albumRoot` is where the user wants albums to be kept.
 std::string getAlbumBaseFolder(const std::string& albumRoot);

@@ -63,21 +63,9 @@ constexpr std::int16_t toShort(std::int64_t value) {
 constexpr ShortRect rectToShortRect(const Rect& rect) {
   return {toShort(rect.top), toShort(rect.left), toShort(rect.bottom), toShort(rect.right)};
 }
-constexpr Rect shortRectToRect(const ShortRect& rect) {
-  return {rect.left, rect.top, rect.right, rect.bottom};
-}
-constexpr ShortPoint pointToShortPoint(Point point) {
-  return {toShort(point.y), toShort(point.x)};
-}
-constexpr Point shortPointToPoint(ShortPoint point) {
-  return {point.h, point.v};
-}
 
 constexpr Rect offsetRect(const Rect& rect, int dx, int dy) {
   return {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
-}
-constexpr ShortRect offsetShortRect(const ShortRect& rect, int dx, int dy) {
-  return rectToShortRect(offsetRect(shortRectToRect(rect), dx, dy));
 }
 
 /// Moves every side inwards; negative amounts make the rectangle larger.
@@ -115,13 +103,6 @@ constexpr Point pinPointInRect(Point point, const Rect& rect) {
 constexpr Rect moveRectInside(const Rect& rect, const Rect& bounds) {
   const int left = std::max(rect.left - std::max(rect.right - bounds.right, 0), bounds.left);
   const int top = std::max(rect.top - std::max(rect.bottom - bounds.bottom, 0), bounds.top);
-  return offsetRect(rect, left - rect.left, top - rect.top);
-}
-
-/// Moves `rect` into `bounds`; one that is too large keeps its right and bottom inside.
-constexpr Rect keepRectInside(const Rect& rect, const Rect& bounds) {
-  const int left = std::min(std::max(rect.left, bounds.left), bounds.right - rectWidth(rect));
-  const int top = std::min(std::max(rect.top, bounds.top), bounds.bottom - rectHeight(rect));
   return offsetRect(rect, left - rect.left, top - rect.top);
 }
 

@@ -11,10 +11,7 @@ constexpr Rect square(int left, int top, int size) {
 TEST(Geometry, MovesRectanglesIntoBounds) {
   const Rect bounds = square(0, 0, 200);
   EXPECT_EQ(moveRectInside(square(-10, 190, 50), bounds), square(0, 150, 50));
-  EXPECT_EQ(keepRectInside(square(-10, 190, 50), bounds), square(0, 150, 50));
-  // Too large: the two operations keep opposite sides inside.
   EXPECT_EQ(moveRectInside(square(5, 5, 300), bounds), square(0, 0, 300));
-  EXPECT_EQ(keepRectInside(square(5, 5, 300), bounds), square(-100, -100, 300));
   EXPECT_EQ(centerRectIn(square(0, 0, 5), square(0, 0, 10)), square(3, 3, 5));
 }
 
@@ -31,8 +28,6 @@ TEST(Geometry, ClipsAndCompares) {
 
 TEST(Geometry, StaysWithinSixteenBits) {
   EXPECT_EQ(rectToShortRect({-70000, 5, 40000, 32767}), (ShortRect{5, -32768, 32767, 32767}));
-  EXPECT_EQ(offsetShortRect({0, 32000, 10, 32010}, 1000, 0), (ShortRect{0, 32767, 10, 32767}));
-  EXPECT_EQ(shortPointToPoint(pointToShortPoint({-3, 7})), (Point{-3, 7}));
 }
 
 TEST(Geometry, IntersectsImageRectangles) {

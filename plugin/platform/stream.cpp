@@ -65,19 +65,6 @@ std::int64_t CblFileStream::tell() {
   return file_ ? ftello(file_.get()) : 0;
 }
 
-std::optional<int> CblFileStream::readInt() {
-  const std::int64_t start = tell();
-  char text[32];
-  const char* end = text + read(text, sizeof text);
-  const char* first = std::find_if(static_cast<const char*>(text), end,
-                                   [](char c) { return c != ' ' && (c < '\t' || c > '\r'); });
-  int value = 0;
-  const auto [behind, error] = std::from_chars(first, end, value);
-  seek(start + (error == std::errc() ? behind - text : 0), SeekFrom::start);
-  if (error != std::errc()) return std::nullopt;
-  return value;
-}
-
 bool CblFileStream::readByteOrderMark() {
   if (!isOpen()) return false;
   const std::int64_t position = tell();
@@ -88,34 +75,6 @@ bool CblFileStream::readByteOrderMark() {
   if (mark != std::uint16_t(ByteOrder::little) && mark != std::uint16_t(ByteOrder::big)) return false;
   order_ = ByteOrder(mark);
   return true;
-}
-
-void CblFileStream::readBits(std::uint32_t& window, int& freeBits, int count) {
-  if (freeBits < 0 || freeBits > 8) freeBits = 0;
-  while (count > 0) {
-    const int taken = std::min((count - 1) % 8 + 1, 8 - freeBits);
-    window <<= taken;
-    count -= taken;
-    freeBits += taken;
-    if (freeBits == 8) {
-      window += readByte();
-      freeBits = 0;
-    }
-  }
-}
-
-FileKind CblFileStream::identifyFileKind() {
-  if (!openForReading("rb")) return FileKind::unknown;
-  std::uint16_t words[16] = {};
-  read(words, sizeof words);
-  close();
-  if (words[0] == 0xD8FF || words[0] == 0xFFD8) return FileKind::jpeg;
-  if (words[0] == std::uint16_t(ByteOrder::little) || words[0] == std::uint16_t(ByteOrder::big)) {
-    return words[1] == 0x001A || words[1] == 0x1A00 ? FileKind::rawWithMark26 : FileKind::tiff;
-  }
-  const bool blank =
-      std::all_of(std::begin(words), std::end(words), [](auto word) { return word == 0xFFFF; });
-  return blank ? FileKind::blankHeader : FileKind::unknown;
 }
 
 bool CblMemoryStream::openForReading(const char*) {

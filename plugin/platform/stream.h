@@ -14,9 +14,6 @@
 
 enum class SeekFrom { position = 0, start = 1, end = 2 };
 
-/// What the first bytes of a file say about it.
-enum class FileKind { unknown = 0, jpeg = 1, tiff = 2, blankHeader = 4, rawWithMark26 = 5 };
-
 /// A file read and written at a position, with a byte order for its multi-byte values. A stream that is not
 /// open answers every operation with 0 (`seek`: -1).
 class CblFileStream {
@@ -44,9 +41,6 @@ class CblFileStream {
   virtual std::int64_t size() { return file_ ? size_ : 0; }
   virtual std::int64_t tell();
 
-  /// The decimal number at the position; the position ends behind it.
-  std::optional<int> readInt();
-
   ByteOrder byteOrder() const { return order_; }
   void setByteOrder(ByteOrder order) { order_ = order; }
   /// Takes the byte order from the "II" or "MM" at the start of the contents; false when neither stands
@@ -58,14 +52,7 @@ class CblFileStream {
   std::uint32_t readU32() { return readValue<std::uint32_t>(); }
   std::uint8_t readByte() { return readValue<std::uint8_t>(); }
 
-  /// Moves a big-endian 32-bit window `count` bits along the stream. `freeBits` counts the bits at its low
-  /// end that the next byte will fill.
-  void readBits(std::uint32_t& window, int& freeBits, int count);
-
   std::int64_t rewind() { return seek(0, SeekFrom::start); }
-
-  /// Opens the file, looks at its first bytes and closes it again.
-  FileKind identifyFileKind();
 
  private:
   template <class Value>

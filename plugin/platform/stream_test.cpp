@@ -60,19 +60,6 @@ TYPED_TEST(Streams, ReadValuesInTheirByteOrder) {
   EXPECT_EQ(stream.readU16(), 0x0201);
 }
 
-TYPED_TEST(Streams, ReadBitsAndNumbers) {
-  auto& stream = this->open("\x12\x34\x56\x78\x9A\xBC 42,7");
-  stream.setByteOrder(ByteOrder::big);
-  std::uint32_t window = stream.readU32();
-  int freeBits = 0;
-  stream.readBits(window, freeBits, 4);
-  EXPECT_EQ(window >> 4, 0x2345678u);
-  stream.readBits(window, freeBits, 12);
-  EXPECT_EQ(window, 0x56789ABCu);
-  EXPECT_EQ(stream.readInt(), 42);
-  EXPECT_EQ(stream.readByte(), ',');
-}
-
 TYPED_TEST(Streams, ThatAreClosedAnswerNothing) {
   auto& stream = this->open("0123");
   EXPECT_TRUE(stream.close());
@@ -95,20 +82,6 @@ TEST(Stream, IsFilledByWritingWhenItHasNoFile) {
   stream.write("abcd", 4);
   EXPECT_EQ(stream.size(), 4);
   EXPECT_EQ(CblMemoryStream({std::byte(7)}).readByte(), 7);
-}
-
-TEST(Stream, KnowsKindsOfFiles) {
-  const std::pair<std::string, FileKind> cases[] = {{"\xFF\xD8\xFF\xE0", FileKind::jpeg},
-                                                    {std::string("II\x2A\0", 4), FileKind::tiff},
-                                                    {std::string("MM\0\x1A", 4), FileKind::rawWithMark26},
-                                                    {std::string(32, '\xFF'), FileKind::blankHeader},
-                                                    {std::string(31, '\xFF'), FileKind::unknown},
-                                                    {"", FileKind::unknown}};
-  const TemporaryFile file("kind");
-  for (const auto& [contents, kind] : cases) {
-    ASSERT_TRUE(writeTextFile(file.path(), contents));
-    EXPECT_EQ(CblFileStream(file.path()).identifyFileKind(), kind);
-  }
 }
 
 }  // namespace

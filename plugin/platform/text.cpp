@@ -74,14 +74,6 @@ double parseNumberText(std::string_view text) {
   return number.starts_with('-') ? -value : value;
 }
 
-std::string appendNumberField(std::string_view text, int value, int digits, std::size_t size) {
-  const std::size_t width = std::min(static_cast<std::size_t>(digits), size);
-  std::string number = std::to_string(value);
-  if (number.size() > width) number.assign(width, 'x');
-  number.insert(0, width - number.size(), '0');
-  return std::string(fittingText(text, size - width)) + number;
-}
-
 std::string hexadecimal(std::uint64_t value) {
   char text[16];
   return {text, std::to_chars(text, text + sizeof text, value, 16).ptr};

@@ -27,10 +27,6 @@ std::string formatFixedPoint(double value, int decimals);
 /// The number at the start of what a person typed, with a comma or a point; 0 when there is none.
 double parseNumberText(std::string_view text);
 
-/// Appends `value` with leading zeros, or as many "x" when it has more than `digits` digits. The text before
-/// it is cut when the whole would exceed `size` bytes.
-std::string appendNumberField(std::string_view text, int value, int digits, std::size_t size = 255);
-
 /// Lower-case digits without leading zeros.
 std::string hexadecimal(std::uint64_t value);
 /// Two upper-case hexadecimal digits.

@@ -55,12 +55,6 @@ TEST(Text, FormatsAndParsesNumbers) {
   for (const auto& [text, value] : parsed) EXPECT_EQ(parseNumberText(text), value) << text;
 }
 
-TEST(Text, AppendsNumberFields) {
-  EXPECT_EQ(appendNumberField("Scan", 7, 4, 31), "Scan0007");
-  EXPECT_EQ(appendNumberField("Scan", 12345, 3), "Scanxxx");
-  EXPECT_EQ(appendNumberField("Gemälde", 7, 4, 8), "Gem0007");
-}
-
 TEST(Paths, AreTakenApartAndPutTogether) {
   const std::tuple<const char*, const char*, const char*, const char*, const char*> cases[] = {
       // path, folder with '/', name, extension, folder without '/'

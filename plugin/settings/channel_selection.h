@@ -17,8 +17,3 @@ struct ChannelClick {
 /// block, bits 1 to 3 for the colours. Copying gives all selected colours the tone block of the one that was
 /// clicked.
 std::uint8_t selectEditChannels(std::uint8_t selection, const ChannelClick& click, FrameSettings& frame);
-
-/// What a channel's curve is drawn in: black for 0, for 1 to 3 red, green and blue or their inks.
-RgbColor channelColor(int channel, bool rgbModel);
-/// That of the selected channels together; black for all of them, and for a frame without colours.
-RgbColor curveChannelColor(std::uint8_t selection, const FrameSettings& frame, bool rgbModel);

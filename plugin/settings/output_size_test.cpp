@@ -84,13 +84,4 @@ TEST(SixColorShift, LiftsPaleHuesAndCalmsStrongOnes) {
   EXPECT_THAT(computeSixCorrectionValues({20, 40, 100, 0, 50, 39}, 0), ElementsAre(30, 0, -25, 200, -5, 1));
 }
 
-TEST(CurveColor, IsWhatTheSelectedChannelsMixTo) {
-  FrameSettings frame;
-  EXPECT_EQ(curveChannelColor(0b0010, frame, true), RgbColor());
-  frame.colorMode = FrameColorMode::color;
-  EXPECT_EQ(curveChannelColor(0b0010, frame, true), (RgbColor{238, 0, 0}));
-  EXPECT_EQ(curveChannelColor(0b0110, frame, true), (RgbColor{255, 204, 51}));
-  EXPECT_EQ(curveChannelColor(0b1111, frame, true), RgbColor());
-}
-
 }  // namespace

@@ -325,17 +325,6 @@ std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, 
   return std::nullopt;
 }
 
-std::optional<std::int32_t> TaggedRecordFile::findRecordByNamePrefix(
-    RecordType type, std::string_view prefix, std::span<const std::string> excludedPrefixes) const {
-  for (const Entry& entry : entries()) {
-    if (!entry.used || entry.type != type) continue;
-    const std::string name = store_->readName(entry);
-    const auto beginsName = [&](const std::string& excluded) { return name.starts_with(excluded); };
-    if (name.starts_with(prefix) && std::ranges::none_of(excludedPrefixes, beginsName)) return entry.id;
-  }
-  return std::nullopt;
-}
-
 std::string TaggedRecordFile::getRecordName(RecordType type, std::int32_t id) const {
   const Entry* entry = find(type, id);
   return entry ? store_->readName(*entry) : "";
@@ -404,17 +393,6 @@ bool TaggedRecordFile::Changes::save() {
   store_->undo.pop_back();
   store_ = nullptr;
   return true;
-}
-
-bool copyRecordsOfType(const TaggedRecordFile& source, TaggedRecordFile& target, RecordType type) {
-  TaggedRecordFile::Changes changes(target);
-  for (std::int32_t id : source.recordIds(type)) {
-    const auto data = source.readRecord(type, id);
-    if (data && !target.writeRecord(type, target.nextRecordId(type), *data, source.getRecordName(type, id))) {
-      return false;
-    }
-  }
-  return changes.save();
 }
 
 bool copyRecordsInIdRange(const TaggedRecordFile& source, TaggedRecordFile& target, RecordType type,

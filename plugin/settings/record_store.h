@@ -82,8 +82,6 @@ class TaggedRecordFile {
   /// The lowest free id from `from` up to, but not including, `to`.
   std::optional<std::int32_t> findFreeRecordId(RecordType type, std::int32_t from, std::int32_t to) const;
   std::optional<std::int32_t> findRecordByName(RecordType type, std::string_view name) const;
-  std::optional<std::int32_t> findRecordByNamePrefix(
-      RecordType type, std::string_view prefix, std::span<const std::string> excludedPrefixes = {}) const;
   /// Empty when there is no such record.
   std::string getRecordName(RecordType type, std::int32_t id) const;
   /// Bytes of data, without the name.
@@ -136,8 +134,6 @@ class TaggedRecordFile {
   std::string holder_;
 };
 
-/// Adds the records of a type to `target` under new ids; those that are there stay.
-bool copyRecordsOfType(const TaggedRecordFile& source, TaggedRecordFile& target, RecordType type);
 /// Copies the records with ids from `lowest` to `highest` (0 = no bound) under the same ids.
 bool copyRecordsInIdRange(const TaggedRecordFile& source, TaggedRecordFile& target, RecordType type,
                           std::int32_t lowest, std::int32_t highest);

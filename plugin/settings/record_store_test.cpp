@@ -73,8 +73,6 @@ TEST_F(RecordStore, FindsRecordsAgain) {
   EXPECT_EQ(store.findFreeRecordId("Set1", 129, 130), std::nullopt);
   EXPECT_EQ(store.findRecordByName("Set1", "Preset Grün"), 300);
   EXPECT_EQ(store.findRecordByName("Set1", "preset grün"), std::nullopt);
-  const std::string excluded[] = {"Preset G"};
-  EXPECT_EQ(store.findRecordByNamePrefix("Set1", "Preset", excluded), 0);
   EXPECT_EQ(store.getRecordName("Set1", 129), std::string(62, 'x'));
   EXPECT_EQ(store.findRecordByName("Set1", longName), 129);
   EXPECT_EQ(store.readRecord("Set1", 129), bytesOf("bc"));
@@ -261,18 +259,13 @@ TEST_F(RecordStore, CopiesToAnotherStore) {
 
   EXPECT_TRUE(copyRecordsInIdRange(store, other, "NgFm", 2501, 0));
   EXPECT_THAT(other.recordIds("NgFm"), ElementsAre(128, 2501, 3000));
-  EXPECT_TRUE(copyRecordsOfType(store, other, "NgFm"));
-  EXPECT_THAT(other.recordIds("NgFm"), ElementsAre(128, 2501, 3000, 3001, 3002, 3003));
   EXPECT_EQ(other.getRecordName("NgFm", 128), "own");
-  EXPECT_EQ(other.getRecordName("NgFm", 3001), "128");
 }
 
 TEST_F(RecordStore, HoldsListsOfTexts) {
   EXPECT_TRUE(writeStringListRecord(store, 1, {"a", "b"}, "source"));
   EXPECT_TRUE(writeStringListRecord(store, 2, {"c", "", "a"}, ""));
   EXPECT_THAT(readStringListRecord(store, 2), ElementsAre("c", "", "a"));
-  EXPECT_EQ(readStringListRecordItem(store, 2, 3), "a");
-  EXPECT_EQ(readStringListRecordItem(store, 2, 4), std::nullopt);
 
   EXPECT_TRUE(mergeStringListRecords(store, 1, store, 2));
   EXPECT_THAT(readStringListRecord(store, 2), ElementsAre("", "c", "b", "a"));

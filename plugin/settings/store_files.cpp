@@ -85,20 +85,8 @@ std::string zoomCacheFileName(std::string_view source, const ScanMode& mode) {
   return cacheName("BLzoom", source, mode);
 }
 
-std::string filterCacheFileName(std::string_view source, const ScanMode& mode, bool descreening) {
-  return cacheName(descreening ? "BLdscr" : "BLunsh", source, mode);
-}
-
-std::string cloneRawFileName(std::string_view source) {
-  return bracketed("BLclone", source, ".raw");
-}
-
 std::string defectMaskFileName(std::string_view kind, bool infrared) {
   return bracketed(infrared ? "BL_KPR_IR" : "BL_KPR", kind);
-}
-
-std::string defectUndoFileName(std::string_view kind) {
-  return bracketed("BL_KPRUndo", kind);
 }
 
 std::string calibrationProfileFileName(const ScanMode& mode) {
@@ -108,10 +96,6 @@ std::string calibrationProfileFileName(const ScanMode& mode) {
 
 bool previewCacheFileExists(std::string_view source, const ScanMode& mode) {
   return fileExists(previewPath(previewCacheFileName(source, mode)));
-}
-
-bool zoomCacheFileExists(std::string_view source, const ScanMode& mode) {
-  return fileExists(previewPath(zoomCacheFileName(source, mode)));
 }
 
 void deleteCurrentPreviewCache(std::string_view source, const ScanMode& mode) {

@@ -25,16 +25,12 @@ std::string deviceStoreFileName(std::string_view source);
 std::string previewCacheFileName(std::string_view source, const ScanMode& mode);
 std::string largePreviewCacheFileName(std::string_view source, const ScanMode& mode);
 std::string zoomCacheFileName(std::string_view source, const ScanMode& mode);
-std::string filterCacheFileName(std::string_view source, const ScanMode& mode, bool descreening);
-std::string cloneRawFileName(std::string_view source);
 std::string defectMaskFileName(std::string_view kind, bool infrared);
-std::string defectUndoFileName(std::string_view kind);
 
 /// What a save dialog proposes for a new profile.
 std::string calibrationProfileFileName(const ScanMode& mode);
 
 bool previewCacheFileExists(std::string_view source, const ScanMode& mode);
-bool zoomCacheFileExists(std::string_view source, const ScanMode& mode);
 void deleteCurrentPreviewCache(std::string_view source, const ScanMode& mode);
 void deleteZoomCacheFile(std::string_view source, const ScanMode& mode);
 void deleteDefectMaskFiles(std::string_view kind);

@@ -27,7 +27,6 @@ TEST(StoreFiles, HaveNamesForEveryMode) {
   EXPECT_EQ(previewCacheFileName("KST 48", film), "BLprevTN (KST 48)");
   EXPECT_EQ(largePreviewCacheFileName("KST 48", plain), "BLPrevLTM (KST 48)");
   EXPECT_EQ(zoomCacheFileName("KST 48", withOption(0)), "BLzoomO (KST 48)");
-  EXPECT_EQ(filterCacheFileName("KST 48", withOption(7), true), "BLdscr7 (KST 48)");
   EXPECT_EQ(defectMaskFileName("KST     ", true), "BL_KPR_IR (KST)");
   EXPECT_EQ(calibrationProfileFileName({}), "BL_R (KST)");
   EXPECT_EQ(calibrationProfileFileName(film), "BL_TN (KST)");
@@ -49,7 +48,7 @@ TEST(StoreFiles, AreDeletedForAllModes) {
   EXPECT_TRUE(previewCacheFileExists("A", withOption(9)));
   deletePreviewCacheFiles("A", "K", true, false);
   EXPECT_FALSE(previewCacheFileExists("A", withOption(9)));
-  EXPECT_TRUE(zoomCacheFileExists("A", {}));
+  EXPECT_TRUE(fileExists(folder + zoom));
   EXPECT_TRUE(fileExists(folder + other));
   EXPECT_FALSE(fileExists(folder + mask));
 }

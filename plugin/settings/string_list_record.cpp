@@ -32,12 +32,6 @@ std::vector<std::string> readStringListRecord(const TaggedRecordFile& store, std
   return list;
 }
 
-std::optional<std::string> readStringListRecordItem(const TaggedRecordFile& store, std::int32_t id, int n) {
-  const std::vector<std::string> list = readStringListRecord(store, id);
-  if (n < 1 || n > std::ssize(list)) return std::nullopt;
-  return list[static_cast<std::size_t>(n - 1)];
-}
-
 bool writeStringListRecord(TaggedRecordFile& store, std::int32_t id, const std::vector<std::string>& list,
                            std::string_view name) {
   if (list.size() > std::numeric_limits<std::int16_t>::max()) return false;

@@ -11,8 +11,6 @@
 
 /// Empty when the record is missing.
 std::vector<std::string> readStringListRecord(const TaggedRecordFile& store, std::int32_t id);
-/// The n-th text, from 1.
-std::optional<std::string> readStringListRecordItem(const TaggedRecordFile& store, std::int32_t id, int n);
 bool writeStringListRecord(TaggedRecordFile& store, std::int32_t id, const std::vector<std::string>& list,
                            std::string_view name);
 

@@ -10,29 +10,6 @@ namespace {
 constexpr std::int32_t firstId = 128;
 constexpr std::int32_t onlyId = 16000;
 
-std::int32_t previewBoxRecordId(const ScanMode& mode) {
-  const std::int32_t id = mode.option ? 130 + std::max(*mode.option, 0) : mode.transparency ? 129 : 128;
-  return mode.negative ? id + 50 : id;
-}
-
-struct PreviewBoxRecord {
-  std::int32_t version = 1;
-  ReservedBytes<4> reserved4{};
-  DoubleRect box;
-  std::uint8_t isShown = 0;
-  ReservedBytes<7> reserved41{};
-};
-static_assert(sizeof(PreviewBoxRecord) == 48);
-
-std::int32_t zoomInfoId(bool swapsAxes) {
-  return swapsAxes ? firstId + 1 : firstId;
-}
-
-bool isFinite(const DoubleRect& rect) {
-  return std::isfinite(rect.x) && std::isfinite(rect.y) && std::isfinite(rect.width) &&
-         std::isfinite(rect.height);
-}
-
 bool isLength(double length) {
   return length > 0 && std::isfinite(length);
 }
@@ -67,88 +44,6 @@ bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& posi
   return appStore.writeRecord("DPOS", onlyId, positions, "Dialog Positions");
 }
 
-std::int32_t dialogSizeRecordId(const ViewKind& view) {
-  std::int32_t id = view.mode.transparency ? 51 : 50;
-  if (view.mode.option) id = *view.mode.option >= 1 && *view.mode.option <= 9 ? *view.mode.option + 1 : 1;
-  if (view.swapsAxes) id += 100;
-  if (view.isWide) id += 1000;
-  if (view.isZoomed) id += 4000;
-  return id;
-}
-
-bool saveDialogSize(TaggedRecordFile& appStore, const ViewKind& view, const DialogSize& size) {
-  return appStore.writeRecord("DSiz", dialogSizeRecordId(view), size, "Dialog Size");
-}
-
-std::optional<DialogSize> loadDialogSize(const TaggedRecordFile& appStore, const ViewKind& view,
-                                         double imageWidth, double imageHeight) {
-  DialogSize size;
-  if (!appStore.readRecord("DSiz", dialogSizeRecordId(view), size) || size.version != 1) return std::nullopt;
-  if (size.previewWidth <= 0 || size.previewHeight <= 0) return std::nullopt;
-  if (view.isZoomed) return size;
-  if (!(imageWidth > 0 && imageHeight > 0)) return std::nullopt;
-  const double shape = view.swapsAxes ? imageHeight / imageWidth : imageWidth / imageHeight;
-  if (std::abs(std::trunc(size.previewHeight * shape) - size.previewWidth) > 2) return std::nullopt;
-  return size;
-}
-
-void deleteDialogSizes(TaggedRecordFile& appStore, ViewKind view) {
-  TaggedRecordFile::Changes changes(appStore);
-  view.isZoomed = true;
-  for (bool swapsAxes : {false, true}) {
-    view.swapsAxes = swapsAxes;
-    appStore.deleteRecord("DSiz", dialogSizeRecordId(view));
-  }
-  (void)changes.save();
-}
-
-void restoreScreenGeometry(TaggedRecordFile& appStore, const Rect& screen, const ViewKind& view,
-                           bool forgetSizes) {
-  constexpr RecordType type = "GEOM";
-  Rect stored;
-  const bool isKnown = appStore.readRecord(type, onlyId, stored);
-  if (isKnown && stored == screen) return;
-  const bool isSmaller = !isKnown || screen.right < stored.right || screen.bottom < stored.bottom;
-  TaggedRecordFile::Changes changes(appStore);
-  if (forgetSizes && isSmaller) {
-    ViewKind whole = view;
-    whole.isZoomed = false;
-    appStore.deleteRecord("DSiz", dialogSizeRecordId(whole));
-  }
-  appStore.writeRecord(type, onlyId, screen, "Screen_Geometry");
-  (void)changes.save();
-}
-
-std::optional<ZoomInfo> loadZoomInfo(const TaggedRecordFile& appStore, bool swapsAxes) {
-  ZoomInfo zoom;
-  const bool isStored = appStore.readRecord("ZInf", zoomInfoId(swapsAxes), zoom);
-  if (!isStored || zoom.version != 1 || !isFinite(zoom.rect)) return std::nullopt;
-  return zoom;
-}
-
-bool saveZoomInfo(TaggedRecordFile& appStore, bool swapsAxes, const ZoomInfo& zoom) {
-  return appStore.writeRecord("ZInf", zoomInfoId(swapsAxes), zoom, "Zoom Info");
-}
-
-void deleteZoomInfo(TaggedRecordFile& appStore, bool swapsAxes) {
-  appStore.deleteRecord("ZInf", zoomInfoId(swapsAxes));
-}
-
-float loadRelativeZoomSize(const TaggedRecordFile& appStore) {
-  float size = 1;
-  appStore.readRecord("rZSz", firstId, size);
-  return size > 0 && std::isfinite(size) ? size : 1;
-}
-
-void saveRelativeZoomSize(TaggedRecordFile& appStore, bool swapsAxes, int previewWidth, int previewHeight) {
-  const auto zoom = loadZoomInfo(appStore, swapsAxes);
-  if (!zoom || zoom->width <= 0 || zoom->height <= 0) return;
-  const float size = zoom->height < zoom->width
-                         ? static_cast<float>(previewWidth) / static_cast<float>(zoom->width)
-                         : static_cast<float>(previewHeight) / static_cast<float>(zoom->height);
-  appStore.writeRecord("rZSz", firstId, size, "Relative Zoom Size");
-}
-
 std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore) {
   const auto ids = deviceStore.recordIds("PvOt");
   PreviewOrientation orientation;
@@ -161,21 +56,6 @@ bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientat
   TaggedRecordFile::Changes changes(deviceStore);
   deviceStore.deleteRecordsInIdRange("PvOt");
   return deviceStore.writeRecord("PvOt", firstId, orientation, "pPreviewOrientation") && changes.save();
-}
-
-std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, const ScanMode& mode) {
-  PreviewBoxRecord record;
-  const bool isStored = deviceStore.readRecord("PvBx", previewBoxRecordId(mode), record);
-  if (!isStored || record.version != 1 || !isFinite(record.box)) return std::nullopt;
-  return record.box;
-}
-
-bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode, const DoubleRect& box,
-                    bool isShown) {
-  PreviewBoxRecord record;
-  record.box = box;
-  record.isShown = isShown;
-  return deviceStore.writeRecord("PvBx", previewBoxRecordId(mode), record, "PreviewBox");
 }
 
 bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters) {

@@ -40,12 +40,6 @@ std::vector<std::uint16_t> buildLinearTable(int length, int maximum) {
   return table;
 }
 
-std::vector<double> fillLinearRamp(int count, double maximum) {
-  std::vector<double> ramp(count);
-  for (int i = 0; i < count; ++i) ramp[i] = maximum * i / (count - 1);
-  return ramp;
-}
-
 template <class Value, class Position>
 std::vector<Value> composeWithInverse(std::span<const Value> table, std::span<const Position> before) {
   std::vector<Value> result(table.size());
@@ -78,24 +72,4 @@ std::vector<std::uint16_t> resampleTable16(std::span<const std::uint16_t> table,
     result[i] = std::uint16_t(interpolate(table, position) * scale + 0.5);
   }
   return result;
-}
-
-double sampleDoubleTableLinear(std::span<const double> table, double x) {
-  return interpolate(table, std::clamp(x, 0.0, 1.0) * double(table.size() - 1));
-}
-
-void stretchByteTable(std::span<std::uint8_t> table, double factor) {
-  if (factor <= 0) return;
-  const std::vector<std::uint8_t> old(table.begin(), table.end());
-  for (std::size_t i = 0; i < table.size(); ++i)
-    table[i] = std::uint8_t(interpolate<std::uint8_t>(old, double(i) * factor));
-}
-
-void enforceShadowHighlightGap(std::uint8_t& shadow, std::uint8_t& highlight) {
-  if (shadow > 249) {
-    shadow = 250;
-    highlight = 255;
-  } else if (highlight < shadow + 5) {
-    highlight = std::uint8_t(shadow + 5);
-  }
 }

@@ -13,7 +13,6 @@ double findInTable(std::span<const Sample> table, int value);
 
 /// The table that does nothing: `length` entries from 0 to `maximum` - 1.
 std::vector<std::uint16_t> buildLinearTable(int length, int maximum);
-std::vector<double> fillLinearRamp(int count, double maximum);
 
 /// The value that `table` has where the rising table `before` reaches i, for every entry i: after a picture
 /// went through `before`, the result gives it the tones of `table` alone.
@@ -25,10 +24,3 @@ std::vector<std::uint16_t> invertTable16(std::span<const std::uint16_t> table);
 /// The same curve with `count` entries, its `range` levels scaled to `levels`.
 std::vector<std::uint16_t> resampleTable16(std::span<const std::uint16_t> table, int range, int count,
                                            int levels);
-/// The curve at `x`, which runs from 0 to 1 over the whole table.
-double sampleDoubleTableLinear(std::span<const double> table, double x);
-/// Entry i takes the value at i x `factor`; beyond the end the last one.
-void stretchByteTable(std::span<std::uint8_t> table, double factor);
-
-/// Keeps a highlight at least 5 levels above its shadow, and the shadow at 250 or below.
-void enforceShadowHighlightGap(std::uint8_t& shadow, std::uint8_t& highlight);

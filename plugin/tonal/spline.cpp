@@ -113,8 +113,3 @@ void sampleSplineTo16BitTable(std::span<const double> x, std::span<const double>
                               std::span<std::uint16_t> out) {
   sample<double>(x, y, out, cutToLevel<std::uint16_t>);
 }
-
-void sampleSplineAsDoubles(std::span<const double> x, std::span<const double> y, std::span<double> out,
-                           bool limit) {
-  sample<double>(x, y, out, [limit](double value) { return limit ? std::clamp(value, 0.0, 1.0) : value; });
-}

@@ -12,6 +12,3 @@ void sampleIntSplineTo16BitTable(std::span<const int> x, std::span<const int> y,
                                  std::span<std::uint16_t> out);
 void sampleSplineTo16BitTable(std::span<const double> x, std::span<const double> y,
                               std::span<std::uint16_t> out);
-/// `limit` keeps the values between 0 and 1.
-void sampleSplineAsDoubles(std::span<const double> x, std::span<const double> y, std::span<double> out,
-                           bool limit);

@@ -223,18 +223,6 @@ std::vector<std::uint8_t> buildGradationTableNoFixpoints(int channel, const Fram
   return buildGradationTable(channel, plain, conditions);
 }
 
-std::vector<std::uint8_t> sampleCurveBlock8(const ChannelCurveBlock& block, int length) {
-  std::array<int, 7> x{}, y{};
-  for (std::size_t i = 0; i < x.size(); ++i) {
-    const CurvePoint point = adjustedCurvePoint(int(i), block);
-    x[i] = point.input;
-    y[i] = point.output;
-  }
-  std::vector<std::uint8_t> table(length);
-  sampleSplineTo8BitTable(x, y, table);
-  return table;
-}
-
 std::vector<std::uint16_t> buildToneCurve16(int channel, const FrameSettings& frame,
                                             const ToneConditions& conditions, int length) {
   const Table curve = buildCurve(channel, frame, conditions, fullLevels);

@@ -55,8 +55,6 @@ std::vector<std::uint8_t> buildGradationTable(int channel, const FrameSettings& 
                                               const ToneConditions& conditions);
 std::vector<std::uint8_t> buildGradationTableNoFixpoints(int channel, const FrameSettings& frame,
                                                          const ToneConditions& conditions);
-/// The curve through the seven points of a block, as the dialogs draw it.
-std::vector<std::uint8_t> sampleCurveBlock8(const ChannelCurveBlock& block, int length);
 
 /// The table that comes before the tone curve: gamma, calibration and inversion, as the conditions ask.
 std::vector<std::uint16_t> buildToneGammaTable(int count, int channel, const FrameSettings& frame,

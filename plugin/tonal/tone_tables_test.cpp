@@ -38,13 +38,6 @@ TEST(Spline, RunsThroughItsPoints) {
   const std::array x{0, 40, 100, 200, 255}, y{0, 90, 110, 140, 250};
   sampleSplineTo8BitTable(x, y, table);
   for (std::size_t i = 0; i < x.size(); ++i) EXPECT_NEAR(table[x[i]], y[i], 1);
-
-  const std::array<double, 4> place{0, 0.1, 0.9, 1}, steep{0, 1, 1, 0};
-  std::vector<double> values(101);
-  sampleSplineAsDoubles(place, steep, values, false);
-  EXPECT_GT(values[50], 1) << "it swings beyond the points";
-  sampleSplineAsDoubles(place, steep, values, true);
-  EXPECT_EQ(values[50], 1);
 }
 
 TEST(Spline, SurvivesPointsThatMeetOrCross) {
@@ -216,10 +209,6 @@ TEST(LookupTable, IsReadBetweenItsEntries) {
   EXPECT_EQ(findInTable<std::uint8_t>(table, 41), 3);
   EXPECT_THAT(resampleTable16(std::vector<std::uint16_t>{0, 100, 255}, 256, 5, 65536),
               ElementsAre(0, 12850, 25700, 45618, 65535));
-  EXPECT_EQ(sampleDoubleTableLinear(std::vector{1.0, 2.0, 4.0}, 0.75), 3);
-  std::vector<std::uint8_t> stretched{0, 10, 20, 30};
-  stretchByteTable(stretched, 1.5);
-  EXPECT_THAT(stretched, ElementsAre(0, 15, 30, 30));
 }
 
 }  // namespace

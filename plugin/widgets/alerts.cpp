@@ -113,9 +113,3 @@ int showAlertWithText(int captionId, const std::string& text, bool yesNo, QWidge
 int showAlertByIds(int captionId, int textId, bool yesNo, QWidget* owner) {
   return showAlertWithText(captionId, stringText(textId), yesNo, owner);
 }
-
-int showAlertFromParts(int captionId, std::initializer_list<int> textIds) {
-  std::string text;
-  for (int id : textIds) text += stringText(id);
-  return showAlertWithText(captionId, text);
-}

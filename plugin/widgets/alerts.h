@@ -13,8 +13,6 @@ void suppressAlerts(bool suppress);
 
 int showAlertByIds(int captionId, int textId, bool yesNo = false, QWidget* owner = nullptr);
 int showAlertWithText(int captionId, const std::string& text, bool yesNo = false, QWidget* owner = nullptr);
-/// Joins the texts.
-int showAlertFromParts(int captionId, std::initializer_list<int> textIds);
 
 enum class AlertIcon { stop = 0, information = 1, question = 2, warning = 3 };
 

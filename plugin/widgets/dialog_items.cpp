@@ -119,13 +119,6 @@ double getSliderFraction(const CblDialog& dialog, int id) {
   return static_cast<double>(slider->value() - slider->minimum()) / (slider->maximum() - slider->minimum());
 }
 
-void setSliderFraction(const CblDialog& dialog, int id, double fraction) {
-  auto* slider = find<QAbstractSlider>(dialog, id);
-  if (!slider) return;
-  double range = slider->maximum() - slider->minimum();
-  slider->setValue(slider->minimum() + static_cast<int>(std::lround(range * std::clamp(fraction, 0.0, 1.0))));
-}
-
 int comboGetCount(const CblDialog& dialog, int id) {
   auto* combo = find<QComboBox>(dialog, id);
   return combo ? combo->count() : 0;

@@ -38,7 +38,6 @@ void setItemCheck(const CblDialog& dialog, int id, bool checked);
 int getSliderPos(const CblDialog& dialog, int id);
 void setSliderPos(const CblDialog& dialog, int id, int position);
 double getSliderFraction(const CblDialog& dialog, int id);
-void setSliderFraction(const CblDialog& dialog, int id, double fraction);
 
 // Combo boxes. Their entries count from 1; 0 means none.
 

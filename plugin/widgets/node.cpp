@@ -264,11 +264,6 @@ Node toolButton(int id, const Art& art) {
   return {.id = id, .make = [=] { return new CblToolButton(art.icon()); }};
 }
 
-Node clickablePicture(int id, const Art& art, QSize size) {
-  return toolButton(id, art).with(
-      [=](QWidget& button) { static_cast<CblToolButton&>(button).setIconSize(size); });
-}
-
 Node stateButton(int id, const std::vector<Art>& states) {
   std::vector<QIcon> symbols;
   for (const Art& art : states) symbols.push_back(art.icon());

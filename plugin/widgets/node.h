@@ -166,8 +166,6 @@ Node paragraph(int id, const std::string& text = {});
 Node message(int id, const std::string& text);
 Node headline(int id, const std::string& text = {});
 Node picture(int id, const Art& art, int size = 24);
-/// A picture that sends its command when it is clicked.
-Node clickablePicture(int id, const Art& art, QSize size);
 /// A text that opens `target`, a web address or a file.
 Node link(int id, const std::string& text, const std::string& target);
 /// An area of at least `size` that `paint` fills. Call `update()` on the item to have it painted anew.

@@ -80,10 +80,10 @@ TEST(Alerts, AreSilentDuringUnattendedWork) {
   EXPECT_EQ(showAlertByIds(100, 184), 0);
   suppressAlerts(false);
   whenDialogOpens([](CblDialog& dialog) {
-    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(184) + stringText(193));
+    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(184));
     dialog.sendCommand(2);
   });
-  EXPECT_EQ(showAlertFromParts(100, {184, 193}), 1);
+  EXPECT_EQ(showAlertByIds(100, 184), 1);
 }
 
 TEST(Notices, AreNotShownAgainWhenTickedOff) {

@@ -39,7 +39,7 @@ constexpr int cellSide = 84;
 class PictureGrid : public CblDlgControl {
  public:
   explicit PictureGrid(int count) : CblDlgControl(Frame::sunken), count_(count), picture_(64, 48, 24) {
-    fillDibGradient(picture_, {70, 110, 160}, {240, 210, 150});
+    fillDib(picture_, {70, 110, 160});
   }
   QSize sizeHint() const override { return {4 * cellSide + 30, 2 * cellSide}; }
 

@@ -28,8 +28,11 @@ class FoundFrames : public testing::Test {
 
   Quad cornersOf(const FrameSettings& frame) const {
     const Quad upright = quadFromRect(frame.frameRect);
-    return quadInPixels(rotateQuadAbout(upright, -frame.rotationAngle, quadCenter(upright)),
-                        placing.geometry);
+    Quad corners = rotateQuadAbout(upright, -frame.rotationAngle, quadCenter(upright));
+    const DoubleRect pixel = quadBoundsRect(quadInInches(quadFromRect({0, 0, 1, 1}), placing.geometry));
+    for (DoublePoint& corner : corners)
+      corner = {(corner.x - pixel.x) / pixel.width, (corner.y - pixel.y) / pixel.height};
+    return corners;
   }
 
   TemporaryFile file{"picture.prf"};

@@ -51,10 +51,6 @@ Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry) {
   return mapped(pixels, pixelArea(geometry), geometry.shown);
 }
 
-Quad quadInPixels(const Quad& inches, const PreviewGeometry& geometry) {
-  return mapped(inches, geometry.shown, pixelArea(geometry));
-}
-
 void setFrameOutline(FrameSettings& frame, const Quad& corners) {
   const RotatedRect fitted = fitRotatedRectToQuad(corners);
   frame.frameRect = fitted.rect;

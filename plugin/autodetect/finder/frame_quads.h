@@ -21,7 +21,6 @@ std::vector<Quad> orderedByRows(std::vector<Quad> quads);
 
 /// From preview pixels to inches of the picture, and back.
 Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry);
-Quad quadInPixels(const Quad& inches, const PreviewGeometry& geometry);
 
 /// Makes the frame the turned rectangle that fits the corners (inches) best.
 void setFrameOutline(FrameSettings& frame, const Quad& corners);

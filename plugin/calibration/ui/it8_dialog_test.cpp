@@ -50,7 +50,6 @@ TEST_F(It8DialogTest, AGridThatIsDraggedOntoTheTargetGivesTheInputProfile) {
   run();
   EXPECT_EQ(bench.options.CMS_Input_to_Internal, InputMatching::profile);
   EXPECT_TRUE(bench.options.CMS_Profile_Scan_R.starts_with(getColorDirectory()));
-  EXPECT_TRUE(isMakerProfile(CblIcmProfile(bench.options.CMS_Profile_Scan_R)));
   EXPECT_NEAR(bench.frame().scanHeight, 3.2, 0.01);
 }
 

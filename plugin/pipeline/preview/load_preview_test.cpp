@@ -82,7 +82,7 @@ TEST_F(LoadPreview, CachesServeTheSameAndSmallerPreviews) {
   spoilPicture();
 
   EXPECT_EQ(*load().source, *whole.source);
-  EXPECT_EQ(*load(zoomed.geometry.shown).source, *zoomed.source);
+  EXPECT_EQ(*load(part).source, *zoomed.source);
   const PreviewPictures smaller = load(everything, 120);
   expectPatch(smaller, {15, 15}, {60, 60});
   writePreviewCaches(order, smaller, caches);
