@@ -4,6 +4,7 @@
 
 #include "host/start_step.h"
 #include "session/frame_job.h"
+#include "session/store_name.h"
 #include "session/ui/about.h"
 #include "widgets/alerts.h"
 #include "widgets/notices.h"
@@ -17,7 +18,7 @@ struct JobStores {
   JobStores() {
     app.open(appStorePath());
     const std::string picture = loadCurrentSource(app);
-    if (!picture.empty()) device.open(deviceStorePath(imageDisplayName(picture)));
+    if (!picture.empty()) device.open(deviceStorePath(storeNameOf(app, picture)));
   }
   void endJob() {
     clearFrameJob(device);

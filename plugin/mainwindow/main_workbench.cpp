@@ -14,6 +14,7 @@
 #include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
+#include "session/store_name.h"
 #include "session/ui/open_picture.h"
 #include "widgets/draw_bitmap.h"
 #include "widgets/modal_scope.h"
@@ -109,7 +110,7 @@ void MainWorkbench::runPrescan() {
 }
 
 void MainWorkbench::readPictureAnew() {
-  deletePreviewCacheFiles(session_.sourceName(), imageSourceKind, true, true);
+  deletePreviewCacheFiles(storeNameOf(session_), imageSourceKind, true, true);
   runPrescan();
 }
 

@@ -72,6 +72,18 @@ TEST_F(DeliverToFile, FailsWithTheNameOfASourceThatIsCutOffChangedOrGone) {
   expectFailure("existiert nicht");
 }
 
+TEST_F(DeliverToFile, FailsForAJpegThatEndsBeforeItsPixelsDo) {
+  const std::string whole = at("whole.ppm"), jpeg = at("cut.jpg");
+  writePnm(whole, makeTestPicture(20, 1700, 3));
+  runProgram("cjpeg -outfile " + jpeg + " " + whole);
+  const std::string bytes = readTextFile(jpeg).value();
+  put("cut.jpg", bytes.substr(0, bytes.size() * 3 / 4) + "\xFF\xD9");
+  order.image = openSourceImage(jpeg, order.preferences);
+  order.frame.setUprightRect({0, 0, order.image.device.width, order.image.device.height});
+  EXPECT_THAT(deliver(progress_).reason, AllOf(HasSubstr(jpeg), HasSubstr("unvollständig")));
+  EXPECT_EQ(std::filesystem::file_size(target), 3U);
+}
+
 TEST_F(DeliverToFile, LeavesNothingAfterACancelOrOnAFullDisk) {
   for (const short turns : {0, 1}) {
     order.frame.quarterTurns = turns;

@@ -4,6 +4,7 @@
 
 #include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "pipeline/raw_steps.h"
 #include "pipeline/reader_colors.h"
@@ -20,10 +21,26 @@ bool isDtFile(const std::string& path) {
   return hasExtension(path, "dt") || hasExtension(path, "_dt");
 }
 
-/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for.
+bool mayBeCutOffJpeg(const std::string& path) {
+  if (imageTypeOfFile(path) != EblImageFileType::jpeg) return false;
+  CblFileStream stream(path);
+  try {
+    return !stream.openForReading() || !hasJpegEndMarker(stream);
+  } catch (const DataError&) {
+    return true;
+  }
+}
+
+/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for. Whether a JPEG
+/// without its end has lost pixels shows in its last row.
 void checkPixelsCanBeRead(CblImageReader& reader) {
-  if (imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
+  const bool needsLastRow = mayBeCutOffJpeg(reader.path());
+  if (!needsLastRow && imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
   checkReaderResult(reader.beginReading(), reader);
+  if (std::uint8_t sample = 0; needsLastRow) {
+    const ImageView<std::uint8_t> pixel(&sample, 1, 1, 1);
+    checkReaderResult(reader.readRows(reader.info().height - 1, 0, pixel), reader);
+  }
   reader.endReading();
 }
 

@@ -1,5 +1,6 @@
 #include "session/recent_images.h"
 
+#include <QCryptographicHash>
 #include <algorithm>
 #include <filesystem>
 
@@ -8,6 +9,7 @@
 #include "platform/paths.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
+#include "session/store_name.h"
 #include "settings/store_files.h"
 
 namespace {
@@ -53,7 +55,36 @@ void trimRecentImages(std::vector<RecentImage>& images, std::size_t count) {
   for (; images.size() > count; images.erase(images.begin())) deleteRecentImageFiles(images.front().name);
 }
 
+/// The file's name and a few digits that follow from its path.
+std::string markedName(const std::string& path) {
+  constexpr int digits = 8;
+  const QByteArray hash =
+      QCryptographicHash::hash(QByteArray::fromStdString(path), QCryptographicHash::Sha256);
+  const std::string mark = ' ' + hash.toHex().left(digits).toStdString(), name = imageDisplayName(path);
+  return std::string(fittingText(name, longestName - mark.size())) + mark;
+}
+
+bool isStoreOfAnother(std::string_view name, const std::string& path) {
+  const std::string file = deviceStorePath(name);
+  TaggedRecordFile store;
+  if (!fileExists(file) || store.openForReading(file) != StoreStatus::open) return false;
+  const auto owner = store.readRecord(ownerType, ownerId);
+  return owner && !std::ranges::equal(*owner, std::as_bytes(std::span(path)));
+}
+
 }  // namespace
+
+std::string storeNameOf(const TaggedRecordFile& appStore, const std::string& path) {
+  const std::vector<RecentImage> images = listRecentImages(appStore);
+  if (const auto listed = std::ranges::find(images, path, &RecentImage::path); listed != images.end())
+    return listed->name;
+  // A store may have stayed when its picture left the list.
+  const std::string plain = imageDisplayName(path), marked = markedName(path);
+  const bool needsMark = fileExists(deviceStorePath(marked)) ||
+                         std::ranges::count(images, plain, &RecentImage::name) > 0 ||
+                         isStoreOfAnother(plain, path);
+  return needsMark ? marked : plain;
+}
 
 std::string imageDisplayName(std::string_view path) {
   return std::string(fittingText(textFromBytes(getFileNamePart(path)), longestName));
@@ -85,7 +116,8 @@ std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore) {
     if (!record) continue;
     const std::string_view field(reinterpret_cast<const char*>(record->data()), record->size());
     const std::string path(field.substr(0, field.find('\0')));
-    images.push_back({imageDisplayName(path), path});
+    const std::string name = appStore.getRecordName(recentType, id);
+    images.push_back({name.empty() ? imageDisplayName(path) : name, path});
   }
   return images;
 }
@@ -103,10 +135,12 @@ void buildImageSourceList(TaggedRecordFile& appStore) {
 }
 
 bool addRecentImage(TaggedRecordFile& appStore, const std::string& path) {
-  const RecentImage added{imageDisplayName(path), path};
+  const RecentImage added{storeNameOf(appStore, path), path};
   std::vector<RecentImage> images = listRecentImages(appStore);
   if (std::ranges::count(images, added) > 0) return true;
-  removeRecentImages(images, [&](const RecentImage& image) { return image.name == added.name; });
+  // The picture that is being left stays: it comes back when the new one turns out to be unreadable.
+  if (images.size() == mostRecentImages && images.front().path == loadCurrentSource(appStore))
+    std::swap(images[0], images[1]);
   trimRecentImages(images, mostRecentImages - 1);
   images.push_back(added);
   return writeRecentImages(appStore, images);
@@ -114,7 +148,8 @@ bool addRecentImage(TaggedRecordFile& appStore, const std::string& path) {
 
 void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path) {
   std::vector<RecentImage> images = listRecentImages(appStore);
-  if (std::erase(images, RecentImage{imageDisplayName(path), path}) > 0) writeRecentImages(appStore, images);
+  if (std::erase_if(images, [&](const RecentImage& image) { return image.path == path; }) > 0)
+    writeRecentImages(appStore, images);
 }
 
 std::string loadCurrentSource(const TaggedRecordFile& appStore) {

@@ -14,6 +14,7 @@
 #include "session/frame_iptc.h"
 #include "session/new_frames.h"
 #include "session/old_files.h"
+#include "session/store_name.h"
 #include "session/stored_mode.h"
 #include "settings/frame_check.h"
 #include "settings/frame_versions.h"
@@ -222,12 +223,12 @@ void Session::closeDeviceStore(const OpenOptions& options) {
 }
 
 void Session::openDeviceStore(bool deleteFirst) {
-  const std::string path = deviceStorePath(sourceName());
-  moveDeviceStoreToPrefsFolder(getProductProgramFolder(), sourceName());
+  const std::string name = storeNameOf(*this), path = deviceStorePath(name);
+  moveDeviceStoreToPrefsFolder(getProductProgramFolder(), name);
   std::string problem = openStore(deviceStore_, path);
   if (deviceStore_.isOpen() && (deleteFirst || !claimDeviceStore(deviceStore_, image().path))) {
     deviceStore_.close();
-    deleteRecentImageFiles(sourceName());
+    deleteRecentImageFiles(name);
     problem = openStore(deviceStore_, path);
     claimDeviceStore(deviceStore_, image().path);
   }
@@ -367,4 +368,8 @@ void Session::noteStoreProblem(const std::string& problem) {
 
 std::string Session::takeStoreProblem() {
   return std::exchange(storeProblem_, {});
+}
+
+std::string storeNameOf(const Session& session) {
+  return storeNameOf(session.appStore(), session.image().path);
 }

@@ -1,11 +1,13 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
 #include "colormanagement/standard_profiles.h"
 #include "platform/folders.h"
 #include "session/new_frames.h"
 #include "session/old_files.h"
+#include "session/store_name.h"
 #include "session/stored_mode.h"
 #include "session/test_session.h"
 
@@ -90,17 +92,46 @@ TEST_F(SessionOfPicture, PictureThatCannotBeReadCostsNothing) {
   EXPECT_TRUE(session.isNewPicture());
 }
 
-TEST_F(SessionOfPicture, ListHoldsSixPicturesOfDifferentNames) {
+TEST_F(SessionOfPicture, ListHoldsSixPictures) {
   for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "1.jpg", "6.jpg"})
     open(copyPicture(name));
   EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
-  open(copyPicture("elsewhere/2.jpg"));
-  EXPECT_TRUE(session.isNewPicture());
-  EXPECT_THAT(recentNames(session), ElementsAre("1.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "2.jpg"));
+  open(at("1.jpg"));
+  open(copyPicture("7.jpg"));
+  EXPECT_THAT(recentNames(session), ElementsAre("1.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "7.jpg"))
+      << "the picture that was left stays, though it is the oldest";
+}
 
-  unlistRecentImage(session.appStore(), at("3.jpg"));
-  open(copyPicture("elsewhere/3.jpg"));
-  EXPECT_TRUE(session.isNewPicture()) << "the store that stayed is another picture's";
+TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {
+  const std::string paths[] = {at("picture.jpg"), copyPicture("a/picture.jpg"), copyPicture("b/picture.jpg")};
+  std::set<std::string> names;
+  for (short strength = 101; const std::string& path : paths) {
+    open(path);
+    EXPECT_STREQ(session.frames().front().name, "picture");
+    session.frames().front().usmStrength = strength++;
+    names.insert(storeNameOf(session));
+    // The next one finds only a store that has stayed behind.
+    if (path == paths[0]) unlistRecentImage(session.appStore(), path);
+  }
+  EXPECT_EQ(names.size(), 3U);
+  unlistRecentImage(session.appStore(), paths[1]);
+  ASSERT_TRUE(session.close().isDone());
+
+  Session next({});
+  ASSERT_TRUE(next.openLastPicture().isDone());
+  EXPECT_EQ(next.image().path, paths[2]);
+  for (short strength = 101; const std::string& path : paths) {
+    ASSERT_TRUE(next.openPicture(path).isDone());
+    EXPECT_EQ(next.frames().front().usmStrength, strength++) << path;
+  }
+}
+
+TEST_F(SessionOfPicture, JpegThatIsCutOffIsRefusedWithTheReason) {
+  const std::string whole = readTextFile(at("picture.jpg")).value();
+  EXPECT_THAT(session.openPicture(put("cut.jpg", whole.substr(0, whole.size() * 3 / 4))).reason,
+              testing::AllOf(HasSubstr("cut.jpg"), HasSubstr("unvollständig")));
+  EXPECT_EQ(session.image().path, at("picture.jpg"));
+  open(put("longer.jpg", whole + "what a camera appends"));
 }
 
 TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {

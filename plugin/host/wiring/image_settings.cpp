@@ -10,6 +10,7 @@
 #include "pipeline/raw_steps.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "session/store_name.h"
 #include "widgets/alerts.h"
 #include "widgets/progress_window.h"
 
@@ -36,7 +37,7 @@ std::function<Overview(Progress&)> overviewWork(MainWorkbench& workbench, QSize 
   return [order = session.orderFor(workbench.frame()),
           geometry = fitPreview(workbench.pictureRect(), false, orientationEntry(session.orientation()),
                                 room.width(), room.height()),
-          caches = previewCachesOf(session.sourceName(), session.mode()), frames = workbench.frames(),
+          caches = previewCachesOf(storeNameOf(session), session.mode()), frames = workbench.frames(),
           monitor = workbench.feed().view().monitor](Progress& progress) {
     PreviewView view;
     view.monitor = monitor;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
+#include <string>
 
 #include <jpeglib.h>
 
@@ -30,8 +31,10 @@ struct JpegErrorTrap {
 jpeg_error_mgr* setErrorTrap(JpegErrorTrap& trap) {
   jpeg_std_error(&trap.manager);
   trap.manager.error_exit = jpegErrorExit;
-  // Nobody wants to read that a picture is a little damaged.
-  trap.manager.output_message = [](j_common_ptr) {};
+  // The library only warns of missing pixels and makes them grey. Its other warnings are of no interest.
+  trap.manager.emit_message = [](j_common_ptr codec, int) {
+    if (codec->err->msg_code == JWRN_HIT_MARKER) jpegErrorExit(codec);
+  };
   return &trap.manager;
 }
 
@@ -68,7 +71,9 @@ boolean fillInputBuffer(j_decompress_ptr codec) {
   std::size_t count = source->stream->read(source->buffer, sizeof source->buffer);
   source->position += std::int64_t(count);
   if (count == 0) {
-    // An end marker lets the library finish with what it has.
+    // A plain picture may lack just its end marker. With the other kinds, missing data would go unnoticed.
+    if (codec->progressive_mode || codec->arith_code || codec->comps_in_scan < codec->num_components)
+      ERREXIT(codec, JERR_INPUT_EOF);
     source->buffer[0] = 0xFF;
     source->buffer[1] = JPEG_EOI;
     count = 2;
@@ -247,6 +252,16 @@ class JpegEncoder8Bit final : public JpegEncoder {
 };
 
 }  // namespace
+
+bool hasJpegEndMarker(CblFileStream& stream, std::int64_t start) {
+  readJpegMetadata(stream, start);  // passes the thumbnails, which have end markers of their own
+  std::string bytes(1 + bufferBytes, '\0');
+  while (const std::size_t count = stream.read(bytes.data() + 1, bufferBytes)) {
+    if (std::string_view(bytes.data(), 1 + count).find("\xFF\xD9") != std::string_view::npos) return true;
+    bytes.front() = bytes[count];
+  }
+  return false;
+}
 
 int chooseJpegReduction(int width, int height, int minimumSize) {
   int reduction = 1;

@@ -10,7 +10,7 @@
 #include "platform/stream.h"
 
 /// Decodes a JPEG picture row by row from the top, grey or as red, green, blue. Throws `DataError` when the
-/// data are no such picture; what is missing at the end of a picture comes out grey.
+/// data are no such picture, or end before the row does.
 class JpegDecoder {
  public:
   virtual ~JpegDecoder() = default;
@@ -32,6 +32,9 @@ class JpegDecoder {
 /// `start` is where the JPEG data begin in the stream, which must outlive the decoder.
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
                                                const JpegHeader& header, int reduction = 1);
+
+/// Whether the picture's data reach an end marker. Much faster than decoding them. Throws `DataError`.
+bool hasJpegEndMarker(CblFileStream& stream, std::int64_t start = 0);
 
 /// The largest of the reductions 1, 2, 4 and 8 that a decoder offers at which one side still reaches
 /// `minimumSize`; 1 when that is 0.

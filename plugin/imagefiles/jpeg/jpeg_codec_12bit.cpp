@@ -19,7 +19,6 @@
 namespace {
 
 constexpr int shiftTo16Bits = 4;
-constexpr std::byte endMarker[] = {std::byte(0xFF), std::byte(0xD9)};
 
 const DJCodecParameter& codecParameters() {
   static const DJCodecParameter parameters(ECC_lossyYCbCr, EDC_guess, EUC_never, EPC_colorByPixel, OFFalse,
@@ -42,9 +41,8 @@ class JpegDecoder12Bit final : public JpegDecoder {
     height_ = (header.height + reduction - 1) / reduction;
     channels_ = header.channels;
 
+    if (!hasJpegEndMarker(stream, start)) throw DataError("JPEG picture is cut off");
     std::vector<std::byte> jpeg = readBytesAt(stream, start, std::uint64_t(stream.size() - start));
-    // A picture that is cut off ends here, and the library fills the rest.
-    jpeg.insert(jpeg.end(), std::begin(endMarker), std::end(endMarker));
     const std::size_t samples = std::size_t(fullWidth_) * std::size_t(fullHeight_) * std::size_t(channels_);
     const std::size_t sampleBytes = samples * sizeof(std::uint16_t);
     if (std::max(jpeg.size(), sampleBytes) > std::numeric_limits<Uint32>::max()) {

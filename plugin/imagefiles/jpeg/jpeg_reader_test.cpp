@@ -265,13 +265,23 @@ TEST(JpegReader, RefusesWhatIsNoPicture) {
   }
 }
 
-TEST(JpegReader, ShowsWhatIsLeftOfAPicture) {
-  const TemporaryFile jpeg = makeJpeg("-quality 90 -restart 1");
-  const TestPicture whole = readPicture(*openReader(jpeg.path()));
-  const std::string contents = *readTextFile(jpeg.path());
-  ASSERT_TRUE(writeTextFile(jpeg.path(), contents.substr(0, contents.size() * 3 / 4)));
-  const TestPicture cut = readPicture(*openReader(jpeg.path()));
-  EXPECT_TRUE(std::equal(cut.samples.begin(), cut.samples.begin() + 61 * 3 * 8, whole.samples.begin()));
+TEST(JpegReader, FailsWhereAPictureIsCutOff) {
+  const auto readLastRow = [](const std::string& contents) {
+    const TemporaryFile file("cut.jpg");
+    EXPECT_TRUE(writeTextFile(file.path(), contents));
+    const auto reader = openReader(file.path());
+    std::uint8_t sample = 0;
+    const ReaderResult result = reader->beginReading();
+    return result == ReaderResult::done ? reader->readRows(199, 0, ImageView<std::uint8_t>(&sample, 1, 1, 1))
+                                        : result;
+  };
+  for (const std::string encoding : {"", "-restart 1", "-progressive", "-arithmetic"}) {
+    const std::string whole = *readTextFile(makeJpeg("-quality 90 " + encoding, 300, 200).path());
+    EXPECT_EQ(readLastRow(whole), ReaderResult::done) << encoding;
+    EXPECT_EQ(readLastRow(whole.substr(0, whole.size() * 3 / 4)), ReaderResult::badData) << encoding;
+    if (!encoding.empty()) continue;
+    EXPECT_EQ(readLastRow(whole.substr(0, whole.size() - 2)), ReaderResult::done) << "no pixel is missing";
+  }
 }
 
 }  // namespace

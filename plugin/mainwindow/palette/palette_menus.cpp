@@ -3,6 +3,7 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_commands.h"
 #include "mainwindow/palette/palette_links.h"
+#include "platform/paths.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 
@@ -32,6 +33,12 @@ void addOutputCommand(MainWorkbench& workbench, OutputColor output) {
                            {.run = choose, .needs = Needs::nothing, .state = state});
 }
 
+/// The folder tells a picture from an earlier one of the same name.
+std::string labelOf(const RecentImage& picture) {
+  const std::string name = imageDisplayName(picture.path);
+  return name == picture.name ? name : name + " – " + imageDisplayName(getFolderOfPath(picture.path));
+}
+
 void addRecentPictureCommand(MainWorkbench& workbench, const PaletteLinks& links, std::size_t index) {
   const auto pathOf = [&workbench, index] {
     const std::vector<RecentImage> pictures = workbench.session().recentImages();
@@ -57,7 +64,7 @@ void addPaletteMenus(MainWorkbench& workbench, const PaletteLinks& links) {
     addRecentPictureCommand(workbench, links, index);
   const auto listPictures = [&](QMenu& menu) {
     for (int id = firstRecentPicture; const RecentImage& picture : workbench.session().recentImages()) {
-      commands.appendEntry(menu, id++, picture.name);
+      commands.appendEntry(menu, id++, labelOf(picture));
     }
   };
   for (const int owner : {int(command::openOrPreview), int(command::scan), command::previewMenu}) {

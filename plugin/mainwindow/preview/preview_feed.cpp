@@ -5,6 +5,7 @@
 #include "film/film_stores.h"
 #include "pipeline/preview/load_preview.h"
 #include "session/session.h"
+#include "session/store_name.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ void PreviewFeed::load() {
   delay_.stop();
   if (rectWidth(wanted_.area) <= 0) return;
   const RunOrder order = session_.orderFor(session_.frames().front());
-  const PreviewCaches caches = previewCachesOf(session_.sourceName(), session_.mode());
+  const PreviewCaches caches = previewCachesOf(storeNameOf(session_), session_.mode());
   const auto read = [=, geometry = wanted_](Progress& progress) {
     return loadPreview(order, geometry, caches, progress);
   };

@@ -6,6 +6,7 @@
 #include "platform/string_table.h"
 #include "platform/support_log.h"
 #include "session/recent_images.h"
+#include "session/store_name.h"
 #include "session/stored_preferences.h"
 #include "session/support_files.h"
 #include "widgets/alerts.h"
@@ -37,7 +38,8 @@ Node serviceDialog() {
 std::string currentSourceName() {
   TaggedRecordFile appStore;
   appStore.openForReading(appStorePath());
-  return imageDisplayName(loadCurrentSource(appStore));
+  const std::string path = loadCurrentSource(appStore);
+  return path.empty() ? path : storeNameOf(appStore, path);
 }
 
 class CblServiceDialog : public CblDialog {

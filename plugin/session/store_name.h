@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+
+class Session;
+class TaggedRecordFile;
+
+/// What a picture's store and caches are named after: its file name, with a mark of its path when another
+/// picture has that name already. Cameras give the same names again and again.
+std::string storeNameOf(const TaggedRecordFile& appStore, const std::string& path);
+/// That of the open picture.
+std::string storeNameOf(const Session& session);
