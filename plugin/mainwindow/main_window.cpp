@@ -47,7 +47,11 @@ MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench
   item<QProgressBar>(*this, progress)->setRange(0, progressSteps);
   findItem(preview)->setFocus();
   addAccelerators(ownKeys);
-  registerDialogToolTips(*this, mainWindowTips);
+  registerDialogToolTips(*this, mainWindowTips, [this](int id) -> std::optional<Hint> {
+    // The preview's hint tells of frames, which a tool doesn't draw.
+    if (id == preview && workbench_.tools().current()) return Hint();
+    return {};
+  });
   findItem(preview)->installEventFilter(this);  // again, so that it comes before the tips
   setMainWindow(this);
 
@@ -81,6 +85,7 @@ MainWindow::~MainWindow() {
 void MainWindow::followWorkbench() {
   PreviewFeed* feed = &workbench_.feed();
   connect(&workbench_, &Workbench::pictureChanged, this, &MainWindow::updateMainWindowTitle);
+  connect(&workbench_, &Workbench::pictureChanged, this, [this] { showHint(""); });
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &MainWindow::showZoom);
   connect(feed, &PreviewFeed::progressed, this, &MainWindow::showProgress);
   progressDelay_.setSingleShot(true);

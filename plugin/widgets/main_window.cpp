@@ -42,12 +42,30 @@ QDockWidget* firstOfCrowdedSide(const QMainWindow& frame, Qt::DockWidgetArea sid
   int height = added.minimumSizeHint().height();
   for (QDockWidget* dock : frame.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
     const bool isClosed = dock->isHidden() && dock->testAttribute(Qt::WA_WState_ExplicitShowHide);
-    if (frame.dockWidgetArea(dock) != side || dock->isFloating() || isClosed) continue;
+    if (frame.dockWidgetArea(dock) != side || dock->isFloating() || isClosed || dock == &added) continue;
     if (!first) first = dock;
     height += dock->minimumSizeHint().height();
   }
   return height > frame.screen()->availableSize().height() - titleBarRoom ? first : nullptr;
 }
+
+/// The panels on the left come and go. One that would push the window off the screen becomes a tab.
+class Dock : public QDockWidget {
+ public:
+  Dock(const QString& title, QMainWindow& frame) : QDockWidget(title, &frame), frame_(frame) {}
+
+  void setVisible(bool visible) override {
+    const bool arrives =
+        visible && isHidden() && !isFloating() && frame_.dockWidgetArea(this) == Qt::LeftDockWidgetArea;
+    QDockWidget* crowded = arrives ? firstOfCrowdedSide(frame_, Qt::LeftDockWidgetArea, *this) : nullptr;
+    if (crowded) frame_.tabifyDockWidget(crowded, this);
+    QDockWidget::setVisible(visible);
+    if (crowded) raise();
+  }
+
+ private:
+  QMainWindow& frame_;
+};
 
 }  // namespace
 
@@ -98,7 +116,7 @@ void CblMainWindow::showHint(const Hint& hint) {
 
 QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& title, QWidget* content,
                                     bool closable, Qt::DockWidgetArea side) {
-  auto* dock = new QDockWidget(QString::fromStdString(title), frame_);
+  auto* dock = new Dock(QString::fromStdString(title), *frame_);
   dock->setObjectName(QString::fromStdString(name));
   dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea | side);
   if (!closable) dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);

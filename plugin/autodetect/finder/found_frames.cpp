@@ -85,6 +85,8 @@ FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, co
     found.push_back(frame);
     dropName(frame);
   }
+  // A batch numbers the frames that have no name, and the first belongs to the series.
+  if (found.size() > 1) dropName(found.front());
   return found.empty() ? frames : inPlaceOf(frames, found, deviceStore);
 }
 

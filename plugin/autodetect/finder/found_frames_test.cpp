@@ -75,6 +75,7 @@ TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
   ASSERT_EQ(found.size(), 2U);
   EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),
             std::tuple(128, 0, 0));
+  EXPECT_FALSE(found.front().hasName);
   EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
 }
 

@@ -17,6 +17,7 @@
 #include "settings/string_list_record.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
+#include "widgets/hints.h"
 
 namespace {
 
@@ -36,6 +37,7 @@ enum Item {
   updateText = 11,
   toolsText = 12
 };
+constexpr int aboutTips = 7053;
 constexpr int startingText = 16202, versionText = 70530, mottoText = 70531, creditsText = 70532;
 constexpr int updateOfferText = 2901, toolsOfferText = 2903, offersHeading = 2904, reminderText = 2905;
 constexpr QSize splashSize{552, 355};
@@ -204,6 +206,7 @@ void showAbout(QWidget* owner, bool offersCredits, const InternetCommands& inter
       column({splashPicture(), row({versionLabel(), space(), button(updateButton, "WEB Update"),
                                     button(productInfoButton, "Produkt Info"),
                                     button(creditsButton, "Credits"), defaultButton(1, "OK")})}));
+  registerDialogToolTips(dialog, aboutTips);
   showDlgItem(dialog, creditsButton, offersCredits);
   showDlgItem(dialog, updateButton, bool(internet.openWebUpdate));
   showDlgItem(dialog, productInfoButton, hasOffers(internet));

@@ -15,6 +15,14 @@ constexpr int detailTips = 7600;
 constexpr int highestZoom = 8;
 constexpr RecordType placeType{"DtlP"};
 
+/// A long caption takes two lines, so that it doesn't widen the dialog.
+std::string folded(std::string caption) {
+  constexpr std::size_t longestLine = 18;
+  const std::size_t gap = caption.rfind(' ');
+  if (caption.size() > longestLine && gap != std::string::npos) caption[gap] = '\n';
+  return caption;
+}
+
 DoublePoint startingPlace(Workbench& workbench) {
   const DoubleRect frame = workbench.frame().scanRect();
   DoublePoint place;
@@ -85,8 +93,8 @@ void DetailView::compare(const FrameSettings& before, const FrameSettings& after
 }
 
 void DetailView::setCaptions(const std::string& before, const std::string& after) {
-  setDlgItemText(*this, beforeCaption, before);
-  setDlgItemText(*this, afterCaption, after);
+  setDlgItemText(*this, beforeCaption, folded(before));
+  setDlgItemText(*this, afterCaption, folded(after));
 }
 
 void DetailView::setMonochrome(bool monochrome) {

@@ -42,7 +42,7 @@ Node maskRow(RecordType type, MaskItems items) {
   }
   // Its longest entry must not decide how wide the dialog is.
   const auto narrow = [](QWidget& list) { list.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); };
-  return row({label("Maske:"), combo(items.combo).with(narrow).atLeast(110).stretched(),
+  return row({label("Maske:"), combo(items.combo).with(narrow).atLeast(126).stretched(),
               splitButton(items.toolButton, tools).small(), toolButton(items.addButton, "mask-add").small(),
               toolButton(items.subtractButton, "mask-subtract").small()});
 }

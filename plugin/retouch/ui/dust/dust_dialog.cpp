@@ -104,7 +104,7 @@ Node DustDialog::content() {
                    view.setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
                  }),
                  viewRow(), label(statusLine).with(narrow), layerRow(),
-                 row({label("Einstellungen:"), combo(presetCombo).with(narrow).stretched()}),
+                 row({label("Einstellungen:"), combo(presetCombo).with(narrow).atLeast(120).stretched()}),
                  maskRow(correctionMaskType, maskItems), defectLayerControls(layer_, isInfrared_, isExpert),
                  row({button(resetLayer, "Reset").enabledWhen(layer_, differsFromDefault), space(),
                       button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})});
