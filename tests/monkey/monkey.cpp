@@ -78,6 +78,8 @@ double Monkey::appeal(const Visit& visit, const Control& control, std::size_t co
   const double curiosity = curiosityFor(windowName(*visit.window), control);
   const double size = double(controlCount);
   if (visit.loopLevel < loopLevel()) return control.kind == surface ? 4 * size : 0.3;
+  // Only the finished picture shows what all the settings do together.
+  if (control.text == "Bearbeiten") return 3;
   switch (control.kind) {
     case chooser:
       return 2 * size;
