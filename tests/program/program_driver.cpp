@@ -13,14 +13,14 @@ using namespace std::chrono_literals;
 
 std::atomic<bool> isRunning = false;
 
+}  // namespace
+
 QWidgetList visibleWindows() {
   QWidgetList windows = QApplication::topLevelWidgets();
   windows.removeIf(
       [](const QWidget* window) { return !window->isVisible() || window->windowType() == Qt::ToolTip; });
   return windows;
 }
-
-}  // namespace
 
 void runProgram(const std::function<void()>& script, const std::string& picture) {
   QApplication::setQuitOnLastWindowClosed(false);

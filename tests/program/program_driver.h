@@ -31,6 +31,9 @@ auto look(Look see) {
 /// `isDone` is asked on the interface thread. False when the time is up.
 bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit = std::chrono::seconds(120));
 
+/// On the interface thread.
+QWidgetList visibleWindows();
+
 /// The main window, once it shows a picture and has no work left; null when it doesn't come to that.
 CblDialog* waitForMainWindow();
 

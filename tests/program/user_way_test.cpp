@@ -3,6 +3,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QRadioButton>
 #include <QTest>
 
 #include "platform/test_files.h"
@@ -84,7 +85,7 @@ void answerWithFile(int id, const std::string& path) {
   });
 }
 
-void confirm(const QString& title) {
+void takeFirstChoice(const QString& title) {
   QPointer<QWidget> question;
   ASSERT_TRUE(waitUntil([&] {
     for (QWidget* window : QApplication::topLevelWidgets()) {
@@ -92,7 +93,10 @@ void confirm(const QString& title) {
     }
     return !question.isNull();
   }));
-  act([=] { QTest::keyClick(question, Qt::Key_Return); });
+  act([=] {
+    question->findChild<QRadioButton*>()->click();
+    QTest::keyClick(question, Qt::Key_Return);
+  });
 }
 
 /// From one place to another, in fractions of the picture as it is seen.
@@ -124,7 +128,7 @@ TEST_F(UserWay, OpenFrameTurnScanAndFindItAllAgain) {
   writeFields(at("fields.tif"));
   runProgram([&] {
     answerWithFile(open, at("fields.tif"));
-    confirm("Profil zuweisen");
+    takeFirstChoice("Profil zuweisen");
     CblDialog* window = waitForMainWindow();
     ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
     drag({0, 0}, {0.25, 0.25});

@@ -1,0 +1,107 @@
+#include "tests/program/window_tour.h"
+
+#include <QComboBox>
+#include <QFile>
+#include <QTabBar>
+
+#include "tests/program/program_driver.h"
+
+namespace {
+
+void sendTo(QWidget& window, int id) {
+  for (auto* page : window.findChildren<QWidget*>()) {
+    auto* dialog = dynamic_cast<CblDialog*>(page);
+    if (dialog && dialog->findItem(id) && !window.property("isSettled").isValid())
+      return dialog->postCommand(id);
+  }
+  if (auto* dialog = dynamic_cast<CblDialog*>(&window)) dialog->postCommand(id);
+}
+
+bool postChoice(QWidget& window, int id, const QString& text) {
+  for (QWidget* page : QWidgetList{&window} + window.findChildren<QWidget*>()) {
+    auto* dialog = dynamic_cast<CblDialog*>(page);
+    auto* list = dialog ? qobject_cast<QComboBox*>(dialog->findItem(id)) : nullptr;
+    const int entry = list ? list->findText(text, Qt::MatchStartsWith) : -1;
+    if (entry < 0) continue;
+    act([=] {
+      list->setCurrentIndex(entry);
+      emit list->activated(entry);
+    });
+    return true;
+  }
+  return false;
+}
+
+bool showPage(QWidget& window, const QString& title) {
+  for (QTabBar* tabs : window.findChildren<QTabBar*>()) {
+    for (int tab = 0; tab < tabs->count(); ++tab) {
+      if (tabs->tabText(tab) != title) continue;
+      tabs->setCurrentIndex(tab);
+      return true;
+    }
+  }
+  return false;
+}
+
+bool postStep(QWidget& window, const QString& step) {
+  const int id = step.section('=', 0, 0).toInt();
+  if (id == 0) return showPage(window, step);
+  if (step.contains('=')) return postChoice(window, id, step.section('=', 1));
+  sendTo(window, id);
+  return true;
+}
+
+/// Those that are waiting, and those that they post.
+void letEventsPass() {
+  constexpr int turns = 4;
+  for (int turn = 0; turn < turns; ++turn) look([] { return true; });
+  waitForMainWindow();
+}
+
+/// Not one that the new window has opened in its turn, such as that of its progress.
+QWidget* windowAddedTo(const QWidgetList& before) {
+  for (QWidget* window : visibleWindows()) {
+    const QWidget* owner = window->parentWidget() ? window->parentWidget()->window() : nullptr;
+    if (!before.contains(window) && (!owner || before.contains(owner))) return window;
+  }
+  return nullptr;
+}
+
+/// False when there is none left.
+bool closeWindowsOver(QWidget* mainWindow) {
+  QWidgetList windows = visibleWindows();
+  windows.removeOne(mainWindow);
+  for (QWidget* window : windows) QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+  return !windows.isEmpty();
+}
+
+}  // namespace
+
+std::vector<WayToWindow> readWaysToWindows(const QString& path) {
+  QFile list(path);
+  if (!list.open(QFile::ReadOnly)) return {};
+  std::vector<WayToWindow> ways;
+  for (const QString& line : QString::fromUtf8(list.readAll()).split('\n')) {
+    const QStringList words = line.section('#', 0, 0).simplified().split(' ', Qt::SkipEmptyParts);
+    if (!words.isEmpty()) ways.push_back({words[0], words.mid(1)});
+  }
+  return ways;
+}
+
+void visitWindow(const QStringList& steps, const std::function<void(QWidget&)>& visit) {
+  QWidget* mainWindow = waitForMainWindow();
+  QPointer<QWidget> window = mainWindow;
+  bool isOnTheWay = true;
+  for (const QString& step : steps) {
+    letEventsPass();
+    const QWidgetList before = look(visibleWindows);
+    isOnTheWay = isOnTheWay && look([&] { return window && postStep(*window, step); });
+    letEventsPass();
+    if (QWidget* opened = look([&] { return windowAddedTo(before); })) window = opened;
+  }
+  if (isOnTheWay && window) visit(*window);
+  waitUntil([&] { return !closeWindowsOver(mainWindow); });
+  letEventsPass();
+  // A notice leads on to its dialog when it is closed.
+  waitUntil([&] { return !closeWindowsOver(mainWindow); });
+}
