@@ -146,6 +146,8 @@ TEST_F(WholeRoad, HostAndFileGetTheSamePixels) {
                           {"deep colour", 16},
                           {"L*a*b*", 8, true, OutputColor::lab},
                           {"deep L*a*b*", 16, true, OutputColor::lab},
+                          {"CMYK", 8, true, OutputColor::cmyk},
+                          {"deep CMYK", 16, true, OutputColor::cmyk},
                           {.name = "free angle", .orientation = 9, .angle = 0.2F},
                           {.name = "smaller", .scale = 37},
                           {.name = "several blocks", .bits = 16, .orientation = 3, .scale = 700}};

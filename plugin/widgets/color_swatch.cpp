@@ -2,12 +2,6 @@
 
 #include <QColorDialog>
 #include <QPainter>
-#include <utility>
-
-static std::function<RgbColor(RgbColor)>& monitorColor() {
-  static std::function<RgbColor(RgbColor)> convert = std::identity();
-  return convert;
-}
 
 std::optional<RgbColor> askForColor(QWidget* owner, RgbColor color) {
   QColor chosen = QColorDialog::getColor(QColor(color.red, color.green, color.blue), owner);
@@ -17,12 +11,7 @@ std::optional<RgbColor> askForColor(QWidget* owner, RgbColor color) {
 }
 
 void drawColorSwatch(QPainter& painter, const QRect& rect, RgbColor color) {
-  RgbColor shown = monitorColor()(color);
-  painter.fillRect(rect, QColor(shown.red, shown.green, shown.blue));
-}
-
-void setMonitorColor(std::function<RgbColor(RgbColor)> convert) {
-  monitorColor() = std::move(convert);
+  painter.fillRect(rect, QColor(color.red, color.green, color.blue));
 }
 
 CblColorSwatch::CblColorSwatch(RgbColor color) : color_(color) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QAbstractButton>
-#include <functional>
 #include <optional>
 
 #include "imaging/bitmap.h"
@@ -9,11 +8,7 @@
 /// Lets the user choose a colour; nothing when the user cancels.
 std::optional<RgbColor> askForColor(QWidget* owner, RgbColor color);
 
-/// Fills an area with a colour as the monitor shows it rightly.
 void drawColorSwatch(QPainter& painter, const QRect& rect, RgbColor color);
-
-/// How colours are sent to the monitor; without it they go there as they are.
-void setMonitorColor(std::function<RgbColor(RgbColor)> convert);
 
 /// A button that is filled with a colour and lets the user choose another. `clicked` comes after the choice.
 class CblColorSwatch : public QAbstractButton {

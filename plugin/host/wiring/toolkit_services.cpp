@@ -3,15 +3,24 @@
 #include <algorithm>
 
 #include "cameraraw/camera_raw_reader.h"
+#include "colormanagement/standard_profiles.h"
 #include "imagefiles/image_files.h"
+#include "pipeline/reader_colors.h"
 #include "session/session.h"
 #include "widgets/choosers.h"
 #include "widgets/notices.h"
 
 namespace {
 
-Bitmap readThumbnail(const std::string& path, int side, const RawCachePlace& rawCache) {
-  ImageReaderSettings settings;
+/// A chooser shows pictures of any gamma and embedded profile in sRGB, like the rest of the desktop.
+ImageReaderSettings chooserColors(PreferencesRecord preferences) {
+  preferences.CMS_Input_to_Internal = InputMatching::embeddedProfile;
+  preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
+  return workingSpaceReaderSettings(preferences);
+}
+
+Bitmap readThumbnail(const std::string& path, int side, ImageReaderSettings settings,
+                     const RawCachePlace& rawCache) {
   settings.minimumSize = side;
   settings.preferReducedImage = true;
   const auto reader = openImageReader(path, settings, cameraRawOpener(rawCache, settings));
@@ -31,7 +40,7 @@ void wireToolkitServices(Session& session) {
                           int id) { return store.getRecordSize(RecordType(type), id).has_value(); },
        .write = [&store](std::string_view type,
                          int id) { return store.writeRecord(RecordType(type), id, std::uint8_t{0}, ""); }});
-  setPreviewReader([cache = rawCacheOf(session.preferences())](const std::string& path, int side) {
-    return readThumbnail(path, side, cache);
+  setPreviewReader([preferences = session.preferences()](const std::string& path, int side) {
+    return readThumbnail(path, side, chooserColors(preferences), rawCacheOf(preferences));
   });
 }

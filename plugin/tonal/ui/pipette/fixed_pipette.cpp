@@ -80,15 +80,22 @@ PipetteReadout FixedPipette::readoutOf(int point, const std::optional<ColorReadi
   PipetteReadout readout{point + 1, point == active_, space.name, space.labels};
   if (!colors) return readout;
   const bool isGrey = space.isGrey || tools_.workbench().frame().colorMode != FrameColorMode::color;
+  const auto onScreen = [&](RgbColor color) {
+    Bitmap pixel(1, 1, 24);
+    fillDib(pixel, color);
+    const QRgb shown = tools_.workbench().toScreen(pixel).pixel(0, 0);
+    return RgbColor{std::uint8_t(qRed(shown)), std::uint8_t(qGreen(shown)), std::uint8_t(qBlue(shown))};
+  };
   const auto addColumn = [&](RgbColor color) {
     if (isGrey) color = asGrey(color);
     PipetteLinks::Numbers numbers = links_.read(color, spaceOf(point));
-    readout.columns.push_back({color, std::move(numbers.values)});
+    readout.columns.push_back({onScreen(color), std::move(numbers.values)});
     readout.printedInstead = numbers.printedInstead;
   };
   addColumn(colors->before);
   if (point < std::ssize(references_) && references_[point]) addColumn(*references_[point]);
   addColumn(colors->after);
+  if (readout.printedInstead) readout.printedInstead = onScreen(*readout.printedInstead);
   return readout;
 }
 

@@ -10,7 +10,7 @@
 /// What the fixed pipette shows of one measuring point.
 struct PipetteReadout {
   struct Column {
-    RgbColor color;
+    RgbColor color;  ///< as the monitor must get it
     std::vector<int> values;
     bool operator==(const Column&) const = default;
   };
