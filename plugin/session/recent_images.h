@@ -6,8 +6,8 @@
 
 #include "settings/record_store.h"
 
-// The pictures opened last, kept in the application store. A picture's store and caches are named after its
-// file name and live as long as its entry, so no two entries have the same name.
+// The pictures opened last, kept in the application store. A picture's store and caches (see
+// store_name.h) live as long as its entry.
 
 struct RecentImage {
   std::string name;

@@ -85,7 +85,7 @@ class Session {
   const PictureFacts& picture() const;
   const DeviceDescription& device() const { return image().device; }
   const ScanMode& mode() const { return image().mode; }
-  /// What lists show for the picture, and what its store and caches are named after.
+  /// What lists show for the picture.
   std::string sourceName() const { return imageDisplayName(image().path); }
   /// The picture's own store; the same object for every picture.
   TaggedRecordFile& deviceStore() { return deviceStore_; }

@@ -68,7 +68,8 @@ void placeDialogAtSavedPosition(QWidget& dialog, int position) {
     return;
   }
   Point place = dialogPositions().at(position);
-  dialog.move(placeOnScreen({place.x, place.y}));
+  // Otherwise it opens over its owner.
+  if (place != neverMoved || !dialog.parentWidget()) dialog.move(placeOnScreen({place.x, place.y}));
   new PositionWatcher(dialog, position);
 }
 
