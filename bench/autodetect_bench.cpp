@@ -6,7 +6,7 @@
 #include "autodetect/finder/picture_regions.h"
 #include "autodetect/finder/test_scans.h"
 #include "autodetect/image_automatic.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

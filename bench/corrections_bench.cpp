@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bench/threads.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "sharpen/band_sharpener.h"
 #include "sharpen/noise_filter.h"
 #include "tonal/tone_tables.h"

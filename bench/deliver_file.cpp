@@ -16,15 +16,15 @@
 #include <string_view>
 #include <vector>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "film/factory_films.h"
 #include "film/film_catalogue.h"
-#include "imaging/orientation.h"
-#include "imaging/quad.h"
+#include "imaging/geometry/orientation.h"
+#include "imaging/geometry/quad.h"
 #include "masked_layers.h"
 #include "pipeline/deliver_to_file.h"
 #include "pipeline/preview/frame_automatic.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "sharpen/filter_settings.h"
 
 namespace {

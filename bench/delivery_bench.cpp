@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "launcher/tiff_output.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "imagefiles/output/image_writer.h"
 #include "pipeline/detail_road.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 #include "sharpen/descreen/screen_detector.h"
 #include "sharpen/descreen/test_screen.h"
 #include "sharpen/filter_settings.h"

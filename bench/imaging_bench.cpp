@@ -5,11 +5,11 @@
 #include <cstdint>
 #include <vector>
 
-#include "imaging/channel_statistics.h"
-#include "imaging/free_rotation.h"
-#include "imaging/line_resampler.h"
-#include "imaging/orient_rows.h"
+#include "imaging/resampling/free_rotation.h"
+#include "imaging/resampling/line_resampler.h"
+#include "imaging/resampling/orient_rows.h"
 #include "imaging/sample_kernels.h"
+#include "imaging/statistics/channel_statistics.h"
 
 namespace {
 

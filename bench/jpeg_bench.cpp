@@ -13,7 +13,7 @@
 
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

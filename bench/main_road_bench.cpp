@@ -12,10 +12,10 @@
 #include "bench/threads.h"
 #include "colorcorrection/frame_corrections.h"
 #include "colormanagement/color_conversion.h"
-#include "colormanagement/lab_tables.h"
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/lab/lab_tables.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imaging/parallel_rows.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "sharpen/band_sharpener.h"
 
 namespace {

@@ -3,17 +3,17 @@
 
 #include <cstdlib>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "film/curve_editing.h"
 #include "film/factory_films.h"
 #include "film/film_catalogue.h"
 #include "imagefiles/output/image_writer.h"
 #include "masked_layers.h"
-#include "pipeline/color_steps.h"
 #include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
-#include "platform/temporary_file.h"
+#include "pipeline/steps/color_steps.h"
+#include "platform/files/temporary_file.h"
 #include "scan_picture.h"
 #include "threads.h"
 

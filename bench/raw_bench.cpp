@@ -7,8 +7,8 @@
 #include "cameraraw/test_dng.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
-#include "platform/temporary_file.h"
-#include "settings/frame_defaults.h"
+#include "platform/files/temporary_file.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

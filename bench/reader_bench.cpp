@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "imagefiles/image_files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

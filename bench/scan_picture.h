@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/output/image_writer.h"
 #include "settings/frame_settings.h"
 

@@ -16,7 +16,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "scan_picture.h"
 #include "session/session.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 
 #include "launcher/launcher_texts.h"
 #include "launcher/tiff_output.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
 

@@ -19,9 +19,9 @@
 #include "launcher/test_pictures/chart.h"
 #include "launcher/test_pictures/test_order.h"
 #include "platform/byte_reader.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
+#include "platform/files/test_files.h"
 #include "platform/record_text.h"
-#include "platform/test_files.h"
 
 namespace {
 

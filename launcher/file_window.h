@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 
 /// A part of a table of rows in a file that is held in memory, so that many narrow pieces reach the file as a
 /// few long ones.

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "platform/geometry.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 /// What the launcher remembers from run to run. When another launcher has the store open, or it can't be
 /// opened, nothing is saved.

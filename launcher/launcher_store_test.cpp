@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// A shared library as a file: looked into, never run. The system's loader trusts a library, and dies of one
 /// that is cut off. Everything throws `DataError` when the file is not a whole library.

@@ -2,7 +2,7 @@
 
 #include "launcher/launcher_texts.h"
 #include "launcher/module_file.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 constexpr int cannotStartText = 2001, moduleInUseText = 2300;

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "launcher/acquire_host.h"
-#include "platform/file_lock.h"
+#include "platform/files/file_lock.h"
 
 /// Starts modules, and keeps each one that it has started from other launchers for as long as it lives.
 class ModuleLauncher {

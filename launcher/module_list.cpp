@@ -5,8 +5,8 @@
 
 #include "launcher/module_file.h"
 #include "platform/configuration.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

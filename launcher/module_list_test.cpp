@@ -10,8 +10,8 @@
 
 #include "interfaces/pipl.h"
 #include "launcher/module_file.h"
-#include "platform/folders.h"
-#include "platform/test_files.h"
+#include "platform/files/folders.h"
+#include "platform/files/test_files.h"
 
 namespace fs = std::filesystem;
 

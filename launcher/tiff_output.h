@@ -9,7 +9,7 @@
 #include "launcher/delivered_block.h"
 #include "launcher/file_window.h"
 #include "launcher/picture_format.h"
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 
 /// The numbers have texts like the results of a module.
 enum class OutputStatus : std::int16_t {

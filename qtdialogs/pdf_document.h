@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 
 /// The numbered objects of a PDF file, written one after the other. Failures throw `std::system_error`.
 class PdfDocument {

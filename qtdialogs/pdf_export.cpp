@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <system_error>
 
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 #include "platform/text.h"
 #include "qtdialogs/pdf_document.h"
 

@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 
 #include "launcher/launcher_texts.h"
 #include "platform/configuration.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
+#include "widgets/standard/alerts.h"
 
 constexpr int movieName = 4000;
 

@@ -10,16 +10,16 @@
 
 #include "launcher/launcher_texts.h"
 #include "launcher/ui/guide_movie.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
-#include "widgets/alerts.h"
-#include "widgets/artwork.h"
-#include "widgets/choosers.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
-#include "widgets/modal_scope.h"
-#include "widgets/path_label.h"
-#include "widgets/place_dialog.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/look/artwork.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

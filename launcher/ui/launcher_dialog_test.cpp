@@ -7,9 +7,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "platform/file_lock.h"
-#include "platform/folders.h"
-#include "platform/test_files.h"
+#include "platform/files/file_lock.h"
+#include "platform/files/folders.h"
+#include "platform/files/test_files.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 

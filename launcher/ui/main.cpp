@@ -6,11 +6,11 @@
 
 #include "launcher/launcher_texts.h"
 #include "launcher/ui/launcher_dialog.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/picture_request.h"
-#include "widgets/look.h"
-#include "widgets/place_dialog.h"
+#include "widgets/look/look.h"
+#include "widgets/windows/place_dialog.h"
 
 /// Qt gives up with a fatal message when it reaches no display, and advises to install the program again.
 static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, const QString&) {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "autodetect/six_sectors.h"
-#include "settings/frame_defaults.h"
-#include "settings/frame_reset.h"
+#include "settings/frames/frame_defaults.h"
+#include "settings/frames/frame_reset.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/tone_tables.h"
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "settings/frame_settings.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // The image type, or motif, of a frame tells the automatic what to do beyond the levels.
 

@@ -2,8 +2,8 @@
 
 #include <numeric>
 
-#include "imaging/bitmap_statistics.h"
-#include "settings/six_color_shift.h"
+#include "imaging/statistics/bitmap_statistics.h"
+#include "settings/frames/six_color_shift.h"
 #include "tonal/frame_place.h"
 
 namespace {

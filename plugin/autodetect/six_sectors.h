@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "imaging/bitmap.h"
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "settings/frame_settings.h"
 
 // The automatic saturation: dull hues gain some, loud ones lose some. `preview` must show the frame without

@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "calibration/target_patches.h"
-#include "colormanagement/color_profile.h"
-#include "colormanagement/profile_writer.h"
+#include "colormanagement/profiles/color_profile.h"
+#include "colormanagement/profiles/profile_writer.h"
 
 struct CalibrationSettings {
   double gamma = 2.2;  ///< of the picture's samples

@@ -2,11 +2,11 @@
 
 #include "autodetect/finder/picture_regions.h"
 #include "calibration/barcode.h"
-#include "colormanagement/lab_converter.h"
-#include "colormanagement/profile_list.h"
+#include "colormanagement/lab/lab_converter.h"
+#include "colormanagement/profiles/profile_list.h"
 #include "imaging/bitmap_rows.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {

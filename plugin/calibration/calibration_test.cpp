@@ -3,10 +3,10 @@
 
 #include "calibration/calibration_steps.h"
 #include "calibration/test_target.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/temporary_file.h"
 #include "platform/string_table.h"
-#include "platform/temporary_file.h"
 
 namespace {
 

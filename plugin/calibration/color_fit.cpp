@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "colormanagement/color_profile.h"
 #include "colormanagement/color_table.h"
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
+#include "colormanagement/profiles/color_profile.h"
 #include "imaging/parallel_rows.h"
 
 namespace {

@@ -5,9 +5,9 @@
 #include <span>
 #include <vector>
 
-#include "colormanagement/profile_writer.h"
-#include "imaging/polynomial_fit.h"
-#include "imaging/small_matrix.h"
+#include "colormanagement/profiles/profile_writer.h"
+#include "imaging/numbers/polynomial_fit.h"
+#include "imaging/numbers/small_matrix.h"
 
 /// What a device answers to a colour: red, green, blue and XYZ, all from 0 to 1.
 struct ColorSample {

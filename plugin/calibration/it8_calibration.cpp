@@ -3,7 +3,7 @@
 
 #include "calibration/calibration_run.h"
 #include "calibration/color_fit.h"
-#include "imaging/curve_points.h"
+#include "imaging/numbers/curve_points.h"
 
 namespace {
 

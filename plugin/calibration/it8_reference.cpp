@@ -5,9 +5,9 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

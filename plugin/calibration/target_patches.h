@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "calibration/it8_reference.h"
+#include "imaging/geometry/quad.h"
 #include "imaging/image.h"
-#include "imaging/quad.h"
 
 // A target lies in a quadrilateral whose corners begin at its own top left, however it is turned or mirrored.
 // Places on it count from 0 to 1 across and down.

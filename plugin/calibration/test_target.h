@@ -7,7 +7,7 @@
 
 #include "calibration/barcode.h"
 #include "calibration/color_fit.h"
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
 #include "platform/text.h"
 
 // For tests: targets, and a scanner that is known exactly.

@@ -3,7 +3,7 @@
 
 #include "calibration/calibration_run.h"
 #include "calibration/color_fit.h"
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 
 #include "cameraraw/camera_curves.h"
 #include "cameraraw/raw_settings.h"
-#include "platform/temporary_file.h"
-#include "settings/record_store.h"
+#include "platform/files/temporary_file.h"
+#include "settings/stores/record_store.h"
 
 namespace {
 

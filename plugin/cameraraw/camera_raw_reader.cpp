@@ -10,12 +10,12 @@
 
 #include "cameraraw/quick_development.h"
 #include "cameraraw/raw_decoder.h"
-#include "colormanagement/profile_list.h"
+#include "colormanagement/profiles/profile_list.h"
 #include "imagefiles/psd/psd_reader.h"
 #include "imaging/image.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
-#include "platform/raw_cache.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/files/raw_cache.h"
 #include "platform/string_table.h"
 
 namespace {

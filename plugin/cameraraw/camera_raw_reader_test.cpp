@@ -10,12 +10,12 @@
 #include "cameraraw/quick_development.h"
 #include "cameraraw/raw_decoder.h"
 #include "cameraraw/test_dng.h"
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imaging/image.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
+#include "platform/files/test_files.h"
 #include "platform/string_table.h"
-#include "platform/test_files.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include "cameraraw/camera_curves.h"
 #include "cameraraw/camera_model.h"
-#include "imaging/channel_statistics.h"
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/statistics/channel_statistics.h"
 #include "tonal/gamma_table.h"
 
 namespace {

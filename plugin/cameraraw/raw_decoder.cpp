@@ -13,8 +13,8 @@
 #include "imagefiles/tags/tiff_metadata.h"
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
-#include "platform/new_file.h"
-#include "platform/paths.h"
+#include "platform/files/new_file.h"
+#include "platform/files/paths.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 namespace {
 

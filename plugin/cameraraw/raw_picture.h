@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-#include "imaging/small_matrix.h"
+#include "imaging/numbers/small_matrix.h"
 
 /// What red and blue are multiplied by, against green, to make a light white.
 struct BalanceGains {

@@ -1,6 +1,6 @@
 #include "cameraraw/raw_settings.h"
 
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "cameraraw/camera_model.h"
 #include "platform/byte_reader.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 /// For tests and benchmarks: a camera with a known matrix, black level and neutral, which writes DNG files.
 struct TestCamera {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 
 // The layers of a frame's selective correction. What can't be done leaves them as they are.
 

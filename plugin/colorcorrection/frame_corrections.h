@@ -8,7 +8,7 @@
 
 #include "colorcorrection/correction_layer.h"
 #include "imaging/image_view.h"
-#include "imaging/small_matrix.h"
+#include "imaging/numbers/small_matrix.h"
 #include "settings/frame_settings.h"
 
 /// Gives the mask of a name; nothing when it is missing.

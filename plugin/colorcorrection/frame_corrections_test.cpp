@@ -7,8 +7,8 @@
 
 #include "colorcorrection/mask_shapes.h"
 #include "imaging/sample_kernels.h"
+#include "platform/files/temporary_file.h"
 #include "platform/record_text.h"
-#include "platform/temporary_file.h"
 
 namespace {
 

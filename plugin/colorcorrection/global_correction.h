@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "imaging/hue.h"
+#include "imaging/numbers/hue.h"
 #include "settings/frame_settings.h"
 
 // The global correction adds or removes a cast by moving the inner points of a frame's red, green and blue

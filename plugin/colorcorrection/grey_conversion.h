@@ -8,7 +8,7 @@
 #include "colorcorrection/correction_layer.h"
 #include "imaging/image_view.h"
 #include "settings/frame_settings.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 
 enum class GreyMode : std::int32_t { weights = 1, sixSectors = 2, twelveSectors = 3 };
 

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "imaging/region.h"
+#include "imaging/geometry/region.h"
 
 /// A region as corrections see it: its weights rise from the edge inwards. It never changes, and any number
 /// of threads may use it.

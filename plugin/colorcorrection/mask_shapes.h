@@ -6,9 +6,9 @@
 
 #include "colorcorrection/mask_region.h"
 #include "colorcorrection/stored_mask.h"
+#include "imaging/geometry/orientation.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "imaging/image_view.h"
-#include "imaging/orientation.h"
-#include "imaging/preview_geometry.h"
 
 // Regions of masks on their way between the store, the preview and the picture.
 

@@ -4,7 +4,7 @@
 #include "colorcorrection/mask_region.h"
 #include "colorcorrection/stored_mask.h"
 #include "platform/byte_reader.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

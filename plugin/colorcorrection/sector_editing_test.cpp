@@ -2,9 +2,9 @@
 
 #include "colorcorrection/color_layers.h"
 #include "colorcorrection/sector_presets.h"
-#include "settings/frame_defaults.h"
-#include "settings/old_presets.h"
-#include "settings/test_store.h"
+#include "settings/frames/frame_defaults.h"
+#include "settings/stores/old_presets.h"
+#include "settings/stores/test_store.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imaging/hue.h"
+#include "imaging/numbers/hue.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "colorcorrection/factory_sector_presets.h"
 #include "platform/string_table.h"
-#include "settings/old_presets.h"
+#include "settings/stores/old_presets.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "colorcorrection/sector_grid.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 
 // Presets of selective corrections, in the application store: of a whole grid, or of one sector. The record
 // of a sector is that of a grid in which all others are 0.

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string_view>
 
-#include "imaging/region.h"
-#include "settings/record_store.h"
+#include "imaging/geometry/region.h"
+#include "settings/stores/record_store.h"
 
 /// A selection mask that the user drew, as it is kept in a store: upright, whatever the preview's
 /// orientation.

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "platform/byte_reader.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

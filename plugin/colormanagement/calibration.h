@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "colormanagement/color_table.h"
-#include "imaging/small_matrix.h"
+#include "imaging/numbers/small_matrix.h"
 #include "platform/geometry.h"
 
 /// Reference colours of one patch of a calibration target.

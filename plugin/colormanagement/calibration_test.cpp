@@ -5,9 +5,9 @@
 #include <cstdlib>
 
 #include "colormanagement/test_calibration.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

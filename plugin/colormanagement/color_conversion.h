@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "colormanagement/calibration.h"
-#include "colormanagement/color_transform_set.h"
+#include "colormanagement/transforms/color_transform_set.h"
 #include "settings/frame_settings.h"
 #include "tonal/tone_tables.h"
 

@@ -5,10 +5,10 @@
 #include <random>
 
 #include "colormanagement/color_matrix.h"
-#include "colormanagement/standard_profiles.h"
-#include "colormanagement/test_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
+#include "colormanagement/profiles/test_profiles.h"
 #include "platform/data_error.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "imaging/image_view.h"
-#include "imaging/small_matrix.h"
+#include "imaging/numbers/small_matrix.h"
 
 /// A camera's way from its own colours to those of a known space.
 struct CameraColors {

@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "colormanagement/color_profile.h"
+#include "colormanagement/profiles/color_profile.h"
 
 /// Owns what LittleCMS hands out.
 template <auto release>

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "colormanagement/lab_curve.h"
+#include "colormanagement/lab/lab_curve.h"
 #include "colormanagement/lcms_handles.h"
-#include "imaging/small_matrix.h"
+#include "imaging/numbers/small_matrix.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "colormanagement/color_profile.h"
-#include "imaging/small_matrix.h"
+#include "colormanagement/profiles/color_profile.h"
+#include "imaging/numbers/small_matrix.h"
 #include "interfaces/acquire.h"
 
 struct Chromaticity {

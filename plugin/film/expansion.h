@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "film/negative_conversion.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 
 // The film parameters as the user sets them: by markers on a histogram, by colours, and from presets.
 

@@ -4,7 +4,7 @@
 
 #include "film/factory_films.h"
 #include "platform/string_table.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

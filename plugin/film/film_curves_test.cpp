@@ -4,7 +4,7 @@
 
 #include "film/curve_editing.h"
 #include "film/factory_films.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "film/factory_films.h"
 #include "film/film_stores.h"
-#include "settings/string_list_record.h"
+#include "settings/stores/string_list_record.h"
 
 namespace {
 

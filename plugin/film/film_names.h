@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/record_list.h"
+#include "settings/stores/record_list.h"
 
 /// A profile's name begins with its maker and its film line, where those are known. An empty maker or line
 /// stands for all others.

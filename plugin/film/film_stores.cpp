@@ -5,9 +5,9 @@
 
 #include "film/factory_films.h"
 #include "film/film_names.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

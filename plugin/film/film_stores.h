@@ -6,7 +6,7 @@
 
 #include "film/film_catalogue.h"
 #include "platform/outcome.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 constexpr RecordType filmRecordType = "NgFm";
 

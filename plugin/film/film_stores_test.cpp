@@ -4,9 +4,9 @@
 
 #include "film/factory_films.h"
 #include "film/film_names.h"
-#include "platform/folders.h"
-#include "platform/test_files.h"
-#include "settings/string_list_record.h"
+#include "platform/files/folders.h"
+#include "platform/files/test_files.h"
+#include "settings/stores/string_list_record.h"
 
 namespace {
 

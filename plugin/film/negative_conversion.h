@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "film/film_tables.h"
-#include "imaging/preview_measurements.h"
+#include "imaging/statistics/preview_measurements.h"
 #include "settings/preferences.h"
 
 /// The low and the high end of the film in the file's samples: master, red, green, blue.

@@ -10,9 +10,9 @@
 #include "host/log_facts.h"
 #include "platform/error_log.h"
 #include "platform/support_log.h"
-#include "settings/frame_check.h"
-#include "widgets/alerts.h"
-#include "widgets/look.h"
+#include "settings/frames/frame_check.h"
+#include "widgets/look/look.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 

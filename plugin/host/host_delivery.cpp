@@ -3,14 +3,14 @@
 #include <cstring>
 
 #include "pipeline/image_run.h"
-#include "pipeline/read_ahead.h"
-#include "platform/paths.h"
+#include "pipeline/source/read_ahead.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "session/ui/run_progress.h"
-#include "settings/output_size.h"
-#include "widgets/program_windows.h"
-#include "widgets/progress_window.h"
+#include "settings/frames/output_size.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/program_windows.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "host/host_image.h"
 #include "pipeline/run_order.h"
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 #include "platform/outcome.h"
 #include "session/host_facts.h"
 

@@ -6,8 +6,8 @@
 #include "session/frame_job.h"
 #include "session/store_name.h"
 #include "session/ui/about.h"
-#include "widgets/alerts.h"
-#include "widgets/notices.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
 
 namespace {
 

@@ -12,11 +12,11 @@
 #include "session/ui/about.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/service_dialog.h"
-#include "settings/window_records.h"
-#include "widgets/alerts.h"
-#include "widgets/place_dialog.h"
-#include "widgets/program_windows.h"
-#include "widgets/progress_window.h"
+#include "settings/stores/window_records.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/place_dialog.h"
+#include "widgets/windows/program_windows.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "imagefiles/photocd/photocd_reader.h"
 #include "imagefiles/psd/psd_reader.h"
 #include "imagefiles/tiff/tiff_reader.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

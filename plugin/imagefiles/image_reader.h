@@ -14,8 +14,8 @@
 #include "imaging/bitmap.h"
 #include "imaging/image_view.h"
 #include "platform/data_error.h"
+#include "platform/files/stream.h"
 #include "platform/geometry.h"
-#include "platform/stream.h"
 
 class TiffMetadata;
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "imagefiles/image_files.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

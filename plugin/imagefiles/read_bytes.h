@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "platform/data_error.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// Exactly `count` bytes from a position in the stream. Throws `DataError` when they aren't there, and takes
 /// no memory before it knows that they are.

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "imaging/frame_outline.h"
+#include "imaging/geometry/frame_outline.h"
 #include "imaging/image_view.h"
 #include "platform/geometry.h"
 

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "imaging/bitmap.h"
-#include "imaging/frame_outline.h"
+#include "imaging/geometry/frame_outline.h"
 #include "imaging/row_source.h"
 
 // Between the line-planar rows of the run's steps and bitmaps of 32 bits.

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "imaging/bitmap_statistics.h"
+#include "imaging/statistics/bitmap_statistics.h"
 
 using testing::ElementsAre;
 

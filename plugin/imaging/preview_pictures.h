@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "imaging/bitmap.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "imaging/image.h"
-#include "imaging/preview_geometry.h"
 
 /// The pictures of the preview at one moment. They never change, so a copy of this is a snapshot that any
 /// thread may keep. All have the size of `geometry.area` and lie as the file does, neither turned nor

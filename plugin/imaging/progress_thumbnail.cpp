@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "imaging/orient_rows.h"
+#include "imaging/resampling/orient_rows.h"
 
 static constexpr int longestRowInBytes = 16'383;
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
+#include "imaging/geometry/orientation.h"
 #include "imaging/image_view.h"
-#include "imaging/orientation.h"
 
 /// A thumbnail is made of every `factor`-th pixel of every `factor`-th row of the image.
 struct ThumbnailSize {

@@ -5,8 +5,8 @@
 #include <span>
 
 #include "imaging/image_view.h"
+#include "imaging/numbers/small_matrix.h"
 #include "imaging/parallel_rows.h"
-#include "imaging/small_matrix.h"
 
 // Operations on rows of samples. Sample is std::uint8_t or std::uint16_t.
 

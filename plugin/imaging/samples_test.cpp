@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
-#include "imaging/channel_statistics.h"
 #include "imaging/sample_kernels.h"
+#include "imaging/statistics/channel_statistics.h"
 
 using testing::ElementsAre;
 using Words = std::vector<std::uint16_t>;

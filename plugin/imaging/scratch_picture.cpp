@@ -6,9 +6,9 @@
 #include <cerrno>
 #include <system_error>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
+#include "platform/files/temporary_file.h"
 #include "platform/string_table.h"
-#include "platform/temporary_file.h"
 
 namespace {
 

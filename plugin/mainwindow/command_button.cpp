@@ -2,8 +2,8 @@
 
 #include <QMouseEvent>
 
-#include "widgets/artwork.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/look/artwork.h"
 
 CommandButton::CommandButton(CommandRegistry* commands, int id, std::string art,
                              std::optional<CommandCall> fixed)

@@ -17,11 +17,11 @@
 #include "session/ui/about.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/picture_requests.h"
-#include "widgets/alerts.h"
-#include "widgets/held_keys.h"
-#include "widgets/hints.h"
-#include "widgets/modal_scope.h"
-#include "widgets/program_windows.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/program_windows.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QEventLoop>
 
 #include "mainwindow/main_workbench.h"
-#include "widgets/main_window.h"
+#include "widgets/windows/main_window.h"
 
 /// The window of an acquisition: tool column, preview and status line, with the panels at its side.
 class MainWindow : public CblMainWindow, private MainWindowShell {

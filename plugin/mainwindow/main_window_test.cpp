@@ -9,8 +9,8 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
-#include "widgets/modal_scope.h"
-#include "widgets/progress_window.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

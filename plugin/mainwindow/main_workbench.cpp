@@ -3,8 +3,8 @@
 #include <QGuiApplication>
 #include <QWidget>
 
-#include "colormanagement/profile_list.h"
-#include "imaging/frame_shape.h"
+#include "colormanagement/profiles/profile_list.h"
+#include "imaging/geometry/frame_shape.h"
 #include "mainwindow/frames/change_flags.h"
 #include "mainwindow/preview/monitor_profile.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -16,8 +16,8 @@
 #include "session/session.h"
 #include "session/store_name.h"
 #include "session/ui/open_picture.h"
-#include "widgets/draw_bitmap.h"
-#include "widgets/modal_scope.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/picture/draw_bitmap.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "mainwindow/command_button.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "pipeline/deliver_to_file.h"
 
 #include "cameraraw/raw_metadata.h"
-#include "pipeline/infrared_channel.h"
-#include "pipeline/source_paths.h"
-#include "settings/output_size.h"
+#include "pipeline/source/infrared_channel.h"
+#include "pipeline/source/source_paths.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <filesystem>
 
 #include "imagefiles/test_pictures.h"
-#include "pipeline/read_ahead.h"
-#include "pipeline/read_area.h"
-#include "pipeline/reader_colors.h"
-#include "pipeline/source_paths.h"
+#include "pipeline/source/read_ahead.h"
+#include "pipeline/source/read_area.h"
+#include "pipeline/source/reader_colors.h"
+#include "pipeline/source/source_paths.h"
 #include "pipeline/test_orders.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <variant>
 
-#include "pipeline/descreen_step.h"
+#include "pipeline/steps/descreen_step.h"
 
 namespace {
 

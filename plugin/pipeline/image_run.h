@@ -1,8 +1,8 @@
 #pragma once
 
 #include "imaging/row_source.h"
-#include "pipeline/progress_picture.h"
 #include "pipeline/run_order.h"
+#include "pipeline/steps/progress_picture.h"
 #include "platform/progress.h"
 
 /// The one road of every finished picture: for the host, a file, a job, a print, a dialog's detail. The rows

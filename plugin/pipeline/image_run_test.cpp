@@ -3,7 +3,7 @@
 #include <cmath>
 #include <future>
 
-#include "pipeline/multi_sampling.h"
+#include "pipeline/source/multi_sampling.h"
 #include "pipeline/test_orders.h"
 #include "platform/record_text.h"
 

@@ -10,7 +10,7 @@
 #include "colormanagement/calibration.h"
 #include "colormanagement/working_space.h"
 #include "film/film_curves.h"
-#include "pipeline/source_image.h"
+#include "pipeline/source/source_image.h"
 #include "retouch/clone/clone_record.h"
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"

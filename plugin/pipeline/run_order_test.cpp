@@ -6,7 +6,7 @@
 
 #include "colormanagement/test_calibration.h"
 #include "pipeline/test_orders.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/record_text.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/output/image_writer.h"
 #include "pipeline/image_run.h"
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 
 /// The base of tests that send pictures down the road.
 class RoadTest : public FolderTest {

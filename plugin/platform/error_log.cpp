@@ -3,8 +3,8 @@
 #include <ctime>
 #include <fstream>
 
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 
 void writeErrorLog(std::string_view message) noexcept try {
   const std::time_t now = std::time(nullptr);

@@ -11,8 +11,8 @@
 #include <optional>
 #include <utility>
 
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 
 namespace {

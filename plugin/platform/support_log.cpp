@@ -10,12 +10,12 @@
 #include <map>
 
 #include "platform/configuration.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/files/temporary_file.h"
 #include "platform/processor.h"
 #include "platform/string_table.h"
-#include "platform/temporary_file.h"
 #include "platform/text.h"
 
 namespace {

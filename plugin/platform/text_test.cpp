@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <tuple>
 
-#include "settings/frame_check.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_check.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "imaging/region.h"
+#include "imaging/geometry/region.h"
 #include "settings/frame_settings.h"
 
 /// A layer as the engine takes it.

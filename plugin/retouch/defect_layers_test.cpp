@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

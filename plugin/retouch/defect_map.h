@@ -4,8 +4,8 @@
 #include <cstring>
 #include <optional>
 
+#include "imaging/geometry/region.h"
 #include "imaging/image.h"
-#include "imaging/region.h"
 
 enum class DefectCode : std::uint8_t {
   clean,

@@ -10,7 +10,7 @@
 #include "retouch/infrared/shift_search.h"
 #include "retouch/overlapping_bands.h"
 #include "retouch/software/software_detection.h"
-#include "settings/color_mode_name.h"
+#include "settings/frames/color_mode_name.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <oneapi/tbb/global_control.h>
 
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 #include "retouch/defect_detail.h"
 #include "retouch/test_dusty_scan.h"
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <vector>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "platform/data_error.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "session/drawing/lake_scene.h"
 
 namespace {

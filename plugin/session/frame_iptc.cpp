@@ -5,8 +5,8 @@
 #include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
 #include "platform/byte_reader.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 
 /// The caption data that the shared store "BL_IPTC.prf" has for this very state of a file, or else the file's
 /// own; empty when there are none.

@@ -1,6 +1,6 @@
 #include "session/frame_job.h"
 
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 
 namespace {
 

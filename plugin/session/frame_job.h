@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "settings/record_store.h"
-#include "settings/store_files.h"
+#include "settings/stores/record_store.h"
+#include "settings/stores/store_files.h"
 
 // A host takes one picture in each round. Between the rounds of a job of several frames, the picture's store
 // says which of its stored frames comes next.

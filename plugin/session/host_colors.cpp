@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "imaging/hue.h"
+#include "imaging/numbers/hue.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "session/image_profile.h"
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
-#include "settings/current_image_document.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "settings/documents/current_image_document.h"
 
 namespace {
 

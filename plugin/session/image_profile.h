@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "pipeline/source_image.h"
+#include "pipeline/source/source_image.h"
 
 /// Which profile describes the colours of a picture's file.
 struct ProfileAssignment {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "settings/frame_check.h"
+#include "settings/frames/frame_check.h"
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   to.iptcRecordId = from.iptcRecordId;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "imaging/orientation.h"
+#include "imaging/geometry/orientation.h"
 #include "settings/device_description.h"
 #include "settings/frame_settings.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 /// The type of the application store's settings sets: one frame each.
 constexpr RecordType settingsSetType = "Set1";

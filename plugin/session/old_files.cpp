@@ -2,12 +2,12 @@
 
 #include <filesystem>
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/recent_images.h"
-#include "settings/store_files.h"
+#include "settings/stores/store_files.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <type_traits>
 
 #include "colormanagement/calibration.h"
-#include "colormanagement/color_profile.h"
+#include "colormanagement/profiles/color_profile.h"
 #include "colormanagement/separation/separation_list.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 

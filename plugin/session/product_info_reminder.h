@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // The product information shows itself once a month, from a month after the first start on.
 

@@ -1,6 +1,6 @@
 #include "session/product_info_reminder.h"
 
-#include "settings/test_store.h"
+#include "settings/stores/test_store.h"
 
 using namespace std::chrono;
 using ProductInfoReminder = StoreTest;

@@ -4,13 +4,13 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
 #include "session/store_name.h"
-#include "settings/store_files.h"
+#include "settings/stores/store_files.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // The pictures opened last, kept in the application store. A picture's store and caches (see
 // store_name.h) live as long as its entry.

@@ -5,15 +5,15 @@
 #include <optional>
 #include <string>
 
-#include "imaging/orientation.h"
+#include "imaging/geometry/orientation.h"
 #include "pipeline/run_order.h"
 #include "platform/outcome.h"
 #include "session/host_facts.h"
 #include "session/image_profile.h"
 #include "session/recent_images.h"
 #include "session/stored_preferences.h"
-#include "settings/frame_defaults.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_defaults.h"
+#include "settings/frames/frame_list.h"
 #include "settings/picture_facts.h"
 
 class CblFilmProfileSet;

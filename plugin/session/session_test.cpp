@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <set>
 
-#include "colormanagement/standard_profiles.h"
-#include "platform/folders.h"
+#include "colormanagement/profiles/standard_profiles.h"
+#include "platform/files/folders.h"
 #include "session/new_frames.h"
 #include "session/old_files.h"
 #include "session/store_name.h"

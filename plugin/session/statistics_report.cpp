@@ -1,8 +1,8 @@
 #include "session/statistics_report.h"
 
 #include "colormanagement/separation/separation_list.h"
-#include "pipeline/color_steps.h"
 #include "pipeline/image_run.h"
+#include "pipeline/steps/color_steps.h"
 #include "session/new_frames.h"
 #include "session/session.h"
 #include "tonal/report/statistics_report.h"

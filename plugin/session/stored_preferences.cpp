@@ -1,14 +1,14 @@
 #include "session/stored_preferences.h"
 
-#include "colormanagement/standard_profiles.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
-#include "platform/temporary_file.h"
+#include "colormanagement/profiles/standard_profiles.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/files/temporary_file.h"
 #include "session/image_profile.h"
 #include "session/preferences_check.h"
-#include "settings/preferences_document.h"
-#include "settings/store_files.h"
+#include "settings/documents/preferences_document.h"
+#include "settings/stores/store_files.h"
 
 namespace {
 

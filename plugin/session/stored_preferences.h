@@ -6,7 +6,7 @@
 
 #include "session/host_facts.h"
 #include "settings/preferences.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // The preferences stand in a document beside the application store, and a few of them in its records.
 

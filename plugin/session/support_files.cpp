@@ -3,12 +3,12 @@
 #include <filesystem>
 #include <vector>
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "session/old_files.h"
 #include "session/recent_images.h"
 #include "session/stored_preferences.h"
-#include "settings/xml_document.h"
+#include "settings/documents/xml_document.h"
 
 namespace {
 

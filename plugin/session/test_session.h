@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 #include "session/first_picture.h"
 #include "session/session.h"
 

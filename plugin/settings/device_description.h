@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "settings/picture_facts.h"
 
 /// How a source gets from one of its resolutions to the wanted one; percent.

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "settings/store_files.h"
+#include "settings/stores/store_files.h"
 
 /// What windows and corrections need to know of the open picture, apart from its pixels.
 struct PictureFacts {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "sharpen/test_picture.h"
 
 namespace {

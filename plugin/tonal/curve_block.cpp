@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "platform/geometry.h"
-#include "settings/frame_check.h"
-#include "settings/frame_versions.h"
+#include "settings/frames/frame_check.h"
+#include "settings/frames/frame_versions.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "settings/frame_settings.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // A tone curve runs through seven points. The frame stores them as the user placed them; the sliders for
 // contrast, brightness and mid-tones move them on the way to the tone table.

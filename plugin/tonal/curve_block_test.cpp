@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/byte_reader.h"
-#include "settings/frame_check.h"
+#include "settings/frames/frame_check.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/spline.h"
 

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "settings/frame_settings.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 inline constexpr RecordType curvePresetType = "Grad";
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imaging/bitmap_statistics.h"
 #include "imaging/preview_pictures.h"
+#include "imaging/statistics/bitmap_statistics.h"
 #include "settings/frame_settings.h"
 
 struct HistogramRequest {

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "imaging/frame_outline.h"
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/frame_outline.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "settings/frame_settings.h"
 
 /// The pixels of the preview that a frame covers.

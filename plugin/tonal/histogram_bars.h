@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "imaging/bitmap_statistics.h"
+#include "imaging/statistics/bitmap_statistics.h"
 
 enum class HistogramMode { combined, stacked, overlapping };
 

@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "settings/frame_defaults.h"
-#include "settings/presets.h"
+#include "settings/frames/frame_defaults.h"
+#include "settings/stores/presets.h"
 #include "tonal/cast_removal.h"
 #include "tonal/curve_presets.h"
 #include "tonal/expert_rows.h"

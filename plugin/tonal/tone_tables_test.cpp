@@ -6,7 +6,7 @@
 #include <numeric>
 
 #include "platform/data_error.h"
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/lookup_table.h"
 #include "tonal/spline.h"

@@ -17,9 +17,9 @@
 #include <cassert>
 
 #include "widgets/dialog_builder.h"
-#include "widgets/held_keys.h"
-#include "widgets/modal_scope.h"
-#include "widgets/user_input.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/input/user_input.h"
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
   setWindowTitle(QString::fromStdString(title));

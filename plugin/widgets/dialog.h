@@ -9,7 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "widgets/commands.h"
+#include "widgets/input/commands.h"
 #include "widgets/node.h"
 
 struct DialogItem;

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "widgets/controls/frames.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/literal_text.h"
-#include "widgets/number_field.h"
 
 namespace {
 

@@ -11,10 +11,10 @@
 
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/controls/tool_button.h"
 #include "widgets/dialog_builder.h"
 #include "widgets/item_values.h"
-#include "widgets/number_field.h"
 
 template <class Widget>
 static Widget* find(const CblDialog& dialog, int id) {

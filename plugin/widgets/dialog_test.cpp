@@ -14,9 +14,9 @@
 #include <memory>
 #include <thread>
 
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
-#include "widgets/number_field.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -22,12 +22,12 @@
 #include <utility>
 
 #include "widgets/controls/frames.h"
+#include "widgets/controls/hyperlink.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/controls/slider.h"
+#include "widgets/controls/spin.h"
 #include "widgets/controls/tool_button.h"
-#include "widgets/hyperlink.h"
 #include "widgets/literal_text.h"
-#include "widgets/number_field.h"
-#include "widgets/spin.h"
 
 static QString shown(const std::string& text) {
   return QString::fromStdString(text);

@@ -1,8 +1,8 @@
 #include <QAbstractButton>
 #include <cmath>
 
-#include "widgets/artwork.h"
 #include "widgets/controls/slider.h"
+#include "widgets/look/artwork.h"
 #include "widgets/node.h"
 
 QIcon Art::icon() const {

@@ -4,12 +4,12 @@
 #include <QTimer>
 
 #include "platform/string_table.h"
-#include "settings/presets.h"
-#include "widgets/alerts.h"
+#include "settings/stores/presets.h"
 #include "widgets/dialog_items.h"
-#include "widgets/held_keys.h"
-#include "widgets/hints.h"
-#include "widgets/place_dialog.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <vector>
 
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"
 #include "workbench/workbench.h"

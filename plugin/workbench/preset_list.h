@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "settings/presets.h"
-#include "settings/record_list.h"
+#include "settings/stores/presets.h"
+#include "settings/stores/record_list.h"
 #include "widgets/dialog.h"
 
 class Workbench;

@@ -5,7 +5,7 @@
 
 #include "widgets/picture/picture_tool.h"
 
-/// Its position is in preview pixels: `imaging/preview_geometry.h` leads from there to the picture.
+/// Its position is in preview pixels: `imaging/geometry/preview_geometry.h` leads from there to the picture.
 using PreviewPointer = PicturePointer;
 
 /// What takes the clicks and drags on the preview for a while, and paints over it: a pipette, a lasso, the

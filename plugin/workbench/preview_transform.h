@@ -4,7 +4,7 @@
 #include <QTransform>
 #include <cmath>
 
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 
 /// From inches of the picture to preview pixels as the user sees them, without rounding.
 inline QTransform imageToPreview(const PreviewGeometry& preview) {

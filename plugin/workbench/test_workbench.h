@@ -5,8 +5,8 @@
 #include <QRect>
 #include <vector>
 
-#include "platform/temporary_file.h"
-#include "settings/frame_defaults.h"
+#include "platform/files/temporary_file.h"
+#include "settings/frames/frame_defaults.h"
 #include "workbench/workbench.h"
 
 /// For tests of correction dialogs: a workbench without a window. Its picture has 400 x 300 pixels at 100

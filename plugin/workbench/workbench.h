@@ -8,7 +8,7 @@
 #include "imaging/preview_pictures.h"
 #include "imaging/row_source.h"
 #include "platform/progress.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 #include "settings/picture_facts.h"
 #include "settings/preferences.h"
 #include "workbench/preview_tool.h"

@@ -8,7 +8,7 @@
 
 #include "tests/gallery/exhibits.h"
 #include "widgets/dialog.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 // Shows what the program's windows are made of, one after the other, or writes a picture of each into a
 // folder.

@@ -5,16 +5,16 @@
 
 #include "platform/string_table.h"
 #include "tests/gallery/exhibits.h"
-#include "widgets/artwork.h"
-#include "widgets/choosers.h"
-#include "widgets/color_swatch.h"
-#include "widgets/combo_items.h"
-#include "widgets/control_pane.h"
+#include "widgets/controls/color_swatch.h"
+#include "widgets/controls/combo_items.h"
+#include "widgets/controls/control_pane.h"
+#include "widgets/controls/menu_button.h"
+#include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
-#include "widgets/draw_bitmap.h"
-#include "widgets/hints.h"
-#include "widgets/menu_button.h"
-#include "widgets/path_label.h"
+#include "widgets/look/artwork.h"
+#include "widgets/picture/draw_bitmap.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 enum Item {

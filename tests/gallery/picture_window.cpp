@@ -6,12 +6,12 @@
 #include "widgets/background_work.h"
 #include "widgets/controls/marker_strip.h"
 #include "widgets/dialog_items.h"
-#include "widgets/draw_bitmap.h"
 #include "widgets/edit.h"
-#include "widgets/main_window.h"
-#include "widgets/modal_scope.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/picture/draw_bitmap.h"
 #include "widgets/picture/picture_view.h"
-#include "widgets/popup.h"
+#include "widgets/windows/main_window.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <QThread>
 
 #include "tests/gallery/exhibits.h"
-#include "widgets/alerts.h"
-#include "widgets/hyperlink.h"
-#include "widgets/notices.h"
-#include "widgets/progress_window.h"
+#include "widgets/controls/hyperlink.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
+#include "widgets/standard/progress_window.h"
 
 static void askToReplace() {
   showAlertDialog(nullptr, AlertIcon::question, "Die Datei \"Küste im Nebel.tif\" ist bereits vorhanden.",

@@ -5,14 +5,14 @@
 #include <fstream>
 #include <iostream>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "tests/monkey/cage.h"
 #include "tests/monkey/gestures.h"
 #include "tests/monkey/monkey.h"
 #include "tests/monkey/pictures.h"
 #include "tests/monkey/watchdog.h"
 #include "tests/program/program_driver.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 /// A failed assertion and a hang show their stack too.
 extern "C" __attribute__((visibility("default"))) const char* __asan_default_options() {

@@ -6,8 +6,8 @@
 #include <QImage>
 
 #include "cameraraw/test_dng.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include <QTabBar>
 #include <set>
 
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 #include "tests/program/program_driver.h"
 #include "tests/program/window_tour.h"
 

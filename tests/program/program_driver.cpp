@@ -4,8 +4,8 @@
 #include <thread>
 
 #include "launcher/ui/launcher_dialog.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "platform/picture_request.h"
 #include "tests/program/program_driver.h"
 #include "tests/program/window_tour.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <QRadioButton>
 #include <QTest>
 
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 #include "tests/program/program_driver.h"
 #include "widgets/picture/picture_view.h"
 

@@ -5,8 +5,8 @@
 #include <numeric>
 
 #include "imaging/image.h"
+#include "imaging/numbers/ranking.h"
 #include "imaging/parallel_rows.h"
-#include "imaging/ranking.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "imaging/ranking.h"
+#include "imaging/numbers/ranking.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <span>
 
-#include "imaging/preview_geometry.h"
-#include "settings/frame_list.h"
+#include "imaging/geometry/preview_geometry.h"
+#include "settings/frames/frame_list.h"
 
 struct FramePlacing {
   PreviewGeometry geometry;

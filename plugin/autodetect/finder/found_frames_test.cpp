@@ -4,8 +4,8 @@
 
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/test_scans.h"
+#include "platform/files/temporary_file.h"
 #include "platform/record_text.h"
-#include "platform/temporary_file.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "imaging/preview_geometry.h"
-#include "imaging/quad.h"
+#include "imaging/geometry/preview_geometry.h"
+#include "imaging/geometry/quad.h"
 #include "settings/frame_settings.h"
 
 // The searches give quadrilaterals in pixels of the preview as the file lies, neither turned nor mirrored.

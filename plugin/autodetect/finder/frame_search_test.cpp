@@ -5,7 +5,7 @@
 #include "autodetect/finder/line_finder.h"
 #include "autodetect/finder/target_corners.h"
 #include "autodetect/finder/test_scans.h"
-#include "imaging/orient_rows.h"
+#include "imaging/resampling/orient_rows.h"
 #include "platform/string_table.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
-#include "imaging/quad.h"
+#include "imaging/geometry/quad.h"
 
 /// Millimetres; it may lie either way round.
 struct PictureSize {

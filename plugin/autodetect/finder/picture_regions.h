@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
-#include "imaging/quad.h"
+#include "imaging/geometry/quad.h"
 
 enum class RegionMode {
   prints = 0,  ///< all of at least 15 mm, row by row

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "imaging/ranking.h"
+#include "imaging/numbers/ranking.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "imaging/geometry/quad.h"
 #include "imaging/image_view.h"
-#include "imaging/quad.h"
 
 // A printed target has a dark patch in each corner, on white paper. The samples are line-planar red, green
 // and blue.

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "imaging/quad.h"
+#include "imaging/geometry/quad.h"
 
 /// A turned rectangle as one angle and the places of its four sides, which the searches move one by one.
 struct TurnedBox {

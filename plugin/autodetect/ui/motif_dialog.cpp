@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/string_table.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 #include "tonal/point_pipettes.h"
 #include "workbench/correction_dialog.h"
 #include "workbench/preset_list.h"

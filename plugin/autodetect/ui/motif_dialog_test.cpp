@@ -1,6 +1,6 @@
 #include "autodetect/ui/motif_dialog.h"
 
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 #include "widgets/dialog_driver.h"
 #include "workbench/correction_dialog.h"
 #include "workbench/test_workbench.h"

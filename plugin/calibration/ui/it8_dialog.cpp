@@ -6,10 +6,10 @@
 #include "calibration/ui/target_sketch.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
 #include "widgets/dialog_items.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
 #include "workbench/correction_dialog.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include <QFileDialog>
 
 #include "calibration/test_target.h"
-#include "colormanagement/profile_list.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "colormanagement/profiles/profile_list.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/dialog_driver.h"
 #include "workbench/test_workbench.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "calibration/it8_reference.h"
-#include "imaging/quad.h"
+#include "imaging/geometry/quad.h"
 #include "workbench/workbench.h"
 
 /// The grid of a calibration target on the preview: the frame's `it8Corners`, which the user drags one by one

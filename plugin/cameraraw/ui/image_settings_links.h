@@ -7,7 +7,7 @@
 
 #include "cameraraw/raw_picture.h"
 #include "imaging/bitmap.h"
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "workbench/workbench.h"
 
 /// The whole picture with its corrections, turned and in the monitor's colours.

@@ -10,9 +10,9 @@
 #include "settings/ui/channel_buttons.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/ui/graphs/histogram_view.h"
-#include "widgets/artwork.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/look/artwork.h"
+#include "widgets/windows/hints.h"
 #include "workbench/preview_transform.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <QPainterPath>
 #include <algorithm>
 
-#include "widgets/draw_bitmap.h"
+#include "widgets/picture/draw_bitmap.h"
 
 void NavigatorView::setOverview(Overview overview) {
   overview_ = std::move(overview);

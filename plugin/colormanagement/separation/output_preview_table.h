@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "colormanagement/color_table.h"
-#include "colormanagement/color_transform.h"
+#include "colormanagement/transforms/color_transform.h"
 #include "colormanagement/working_space.h"
 #include "settings/preferences.h"
 

@@ -2,16 +2,16 @@
 
 #include <optional>
 
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/output_channels.h"
 #include "colormanagement/pixel_rows.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/separation/hsv_separation.h"
 #include "colormanagement/separation/separation_list.h"
 #include "colormanagement/separation/separation_tables.h"
-#include "colormanagement/standard_profiles.h"
 #include "imaging/image.h"
 #include "platform/data_error.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 

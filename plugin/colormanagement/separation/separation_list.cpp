@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "colormanagement/profile_list.h"
-#include "platform/files.h"
-#include "platform/folders.h"
+#include "colormanagement/profiles/profile_list.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 

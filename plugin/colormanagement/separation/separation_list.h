@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "settings/preferences.h"
 
 // The preferences name a separation by its file name alone: an ".ast" file or a CMYK profile.

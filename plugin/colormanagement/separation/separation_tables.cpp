@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "colormanagement/pixel_rows.h"
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imaging/image.h"
 #include "imaging/row_kernel.h"
 #include "platform/byte_reader.h"

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "colormanagement/color_transform.h"
+#include "colormanagement/transforms/color_transform.h"
 #include "imaging/image_view.h"
 
 /// L*, a*, b* with 16 bits, as `ColorTransform` has them.

@@ -5,15 +5,15 @@
 #include <cstdlib>
 #include <random>
 
+#include "colormanagement/profiles/standard_profiles.h"
+#include "colormanagement/profiles/test_profiles.h"
 #include "colormanagement/separation/hsv_separation.h"
 #include "colormanagement/separation/output_preview_table.h"
 #include "colormanagement/separation/separation_list.h"
 #include "colormanagement/separation/separation_tables.h"
-#include "colormanagement/standard_profiles.h"
-#include "colormanagement/test_profiles.h"
 #include "imaging/image.h"
+#include "platform/files/test_files.h"
 #include "platform/outcome.h"
-#include "platform/test_files.h"
 
 namespace {
 

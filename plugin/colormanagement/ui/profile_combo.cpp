@@ -4,7 +4,7 @@
 #include <QWheelEvent>
 #include <algorithm>
 
-#include "colormanagement/profile_list.h"
+#include "colormanagement/profiles/profile_list.h"
 #include "colormanagement/separation/separation_list.h"
 #include "colormanagement/ui/profile_hint.h"
 #include "platform/string_table.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "widgets/edit.h"
 
 enum class ProfileUse {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/ui/profile_hint.h"
 #include "widgets/dialog_driver.h"
 

@@ -1,8 +1,8 @@
 #include "colormanagement/ui/profile_hint.h"
 
-#include "colormanagement/color_profile.h"
+#include "colormanagement/profiles/color_profile.h"
 #include "colormanagement/separation/separation_list.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "film/factory_films.h"
 #include "film/ui/film_curve_graph.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
 #include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
 
 namespace {
 

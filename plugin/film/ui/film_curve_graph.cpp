@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "tonal/ui/graphs/graph_look.h"
-#include "widgets/artwork.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/look/artwork.h"
 
 namespace {
 

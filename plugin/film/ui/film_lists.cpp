@@ -3,13 +3,13 @@
 #include <map>
 
 #include "film/factory_films.h"
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "settings/ui/record_lists.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
-#include "widgets/combo_items.h"
+#include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
 
 namespace {
 

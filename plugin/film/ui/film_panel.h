@@ -2,7 +2,7 @@
 
 #include "film/ui/film_bench.h"
 #include "widgets/dialog.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 /// What the negative dialog and its pages have in common: each change can be undone and is shown in the end.
 class FilmPanel : public CblDialog {

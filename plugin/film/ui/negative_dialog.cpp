@@ -6,8 +6,8 @@
 #include "film/ui/curves_panel.h"
 #include "film/ui/expansion_panel.h"
 #include "platform/string_table.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
 
 namespace {
 

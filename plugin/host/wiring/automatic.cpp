@@ -6,9 +6,9 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/held_keys.h"
-#include "widgets/progress_window.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "calibration/ui/it8_dialog.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
-#include "pipeline/profile_input.h"
+#include "pipeline/source/profile_input.h"
 #include "session/session.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/popup.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "mainwindow/help/help_menu.h"
 #include "mainwindow/main_workbench.h"
-#include "widgets/help_button.h"
+#include "widgets/controls/help_button.h"
 
 void wireHelp(MainWorkbench& workbench) {
   const HelpLinks links;

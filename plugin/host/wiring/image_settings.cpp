@@ -7,12 +7,12 @@
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/preview/load_preview.h"
-#include "pipeline/raw_steps.h"
+#include "pipeline/steps/raw_steps.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/store_name.h"
-#include "widgets/alerts.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "host/wiring/tones.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 #include "widgets/dialog_driver.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "mainwindow/palette/palette_links.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/main_window.h"
+#include "widgets/windows/main_window.h"
 
 namespace {
 

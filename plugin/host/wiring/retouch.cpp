@@ -6,15 +6,15 @@
 #include "mainwindow/commands/scanner_commands.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/tool_stack.h"
-#include "pipeline/dust_step.h"
-#include "pipeline/infrared_channel.h"
+#include "pipeline/source/infrared_channel.h"
+#include "pipeline/steps/dust_step.h"
 #include "platform/string_table.h"
 #include "retouch/ui/clone/clone_dialog.h"
 #include "retouch/ui/clone/clone_guard.h"
 #include "retouch/ui/dust/dust_dialog.h"
 #include "retouch/ui/red_eye_dialog.h"
 #include "session/session.h"
-#include "widgets/notices.h"
+#include "widgets/standard/notices.h"
 
 namespace {
 

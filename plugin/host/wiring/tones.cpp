@@ -2,8 +2,8 @@
 
 #include "host/wiring/automatic.h"
 #include "mainwindow/main_workbench.h"
-#include "pipeline/color_steps.h"
 #include "pipeline/preview/frame_automatic.h"
+#include "pipeline/steps/color_steps.h"
 #include "session/session.h"
 #include "session/statistics_report.h"
 #include "tonal/ui/expert/expert_dialog.h"

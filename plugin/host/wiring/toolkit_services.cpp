@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "cameraraw/camera_raw_reader.h"
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/image_files.h"
-#include "pipeline/reader_colors.h"
+#include "pipeline/source/reader_colors.h"
 #include "session/session.h"
-#include "widgets/choosers.h"
-#include "widgets/notices.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/standard/notices.h"
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "imagefiles/output/output_tags.h"
 #include "imagefiles/tags/image_resources.h"
 #include "imagefiles/tiff/tiff_writer.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "imagefiles/jpeg/jpeg_metadata.h"
 #include "imaging/bitmap.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// Decodes a JPEG picture row by row from the top, grey or as red, green, blue. Throws `DataError` when the
 /// data are no such picture, or end before the row does.

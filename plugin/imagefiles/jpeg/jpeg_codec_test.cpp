@@ -5,8 +5,8 @@
 
 #include "imagefiles/jpeg/jpeg_transform.h"
 #include "imagefiles/test_pictures.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// What the start of a JPEG picture says about its pixels.
 struct JpegHeader {

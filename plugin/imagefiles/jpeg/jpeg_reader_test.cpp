@@ -4,8 +4,8 @@
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

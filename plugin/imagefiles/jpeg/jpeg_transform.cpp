@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "imagefiles/jpeg/jpeg_metadata.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// What the boxes of a JP2 or JPX file say about its first picture.
 struct Jp2Boxes {

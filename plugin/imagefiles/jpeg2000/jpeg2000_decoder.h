@@ -6,8 +6,8 @@
 #include <memory>
 
 #include "imaging/image_view.h"
+#include "platform/files/stream.h"
 #include "platform/geometry.h"
-#include "platform/stream.h"
 
 /// Decodes a JPEG 2000 codestream band by band. Throws `DataError` when it is damaged.
 class Jpeg2000Decoder {

@@ -1,8 +1,8 @@
 #include "imagefiles/jpeg2000/jpeg2000_reader.h"
 
 #include "imagefiles/test_pictures.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

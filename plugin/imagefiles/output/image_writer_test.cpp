@@ -6,9 +6,9 @@
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/output/test_output.h"
 #include "imagefiles/raw/raw_writer.h"
+#include "platform/files/test_files.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
-#include "platform/test_files.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <system_error>
 #include <vector>
 
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {

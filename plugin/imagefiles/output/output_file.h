@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "imagefiles/output/output_metadata.h"
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 #include "platform/outcome.h"
 
 /// "The file ... could not be written", and why.

@@ -1,7 +1,7 @@
 #include "imagefiles/output/output_names.h"
 
-#include "platform/name_template.h"
-#include "platform/paths.h"
+#include "platform/files/name_template.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 
 namespace {

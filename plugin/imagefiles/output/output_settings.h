@@ -6,7 +6,7 @@
 #include "imagefiles/output/image_writer.h"
 #include "imagefiles/output/output_names.h"
 #include "settings/preferences.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 // What the preferences and the application store keep about saving to files. A record that is missing or of
 // another version gives the defaults; saving answers false when the store doesn't take it.

@@ -5,7 +5,7 @@
 
 #include "imagefiles/output/save_type.h"
 #include "imaging/row_source.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 #include "settings/preferences.h"
 
 // Which pictures a type of file can hold. The checks answer with the id of the text that says why it can't,

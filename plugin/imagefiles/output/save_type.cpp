@@ -1,6 +1,6 @@
 #include "imagefiles/output/save_type.h"
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 
 namespace {
 

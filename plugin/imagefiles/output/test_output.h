@@ -7,7 +7,7 @@
 #include <string>
 
 #include "imagefiles/output/image_writer.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // For tests: pictures to write, and other programs that read them.
 

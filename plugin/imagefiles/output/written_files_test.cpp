@@ -6,7 +6,7 @@
 #include "imagefiles/jpeg2000/jpeg2000_writer.h"
 #include "imagefiles/output/test_output.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "platform/test_files.h"
+#include "platform/files/test_files.h"
 
 // Other programs open what the writers make.
 

@@ -7,8 +7,8 @@
 #include "imagefiles/output/output_file.h"
 #include "imaging/sample_kernels.h"
 #include "interfaces/pdf_export.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {

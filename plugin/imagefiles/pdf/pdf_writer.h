@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "imagefiles/output/write_order.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 /// Whether the library that makes PDF files stands in the plug-in's folder.
 bool isPdfExportAvailable();

@@ -6,8 +6,8 @@
 #include <span>
 
 #include "imagefiles/photocd/photocd_differences.h"
-#include "imaging/orient_rows.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/resampling/orient_rows.h"
 #include "platform/byte_reader.h"
 
 // Until they become red, green, blue, the pixels of a bitmap here are luminance and two chromas.

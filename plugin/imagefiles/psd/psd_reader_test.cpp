@@ -1,7 +1,7 @@
 #include "imagefiles/psd/psd_reader.h"
 
 #include "imagefiles/test_pictures.h"
-#include "platform/temporary_file.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

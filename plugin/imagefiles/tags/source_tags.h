@@ -3,7 +3,7 @@
 #include <string>
 
 #include "imagefiles/tags/tag_directory.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// What came of reading the tags of a file. Damaged tags are left out; the result names the first damage.
 enum class TagReadResult {

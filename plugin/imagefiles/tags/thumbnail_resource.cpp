@@ -3,7 +3,7 @@
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "imagefiles/tags/image_resources.h"
 #include "platform/byte_reader.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "imagefiles/tags/exif_fields.h"
 #include "imagefiles/tags/tag_directory.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// A directory entry as it stands in the file.
 struct TiffEntry {

@@ -5,7 +5,7 @@
 
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/tiff_metadata.h"
-#include "platform/new_file.h"
+#include "platform/files/new_file.h"
 
 namespace {
 

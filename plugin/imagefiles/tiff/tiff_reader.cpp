@@ -5,7 +5,7 @@
 
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tiff/tiff_copy.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {

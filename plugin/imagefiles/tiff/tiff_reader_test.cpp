@@ -6,8 +6,8 @@
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "imagefiles/tiff/tiff_reader.h"
-#include "platform/files.h"
-#include "platform/temporary_file.h"
+#include "platform/files/files.h"
+#include "platform/files/temporary_file.h"
 
 namespace {
 

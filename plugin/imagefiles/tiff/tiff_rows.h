@@ -6,7 +6,7 @@
 
 #include "imagefiles/tiff/lzw_decoder.h"
 #include "imaging/image_view.h"
-#include "platform/stream.h"
+#include "platform/files/stream.h"
 
 /// How a TIFF directory stores its pixels: in strips of whole pixels, or in tiles that hold one channel each.
 struct TiffLayout {

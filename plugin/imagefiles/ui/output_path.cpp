@@ -7,9 +7,9 @@
 #include "imagefiles/ui/output_settings_dialog.h"
 #include "imagefiles/ui/save_dialog.h"
 #include "imagefiles/ui/type_options.h"
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 

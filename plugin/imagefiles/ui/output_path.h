@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "imagefiles/output/save_type.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 #include "settings/preferences.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 class QWidget;
 

@@ -8,8 +8,8 @@
 
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/type_options.h"
+#include "platform/files/test_files.h"
 #include "platform/record_text.h"
-#include "platform/test_files.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 

@@ -7,15 +7,15 @@
 
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/type_options.h"
-#include "platform/name_template.h"
-#include "platform/paths.h"
+#include "platform/files/name_template.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
-#include "widgets/path_label.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

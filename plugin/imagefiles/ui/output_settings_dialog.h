@@ -1,7 +1,7 @@
 #pragma once
 
 #include "imagefiles/ui/save_choice.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 class QWidget;
 

@@ -5,14 +5,14 @@
 
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/type_options.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

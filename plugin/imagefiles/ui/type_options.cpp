@@ -5,10 +5,10 @@
 
 #include "imagefiles/output/output_settings.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"
-#include "widgets/hints.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "imagefiles/output/save_type.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 class QWidget;
 

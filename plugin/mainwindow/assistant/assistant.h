@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 enum class AssistantStep : std::int32_t {
   open = 1,

@@ -11,11 +11,11 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
-#include "widgets/main_window.h"
-#include "widgets/modal_scope.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/main_window.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"
-#include "widgets/hints.h"
-#include "widgets/place_dialog.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

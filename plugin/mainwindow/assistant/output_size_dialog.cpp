@@ -3,7 +3,7 @@
 #include "mainwindow/palette/frame_size.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/number_field.h"
+#include "widgets/controls/number_field.h"
 #include "workbench/correction_dialog.h"
 
 namespace {

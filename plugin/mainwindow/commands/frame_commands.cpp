@@ -10,8 +10,8 @@
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/popup.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

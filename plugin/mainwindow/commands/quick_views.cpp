@@ -6,7 +6,7 @@
 #include "mainwindow/preview/measuring_tool.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/tool_stack.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include "mainwindow/main_workbench.h"
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
-#include "settings/window_records.h"
-#include "widgets/artwork.h"
-#include "widgets/notices.h"
-#include "widgets/popup.h"
+#include "settings/stores/window_records.h"
+#include "widgets/look/artwork.h"
+#include "widgets/standard/notices.h"
+#include "widgets/windows/popup.h"
 #include "workbench/preview_transform.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/zoom_tools.h"
 #include "platform/string_table.h"
-#include "widgets/notices.h"
-#include "widgets/popup.h"
+#include "widgets/standard/notices.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "settings/frame_settings.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 /// Gives `target` the output settings and corrections of `source`. Its place, name and records stay.
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target);

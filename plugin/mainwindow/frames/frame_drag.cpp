@@ -15,8 +15,8 @@
 #include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/frame_image.h"
-#include "settings/frame_check.h"
-#include "widgets/draw_bitmap.h"
+#include "settings/frames/frame_check.h"
+#include "widgets/picture/draw_bitmap.h"
 #include "workbench/preview_transform.h"
 
 namespace {

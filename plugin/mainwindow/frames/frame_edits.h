@@ -1,8 +1,8 @@
 #pragma once
 
-#include "imaging/frame_shape.h"
+#include "imaging/geometry/frame_shape.h"
 #include "mainwindow/size_locks.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 
 // What gestures make of a frame. Lengths are inches of the picture, as it lies in the file.
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imaging/preview_geometry.h"
-#include "settings/frame_list.h"
+#include "imaging/geometry/preview_geometry.h"
+#include "settings/frames/frame_list.h"
 
 enum class FrameOrder { rowsFromLeft, columnsFromTop, rowsFromRight, columnsFromBottom, bySize, reversed };
 

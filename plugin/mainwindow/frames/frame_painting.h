@@ -4,8 +4,8 @@
 #include <array>
 #include <string>
 
-#include "imaging/frame_shape.h"
-#include "settings/frame_list.h"
+#include "imaging/geometry/frame_shape.h"
+#include "settings/frames/frame_list.h"
 
 class QColor;
 class QPainter;

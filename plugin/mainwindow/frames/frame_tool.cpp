@@ -8,8 +8,8 @@
 #include "mainwindow/main_workbench.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/artwork.h"
+#include "widgets/look/artwork.h"
+#include "widgets/standard/alerts.h"
 #include "workbench/preview_transform.h"
 
 namespace {

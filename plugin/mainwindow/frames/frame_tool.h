@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "imaging/frame_shape.h"
-#include "settings/frame_list.h"
+#include "imaging/geometry/frame_shape.h"
+#include "settings/frames/frame_list.h"
 #include "workbench/preview_tool.h"
 
 class MainWorkbench;

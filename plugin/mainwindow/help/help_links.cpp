@@ -3,9 +3,9 @@
 #include <QUrl>
 
 #include "platform/configuration.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
-#include "settings/xml_document.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "settings/documents/xml_document.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <QUrl>
 #include <algorithm>
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
-#include "widgets/hyperlink.h"
-#include "widgets/popup.h"
+#include "widgets/controls/hyperlink.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

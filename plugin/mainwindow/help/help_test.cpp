@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "mainwindow/help/help_menu.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "platform/test_files.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/files/test_files.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 

@@ -1,6 +1,6 @@
 #include "mainwindow/options/options_page.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

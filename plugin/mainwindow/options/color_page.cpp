@@ -2,14 +2,14 @@
 #include "colormanagement/ui/profile_combo.h"
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/options_page.h"
-#include "pipeline/output_space.h"
+#include "pipeline/steps/output_space.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/combo_items.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
-#include "widgets/notices.h"
-#include "widgets/path_label.h"
+#include "widgets/controls/combo_items.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/controls/path_label.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include "session/session.h"
 #include "session/ui/color_picker.h"
 #include "tonal/active_gamma.h"
-#include "widgets/choosers.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
-#include "widgets/path_label.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/controls/path_label.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/hints.h"
 #include "workbench/preset_list.h"
 
 namespace {

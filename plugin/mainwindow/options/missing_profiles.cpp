@@ -1,6 +1,6 @@
 #include "mainwindow/options/missing_profiles.h"
 
-#include "colormanagement/color_transform_set.h"
+#include "colormanagement/transforms/color_transform_set.h"
 #include "platform/string_table.h"
 
 namespace {

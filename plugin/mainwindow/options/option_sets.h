@@ -4,7 +4,7 @@
 #include <string>
 
 #include "settings/preferences.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 
 // An option set holds what the options dialog shows, each option at a fixed place of a record. What the
 // program only remembers stays as it is when a set is loaded.

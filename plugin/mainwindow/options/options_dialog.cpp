@@ -6,9 +6,9 @@
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/options_page.h"
 #include "session/session.h"
-#include "widgets/alerts.h"
-#include "widgets/hints.h"
-#include "widgets/place_dialog.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

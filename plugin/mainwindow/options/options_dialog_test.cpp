@@ -2,14 +2,14 @@
 
 #include <QComboBox>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imaging/scratch_picture.h"
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "session/preferences_check.h"
 #include "session/session.h"
 #include "session/ui/assign_profile_dialog.h"
-#include "settings/frame_reset.h"
-#include "widgets/alerts.h"
+#include "settings/frames/frame_reset.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/options/options_links.h"
 #include "session/image_profile.h"
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 #include "widgets/edit.h"
 
 /// The options while their dialog is open. Every change is in force at once, so that the preview follows;

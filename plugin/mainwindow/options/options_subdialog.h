@@ -4,8 +4,8 @@
 
 #include "mainwindow/options/options_edit.h"
 #include "widgets/dialog.h"
-#include "widgets/hints.h"
-#include "widgets/place_dialog.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/place_dialog.h"
 
 /// A small dialog for a few of the options, with a Cancel and an Undo of its own.
 class OptionsSubdialog : public CblDialog {

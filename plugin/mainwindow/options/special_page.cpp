@@ -1,9 +1,9 @@
 #include "mainwindow/options/options_page.h"
-#include "widgets/choosers.h"
-#include "widgets/combo_items.h"
-#include "widgets/hints.h"
-#include "widgets/notices.h"
-#include "widgets/path_label.h"
+#include "widgets/controls/combo_items.h"
+#include "widgets/controls/path_label.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/standard/notices.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
 #include "widgets/dialog_items.h"
-#include "widgets/held_keys.h"
-#include "widgets/hints.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

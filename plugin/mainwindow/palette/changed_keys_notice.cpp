@@ -5,8 +5,8 @@
 
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_commands.h"
-#include "widgets/modal_scope.h"
-#include "widgets/notices.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/standard/notices.h"
 
 namespace {
 

@@ -19,8 +19,8 @@
 #include "session/session.h"
 #include "session/ui/about.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
 #include "widgets/item_values.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

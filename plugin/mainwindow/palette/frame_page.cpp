@@ -13,9 +13,9 @@
 #include "platform/text.h"
 #include "session/session.h"
 #include "sharpen/filter_settings.h"
-#include "widgets/combo_items.h"
+#include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

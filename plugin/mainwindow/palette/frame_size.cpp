@@ -6,7 +6,7 @@
 
 #include "mainwindow/frames/frame_edits.h"
 #include "pipeline/run_order.h"
-#include "settings/output_size.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 

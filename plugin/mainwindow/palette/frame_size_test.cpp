@@ -4,7 +4,7 @@
 
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/palette/frame_mode.h"
-#include "settings/frame_check.h"
+#include "settings/frames/frame_check.h"
 
 using enum SizeField;
 

@@ -3,15 +3,15 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/scanner_choices.h"
 #include "mainwindow/palette/stored_sets.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "session/session.h"
-#include "settings/window_records.h"
-#include "widgets/combo_items.h"
+#include "settings/stores/window_records.h"
+#include "widgets/controls/combo_items.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

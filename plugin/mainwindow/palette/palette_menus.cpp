@@ -3,7 +3,7 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_commands.h"
 #include "mainwindow/palette/palette_links.h"
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 

@@ -8,14 +8,14 @@
 
 #include "mainwindow/command_button.h"
 #include "mainwindow/main_workbench.h"
-#include "pipeline/color_steps.h"
+#include "pipeline/steps/color_steps.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "tonal/point_pipettes.h"
-#include "widgets/alerts.h"
-#include "widgets/artwork.h"
-#include "widgets/hints.h"
 #include "widgets/literal_text.h"
+#include "widgets/look/artwork.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
 #include "workbench/preview_transform.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "mainwindow/preview/preview_feed.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "settings/frame_reset.h"
+#include "settings/frames/frame_reset.h"
 
 namespace {
 

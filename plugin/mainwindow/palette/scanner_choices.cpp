@@ -2,7 +2,7 @@
 
 #include "mainwindow/main_workbench.h"
 #include "platform/string_table.h"
-#include "widgets/combo_items.h"
+#include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
 #include "widgets/edit.h"
 #include "workbench/preset_list.h"

@@ -9,14 +9,14 @@
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "session/session.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/controls/slider.h"
 #include "widgets/dialog_items.h"
-#include "widgets/held_keys.h"
-#include "widgets/hints.h"
+#include "widgets/input/held_keys.h"
 #include "widgets/item_values.h"
-#include "widgets/look.h"
-#include "widgets/number_field.h"
-#include "widgets/popup.h"
+#include "widgets/look/look.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

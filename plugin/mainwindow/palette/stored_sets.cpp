@@ -7,7 +7,7 @@
 #include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
-#include "settings/frame_check.h"
+#include "settings/frames/frame_check.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
-#include "widgets/artwork.h"
+#include "widgets/look/artwork.h"
 #include "workbench/preview_transform.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "colormanagement/color_profile.h"
+#include "colormanagement/profiles/color_profile.h"
 
 class QScreen;
 

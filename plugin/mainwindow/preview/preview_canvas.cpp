@@ -12,10 +12,10 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
-#include "widgets/draw_bitmap.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/input/modal_scope.h"
 #include "widgets/literal_text.h"
-#include "widgets/modal_scope.h"
+#include "widgets/picture/draw_bitmap.h"
 #include "workbench/preview_transform.h"
 
 namespace {

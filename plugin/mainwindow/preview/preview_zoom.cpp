@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "imaging/frame_shape.h"
+#include "imaging/geometry/frame_shape.h"
 #include "pipeline/preview/load_preview.h"
 #include "session/session.h"
 

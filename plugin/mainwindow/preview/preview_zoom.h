@@ -4,7 +4,7 @@
 #include <QSize>
 #include <optional>
 
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "mainwindow/preview/zoom_steps.h"
 
 class Session;

@@ -5,8 +5,8 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "platform/string_table.h"
-#include "widgets/artwork.h"
-#include "widgets/draw_bitmap.h"
+#include "widgets/look/artwork.h"
+#include "widgets/picture/draw_bitmap.h"
 #include "workbench/preview_transform.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
-#include "pipeline/raw_steps.h"
+#include "pipeline/steps/raw_steps.h"
 #include "pipeline/test_orders.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "film/negative_conversion.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
-#include "pipeline/raw_steps.h"
+#include "pipeline/steps/raw_steps.h"
 
 namespace {
 

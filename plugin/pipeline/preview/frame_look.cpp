@@ -5,8 +5,8 @@
 
 #include "imaging/bitmap_rows.h"
 #include "imaging/parallel_rows.h"
-#include "pipeline/frame_steps.h"
-#include "pipeline/raw_steps.h"
+#include "pipeline/steps/frame_steps.h"
+#include "pipeline/steps/raw_steps.h"
 #include "sharpen/filter_settings.h"
 
 namespace {

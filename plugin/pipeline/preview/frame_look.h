@@ -5,12 +5,12 @@
 #include <tuple>
 #include <vector>
 
-#include "imaging/preview_measurements.h"
 #include "imaging/row_source.h"
-#include "pipeline/color_steps.h"
+#include "imaging/statistics/preview_measurements.h"
 #include "pipeline/preview/preview_display.h"
+#include "pipeline/steps/color_steps.h"
 #include "platform/progress.h"
-#include "settings/output_size.h"
+#include "settings/frames/output_size.h"
 
 /// The preview's samples after the first step of the road, for one kind of frame.
 struct InputPicture {

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "pipeline/preview/preview_cache.h"
-#include "pipeline/read_area.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "pipeline/source/read_area.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 
 namespace {
 

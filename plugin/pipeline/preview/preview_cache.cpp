@@ -8,10 +8,10 @@
 #include <cstddef>
 #include <ctime>
 
-#include "imaging/line_resampler.h"
-#include "imaging/preview_geometry.h"
-#include "platform/new_file.h"
-#include "platform/stream.h"
+#include "imaging/geometry/preview_geometry.h"
+#include "imaging/resampling/line_resampler.h"
+#include "platform/files/new_file.h"
+#include "platform/files/stream.h"
 
 namespace {
 

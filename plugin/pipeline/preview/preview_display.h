@@ -3,10 +3,10 @@
 #include <optional>
 #include <span>
 
-#include "colormanagement/color_transform.h"
+#include "colormanagement/transforms/color_transform.h"
 #include "imaging/bitmap.h"
-#include "imaging/frame_outline.h"
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/frame_outline.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "pipeline/preview/preview_view.h"
 #include "settings/frame_settings.h"
 #include "tonal/frame_place.h"

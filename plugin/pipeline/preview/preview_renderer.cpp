@@ -4,12 +4,12 @@
 #include <map>
 #include <vector>
 
-#include "imaging/orient_rows.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/resampling/orient_rows.h"
 #include "pipeline/preview/bitmap_pool.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/soft_proof.h"
-#include "pipeline/raw_steps.h"
+#include "pipeline/steps/raw_steps.h"
 #include "platform/record_text.h"
 
 namespace {

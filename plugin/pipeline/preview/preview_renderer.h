@@ -3,12 +3,12 @@
 #include <memory>
 #include <optional>
 
-#include "imaging/bitmap_statistics.h"
 #include "imaging/preview_pictures.h"
+#include "imaging/statistics/bitmap_statistics.h"
 #include "pipeline/preview/preview_view.h"
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
-#include "settings/frame_list.h"
+#include "settings/frames/frame_list.h"
 
 class FrameLook;
 class MonitorColors;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "colormanagement/color_profile.h"
+#include "colormanagement/profiles/color_profile.h"
 
 /// What the preview shows of the current frame while the user holds a key.
 enum class QuickView {

@@ -1,4 +1,4 @@
-#include "colormanagement/color_transform.h"
+#include "colormanagement/transforms/color_transform.h"
 #include "pipeline/image_run.h"
 #include "pipeline/preview/test_preview.h"
 

@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/output/image_writer.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
+#include "platform/files/test_files.h"
 #include "platform/record_text.h"
-#include "platform/test_files.h"
 
 /// The base of tests with a picture of 4.8 x 3.2 inches in a file, one frame over all of it, and a preview
 /// with half its pixels.

@@ -4,12 +4,12 @@
 #include <set>
 
 #include "colorcorrection/global_correction.h"
-#include "colormanagement/color_transform.h"
+#include "colormanagement/transforms/color_transform.h"
 #include "film/factory_films.h"
 #include "film/film_catalogue.h"
 #include "pipeline/image_run.h"
 #include "pipeline/preview/test_preview.h"
-#include "pipeline/read_area.h"
+#include "pipeline/source/read_area.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
+#include "imaging/geometry/orientation.h"
 #include "imaging/image.h"
-#include "imaging/orientation.h"
 #include "retouch/clone/clone_record.h"
 
 inline constexpr int brushShapeCount = 15;

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "platform/byte_reader.h"
-#include "settings/record_store.h"
+#include "settings/stores/record_store.h"
 
 namespace {
 

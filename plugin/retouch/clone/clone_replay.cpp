@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "imaging/region.h"
+#include "imaging/geometry/region.h"
 #include "imaging/scratch_picture.h"
 #include "platform/string_table.h"
 #include "retouch/clone/clone_dab.h"

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "imaging/numbers/polynomial_fit.h"
 #include "imaging/parallel_rows.h"
-#include "imaging/polynomial_fit.h"
 #include "retouch/infrared/infrared_scan.h"
 #include "retouch/overlapping_bands.h"
 

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
+#include "imaging/numbers/ranking.h"
 #include "imaging/parallel_rows.h"
-#include "imaging/ranking.h"
 #include "retouch/infrared/infrared_tuning.h"
 #include "retouch/overlapping_bands.h"
 

@@ -9,15 +9,15 @@
 #include <QWindow>
 #include <algorithm>
 
-#include "platform/paths.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/drawing/lake_scene.h"
 #include "session/old_files.h"
 #include "session/product_info_reminder.h"
-#include "settings/string_list_record.h"
+#include "settings/stores/string_list_record.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "colormanagement/profile_list.h"
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/profile_list.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "session/ui/clear_cache.h"
 
-#include "platform/folders.h"
-#include "platform/raw_cache.h"
+#include "platform/files/folders.h"
+#include "platform/files/raw_cache.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "session/ui/clear_cache.h"
 
-#include "platform/files.h"
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
 

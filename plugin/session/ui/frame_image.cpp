@@ -5,8 +5,8 @@
 #include "imaging/sample_kernels.h"
 #include "platform/string_table.h"
 #include "session/ui/run_progress.h"
-#include "widgets/alerts.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

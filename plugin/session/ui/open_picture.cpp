@@ -1,15 +1,15 @@
 #include "session/ui/open_picture.h"
 
-#include "platform/folders.h"
-#include "platform/paths.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/assign_profile_dialog.h"
-#include "settings/window_records.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
-#include "widgets/place_dialog.h"
-#include "widgets/progress_window.h"
+#include "settings/stores/window_records.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "session/ui/run_progress.h"
 
 #include "platform/string_table.h"
-#include "settings/color_mode_name.h"
-#include "widgets/draw_bitmap.h"
-#include "widgets/progress_window.h"
+#include "settings/frames/color_mode_name.h"
+#include "widgets/picture/draw_bitmap.h"
+#include "widgets/standard/progress_window.h"
 
 ProgressPicture pictureInProgressWindow() {
   return {.show = [](const Bitmap& picture) { showProgressPicture(imageOfBitmap(picture).copy()); }};

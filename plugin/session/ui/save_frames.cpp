@@ -10,17 +10,17 @@
 #include "imagefiles/ui/output_path.h"
 #include "pipeline/deliver_to_file.h"
 #include "pipeline/preview/frame_automatic.h"
-#include "platform/files.h"
-#include "platform/paths.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/frame_iptc.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/run_progress.h"
-#include "settings/output_size.h"
-#include "widgets/alerts.h"
-#include "widgets/notices.h"
-#include "widgets/progress_window.h"
+#include "settings/frames/output_size.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

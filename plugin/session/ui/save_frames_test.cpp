@@ -13,7 +13,7 @@
 #include "session/frame_iptc.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include "session/store_name.h"
 #include "session/stored_preferences.h"
 #include "session/support_files.h"
-#include "widgets/alerts.h"
 #include "widgets/dialog.h"
-#include "widgets/hints.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include <future>
 
-#include "colormanagement/standard_profiles.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "platform/support_log.h"
 #include "session/test_session.h"
 #include "session/ui/assign_profile_dialog.h"

@@ -3,10 +3,10 @@
 #include <QListWidget>
 #include <algorithm>
 
-#include "widgets/alerts.h"
-#include "widgets/combo_items.h"
+#include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
-#include "widgets/place_dialog.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 

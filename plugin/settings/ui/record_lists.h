@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "settings/record_list.h"
+#include "settings/stores/record_list.h"
 #include "widgets/dialog.h"
 
 /// Shows the records in a combo box, with their ids as data, in place of the entries from `firstIndex` (from

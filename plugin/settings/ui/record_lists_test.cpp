@@ -4,8 +4,8 @@
 
 #include <QListWidget>
 
-#include "platform/test_files.h"
-#include "settings/test_store.h"
+#include "platform/files/test_files.h"
+#include "settings/stores/test_store.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 

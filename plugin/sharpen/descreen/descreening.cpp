@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "platform/string_table.h"
-#include "settings/output_size.h"
+#include "settings/frames/output_size.h"
 #include "sharpen/box_line_filter.h"
 #include "sharpen/descreen/adaptive_descreen.h"
 #include "sharpen/descreen/descreen_kernel.h"

@@ -5,7 +5,7 @@
 
 #include <random>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 #include "sharpen/descreen/descreen_kernel.h"
 #include "sharpen/descreen/screen_detector.h"
 #include "sharpen/descreen/test_screen.h"

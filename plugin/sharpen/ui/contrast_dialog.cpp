@@ -2,7 +2,7 @@
 
 #include "platform/string_table.h"
 #include "sharpen/contrast/adaptive_contrast.h"
-#include "widgets/help_button.h"
+#include "widgets/controls/help_button.h"
 
 namespace {
 

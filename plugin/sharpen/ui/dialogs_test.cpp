@@ -8,7 +8,7 @@
 #include "widgets/controls/frames.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 #include "workbench/test_workbench.h"
 
 namespace {

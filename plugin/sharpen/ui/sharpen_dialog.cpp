@@ -9,10 +9,10 @@
 #include "sharpen/ui/sharpen_controls.h"
 #include "sharpen/ui/sharpen_items.h"
 #include "sharpen/ui/sharpen_preset.h"
-#include "widgets/alerts.h"
 #include "widgets/controls/frames.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
+#include "widgets/standard/alerts.h"
 #include "workbench/detail/detail_view.h"
 
 namespace {

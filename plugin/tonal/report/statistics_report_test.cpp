@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "settings/frame_defaults.h"
+#include "settings/frames/frame_defaults.h"
 
 using testing::HasSubstr;
 using testing::Not;

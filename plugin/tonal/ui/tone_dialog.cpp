@@ -1,8 +1,8 @@
 #include "tonal/ui/tone_dialog.h"
 
-#include "settings/channel_selection.h"
+#include "settings/frames/channel_selection.h"
 #include "settings/ui/channel_buttons.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
 
 namespace {
 

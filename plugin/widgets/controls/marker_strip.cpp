@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 static constexpr int rampHeight = 8;
 static constexpr int markerHeight = 12;

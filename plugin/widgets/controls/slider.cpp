@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 static constexpr double handleRadius = 5.5;
 static constexpr double endRoom = 7;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <chrono>
 
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 using namespace std::chrono_literals;
 

@@ -3,7 +3,7 @@
 #include <QToolButton>
 #include <vector>
 
-#include "widgets/popup.h"
+#include "widgets/windows/popup.h"
 
 /// A symbol to click. It is pressed while it is checked (`setItemCheck`), and has a mark while what it stands
 /// for is in use (`setItemInUse`).

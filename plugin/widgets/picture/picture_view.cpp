@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "widgets/held_keys.h"
-#include "widgets/look.h"
-#include "widgets/modal_scope.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/look/look.h"
 #include "widgets/picture/scaled_picture.h"
 
 static constexpr double largestZoom = 32;

@@ -7,8 +7,8 @@
 #include <functional>
 #include <optional>
 
+#include "imaging/geometry/orientation.h"
 #include "imaging/image_view.h"
-#include "imaging/orientation.h"
 #include "widgets/picture/picture_tool.h"
 
 /// Shows a picture in its own shape on a neutral ground: `control<PictureView>(id)`. The wheel zooms; the

@@ -5,7 +5,7 @@
 #include <QTest>
 
 #include "widgets/dialog.h"
-#include "widgets/modal_scope.h"
+#include "widgets/input/modal_scope.h"
 
 using testing::ElementsAre;
 

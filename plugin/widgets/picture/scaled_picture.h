@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <functional>
 
+#include "imaging/geometry/orientation.h"
 #include "imaging/image_view.h"
-#include "imaging/orientation.h"
 
 /// The `part` of a picture that is mirrored, turned and scaled to `whole`, in the format that the screen
 /// takes fastest. Shrinking averages; from four times its size on, pixels are shown as squares. `convert`, if

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "imaging/orientation.h"
-#include "settings/output_size.h"
+#include "imaging/geometry/orientation.h"
+#include "settings/frames/output_size.h"
 
 /// Leads between the inches of a picture and the pixels that a frame delivers of it, turned and mirrored as
 /// the user sees them. Like the preview it leaves the free angle out.

@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <cmath>
 
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 DetailPane::DetailPane() {
   setMinimumSize(120, 110);

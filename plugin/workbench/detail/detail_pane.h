@@ -4,7 +4,7 @@
 #include <QWidget>
 #include <optional>
 
-#include "settings/output_size.h"
+#include "settings/frames/output_size.h"
 
 /// Pixels for the screen, and where they lie among those of the picture.
 struct DetailPicture {

@@ -5,7 +5,7 @@
 #include "imaging/bitmap_rows.h"
 #include "platform/string_table.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -9,10 +9,10 @@
 #include "platform/string_table.h"
 #include "tonal/level_numbers.h"
 #include "tonal/ui/graphs/gradation_curves.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/held_keys.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

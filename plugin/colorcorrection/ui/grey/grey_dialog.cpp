@@ -5,9 +5,9 @@
 #include "colorcorrection/ui/grey/weights_bar.h"
 #include "colorcorrection/ui/wheel/step_bar.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
+#include "widgets/standard/alerts.h"
 #include "workbench/preset_list.h"
 
 namespace {

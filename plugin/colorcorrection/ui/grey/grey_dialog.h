@@ -5,7 +5,7 @@
 
 #include "colorcorrection/grey_conversion.h"
 #include "colorcorrection/ui/masks/color_pipette.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 #include "workbench/correction_dialog.h"
 
 class PresetList;

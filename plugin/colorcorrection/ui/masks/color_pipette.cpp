@@ -1,6 +1,6 @@
 #include "colorcorrection/ui/masks/color_pipette.h"
 
-#include "widgets/artwork.h"
+#include "widgets/look/artwork.h"
 #include "workbench/preview_transform.h"
 
 namespace {

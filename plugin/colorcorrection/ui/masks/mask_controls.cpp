@@ -4,11 +4,11 @@
 
 #include "platform/string_table.h"
 #include "settings/ui/record_lists.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
-#include "widgets/combo_items.h"
+#include "widgets/controls/combo_items.h"
 #include "widgets/controls/tool_button.h"
 #include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
 
 namespace {
 

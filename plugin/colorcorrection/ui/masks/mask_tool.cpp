@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "colorcorrection/ui/masks/mask_outline.h"
-#include "widgets/artwork.h"
+#include "widgets/look/artwork.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include "colorcorrection/ui/wheel/color_painting.h"
 #include "colorcorrection/ui/wheel/step_bar.h"
 #include "platform/string_table.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_items.h"
-#include "widgets/held_keys.h"
-#include "widgets/number_field.h"
+#include "widgets/input/held_keys.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "colorcorrection/ui/selective/sector_choice.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 #include "workbench/workbench.h"
 
 /// The part of a dialog that edits a grid of six or twelve sectors: strip, wheel, bars and the table of

@@ -2,7 +2,7 @@
 
 #include "colorcorrection/sector_presets.h"
 #include "platform/string_table.h"
-#include "widgets/popup.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <QPainter>
 
 #include "colorcorrection/ui/wheel/color_painting.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 SectorStrip::SectorStrip() {
   setFocusPolicy(Qt::StrongFocus);

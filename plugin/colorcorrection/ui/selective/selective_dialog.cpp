@@ -6,9 +6,9 @@
 #include "colorcorrection/ui/selective/sector_preset_lists.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
-#include "settings/six_color_shift.h"
+#include "settings/frames/six_color_shift.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
 
 namespace {
 

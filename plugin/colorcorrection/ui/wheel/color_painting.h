@@ -3,7 +3,7 @@
 #include <QColor>
 #include <QRectF>
 
-#include "imaging/hue.h"
+#include "imaging/numbers/hue.h"
 
 class QPainter;
 

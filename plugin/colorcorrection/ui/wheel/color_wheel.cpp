@@ -7,7 +7,7 @@
 #include <numbers>
 
 #include "colorcorrection/ui/wheel/color_painting.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "imaging/hue.h"
+#include "imaging/numbers/hue.h"
 
 /// The colour of a colour wheel, its bounds, and the part of all hues and lightnesses that the wheel shows.
 /// Colours and positions run from 0 to 1. The view follows a colour that leaves it.

@@ -2,7 +2,7 @@
 
 #include <QPainter>
 
-#include "widgets/draw_bitmap.h"
+#include "widgets/picture/draw_bitmap.h"
 #include "workbench/preview_transform.h"
 
 namespace {

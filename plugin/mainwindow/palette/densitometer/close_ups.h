@@ -2,7 +2,7 @@
 
 #include <QImage>
 
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "settings/frame_settings.h"
 
 class QPainter;

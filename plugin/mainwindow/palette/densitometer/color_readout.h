@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "colormanagement/lab_tables.h"
+#include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/separation/separation.h"
 #include "imaging/bitmap.h"
 #include "session/host_facts.h"

@@ -3,7 +3,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

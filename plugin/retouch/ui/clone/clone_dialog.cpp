@@ -4,10 +4,10 @@
 
 #include "platform/string_table.h"
 #include "retouch/ui/clone/brush_picture.h"
-#include "widgets/alerts.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
-#include "widgets/popup.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

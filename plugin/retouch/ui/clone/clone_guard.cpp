@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "retouch/clone/clone_record.h"
-#include "settings/output_size.h"
-#include "widgets/alerts.h"
+#include "settings/frames/output_size.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 

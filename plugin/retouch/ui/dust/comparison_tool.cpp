@@ -3,7 +3,7 @@
 #include <QPainter>
 
 #include "retouch/ui/dust/detail_surface.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

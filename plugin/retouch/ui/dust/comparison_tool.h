@@ -3,7 +3,7 @@
 #include <QImage>
 #include <optional>
 
-#include "imaging/preview_geometry.h"
+#include "imaging/geometry/preview_geometry.h"
 #include "workbench/preview_tool.h"
 
 /// The corner or edge within `reach` of a point, corners first; `whole` inside the rectangle.

@@ -1,7 +1,7 @@
 #include "retouch/ui/dust/detail_renderer.h"
 
-#include "imaging/orient_rows.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/resampling/orient_rows.h"
 #include "platform/string_table.h"
 #include "retouch/infrared/infrared_tuning.h"
 #include "retouch/infrared/shift_search.h"

@@ -5,10 +5,10 @@
 #include "colorcorrection/ui/masks/mask_outline.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
-#include "widgets/alerts.h"
-#include "widgets/held_keys.h"
+#include "widgets/input/held_keys.h"
 #include "widgets/picture/picture_view.h"
-#include "widgets/progress_window.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 #include "workbench/preview_transform.h"
 
 namespace {

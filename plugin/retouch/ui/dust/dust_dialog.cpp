@@ -5,10 +5,10 @@
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "retouch/ui/dust/layer_controls.h"
-#include "widgets/alerts.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
 #include "widgets/picture/picture_view.h"
+#include "widgets/standard/alerts.h"
 #include "workbench/preset_list.h"
 
 namespace {

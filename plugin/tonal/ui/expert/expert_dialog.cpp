@@ -2,18 +2,18 @@
 
 #include <QScreen>
 
-#include "platform/files.h"
-#include "platform/folders.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "settings/ui/channel_buttons.h"
 #include "tonal/ui/graphs/gradation_curves.h"
 #include "tonal/ui/graphs/graph_look.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_items.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
-#include "widgets/number_field.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

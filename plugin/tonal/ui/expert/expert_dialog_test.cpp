@@ -1,7 +1,7 @@
 #include "tonal/ui/expert/expert_dialog.h"
 
 #include "tonal/ui/test_tones.h"
-#include "widgets/hints.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <QFile>
 
-#include "platform/folders.h"
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "tonal/curve_presets.h"
-#include "widgets/alerts.h"
-#include "widgets/choosers.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
 #include "workbench/preset_list.h"
 
 namespace {

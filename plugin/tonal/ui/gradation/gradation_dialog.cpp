@@ -6,8 +6,8 @@
 #include "tonal/ui/gradation/curve_preset_list.h"
 #include "tonal/ui/graphs/gradation_curves.h"
 #include "tonal/ui/graphs/graph_look.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QComboBox>
 
-#include "settings/presets.h"
+#include "settings/stores/presets.h"
 #include "tonal/curve_presets.h"
 #include "tonal/ui/graphs/curve_graph.h"
 #include "tonal/ui/test_tones.h"

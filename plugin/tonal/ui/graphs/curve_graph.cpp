@@ -5,8 +5,8 @@
 #include <algorithm>
 
 #include "tonal/ui/graphs/graph_look.h"
-#include "widgets/held_keys.h"
-#include "widgets/look.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/look/look.h"
 
 namespace {
 

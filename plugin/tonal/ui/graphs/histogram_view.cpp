@@ -9,7 +9,7 @@
 #include "tonal/level_numbers.h"
 #include "tonal/ui/graphs/graph_look.h"
 #include "widgets/controls/marker_strip.h"
-#include "widgets/look.h"
+#include "widgets/look/look.h"
 
 namespace {
 

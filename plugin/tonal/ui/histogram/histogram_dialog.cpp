@@ -4,11 +4,11 @@
 #include "settings/ui/channel_buttons.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/level_numbers.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/controls/marker_strip.h"
-#include "widgets/held_keys.h"
-#include "widgets/help_button.h"
-#include "widgets/hints.h"
-#include "widgets/number_field.h"
+#include "widgets/controls/number_field.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 

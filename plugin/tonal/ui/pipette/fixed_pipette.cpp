@@ -4,8 +4,8 @@
 
 #include "tonal/level_numbers.h"
 #include "widgets/dialog_items.h"
-#include "widgets/hints.h"
-#include "widgets/popup.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 

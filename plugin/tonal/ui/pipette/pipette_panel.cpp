@@ -3,9 +3,9 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-#include "widgets/artwork.h"
-#include "widgets/color_swatch.h"
-#include "widgets/look.h"
+#include "widgets/controls/color_swatch.h"
+#include "widgets/look/artwork.h"
+#include "widgets/look/look.h"
 
 namespace {
 

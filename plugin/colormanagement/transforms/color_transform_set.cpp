@@ -1,0 +1,123 @@
+#include "colormanagement/transforms/color_transform_set.h"
+
+#include "platform/data_error.h"
+#include "platform/error_log.h"
+
+namespace {
+
+bool isGrey(const FrameSettings* frame) {
+  return frame != nullptr && frame->colorMode == FrameColorMode::oneChannel;
+}
+
+bool isUnprocessed(const FrameSettings* frame) {
+  return frame != nullptr && frame->bitDepth == 16 && frame->rawOutput != 0;
+}
+
+SourceProfileKind kindOf(const CblIcmProfile& fromSource) {
+  return fromSource.isValid() ? SourceProfileKind::imageSource : SourceProfileKind::none;
+}
+
+SourceProfileKind kindOfUnprocessed(const ColorSettings& settings, const ImageSourceProfiles& source) {
+  if (source.unprocessed) return kindOf(*source.unprocessed);
+  switch (settings.inputMatching) {
+    case InputMatching::none:
+      return SourceProfileKind::input;
+    case InputMatching::profile:
+    case InputMatching::calibration:
+      return settings.inputProfile.empty() ? SourceProfileKind::working : SourceProfileKind::input;
+    case InputMatching::embeddedProfile:
+      return source.embedded.isValid() ? SourceProfileKind::embedded : SourceProfileKind::working;
+  }
+  return SourceProfileKind::none;
+}
+
+SourceProfileKind kindOfRgb(const ColorSettings& settings, const ImageSourceProfiles& source) {
+  if (settings.isNegative)
+    return settings.workingProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
+  if (source.processed) return kindOf(*source.processed);
+  const bool keepsInput = settings.inputMatching == InputMatching::none && !settings.inputProfile.empty();
+  return keepsInput ? SourceProfileKind::input : SourceProfileKind::working;
+}
+
+/// Empty for a profile that the settings don't name.
+std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool grey) {
+  switch (kind) {
+    case SourceProfileKind::input:
+      return settings.inputProfile;
+    case SourceProfileKind::working:
+      return grey ? settings.greyProfile : settings.workingProfile;
+    case SourceProfileKind::output:
+      return settings.outputProfile;
+    case SourceProfileKind::separation:
+      return settings.separationProfile;
+    default:
+      return {};
+  }
+}
+
+}  // namespace
+
+ColorSettings::ColorSettings(const PreferencesRecord& preferences, bool isTransparency)
+    : inputProfile(!isTransparency                   ? preferences.CMS_Profile_Scan_R
+                   : preferences.Internal_Kodachrome ? preferences.CMS_Profile_Kodachrome
+                                                     : preferences.CMS_Profile_Scan_T),
+      workingProfile(preferences.CMS_Profile_Internal),
+      greyProfile(preferences.CMS_Profile_Grey),
+      outputProfile(preferences.CMS_Profile_Printer),
+      intent(RenderingIntent(preferences.CMS_Rendering_Intent)),
+      inputMatching(preferences.CMS_Input_to_Internal),
+      outputColor(preferences.CMS_Internal_to_Output),
+      isNegative(preferences.Internal_Negative) {}
+
+SettingsTransform::SettingsTransform(const std::string& source, const std::string& destination,
+                                     RenderingIntent intent) {
+  if (source.empty() || destination.empty()) {
+    problem_ = "no internal colour profile is chosen";
+    return;
+  }
+  try {
+    transform_.emplace(CblIcmProfile(source), CblIcmProfile(destination), intent);
+  } catch (const DataError& error) {
+    problem_ = error.what();
+    writeErrorLog(problem_);
+  }
+}
+
+const std::optional<ColorTransform>& SettingsTransform::wanted() const {
+  if (!problem_.empty()) throw DataError(problem_);
+  return transform_;
+}
+
+SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const FrameSettings* frame,
+                                          const ImageSourceProfiles& source) {
+  if (isGrey(frame))
+    return settings.greyProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
+  if (isUnprocessed(frame)) return kindOfUnprocessed(settings, source);
+  switch (settings.outputColor) {
+    case OutputColor::rgb:
+      return kindOfRgb(settings, source);
+    case OutputColor::profile:
+      return SourceProfileKind::output;
+    case OutputColor::cmyk:
+      return SourceProfileKind::separation;
+    default:
+      return SourceProfileKind::none;
+  }
+}
+
+CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSettings* frame,
+                               const ImageSourceProfiles& source) {
+  const SourceProfileKind kind = selectSourceProfileKind(settings, frame, source);
+  switch (kind) {
+    case SourceProfileKind::embedded:
+      return source.embedded;
+    case SourceProfileKind::imageSource:
+      return isUnprocessed(frame) ? *source.unprocessed : *source.processed;
+    case SourceProfileKind::output:
+      if (!SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).available())
+        return {};
+      [[fallthrough]];
+    default:
+      return CblIcmProfile(pathOfKind(settings, kind, isGrey(frame)));
+  }
+}

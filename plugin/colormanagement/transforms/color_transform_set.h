@@ -1,0 +1,69 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "colormanagement/profiles/color_profile.h"
+#include "colormanagement/transforms/color_transform.h"
+#include "settings/frame_settings.h"
+#include "settings/preferences.h"
+
+/// What the preferences say about the colours of one kind of picture.
+struct ColorSettings {
+  ColorSettings() = default;
+  ColorSettings(const PreferencesRecord& preferences, bool isTransparency);
+
+  /// Paths; an empty one means that none is chosen.
+  std::string inputProfile, workingProfile, greyProfile, outputProfile;
+  std::string separationProfile;  ///< of the chosen CMYK separation when it has one; the caller finds it
+  RenderingIntent intent = RenderingIntent::perceptual;
+  InputMatching inputMatching = InputMatching::none;
+  OutputColor outputColor = OutputColor::rgb;
+  bool isNegative = false;
+
+  bool operator==(const ColorSettings&) const = default;
+};
+
+/// A conversion that the settings ask for, or don't.
+class SettingsTransform {
+ public:
+  SettingsTransform() = default;
+  SettingsTransform(const std::string& source, const std::string& destination, RenderingIntent intent);
+
+  /// For pictures that are delivered: nothing when no conversion is asked for. Throws `DataError` with the
+  /// reason when one is, but can't be made.
+  const std::optional<ColorTransform>& wanted() const;
+  /// For previews, which go on without.
+  const std::optional<ColorTransform>& available() const { return transform_; }
+
+ private:
+  std::optional<ColorTransform> transform_;
+  std::string problem_;
+};
+
+/// Which profile describes the colours of a delivered frame.
+enum class SourceProfileKind {
+  none = 0,
+  input = 1,
+  working = 2,  ///< for grey frames the grey profile
+  output = 3,
+  separation = 4,
+  embedded = 5,     ///< the one in the picture's file
+  imageSource = 6,  ///< the one that the image source names
+};
+
+/// What the image source knows about the colours of its picture.
+struct ImageSourceProfiles {
+  /// Of the picture with and without corrections. One that isn't set leaves the choice to the settings, an
+  /// invalid one says that there is none.
+  std::optional<CblIcmProfile> processed, unprocessed;
+  CblIcmProfile embedded;  ///< in the picture's file
+};
+
+/// `frame` may be missing.
+SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const FrameSettings* frame,
+                                          const ImageSourceProfiles& source);
+/// The profile to embed in the delivered frame, invalid when there is none. An output profile counts only
+/// when the picture could be converted to it.
+CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSettings* frame,
+                               const ImageSourceProfiles& source);

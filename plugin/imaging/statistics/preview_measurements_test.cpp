@@ -1,0 +1,107 @@
+#include "imaging/statistics/preview_measurements.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+
+constexpr DoubleRect everything{0, 0, 4, 2};
+
+template <class Color>
+std::shared_ptr<const Image<std::uint16_t>> pictureOf(int width, int height, Color colorAt) {
+  auto picture = std::make_shared<Image<std::uint16_t>>(height, width, 3);
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x)
+      for (int channel = 0; channel < 3; ++channel)
+        picture->view().plane(y, channel)[x] = colorAt(x, y)[channel];
+  return picture;
+}
+
+/// 40 x 20 pixels, ten to a unit.
+template <class Color>
+PreviewPictures previewOf(Color colorAt) {
+  PreviewPictures pictures;
+  pictures.geometry.area = {0, 0, 40, 20};
+  pictures.geometry.shown = everything;
+  pictures.source = pictureOf(40, 20, colorAt);
+  return pictures;
+}
+
+/// Red rises to the right, green downwards.
+Rgb16 ramps(int x, int y) {
+  return {std::uint16_t(1000 + 100 * x), std::uint16_t(500 + 10 * y), 7};
+}
+
+TEST(PreviewMeasurements, ExtremesHeedBorderFractionsAndAngle) {
+  const PreviewPictures pictures = previewOf(ramps);
+  const auto red = [&](const TurnedArea& frame, const ExtremesOptions& options) {
+    const SampleRange range = measureFrameExtremes(pictures, frame, options).value();
+    return std::pair<int, int>(range.low[0], range.high[0]);
+  };
+  EXPECT_EQ(red({everything}, {}), std::pair(1000, 4900));
+  EXPECT_EQ(red({everything}, {.lowFraction = 0.1, .highFraction = 0.25}), std::pair(1400, 3900));
+  EXPECT_EQ(red({everything}, {.borderPercent = 100}), std::pair(2600, 3300));
+  EXPECT_EQ(red({{1, 0.75, 2, 0.5}, std::numbers::pi / 2}, {}), std::pair(2800, 3100));
+  EXPECT_FALSE(measureFrameExtremes(pictures, {{5, 0, 1, 1}}, {}));
+  EXPECT_FALSE(measureFrameExtremes({}, {everything}, {}));
+}
+
+TEST(PreviewMeasurements, ExtremesLeaveOutHolesWithTheirEdges) {
+  const PreviewPictures pictures = previewOf([](int x, int) -> Rgb16 {
+    if (x < 5) return {60000, 60000, 65000};
+    return x == 5 ? Rgb16{50000, 40000, 30000} : Rgb16{30000, 20000, 10000};
+  });
+  EXPECT_EQ(measureFrameExtremes(pictures, {everything}, {}).value().high, (Rgb16{30000, 20000, 10000}));
+}
+
+TEST(PreviewMeasurements, FilmBaseJoinsTheChannels) {
+  const SampleRange extremes{{0, 0, 65535}, {65535, 65535, 65535}};
+  EXPECT_NEAR(measureFilmBase(extremes, 0, 2).value()[0].low, 1.0 / 9, 1e-6);
+  EXPECT_EQ(measureFilmBase(extremes, 3, 0).value()[0].low, 1);
+  EXPECT_FALSE(measureFilmBase(extremes, 0, 0.1));
+}
+
+TEST(PreviewMeasurements, Histograms) {
+  const PreviewPictures pictures = previewOf([](int, int) { return Rgb16{65535, 16384, 0}; });
+  const FrameHistograms plain = buildFrameHistograms(pictures, {0, 0, 1, 1}, {.bins = 11, .gamma = 2});
+  EXPECT_EQ(plain.pixels, 100);
+  for (const auto& [channel, bin] : {std::pair(0, 5), {1, 10}, {2, 5}, {3, 0}})
+    EXPECT_EQ(plain.counts[channel][bin], 100U) << channel;
+
+  const SampleRange range{{0, 0, 0}, {65535, 16384, 0}};
+  const auto stretched =
+      buildFrameHistograms(pictures, everything, {.bins = 11, .reversed = true, .stretch = range});
+  EXPECT_EQ(stretched.counts[2][0], 800U);
+  EXPECT_EQ(stretched.counts[3][10], 800U);
+}
+
+TEST(PreviewMeasurements, DarkestAndBrightestLieWithinTheLimits) {
+  const PreviewPictures pictures = previewOf(ramps);
+  const auto found = findDarkestAndBrightest(pictures, everything, {{1200, 0, 7}, {3000, 600, 7}}).value();
+  EXPECT_EQ(found.darkest, ramps(2, 0));
+  EXPECT_EQ(found.brightest, ramps(20, 10));
+  EXPECT_FALSE(findDarkestAndBrightest(pictures, everything, {{0, 0, 0}, {9, 9, 9}}));
+}
+
+TEST(PreviewMeasurements, MeanAtAPointFollowsTheOrientation) {
+  PreviewPictures pictures = previewOf(ramps);
+  EXPECT_EQ(averagePreviewColorAt(pictures, {0, 0}, 1), (Rgb16{1050, 505, 7}));
+  pictures.geometry.orientation = orientationEntry(0, 0, 1);
+  EXPECT_EQ(averagePreviewColorAt(pictures, {0, 30}, 0), ramps(30, 19));
+  EXPECT_FALSE(averagePreviewColorAt(pictures, {30, 0}, 1));
+}
+
+TEST(PreviewMeasurements, GridOfSmallCellsTakesTheLargePicture) {
+  PreviewPictures pictures = previewOf(ramps);
+  const PreviewGrid grid{.columns = 2, .rows = 1, .horizontalGap = 0.5};
+  EXPECT_EQ(measurePreviewGrid(pictures, everything, grid),
+            (std::vector<Rgb16>{{1950, 595, 7}, {3950, 595, 7}}));
+  pictures.largeSource = pictureOf(80, 40, ramps);
+  EXPECT_EQ(measurePreviewGrid(pictures, everything, grid),
+            (std::vector<Rgb16>{{2950, 695, 7}, {6950, 695, 7}}));
+  EXPECT_FALSE(useLargePreviewForArea(pictures, {0, 0, 10, 10}));
+  EXPECT_FALSE(measurePreviewGrid(pictures, {3, 0, 4, 2}, grid));
+}
+
+}  // namespace

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "imaging/row_source.h"
-#include "platform/progress.h"
-#include "settings/output_size.h"
-
-/// Straightens the rows of `geometry.pixels` by the frame's free angle, then turns and mirrors them. For all
-/// but a mirror from left to right, this call takes the whole picture into a scratch file.
-Rows reorient(Rows rows, const FrameSettings& frame, const FrameGeometry& geometry, Progress& progress);

@@ -1,0 +1,76 @@
+#include "pipeline/source/infrared_channel.h"
+
+#include <algorithm>
+
+#include "imaging/parallel_rows.h"
+#include "pipeline/image_run.h"
+#include "pipeline/source/read_area.h"
+#include "pipeline/source/source_failure.h"
+#include "pipeline/steps/band_steps.h"
+#include "pipeline/steps/reorient.h"
+#include "platform/string_table.h"
+#include "tonal/gamma_table.h"
+#include "tonal/lookup_table.h"
+
+namespace {
+
+enum Text { infraredIsMissing = 77000, infraredDoesNotFit, infraredIsCutOff };
+
+constexpr int levels = 65536;
+
+[[noreturn]] void failAsCutOff(const std::string& path) {
+  throw WorkFailed(fillText(stringText(infraredIsCutOff), {path}));
+}
+
+Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
+  const std::int64_t position = image.info.scan.infraredPosition,
+                     rowBytes = 2 * std::int64_t(image.info.width);
+  if (position == 0) throw WorkFailed(stringText(infraredIsMissing));
+  auto file = std::make_shared<CblFileStream>(image.path);
+  if (!file->openForReading() || !file->readByteOrderMark()) failToOpen(image.path);
+  const std::int64_t rowsInFile = position > 0 ? (file->size() - position) / rowBytes : 0;
+  if (rowsInFile < image.info.height) failAsCutOff(image.path);
+  if (rowsInFile > image.info.height) throw WorkFailed(stringText(infraredDoesNotFit));
+
+  const RowFormat format{rectWidth(area), rectHeight(area), PixelColor::grey, 16};
+  return makeRowsOf<std::uint16_t>(format, [=](ImageView<std::uint16_t> band, int firstRow) {
+    for (int y = 0; y < band.rows; ++y) {
+      const auto row = band.row(y);
+      file->seek(position + (area.top + firstRow + y) * rowBytes + 2 * area.left, SeekFrom::start);
+      if (file->read(row.data(), row.size_bytes()) != row.size_bytes()) failAsCutOff(file->path());
+      for (std::uint16_t& sample : row) sample = inByteOrder(sample, file->byteOrder());
+    }
+  });
+}
+
+template <class Sample>
+Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, double gamma) {
+  Rows rows = readStoredInfrared(order.image, filePixelsOf(order.image, geometry.area));
+  rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)},
+                      order.preferences.General_Interpolation);
+  const double change = gamma / sourceGammaOf(order.image, order.preferences);
+  auto curve = change == 1 ? buildLinearTable(levels, levels) : buildGammaTable(levels, levels, change);
+  return convertRows<std::uint16_t, Sample>(
+      std::move(rows), PixelColor::grey, [curve = std::move(curve)](auto from, auto to) {
+        parallelRows(from.rows, [&](int y) {
+          std::ranges::transform(from.row(y), to.row(y).begin(), [&](std::uint16_t sample) {
+            return Sample(curve[sample] >> (16 - 8 * sizeof(Sample)));
+          });
+        });
+      });
+}
+
+}  // namespace
+
+Rows readInfraredOfFrame(const RunOrder& order, const FrameGeometry& geometry) {
+  const double gamma = order.image.mode.negative ? order.preferences.Special_iKPR_IR_GammaNegative
+                                                 : order.preferences.Special_iKPR_IR_GammaPositive;
+  return order.frame.bitDepth == 16 ? readInfraredInGamma<std::uint16_t>(order, geometry, gamma)
+                                    : readInfraredInGamma<std::uint8_t>(order, geometry, gamma);
+}
+
+Rows prepareInfraredRun(const RunOrder& order, Progress& progress) {
+  const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
+  Rows rows = readInfraredInGamma<std::uint16_t>(order, geometry, describeDelivery(order).gamma);
+  return reorient(std::move(rows), order.frame, geometry, progress);
+}

@@ -1,0 +1,87 @@
+#include "pipeline/source/reader_colors.h"
+
+#include "colormanagement/profiles/standard_profiles.h"
+#include "colormanagement/transforms/color_transform.h"
+#include "tonal/active_gamma.h"
+#include "tonal/gamma_table.h"
+
+namespace {
+
+enum ExifColorSpace { sRgb = 1, adobeRgb = 2 };
+
+class ProfileTransform final : public InputTransform {
+ public:
+  explicit ProfileTransform(ColorTransform transform) : transform_(std::move(transform)) {}
+  void convert(ImageView<std::uint8_t> lines) const override { convertAny(lines); }
+  void convert(ImageView<std::uint16_t> lines) const override { convertAny(lines); }
+
+ private:
+  template <class Sample>
+  void convertAny(ImageView<Sample> lines) const {
+    transform_.convert(lines, SampleLayout::linePlanar);
+  }
+  ColorTransform transform_;
+};
+
+class WorkingSpaceColors final : public StoredSampleColors {
+ public:
+  WorkingSpaceColors(PreferencesRecord preferences, GreyConversion grey)
+      : preferences_(std::move(preferences)), grey_(std::move(grey)) {}
+
+  std::unique_ptr<InputTransform> buildInputTransform(const std::string&,
+                                                      std::span<const std::byte> embedded) const override {
+    const CblIcmProfile source = sourceProfile(embedded), working(preferences_.CMS_Profile_Internal);
+    const auto kind = readProfileKind(source);
+    if (!kind || kind->space != ProfileSpace::rgb || !working.isValid()) return nullptr;
+    try {
+      return std::make_unique<ProfileTransform>(
+          ColorTransform(source, working, RenderingIntent(preferences_.CMS_Rendering_Intent)));
+    } catch (const DataError&) {
+      return nullptr;
+    }
+  }
+
+  std::vector<std::uint16_t> gammaCurve(double gamma, int) const override {
+    if (gamma == 1) return {};
+    return buildGammaTable(65536, 65536, gamma, preferences_.Special_Limit_Gammaslope);
+  }
+
+  void convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const override {
+    grey_.convertToGrey(rgb, grey);
+  }
+  void convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const override {
+    grey_.convertToGrey(rgb, grey);
+  }
+
+ private:
+  CblIcmProfile sourceProfile(std::span<const std::byte> embedded) const {
+    const InputMatching matching = preferences_.CMS_Input_to_Internal;
+    if (matching == InputMatching::profile) return CblIcmProfile(preferences_.CMS_Profile_Scan_R);
+    if (matching != InputMatching::embeddedProfile || embedded.empty()) return {};
+    return CblIcmProfile(std::vector(embedded.begin(), embedded.end()));
+  }
+
+  PreferencesRecord preferences_;
+  GreyConversion grey_;
+};
+
+}  // namespace
+
+std::vector<std::byte> StoredSampleColors::defaultProfile(int exifColorSpace) const {
+  if (exifColorSpace != sRgb && exifColorSpace != adobeRgb) return {};
+  return standardProfile(exifColorSpace == sRgb ? StandardProfile::sRgb : StandardProfile::adobeRgb)
+      .readWholeProfile();
+}
+
+std::vector<std::uint16_t> StoredSampleColors::gammaCurve(double, int) const {
+  return {};
+}
+
+ImageReaderSettings workingSpaceReaderSettings(const PreferencesRecord& preferences,
+                                               const GreyConversion& grey) {
+  ImageReaderSettings settings;
+  settings.activeGamma = getActiveGamma(preferences, false, false);
+  settings.imageGamma = preferences.General_Gamma_48Bit;
+  settings.colors = std::make_shared<WorkingSpaceColors>(preferences, grey);
+  return settings;
+}

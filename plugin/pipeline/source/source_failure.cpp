@@ -1,0 +1,122 @@
+#include "pipeline/source/source_failure.h"
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <system_error>
+
+#include "imagefiles/image_files.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "platform/files/paths.h"
+#include "platform/outcome.h"
+#include "platform/string_table.h"
+
+namespace {
+
+enum Text {
+  cannotRead = 70010,
+  missing,
+  unknownKind,
+  cameraRawKind,
+  damaged,
+  changed,
+  refusedKind,
+  withDepth,
+  withCompression,
+  whiteIsZero,
+  withPalette,
+  inCmyk,
+  inYCbCr,
+  inLab,
+  withSignOrFraction = 73502,
+  noRoomInRawCache = 76500,
+};
+
+[[noreturn]] void fail(const std::string& path, const std::string& reason) {
+  throw WorkFailed(fillText(stringText(cannotRead), {path, reason}));
+}
+
+std::string colorModelKind(std::int64_t photometric) {
+  switch (photometric) {
+    case 0:
+      return stringText(whiteIsZero);
+    case 3:
+      return stringText(withPalette);
+    case 5:
+      return stringText(inCmyk);
+    case 6:
+      return stringText(inYCbCr);
+    case 8:
+    case 9:
+    case 10:
+      return stringText(inLab);
+    default:
+      return {};
+  }
+}
+
+std::string compressionName(std::int64_t compression) {
+  switch (compression) {
+    case 2:
+    case 3:
+    case 4:
+      return "CCITT";
+    case 6:
+    case 7:
+      return "JPEG";
+    case 8:
+    case 32946:
+      return "ZIP";
+    case 32773:
+      return "PackBits";
+    default:
+      return {};
+  }
+}
+
+/// What it is about a sound TIFF file that the reader refuses; empty when its tags don't tell.
+std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
+  const auto number = [&](std::uint16_t tag) -> std::int64_t {
+    const auto value = reader.readTagValue(tag, 0);
+    return value && value->count() > 0 ? value->wholeAt() : -1;
+  };
+  if (result == ReaderResult::badColorModel) return colorModelKind(number(Tag::photometric));
+  constexpr int signedSamples = 2, floatSamples = 3;
+  const std::int64_t format = number(Tag::sampleFormat);
+  if (result == ReaderResult::badDepth && (format == signedSamples || format == floatSamples))
+    return stringText(withSignOrFraction);
+  if (result == ReaderResult::badDepth && number(Tag::bitsPerSample) > 0)
+    return fillText(stringText(withDepth), {std::to_string(number(Tag::bitsPerSample))});
+  if (result != ReaderResult::badCompression) return {};
+  const std::string name = compressionName(number(Tag::compression));
+  return name.empty() ? name : fillText(stringText(withCompression), {name});
+}
+
+std::string reasonOf(ReaderResult result, CblImageReader& reader) {
+  if (result == ReaderResult::failed || result == ReaderResult::badData) return stringText(damaged);
+  if (reader.isCameraRaw() && result == ReaderResult::diskFull)
+    return fillText(stringText(noRoomInRawCache), {stringText(int(result))});
+  const bool isTiff = imageTypeOfFile(reader.path()) == EblImageFileType::tiff;
+  const std::string kind = isTiff ? kindOfRefusedTiff(result, reader) : "";
+  return kind.empty() ? stringText(int(result)) : fillText(stringText(refusedKind), {kind});
+}
+
+}  // namespace
+
+void failToOpen(const std::string& path) {
+  if (access(path.c_str(), R_OK) != 0) {
+    const int error = errno;
+    fail(path, error == ENOENT ? stringText(missing) : std::generic_category().message(error));
+  }
+  const bool isRaw = imageTypeOfFile(path) == EblImageFileType::cameraRaw;
+  fail(path, fillText(stringText(isRaw ? cameraRawKind : unknownKind), {splitPath(path).extension}));
+}
+
+void failAsChanged(const std::string& path) {
+  fail(path, stringText(changed));
+}
+
+void checkReaderResult(ReaderResult result, CblImageReader& reader) {
+  if (result == ReaderResult::cancelled) throw WorkCancelled();
+  if (result != ReaderResult::done) fail(reader.path(), reasonOf(result, reader));
+}

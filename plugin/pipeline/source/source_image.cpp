@@ -1,0 +1,143 @@
+#include "pipeline/source/source_image.h"
+
+#include <algorithm>
+
+#include "cameraraw/camera_raw_reader.h"
+#include "imagefiles/image_files.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "pipeline/source/reader_colors.h"
+#include "pipeline/source/source_failure.h"
+#include "pipeline/steps/raw_steps.h"
+#include "platform/files/paths.h"
+#include "tonal/active_gamma.h"
+
+namespace {
+
+/// What pictures of 8 bits are taken to have.
+constexpr double usualGamma = 2.2;
+
+bool isDtFile(const std::string& path) {
+  return hasExtension(path, "dt") || hasExtension(path, "_dt");
+}
+
+bool mayBeCutOffJpeg(const std::string& path) {
+  if (imageTypeOfFile(path) != EblImageFileType::jpeg) return false;
+  CblFileStream stream(path);
+  try {
+    return !stream.openForReading() || !hasJpegEndMarker(stream);
+  } catch (const DataError&) {
+    return true;
+  }
+}
+
+/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for. Whether a JPEG
+/// without its end has lost pixels shows in its last row.
+void checkPixelsCanBeRead(CblImageReader& reader) {
+  const bool needsLastRow = mayBeCutOffJpeg(reader.path());
+  if (!needsLastRow && imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
+  checkReaderResult(reader.beginReading(), reader);
+  if (std::uint8_t sample = 0; needsLastRow) {
+    const ImageView<std::uint8_t> pixel(&sample, 1, 1, 1);
+    checkReaderResult(reader.readRows(reader.info().height - 1, 0, pixel), reader);
+  }
+  reader.endReading();
+}
+
+std::unique_ptr<CblImageReader> openReader(const std::string& path, ImageReaderSettings settings,
+                                           const std::optional<RawCachePlace>& rawCache) {
+  settings.colors = std::make_shared<StoredSampleColors>();
+  auto reader = openImageReader(path, settings, rawCache ? cameraRawOpener(*rawCache, settings) : nullptr);
+  if (!reader || !reader->isOpen()) failToOpen(path);
+  checkReaderResult(reader->readInfo(), *reader);
+  return reader;
+}
+
+void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress* progress) {
+  Progress unwatched;
+  checkReaderResult(reader.convert(progress ? *progress : unwatched), reader);
+  image.raw.camera = reader.cameraRecord();
+  image.exifOrientation = image.raw.camera.orientation;
+  image.raw.development = firstRawDevelopment(image);
+}
+
+}  // namespace
+
+SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
+                            const ScanMode& mode, Progress* progress) {
+  SourceImage image;
+  image.raw.cache = rawCacheOf(preferences);
+  const auto reader = openReader(path, {}, image.raw.cache);
+  checkPixelsCanBeRead(*reader);
+  image.path = path;
+  image.info = reader->info();
+  image.info.xResolution = std::max(image.info.xResolution, 1);
+  image.info.yResolution = std::max(image.info.yResolution, 1);
+  image.mode = mode;
+  image.isCameraRaw = reader->isCameraRaw();
+  if (const auto bytes = reader->getProfileData(); !bytes.empty())
+    image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
+  image.profile = defaultAssignedProfile(image, preferences);
+  if (const auto tag = reader->readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
+    image.exifOrientation = int(tag->wholeAt());
+  if (const auto curves = reader->transferFunction(); isDtFile(path))
+    image.transferFunction.assign(curves.begin(), curves.end());
+  image.device = describeDevice(pictureFactsOf(image, preferences));
+  if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
+  return image;
+}
+
+RawCachePlace rawCacheOf(const PreferencesRecord& preferences) {
+  return {preferences.Special_Album_Folder, preferences.Special_Max_CacheSize};
+}
+
+bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences) {
+  const auto reader = openImageReader(path, {}, cameraRawOpener(rawCacheOf(preferences)));
+  return reader && reader->isCameraRaw() && static_cast<CblCameraRawReader&>(*reader).needsRawConversion();
+}
+
+CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences) {
+  // Development ends in the working space; a scanner's profile would spoil that.
+  if (image.isCameraRaw) return image.embeddedProfile;
+  switch (preferences.CMS_Input_to_Internal) {
+    case InputMatching::profile:
+      return CblIcmProfile(preferences.CMS_Profile_Scan_R);
+    case InputMatching::embeddedProfile:
+      return image.embeddedProfile;
+    default:
+      return {};
+  }
+}
+
+PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  const ImageInfoRecord& info = image.info;
+  PictureFacts facts;
+  facts.path = image.path;
+  facts.width = info.width;
+  facts.height = info.height;
+  facts.widthInches = double(info.width) / info.xResolution;
+  facts.heightInches = double(info.height) / info.yResolution;
+  facts.resolution = info.xResolution;
+  facts.isColor = info.samplesPerPixel >= 3;
+  facts.isSixteenBit = info.bitsPerSample > 8;
+  facts.isCameraRaw = image.isCameraRaw;
+  facts.hasInfrared = info.scan.infraredPosition != 0;
+  facts.mode = image.mode;
+  facts.activeGamma = activeGammaOf(image, preferences);
+  return facts;
+}
+
+double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  return getActiveGamma(preferences, image.mode.transparency, image.isCameraRaw);
+}
+
+double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
+  if (image.isCameraRaw) return 1;
+  if (image.info.gamma > 0) return image.info.gamma;
+  return image.info.bitsPerSample > 8 ? std::clamp(preferences.General_Gamma_48Bit, 0.4, 3.0) : usualGamma;
+}
+
+std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings) {
+  return openReader(image.path, std::move(settings),
+                    image.isCameraRaw ? std::optional(image.raw.cache) : std::nullopt);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "cameraraw/raw_picture.h"
+#include "colormanagement/profiles/color_profile.h"
+#include "imagefiles/image_reader.h"
+#include "settings/device_description.h"
+#include "settings/picture_facts.h"
+#include "settings/preferences.h"
+
+class Progress;
+
+/// A picture file that could be opened, and what is known of it without reading its pixels.
+struct SourceImage {
+  std::string path;
+  ImageInfoRecord info;
+  ScanMode mode;  ///< decides whether the road takes it for film, and for a negative
+  /// Describes its samples: the embedded one or the one that the user assigned. Invalid when there is none.
+  CblIcmProfile profile;
+  CblIcmProfile embeddedProfile;  ///< the file's own, or the one that its EXIF colour space stands for
+  DeviceDescription device;
+  bool isCameraRaw = false;
+  RawPicture raw{};         ///< only of a camera file
+  int exifOrientation = 1;  ///< see `orientationFromExifCode`; the road follows the frame alone
+  /// The curves that a DT file brings along: one, or one for each channel.
+  std::vector<std::uint16_t> transferFunction;
+};
+
+/// Reads what the file says about itself and assigns it the profile that the preferences ask for. Throws
+/// `WorkFailed` with the file's name and the reason. A camera file is decoded into the cache, which
+/// `progress` may watch and cancel.
+SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
+                            const ScanMode& mode = {}, Progress* progress = nullptr);
+RawCachePlace rawCacheOf(const PreferencesRecord& preferences);
+/// Whether opening will take long: it is a camera file that the cache doesn't hold.
+bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences);
+
+/// The embedded profile, the input profile or none, as the preferences say.
+CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences);
+
+PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& preferences);
+
+/// The gamma that the corrections work in.
+double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
+/// The gamma of the samples as the file has them.
+double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
+
+/// A reader that has read the file's information and leaves the samples as they are stored. Throws as
+/// `openSourceImage` does.
+std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings = {});

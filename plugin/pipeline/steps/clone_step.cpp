@@ -1,0 +1,31 @@
+#include "pipeline/steps/clone_step.h"
+
+#include "pipeline/image_run.h"
+#include "pipeline/source/read_area.h"
+#include "retouch/clone/clone_replay.h"
+
+namespace {
+
+Rows readTonedPixels(RunOrder order, const FrameGeometry& geometry, const Rect& pixels, Progress& progress) {
+  const double x = geometry.xScale, y = geometry.yScale;
+  // Keeps an edge that lies between two pixels from being rounded to the one before.
+  constexpr double slack = 0.01;
+  order.frame.setUprightRect(
+      {(pixels.left + slack) / x, (pixels.top + slack) / y, rectWidth(pixels) / x, rectHeight(pixels) / y});
+  order.frame.filterMode = EblFilterMode::none;
+  return resampleRows(readTonedRows(order, progress), {rectWidth(pixels), rectHeight(pixels)}, true, true);
+}
+
+}  // namespace
+
+Rows replayCloneStrokes(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
+  const auto record = order.records.cloneStrokes.find(order.frame.cloneRecordId);
+  if (!order.frame.cloneStrokesActive || record == order.records.cloneStrokes.end()) return rows;
+  const CloneCanvas canvas{.scale = {geometry.xScale, geometry.yScale},
+                           .picture = geometry.picture,
+                           .rows = geometry.pixels,
+                           .readElsewhere = [&](const Rect& pixels) {
+                             return readTonedPixels(order, geometry, pixels, progress);
+                           }};
+  return replayPixelCloningOnImage(std::move(rows), record->second, canvas, progress);
+}

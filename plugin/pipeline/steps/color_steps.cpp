@@ -1,0 +1,219 @@
+#include "pipeline/steps/color_steps.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "cameraraw/camera_curves.h"
+#include "film/film_catalogue.h"
+#include "imaging/parallel_rows.h"
+#include "platform/outcome.h"
+#include "platform/string_table.h"
+#include "settings/frames/frame_defaults.h"
+#include "tonal/lookup_table.h"
+
+namespace {
+
+enum Text { unusableInputProfile = 70030, profileOfOtherColors };
+
+constexpr int levels = 65536, green = 1;
+
+/// The one channel that grey is made of, when the user has chosen one.
+std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
+  const int filter = preferences.Special_Colour_Filter;
+  return filter >= 1 && filter <= 3 ? std::optional(filter - 1) : std::nullopt;
+}
+
+void spreadChannel(ImageView<std::uint16_t> rows, int channel) {
+  parallelRows(rows.rows, [&](int y) {
+    for (int other = 0; other < rows.channels; ++other)
+      if (other != channel) std::ranges::copy(rows.plane(y, channel), rows.plane(y, other).begin());
+  });
+}
+
+bool fillFromTransferFunction(const std::vector<std::uint16_t>& curves, int bits,
+                              std::span<std::uint16_t> table, int color) {
+  const std::size_t length = std::size_t(1) << bits;
+  if (curves.size() != length && curves.size() != 3 * length) return false;
+  const auto curve =
+      std::span(curves).subspan(curves.size() == length ? 0 : std::size_t(color) * length, length);
+  std::ranges::copy(resampleTable16(curve, levels, int(table.size()), levels), table.begin());
+  return true;
+}
+
+void checkProfileFits(const SourceImage& image) {
+  const auto kind = readProfileKind(image.profile);
+  if (!kind || kind->space == ProfileSpace::rgb || (kind->space == ProfileSpace::grey && image.device.isGrey))
+    return;
+  throw WorkFailed(fillText(stringText(profileOfOtherColors), {image.profile.getDescription(), image.path}));
+}
+
+std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey) {
+  const ColorSettings settings = colorSettingsOf(order);
+  const CblIcmProfile& source = order.image.profile;
+  const CblIcmProfile target(toGrey && !settings.greyProfile.empty() ? settings.greyProfile
+                                                                     : settings.workingProfile);
+  if (!source.isValid() || !target.isValid()) return std::nullopt;
+  checkProfileFits(order.image);
+  if (const auto bytes = source.readWholeProfile(); !bytes.empty() && bytes == target.readWholeProfile())
+    return std::nullopt;
+  try {
+    return ColorTransform(source, target, settings.intent);
+  } catch (const DataError& error) {
+    throw WorkFailed(fillText(stringText(unusableInputProfile), {order.image.path, error.what()}));
+  }
+}
+
+/// The frame as the tables see it: always with three channels.
+FrameSettings frameForTables(FrameSettings frame, int sampleBits) {
+  if (isUnprocessed(frame) || isLineArt(frame)) frame = withoutTones(frame);
+  if (!isColorFrame(frame)) std::ranges::fill(frame.toneBlocks, ChannelCurveBlock(frame.toneBlocks[0]));
+  if (!isColorFrame(frame)) frame.imageWhiteBalance = 0;
+  frame.colorMode = FrameColorMode::color;
+  frame.bitDepth = std::uint8_t(sampleBits);
+  return frame;
+}
+
+ColorConversionSettings unprocessedSettings(const RunOrder& order) {
+  ColorConversionSettings settings;
+  settings.sourceGamma = settings.activeGamma = sourceGammaOf(order.image, order.preferences);
+  if (order.preferences.General_GammaForKST)
+    settings.activeGamma = activeGammaOf(order.image, order.preferences);
+  settings.limitGammaSlope = order.preferences.Special_Limit_Gammaslope;
+  return settings;
+}
+
+}  // namespace
+
+ColorSettings colorSettingsOf(const RunOrder& order) {
+  ColorSettings settings(order.preferences, order.image.mode.transparency);
+  settings.isNegative = order.image.mode.negative;
+  return settings;
+}
+
+FilmConversion filmConversionOf(const RunOrder& order) {
+  const auto film = order.records.films.find(filmChoiceOf(order.frame));
+  return {film != order.records.films.end() ? &film->second : nullptr,
+          sourceGammaOf(order.image, order.preferences), activeGammaOf(order.image, order.preferences)};
+}
+
+ToneConditions toneConditionsOf(const RunOrder& order) {
+  const SourceImage& image = order.image;
+  const PreferencesRecord& preferences = order.preferences;
+  ToneConditions conditions;
+  conditions.gamma = ToneGamma(activeGammaOf(image, preferences) / sourceGammaOf(image, preferences),
+                               preferences.Special_Limit_Gammaslope);
+  conditions.highBitSource = image.device.isHighBit;
+  conditions.negative = image.mode.negative;
+  conditions.invertNegative = !image.mode.plainNegative;
+  conditions.shortShoulder = image.device.shortShoulder;
+  conditions.cameraRawDevelopment = image.isCameraRaw;
+  // A film's curve has the contrast of a print already.
+  if (!conditions.negative) conditions.applyCameraGammaAdjust = applyCameraGammaAdjust;
+  conditions.applyCameraToneCurve = applyCameraToneCurve;
+  if (conditions.negative) addFilmConversion(conditions, order.frame, filmConversionOf(order));
+  if (!image.transferFunction.empty()) {
+    conditions.transferTable =
+        std::bind_front(fillFromTransferFunction, image.transferFunction, image.info.bitsPerSample);
+  }
+  return conditions;
+}
+
+InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
+  if (kind_ == Kind::unprocessed) {
+    settings_ = unprocessedSettings(order);
+    return;
+  }
+  settings_.sourceGamma = sourceGammaOf(order.image, order.preferences);
+  settings_.activeGamma = activeGammaOf(order.image, order.preferences);
+  settings_.limitGammaSlope = order.preferences.Special_Limit_Gammaslope;
+  settings_.tone = toneConditionsOf(order);
+
+  isNegative_ = order.image.mode.negative;
+  isMonochrome_ = isNegative_ && isMonochromeFilm(order.frame);
+  const bool takesOneChannel =
+      kind_ == Kind::lineArt || (kind_ == Kind::grey && chosenGreyChannel(order.preferences));
+  if (order.image.mode.negative || takesOneChannel) return;
+  settings_.calibration = order.records.calibration;
+  if (!settings_.calibration) settings_.transform = inputTransform(order, kind_ == Kind::grey);
+  if (settings_.calibration || settings_.transform) conversion_.emplace(settings_);
+}
+
+InputColors::Kind InputColors::kindOf(const FrameSettings& frame) {
+  if (isUnprocessed(frame)) return Kind::unprocessed;
+  return isLineArt(frame) ? Kind::lineArt : isColorFrame(frame) ? Kind::color : Kind::grey;
+}
+
+bool InputColors::serves(const FrameSettings& frame) const {
+  return kindOf(frame) == kind_ && isMonochrome_ == (isNegative_ && isMonochromeFilm(frame));
+}
+
+void InputColors::convert(ImageView<std::uint16_t> rows) const {
+  if (isMonochrome_) return spreadChannel(rows, monochromeColor);
+  if (conversion_) conversion_->convertColorRows16(rows);
+}
+
+FrameTones::FrameTones(const RunOrder& order, const InputColors& input, int sampleBits)
+    : tables_(frameForTables(order.frame, sampleBits), [&] {
+        ColorConversionSettings settings = input.settings_;
+        if (!isUnprocessed(order.frame)) settings.tone = toneConditionsOf(order);
+        return settings;
+      }()) {}
+
+FrameSettings withoutTones(FrameSettings frame) {
+  FrameSettings plain;
+  setDefaultFrameSettings(plain, {}, {}, true);
+  frame.toneBlocks = plain.toneBlocks;
+  frame.toneAdjust = {};
+  frame.imageExposure = 0;
+  frame.imageWhiteBalance = 0;
+  return frame;
+}
+
+GreyReduction::GreyReduction(const RunOrder& order)
+    : conversion_(order.records.greyConversion), channel_(chosenGreyChannel(order.preferences)) {
+  if (!isLineArt(order.frame)) return;
+  inverts_ = order.frame.invert != 0;
+  const int brightness = order.frame.toneBlocks[0].brightness;
+  threshold_ = std::clamp(inverts_ ? 128 + brightness : 128 - brightness, 0, 255);
+  channel_ = channel_.value_or(green);
+}
+
+template <class Sample>
+void GreyReduction::apply(SourceView<Sample> rgb, ImageView<Sample> grey) const {
+  if (!channel_) return conversion_.convertToGrey<Sample>(rgb, grey);
+  constexpr int white = std::numeric_limits<Sample>::max();
+  const int lightest = threshold_.value_or(0) * (white + 1) / 256;
+  parallelRows(rgb.rows, [&](int y) {
+    std::ranges::transform(rgb.plane(y, *channel_), grey.row(y).begin(), [&](Sample sample) {
+      return threshold_ ? Sample((sample >= lightest) != inverts_ ? white : 0) : sample;
+    });
+  });
+}
+
+template void GreyReduction::apply(SourceView<std::uint8_t>, ImageView<std::uint8_t>) const;
+template void GreyReduction::apply(SourceView<std::uint16_t>, ImageView<std::uint16_t>) const;
+
+MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
+                              const OrientationEntry& orientation) {
+  // The soft edge is a share of the frame's width, so it is the same at every size.
+  const int pictureWidth = orientation.turn ? rectHeight(picture) : rectWidth(picture);
+  const double share = std::clamp(order.frame.scanWidth / order.image.device.width, 0.0, 1.0);
+  return {picture, orientation,
+          maskFeather(int(share * pictureWidth), order.preferences.General_Size_SoftMask, 1)};
+}
+
+std::shared_ptr<const MaskRegion> placeMask(const StoredMask& mask, const MaskPlacement& placement) {
+  return std::make_shared<const MaskRegion>(placeStoredMask(mask, placement.orientation, placement.picture),
+                                            placement.feather);
+}
+
+FrameCorrections frameCorrections(const RunOrder& order, const MaskPlacement& placement) {
+  return frameCorrections(order, [&](const std::string& name) {
+    const auto found = order.records.masks.find(name);
+    return found == order.records.masks.end() ? nullptr : placeMask(found->second, placement);
+  });
+}
+
+FrameCorrections frameCorrections(const RunOrder& order, const MaskSource& masks) {
+  return {order.frame, masks, order.image.device.correctsNegatives && order.image.mode.negative};
+}

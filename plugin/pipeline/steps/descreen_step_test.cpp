@@ -1,0 +1,85 @@
+#include "pipeline/steps/descreen_step.h"
+
+#include <filesystem>
+
+#include "pipeline/detail_road.h"
+#include "pipeline/test_orders.h"
+#include "sharpen/descreen/test_screen.h"
+#include "sharpen/filter_settings.h"
+
+namespace {
+
+using Byte = std::uint8_t;
+
+class FilterRun : public RoadTest {
+ protected:
+  /// 25 lines per inch, darker in the left half.
+  RunOrder print() {
+    RunOrder order = orderFor(
+        drawLevels<Byte>(120, 90, 3, [&](int x, int y, int) { return screen_.at(x, y) / (x < 60 ? 3 : 1); }));
+    order.frame.inputScreen = 25;
+    return order;
+  }
+  const TestScreen screen_{4};
+};
+
+TEST_F(FilterRun, EveryFilterGivesAPictureAndDescreeningTakesTheScreenOut) {
+  RunOrder order = print();
+  const double before = screen_.amplitudeIn(run<Byte>(order));
+  for (const EblFilterMode mode : offeredFilterModes(AutoSharpenLevels{3, 3}, true)) {
+    pickFilterMode(order.frame, mode);
+    const double left = screen_.amplitudeIn(run<Byte>(order)) / before;
+    EXPECT_EQ(left < 0.03, descreens(order.frame)) << int(mode) << ": " << left;
+  }
+}
+
+TEST_F(FilterRun, ScaledAndTurnedTheEdgesStayStraight) {
+  RunOrder order = print();
+  pickFilterMode(order.frame, EblFilterMode::autoDescreen);
+  order.frame.scaleX = order.frame.scaleY = 66.7f;
+  order.frame.quarterTurns = 1;
+  const auto image = run<Byte>(order);
+  ASSERT_EQ((PixelSize{image.width(), image.rows()}), (PixelSize{60, 80}));
+  for (int x = 4; x < 56; ++x) {
+    EXPECT_NEAR(sampleAt(image, x, 35), 42, 6);
+    EXPECT_NEAR(sampleAt(image, x, 45), 127, 6);
+  }
+}
+
+TEST_F(FilterRun, WholePictureStepsCanBeCancelled) {
+  for (const bool lifts : {false, true}) {
+    RunOrder order = print();
+    pickFilterMode(order.frame, lifts ? EblFilterMode::none : EblFilterMode::autoDescreenKeepText);
+    order.frame.adaptiveContrastOn = lifts;
+    Progress progress([&](const ProgressState& state) {
+      if (state.fraction > 0) progress.cancel();
+    });
+    EXPECT_THROW(prepareImageRun(order, progress), WorkCancelled);
+  }
+}
+
+TEST_F(FilterRun, ADetailIsWhatTheFileHoldsAndIsReadOnce) {
+  RunOrder order = print();
+  pickFilterMode(order.frame, EblFilterMode::descreenAndUnsharpMask);
+  order.frame.adaptiveContrastOn = 1;
+  order.frame.usmStrength = 300;
+  const auto whole = run<Byte>(order);
+
+  const DetailRoad road(order);
+  FrameSettings detail = order.frame;
+  detail.setScanRect({0.2001, 0.1001, 0.8, 0.7});
+  detail.usmStrength = 0;
+  const auto unsharpened = readAllRows<Byte>(*road(detail, progress_));
+  std::filesystem::remove(order.image.path);
+  detail.usmStrength = 300;
+  const auto part = readAllRows<Byte>(*road(detail, progress_));
+  EXPECT_FALSE(part == unsharpened);
+  for (int y = 20; y < 50; ++y)
+    for (int x = 20; x < 60; ++x)
+      ASSERT_EQ(sampleAt(part, x, y), sampleAt(whole, x + 20, y + 10)) << x << ", " << y;
+
+  detail.toneBlocks[0].contrast = 20;
+  EXPECT_THROW(road(detail, progress_), WorkFailed) << "other tones need the file again";
+}
+
+}  // namespace

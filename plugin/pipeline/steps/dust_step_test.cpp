@@ -1,0 +1,96 @@
+#include <filesystem>
+
+#include "pipeline/deliver_to_file.h"
+#include "pipeline/source/infrared_channel.h"
+#include "pipeline/test_orders.h"
+#include "retouch/test_dusty_scan.h"
+
+namespace {
+
+class DustStep : public RoadTest {
+ protected:
+  static constexpr int width = 300, height = 260;
+
+  /// A file with the infrared channel behind its picture.
+  RunOrder orderForScan(DefectRemovalMode mode, const ScanMode& scanMode = {}) {
+    RunOrder order = orderFor(scan_.dusty);
+    OutputMetadata metadata;
+    metadata.infrared = [this] { return scan_.infraredRows(); };
+    const Rows rows = rowsOfImage(scan_.dusty.view(), PixelColor::rgb, 2400);
+    EXPECT_TRUE(runImageWriter(EblSaveType::tiff, *rows, metadata, {}, at("scan.tif"), progress_).isDone());
+    order.image = openSourceImage(at("scan.tif"), order.preferences, scanMode);
+    setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+    order.frame.bitDepth = 16;
+    order.frame.defectRemovalMode = mode;
+    return order;
+  }
+
+  const DustyScan<std::uint16_t> scan_{width, height, {0, 7}};
+};
+
+TEST_F(DustStep, TheInfraredChannelOfTheFileCleansThePicture) {
+  RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  const double planted = scan_.errorOf(scan_.dusty, scan_.bounds());
+  const auto cleaned = run<std::uint16_t>(order);
+  EXPECT_LT(scan_.errorOf(cleaned, scan_.bounds()), planted / 8);
+  EXPECT_LT(scan_.harmedShare(cleaned), 0.01);
+}
+
+TEST_F(DustStep, ANegativeIsCleanedInEightBits) {
+  RunOrder order = orderForScan(DefectRemovalMode::off, {.transparency = true, .negative = true});
+  order.frame.bitDepth = 8;
+  const auto dusty = run<std::uint8_t>(order);
+  order.frame.defectRemovalMode = DefectRemovalMode::infraredLayers;
+  const auto cleaned = run<std::uint8_t>(order);
+  RunOrder ideal = order;
+  ideal.image.path = orderFor(scan_.clean, "clean.tif").image.path;
+  ideal.frame.defectRemovalMode = DefectRemovalMode::off;
+  DustyScan<std::uint8_t> positive(width, height, {});
+  positive.clean = run<std::uint8_t>(ideal);
+  EXPECT_LT(positive.errorOf(cleaned, scan_.bounds()), positive.errorOf(dusty, scan_.bounds()) / 5);
+}
+
+TEST_F(DustStep, ALayerWorksInItsMaskOrNotAtAll) {
+  RunOrder order = orderForScan(DefectRemovalMode::infraredLayers);
+  order.frame.defectSettings.layers[0].maskName[0] = 'm';
+  EXPECT_TRUE(run<std::uint16_t>(order) == scan_.dusty);
+
+  order.records.masks["m"] = {{0, 0, 30, 26}, Rect{0, 0, 15, 26}};
+  const auto cleaned = run<std::uint16_t>(order);
+  const Rect left{0, 0, width / 2, height}, right{width / 2, 0, width, height};
+  EXPECT_LT(scan_.errorOf(cleaned, left), scan_.errorOf(scan_.dusty, left) / 4);
+  EXPECT_EQ(scan_.errorOf(cleaned, right), scan_.errorOf(scan_.dusty, right));
+}
+
+TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
+  const RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  RunOrder without = orderFor(scan_.dusty);
+  without.frame.defectRemovalMode = DefectRemovalMode::infraredAutomatic;
+  const auto expectFailure = [&](const RunOrder& failing) {
+    const Outcome outcome = deliverToFile(failing, {at("out.tif"), EblSaveType::tiff}, progress_);
+    EXPECT_NE(outcome.reason.find("Infrarotkanal"), std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(at("out.tif")));
+  };
+  expectFailure(without);
+  const auto size = std::filesystem::file_size(order.image.path);
+  for (const auto wrongSize : {size + 4 * width, size - 1}) {
+    std::filesystem::resize_file(order.image.path, wrongSize);
+    expectFailure(order);
+  }
+}
+
+TEST_F(DustStep, AFrameThatKeepsTheChannelCarriesItAlongTurned) {
+  RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  order.frame.keepInfrared = 1;
+  order.frame.quarterTurns = 1;
+  ASSERT_TRUE(deliverToFile(order, {at("kept.tif"), EblSaveType::tiff}, progress_).isDone());
+
+  order.image = openSourceImage(at("kept.tif"), order.preferences);
+  setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+  order.frame.bitDepth = 16;
+  order.frame.quarterTurns = 3;
+  EXPECT_TRUE(run<std::uint16_t>(order) == scan_.dusty);
+  EXPECT_TRUE(readAllRows<std::uint16_t>(*prepareInfraredRun(order, progress_)) == scan_.infrared);
+}
+
+}  // namespace

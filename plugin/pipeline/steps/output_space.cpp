@@ -1,0 +1,138 @@
+#include "pipeline/steps/output_space.h"
+
+#include "colormanagement/lab/lab_tables.h"
+#include "colormanagement/separation/separation.h"
+#include "colormanagement/separation/separation_list.h"
+#include "pipeline/steps/band_steps.h"
+#include "pipeline/steps/color_steps.h"
+#include "platform/outcome.h"
+#include "platform/string_table.h"
+
+namespace {
+
+constexpr int unusableOutputProfile = 70032;
+
+constexpr auto planar = SampleLayout::linePlanar;
+
+/// What is done to the frame's colours; without an output profile they stay.
+OutputColor conversionOf(const RunOrder& order) {
+  const OutputColor chosen = order.preferences.CMS_Internal_to_Output;
+  const bool lacksProfile = chosen == OutputColor::profile && order.preferences.CMS_Profile_Printer.empty();
+  return !isColorFrame(order.frame) || isUnprocessed(order.frame) || lacksProfile ? OutputColor::rgb : chosen;
+}
+
+[[noreturn]] void failForProfile(const RunOrder& order, const std::string& reason) {
+  throw WorkFailed(
+      fillText(stringText(unusableOutputProfile), {order.preferences.CMS_Profile_Printer, reason}));
+}
+
+PixelColor colorOfOutputProfile(const RunOrder& order) {
+  const auto kind = readProfileKind(CblIcmProfile(order.preferences.CMS_Profile_Printer));
+  if (kind && kind->space == ProfileSpace::rgb) return PixelColor::rgb;
+  if (kind && kind->space == ProfileSpace::cmyk) return PixelColor::cmyk;
+  if (kind && kind->space == ProfileSpace::grey) return PixelColor::grey;
+  failForProfile(order, {});
+}
+
+ColorTransform outputTransform(const RunOrder& order) {
+  const ColorSettings settings = colorSettingsOf(order);
+  try {
+    return *SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).wanted();
+  } catch (const DataError& error) {
+    failForProfile(order, error.what());
+  }
+}
+
+Rows convertToOutputProfile(Rows rows, const RunOrder& order) {
+  const ColorTransform transform = outputTransform(order);
+  const PixelColor color = colorOfOutputProfile(order);
+  if (color == PixelColor::rgb)
+    return changeRows(std::move(rows), [transform](auto band, int) { transform.convert(band, planar); });
+  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
+    return convertRows<Sample, Sample>(
+        std::move(rows), color, [transform](auto from, auto to) { transform.convert(from, to, planar); });
+  });
+}
+
+Rows convertToLab(Rows rows, const RunOrder& order) {
+  RowFormat format = rows->format();
+  format.color = PixelColor::lab;
+  return makeRows(format, [rows = std::move(rows), tables = LabTables(order.workingSpace)]<class Sample>(
+                              ImageView<Sample> band, int) {
+    rows->read(band);
+    if constexpr (sizeof(Sample) == 1)
+      tables.convertRgb8ToLab8(band, false);
+    else
+      tables.convertRgb16ToLab16(band, false);
+  });
+}
+
+Rows separate(Rows rows, const RunOrder& order) {
+  const std::shared_ptr separation = loadSeparation(order.preferences, order.workingSpace);
+  return withSampleType(rows->format(), [&]<class Sample>(Sample) {
+    return convertRows<Sample, Sample>(std::move(rows), PixelColor::cmyk, [separation](auto rgb, auto inks) {
+      separation->separate(rgb, inks, planar);
+    });
+  });
+}
+
+/// What the picture's own profile says about the delivered colours.
+ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
+  ImageSourceProfiles profiles;
+  profiles.embedded = order.image.embeddedProfile;
+  if (!order.image.profile.isValid() && !order.image.isCameraRaw) return profiles;
+  const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
+  profiles.unprocessed = order.image.profile;
+  profiles.processed = working.isValid() ? working : order.image.profile;
+  return profiles;
+}
+
+bool fitsColor(const CblIcmProfile& profile, PixelColor color) {
+  const auto kind = readProfileKind(profile);
+  return kind && kind->space == (color == PixelColor::grey ? ProfileSpace::grey : ProfileSpace::rgb);
+}
+
+}  // namespace
+
+PixelColor outputColorOf(const RunOrder& order) {
+  if (!isColorFrame(order.frame)) return isLineArt(order.frame) ? PixelColor::lineArt : PixelColor::grey;
+  switch (conversionOf(order)) {
+    case OutputColor::profile:
+      return colorOfOutputProfile(order);
+    case OutputColor::lab:
+      return PixelColor::lab;
+    case OutputColor::cmyk:
+    case OutputColor::colorBlind:
+      return PixelColor::cmyk;
+    default:
+      return PixelColor::rgb;
+  }
+}
+
+CblIcmProfile outputProfileOf(const RunOrder& order) {
+  if (isLineArt(order.frame)) return {};
+  if (conversionOf(order) == OutputColor::profile)
+    return CblIcmProfile(order.preferences.CMS_Profile_Printer);
+  ColorSettings chosen = colorSettingsOf(order);
+  chosen.outputColor = conversionOf(order);
+  if (conversionOf(order) == OutputColor::cmyk)
+    chosen.separationProfile = separationProfilePath(order.preferences);
+  const CblIcmProfile profile = deliveredProfile(chosen, &order.frame, sourceProfilesOf(order));
+  // The profile of a grey file doesn't describe the three channels that are made of it.
+  const PixelColor color = outputColorOf(order);
+  return color == PixelColor::cmyk || fitsColor(profile, color) ? profile : CblIcmProfile();
+}
+
+Rows convertToOutputSpace(Rows rows, const RunOrder& order) {
+  switch (conversionOf(order)) {
+    case OutputColor::profile:
+      return convertToOutputProfile(std::move(rows), order);
+    case OutputColor::lab:
+      return convertToLab(std::move(rows), order);
+    case OutputColor::cmyk:
+    case OutputColor::colorBlind:
+      return separate(std::move(rows), order);
+    default:
+      return rows;
+  }
+}

@@ -1,0 +1,210 @@
+#include "platform/files/files.h"
+
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+
+#include <charconv>
+#include <limits>
+#include <new>
+
+#include "platform/files/new_file.h"
+#include "platform/files/paths.h"
+#include "platform/files/stream.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+template <class Contents>
+std::optional<Contents> readWhole(const std::string& path) {
+  constexpr std::int64_t largest = std::numeric_limits<std::int32_t>::max();
+  CblFileStream file(path);
+  if (!file.openForReading() || file.size() > largest) return std::nullopt;
+  try {
+    Contents contents;
+    contents.resize(static_cast<std::size_t>(file.size()));
+    if (file.read(contents.data(), contents.size()) != contents.size()) return std::nullopt;
+    return contents;
+  } catch (const std::bad_alloc&) {
+    return std::nullopt;
+  }
+}
+
+/// The number behind the last '_' of a file name when it counts copies. Larger numbers are years and
+/// pictures.
+std::optional<int> copyNumber(std::string_view digits) {
+  constexpr int largest = 497;
+  int number = 0;
+  const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+  const bool isNumber =
+      error == std::errc() && end == digits.data() + digits.size() && !digits.starts_with('0');
+  if (!isNumber || number < 1 || number > largest) return std::nullopt;
+  return number;
+}
+
+std::string withoutSlash(std::string folder) {
+  while (folder.ends_with('/')) folder.pop_back();
+  return folder;
+}
+
+/// On some disks "a.JPG" and "a.jpg" are one entry of a folder. A link and its target are two, and so are two
+/// hard links.
+bool isSameEntry(const std::string& first, const std::string& second) {
+  struct stat a {
+  }, b{};
+  if (lstat(first.c_str(), &a) != 0 || lstat(second.c_str(), &b) != 0) return false;
+  const bool hasOneName = a.st_nlink == 1 || S_ISDIR(a.st_mode);
+  return first == second || (a.st_dev == b.st_dev && a.st_ino == b.st_ino && hasOneName);
+}
+
+}  // namespace
+
+bool fileExists(const std::string& path) {
+  std::error_code error;
+  return fs::exists(path, error);
+}
+
+bool isDirectory(const std::string& path) {
+  std::error_code error;
+  return fs::is_directory(path, error);
+}
+
+std::optional<std::int64_t> getFileSize(const std::string& path) {
+  std::error_code error;
+  const std::uintmax_t size = fs::file_size(path, error);
+  if (error) return std::nullopt;
+  return static_cast<std::int64_t>(size);
+}
+
+std::optional<std::vector<std::byte>> readFile(const std::string& path) {
+  return readWhole<std::vector<std::byte>>(path);
+}
+
+std::optional<std::string> readTextFile(const std::string& path) {
+  return readWhole<std::string>(path);
+}
+
+bool writeFile(const std::string& path, std::span<const std::byte> contents) {
+  NewFile file(path);
+  return file.write(contents) && file.commit();
+}
+
+bool writeTextFile(const std::string& path, std::string_view text) {
+  return writeFile(path, std::as_bytes(std::span(text)));
+}
+
+bool copyFileWithProgress(const std::string& source, const std::string& target,
+                          const CopyProgress& progress) {
+  constexpr std::size_t blockSize = 1 << 20;
+  CblFileStream from(source);
+  if (!from.openForReading()) return false;
+  std::error_code error;
+  const auto changed = fs::last_write_time(source, error);
+  NewFile to(target);
+  std::vector<std::byte> block(blockSize);
+  const std::int64_t total = from.size();
+  while (to.tell() < total) {
+    const std::size_t count = from.read(block.data(), block.size());
+    if (count == 0 || !to.write(std::span(block).first(count))) return false;
+    if (progress && !progress(to.tell(), total)) return false;
+  }
+  if (!to.commit()) return false;
+  if (!error) fs::last_write_time(target, changed, error);
+  return true;
+}
+
+bool moveFile(const std::string& source, const std::string& target, const CopyProgress& progress) {
+  std::error_code error;
+  if (fs::exists(fs::symlink_status(target, error)) && !isSameEntry(source, target)) return false;
+  fs::rename(source, target, error);
+  if (error != std::errc::cross_device_link) return !error;
+  return copyFileWithProgress(source, target, progress) && fs::remove(source, error);
+}
+
+std::string makeUniqueFileName(const std::string& path) {
+  PathParts parts = splitPath(path);
+  int number = 1;
+  if (const std::size_t line = parts.name.rfind('_'); line != std::string::npos) {
+    if (const auto last = copyNumber(std::string_view(parts.name).substr(line + 1))) {
+      number = *last + 1;
+      parts.name.resize(line);
+    }
+  }
+  const std::string start = parts.folder + parts.name + '_';
+  while (true) {
+    std::string unique = start + std::to_string(number++) + parts.extension;
+    if (!fileExists(unique)) return unique;
+  }
+}
+
+std::string uniqueFileNameIfExists(const std::string& path) {
+  return fileExists(path) ? makeUniqueFileName(path) : path;
+}
+
+bool createFolderTree(const std::string& folder) {
+  std::error_code error;
+  fs::create_directories(folder, error);
+  return isDirectory(folder);
+}
+
+bool deleteFilesInFolder(const std::string& folder) {
+  std::vector<fs::path> files;
+  const bool readable = walkFolderTree(folder, 1, [&](const fs::directory_entry& entry) {
+    std::error_code error;
+    if (entry.is_regular_file(error)) files.push_back(entry.path());
+    return true;
+  });
+  bool allDeleted = readable;
+  for (const fs::path& file : files) {
+    std::error_code error;
+    allDeleted = fs::remove(file, error) && allDeleted;
+  }
+  return allDeleted;
+}
+
+bool deleteFolderAndContents(const std::string& folder) {
+  if (!isDirectory(folder)) return false;
+  std::error_code error;
+  fs::remove_all(withoutSlash(folder), error);  // with its '/' a link would count as the folder behind it
+  return !error;
+}
+
+bool walkFolderTree(const std::string& folder, int depth,
+                    const std::function<bool(const fs::directory_entry&)>& visit) {
+  std::error_code error;
+  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, error);
+  if (error) return false;
+  while (entry != fs::recursive_directory_iterator()) {
+    if (!visit(*entry)) return true;
+    if (depth != 0 && entry.depth() + 1 >= depth) entry.disable_recursion_pending();
+    entry.increment(error);
+    if (error) return false;
+  }
+  return true;
+}
+
+std::optional<std::int64_t> getFolderSize(const std::string& folder, int depth) {
+  std::int64_t total = 0;
+  const bool readable = walkFolderTree(folder, depth, [&](const fs::directory_entry& entry) {
+    std::error_code error;
+    if (entry.is_regular_file(error)) total += getFileSize(entry.path()).value_or(0);
+    return true;
+  });
+  if (!readable) return std::nullopt;
+  return total;
+}
+
+std::optional<std::int64_t> getVolumeFreeSpace(const std::string& path) {
+  std::error_code error;
+  const fs::space_info space = fs::space(path, error);
+  if (error) return std::nullopt;
+  return static_cast<std::int64_t>(space.available);
+}
+
+bool isNotOnCdDrive(const std::string& path) {
+  struct statfs disk {};
+  if (statfs(path.c_str(), &disk) != 0) return true;
+  constexpr auto udf = 0x15013346;
+  return disk.f_type != ISOFS_SUPER_MAGIC && disk.f_type != udf;
+}

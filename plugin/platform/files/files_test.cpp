@@ -1,0 +1,182 @@
+#include "platform/files/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include <fstream>
+
+#include "platform/files/file_lock.h"
+#include "platform/files/new_file.h"
+#include "platform/files/test_files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+class Files : public FolderTest {
+ protected:
+  std::vector<std::string> names() const {
+    std::vector<std::string> found;
+    walkFolderTree(folder_.path(), 0, [&](const fs::directory_entry& entry) {
+      found.push_back(entry.path().filename());
+      return true;
+    });
+    std::sort(found.begin(), found.end());
+    return found;
+  }
+};
+using Names = std::vector<std::string>;
+
+TEST_F(Files, AreReplacedOnlyByCompleteOnes) {
+  const std::string path = put("picture", "old");
+  chmod(path.c_str(), 0640);
+  {
+    NewFile cancelled(path);
+    EXPECT_TRUE(cancelled.write("new"));
+    EXPECT_EQ(readTextFile(path), "old");
+  }
+  EXPECT_EQ(readTextFile(path), "old");
+  EXPECT_EQ(names(), Names{"picture"});
+
+  NewFile file(path);
+  file.write("12345678");
+  file.seek(4);
+  file.write("x");
+  std::byte read{};
+  EXPECT_TRUE(file.read({&read, 1}));
+  EXPECT_EQ(read, std::byte{'6'});
+  EXPECT_TRUE(file.commit());
+  EXPECT_EQ(readTextFile(path), "1234x678");
+  EXPECT_EQ(names(), Names{"picture"});
+  struct stat status {};
+  stat(path.c_str(), &status);
+  EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST_F(Files, SurviveAFullDisk) {
+  const std::string path = put("picture", "old");
+  NewFile file(path);
+  bool isCommitted = true, isWritten = true;
+  {
+    const FullDisk disk(1000);
+    file.write(std::string(5000, 'x'));
+    file.seek(0);
+    file.write("y");
+    isCommitted = file.commit();
+    isWritten = writeTextFile(path, std::string(5000, 'x'));
+  }
+  EXPECT_FALSE(isCommitted);
+  EXPECT_EQ(file.error(), EFBIG);
+  EXPECT_FALSE(isWritten);
+  EXPECT_EQ(readTextFile(path), "old");
+}
+
+TEST_F(Files, AreWrittenBehindLinksAndNeverOverFolders) {
+  const std::string path = put("real", "old");
+  fs::create_symlink(path, at("link"));
+  EXPECT_TRUE(writeTextFile(at("link"), "new"));
+  EXPECT_TRUE(fs::is_symlink(at("link")));
+  EXPECT_EQ(readTextFile(path), "new");
+  EXPECT_FALSE(writeTextFile(folder_.path(), "x"));
+  EXPECT_FALSE(writeTextFile(at("missing/file"), "x"));
+  EXPECT_FALSE(readTextFile(folder_.path()));
+}
+
+TEST_F(Files, ThatAreHugeStayOutOfMemory) {
+  const std::string path = put("sparse");
+  fs::resize_file(path, std::uintmax_t{1} << 31);
+  EXPECT_FALSE(readFile(path));
+}
+
+TEST_F(Files, GetUniqueNames) {
+  for (const char* name : {"scan_5.tif", "scan.tif", "scan_1.tif"}) put(name);
+  const std::pair<const char*, const char*> cases[] = {
+      {"scan.tif", "scan_2.tif"},       {"scan_5.tif", "scan_6.tif"},       {"scan_05.tif", "scan_05_1.tif"},
+      {"scan_5a.tif", "scan_5a_1.tif"}, {"scan_498.tif", "scan_498_1.tif"}, {"scan_0.tif", "scan_0_1.tif"},
+      {"summer_2007", "summer_2007_1"}};
+  for (const auto& [name, unique] : cases) EXPECT_EQ(makeUniqueFileName(at(name)), at(unique));
+  EXPECT_EQ(uniqueFileNameIfExists(at("free.tif")), at("free.tif"));
+  for (int i = 2; i < 500; ++i) std::ofstream(at("scan_" + std::to_string(i) + ".tif"));
+  EXPECT_EQ(makeUniqueFileName(at("scan.tif")), at("scan_500.tif"));
+}
+
+TEST_F(Files, AreCopiedWithTheirTimeAndCanBeCancelled) {
+  const std::string source = put("source", std::string(3 << 20, 'x'));
+  const auto time = fs::last_write_time(source) - std::chrono::hours(48);
+  fs::last_write_time(source, time);
+  std::int64_t reported = 0;
+  EXPECT_TRUE(copyFileWithProgress(source, put("target", "old"), [&](std::int64_t done, std::int64_t total) {
+    reported = done;
+    return total == 3 << 20;
+  }));
+  EXPECT_EQ(reported, 3 << 20);
+  EXPECT_EQ(readFile(at("target")), readFile(source));
+  EXPECT_EQ(fs::last_write_time(at("target")), time);
+
+  EXPECT_FALSE(copyFileWithProgress(source, at("cancelled"), [](auto, auto) { return false; }));
+  EXPECT_FALSE(copyFileWithProgress(at("missing"), at("cancelled")));
+  EXPECT_EQ(names(), (Names{"source", "target"}));
+}
+
+TEST_F(Files, AreMovedButNeverOverOthers) {
+  EXPECT_FALSE(moveFile(put("a", "1"), put("b", "2")));
+  EXPECT_EQ(readTextFile(at("b")), "2");
+  EXPECT_TRUE(moveFile(at("a"), at("c")));
+  EXPECT_EQ(names(), (Names{"b", "c"}));
+}
+
+TEST_F(Files, LinksAreNotMovedOverTheirTargets) {
+  const std::string picture = put("picture", "pixels");
+  fs::create_symlink(picture, at("link"));
+  fs::create_hard_link(picture, at("second name"));
+  EXPECT_FALSE(moveFile(at("link"), picture));
+  EXPECT_FALSE(moveFile(picture, at("link")));
+  EXPECT_FALSE(moveFile(at("second name"), picture));
+  EXPECT_TRUE(moveFile(picture, picture));
+  EXPECT_EQ(readTextFile(picture), "pixels");
+}
+
+TEST_F(Files, FoldersAreMeasuredAndDeletedWithoutFollowingLinks) {
+  TemporaryFile elsewhere("elsewhere");
+  ASSERT_TRUE(createFolderTree(elsewhere.path()));
+  const std::string kept = joinPath(elsewhere.path(), "kept");
+  ASSERT_TRUE(writeTextFile(kept, "12345"));
+  ASSERT_TRUE(createFolderTree(at("a/b")));
+  put("1", "1");
+  put("a/2", "22");
+  put("a/b/3", "333");
+  fs::create_directory_symlink(elsewhere.path(), at("a/link"));
+  EXPECT_EQ(getFolderSize(folder_.path()), 6);
+  EXPECT_EQ(getFolderSize(folder_.path(), 2), 3);
+  EXPECT_EQ(getFolderSize(at("missing")), std::nullopt);
+
+  EXPECT_TRUE(deleteFilesInFolder(at("a")));
+  EXPECT_EQ(names(), (Names{"1", "3", "a", "b", "link"}));
+  EXPECT_TRUE(deleteFolderAndContents(at("a/link/")));
+  EXPECT_TRUE(deleteFolderAndContents(at("a/")));
+  EXPECT_EQ(names(), Names{"1"});
+  EXPECT_EQ(readTextFile(kept), "12345");
+  EXPECT_FALSE(deleteFolderAndContents(at("1")));
+}
+
+TEST_F(Files, LocksKeepOthersOutUntilTheyAreReleased) {
+  FileLock first(at("lock"));
+  EXPECT_TRUE(first.isHeld());
+  FileLock second(at("lock"));
+  EXPECT_FALSE(second.isHeld());
+  EXPECT_NE(second.holder().find(std::to_string(getpid())), std::string::npos) << second.holder();
+  FileLock moved = std::move(first);
+  EXPECT_FALSE(FileLock(at("lock")).isHeld());
+  moved.release();
+  EXPECT_TRUE(FileLock(at("lock")).isHeld());
+  EXPECT_EQ(FileLock(at("missing/lock")).holder(), "");
+}
+
+TEST(TemporaryFolder, IsPrivate) {
+  struct stat status {};
+  ASSERT_EQ(stat(temporaryFolder().c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0700u);
+  EXPECT_NE(TemporaryFile("a.tif").path(), TemporaryFile("a.tif").path());
+}
+
+}  // namespace

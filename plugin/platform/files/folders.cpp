@@ -1,0 +1,90 @@
+#include "platform/files/folders.h"
+
+#include <dlfcn.h>
+
+#include <QStandardPaths>
+#include <cerrno>
+#include <filesystem>
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+
+namespace {
+
+std::string made(const std::string& folder) {
+  if (folder.empty() || !createFolderTree(folder)) return {};
+  return folder.ends_with('/') ? folder : folder + '/';
+}
+
+std::string madeIn(const std::string& parent, const char* name) {
+  return made(joinPath(parent, name));
+}
+
+std::string standardFolder(QStandardPaths::StandardLocation location) {
+  return QStandardPaths::writableLocation(location).toStdString();
+}
+
+}  // namespace
+
+std::string getMakerDataFolder() {
+  return madeIn(standardFolder(QStandardPaths::GenericDataLocation), "Tervane Roreriz");
+}
+std::string getAppDataFolder() {
+  return madeIn(getMakerDataFolder(), "Brightlane");
+}
+
+std::string getPrefsFolder() {
+  return madeIn(getAppDataFolder(), "Prefs");
+}
+std::string getPreviewsFolder() {
+  return madeIn(getAppDataFolder(), "Previews");
+}
+std::string getIptcFolder() {
+  return madeIn(getAppDataFolder(), "Iptc");
+}
+std::string getLightTableFolder() {
+  return madeIn(getAppDataFolder(), "LightTable");
+}
+std::string getTemplatesFolder() {
+  return madeIn(getAppDataFolder(), "Templates");
+}
+std::string getObvertaFolder() {
+  return madeIn(getAppDataFolder(), "Obverta");
+}
+std::string getProofingFolder() {
+  return madeIn(getAppDataFolder(), "Tessaly");
+}
+
+std::string getAlbumBaseFolder(const std::string& albumRoot) {
+  return madeIn(albumRoot, "Brightlane");
+}
+std::string createAlbumsFolder(const std::string& albumRoot) {
+  return madeIn(getAlbumBaseFolder(albumRoot), "Albums");
+}
+std::string getCacheFolder(const std::string& albumRoot) {
+  return madeIn(getAlbumBaseFolder(albumRoot), "Cache");
+}
+
+std::string getSpecialFolder() {
+  std::string pictures = made(standardFolder(QStandardPaths::PicturesLocation));
+  return pictures.empty() ? made(standardFolder(QStandardPaths::DocumentsLocation)) : pictures;
+}
+
+std::string getDesktopFolder() {
+  const std::string desktop = standardFolder(QStandardPaths::DesktopLocation);
+  return made(isDirectory(desktop) ? desktop : standardFolder(QStandardPaths::HomeLocation));
+}
+
+std::string getModulePath() {
+  Dl_info module{};
+  if (dladdr(reinterpret_cast<const void*>(&getModulePath), &module) == 0) return {};
+  // Of the program itself only the name it was called by is known here.
+  const std::string path = module.dli_fname;
+  std::error_code error;
+  return std::filesystem::canonical(path == program_invocation_name ? "/proc/self/exe" : path, error)
+      .string();
+}
+
+std::string getModuleFolder() {
+  return splitPath(getModulePath()).folder;
+}

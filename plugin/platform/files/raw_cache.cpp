@@ -1,0 +1,115 @@
+#include "platform/files/raw_cache.h"
+
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/files/stream.h"
+#include "platform/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+/// The cache folder's own files and those of its album folders.
+constexpr int cacheDepth = 2;
+
+/// A name that changes with the image; empty when the image can't be read.
+std::string cacheFileName(const std::string& imagePath) {
+  std::error_code error;
+  const auto changed = fs::last_write_time(imagePath, error).time_since_epoch().count();
+  const auto size = getFileSize(imagePath);
+  if (error || !size) return {};
+  return hexadecimal(static_cast<std::uint64_t>(*size)) + hexadecimal(static_cast<std::uint64_t>(changed)) +
+         "_" + getFileNamePart(imagePath);
+}
+
+std::string findFileInFolderTree(const std::string& folder, const std::string& name) {
+  std::string found;
+  walkFolderTree(folder, cacheDepth, [&](const fs::directory_entry& entry) {
+    std::error_code error;
+    if (entry.path().filename() == name && entry.is_regular_file(error)) found = entry.path();
+    return found.empty();
+  });
+  return found;
+}
+
+bool deleteOldestFile(const std::string& folder) {
+  fs::path oldest;
+  fs::file_time_type oldestTime = fs::file_time_type::max();
+  walkFolderTree(folder, cacheDepth, [&](const fs::directory_entry& entry) {
+    std::error_code error;
+    const fs::file_time_type time = entry.last_write_time(error);
+    if (entry.is_regular_file(error) && time < oldestTime) {
+      oldest = entry.path();
+      oldestTime = time;
+    }
+    return true;
+  });
+  std::error_code error;
+  return fs::remove(oldest, error);
+}
+
+/// Whether the file was decoded with a camera profile: a byte in the reserved part of its header says so.
+bool wasDecodedWithProfile(const std::string& path) {
+  constexpr std::int64_t markPosition = 9;
+  CblFileStream file(path);
+  return file.openForReading() && file.seek(markPosition, SeekFrom::start) == markPosition &&
+         file.readByte() != 0;
+}
+
+}  // namespace
+
+std::string RawCache::findRawCacheFile(const std::string& imagePath) const {
+  const std::string folder = getCacheFolder(settings_.albumRoot), name = cacheFileName(imagePath);
+  if (folder.empty() || name.empty()) return {};
+  std::string found = findFileInFolderTree(folder, name);
+  if (found.empty()) return {};
+  const auto facts = settings_.identifyRawFile(imagePath);
+  if (!facts || facts->hasValidCameraProfile == wasDecodedWithProfile(found)) return found;
+  std::error_code error;
+  fs::remove(found, error);
+  return {};
+}
+
+RawCache::Entry RawCache::getRawCacheFile(const std::string& imagePath, bool mayTrim,
+                                          std::int64_t extraBytes) const {
+  if (std::string found = findRawCacheFile(imagePath); !found.empty()) return {State::cached, found};
+  std::string folder = getCacheFolder(settings_.albumRoot);
+  const std::string name = cacheFileName(imagePath);
+  const auto facts = settings_.identifyRawFile(imagePath);
+  if (folder.empty() || name.empty() || !facts) return {};
+  const State state = makeRoom(folder, rawScanFileSize(facts->width, facts->height) + extraBytes, mayTrim);
+  if (state != State::room) return {state, {}};
+  if (const std::string album = settings_.albumName(splitPath(imagePath).folder); isPlainFileName(album)) {
+    folder = joinPath(folder, album);
+    if (!createFolderTree(folder)) return {};
+  }
+  return {State::room, joinPath(folder, name)};
+}
+
+RawCache::State RawCache::makeRoom(const std::string& folder, std::int64_t needed, bool mayTrim) const {
+  constexpr std::int64_t keptFree = 100'000'000;
+  while (true) {
+    const auto total = getFolderSize(folder, cacheDepth);
+    const auto free = getVolumeFreeSpace(folder);
+    if (!total || !free) return State::unusable;
+    if (*total + needed <= settings_.maximumSize && *free - needed >= keptFree) return State::room;
+    const bool trimmingHelps = needed <= settings_.maximumSize && *free + *total - needed >= keptFree;
+    if (!mayTrim || !trimmingHelps || !deleteOldestFile(folder)) return State::full;
+  }
+}
+
+void RawCache::deleteRawCacheFile(const std::string& imagePath) const {
+  std::error_code error;
+  if (const std::string found = findRawCacheFile(imagePath); !found.empty()) fs::remove(found, error);
+}
+
+bool RawCache::clearCacheFolder(const std::string& album) const {
+  const std::string folder = getCacheFolder(settings_.albumRoot);
+  if (album.empty()) return deleteFilesInFolder(folder);
+  return isPlainFileName(album) && deleteFolderAndContents(joinPath(folder, album));
+}
+
+bool RawCache::deleteCacheFolder() const {
+  return deleteFolderAndContents(getCacheFolder(settings_.albumRoot));
+}

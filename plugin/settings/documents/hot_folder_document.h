@@ -1,0 +1,10 @@
+#pragma once
+
+#include <vector>
+
+#include "interfaces/hot_folder.h"
+#include "settings/documents/xml_document.h"
+
+XmlDocument putHotFolders(std::vector<HotFolderRecord> hotFolders);
+/// At most 100; none when the document holds something else.
+std::vector<HotFolderRecord> getHotFolders(const XmlDocument& document);

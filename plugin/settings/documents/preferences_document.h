@@ -1,0 +1,8 @@
+#pragma once
+
+#include "settings/documents/xml_document.h"
+#include "settings/preferences.h"
+
+XmlDocument putPreferences(const PreferencesRecord& preferences);
+/// What the document doesn't have keeps its value. False when it holds something else.
+bool getPreferences(const XmlDocument& document, PreferencesRecord& preferences);

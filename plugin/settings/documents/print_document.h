@@ -1,0 +1,121 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/geometry.h"
+#include "settings/documents/xml_document.h"
+
+struct PrintBorder {
+  bool isUsed = false;
+  std::uint32_t size = 0;
+  std::uint16_t red = 0, green = 0, blue = 0;
+
+  bool operator==(const PrintBorder&) const = default;
+};
+
+struct PrintFont {
+  std::int16_t version = 0;
+  std::int16_t size = 0;
+  std::int32_t style = 0;
+  bool underline = false, strikeout = false;
+  std::string name;
+  std::uint32_t color = 0;
+  std::int16_t forcedHeight = 0;  ///< 0 = as the size says
+
+  bool operator==(const PrintFont&) const = default;
+};
+
+struct PrintText {
+  std::string text;
+  std::int32_t placement = 0, alignment = 0;
+  PrintFont font;
+  bool flipH = false, flipV = false;
+  std::int16_t rotation = 0;
+
+  bool operator==(const PrintText&) const = default;
+};
+
+struct PrintPicture {
+  Rect thumbnailPosition, framePosition;
+
+  // Only pictures have these, no free texts and template thumbnails.
+  bool preferSaveSpec = false;
+  bool doubleFile = false;
+  std::int32_t loadPriority = 0;
+  bool needsThumbnail = false;
+  std::int32_t markType = 0;
+  bool isReadable = true;
+  float externalScale = 0;
+  std::string path;
+  std::string saveName;
+  std::string comment;
+  bool flipH = false, flipV = false;
+  double angle = 0;  ///< degrees
+  bool clickedFlipH = false, clickedFlipV = false;
+  std::int16_t clickedRotation = 0;
+
+  bool operator==(const PrintPicture&) const = default;
+};
+
+/// A picture or a text on a page.
+struct PrintElement {
+  std::string originId;
+  bool isSelectable = false, isSelected = false, isSelectedTemporarily = false;
+  DoubleRect position;
+  bool cropMode = false;
+  std::array<PrintBorder, 5> borders;
+  bool isFreeText = false;
+  PrintText text;
+  bool textIsTooHigh = false;
+  bool isTemplateThumbnail = false;
+  std::uint32_t uniqueId = 0;
+  std::uint32_t templatePartnerId = 0;
+  PrintPicture picture;
+
+  bool operator==(const PrintElement&) const = default;
+};
+
+struct PrintGuide {
+  bool isUsed = false;
+  bool isHorizontal = false;
+  std::int16_t page = 0;
+  double millimeters = 0;
+
+  bool operator==(const PrintGuide&) const = default;
+};
+
+struct PrintGrid {
+  bool isShown = false;
+  std::int32_t type = 0, units = 0;
+  DoublePoint offset, spacing;
+  std::uint8_t red = 0, green = 0, blue = 0;
+
+  bool operator==(const PrintGrid&) const = default;
+};
+
+/// The pages of the print dialog with everything on them.
+struct PrintLayout {
+  std::int16_t currentPage = 0;
+  std::vector<std::vector<PrintElement>> pages;
+  PrintGrid grid;
+  bool showsTextBoxes = false, showsTemplates = false, showsGuides = false;
+  std::vector<PrintGuide> guides;
+
+  bool operator==(const PrintLayout&) const = default;
+};
+
+/// A picture that is exported with the layout.
+struct PictureCopy {
+  std::string source, copy;
+};
+
+XmlDocument putPrintDialog(PrintLayout layout);
+/// For a document that stands in one folder with copies of its pictures and names them without folder.
+XmlDocument putExportedPrintDialog(PrintLayout layout, std::span<const PictureCopy> copies);
+/// `folder` is where the document stands. Nothing when it holds something else.
+std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std::string& folder);

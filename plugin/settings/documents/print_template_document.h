@@ -1,0 +1,44 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/geometry.h"
+#include "settings/documents/xml_document.h"
+
+struct TemplateBorder {
+  bool isOn = false;
+  std::uint32_t size = 0;
+  std::int32_t distance = 0;
+  std::uint16_t red = 0, green = 0, blue = 0;
+
+  bool operator==(const TemplateBorder&) const = default;
+};
+
+struct TemplateElement {
+  DoubleRect box;
+  double angle = 0;
+  std::int16_t type = 0;
+  std::string fontStyle;
+  std::array<TemplateBorder, 5> borders;
+
+  bool operator==(const TemplateElement&) const = default;
+};
+
+/// A page arrangement that the print dialog offers.
+struct TemplateRecord {
+  std::string name;
+  std::int32_t nameId = 0;  ///< text of the string table that stands for the name
+  std::int16_t type = 0;
+  std::int32_t paperWidth = -1, paperHeight = -1;
+  std::vector<TemplateElement> elements;
+
+  bool operator==(const TemplateRecord&) const = default;
+};
+
+XmlDocument putTemplate(TemplateRecord record);
+/// Nothing when the document doesn't hold a template that can be used.
+std::optional<TemplateRecord> getTemplate(const XmlDocument& document);

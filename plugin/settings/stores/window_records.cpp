@@ -1,0 +1,85 @@
+#include "settings/stores/window_records.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "settings/frames/frame_check.h"
+
+namespace {
+
+constexpr std::int32_t firstId = 128;
+constexpr std::int32_t onlyId = 16000;
+
+bool isLength(double length) {
+  return length > 0 && std::isfinite(length);
+}
+
+int loadToolState(const TaggedRecordFile& store, RecordType type, std::uint8_t usual, std::uint8_t highest) {
+  std::uint8_t state = usual;
+  store.readRecord(type, firstId, state);
+  return std::min(state, highest);
+}
+
+bool storeToolState(TaggedRecordFile& store, RecordType type, int state) {
+  return store.writeRecord(type, firstId, static_cast<std::uint8_t>(state), "");
+}
+
+}  // namespace
+
+DialogPositions loadDialogPositions(const TaggedRecordFile& appStore) {
+  constexpr Point usual{10, 10}, besideTools{371, 10};
+  DialogPositions positions;
+  positions.fill(usual);
+  positions[0] = {282, 10};
+  positions[19] = {520, 10};
+  positions[22] = {282, 200};
+  positions[28] = {282, 215};
+  positions[32] = {10, 561};
+  appStore.readRecord("DPOS", onlyId, positions);
+  if (positions[47] == usual) positions[47] = besideTools;
+  return positions;
+}
+
+bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& positions) {
+  return appStore.writeRecord("DPOS", onlyId, positions, "Dialog Positions");
+}
+
+std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore) {
+  const auto ids = deviceStore.recordIds("PvOt");
+  PreviewOrientation orientation;
+  const bool isStored = !ids.empty() && deviceStore.readRecord("PvOt", ids.front(), orientation);
+  if (!isStored || !isValidOrientation(orientation)) return std::nullopt;
+  return orientation;
+}
+
+bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation) {
+  TaggedRecordFile::Changes changes(deviceStore);
+  deviceStore.deleteRecordsInIdRange("PvOt");
+  return deviceStore.writeRecord("PvOt", firstId, orientation, "pPreviewOrientation") && changes.save();
+}
+
+bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters) {
+  return deviceStore.writeRecord("PSPa", firstId, parameters, "PreviewParam");
+}
+
+std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& deviceStore) {
+  PreviewParameters parameters;
+  if (!deviceStore.readRecord("PSPa", firstId, parameters)) return std::nullopt;
+  const bool hasSize = isLength(parameters.imageWidth) && isLength(parameters.imageHeight);
+  if (!hasSize || parameters.frame.version != FrameSettings::currentVersion) return std::nullopt;
+  repairFrame(parameters.frame);
+  return parameters;
+}
+
+int loadTdemToolState(const TaggedRecordFile& appStore) {
+  return loadToolState(appStore, "Tdem", 1, 3);
+}
+bool storeTdemToolState(TaggedRecordFile& appStore, int state) {
+  return storeToolState(appStore, "Tdem", state);
+}
+int loadTmffToolState(const TaggedRecordFile& appStore, int last) {
+  return loadToolState(appStore, "tmFF", 0, last);
+}
+bool storeTmffToolState(TaggedRecordFile& appStore, int state) {
+  return storeToolState(appStore, "tmFF", state);
+}

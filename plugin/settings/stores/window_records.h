@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "imaging/geometry/orientation.h"
+#include "platform/dialog_positions.h"
+#include "platform/geometry.h"
+#include "settings/frame_settings.h"
+#include "settings/stores/record_store.h"
+#include "settings/stores/store_files.h"
+
+// What the program remembers of its windows and views. A missing record gives the defaults.
+
+DialogPositions loadDialogPositions(const TaggedRecordFile& appStore);
+bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& positions);
+
+/// How the preview is mirrored and turned. Nothing without a valid record: a picture's own orientation counts
+/// then.
+std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore);
+bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation);
+
+/// What the stored preview picture was made with.
+struct PreviewParameters {
+  FrameSettings frame;
+  Rect control;  ///< of the preview, before quarter turns
+  std::int16_t scale = 0;
+  ReservedBytes<6> reserved5554{};
+  double imageWidth = 0, imageHeight = 0;
+
+  bool operator==(const PreviewParameters&) const = default;
+};
+static_assert(sizeof(PreviewParameters) == 5576);
+
+bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters);
+std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& deviceStore);
+
+/// State of the main window's button with four states, 0 to 3.
+int loadTdemToolState(const TaggedRecordFile& appStore);
+bool storeTdemToolState(TaggedRecordFile& appStore, int state);
+/// The film format, from 0: the main window's button has two, the palette's list those of the source.
+int loadTmffToolState(const TaggedRecordFile& appStore, int last = 1);
+bool storeTmffToolState(TaggedRecordFile& appStore, int state);

@@ -1,0 +1,243 @@
+#include "widgets/standard/choosers.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QHeaderView>
+#include <QLineEdit>
+#include <QListView>
+#include <QStandardPaths>
+#include <QStorageInfo>
+#include <QTreeView>
+#include <algorithm>
+
+#include "platform/string_table.h"
+#include "widgets/dialog.h"
+#include "widgets/dialog_items.h"
+#include "widgets/standard/image_file_preview.h"
+
+namespace {
+
+enum Item { nameField = 1108, promptText = 1228 };
+
+class NameDialog : public CblDialog {
+ public:
+  NameDialog(QWidget* owner, const std::string& prompt, const std::string& name)
+      : CblDialog(
+            owner, stringText(300),
+            column({label(promptText, prompt), edit(nameField, name),
+                    row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})})) {
+    setMinimumWidth(320);
+    focusAndSelectEditText(*this, nameField);
+  }
+
+ private:
+  void onCommand(int id) override {
+    if (id == okCommand && getDlgItemText(*this, nameField).empty()) {
+      QApplication::beep();
+    } else {
+      CblDialog::onCommand(id);
+    }
+  }
+};
+
+QStringList patternsOf(const FileFilter& filter) {
+  return QString::fromStdString(filter.patterns).split(';', Qt::SkipEmptyParts);
+}
+
+QStringList describeFilters(const FileChoice& choice) {
+  QStringList filters;
+  for (const FileFilter& filter : choice.filters) {
+    filters.append(QString("%1 (%2)").arg(QString::fromStdString(filter.name), patternsOf(filter).join(' ')));
+  }
+  return filters;
+}
+
+/// "tif" for "*.tif"; empty for "*".
+QString extensionOf(const QString& pattern) {
+  return QFileInfo(pattern).suffix().remove('*');
+}
+
+bool hasExtensionOf(const FileFilter& filter, const QString& name) {
+  QString extension = QFileInfo(name).suffix();
+  return std::ranges::any_of(patternsOf(filter), [&](const QString& pattern) {
+    return !extension.isEmpty() && extensionOf(pattern).compare(extension, Qt::CaseInsensitive) == 0;
+  });
+}
+
+/// Home, pictures, desktop, and the cards, disks and shares that are mounted.
+QList<QUrl> placesOfPictures() {
+  QStringList folders = {QDir::homePath(), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                         QStandardPaths::writableLocation(QStandardPaths::DesktopLocation)};
+  for (const QStorageInfo& volume : QStorageInfo::mountedVolumes()) {
+    QString root = volume.rootPath();
+    if (root.startsWith("/media/") || root.startsWith("/run/media/") || root.startsWith("/mnt/"))
+      folders.append(root);
+  }
+  folders.removeDuplicates();
+  QList<QUrl> places = {QUrl("file:")};  // the computer
+  for (const QString& folder : folders) {
+    if (QFileInfo(folder).isDir()) places.append(QUrl::fromLocalFile(folder));
+  }
+  return places;
+}
+
+/// Never the desktop's own dialog: it would not be dark, has no room for further controls, and asks whether
+/// to replace a file before its name has the extension.
+class FileDialog : public QFileDialog {
+ public:
+  FileDialog(QWidget* owner, const FileChoice& choice, FileMode mode, AcceptMode accept = AcceptOpen)
+      : QFileDialog(owner, QString::fromStdString(choice.title)), filters_(choice.filters) {
+    setFileMode(mode);
+    setAcceptMode(accept);
+    setOption(HideNameFilterDetails);
+    setOption(DontConfirmOverwrite, !choice.asksToReplace);
+    setOption(DontUseNativeDialog);
+    setSidebarUrls(placesOfPictures());
+    if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));
+    if (choice.extra) addBelow(*choice.extra);
+    if (!choice.filters.empty()) useFilters(choice);
+    if (!choice.name.empty()) selectFile(withExtension(QString::fromStdString(choice.name)));
+  }
+
+  ~FileDialog() override {
+    if (extra_) extra_->setParent(nullptr);
+  }
+
+  void addBeside(QWidget& widget) {
+    auto& grid = gridLayout();
+    grid.addWidget(&widget, 0, grid.columnCount(), grid.rowCount(), 1);
+    resize(width() + widget.sizeHint().width(), height());
+  }
+
+  std::vector<std::string> run() {
+    // Qt makes room for the first place only.
+    if (auto* places = findChild<QListView*>("sidebar"))
+      places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
+    std::vector<std::string> paths;
+    if (exec() == Accepted) {
+      for (const QString& path : selectedFiles()) paths.push_back(path.toStdString());
+    }
+    return paths;
+  }
+
+ protected:
+  void accept() override {
+    QString name = selectedFiles().value(0);
+    // `selectFile` would leave alone what the user has just typed.
+    if (acceptMode() == AcceptSave && !name.isEmpty()) findChild<QLineEdit*>()->setText(withExtension(name));
+    QFileDialog::accept();
+  }
+
+ private:
+  void addBelow(QWidget& widget) {
+    auto& grid = gridLayout();
+    grid.addWidget(&widget, grid.rowCount(), 0, 1, -1);
+    widget.show();
+    extra_ = &widget;
+  }
+
+  /// Only Qt's own dialog can take further controls.
+  QGridLayout& gridLayout() {
+    setOption(DontUseNativeDialog);
+    QHeaderView& columns = *findChild<QTreeView*>()->header();
+    columns.setSectionResizeMode(QHeaderView::ResizeToContents);
+    columns.setSectionResizeMode(0, QHeaderView::Stretch);
+    return dynamic_cast<QGridLayout&>(*layout());
+  }
+
+  void useFilters(const FileChoice& choice) {
+    QStringList names = describeFilters(choice);
+    setNameFilters(names);
+    connect(this, &QFileDialog::filterSelected, this, [=, this](const QString& shown) {
+      // Shown is the name with or without its patterns.
+      auto found = std::ranges::find_if(
+          names, [&](const QString& name) { return (name + " (").startsWith(shown + " ("); });
+      if (found != names.end()) useFilter(found - names.begin(), choice.onFilter);
+    });
+    qsizetype first = std::clamp<qsizetype>(choice.filter - 1, 0, names.size() - 1);
+    selectNameFilter(names[first]);
+    useFilter(first, choice.onFilter);
+    if (acceptMode() != AcceptSave) return;
+    connect(findChild<QLineEdit*>(), &QLineEdit::textEdited, this,
+            [=, this](const QString& name) { followTypedExtension(name, choice.onFilter); });
+  }
+
+  /// Who types "Kuh.jpg" wants a JPEG file.
+  void followTypedExtension(const QString& name, const std::function<void(int)>& onFilter) {
+    const auto fits = [&](const FileFilter& filter) { return hasExtensionOf(filter, name); };
+    const auto found = std::ranges::find_if(filters_, fits);
+    if (found == filters_.end() || fits(filters_[filter_])) return;
+    // `selectNameFilter` would rewrite the name while it is being typed.
+    findChild<QComboBox*>("fileTypeCombo")->setCurrentIndex(int(found - filters_.begin()));
+    useFilter(found - filters_.begin(), onFilter);
+  }
+
+  void useFilter(qsizetype filter, const std::function<void(int)>& onFilter) {
+    filter_ = filter;
+    if (onFilter) onFilter(static_cast<int>(filter) + 1);
+  }
+
+  /// A name to save under gets the extension of the file type in use, in place of that of another type.
+  /// "Bild.2026" keeps its year.
+  QString withExtension(const QString& name) const {
+    if (acceptMode() != AcceptSave || filters_.empty()) return name;
+    const FileFilter& filter = filters_[filter_];
+    QString extension = extensionOf(patternsOf(filter).value(0));
+    if (extension.isEmpty() || hasExtensionOf(filter, name)) return name;
+    bool isOfOtherType =
+        std::ranges::any_of(filters_, [&](const FileFilter& other) { return hasExtensionOf(other, name); });
+    return (isOfOtherType ? name.left(name.lastIndexOf('.')) : name) + '.' + extension;
+  }
+
+  std::vector<FileFilter> filters_;
+  qsizetype filter_ = 0;  ///< the one in use
+  QWidget* extra_ = nullptr;
+};
+
+std::optional<std::string> firstOf(const std::vector<std::string>& paths) {
+  if (paths.empty()) return {};
+  return paths[0];
+}
+
+}  // namespace
+
+std::optional<std::string> askForName(QWidget* owner, const std::string& name, int promptId) {
+  NameDialog dialog(owner, promptId == 0 ? "Name für Parameter eingeben" : stringText(promptId), name);
+  if (dialog.runModal() != 1) return {};
+  return getDlgItemText(dialog, nameField);
+}
+
+std::optional<std::string> browseForFolder(QWidget* owner, const std::string& title,
+                                           const std::string& startFolder, QWidget* extra) {
+  FileDialog dialog(
+      owner, {.title = title.empty() ? stringText(1606) : title, .folder = startFolder, .extra = extra},
+      QFileDialog::Directory);
+  dialog.setOption(QFileDialog::ShowDirsOnly);
+  std::optional<std::string> folder = firstOf(dialog.run());
+  if (folder && !folder->ends_with('/')) *folder += '/';
+  return folder;
+}
+
+std::vector<std::string> showOpenFilesDialog(QWidget* owner, const FileChoice& choice) {
+  return FileDialog(owner, choice, QFileDialog::ExistingFiles).run();
+}
+
+std::optional<std::string> showOpenFileDialog(QWidget* owner, const FileChoice& choice) {
+  return firstOf(FileDialog(owner, choice, QFileDialog::ExistingFile).run());
+}
+
+std::optional<std::string> showOpenImageFileDialog(QWidget* owner, const FileChoice& choice) {
+  FileDialog dialog(owner, choice, QFileDialog::ExistingFile);
+  auto* preview = new ImageFilePreview;
+  dialog.addBeside(*preview);
+  QObject::connect(&dialog, &QFileDialog::currentChanged, preview, &ImageFilePreview::showFile);
+  preview->showFile(dialog.selectedFiles().value(0));
+  return firstOf(dialog.run());
+}
+
+std::optional<std::string> showSaveFileDialog(QWidget* owner, const FileChoice& choice) {
+  return firstOf(FileDialog(owner, choice, QFileDialog::AnyFile, QFileDialog::AcceptSave).run());
+}

@@ -1,0 +1,109 @@
+#include "widgets/standard/choosers.h"
+
+#include <gmock/gmock.h>
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+
+#include "platform/files/test_files.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+class ChoosersTest : public FolderTest {
+ protected:
+  ChoosersTest() {
+    put("Boot.tif");
+    EXPECT_TRUE(createFolderTree(at("Album")));
+  }
+
+  static void accept(QDialog& chooser) { chooser.accept(); }
+};
+
+TEST_F(ChoosersTest, ANameIsNeverEmpty) {
+  whenDialogOpens([](CblDialog& dialog) {
+    EXPECT_EQ(getDlgItemText(dialog, 1228), "Name der Kurve:");
+    typeText(dialog, 1108, " ");
+    setDlgItemText(dialog, 1108, "");
+    click(dialog, 1);
+    EXPECT_TRUE(dialog.isVisible());
+    typeText(dialog, 1108, "Küste");
+    click(dialog, 1);
+  });
+  EXPECT_EQ(askForName(nullptr, "Kurve_128", 723), "Küste");
+
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, 2); });
+  EXPECT_EQ(askForName(nullptr, "Kurve_128"), std::nullopt);
+}
+
+TEST_F(ChoosersTest, AFolderEndsWithASlash) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    chooser.selectFile("Album");
+    accept(chooser);
+  });
+  EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
+}
+
+TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
+  FileChoice choice{
+      .filters = {{"TIFF", "*.tif;*.tiff"}, {"JPEG", "*.jpg"}}, .folder = at(""), .name = "Kuh.2026"};
+  std::vector<int> used;
+  choice.onFilter = [&](int filter) { used.push_back(filter); };
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) { accept(chooser); });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.2026.tif"));
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&chooser));
+    name->setFocus();
+    name->selectAll();
+    QTest::keyClicks(name, "Schaf.v2");
+    QTest::keyClick(name, Qt::Key_Return);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Schaf.v2.tif"));
+
+  choice.name = "Kuh.tif";
+  choice.filter = 2;
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* types = chooser.findChild<QComboBox*>("fileTypeCombo");
+    QTest::keyClick(types, Qt::Key_Up);
+    QTest::keyClick(types, Qt::Key_Down);
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.jpg"));
+  EXPECT_THAT(used, testing::ElementsAre(1, 1, 2, 1, 2));
+
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    name->selectAll();
+    QTest::keyClicks(name, "Ziege.tiff");
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Ziege.tiff"));
+  EXPECT_EQ(used.back(), 1);
+}
+
+TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
+  std::string previewed;
+  setPreviewReader([&](const std::string& file, int side) {
+    previewed = file;
+    return Bitmap(side, side / 2, 24);
+  });
+  QLabel extra("Zähler");
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+    EXPECT_TRUE(extra.isVisible());
+    auto hasPicture = [&] {
+      for (auto* label : chooser.findChildren<QLabel*>()) {
+        if (!label->pixmap().isNull() && label->pixmap().width() == 200) return true;
+      }
+      return false;
+    };
+    EXPECT_TRUE(QTest::qWaitFor(hasPicture));
+    accept(chooser);
+  });
+  EXPECT_EQ(showOpenImageFileDialog(nullptr, {.folder = at(""), .name = "Boot.tif", .extra = &extra}),
+            at("Boot.tif"));
+  EXPECT_EQ(previewed, at("Boot.tif"));
+  EXPECT_EQ(extra.parentWidget(), nullptr);
+  setPreviewReader([](const std::string&, int) { return Bitmap(); });
+}

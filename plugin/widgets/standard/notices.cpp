@@ -1,0 +1,139 @@
+#include "widgets/standard/notices.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLayout>
+#include <QPlainTextEdit>
+#include <QScreen>
+#include <algorithm>
+
+#include "platform/string_table.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+enum Item {
+  batchText = 1396,
+  soundCheck = 1397,
+  sign = 1402,
+  textField = 1402,
+  dontShowCheck = 1438,
+  messageText = 1439,
+  headlineText = 1446
+};
+}
+
+static Node noticeDialog(const std::string& text, const NoticeOptions& options) {
+  Nodes texts;
+  if (!options.headline.empty()) texts.push_back(headline(headlineText, options.headline));
+  texts.push_back(message(messageText, text));
+  if (options.checkBoxText) texts.push_back(check(dontShowCheck, *options.checkBoxText));
+
+  Nodes buttons = {space(), defaultButton(okCommand, stringText(260))};
+  if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbruch"));
+  return column({row({column({picture(sign, "information", 36)}), column(texts)}), row(buttons)});
+}
+
+bool showNotice(QWidget* owner, const std::string& text, bool& dontShowAgain, const NoticeOptions& options) {
+  CblDialog dialog(owner, stringText(550), noticeDialog(text, options));
+  setItemCheck(dialog, dontShowCheck, dontShowAgain);
+  QApplication::beep();
+  int answer = dialog.runModal();
+  if (options.checkBoxText) dontShowAgain = isItemChecked(dialog, dontShowCheck);
+  return answer == 1 || !options.canCancel;
+}
+
+static NoticeRecords noticeRecords;
+
+void setNoticeRecords(NoticeRecords records) {
+  noticeRecords = std::move(records);
+}
+
+bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, const std::string& text,
+                    const NoticeOptions& options) {
+  if (noticeRecords.exists && noticeRecords.exists(recordType, recordId)) return true;
+  bool dontShowAgain = false;
+  showNotice(owner, text, dontShowAgain, options);
+  return dontShowAgain && noticeRecords.write && noticeRecords.write(recordType, recordId);
+}
+
+bool showPrescanAutofocusNotice(QWidget* owner) {
+  return showNoticeOnce(owner, "FANP", 128, stringText(184));
+}
+
+bool showShortcutsChangedNotice(QWidget* owner) {
+  return showNoticeOnce(owner, "eMZN", 129, stringText(193), {.headline = stringText(192)});
+}
+
+bool showZoomFunctionsNotice(QWidget* owner) {
+  return showNoticeOnce(owner, "eMZN", 128, stringText(195), {.headline = stringText(194)});
+}
+
+void showBatchEndNotice(QWidget* owner, bool& playSound) {
+  CblDialog dialog(
+      owner, stringText(550),
+      column({label(batchText, stringText(702)), check(soundCheck, "Play sound when batch is finished"),
+              row({space(), defaultButton(okCommand, stringText(260))})}));
+  setItemCheck(dialog, soundCheck, playSound);
+  dialog.runModal();
+  playSound = isItemChecked(dialog, soundCheck);
+}
+
+namespace {
+
+class TextEntry : public CblDialog {
+ public:
+  TextEntry(QWidget* owner, const std::string& text, bool enterMakesNewLine)
+      : CblDialog(owner, "",
+                  column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbruch"),
+                                                               defaultButton(okCommand, stringText(260))})})),
+        enterMakesNewLine_(enterMakesNewLine) {
+    setWindowFlag(Qt::FramelessWindowHint);
+    field()->selectAll();
+    field()->setFocus();
+  }
+
+  QPlainTextEdit* field() const { return item<QPlainTextEdit>(*this, textField); }
+  void placeOver(const QRect& anchor);
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  bool enterMakesNewLine_;
+};
+
+/// Puts the text field where the edited text is, as far as the screen allows.
+void TextEntry::placeOver(const QRect& anchor) {
+  field()->setMinimumWidth(anchor.width());
+  field()->setFixedHeight(std::max(anchor.height(), field()->fontMetrics().height() * 2));
+  adjustSize();
+  layout()->setGeometry(rect());
+  QScreen* screen = QApplication::screenAt(anchor.center());
+  QRect area = (screen ? screen : QApplication::primaryScreen())->availableGeometry();
+  QPoint corner = anchor.topLeft() - field()->mapTo(this, QPoint());
+  corner.setX(std::max(area.left(), std::min(corner.x(), area.right() - width())));
+  corner.setY(std::max(area.top(), std::min(corner.y(), area.bottom() - height())));
+  move(corner);
+}
+
+bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
+  if (watched == field() && event->type() == QEvent::KeyPress) {
+    auto* key = static_cast<QKeyEvent*>(event);
+    bool confirms = key->key() == Qt::Key_Enter || (key->key() == Qt::Key_Return && !enterMakesNewLine_);
+    if (confirms) {
+      sendCommand(1);
+      return true;
+    }
+  }
+  return CblDialog::eventFilter(watched, event);
+}
+
+}  // namespace
+
+std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
+                                         bool enterMakesNewLine) {
+  TextEntry dialog(owner, text, enterMakesNewLine);
+  if (!anchor.isEmpty()) dialog.placeOver(anchor);
+  if (dialog.runModal() != 1) return std::nullopt;
+  return getDlgItemText(dialog, textField);
+}

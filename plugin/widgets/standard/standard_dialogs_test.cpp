@@ -1,0 +1,192 @@
+#include <gmock/gmock.h>
+
+#include <QAbstractButton>
+#include <QDesktopServices>
+#include <set>
+
+#include "platform/string_table.h"
+#include "widgets/controls/hyperlink.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
+#include "widgets/standard/progress_window.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Stands for the browser and the viewers of the desktop.
+class Desktop : public QObject {
+  Q_OBJECT
+ public:
+  Desktop() {
+    for (const char* scheme : schemes) QDesktopServices::setUrlHandler(scheme, this, "open");
+  }
+  ~Desktop() override {
+    for (const char* scheme : schemes) QDesktopServices::unsetUrlHandler(scheme);
+  }
+  QStringList opened;
+
+ public slots:
+  void open(const QUrl& address) { opened.append(address.toString()); }
+
+ private:
+  static constexpr const char* schemes[] = {"http", "https", "file", "javascript"};
+};
+
+TEST(HelpLinks, OpenAndCloseTheDialog) {
+  Desktop desktop;
+  for (const char* target :
+       {"https://example.com/a b", "example.com", "/tmp/Übersicht.pdf", "javascript:alert(1)"}) {
+    whenDialogOpens([](CblDialog& dialog) { click(dialog, 1315); });
+    EXPECT_EQ(CblHelpLinkDialog(nullptr, "Hilfe", {"Erste:", "https://example.com"}, {"Zweite:", target})
+                  .runModal(),
+              1);
+  }
+  EXPECT_EQ(desktop.opened.join(" | "),
+            "https://example.com/a b | http://example.com | file:///tmp/Übersicht.pdf");
+}
+
+TEST(Alerts, GiveTheButtonThatWasPressed) {
+  struct Case {
+    AlertButtons buttons;
+    const char* press;  ///< a button's text, or nothing for Escape
+    int result;
+  };
+  for (auto [buttons, press, result] : {Case{AlertButtons::ok, "OK", 1},
+                                        {AlertButtons::ok, "", 2},
+                                        {AlertButtons::yesNo, "Nein", 2},
+                                        {AlertButtons::newCancelOverlapping, "Überlappend", 3},
+                                        {AlertButtons::yesCancelNo, "", 2},
+                                        {AlertButtons::cancelReplace, "Ersetzen", 2},
+                                        {AlertButtons::cancelReplace, "Abbrechen", 1},
+                                        {AlertButtons::cancelReplace, "", 1}}) {
+    SCOPED_TRACE(press);
+    whenDialogOpens([press = QString(press)](CblDialog& dialog) {
+      if (press.isEmpty()) QTest::keyClick(&dialog, Qt::Key_Escape);
+      for (auto* button : dialog.findChildren<QAbstractButton*>()) {
+        if (button->text() == press) return button->click();
+      }
+    });
+    EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Frage", "", buttons), result);
+  }
+}
+
+TEST(Alerts, AreSilentDuringUnattendedWork) {
+  suppressAlerts(true);
+  suppressAlerts(true);
+  suppressAlerts(false);
+  EXPECT_EQ(showAlertByIds(100, 184), 0);
+  suppressAlerts(false);
+  whenDialogOpens([](CblDialog& dialog) {
+    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(184));
+    dialog.sendCommand(2);
+  });
+  EXPECT_EQ(showAlertByIds(100, 184), 1);
+}
+
+TEST(Notices, AreNotShownAgainWhenTickedOff) {
+  std::set<std::pair<std::string, int>> records;
+  setNoticeRecords(
+      {.exists =
+           [&](std::string_view type, int id) {
+             return records.contains({std::string(type), id});
+           },
+       .write = [&](std::string_view type, int id) { return records.emplace(type, id).second; }});
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, 1); });
+  EXPECT_FALSE(showPrescanAutofocusNotice(nullptr));
+  whenDialogOpens([](CblDialog& dialog) {
+    click(dialog, 1438);
+    click(dialog, 1);
+  });
+  EXPECT_TRUE(showPrescanAutofocusNotice(nullptr));
+  EXPECT_TRUE(showPrescanAutofocusNotice(nullptr));  // no dialog, or this would wait for ever
+  EXPECT_THAT(records, ElementsAre(std::pair("FANP", 128)));
+  setNoticeRecords({});
+}
+
+TEST(Notices, TextEntryTakesEnterAsConfirmationOrNewLine) {
+  struct Case {
+    bool enterMakesNewLine;
+    Qt::Key key;
+    std::optional<std::string> result;
+  };
+  for (auto [enterMakesNewLine, key, result] : {Case{false, Qt::Key_Return, "Küste"},
+                                                {false, Qt::Key_Escape, std::nullopt},
+                                                {true, Qt::Key_Enter, "Küste"},
+                                                {true, Qt::Key_Return, "Küste\n"}}) {
+    whenDialogOpens([key = key](CblDialog& dialog) {
+      typeText(dialog, 1402, "Küste");
+      QTest::keyClick(item<QWidget>(dialog, 1402), key);
+      if (dialog.isVisible()) click(dialog, 1);
+    });
+    EXPECT_EQ(showTextEntry(nullptr, QRect(), "Meer", enterMakesNewLine), result);
+  }
+}
+
+TEST(Notices, TextEntryStandsOverTheText) {
+  QPoint place;
+  whenDialogOpens([&](CblDialog& dialog) {
+    place = item<QWidget>(dialog, 1402)->mapToGlobal(QPoint());
+    dialog.close();
+  });
+  EXPECT_EQ(showTextEntry(nullptr, QRect(200, 300, 180, 22), "Meer"), std::nullopt);
+  EXPECT_EQ(place, QPoint(200, 300));
+}
+
+TEST(Progress, ThrottlesReportsAndCountsLevels) {
+  std::vector<ProgressState> shown;
+  Progress progress([&](const ProgressState& state) { shown.push_back(state); });
+  ProgressLevel outer(progress, {.message = "Bild schreiben...", .prefix = "CMYK"});
+  EXPECT_EQ(shown.back().text, "CMYK: Bild schreiben...");
+  shown.clear();
+  for (int done : {0, 5, 9}) progress.update(done, 1000);
+  EXPECT_TRUE(shown.empty());
+  progress.update(20, 1000);
+  EXPECT_FLOAT_EQ(shown.back().fraction, 0.02F);
+  progress.update(0, 0, 2, 5);  // another item is always shown, and no total is no fault
+  EXPECT_EQ(shown.back().item, 2);
+  EXPECT_EQ(shown.back().fraction, 0);
+  {
+    ProgressLevel inner(progress, {.message = "Initialisierung...", .canCancel = false});
+    EXPECT_FALSE(shown.back().canCancel);
+  }
+  EXPECT_EQ(shown.back().text, "CMYK: Bild schreiben...");
+  EXPECT_TRUE(shown.back().canCancel);
+}
+
+TEST(Progress, RunsWorkBesideALiveInterface) {
+  EXPECT_EQ(runWithProgress(nullptr, {}, [](Progress&) { return std::string("fertig"); }), "fertig");
+  EXPECT_THROW(runWithProgress(nullptr, {}, [](Progress&) { throw std::runtime_error("Platte voll"); }),
+               std::runtime_error);
+
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, 2); });
+  EXPECT_EQ(runWithProgress(nullptr, {},
+                            [](Progress&) {
+                              return askOnInterface([] {
+                                return showAlertDialog(nullptr, AlertIcon::question, "Weiter?", "",
+                                                       AlertButtons::yesNo);
+                              });
+                            }),
+            2);
+
+  std::string lastText;
+  setProgressTextObserver([&](const std::string& text) { lastText = text; });
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, 1119); });
+  int rounds = runWithProgress(nullptr, {.message = "Bild lesen..."}, [](Progress& progress) {
+    int done = 0;
+    while (!progress.update(done, 1'000'000)) {
+      ++done;
+      QThread::msleep(1);
+    }
+    return done;
+  });
+  setProgressTextObserver({});
+  EXPECT_GT(rounds, 0);
+  EXPECT_EQ(lastText, "Bild lesen...");
+}
+
+}  // namespace
+
+#include "standard_dialogs_test.moc"
