@@ -67,6 +67,8 @@ add_compile_options(-Wno-error=array-bounds -Wno-error=stringop-overflow -Wno-er
 option(BL_SANITIZE "build with address and undefined-behaviour checks" OFF)
 if(BL_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+  # Indices of containers and spans, and empty optionals.
+  add_compile_definitions(_GLIBCXX_ASSERTIONS)
   add_link_options(-fsanitize=address,undefined)
 endif()
 

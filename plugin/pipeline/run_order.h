@@ -40,15 +40,3 @@ struct RunOrder {
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
                               const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
                               const ScanMode& mode);
-
-/// The frame asks for the samples as the file has them, without any correction.
-inline bool isUnprocessed(const FrameSettings& frame) {
-  return frame.bitDepth == 16 && frame.rawOutput != 0;
-}
-inline bool isLineArt(const FrameSettings& frame) {
-  return frame.bitDepth == 1;
-}
-/// Neither grey nor line art.
-inline bool isColorFrame(const FrameSettings& frame) {
-  return frame.colorMode == FrameColorMode::color && !isLineArt(frame);
-}

@@ -308,14 +308,6 @@ FrameSettings Session::newFrame() const {
   return frame;
 }
 
-FrameSettings Session::neutralFrame() const {
-  FrameSettings frame;
-  setDefaultFrameSettings(frame, preferences_, frameSurroundings(), true);
-  computeOutputImageSize(frame, device());
-  repairFrame(frame);
-  return frame;
-}
-
 RunOrder Session::orderFor(const FrameSettings& frame) const {
   FrameRecords records = readFrameRecords(frame, appStore_, deviceStore_, preferences_, mode());
   if (const FilmChoice film = filmChoiceOf(frame); mode().negative)

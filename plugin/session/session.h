@@ -114,8 +114,6 @@ class Session {
 
   /// A frame over the whole picture with the user's defaults, or with the settings set chosen for new frames.
   FrameSettings newFrame() const;
-  /// The same without any correction.
-  FrameSettings neutralFrame() const;
   FrameSurroundings frameSurroundings() const;
   FrameRules frameRules() const;
 

@@ -343,3 +343,15 @@ static_assert(offsetof(FrameSettings, colorLayers) == 2076 &&
 static_assert(offsetof(FrameSettings, detectedScreen) == 5248 && offsetof(FrameSettings, filmMode) == 5296 &&
               offsetof(FrameSettings, effectiveScaleX) == 5440 &&
               offsetof(FrameSettings, frameRect) == 5456 && offsetof(FrameSettings, rotationAngle) == 5520);
+
+/// The frame asks for the samples as the file has them, without any correction.
+inline bool isUnprocessed(const FrameSettings& frame) {
+  return frame.bitDepth == 16 && frame.rawOutput != 0;
+}
+inline bool isLineArt(const FrameSettings& frame) {
+  return frame.bitDepth == 1;
+}
+/// Neither grey nor line art.
+inline bool isColorFrame(const FrameSettings& frame) {
+  return frame.colorMode == FrameColorMode::color && !isLineArt(frame);
+}

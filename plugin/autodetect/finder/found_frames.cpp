@@ -13,7 +13,7 @@ constexpr double negligibleTurn = 0.3;
 constexpr int largestInset = 20;  // percent
 
 bool mustBeUpright(const FrameSettings& frame) {
-  return frame.keepInfrared != 0 || frame.bitDepth == 1;
+  return frame.keepInfrared != 0 || isLineArt(frame);
 }
 
 void dropName(FrameSettings& frame) {

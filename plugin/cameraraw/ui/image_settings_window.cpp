@@ -33,10 +33,6 @@ Node imageSettings() {
       .atLeast(0, cameraFileHeight);
 }
 
-bool isUnprocessed(const FrameSettings& frame) {
-  return frame.bitDepth == 16 && frame.rawOutput != 0;
-}
-
 }  // namespace
 
 ImageSettingsWindow::ImageSettingsWindow(ToneTools& tones, ImageSettingsLinks links)

@@ -9,10 +9,6 @@ bool isGrey(const FrameSettings* frame) {
   return frame != nullptr && frame->colorMode == FrameColorMode::oneChannel;
 }
 
-bool isUnprocessed(const FrameSettings* frame) {
-  return frame != nullptr && frame->bitDepth == 16 && frame->rawOutput != 0;
-}
-
 SourceProfileKind kindOf(const CblIcmProfile& fromSource) {
   return fromSource.isValid() ? SourceProfileKind::imageSource : SourceProfileKind::none;
 }
@@ -92,7 +88,7 @@ SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const F
                                           const ImageSourceProfiles& source) {
   if (isGrey(frame))
     return settings.greyProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
-  if (isUnprocessed(frame)) return kindOfUnprocessed(settings, source);
+  if (frame && isUnprocessed(*frame)) return kindOfUnprocessed(settings, source);
   switch (settings.outputColor) {
     case OutputColor::rgb:
       return kindOfRgb(settings, source);
@@ -112,7 +108,7 @@ CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSetting
     case SourceProfileKind::embedded:
       return source.embedded;
     case SourceProfileKind::imageSource:
-      return isUnprocessed(frame) ? *source.unprocessed : *source.processed;
+      return frame && isUnprocessed(*frame) ? *source.unprocessed : *source.processed;
     case SourceProfileKind::output:
       if (!SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).available())
         return {};

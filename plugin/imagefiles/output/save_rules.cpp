@@ -24,7 +24,7 @@ std::optional<int> unless(bool isAllowed, Refusal refusal) {
 
 PixelColor deliveredColor(const FrameSettings& frame, const PreferencesRecord& preferences,
                           bool isOutputRgb) {
-  if (frame.bitDepth == 1) return PixelColor::lineArt;
+  if (isLineArt(frame)) return PixelColor::lineArt;
   if (frame.colorMode != FrameColorMode::color) return PixelColor::grey;
   if (frame.rawOutput && frame.bitDepth == 16) return PixelColor::rgb;
   if (preferences.CMS_Internal_to_Output == OutputColor::lab) return PixelColor::lab;

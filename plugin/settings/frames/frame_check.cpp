@@ -88,8 +88,7 @@ void repairSize(FrameSettings& frame) {
   limit(frame.inputScreen, 1, 32767);
   limit(frame.resolution, 1, 32767);
   if (frame.bitDepth != 1 && frame.bitDepth != 16) frame.bitDepth = 8;
-  if (frame.colorMode != FrameColorMode::color || frame.bitDepth == 1)
-    frame.colorMode = FrameColorMode::oneChannel;
+  if (!isColorFrame(frame)) frame.colorMode = FrameColorMode::oneChannel;
   repairScale(frame.scaleX, frame.legacyScaleXPercent);
   repairScale(frame.scaleY, frame.legacyScaleYPercent);
   limit<double>(frame.effectiveScaleX, 0, largestScale, 100);

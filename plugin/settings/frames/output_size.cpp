@@ -86,7 +86,7 @@ FrameGeometry frameGeometry(const FrameSettings& frame, const DeviceDescription&
 
   Rect& pixels = geometry.pixels = computeOutputPixelRect(geometry.area, x, y, geometry.picture);
   const bool turns = frame.quarterTurns % 2 != 0;
-  if (frame.bitDepth == 1) {
+  if (isLineArt(frame)) {
     cutToWholeBytes(pixels.left, pixels.right, geometry.area.width);
     if (turns) cutToWholeBytes(pixels.top, pixels.bottom, geometry.area.height);
   } else {

@@ -51,7 +51,7 @@ void writeSize(ReportLines& report, const FrameSettings& frame) {
 }
 
 Word formatOf(const FrameSettings& frame, const PreferencesRecord& preferences, const ReportFacts& facts) {
-  if (frame.colorMode != FrameColorMode::color) return frame.bitDepth == 1 ? lineArt : grey;
+  if (frame.colorMode != FrameColorMode::color) return isLineArt(frame) ? lineArt : grey;
   if (preferences.CMS_Internal_to_Output == OutputColor::lab) return lab;
   return facts.outputIsRgb ? rgb : cmyk;
 }
