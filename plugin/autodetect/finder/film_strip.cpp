@@ -121,7 +121,8 @@ Spacing findSpacing(const StripProfile& profile, double pixelsPerMm) {
   for (int x = 0; x < profile.length(); ++x)
     unrest.push_back(std::min(profile.between(x, x + 1).deviation / distinctBy, 1.0));
   const auto at = [&](const std::vector<double>& values, double place) {
-    return place >= 0 && place < profile.length() ? values[std::size_t(place + 0.5)] : 0;
+    const auto nearest = std::size_t(std::max(place, 0.0) + 0.5);
+    return place >= 0 && nearest < values.size() ? values[nearest] : 0;
   };
   const auto scoreOf = [&](const Spacing& spacing) {
     double score = 0;
