@@ -32,8 +32,9 @@ void tell(QWidget* owner, Text text, const std::string& name) {
 }
 
 /// The path of the store that `foreign` now is.
-std::optional<std::string> openChosenStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign) {
-  auto path = showOpenFileDialog(owner, {.title = stringText(chooseStore),
+std::optional<std::string> openChosenStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
+                                           int title) {
+  auto path = showOpenFileDialog(owner, {.title = stringText(title),
                                          .filters = {{stringText(storeFiles), stringText(storePattern)}},
                                          .folder = getPrefsFolder()});
   if (!path) return {};
@@ -64,12 +65,12 @@ void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& prese
 }
 
 bool chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign) {
-  return openChosenStore(owner, workbench, foreign).has_value();
+  return openChosenStore(owner, workbench, foreign, chooseStore).has_value();
 }
 
 void importPresetsFromFile(QWidget* owner, Workbench& workbench, const Presets& presets) {
   TaggedRecordFile foreign;
-  const auto path = openChosenStore(owner, workbench, foreign);
+  const auto path = openChosenStore(owner, workbench, foreign, presets.importTitle);
   if (!path) return;
   const auto importAll = [&] {
     TaggedRecordFile& store = workbench.appStore();
@@ -111,7 +112,12 @@ std::vector<Presets::Entry> PresetList::commands() {
   }
   all.push_back({presets_.deleteText, [this, &store] { deletePresets(&dialog_, store, presets_); }});
   all.push_back({presets_.saveText, [this, &store] { saveCurrentAsPreset(&dialog_, store, presets_); }});
+  all.insert(all.end(), presets_.lastEntries.begin(), presets_.lastEntries.end());
   return all;
+}
+
+int PresetList::saveIndex() const {
+  return comboGetCount(dialog_, combo_) - int(presets_.lastEntries.size());
 }
 
 void PresetList::refill() {
@@ -128,8 +134,9 @@ void PresetList::refill() {
     listed_.push_back({comboGetCount(dialog_, combo_), std::move(*record)});
   }
   if (!listed_.empty()) comboAddSeparator(dialog_, combo_);
-  for (const Presets::Entry& entry : commands()) comboAddString(dialog_, combo_, stringText(entry.text));
-  comboSetSelection(dialog_, combo_, comboGetCount(dialog_, combo_));
+  for (const Presets::Entry& entry : commands())
+    comboAddString(dialog_, combo_, QString::fromStdString(stringText(entry.text)).trimmed().toStdString());
+  comboSetSelection(dialog_, combo_, saveIndex());
   selectMatching();
 }
 
@@ -141,7 +148,7 @@ void PresetList::selectMatching() {
   // Of several presets with the same values, the chosen one stays.
   auto shown = std::ranges::find(listed_, comboGetSelection(dialog_, combo_), &Listed::index);
   if (shown == listed_.end() || !matches(*shown)) shown = std::ranges::find_if(listed_, matches);
-  comboSetSelection(dialog_, combo_, shown != listed_.end() ? shown->index : comboGetCount(dialog_, combo_));
+  comboSetSelection(dialog_, combo_, shown != listed_.end() ? shown->index : saveIndex());
 }
 
 void PresetList::choose(int index) {

@@ -37,8 +37,10 @@ struct Presets {
     int text;
     std::function<void()> run;
   };
-  std::vector<Entry> entries = {};  ///< stand before those for importing, deleting and saving
+  std::vector<Entry> entries = {};      ///< stand before those for importing, deleting and saving
+  std::vector<Entry> lastEntries = {};  ///< stand behind them
   int importText = 411, deleteText = 414, saveText = 412;
+  int importTitle = 409;
 };
 
 // What the list does, for menus of presets. Each asks and tells the user what is needed.
@@ -64,6 +66,7 @@ class PresetList : public QObject {
  private:
   PresetList(CblDialog& dialog, int combo, Workbench& workbench, Presets presets);
   std::vector<Presets::Entry> commands();
+  int saveIndex() const;
   void choose(int index);
 
   struct Listed {

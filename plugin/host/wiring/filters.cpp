@@ -1,12 +1,10 @@
 #include "host/wiring/filters.h"
 
 #include "mainwindow/main_workbench.h"
-#include "mainwindow/palette/palette_links.h"
 #include "sharpen/ui/contrast_dialog.h"
 #include "sharpen/ui/sharpen_dialog.h"
 
-void wireFilters(MainWorkbench& workbench, PaletteLinks& palette) {
-  palette.offersAutomaticDescreening = true;
+void wireFilters(MainWorkbench& workbench) {
   workbench.commands().add(
       command::filterDialog,
       {.run = [&](const CommandCall&) { SharpenDialog(workbench).runModal(); }, .needs = Needs::tonalFrame});

@@ -1,7 +1,6 @@
 #pragma once
 
 class MainWorkbench;
-struct PaletteLinks;
 
 /// Sharpening, descreening, grain removal and adaptive contrast.
-void wireFilters(MainWorkbench& workbench, PaletteLinks& palette);
+void wireFilters(MainWorkbench& workbench);

@@ -25,7 +25,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireOptions(workbench, palette);
   wireAutomatic(workbench, palette);
   wireColors(workbench);
-  wireFilters(workbench, palette);
+  wireFilters(workbench);
   wireCalibration(workbench);
   wireFrameFinder(workbench);
   wireRetouch(workbench);

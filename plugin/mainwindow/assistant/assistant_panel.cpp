@@ -1,8 +1,10 @@
 #include "mainwindow/assistant/assistant_panel.h"
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QPainter>
 
 #include "mainwindow/assistant/assistant_steps.h"
 #include "mainwindow/main_workbench.h"
@@ -43,16 +45,29 @@ int commandOf(AssistantStep step) {
   }
 }
 
+/// Takes the click for the button before it.
+class StepName : public QAbstractButton {
+ public:
+  explicit StepName(const std::string& name) {
+    setText(QString::fromStdString(name));
+    setFocusPolicy(Qt::NoFocus);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
+  }
+
+ private:
+  void paintEvent(QPaintEvent*) override { QPainter(this).drawText(rect(), Qt::AlignVCenter, text()); }
+};
+
 Node panelContent() {
   Nodes steps;
   for (const StepLook& look : stepLooks)
-    steps.push_back(
-        row({toolButton(look.button, look.art), label(look.checkBox, stringText(look.name)), space()}));
+    steps.push_back(row({toolButton(look.button, look.art),
+                         control<StepName>(look.checkBox, stringText(look.name)).stretched()}));
   const auto narrow = [](QWidget& control) { control.setMinimumWidth(40); };
   return column(
       {column(steps),
        row({button(startRun, "Start"), button(stopRun, "Stop"), button(settings, "Option")}).with(narrow),
-       paragraph(helpText), space()});
+       separator(), paragraph(helpText), space()});
 }
 
 bool isReturn(const QEvent& event) {
@@ -84,9 +99,8 @@ AssistantPanel::AssistantPanel(MainWorkbench& workbench, std::function<void()> e
   clock_.setSingleShot(true);
   clock_.callOnTimeout(this, &AssistantPanel::onTimer);
   connect(&workbench.commands(), &CommandRegistry::statesChanged, this, &AssistantPanel::showState);
-  connect(&workbench, &MainWorkbench::prescanFinished, this, [this] {
-    if (isVisible()) assistant_.goToStep(AssistantStep::frame);
-  });
+  connect(&workbench, &MainWorkbench::prescanFinished, this,
+          [this] { assistant_.goToStep(AssistantStep::frame); });
   connect(&workbench, &MainWorkbench::closing, this,
           [this] { saveCadrovelPrefs(workbench_.appStore(), assistant_.preferences()); });
   showState();
@@ -101,16 +115,15 @@ bool AssistantPanel::applies(AssistantStep step) const {
   if (step == AssistantStep::globalColor || step == AssistantStep::selectiveColor) {
     if (!isColorFrame(frame)) return false;
   }
-  if (step == AssistantStep::gradation || step == AssistantStep::sharpen)
-    return !isUnprocessed(frame) && !isLineArt(frame);
+  if (step == AssistantStep::gradation) return !isUnprocessed(frame);
+  if (step == AssistantStep::sharpen) return !isUnprocessed(frame) && !isLineArt(frame);
   return commandOf(step) == 0 || workbench_.commands().state(commandOf(step)).isEnabled;
 }
 
 void AssistantPanel::perform(AssistantStep step) {
   switch (step) {
     case AssistantStep::open:
-      if (workbench_.zoom().isZoomed()) workbench_.zoom().leaveZoomToFrame();
-      workbench_.commands().run(command::openOrPreview);
+      openPicture();
       break;
     case AssistantStep::frame:
       showAlertDialog(workbench_.window(), AlertIcon::information, stringText(drawFrameNotice));
@@ -130,6 +143,16 @@ void AssistantPanel::perform(AssistantStep step) {
     default:
       workbench_.commands().run(commandOf(step));
   }
+}
+
+/// A run doesn't go on with the former picture when the user backs out.
+void AssistantPanel::openPicture() {
+  if (workbench_.zoom().isZoomed()) workbench_.zoom().leaveZoomToFrame();
+  bool isOpened = false;
+  const auto watching = connect(&workbench_, &Workbench::pictureChanged, [&] { isOpened = true; });
+  workbench_.commands().run(command::openOrPreview);
+  disconnect(watching);
+  if (!isOpened) assistant_.stop();
 }
 
 /// A run waits for the preview, and for a dialog that the user has opened meanwhile.
@@ -167,7 +190,7 @@ void AssistantPanel::showState() {
 
 void AssistantPanel::onCommand(int id) {
   for (const StepLook& look : stepLooks) {
-    if (id == look.button) assistant_.choose(look.step);
+    if (id == look.button || id == look.checkBox) assistant_.choose(look.step);
   }
   if (id == startRun) assistant_.start();
   if (id == stopRun) assistant_.stop();

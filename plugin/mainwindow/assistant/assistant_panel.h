@@ -26,6 +26,7 @@ class AssistantPanel : public CblDialog {
 
   bool applies(AssistantStep step) const;
   void perform(AssistantStep step);
+  void openPicture();
   void onTimer();
   void showState();
 

@@ -34,6 +34,13 @@ TEST_F(AssistantPanelTest, ReturnEndsTheWaitForTheFrame) {
   EXPECT_FALSE(getHintText(panel, startRun).attention);
 }
 
+TEST_F(AssistantPanelTest, ARunStopsWhenNoPictureIsChosen) {
+  commands.add(command::openOrPreview, {[](const CommandCall&) {}});
+  click(panel, startRun);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return panel.assistant().step() == AssistantStep::frame; }, 60000));
+  EXPECT_FALSE(panel.assistant().isRunning());
+}
+
 TEST_F(AssistantPanelTest, TheOutputSizeIsTypedOrCancelled) {
   const FrameSettings before = workbench.frame();
   for (const int answer : {cancelCommand, okCommand}) {

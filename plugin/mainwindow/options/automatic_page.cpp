@@ -33,9 +33,7 @@ constexpr int tips = 342;
 class AutomaticOptionsPage : public OptionsPage {
  public:
   explicit AutomaticOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
-    Nodes rows = numberRows();
-    std::ranges::copy(switchRows(), std::back_inserter(rows));
-    setContent(column(rows));
+    setContent(column({tonesGroup(), areaGroup(), occasionsGroup(), space()}));
     registerDialogToolTips(*this, tips);
 
     const ScannerOptions& offered = options_.device().options;
@@ -58,47 +56,52 @@ class AutomaticOptionsPage : public OptionsPage {
                 space()});
   }
 
-  Nodes numberRows() const {
-    const bool isRaw = options_.workbench().picture().isCameraRaw;
+  Node tonesGroup() const {
+    const PictureFacts& picture = options_.workbench().picture();
+    const bool isRaw = picture.isCameraRaw;
     Node first = stepperRow("Auto Schwellwert Lichter", whiteThreshold,
                             switchRow(whiteInLevels, "Stufen", &Options::Auto_Use_Level_Thr_White),
                             isRaw ? &Options::Auto_Threshold_White_WM : &Options::Auto_Threshold_White);
     first.children.push_back(helpButton(help, tips));
-    return {
-        first,
-        stepperRow("Auto Schwellwert Tiefen", blackThreshold,
-                   switchRow(blackInLevels, "Stufen", &Options::Auto_Use_Level_Thr_Black),
-                   isRaw ? &Options::Auto_Threshold_Black_WM : &Options::Auto_Threshold_Black),
-        stepperRow("Lichter auf %", highlight, space(), &Options::Auto_Light),
-        stepperRow(
-            "Tiefen auf %", shadow, space(), [](const Options& options) { return 100 - options.Auto_Shadow; },
-            [](Options& options, int shown) { options.Auto_Shadow = std::int16_t(100 - shown); }),
-        stepperRow("Farbstichentfernung", castRemoval,
-                   inverseSwitch(removesCast, "aktiv", &Options::Auto_No_ColourCase_Remove),
-                   &Options::Auto_ColourCase_Remove),
-        stepperRow("Rahmenverkleinerung", frameInset, space(), &Options::Auto_AutoFrame_Inset),
-        stepperRow("Autorahmen Verkleinerung", foundFrameInset, space(), &Options::Internal_findFrameInset),
-        stepperRow("Mitten-Pipette: fester Zielwert", middleTarget,
-                   switchRow(usesMiddleTarget, "aktiv", &Options::Auto_MidPip_Fixed_Use),
-                   &Options::Auto_MidPip_Fixed_Val),
-        row({label("Autopip Mittelfaktor"), button(middleFactor, "Einstellen ..."), space()}),
-        separator(),
-    };
+    return group(
+        "Tonwerte",
+        {first,
+         stepperRow("Auto Schwellwert Tiefen", blackThreshold,
+                    switchRow(blackInLevels, "Stufen", &Options::Auto_Use_Level_Thr_Black),
+                    isRaw ? &Options::Auto_Threshold_Black_WM : &Options::Auto_Threshold_Black),
+         stepperRow("Lichter auf %", highlight, space(), &Options::Auto_Light),
+         stepperRow(
+             "Tiefen auf %", shadow, space(),
+             [](const Options& options) { return 100 - options.Auto_Shadow; },
+             [](Options& options, int shown) { options.Auto_Shadow = std::int16_t(100 - shown); }),
+         stepperRow("Farbstichentfernung", castRemoval,
+                    inverseSwitch(removesCast, "aktiv", &Options::Auto_No_ColourCase_Remove),
+                    &Options::Auto_ColourCase_Remove),
+         stepperRow("Mitten-Pipette: fester Zielwert", middleTarget,
+                    switchRow(usesMiddleTarget, "aktiv", &Options::Auto_MidPip_Fixed_Use),
+                    &Options::Auto_MidPip_Fixed_Val),
+         row({label("Autopip Mittelfaktor"), button(middleFactor, "Einstellen ..."), space()}),
+         switchRow(autoContrast, "Auto Kontrast",
+                   picture.mode.transparency ? &Options::Auto_Contrast_Transp : &Options::Auto_Contrast)});
   }
 
-  Nodes switchRows() const {
-    const bool isFilm = options_.workbench().picture().mode.transparency;
+  Node areaGroup() const {
+    return group(
+        "Messung",
+        {stepperRow("Rahmenverkleinerung", frameInset, space(), &Options::Auto_AutoFrame_Inset),
+         stepperRow("Autorahmen Verkleinerung", foundFrameInset, space(), &Options::Internal_findFrameInset),
+         switchRow(usesLargePreview, "DPV bei Automatic", &Options::Auto_Use_DPV)});
+  }
+
+  Node occasionsGroup() const {
     const std::string batchText = options_.links().isEditingJob   ? stringText(beforeScanLabel)
                                   : options_.device().takesPrints ? stringText(inBatchLabel)
                                                                   : "Automatik bei ADF";
-    return {switchRow(autoContrast, "Auto Kontrast",
-                      isFilm ? &Options::Auto_Contrast_Transp : &Options::Auto_Contrast),
-            switchRow(automaticOnOpen, "Automatik bei Bildöffnung", &Options::Auto_On_Open),
-            switchRow(automaticInBatch, batchText, &Options::Auto_With_ADF),
-            switchRow(framesInBatch, "Autorahmen bei ADF", &Options::AutoFrame_With_ADF),
-            switchRow(usesLargePreview, "DPV bei Automatic", &Options::Auto_Use_DPV),
-            switchRow(automaticCalibration, "Auto IT8-Kalibration", &Options::AutoIT8Calib),
-            space()};
+    return group("Selbsttätig",
+                 {switchRow(automaticOnOpen, "Automatik bei Bildöffnung", &Options::Auto_On_Open),
+                  switchRow(automaticInBatch, batchText, &Options::Auto_With_ADF),
+                  switchRow(framesInBatch, "Autorahmen bei ADF", &Options::AutoFrame_With_ADF),
+                  switchRow(automaticCalibration, "Auto IT8-Kalibration", &Options::AutoIT8Calib)});
   }
 
   void onCommand(int id) override {

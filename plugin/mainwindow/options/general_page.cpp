@@ -1,3 +1,4 @@
+#include <QAbstractButton>
 #include <algorithm>
 
 #include "mainwindow/options/option_sets.h"
@@ -57,17 +58,23 @@ constexpr std::initializer_list<int> colorModelTexts = {826, 827}, unitTexts = {
                                      lightTexts = {565, 566, 567};
 constexpr double lowestGamma = 0.4, highestGamma = 3;
 
+RgbColor frameColorOf(const PreferencesRecord& options) {
+  const std::uint32_t stored = options.Internal_frameColor;
+  return {std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
+}
+
 class GeneralOptionsPage : public OptionsPage {
  public:
   explicit GeneralOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
-    Nodes rows;
-    for (const Nodes& part : {choiceRows(), {separator()}, numberRows(), {separator()}, switchRows()})
-      rows.insert(rows.end(), part.begin(), part.end());
-    setContent(column(rows));
+    setContent(column({row({label("Optionsparameter"), combo(optionSets), helpButton(help, tips)}),
+                       displayGroup(), processingGroup(), programGroup(), space()}));
     registerDialogToolTips(*this, tips);
     attachOptionSets();
     showRow(*this, largePreview, options_.device().options.largestPreviewFactor > 1);
-    showDlgItem(*this, launchViewer, workbench().session().host().isStandaloneHost());
+    // Under the launcher the window stays open in any case.
+    const bool isLauncher = workbench().session().host().isStandaloneHost();
+    showDlgItem(*this, reopen, !isLauncher);
+    showDlgItem(*this, launchViewer, isLauncher);
     showDlgItem(*this, opensLightTable, workbench().commands().has(command::lightTable));
     showRow(*this, welcome, bool(options_.links().showWelcome));
     disableWhileEditingJob({colorModel, units, densitometerRadius, defaultSetting, optionSets, gamma,
@@ -77,60 +84,71 @@ class GeneralOptionsPage : public OptionsPage {
  private:
   MainWorkbench& workbench() const { return options_.workbench(); }
 
-  Nodes choiceRows() const {
+  Node displayGroup() const {
     std::vector<std::string> factors;
     for (int factor = 1; factor <= options_.device().options.largestPreviewFactor; ++factor)
       factors.push_back(std::to_string(factor) + "x");
-    return {
-        row({label("Optionsparameter"), combo(optionSets), helpButton(help, tips)}),
-        row({label("Standard-Einstellung"), defaultSettingCombo()}),
-        row({label("Farbmodell"), combo(colorModel, texts(colorModelTexts))
-                                      .chooses(options_, &Options::General_Colour_Model_RGB, {true, false})}),
-        row({label("Maßeinheiten"),
-             combo(units, texts(unitTexts)).bound(options_, &Options::General_Measure_Units)}),
-        row({label("Densitometer Radius"),
-             combo(densitometerRadius, texts(radiusTexts)).bound(options_, &Options::General_Densio_Radius)}),
-        row({label("Interpolation"), combo(interpolation, texts(interpolationTexts))
-                                         .chooses(options_, &Options::General_Interpolation, {false, true})}),
-        row({label(stringText(largePreviewLabel)),
-             countingCombo(largePreview, factors, &Options::General_Large_Prescan)}),
-        row({label("Previewhelligkeit"),
-             countingCombo(previewLight, texts(lightTexts), &Options::General_Preview_Light)}),
-        row({label("Rahmenfarbe"), button(frameColor, "Farbe auswählen")}),
-        row({label("Begrüßungsdialog"), button(welcome, "Begrüßungsdialog öffnen")}),
-        row({label("Ordner für temp. Dateien"),
-             control<CblPathLabel>(scratchFolder)
-                 .showing(options_, &Options::General_Scratch_Disk)
-                 .stretched(),
-             toolButton(chooseScratchFolder, "folder").small()}),
-    };
+    return group("Anzeige",
+                 {row({label("Farbmodell"),
+                       combo(colorModel, texts(colorModelTexts))
+                           .chooses(options_, &Options::General_Colour_Model_RGB, {true, false})}),
+                  row({label("Maßeinheiten"),
+                       combo(units, texts(unitTexts)).bound(options_, &Options::General_Measure_Units)}),
+                  row({label("Densitometer Radius"), combo(densitometerRadius, texts(radiusTexts))
+                                                         .bound(options_, &Options::General_Densio_Radius)}),
+                  row({label(stringText(largePreviewLabel)),
+                       countingCombo(largePreview, factors, &Options::General_Large_Prescan)}),
+                  row({label("Previewhelligkeit"),
+                       countingCombo(previewLight, texts(lightTexts), &Options::General_Preview_Light)}),
+                  row({label("Rahmenfarbe"), frameColorButton()}),
+                  inverseSwitch(realTime, "Echtzeitkorrektur", &Options::General_No_Realtime)});
   }
 
-  Nodes numberRows() const {
+  Node processingGroup() const {
     const PictureFacts& picture = workbench().picture();
-    return {
-        row({label(picture.isCameraRaw ? "Gamma (WM)" : "Gamma Gradation"),
-             number(gamma, lowestGamma, highestGamma, 2)
-                 .bound(options_, activeGammaOf(picture.mode.transparency, picture.isCameraRaw)),
-             switchRow(gammaForUnprocessed, "für KST-Ausgabe", &Options::General_GammaForKST), space()}),
-        row({label("Gamma in 48Bit/KST"),
-             number(highBitGamma, lowestGamma, highestGamma, 2)
-                 .bound(options_, &Options::General_Gamma_48Bit),
-             space()}),
-        row({label("Q-Faktor"), number(qualityFactor, 1, 2.5, 1).bound(options_, &Options::General_Q_Factor),
-             space()}),
-        row({label("Breite der weichen Maske"),
-             number(softMask, 0, 1, 2).bound(options_, &Options::General_Size_SoftMask), space()}),
-    };
+    return group(
+        "Bearbeitung",
+        {row({label("Standard-Einstellung"), defaultSettingCombo()}),
+         row({label("Interpolation"),
+              combo(interpolation, texts(interpolationTexts))
+                  .chooses(options_, &Options::General_Interpolation, {false, true})}),
+         row({label(picture.isCameraRaw ? "Gamma (WM)" : "Gamma Gradation"),
+              number(gamma, lowestGamma, highestGamma, 2)
+                  .bound(options_, activeGammaOf(picture.mode.transparency, picture.isCameraRaw)),
+              switchRow(gammaForUnprocessed, "für KST-Ausgabe", &Options::General_GammaForKST), space()}),
+         row({label("Gamma in 48Bit/KST"),
+              number(highBitGamma, lowestGamma, highestGamma, 2)
+                  .bound(options_, &Options::General_Gamma_48Bit),
+              space()}),
+         row({label("Q-Faktor"), number(qualityFactor, 1, 2.5, 1).bound(options_, &Options::General_Q_Factor),
+              space()}),
+         row({label("Breite der weichen Maske"),
+              number(softMask, 0, 1, 2).bound(options_, &Options::General_Size_SoftMask), space()}),
+         switchRow(keepSettings, "Einst. für neues Bild behalten", &Options::General_Keep_Setting)});
   }
 
-  Nodes switchRows() const {
-    return {inverseSwitch(realTime, "Echtzeitkorrektur", &Options::General_No_Realtime),
-            switchRow(keepSettings, "Einst. für neues Bild behalten", &Options::General_Keep_Setting),
-            switchRow(reopen, stringText(reopenLabel), &Options::General_Reopen_BL),
-            switchRow(launchViewer, stringText(launchViewerLabel), &Options::General_Launch_Viewer),
-            switchRow(opensLightTable, "GXT beim Start öffnen", &Options::General_Open_GXT_Start),
-            space()};
+  Node programGroup() const {
+    return group("Programm",
+                 {row({label("Ordner für temp. Dateien"),
+                       control<CblPathLabel>(scratchFolder)
+                           .showing(options_, &Options::General_Scratch_Disk)
+                           .stretched(),
+                       toolButton(chooseScratchFolder, "folder").small()}),
+                  row({label("Begrüßungsdialog"), button(welcome, "Begrüßungsdialog öffnen")}),
+                  switchRow(reopen, stringText(reopenLabel), &Options::General_Reopen_BL),
+                  switchRow(launchViewer, stringText(launchViewerLabel), &Options::General_Launch_Viewer),
+                  switchRow(opensLightTable, "GXT beim Start öffnen", &Options::General_Open_GXT_Start)});
+  }
+
+  Node frameColorButton() const {
+    return button(frameColor, "Farbe auswählen").with([this](QWidget& control) {
+      options_.watch(control, [&button = static_cast<QAbstractButton&>(control)](const Options& options) {
+        const RgbColor color = frameColorOf(options);
+        QPixmap sample(button.iconSize());
+        sample.fill(QColor(color.red, color.green, color.blue));
+        button.setIcon(sample);
+      });
+    });
   }
 
   /// A set that is gone counts as the built-in settings.
@@ -163,15 +181,13 @@ class GeneralOptionsPage : public OptionsPage {
          .namePrompt = setNamePrompt,
          .namePrefix = stringText(setNamePrefix),
          .listing = {},
-         .entries = {{factorySettings, [this] { options_.loadFactorySettings(); }}},
+         .lastEntries = {{factorySettings, [this] { options_.loadFactorySettings(); }}},
          .deleteText = deleteSets,
          .saveText = saveSet});
   }
 
   void chooseFrameColor() {
-    const std::uint32_t stored = options_->Internal_frameColor;
-    const RgbColor before{std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
-    const auto color = pickColor(window(), workbench().session(), before);
+    const auto color = pickColor(window(), workbench().session(), frameColorOf(options_.value()));
     if (!color) return;
     options_.change([&](Options& options) {
       options.Internal_frameColor = std::uint32_t(color->red | color->green << 8 | color->blue << 16);

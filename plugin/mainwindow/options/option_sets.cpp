@@ -164,6 +164,14 @@ bool matchesOptionSet(const RecordBytes& record, const PreferencesRecord& option
   return ofSet == options;
 }
 
+std::int32_t findMatchingOptionSet(const TaggedRecordFile& appStore, const PreferencesRecord& options) {
+  for (const std::int32_t id : appStore.recordIds(optionSetType)) {
+    const auto record = appStore.readRecord(optionSetType, id);
+    if (record && matchesOptionSet(*record, options)) return id;
+  }
+  return 0;
+}
+
 std::string findOverlongPath(PreferencesRecord options) {
   std::string overlong;
   listPaths(options, [&](std::size_t, std::size_t room, const std::string& path) {

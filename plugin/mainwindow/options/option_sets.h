@@ -15,6 +15,8 @@ RecordBytes makeOptionSet(PreferencesRecord options);
 /// `preferences` with the options of the set, still to be checked. Nothing when the record is no set.
 std::optional<PreferencesRecord> readOptionSet(const RecordBytes& record, PreferencesRecord preferences);
 bool matchesOptionSet(const RecordBytes& record, const PreferencesRecord& options);
+/// The id of a stored set with these options; 0 when there is none.
+std::int32_t findMatchingOptionSet(const TaggedRecordFile& appStore, const PreferencesRecord& options);
 
 /// A path among the options that a set has no room for; empty when all fit.
 std::string findOverlongPath(PreferencesRecord options);

@@ -7,6 +7,9 @@
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/test_window.h"
+#include "session/new_frames.h"
+#include "session/stored_preferences.h"
+#include "settings/documents/preferences_document.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
@@ -19,6 +22,7 @@ enum Item {
   apply = 4,
   pages = 1265,
   gamma = 1127,
+  defaultSetting = 1157,
   optionSets = 1162,
   shadow = 1144,
   inputMatching = 1139,
@@ -113,19 +117,55 @@ TEST_F(OptionsDialogTest, SetsAreMatchedLoadedAndChecked) {
   EXPECT_EQ(live().General_Large_Prescan, 2);
   dialog->sendCommand(undoCommand);
   EXPECT_TRUE(live() == before);
+  dialog->sendCommand(okCommand);
+  EXPECT_EQ(session.appStore().getRecordName(optionSetType, live().Internal_saveOptRsrcId), "Usual");
 }
 
 TEST_F(OptionsDialogTest, FactorySettingsCanBeTakenBack) {
   workbench.editPreferences([](PreferencesRecord& preferences) { preferences.General_Preview_Light = 1; });
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].brightness = 20; });
   const FrameSettings corrected = workbench.frame();
+  workbench.replaceFrames({corrected, session.newFrame()});
   open();
-  choose(general, optionSets, 0);
+  choose(general, optionSets, 2);
   EXPECT_EQ(live().General_Preview_Light, 2);
   EXPECT_EQ(workbench.frame().toneBlocks[1].brightness, 0);
+  EXPECT_EQ(workbench.frames().size(), 1);
   dialog->sendCommand(reset);
   EXPECT_EQ(live().General_Preview_Light, 1);
   EXPECT_TRUE(workbench.frame() == corrected);
+  EXPECT_EQ(workbench.frames().size(), 2);
+}
+
+TEST_F(OptionsDialogTest, AnotherDefaultSettingLeavesTheFrameWhereItIs) {
+  FrameSettings set = session.newFrame();
+  set.toneBlocks[1].brightness = 20;
+  ASSERT_TRUE(savePreset(session.appStore(), settingsSetType, "Hell", bytesOfRecord(set)));
+  const DoubleRect crop{0.2, 0.2, 0.5, 0.4};
+  workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(crop); });
+  open();
+  choose(general, defaultSetting, 1);
+  dialog->sendCommand(okCommand);
+  EXPECT_EQ(workbench.frame().toneBlocks[1].brightness, 20);
+  EXPECT_EQ(workbench.frame().scanRect(), crop);
+}
+
+TEST_F(OptionsDialogTest, EverySwitchAndNumberOutlastsTheProgramAndTravelsInASet) {
+  open();
+  for (const Page page : {general, automatic, colors, special}) {
+    for (QWidget* control : on(page).findChildren<QWidget*>()) {
+      const bool isSwitch = control->inherits("QCheckBox"), isNumber = control->inherits("CblNumberField");
+      if (!control->isVisible() || !control->isEnabled() || !(isSwitch || isNumber)) continue;
+      const PreferencesRecord former = live();
+      QTest::keyClick(control, isSwitch ? Qt::Key_Space : Qt::Key_Up);
+      if (isNumber && live() == former) QTest::keyClick(control, Qt::Key_Down);
+      EXPECT_FALSE(live() == former) << page << ' ' << on(page).findItemId(control);
+    }
+  }
+  ASSERT_TRUE(session.save().isDone());
+  EXPECT_EQ(putPreferences(loadPreferences(session.appStore(), session.host())).text(),
+            putPreferences(live()).text());
+  EXPECT_TRUE(readOptionSet(makeOptionSet(live()), before) == live());
 }
 
 TEST_F(OptionsDialogTest, MonochromeShowsOneChannelAsGrey) {

@@ -3,12 +3,14 @@
 #include <QApplication>
 #include <algorithm>
 
+#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/options/option_sets.h"
 #include "platform/string_table.h"
+#include "session/new_frames.h"
 #include "session/preferences_check.h"
 #include "session/session.h"
 #include "session/ui/assign_profile_dialog.h"
-#include "settings/frames/frame_reset.h"
+#include "settings/frames/output_size.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
@@ -76,18 +78,21 @@ void OptionsEdit::undo() {
 void OptionsEdit::apply() {
   const bool hasOtherDefault =
       options_.Internal_defaultSettingRsrcId != applied_.Internal_defaultSettingRsrcId;
+  options_.Internal_saveOptRsrcId = findMatchingOptionSet(workbench_.appStore(), options_);
   applied_ = options_;
   publish();
-  if (hasOtherDefault) {
-    FrameSettings fresh = workbench_.session().newFrame();
-    const FrameSettings& frame = workbench_.frame();
-    fresh.iptcRecordId = frame.iptcRecordId;
-    fresh.hasName = frame.hasName;
-    std::ranges::copy(frame.name, fresh.name);
-    workbench_.backupFrameSettings();
-    workbench_.changeFrame(fresh, Refresh::settled);
-  }
+  if (hasOtherDefault) takeDefaultSettings();
   showAll();
+}
+
+/// The frame keeps its place, its name and its retouching.
+void OptionsEdit::takeDefaultSettings() {
+  const Session& session = workbench_.session();
+  workbench_.backupFrameSettings();
+  workbench_.editFrame([&](FrameSettings& frame) {
+    applySettingsRecord(bytesOfRecord(session.newFrame()), frame, true);
+    computeOutputImageSize(frame, session.device());
+  });
 }
 
 void OptionsEdit::reset() {
@@ -112,9 +117,8 @@ void OptionsEdit::loadFactorySettings() {
   const Session& session = workbench_.session();
   set(factoryPreferences(session.host()));
   workbench_.changeOrientation(orientationFromExifCode(session.image().exifOrientation));
-  FrameList frames = workbench_.frames();
-  for (FrameSettings& frame : frames) resetFrameSettings(frame, options_);
-  workbench_.replaceFrames(std::move(frames));
+  // The records of the other frames stay in the store: Cancel may bring the frames back.
+  workbench_.replaceFrames({withNameAndCaption(session.newFrame(), workbench_.frame())});
 }
 
 void OptionsEdit::askForProfile(QWidget* owner, const ProfileQuestion& question) {

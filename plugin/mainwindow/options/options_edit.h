@@ -47,6 +47,7 @@ class OptionsEdit : public Edit<PreferencesRecord> {
  private:
   void write(PreferencesRecord options);
   void publish();
+  void takeDefaultSettings();
 
   MainWorkbench& workbench_;
   const DeviceDescription& device_;

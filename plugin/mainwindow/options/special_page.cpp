@@ -63,10 +63,9 @@ constexpr ScannerSwitch scannerSwitches[] = {
 class SpecialOptionsPage : public OptionsPage {
  public:
   explicit SpecialOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
-    Nodes rows;
-    for (const Nodes& part : {choiceRows(), switchRows(), storageRows()})
-      rows.insert(rows.end(), part.begin(), part.end());
-    setContent(column(rows));
+    Nodes rows = choiceRows();
+    std::ranges::copy(switchRows(), std::back_inserter(rows));
+    setContent(column({group("Bild", rows), group("Ablage", storageRows()), space()}));
     registerDialogToolTips(*this, tips);
     showOffered();
     options_.watch(*this, [this](const Options& options) {
@@ -109,7 +108,6 @@ class SpecialOptionsPage : public OptionsPage {
 
   Nodes storageRows() const {
     return {
-        separator(),
         row({label("Alben-Ordner"),
              control<CblPathLabel>(albumFolder).showing(options_, &Options::Special_Album_Folder).stretched(),
              toolButton(chooseAlbumFolder, "folder").small()}),
@@ -119,8 +117,7 @@ class SpecialOptionsPage : public OptionsPage {
         row({label("Vollbildschirm Preview"),
              radio(fillsScreen, "füllend").chooses(options_, &Options::Special_FS_Preview_Type, filling),
              radio(actualPixels, "1:1").chooses(options_, &Options::Special_FS_Preview_Type, oneToOne),
-             space()}),
-        space()};
+             space()})};
   }
 
   void showOffered() const {

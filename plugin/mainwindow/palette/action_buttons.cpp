@@ -3,7 +3,6 @@
 #include <QAbstractButton>
 
 #include "colormanagement/separation/separation.h"
-#include "colormanagement/ui/profile_hint.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/run_order.h"
@@ -25,9 +24,9 @@ enum Text {
   options = 600,
   reset = 601,
   save = 609,
-  resetHint = 72500,
+  resetHint = 26058,
+  zoomHint = 26126,
   resetAllHint = 72501,
-  zoomHint = 72510,
 };
 
 /// Its text changes with the keys; its size must not.
@@ -49,11 +48,7 @@ ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links
     if (id == command::openOrPreview && workbench_.zoom().isZoomed()) return Hint{stringText(zoomHint)};
     if (commandOf(id) == command::resetCorrections) return Hint{stringText(resetHint)};
     if (commandOf(id) == command::resetAll) return Hint{stringText(resetAllHint)};
-    if (id != command::scan || !isColorFrame(workbench_.frame()) || isUnprocessed(workbench_.frame()))
-      return {};
-    const std::string profile = buildProfileHint(workbench_.preferences());
-    if (profile.empty()) return {};
-    return Hint{getTableHint(paletteTips, id).text + "   " + profile};
+    return {};
   });
 
   const auto followPreferences = [this] {

@@ -119,6 +119,7 @@ ControlPalette::ControlPalette(MainWorkbench& workbench, const PaletteLinks& lin
            space(), stateButton(fold, {"fold-up", "fold-down"}).small()}),
       control<QStackedWidget>(pages),
       space(),
+      separator(),
       control<ActionButtons>(buttons, &workbench, &links),
   }));
   registerDialogToolTips(*this, paletteTips, [this](int id) { return hintOf(id); });

@@ -37,7 +37,7 @@ std::string nameOf(const FrameSettings& frame) {
 
 Node pageLabel(const std::string& text) {
   return label(text).with([](QWidget& control) {
-    control.setMinimumWidth(control.fontMetrics().horizontalAdvance("Einstellungen:") + 1);
+    control.setMinimumWidth(control.fontMetrics().horizontalAdvance("Arbeitsmodus:") + 1);
   });
 }
 
@@ -57,10 +57,9 @@ FramePage::FramePage(MainWorkbench* workbench, const PaletteLinks* links)
 
   auto* nameField = item<QLineEdit>(*this, name);
   nameField->setPlaceholderText(QString::fromStdString(stringText(untitled)));
-  connect(nameField, &QLineEdit::editingFinished, this, [this] {
-    if (getDlgItemText(*this, name) != nameOf(workbench_.frame())) QApplication::beep();
-    showFrame();
-  });
+  nameCorrection_.setSingleShot(true);
+  nameCorrection_.callOnTimeout(this, &FramePage::correctName);
+  connect(nameField, &QLineEdit::editingFinished, this, &FramePage::correctName);
   connect(workbench, &Workbench::frameChanged, this, &FramePage::showFrame);
   connect(workbench, &Workbench::preferencesChanged, this, &FramePage::fillLists);
   connect(&workbench_.commands(), &CommandRegistry::finished, this, &FramePage::fillImageTypes);
@@ -137,6 +136,15 @@ void FramePage::enterName() {
         frame.hasName = !text.empty();
       },
       Refresh::live);
+  text == entry ? nameCorrection_.stop() : nameCorrection_.start(wrongEntryStays);
+}
+
+void FramePage::correctName() {
+  const std::string accepted = nameOf(workbench_.frame());
+  if (getDlgItemText(*this, name) == accepted) return;
+  setDlgItemText(*this, name, accepted);
+  if (auto* field = item<QLineEdit>(*this, name); field->hasFocus()) field->selectAll();
+  QApplication::beep();
 }
 
 void FramePage::fillLists() {
@@ -150,10 +158,6 @@ void FramePage::fillLists() {
 
   const int steps = session.device().autoSharpenSteps;
   filters_ = offeredFilterModes(AutoSharpenLevels{steps, steps}, true);
-  if (!links_.offersAutomaticDescreening) {
-    std::erase_if(filters_,
-                  [](EblFilterMode offered) { return offered >= EblFilterMode::autoDescreenIntense; });
-  }
   comboClear(*this, filter);
   for (const EblFilterMode offered : filters_) {
     comboAddString(*this, filter, stringText(filterTexts.at(std::size_t(offered))), int(offered));

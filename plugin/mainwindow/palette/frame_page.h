@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <vector>
 
 #include "mainwindow/palette/palette_links.h"
@@ -8,8 +9,10 @@
 class MainWorkbench;
 
 constexpr int framePageTips = 1547;
+/// So long an entry that can't be taken as it is stays readable.
+constexpr std::chrono::seconds wrongEntryStays{2};
 
-/// A label of the page's first column, which is as wide above and below its lines.
+/// A label of the first column, which is as wide on all pages of the palette.
 Node pageLabel(const std::string& text);
 
 /// Gives the current frame this filter, and opens its dialog if it has one.
@@ -29,6 +32,7 @@ class FramePage : public CblDialog {
   void chooseFilter();
   void chooseImageType();
   void enterName();
+  void correctName();
 
   void fillLists();
   void fillImageTypes();
@@ -39,4 +43,5 @@ class FramePage : public CblDialog {
   std::vector<EblFilterMode> filters_;
   std::string nameBeforeTyping_;
   bool isTypingName_ = false;
+  QTimer nameCorrection_;
 };

@@ -1,6 +1,7 @@
 #include "mainwindow/palette/general_page.h"
 
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/frame_page.h"
 #include "mainwindow/palette/scanner_choices.h"
 #include "mainwindow/palette/stored_sets.h"
 #include "platform/files/paths.h"
@@ -71,7 +72,7 @@ void nameFrameAfterPicture(MainWorkbench& workbench) {
 GeneralPage::GeneralPage(MainWorkbench* workbench, const PaletteLinks* links, Describe device)
     : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links), device_(std::move(device)) {
   setContent(column({
-      row({label(stringText(workingModeLabel)), combo(workingMode)}),
+      row({pageLabel(stringText(workingModeLabel)), combo(workingMode)}),
       row({label("Original:"), combo(original)}),
       row({label("Filmformat:"), combo(filmFormat)}),
       row({label("Pos/Neg:"), combo(polarity, {stringText(positive), stringText(negative)})}),

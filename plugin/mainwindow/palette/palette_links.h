@@ -25,9 +25,6 @@ struct PaletteLinks {
     std::function<void(bool negative)> choose;
   } negatives;
 
-  /// Whether the list "Filter" has the three automatic ways of descreening.
-  bool offersAutomaticDescreening = false;
-
   /// While an entry of a job is edited, "Scan" reads "Speichern" and "Beenden" reads "Abbruch", and neither
   /// picture nor mode can be changed. Call `CommandRegistry::refresh` when it begins and ends.
   struct JobEditing {

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Text { resetCorrectionsEntry = 72500, resetAllEntry = 72501 };
+enum Text { resetCorrectionsEntry = 26058, resetAllEntry = 72501 };
 
 /// One new frame is left, with the name and caption of the current one, which Undo brings back.
 void resetAll(MainWorkbench& workbench) {

@@ -55,7 +55,6 @@ constexpr std::pair<Item, SizeField> fields[] = {
 constexpr RecordType outputLocksType{"PalL"};
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 56, unitWidth = 38;
-constexpr std::chrono::seconds wrongEntryStays{2};
 
 Node field(Item id) {
   return number(id, 0, largestNumber).with([](QWidget& control) { control.setFixedWidth(fieldWidth); });

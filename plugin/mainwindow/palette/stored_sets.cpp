@@ -18,6 +18,7 @@ enum Text {
   settingsSetPrefix = 61,
   deleteFrameSets = 415,
   frameSetPrefix = 700,
+  importFrameSetsTitle = 706,
   askForSetName = 721,
 };
 
@@ -138,5 +139,6 @@ Presets frameSets(MainWorkbench& workbench) {
               },
           .importText = importFrameSets,
           .deleteText = deleteFrameSets,
-          .saveText = saveFrameSet};
+          .saveText = saveFrameSet,
+          .importTitle = importFrameSetsTitle};
 }

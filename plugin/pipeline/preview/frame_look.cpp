@@ -11,26 +11,6 @@
 
 namespace {
 
-std::array<RgbColor, 256> workingColorsOfGrey(const RunOrder& order) {
-  std::array<std::uint8_t, 256> levels;
-  std::iota(levels.begin(), levels.end(), 0);
-  std::array<RgbColor, 256> colors;
-  std::ranges::transform(levels, colors.begin(), [](std::uint8_t level) {
-    return RgbColor{level, level, level};
-  });
-
-  const ColorSettings settings = colorSettingsOf(order);
-  if (settings.greyProfile.empty() || settings.workingProfile.empty()) return colors;
-  const auto transform =
-      SettingsTransform(settings.greyProfile, settings.workingProfile, settings.intent).available();
-  if (transform && transform->sourceChannels() == 1 && transform->destinationChannels() == 3) {
-    transform->convert<std::uint8_t>(ImageView(levels.data(), 1, 256, 1),
-                                     ImageView(reinterpret_cast<std::uint8_t*>(colors.data()), 1, 256, 3),
-                                     SampleLayout::interleaved);
-  }
-  return colors;
-}
-
 void showGreyInWorkingSpace(std::span<std::uint8_t> pixels, const std::array<RgbColor, 256>& colors) {
   for (std::size_t i = 0; i < pixels.size(); i += bitmapChannels) {
     const RgbColor color = colors[pixels[i]];
@@ -57,6 +37,25 @@ std::pair<int, int> noiseReductionOf(const RunOrder& order) {
 
 }  // namespace
 
+std::array<RgbColor, 256> workingColorsOfGrey(const ColorSettings& settings) {
+  std::array<std::uint8_t, 256> levels;
+  std::iota(levels.begin(), levels.end(), 0);
+  std::array<RgbColor, 256> colors;
+  std::ranges::transform(levels, colors.begin(), [](std::uint8_t level) {
+    return RgbColor{level, level, level};
+  });
+
+  if (settings.greyProfile.empty() || settings.workingProfile.empty()) return colors;
+  const auto transform =
+      SettingsTransform(settings.greyProfile, settings.workingProfile, settings.intent).available();
+  if (transform && transform->sourceChannels() == 1 && transform->destinationChannels() == 3) {
+    transform->convert<std::uint8_t>(ImageView(levels.data(), 1, 256, 1),
+                                     ImageView(reinterpret_cast<std::uint8_t*>(colors.data()), 1, 256, 3),
+                                     SampleLayout::interleaved);
+  }
+  return colors;
+}
+
 InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<std::uint16_t>> source,
                            double scale)
     : colors(order), noiseReduction(noiseReductionOf(order)), converted(std::move(source)) {
@@ -66,7 +65,7 @@ InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<st
     colors.convert(changed->view());
     converted = changed;
   }
-  if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order);
+  if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(colorSettingsOf(order));
 }
 
 RunOrder uncorrectedOrder(RunOrder order) {

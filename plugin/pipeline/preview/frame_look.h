@@ -12,6 +12,9 @@
 #include "platform/progress.h"
 #include "settings/frames/output_size.h"
 
+/// What the 256 levels of a frame of one channel are in the working space.
+std::array<RgbColor, 256> workingColorsOfGrey(const ColorSettings& settings);
+
 /// The preview's samples after the first step of the road, for one kind of frame.
 struct InputPicture {
   /// `source` is developed already, and has `scale` pixels for each one of the file.

@@ -3,19 +3,16 @@
 #include <QListWidget>
 #include <algorithm>
 
-#include "widgets/controls/combo_items.h"
+#include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
 
 namespace {
 
-struct ComboEntry {
-  std::string text;
-  int data;
-};
-
 enum DeleteItem { deleteButton = 1469, closeButton = 1470, recordList = 1471, selectAllKey = 40008 };
+constexpr int tips = 1559, position = 30;
 
 class DeleteRecordsDialog : public CblDialog {
  public:
@@ -35,7 +32,8 @@ class DeleteRecordsDialog : public CblDialog {
     QObject::connect(&list_, &QListWidget::itemSelectionChanged, this, [this] { showWhatCanBeDone(); });
     showWhatCanBeDone();
     list_.setFocus();
-    placeDialogAtSavedPosition(*this, 30);
+    registerDialogToolTips(*this, tips);
+    placeDialogAtSavedPosition(*this, position);
   }
 
  private:
@@ -92,28 +90,6 @@ class DeleteRecordsDialog : public CblDialog {
 };
 
 }  // namespace
-
-void fillComboFromRecords(const CblDialog& dialog, int combo, int firstIndex, int trailingCount,
-                          const std::vector<ListedRecord>& records) {
-  std::vector<ComboEntry> kept;
-  for (int index = 1; index <= comboGetCount(dialog, combo); ++index) {
-    kept.push_back({comboGetItemText(dialog, combo, index), comboGetItemData(dialog, combo, index)});
-  }
-  const auto keep = [&](auto first, auto last) {
-    std::for_each(first, last,
-                  [&](const ComboEntry& entry) { comboAddString(dialog, combo, entry.text, entry.data); });
-  };
-  const auto trailing = kept.end() - std::min<std::ptrdiff_t>(trailingCount, std::ssize(kept));
-  comboClear(dialog, combo);
-  keep(kept.begin(), std::min(kept.begin() + firstIndex - 1, trailing));
-  bool isInSecondGroup = false;
-  for (const ListedRecord& record : records) {
-    if (record.isInSecondGroup && !isInSecondGroup) comboAddSeparator(dialog, combo);
-    isInSecondGroup = record.isInSecondGroup;
-    comboAddString(dialog, combo, record.name, record.id);
-  }
-  keep(trailing, kept.end());
-}
 
 void runDeleteRecordsDialog(QWidget* owner, const std::string& title, TaggedRecordFile& store,
                             const DeletableRecords& records) {

@@ -6,12 +6,8 @@
 #include <vector>
 
 #include "settings/stores/record_list.h"
-#include "widgets/dialog.h"
 
-/// Shows the records in a combo box, with their ids as data, in place of the entries from `firstIndex` (from
-/// 1) to those last `trailingCount`, which stay.
-void fillComboFromRecords(const CblDialog& dialog, int combo, int firstIndex, int trailingCount,
-                          const std::vector<ListedRecord>& records);
+class QWidget;
 
 /// What the user may delete.
 struct DeletableRecords {

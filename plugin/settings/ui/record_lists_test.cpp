@@ -27,19 +27,11 @@ class RecordLists : public StoreTest {
   }
 };
 
-TEST_F(RecordLists, FillAComboBetweenItsFixedEntries) {
-  CblDialog dialog(nullptr, "", combo(7, {"Ohne", "alt", "älter", "Löschen...", "Speichern"}));
-  RecordListing listing;
-  listing.prefixes = {"Neg "};
-  listing.secondGroupFrom = 128;
-  listing.isSorted = true;
-  for (int time = 0; time < 2; ++time) {
-    fillComboFromRecords(dialog, 7, 2, 2, listRecords(store, "NgFm", listing));
-    std::vector<std::string> texts;
-    for (int i = 1; i <= comboGetCount(dialog, 7); ++i) texts.push_back(comboGetItemText(dialog, 7, i));
-    EXPECT_THAT(texts, ElementsAre("Ohne", "Fest", "", "A", "A", "B", "Löschen...", "Speichern"));
-    EXPECT_EQ(comboGetItemData(dialog, 7, 5), 132);
-  }
+TEST_F(RecordLists, AreFilteredGroupedAndSorted) {
+  const RecordListing listing{.secondGroupFrom = 128, .prefixes = {"Neg "}, .isSorted = true};
+  EXPECT_THAT(listRecords(store, "NgFm", listing),
+              ElementsAre(ListedRecord{5, "Fest"}, ListedRecord{131, "A", true}, ListedRecord{132, "A", true},
+                          ListedRecord{130, "B", true}));
 }
 
 TEST_F(RecordLists, DeleteWhatIsSelectedAndNotUsed) {

@@ -3,10 +3,12 @@
 #include <QPainter>
 #include <cmath>
 
+#include "colormanagement/ui/profile_hint.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/preview/preview_feed.h"
+#include "pipeline/preview/frame_look.h"
 #include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
@@ -37,7 +39,7 @@ enum Item {
   spaceChoice = 10200,
   otherPlace = command::toggleDensitometerDock,
 };
-enum Text { errorCaption = 100, helpTopic = 581, firstInk = 3024, firstColor = 3028 };
+enum Text { errorCaption = 100, helpTopic = 581, firstInk = 3024, firstColor = 3028, softProofHint = 72510 };
 constexpr int densitometerTips = 1548;
 constexpr QSize closeUpSize(108, 108), swatchSize(80, 20);
 constexpr int inkCount = 4, rgbCount = 3;
@@ -76,7 +78,10 @@ ScreenPicture screenPictureOf(const RenderedPreview& rendered) {
 DensitometerPage::DensitometerPage(MainWorkbench& workbench) : CblDialog(nullptr, {}), workbench_(workbench) {
   setContent(content());
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-  registerDialogToolTips(*this, densitometerTips);
+  registerDialogToolTips(*this, densitometerTips, [this](int id) -> std::optional<Hint> {
+    if (id != softProof) return {};
+    return Hint{stringText(softProofHint) + "   " + buildProfileHint(workbench_.preferences())};
+  });
 
   auto* table = item<ReadoutTable>(*this, values);
   setPartHints(*table, [table](QPoint place) {
@@ -213,6 +218,7 @@ void DensitometerPage::followPreferences() {
   const Session& session = workbench_.session();
   reader_.emplace(session.preferences(), session.workingSpace(), session.host());
   isOutputCmyk_ = isOutputCmyk(session.preferences());
+  colorsOfGrey_ = workingColorsOfGrey(ColorSettings(session.preferences(), session.mode().transparency));
   followView();
 }
 
@@ -273,6 +279,12 @@ std::optional<Point> DensitometerPage::measuredPixel() const {
   return previewPixelAt(position);
 }
 
+/// The levels of a grey frame are those of the grey profile.
+RgbColor DensitometerPage::asDelivered(RgbColor color) const {
+  if (readoutSpace() == ReadoutSpace::grey) return asGrey(color);
+  return isColorFrame(workbench_.frame()) ? color : colorsOfGrey_[asGrey(color).red];
+}
+
 /// The last place stays measured, so that it can be watched while a correction is made.
 void DensitometerPage::measure() {
   if (!isVisible()) return;
@@ -290,9 +302,7 @@ void DensitometerPage::measure() {
   bool isOutOfGamut = false;
   swatch_ = {};
   if (colors) {
-    if (readoutSpace() == ReadoutSpace::grey || !isColorFrame(workbench_.frame())) {
-      colors = {asGrey(colors->before), asGrey(colors->after)};
-    }
+    colors = {asDelivered(colors->before), asDelivered(colors->after)};
     const ColorReadout before = reader_->read(colors->before, readoutSpace()),
                        after = reader_->read(colors->after, readoutSpace());
     for (std::size_t index = 0; index < rows.size(); ++index) {

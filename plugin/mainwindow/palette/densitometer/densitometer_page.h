@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "mainwindow/palette/densitometer/close_ups.h"
@@ -32,6 +33,7 @@ class DensitometerPage : public CblDialog {
   void followPreferences();
   void followPreview();
   void followView();
+  RgbColor asDelivered(RgbColor color) const;
   void measure();
   void showButtons();
   void paintCloseUp(QPainter& painter, QSize size) const;
@@ -41,6 +43,7 @@ class DensitometerPage : public CblDialog {
   MainWorkbench& workbench_;
   std::optional<ColorReader> reader_;
   bool isOutputCmyk_ = false;
+  std::array<RgbColor, 256> colorsOfGrey_{};
   std::optional<DoublePoint> place_;  ///< where the pointer was last, in inches
   QImage swatch_;                     ///< before, after and printed, as the monitor must get them
   ScreenPicture wholePicture_;        ///< from before the zoom
