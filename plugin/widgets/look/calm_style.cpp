@@ -2,6 +2,8 @@
 
 #include <QAbstractScrollArea>
 #include <QComboBox>
+#include <QDockWidget>
+#include <QMainWindow>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStackedWidget>
@@ -174,10 +176,23 @@ void drawTab(const QStyleOption& option, QPainter& painter) {
   if (isSelected) painter.fillRect(line, option.palette.highlight());
 }
 
-void drawDockTitle(const QStyleOptionDockWidget& dock, QPainter& painter) {
+bool isDockBehindTab(const QWidget* widget) {
+  const auto* dock = qobject_cast<const QDockWidget*>(widget);
+  const auto* frame = dock ? qobject_cast<const QMainWindow*>(dock->parentWidget()) : nullptr;
+  return frame &&
+         !std::ranges::all_of(frame->tabifiedDockWidgets(const_cast<QDockWidget*>(dock)), &QWidget::isHidden);
+}
+
+/// Where a tab names the dock already, its title bar is only a grip.
+void drawDockTitle(const QStyleOptionDockWidget& dock, QPainter& painter, const QWidget* widget) {
+  constexpr int indent = 8, gripDots = 8, dotPitch = 4;
   painter.fillRect(dock.rect, dock.palette.alternateBase());
   painter.setPen(quietTextColor);
-  painter.drawText(dock.rect.adjusted(8, 0, 0, 0), Qt::AlignVCenter, dock.title);
+  if (!isDockBehindTab(widget))
+    return painter.drawText(dock.rect.adjusted(indent, 0, 0, 0), Qt::AlignVCenter, dock.title);
+  const QPoint first = dock.rect.center() - QPoint(gripDots * dotPitch / 2, dotPitch / 2);
+  for (int dot = 0; dot < 2 * gripDots; ++dot)
+    painter.fillRect(QRect(first + QPoint(dot / 2, dot % 2) * dotPitch, QSize(2, 2)), dock.palette.light());
 }
 
 QRect progressGroove(const QStyleOption& option) {
@@ -212,7 +227,7 @@ void CalmStyle::drawControl(ControlElement element, const QStyleOption* option, 
       return QProxyStyle::drawControl(element, &label, painter, widget);
     }
     case CE_DockWidgetTitle:
-      return drawDockTitle(*qstyleoption_cast<const QStyleOptionDockWidget*>(option), *painter);
+      return drawDockTitle(*qstyleoption_cast<const QStyleOptionDockWidget*>(option), *painter, widget);
     case CE_TabBarTabLabel: {
       QStyleOptionTab label = *qstyleoption_cast<const QStyleOptionTab*>(option);
       if ((option->state & State_Enabled) && !(option->state & (State_Selected | State_MouseOver)))
