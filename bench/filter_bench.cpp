@@ -26,7 +26,7 @@ Rows printRows() {
 void detect(benchmark::State& state) {
   Progress progress;
   ScreenDetector detector(printRows()->format());
-  const auto picture = keepWholePicture(*detector.surveyTiles(printRows()), progress);
+  const auto picture = keepWholePicture(*detector.surveyTiles(printRows()), {}, progress);
   for (auto _ : state) state.counters["lpi"] = detector.detect(*picture, resolution).value_or(0);
 }
 

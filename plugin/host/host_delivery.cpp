@@ -1,10 +1,12 @@
 #include "host/host_delivery.h"
 
 #include <cstring>
+#include <utility>
 
+#include "imaging/scratch_picture.h"
 #include "pipeline/image_run.h"
 #include "pipeline/source/read_ahead.h"
-#include "platform/files/paths.h"
+#include "pipeline/steps/band_steps.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "session/ui/run_progress.h"
@@ -14,7 +16,7 @@
 
 namespace {
 
-constexpr int workingText = 16028, scratchFailedText = 70000;
+constexpr int workingText = 16028;
 
 RowFormat checkedFormat(const RunOrder& order) {
   const SizeProblem problem = checkOutputSize(order.frame, order.image.device);
@@ -52,50 +54,47 @@ Outcome HostDelivery::proceed(AcquireRecord& record) {
   return outcome;
 }
 
-void HostDelivery::runBlocks(const TakeBlock& take) const {
+void HostDelivery::run(const std::function<void(RowSource&)>& take) const {
   const RowFormat& format = image_.format();
   const ProgressLevel::Options level{.message = stringText(workingText), .prefix = colorModeName(format)};
   runWithProgress(getOwnerWindow(), level, [&](Progress& progress) {
     const Rows rows =
         readAhead(prepareImageRun(order_, progress, pictureInProgressWindow()), format.bandRows());
     while (rows->rowsLeft() > 0) {
-      const int firstRow = rows->nextRow();
-      if (progress.update(firstRow, format.height, item_, itemCount_)) throw WorkCancelled();
-      std::vector<std::byte> block = image_.readBlock(*rows);
-      take(block, firstRow);
+      if (progress.update(rows->nextRow(), format.height, item_, itemCount_)) throw WorkCancelled();
+      take(*rows);
     }
   });
 }
 
 void HostDelivery::deliverAll(AcquireRecord& record) {
-  runBlocks([&](std::vector<std::byte>& block, int firstRow) {
-    const std::int16_t answer = askOnInterface([&] {
-      image_.presentBlock(record, block, firstRow);
+  run([&](RowSource& rows) {
+    const std::int16_t answer = askOnInterface([&, block = image_.readBlock(rows)]() mutable {
+      image_.presentBlock(record, block, std::exchange(nextRow_, rows.nextRow()));
       return record.advanceState();
     });
     // The host knows why.
     if (answer != acquireDone) throw WorkCancelled();
   });
-  nextRow_ = image_.format().height;
 }
 
 void HostDelivery::deliverNext(AcquireRecord& record) {
-  if (!spool_) {
-    spool_.emplace(joinPath(order_.preferences.General_Scratch_Disk, "Brightlane delivery"));
-    runBlocks([&](std::vector<std::byte>& block, int) { checkSpool(spool_->write(block)); });
-    spool_->seek(0);
-  }
-  const int rows = std::min(image_.blockRows(), image_.format().height - nextRow_);
-  block_.resize(image_.rowBytes() * std::size_t(rows));
-  checkSpool(spool_->read(block_));
-  image_.presentBlock(record, block_, nextRow_);
-  nextRow_ += rows;
+  if (!spool_) spool_ = spoolAllRows();
+  block_ = image_.readBlock(*spool_);
+  image_.presentBlock(record, block_, std::exchange(nextRow_, spool_->nextRow()));
 }
 
-void HostDelivery::checkSpool(bool isGood) const {
-  if (isGood) return;
-  throw WorkFailed(fillText(stringText(scratchFailedText),
-                            {order_.preferences.General_Scratch_Disk, std::strerror(spool_->error())}));
+Rows HostDelivery::spoolAllRows() const {
+  const RowFormat& format = image_.format();
+  const auto picture = std::make_shared<ScratchPicture>(format, order_.preferences.General_Scratch_Disk);
+  withSampleType(format, [&]<class Sample>(Sample) {
+    Image<Sample> buffer;
+    run([&](RowSource& rows) {
+      const int firstRow = rows.nextRow();
+      picture->write(firstRow, readInto(buffer, rows, std::min(format.bandRows(), rows.rowsLeft())));
+    });
+  });
+  return rowsOfScratchPicture(picture);
 }
 
 void HostDelivery::handOverProfile(AcquireRecord& record) const {

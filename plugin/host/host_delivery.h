@@ -1,11 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 
 #include "host/host_image.h"
 #include "pipeline/run_order.h"
-#include "platform/files/new_file.h"
 #include "platform/outcome.h"
 #include "session/host_facts.h"
 
@@ -27,11 +25,11 @@ class HostDelivery {
   void handOverProfile(AcquireRecord& record) const;
 
  private:
-  using TakeBlock = std::function<void(std::vector<std::byte>& block, int firstRow)>;
-  void runBlocks(const TakeBlock& take) const;
+  /// Makes the rows under a progress window; `take` is to read the next few.
+  void run(const std::function<void(RowSource& rows)>& take) const;
   void deliverAll(AcquireRecord& record);
   void deliverNext(AcquireRecord& record);
-  void checkSpool(bool isGood) const;
+  Rows spoolAllRows() const;
 
   RunOrder order_;
   HostImage image_;
@@ -40,6 +38,6 @@ class HostDelivery {
   bool isBroken_ = false;
   /// Between its calls the host has the thread, and nobody could show progress or cancel. So a host that
   /// fetches block after block gets them from here, where one run has put them all.
-  std::optional<NewFile> spool_;
+  Rows spool_;
   std::vector<std::byte> block_;
 };

@@ -196,13 +196,13 @@ TEST_F(WholeRoad, SourceThatIsCutOffEndsTheJobAndCostsNothing) {
   EXPECT_FALSE(nextFrameOfJob(next.deviceStore()));
 }
 
-TEST_F(WholeRoad, ScratchFolderThatIsGoneIsNamed) {
-  userScans([&](Session& session) {
-    session.editPreferences([&](auto& preferences) { preferences.General_Scratch_Disk = at("gone/"); });
+TEST_F(WholeRoad, ScratchFolderThatTakesNoFileIsNamed) {
+  userScans([](Session& session) {
+    session.editPreferences([](auto& preferences) { preferences.General_Scratch_Disk = "/proc/"; });
   });
   expectMessage();
   EXPECT_FALSE(fileExists(runLauncher().at(0)));
-  EXPECT_THAT(messages_, HasSubstr(at("gone/")));
+  EXPECT_THAT(messages_, HasSubstr("/proc/"));
 }
 
 /// An image editor, which takes the blocks at once and wants the profile.

@@ -6,35 +6,14 @@
 #include <cerrno>
 #include <system_error>
 
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
 #include "platform/string_table.h"
 
-namespace {
-
-constexpr int scratchFileFailed = 70000;
-
-[[noreturn]] void fail(int error) {
-  throw WorkFailed(
-      fillText(stringText(scratchFileFailed), {scratchFolder(), std::generic_category().message(error)}));
-}
-
-/// `transfer` is `pread` or `pwrite`, which may do less than they are asked.
-template <class Bytes, class Transfer>
-void transferAll(int file, std::int64_t position, Bytes bytes, Transfer transfer) {
-  while (!bytes.empty()) {
-    const ssize_t count = transfer(file, bytes.data(), bytes.size(), position);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) fail(count < 0 ? errno : EIO);
-    bytes = bytes.subspan(std::size_t(count));
-    position += count;
-  }
-}
-
-}  // namespace
-
-ScratchPicture::ScratchPicture(const RowFormat& format) : format_(format) {
-  std::string name = joinPath(scratchFolder(), "brightlane-picture-XXXXXX");
+ScratchPicture::ScratchPicture(const RowFormat& format, const std::string& folder)
+    : format_(format), folder_(isDirectory(folder) ? folder : systemTemporaryFolder()) {
+  std::string name = joinPath(folder_, "brightlane-picture-XXXXXX");
   file_ = mkostemp(name.data(), O_CLOEXEC);
   if (file_ < 0) fail(errno);
   unlink(name.c_str());  // at once, so that not even a kill leaves the pixels behind
@@ -49,16 +28,39 @@ ScratchPicture::~ScratchPicture() {
   close(file_);
 }
 
+std::string ScratchPicture::path() const {
+  return "/proc/self/fd/" + std::to_string(file_);
+}
+
+/// `transfer` is `pread` or `pwrite`, which may do less than they are asked.
+template <class Bytes, class Transfer>
+void ScratchPicture::transferAll(std::int64_t position, Bytes bytes, Transfer transfer) const {
+  while (!bytes.empty()) {
+    const ssize_t count = transfer(file_, bytes.data(), bytes.size(), position);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) fail(count < 0 ? errno : EIO);
+    bytes = bytes.subspan(std::size_t(count));
+    position += count;
+  }
+}
+
 void ScratchPicture::readAt(std::int64_t position, std::span<std::byte> bytes) const {
-  transferAll(file_, position, bytes, pread);
+  transferAll(position, bytes, pread);
 }
 
 void ScratchPicture::writeAt(std::int64_t position, std::span<const std::byte> bytes) {
-  transferAll(file_, position, bytes, pwrite);
+  transferAll(position, bytes, pwrite);
 }
 
-std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, Progress& progress) {
-  auto picture = std::make_unique<ScratchPicture>(source.format());
+void ScratchPicture::fail(int error) const {
+  constexpr int scratchFileFailed = 70000;
+  throw WorkFailed(
+      fillText(stringText(scratchFileFailed), {folder_, std::generic_category().message(error)}));
+}
+
+std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, const std::string& folder,
+                                                 Progress& progress) {
+  auto picture = std::make_unique<ScratchPicture>(source.format(), folder);
   forEachBand(source, [&](auto band, int firstRow) {
     picture->write(firstRow, band);
     progress.report(firstRow + band.rows, source.format().height);

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 
 #include "imaging/row_source.h"
 #include "platform/progress.h"
@@ -13,12 +14,16 @@
 /// once. Every operation throws `WorkFailed` when the disk refuses.
 class ScratchPicture {
  public:
-  explicit ScratchPicture(const RowFormat& format);
+  /// `folder` is the user's for temporary files; when there is no such folder, that of the system serves.
+  ScratchPicture(const RowFormat& format, const std::string& folder);
   ~ScratchPicture();
   ScratchPicture(const ScratchPicture&) = delete;
   ScratchPicture& operator=(const ScratchPicture&) = delete;
 
   const RowFormat& format() const { return format_; }
+  const std::string& folder() const { return folder_; }
+  /// By which this process can open the file, for a library that wants a path.
+  std::string path() const;
 
   template <class Sample>
   void read(int firstRow, ImageView<Sample> band) const {
@@ -41,13 +46,18 @@ class ScratchPicture {
                std::span(band.row(y).data(), band.rowSamples() * std::size_t(together)));
     }
   }
+  template <class Bytes, class Transfer>
+  void transferAll(std::int64_t position, Bytes bytes, Transfer transfer) const;
   void readAt(std::int64_t position, std::span<std::byte> bytes) const;
   void writeAt(std::int64_t position, std::span<const std::byte> bytes);
+  [[noreturn]] void fail(int error) const;
 
   RowFormat format_;
+  std::string folder_;
   int file_ = -1;
 };
 
 /// Takes all rows of `source`.
-std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, Progress& progress);
+std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, const std::string& folder,
+                                                 Progress& progress);
 Rows rowsOfScratchPicture(std::shared_ptr<const ScratchPicture> picture);

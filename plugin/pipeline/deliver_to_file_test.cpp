@@ -96,6 +96,29 @@ TEST_F(DeliverToFile, LeavesNothingAfterACancelOrOnAFullDisk) {
   expectOldFileAlone();
 }
 
+TEST_F(DeliverToFile, KeepsWholePicturesInTheFolderOfThePreferences) {
+  const std::string closed = "/proc/";
+  order.preferences.General_Scratch_Disk = closed;
+  ASSERT_TRUE(deliver(progress_).isDone()) << "an upright frame needs no such folder";
+  const std::function<void(FrameSettings&)> wishes[] = {
+      [](auto& frame) { frame.quarterTurns = 1; }, [](auto& frame) { frame.adaptiveContrastOn = 1; },
+      [](auto& frame) { frame.defectRemovalMode = DefectRemovalMode::layers; },
+      [](auto& frame) { frame.filterMode = EblFilterMode::autoDescreen; }};
+  for (const auto& wish : wishes) {
+    RunOrder whole = order;
+    wish(whole.frame);
+    EXPECT_THAT(deliverToFile(whole, {target}, progress_).reason, HasSubstr(closed)) << &wish - wishes;
+  }
+  order.frame.bitDepth = 8;
+  EXPECT_THAT(
+      deliverToFile(order, {at("a.pdf"), EblSaveType::pdf, {.scratchFolder = closed}}, progress_).reason,
+      HasSubstr(closed));
+
+  order.frame.quarterTurns = 1;
+  order.preferences.General_Scratch_Disk = at("gone/");
+  EXPECT_TRUE(deliver(progress_).isDone()) << "that of the system serves";
+}
+
 TEST_F(DeliverToFile, NeverWritesOverItsSource) {
   EXPECT_TRUE(deliverToFile(order, {order.image.path}, progress_).hasFailed());
 }

@@ -98,7 +98,7 @@ Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress, const 
   rows = showArrivingRows(std::move(rows), order, delivery.gamma, picture);
   rows = convertToOutputSpace(std::move(rows), order);
   rows = sharpenLightness(std::move(rows), order);
-  rows = reorient(std::move(rows), order.frame, geometry, progress);
+  rows = reorient(std::move(rows), order, geometry, progress);
   return deliver(std::move(rows), delivery.format, progress);
 }
 

@@ -99,7 +99,7 @@ void writeMachine(const LogHeaderFacts& facts) {
                           QSysInfo::kernelType().toStdString() + " " +
                           QSysInfo::kernelVersion().toStdString() + ")");
   writeFact("Memory", inMegabytes(std::int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE)) + " RAM");
-  for (const std::string& folder : {getAppDataFolder(), getSpecialFolder(), temporaryFolder()}) {
+  for (const std::string& folder : {getAppDataFolder(), getSpecialFolder(), systemTemporaryFolder()}) {
     writeFact("Volume", folder + " (" + inMegabytes(getVolumeFreeSpace(folder).value_or(0)) + " free)");
   }
   for (const std::string& display : facts.displays) writeFact("Display", display);

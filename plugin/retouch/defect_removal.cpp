@@ -23,15 +23,16 @@ constexpr int softwareFound = 65, infraredFound = 80;
 
 using Picture = std::unique_ptr<ScratchPicture>;
 
-Picture keepPicture(Rows rows, int message, Progress& progress) {
+Picture keepPicture(Rows rows, int message, const std::string& folder, Progress& progress) {
   const ProgressLevel level(progress, {.message = stringText(message)});
-  return keepWholePicture(*rows, progress);
+  return keepWholePicture(*rows, folder, progress);
 }
 
 /// A whole picture's `DefectMap`.
 class ScratchMap {
  public:
-  explicit ScratchMap(const RowFormat& picture) : codes_({picture.width, picture.height, PixelColor::grey}) {}
+  explicit ScratchMap(const ScratchPicture& picture)
+      : codes_({picture.format().width, picture.format().height, PixelColor::grey}, picture.folder()) {}
 
   void writeCore(const Band& band, const DefectMap& map) {
     codes_.write(band.coreTop, band.coreOf(map.view()));
@@ -70,7 +71,7 @@ class DefectRemoval {
   }
 
   void removeBySoftware(const DefectLayer& layer) {
-    ScratchMap map(format_);
+    ScratchMap map(*picture_);
     forEachBandOfPhase(detectionReach(layer.settings), 0, softwareFound, [&](const Band& band) {
       if (isOutsideMask(band, layer)) return;
       const auto rows = buffer_.readBand(*picture_, band);
@@ -82,7 +83,7 @@ class DefectRemoval {
   void removeByInfrared(DefectLayer layer, const ScratchPicture& infrared) {
     if (order_.isAutomatic) estimateAutomaticStrength(layer.settings, order_.scan, statistics_);
     const InfraredFilter filter(layer, order_.scan, statistics_);
-    ScratchMap map(format_);
+    ScratchMap map(*picture_);
     rewritePicture(filter.reach(), 0, infraredFound, [&](const Band& band, ImageView<Sample> rows) {
       auto plane = readInfraredUnder<Sample>(infrared, {0, band.top, format_.width, band.bottom}, shift_);
       map.writeCore(band, filter.filterBand(rows, std::move(plane), {0, band.top}, progress_));
@@ -98,7 +99,7 @@ class DefectRemoval {
 
   template <class Change>
   void rewritePicture(int margin, int fromPercent, int toPercent, Change change) {
-    Picture changed = std::make_unique<ScratchPicture>(format_);
+    Picture changed = std::make_unique<ScratchPicture>(format_, order_.scratchFolder);
     forEachBandOfPhase(margin, fromPercent, toPercent, [&](const Band& band) {
       const auto rows = buffer_.readBand(*picture_, band);
       change(band, rows);
@@ -150,10 +151,11 @@ Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order,
   assert(format.color == PixelColor::grey || format.color == PixelColor::rgb);
   if (needsInfrared) checkInfrared(format, infrared.get());
 
-  Picture picture =
-      keepPicture(std::move(visible), needsInfrared ? processingVisible : processingInFile, progress);
+  Picture picture = keepPicture(std::move(visible), needsInfrared ? processingVisible : processingInFile,
+                                order.scratchFolder, progress);
   const Picture infraredPicture =
-      needsInfrared ? keepPicture(std::move(infrared), processingInfrared, progress) : nullptr;
+      needsInfrared ? keepPicture(std::move(infrared), processingInfrared, order.scratchFolder, progress)
+                    : nullptr;
   return rowsOfScratchPicture(withSampleType(format, [&]<class Sample>(Sample) {
     return DefectRemoval<Sample>(std::move(picture), order, progress).run(infraredPicture.get());
   }));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "imaging/row_source.h"
@@ -13,6 +14,7 @@ struct DefectRemovalOrder {
   /// Infrared layers take their threshold and extent from the picture.
   bool isAutomatic = false;
   InfraredScan scan = {};
+  std::string scratchFolder = {};
   int bandRows = 0;  ///< 0: as many as suit the width. The result is the same for any number
 };
 

@@ -149,8 +149,8 @@ TEST(DefectRemoval, ACancelInAnyPhaseEndsIt) {
 TEST(DefectDetail, ShowsWhatIsDeliveredOrMarksIt) {
   const DustyScan<std::uint8_t> scan(200, 160, {});
   Progress progress;
-  const auto visible = keepWholePicture(*scan.visibleRows(), progress),
-             infrared = keepWholePicture(*scan.infraredRows(), progress);
+  const auto visible = keepWholePicture(*scan.visibleRows(), {}, progress),
+             infrared = keepWholePicture(*scan.infraredRows(), {}, progress);
   const InfraredStatistics statistics = gatherStatistics(*visible, *infrared, {}, progress);
   for (DefectRemovalOrder order : {softwareOrder(), infraredOrder()}) {
     order.isAutomatic = false;

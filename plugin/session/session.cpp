@@ -7,7 +7,6 @@
 #include "film/film_stores.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
-#include "platform/files/temporary_file.h"
 #include "platform/progress.h"
 #include "platform/string_table.h"
 #include "session/first_picture.h"
@@ -112,7 +111,6 @@ const PreviewOrientation& Session::orientation() const {
 
 void Session::changePreferences(const PreferencesRecord& preferences) {
   const PreferencesRecord former = std::exchange(preferences_, preferences);
-  setScratchFolder(preferences_.General_Scratch_Disk);
   if (!open_ || former.CMS_Profile_Internal != preferences_.CMS_Profile_Internal) {
     workingSpace_ = setupWorkingSpace(CblIcmProfile(preferences_.CMS_Profile_Internal), host_.monitor);
   }

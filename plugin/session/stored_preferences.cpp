@@ -24,16 +24,12 @@ std::int32_t saveTargetsId(const HostFacts& host) {
   return host.isStandaloneHost() ? 128 : 129;
 }
 
-std::string parentOf(const std::string& folder) {
-  return splitPath(getFolderOfPath(folder)).folder;
-}
-
 PreferencesRecord defaultsFor(const HostFacts& host) {
   PreferencesRecord defaults =
       defaultPreferences({.hostIsLauncher = host.isStandaloneHost(),
                           .hostShowsColors = host.showsColors,
                           .internalProfile = standardProfilePath(StandardProfile::adobeRgb),
-                          .temporaryFolder = parentOf(temporaryFolder()),
+                          .temporaryFolder = systemTemporaryFolder(),
                           .albumFolder = getSpecialFolder()});
   // Every viewer takes a picture without a profile for sRGB. Taken for the working space, it would be garish.
   rememberProfileAnswer(

@@ -92,7 +92,7 @@ class Jpeg2000File {
   }
 
   Rows keepAndMeasure() {
-    const auto picture = std::make_shared<ScratchPicture>(format_);
+    const auto picture = std::make_shared<ScratchPicture>(format_, order_.options.scratchFolder);
     details_.resize(std::size_t(tilesAcross_ * tilesAlong(format_.height)));
     consumeBands<Sample>(order_.rows, tileSide, order_.progress, [&](ImageView<Sample> band, int firstRow) {
       picture->write(firstRow, band);

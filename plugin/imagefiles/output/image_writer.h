@@ -13,7 +13,8 @@ struct WriterOptions {
   JPEGOptions jpeg = {};
   JPEG2000Options jpeg2000 = {};
   DCSOptions dcs = {};
-  bool reducedImage = false;  ///< a large TIFF file gets a second, small picture for fast previews
+  bool reducedImage = false;       ///< a large TIFF file gets a second, small picture for fast previews
+  std::string scratchFolder = {};  ///< for formats that need the whole picture first
 };
 
 /// Writes all rows into a file of the type, while the next ones are being made. Unless it answers "done",

@@ -83,7 +83,8 @@ WriterOptions loadWriterOptions(const TaggedRecordFile& store, const Preferences
   return {.jpeg = loadJpegOptions(store),
           .jpeg2000 = loadJpeg2000Options(store),
           .dcs = loadDcsOptions(store),
-          .reducedImage = preferences.Special_Use_QuMoTT};
+          .reducedImage = preferences.Special_Use_QuMoTT,
+          .scratchFolder = preferences.General_Scratch_Disk};
 }
 
 JPEGOptions loadJpegOptions(const TaggedRecordFile& store) {

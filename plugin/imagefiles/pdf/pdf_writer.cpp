@@ -30,12 +30,12 @@ PdfExport* pdfExport() {
   return bound;
 }
 
-void appendBlueFirst(OutputFile& file, ImageView<std::uint8_t> band) {
+void keepBlueFirst(ScratchPicture& page, ImageView<std::uint8_t> band, int firstRow) {
   Image<std::uint8_t> pixels(band.rows, band.width, band.channels);
   for (int y = 0; y < band.rows && band.channels == 3; ++y)
     std::ranges::swap_ranges(band.plane(y, 0), band.plane(y, 2));
   interleavePlanarRows<std::uint8_t>(band, pixels.view());
-  file.appendRows(pixels.view());
+  page.write(firstRow, pixels.view());
 }
 
 }  // namespace
@@ -44,21 +44,22 @@ bool isPdfExportAvailable() {
   return pdfExport() != nullptr;
 }
 
-void CblPdfWriter::addPage(RowSource& rows, std::vector<std::byte> profile, Progress& progress) {
-  const RowFormat& format = rows.format();
-  Page page{TemporaryFile("page.raw"), format.width, format.height, std::move(profile)};
-  OutputFile file(page.raw.path());
-  consumeBands<std::uint8_t>(rows, format.bandRows(), progress,
-                             [&](ImageView<std::uint8_t> band, int) { appendBlueFirst(file, band); });
-  file.commit();
-  pages_.push_back(std::move(page));
+void CblPdfWriter::addPage(RowSource& rows, std::vector<std::byte> profile, const std::string& scratchFolder,
+                           Progress& progress) {
+  auto pixels = std::make_unique<ScratchPicture>(rows.format(), scratchFolder);
+  consumeBands<std::uint8_t>(
+      rows, rows.format().bandRows(), progress,
+      [&](ImageView<std::uint8_t> band, int firstRow) { keepBlueFirst(*pixels, band, firstRow); });
+  std::string path = pixels->path();
+  pages_.push_back({std::move(pixels), std::move(path), std::move(profile)});
 }
 
 void CblPdfWriter::finishDocument(const std::string& path, Progress& progress) {
   if (!isPdfExportAvailable()) throw writeFailure(path, stringText(noPdfLibrary));
   std::vector<PdfPageNode> nodes;
   for (const Page& page : pages_)
-    nodes.push_back({page.raw.path().c_str(), page.width, page.height, page.profile});
+    nodes.push_back(
+        {page.path.c_str(), page.pixels->format().width, page.pixels->format().height, page.profile});
   for (std::size_t i = 1; i < nodes.size(); ++i) nodes[i - 1].next = &nodes[i];
 
   const ProgressLevel level(progress, {.message = stringText(compressing)});
@@ -77,6 +78,6 @@ void writePdf(const WriteOrder& order) {
   // A path that can't be written shall be known before the picture is made.
   OutputFile(order.path).requireSpace(1);
   CblPdfWriter writer;
-  writer.addPage(order.rows, order.metadata.profile, order.progress);
+  writer.addPage(order.rows, order.metadata.profile, order.options.scratchFolder, order.progress);
   writer.finishDocument(order.path, order.progress);
 }

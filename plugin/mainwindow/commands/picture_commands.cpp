@@ -28,7 +28,7 @@ void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
 void scan(MainWorkbench& workbench) {
   Session& session = workbench.session();
   const PreferencesRecord before = session.preferences();
-  if (!before.SaveFile_To_File && !before.SaveFile_Batch) {
+  if (!before.SaveFile_To_File) {
     if (checkFramesForHost(workbench.window(), session)) workbench.shell().finish(true);
     return;
   }

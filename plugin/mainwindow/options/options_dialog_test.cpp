@@ -3,7 +3,6 @@
 #include <QComboBox>
 
 #include "colormanagement/profiles/standard_profiles.h"
-#include "imaging/scratch_picture.h"
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/test_window.h"
@@ -199,14 +198,6 @@ TEST_F(OptionsDialogTest, ScannerOptionsAppearWithTheirSourceAndEveryControlHasI
     for (int id = 1100; id < 1600; ++id)
       EXPECT_TRUE(!on(page).findItem(id) || !getHintText(on(page), id).text.empty()) << page << ' ' << id;
   }
-}
-
-TEST_F(OptionsDialogTest, ScratchPicturesLieInTheChosenFolder) {
-  workbench.editPreferences(
-      [](PreferencesRecord& preferences) { preferences.General_Scratch_Disk = "/proc/"; });
-  const Outcome outcome = attempt([] { ScratchPicture picture({8, 8, PixelColor::rgb, 8}); });
-  EXPECT_NE(outcome.reason.find("/proc/"), std::string::npos);
-  workbench.changePreferences(before);
 }
 
 }  // namespace

@@ -72,5 +72,5 @@ Rows readInfraredOfFrame(const RunOrder& order, const FrameGeometry& geometry) {
 Rows prepareInfraredRun(const RunOrder& order, Progress& progress) {
   const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
   Rows rows = readInfraredInGamma<std::uint16_t>(order, geometry, describeDelivery(order).gamma);
-  return reorient(std::move(rows), order.frame, geometry, progress);
+  return reorient(std::move(rows), order, geometry, progress);
 }

@@ -21,11 +21,11 @@ Rows readTonedPixels(RunOrder order, const FrameGeometry& geometry, const Rect& 
 Rows replayCloneStrokes(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
   const auto record = order.records.cloneStrokes.find(order.frame.cloneRecordId);
   if (!order.frame.cloneStrokesActive || record == order.records.cloneStrokes.end()) return rows;
-  const CloneCanvas canvas{.scale = {geometry.xScale, geometry.yScale},
-                           .picture = geometry.picture,
-                           .rows = geometry.pixels,
-                           .readElsewhere = [&](const Rect& pixels) {
-                             return readTonedPixels(order, geometry, pixels, progress);
-                           }};
+  const CloneCanvas canvas{
+      .scale = {geometry.xScale, geometry.yScale},
+      .picture = geometry.picture,
+      .rows = geometry.pixels,
+      .readElsewhere = [&](const Rect& pixels) { return readTonedPixels(order, geometry, pixels, progress); },
+      .scratchFolder = order.preferences.General_Scratch_Disk};
   return replayPixelCloningOnImage(std::move(rows), record->second, canvas, progress);
 }

@@ -107,5 +107,6 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
   return {.layers = isAutomatic ? std::vector{DefectLayer{initDefectRemovalSettings(1, true)}}
                                 : layersOfFrame(order, geometry),
           .isAutomatic = isAutomatic,
-          .scan = usesInfrared(mode) ? infraredScanOf(order, geometry) : InfraredScan{}};
+          .scan = usesInfrared(mode) ? infraredScanOf(order, geometry) : InfraredScan{},
+          .scratchFolder = order.preferences.General_Scratch_Disk};
 }

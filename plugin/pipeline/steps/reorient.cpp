@@ -107,7 +107,8 @@ struct Reorientation {
 
 }  // namespace
 
-Rows reorient(Rows rows, const FrameSettings& frame, const FrameGeometry& geometry, Progress& progress) {
+Rows reorient(Rows rows, const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
+  const FrameSettings& frame = order.frame;
   const OrientationEntry steps = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
   if (geometry.angle == 0 && !steps.turn && !steps.mirrorY)
     return steps.mirrorX ? mirrorRows(std::move(rows)) : std::move(rows);
@@ -119,7 +120,8 @@ Rows reorient(Rows rows, const FrameSettings& frame, const FrameGeometry& geomet
   const Rect straightened{0, 0, geometry.straightened.width, geometry.straightened.height};
   return withSampleType(format, [&]<class Sample>(Sample) {
     const int bandRows = rows->format().bandRows();
-    auto kept = std::make_shared<const StripPicture<Sample>>(*readAhead(std::move(rows), bandRows), progress);
+    auto kept = std::make_shared<const StripPicture<Sample>>(
+        *readAhead(std::move(rows), bandRows), order.preferences.General_Scratch_Disk, progress);
     const Reorientation<Sample> fill{std::move(kept), rotationOf(frame, geometry), straightened, steps};
     return readAhead(makeRowsOf<Sample>(format, fill), blockRows);
   });

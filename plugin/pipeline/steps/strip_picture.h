@@ -31,8 +31,8 @@ template <class Sample>
 class StripPicture {
  public:
   /// Takes all rows of `source`.
-  StripPicture(RowSource& source, Progress& progress)
-      : format_(source.format()), strips_(formatOfStrips(format_)) {
+  StripPicture(RowSource& source, const std::string& folder, Progress& progress)
+      : format_(source.format()), strips_(formatOfStrips(format_), folder) {
     Image<Sample> band(format_.bandRows(), format_.width, format_.channels());
     Image<Sample> strip(band.rows(), stripWidth, band.channels());
     for (int top = 0; top < format_.height; top += band.rows()) {

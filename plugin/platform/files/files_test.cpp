@@ -1,6 +1,8 @@
 #include "platform/files/files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <fstream>
@@ -177,6 +179,23 @@ TEST(TemporaryFolder, IsPrivate) {
   ASSERT_EQ(stat(temporaryFolder().c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0700u);
   EXPECT_NE(TemporaryFile("a.tif").path(), TemporaryFile("a.tif").path());
+}
+
+TEST_F(Files, OnlyTemporaryFoldersOfEndedProcessesAreSwept) {
+  const std::string prefix = "brightlane-process-";
+  for (const std::string& name : {prefix + "ended", prefix + "alive", std::string("other")}) {
+    put(name + "/file");
+    fs::last_write_time(at(name), fs::file_time_type::clock::now() - std::chrono::hours(1));
+  }
+  put(prefix + "new/file");
+  fs::create_directory_symlink(at("other"), at(prefix + "link"));
+  const int alive = open(at(prefix + "alive").c_str(), O_RDONLY);
+  ASSERT_EQ(flock(alive, LOCK_EX), 0);
+  sweepTemporaryFolders(folder_.path());
+  close(alive);
+  EXPECT_FALSE(fs::exists(at(prefix + "ended")));
+  for (const char* name : {"alive", "new", "link"})
+    EXPECT_TRUE(fileExists(at(prefix + name + "/file"))) << name;
 }
 
 }  // namespace

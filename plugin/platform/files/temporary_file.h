@@ -4,14 +4,16 @@
 #include <string_view>
 #include <utility>
 
+/// Where the system wants large temporary files, with '/'.
+std::string systemTemporaryFolder();
+
 /// The folder for temporary files of this process, with '/'. No other user can look into it, and it is
 /// removed with everything in it when the process ends. Empty when it can't be made.
 const std::string& temporaryFolder();
 
-/// Where nameless files with whole pictures lie: the folder that the user has chosen for this process, or
-/// else the temporary one. From any thread.
-std::string scratchFolder();
-void setScratchFolder(const std::string& folder);
+/// Removes the temporary folders in `parent` that this user's killed processes have left. Whoever makes a new
+/// one does this first.
+void sweepTemporaryFolders(const std::string& parent);
 
 /// A path of its own in the temporary folder, or an empty one when there is none. The file or folder that is
 /// made there goes with this object.

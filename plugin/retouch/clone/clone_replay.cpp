@@ -133,7 +133,8 @@ Rows replay(Rows rows, const std::vector<PlacedStroke>& strokes, const CloneCanv
     forEachBand(*passRows<Sample>(canvas.readElsewhere(bounds), bounds, take),
                 [&](auto, int) { progress.throwIfCancelled(); });
   }
-  auto kept = keepWholePicture(*passRows<Sample>(std::move(rows), canvas.rows, take), progress);
+  auto kept =
+      keepWholePicture(*passRows<Sample>(std::move(rows), canvas.rows, take), canvas.scratchFolder, progress);
 
   for (int done = 0; const PlacedStroke& stroke : strokes) {
     progress.report(done++, std::ssize(strokes));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "imaging/row_source.h"
 #include "platform/progress.h"
@@ -13,6 +14,7 @@ struct CloneCanvas {
   /// Other pixels of the picture in the format of the rows: for rows that are only a part of the frame, and
   /// whose strokes copy from elsewhere.
   std::function<Rows(const Rect& pixels)> readElsewhere;
+  std::string scratchFolder = {};
 };
 
 /// The rows with the strokes painted. All work is done in this call, and only the pixels that the strokes

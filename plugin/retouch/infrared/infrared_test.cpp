@@ -9,8 +9,8 @@ namespace {
 TEST(InfraredStudy, FindsShiftAndCrosstalk) {
   const DustyScan<std::uint16_t> scan(420, 300, {-20, 7});
   Progress progress;
-  const auto visible = keepWholePicture(*scan.visibleRows(), progress),
-             infrared = keepWholePicture(*scan.infraredRows(), progress);
+  const auto visible = keepWholePicture(*scan.visibleRows(), {}, progress),
+             infrared = keepWholePicture(*scan.infraredRows(), {}, progress);
   InfraredScan scanner{.resolution = 2400, .makerId = 8, .modelNumber = 501, .isScannedAlongRows = true};
   EXPECT_EQ(measureAlignment(*visible, *infrared, scanner, progress), (Point{-20, 7}));
   scanner.modelNumber = 1;  // its range ends at 20

@@ -117,7 +117,7 @@ void liftBand(ImageView<Sample> band, int firstRow, const ScratchPicture& pictur
 }  // namespace
 
 Rows applyAdaptiveContrast(Rows rows, const ContrastSettings& settings, const Rect& whole,
-                           Progress& progress) {
+                           const std::string& scratchFolder, Progress& progress) {
   const RowFormat format = rows->format();
   const ProgressLevel level(
       progress, {.message = stringText(applyingText), .prefix = format.channels() == 3 ? "RGB" : ""});
@@ -125,7 +125,7 @@ Rows applyAdaptiveContrast(Rows rows, const ContrastSettings& settings, const Re
   const auto measure = [&]<class Sample>(ImageView<Sample> band, int firstRow) {
     grid.addBand<Sample>(band, firstRow);
   };
-  auto picture = keepWholePicture(*changeRows(std::move(rows), measure), progress);
+  auto picture = keepWholePicture(*changeRows(std::move(rows), measure), scratchFolder, progress);
   return makeRows(format, [picture = std::move(picture), grid = std::move(grid), settings](
                               auto band, int firstRow) mutable {
     if (band.rows == 0) return;

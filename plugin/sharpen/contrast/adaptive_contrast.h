@@ -19,4 +19,4 @@ struct ContrastSettings {
 /// Lifts the shadows of grey or coloured rows and stretches their local contrast. All rows are read within
 /// this call. They may be a part of the frame: `whole` is where that lies, counted from their first pixel.
 Rows applyAdaptiveContrast(Rows rows, const ContrastSettings& settings, const Rect& whole,
-                           Progress& progress);
+                           const std::string& scratchFolder, Progress& progress);

@@ -14,7 +14,7 @@ Image<Sample> lifted(const Image<Sample>& image, ContrastSettings settings, Rect
                      int bandRows = 1000) {
   Progress progress;
   const auto color = image.channels() == 3 ? PixelColor::rgb : PixelColor::grey;
-  const Rows rows = applyAdaptiveContrast(rowsOfImage(image.view(), color), settings, whole, progress);
+  const Rows rows = applyAdaptiveContrast(rowsOfImage(image.view(), color), settings, whole, {}, progress);
   Image<Sample> result(image.rows(), image.width(), image.channels());
   while (rows->rowsLeft() > 0)
     rows->read(result.view().band(rows->nextRow(), std::min(bandRows, rows->rowsLeft())));

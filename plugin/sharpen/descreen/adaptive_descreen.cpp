@@ -104,7 +104,7 @@ class AdaptiveFilter {
   AdaptiveFilter(std::shared_ptr<const ScratchPicture> picture, const AdaptiveDescreening& settings)
       : picture_(std::move(picture)),
         format_(picture_->format()),
-        map_({format_.width, format_.height, PixelColor::grey, 8}),
+        map_({format_.width, format_.height, PixelColor::grey, 8}, picture_->folder()),
         blocks_(format_.width, format_.height, settings.sensitivity),
         bank_(settings),
         columns_(std::size_t(format_.width)) {}

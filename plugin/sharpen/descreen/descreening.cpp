@@ -78,17 +78,18 @@ DescreenSettings::DescreenSettings(const FrameSettings& frame, const DeviceDescr
   filterSize = scan.descreenValueB;
 }
 
-Rows descreenPicture(Rows rows, const DescreenSettings& settings, Progress& progress) {
+Rows descreenPicture(Rows rows, const DescreenSettings& settings, const std::string& scratchFolder,
+                     Progress& progress) {
   const ProgressLevel level(progress, {.message = stringText(descreeningText)});
   const RowFormat format = rows->format();
   std::shared_ptr<const ScratchPicture> picture;
   Screen screen{settings.linesPerInch};
   if (settings.detects) {
     ScreenDetector detector(format);
-    picture = keepWholePicture(*detector.surveyTiles(std::move(rows)), progress);
+    picture = keepWholePicture(*detector.surveyTiles(std::move(rows)), scratchFolder, progress);
     screen = detectedScreen(detector.detect(*picture, settings.resolution), format);
   } else {
-    picture = keepWholePicture(*std::exchange(rows, {}), progress);
+    picture = keepWholePicture(*std::exchange(rows, {}), scratchFolder, progress);
   }
   if (!settings.keepsEdges) return descreenEvenly(std::move(picture), screen, settings);
 

@@ -29,4 +29,5 @@ struct DescreenSettings {
 
 /// Takes the screen out of grey or coloured rows at `settings.resolution`; their size stays. All of them are
 /// read within this call.
-Rows descreenPicture(Rows rows, const DescreenSettings& settings, Progress& progress);
+Rows descreenPicture(Rows rows, const DescreenSettings& settings, const std::string& scratchFolder,
+                     Progress& progress);

@@ -23,13 +23,13 @@ Rows rowsOf(const Image<Sample>& image) {
 template <class Sample>
 std::optional<double> detected(const Image<Sample>& image) {
   Progress progress;
-  return detectScreen(rowsOf(image), 600, progress);
+  return detectScreen(rowsOf(image), 600, {}, progress);
 }
 
 template <class Sample>
 Image<Sample> descreened(const Image<Sample>& image, const DescreenSettings& settings, int bandRows = 100) {
   Progress progress;
-  const Rows rows = descreenPicture(rowsOf(image), settings, progress);
+  const Rows rows = descreenPicture(rowsOf(image), settings, {}, progress);
   Image<Sample> result(image.rows(), image.width(), image.channels());
   while (rows->rowsLeft() > 0)
     rows->read(result.view().band(rows->nextRow(), std::min(bandRows, rows->rowsLeft())));

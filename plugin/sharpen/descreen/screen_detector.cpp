@@ -147,7 +147,9 @@ std::optional<double> ScreenDetector::detect(const ScratchPicture& picture, int 
   return coarsest;
 }
 
-std::optional<double> detectScreen(Rows rows, int resolution, Progress& progress) {
+std::optional<double> detectScreen(Rows rows, int resolution, const std::string& scratchFolder,
+                                   Progress& progress) {
   ScreenDetector detector(rows->format());
-  return detector.detect(*keepWholePicture(*detector.surveyTiles(std::move(rows)), progress), resolution);
+  return detector.detect(*keepWholePicture(*detector.surveyTiles(std::move(rows)), scratchFolder, progress),
+                         resolution);
 }

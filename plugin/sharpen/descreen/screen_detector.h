@@ -32,4 +32,5 @@ class ScreenDetector {
 };
 
 /// The same in one step, for a detail.
-std::optional<double> detectScreen(Rows rows, int resolution, Progress& progress);
+std::optional<double> detectScreen(Rows rows, int resolution, const std::string& scratchFolder,
+                                   Progress& progress);

@@ -94,9 +94,10 @@ std::function<std::optional<double>(Progress&)> screenDetectionAt(DoublePoint pl
   pickFilterMode(frame, EblFilterMode::none);
   const DetailGeometry geometry(frame, workbench.picture());
   frame = geometry.frameOf(geometry.viewAround(place, {detectionSide, detectionSide}), frame);
-  return [frame, road = workbench.road()](Progress& progress) {
+  return [frame, road = workbench.road(),
+          folder = workbench.preferences().General_Scratch_Disk](Progress& progress) {
     Rows rows = road(frame, progress);
     const int resolution = int(rows->format().xResolution);
-    return detectScreen(std::move(rows), resolution, progress);
+    return detectScreen(std::move(rows), resolution, folder, progress);
   };
 }

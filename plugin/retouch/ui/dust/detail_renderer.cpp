@@ -112,11 +112,13 @@ const DustRenderer::Detail& DustRenderer::detailOf(const Rect& pixels, Progress&
 const DustRenderer::InfraredStudy& DustRenderer::studyInfrared(const DustRoad& dust, Progress& progress) {
   if (infrared_) return *infrared_;
   const ProgressLevel level(progress, {.message = stringText(readingVisible)});
-  const auto visible = keepWholePicture(*road_(beforeRemoval(frame_), progress), progress);
+  const DefectRemovalOrder removal = dust.removalOf(frame_);
+  const auto visible =
+      keepWholePicture(*road_(beforeRemoval(frame_), progress), removal.scratchFolder, progress);
   progress.setMessage(stringText(readingInfrared));
-  auto channel = keepWholePicture(*dust.infraredOf(frame_), progress);
+  auto channel = keepWholePicture(*dust.infraredOf(frame_), removal.scratchFolder, progress);
   progress.setMessage(stringText(initializing));
-  const Point shift = measureAlignment(*visible, *channel, dust.removalOf(frame_).scan, progress);
+  const Point shift = measureAlignment(*visible, *channel, removal.scan, progress);
   InfraredStatistics statistics = gatherStatistics(*visible, *channel, shift, progress);
   return infrared_.emplace(InfraredStudy{std::move(channel), shift, std::move(statistics)});
 }
