@@ -13,7 +13,9 @@ OutputMetadata metadataOfSource(const SourceImage& image) {
   OutputMetadata metadata;
   metadata.sourcePaths = {image.path};
   metadata.sourceTags = file.tagsOfDevelopedPicture(image.raw.camera);
-  metadata.sourceResources = file.readBlocks().imageResources;
+  MetadataBlocks blocks = file.readBlocks();
+  metadata.sourceResources = std::move(blocks.imageResources);
+  metadata.iptc = std::move(blocks.iptc);
   return metadata;
 }
 

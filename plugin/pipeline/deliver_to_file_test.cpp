@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "imagefiles/test_pictures.h"
+#include "pipeline/source/file_thumbnail.h"
 #include "pipeline/source/read_ahead.h"
 #include "pipeline/source/read_area.h"
 #include "pipeline/source/reader_colors.h"
@@ -182,6 +183,16 @@ TEST_F(SourceFile, IsReadInTheWorkingSpaceForThumbnails) {
   const int red = readPicture(*reader).samples[0];
   EXPECT_GT(red, 165);
   EXPECT_NEAR(red, sampleAt(run<std::uint8_t>(order), 0, 0), 1);
+}
+
+TEST_F(SourceFile, HasAnUprightThumbnail) {
+  // Red grows to the right and green downwards; the file says that its left side is the top.
+  writePnm(at("in.ppm"), makeTestPicture(80, 40));
+  runProgram("convert " + at("in.ppm") + " -compress none -orient RightTop " + at("turned.tif"));
+  const Bitmap thumbnail = readFileThumbnail(at("turned.tif"), 20, {});
+  ASSERT_EQ(std::pair(thumbnail.width(), thumbnail.height()), std::pair(10, 20));
+  EXPECT_LT(thumbnail.pixel(0, 0)[0], 50);
+  EXPECT_GT(thumbnail.pixel(0, 0)[1], 200);
 }
 
 TEST(ReadAhead, GivesTheRowsBeforeAFailureAndThenTheFailure) {

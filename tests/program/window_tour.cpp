@@ -95,6 +95,7 @@ void visitWindow(const QStringList& steps, const std::function<void(QWidget&)>& 
   for (const QString& step : steps) {
     letEventsPass();
     const QWidgetList before = look(visibleWindows);
+    if (!window) window = mainWindow;
     isOnTheWay = isOnTheWay && look([&] { return window && postStep(*window, step); });
     letEventsPass();
     if (QWidget* opened = look([&] { return windowAddedTo(before); })) window = opened;

@@ -12,13 +12,6 @@ constexpr std::string_view allInks = " Cyan Magenta Yellow Black";
 constexpr std::string_view endOfComments =
     "%%EndComments\n%%BeginProlog\n%%EndProlog\n%%BeginSetup\n%%EndSetup\n";
 
-/// A line break in a name would start live PostScript.
-std::string commentText(std::string name) {
-  const auto isUnsafe = [](unsigned char c) { return c < ' ' || c == 0x7F || c == '(' || c == ')'; };
-  std::ranges::replace_if(name, isUnsafe, '_');
-  return name;
-}
-
 std::string padded(std::int64_t number, std::size_t length, char filler) {
   const std::string digits = std::to_string(number);
   return std::string(length - std::min(length, digits.size()), filler) + digits;
@@ -95,6 +88,12 @@ std::string platePositions(std::int64_t position, const std::array<std::int64_t,
 }
 
 }  // namespace
+
+std::string commentText(std::string name) {
+  const auto isUnsafe = [](unsigned char c) { return c < ' ' || c == 0x7F || c == '(' || c == ')'; };
+  std::ranges::replace_if(name, isUnsafe, '_');
+  return name;
+}
 
 std::string buildEpsfHeader(const EpsDescription& description) {
   return mainComments(description) + pictureBlocks(description) + compositeProcedures(description.format);

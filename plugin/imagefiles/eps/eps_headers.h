@@ -19,6 +19,9 @@ struct EpsDescription {
   std::span<const std::byte> profile;
 };
 
+/// A name as a comment can hold it: a line break would start live PostScript.
+std::string commentText(std::string name);
+
 /// These two end where the picture's data begin. `plate` is empty for a plate in a file of its own.
 std::string buildEpsfHeader(const EpsDescription& description);
 std::string buildPlateHeader(const RowFormat& format, const std::string& fileName,

@@ -4,6 +4,7 @@
 #include <deque>
 #include <limits>
 
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/eps/eps_headers.h"
 #include "imagefiles/eps/postscript.h"
 #include "imagefiles/output/output_file.h"
@@ -67,7 +68,7 @@ class MainFile {
                                  route(band);
                                });
     writeDosEpsPreview();
-    resources_.bytes(buildImageResources(thumbnail_, order_.metadata));
+    resources_ = buildImageResources(thumbnail_, order_.metadata);
     writeImageResource(resources_, ImageResourceId::resolution, resolutionInfo(format_));
     return {format_, getFileNamePart(order_.path), resources_.written(), order_.metadata.profile};
   }
@@ -75,10 +76,7 @@ class MainFile {
   /// After this only `commit` is left.
   void finish() {
     constexpr std::int64_t lengthInHeader = 8;
-    ByteWriter length;
-    length.u32(std::uint32_t(file_.size() - postScriptStart_));
-    file_.replace(lengthInHeader, length.written());
-    file_.flush();
+    file_.replace(lengthInHeader, bytesOf(std::uint32_t(file_.size() - postScriptStart_)));
     order_.progress.throwIfCancelled();
   }
 
@@ -86,7 +84,7 @@ class MainFile {
   void writeDosEpsPreview() {
     constexpr std::uint32_t signature = 0xC6D3D0C5, headerBytes = 30;
     constexpr std::uint16_t noChecksum = 0xFFFF;
-    const std::vector<std::byte> tiff = buildPreviewTiff(preview_.pixels(), format_.color);
+    const std::vector<std::byte> tiff = buildPreviewTiff(preview_.pixels(), format_, order_.metadata);
     postScriptStart_ = headerBytes + std::uint32_t(tiff.size());
     ByteWriter header;
     header.u32(signature);
@@ -103,7 +101,7 @@ class MainFile {
   RowFormat format_;
   OutputFile file_;
   ReducedCopy preview_, thumbnail_;
-  ByteWriter resources_{ByteOrder::big};
+  ByteWriter resources_;
   std::uint32_t postScriptStart_ = 0;
 };
 
@@ -174,19 +172,18 @@ void writeMultiFileDcs(const WriteOrder& order) {
     plates.emplace_back(path).append(buildPlateHeader(order.rows.format(), name));
   }
   master.file().append(buildMultiFileDcsMaster(fillPlates(master, plates), names));
-
-  // No file takes its place before all five are on the disk.
-  for (OutputFile& plate : plates) plate.flush();
   master.finish();
-  for (OutputFile& plate : plates) plate.commit();
-  master.file().commit();
+  master.file().commitWith(plates);
 }
 
 }  // namespace
 
 std::array<std::string, 4> dcsPlatePaths(const std::string& masterPath) {
   const PathParts parts = splitPath(masterPath);
-  const auto plate = [&](char letter) { return parts.folder + parts.name + letter + parts.extension; };
+  // The master leads to them by their names, so they have those that its comments can hold.
+  const auto plate = [&](char letter) {
+    return parts.folder + commentText(parts.name) + letter + parts.extension;
+  };
   return {plate('C'), plate('M'), plate('Y'), plate('K')};
 }
 

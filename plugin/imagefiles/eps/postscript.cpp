@@ -9,7 +9,7 @@ constexpr std::string_view commonProcedures = R"(/sysimage systemdict /image get
 /syssettransfer systemdict /settransfer get def
 /transfer systemdict /currenttransfer get exec def
 /blank 0 transfer 1 transfer eq def
-/negative 0 transfer 0.5 gt def
+/negative 0 transfer 0.5 blank {lt} {gt} ifelse def
 /level2 /languagelevel where {pop languagelevel 2 ge} {false} ifelse def
 /placement [cols 0 0 rows neg 0 rows] def
 /strings [planes {cols string} repeat] def

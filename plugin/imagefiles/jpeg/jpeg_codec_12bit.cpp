@@ -102,6 +102,8 @@ class JpegEncoder12Bit final : public JpegEncoder {
     if (settings.width < 1 || settings.height < 1 || std::max(settings.width, settings.height) > 65500) {
       throw DataError("JPEG pictures have 1 to 65500 rows and columns");
     }
+    samples_.reserve(std::size_t(settings.width) * std::size_t(settings.height) *
+                     std::size_t(settings.channels));
   }
 
   void writeMarker(std::uint8_t marker, std::span<const std::byte> contents) override {

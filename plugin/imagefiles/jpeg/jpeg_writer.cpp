@@ -3,6 +3,7 @@
 #include <cmath>
 #include <exception>
 
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "imagefiles/output/output_file.h"
 #include "imagefiles/output/output_tags.h"
@@ -119,20 +120,22 @@ bool isMovable(const TagEntry& makerNote) {
                              [&](std::string_view signature) { return note.starts_with(signature); });
 }
 
+/// Luminance and the two differences, or luminance alone; EXIF has no numbers for inks.
+void describeComponents(CblTagDirectory& tags, PixelColor color) {
+  constexpr std::uint16_t centered = 1;
+  std::vector<std::byte> components(4);
+  if (color != PixelColor::cmyk) components[0] = std::byte(1);
+  if (color == PixelColor::rgb) components[1] = std::byte(2), components[2] = std::byte(3);
+  tags.addTag(Tag::componentsConfiguration, TagType::undefined, std::move(components));
+  tags.addTag(Tag::chromaPositioning, TagType::u16, bytesOf(centered));
+  tags.selectTag(Tag::chromaPositioning);
+}
+
 void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMetadata& metadata) {
   CblTagDirectory tags = buildOutputTags(format, metadata);
-  if (tags.getMakerNoteValue(MakerNoteId::makerId) != 0) {
-    // That of the source would tell a gamma that these samples no longer have.
-    setOwnMakerNote(tags, metadata);
-  } else if (const TagEntry* note = tags.findTag(Tag::makerNote); note && !isMovable(*note)) {
+  if (const TagEntry* note = tags.findTag(Tag::makerNote); note && !isMovable(*note))
     tags.removeTag(Tag::makerNote);
-  }
-  // Luminance and the two differences, or luminance alone.
-  const bool isColor = format.color == PixelColor::rgb;
-  if (format.color != PixelColor::cmyk) {
-    tags.addTag(Tag::componentsConfiguration, TagType::undefined,
-                {std::byte(1), std::byte(isColor ? 2 : 0), std::byte(isColor ? 3 : 0), std::byte(0)});
-  }
+  describeComponents(tags, format.color);
   file.append(tags.buildExifSegment());
 }
 

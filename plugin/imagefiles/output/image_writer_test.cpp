@@ -34,8 +34,17 @@ class EveryWriter : public FolderTest, public testing::WithParamInterface<EblSav
 };
 
 TEST_P(EveryWriter, TellsOfAFullDisk) {
-  const FullDisk disk(3000);
-  EXPECT_THAT(write(testRows(format)).reason, HasSubstr(stringText(216)));
+  const TemporaryFile whole("whole");
+  ASSERT_TRUE(createFolderTree(whole.path()));
+  ASSERT_TRUE(writeTestPicture(GetParam(), format, joinPath(whole.path(), getFileNamePart(path)), {}, options)
+                  .isDone());
+  std::uintmax_t largest = 0;
+  for (const auto& file : std::filesystem::directory_iterator(whole.path()))
+    largest = std::max(largest, file.file_size());
+  for (const std::uintmax_t room : {std::uintmax_t(10), largest / 2, largest - 1}) {
+    const FullDisk disk(room);
+    EXPECT_THAT(write(testRows(format)).reason, HasSubstr(stringText(216))) << room;
+  }
 }
 
 TEST_P(EveryWriter, EndsWithItsSource) {

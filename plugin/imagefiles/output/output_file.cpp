@@ -95,10 +95,17 @@ void OutputFile::requireSpace(std::int64_t bytes) const {
   if (free && *free < bytes) throw writeFailure(path_, ENOSPC);
 }
 
-void OutputFile::flush() {
-  check(file_.flush());
-}
-
 void OutputFile::commit() {
   check(file_.commit());
+}
+
+void OutputFile::commitWith(std::deque<OutputFile>& others) try {
+  // What takes long comes first, so that old and new files stand together only for a moment.
+  for (OutputFile& other : others) other.check(other.file_.flush());
+  check(file_.flush());
+  for (OutputFile& other : others) other.check(other.file_.commitOnTrial());
+  commit();
+} catch (const WorkFailed&) {
+  for (OutputFile& other : others) other.file_.takeBack();
+  throw;
 }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <span>
 #include <string>
 #include <string_view>
@@ -44,9 +45,9 @@ class OutputFile {
   /// Throws before anything is written when the disk has no room for so many bytes.
   void requireSpace(std::int64_t bytes) const;
 
-  /// Brings everything to the disk; after this `commit` has nothing left to do that a full disk can stop.
-  void flush();
   void commit();
+  /// All take their places, or none does. This one comes last, as it may refer to the others.
+  void commitWith(std::deque<OutputFile>& others);
 
  private:
   void check(bool succeeded) const;

@@ -13,10 +13,10 @@ struct OutputMetadata {
   // Of the picture that it is made from, see `readSourceMetadata`.
   std::vector<std::string> sourcePaths;  ///< files that are open as a source, which are never written over
   CblTagDirectory sourceTags;
-  std::vector<std::byte> sourceResources;  ///< an image-resource block; its paths and IPTC data are kept
+  std::vector<std::byte> sourceResources;  ///< an image-resource block; its paths are kept
 
   std::vector<std::byte> profile;  ///< describes the rows; empty when none is to be embedded
-  std::vector<std::byte> iptc;     ///< the frame's datasets
+  std::vector<std::byte> iptc;     ///< the frame's datasets, else those of the source
 
   // For the program's own maker note.
   double gamma = 2.2;

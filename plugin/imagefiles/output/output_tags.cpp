@@ -3,21 +3,22 @@
 #include <cmath>
 #include <ctime>
 
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/tags/exif_rules.h"
 #include "imagefiles/tags/image_resources.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/thumbnail_resource.h"
+#include "platform/text.h"
 
 namespace {
 
-constexpr std::int32_t tenThousand = 10'000;
-
-/// They describe the samples of the source's file, not those of the new one.
+/// They describe the samples of the source's file, not those of the new one, or are made anew.
 constexpr std::uint16_t staleTags[] = {Tag::fillOrder,
                                        Tag::whitePoint,
                                        Tag::primaryChromaticities,
                                        Tag::transferRange,
                                        Tag::referenceBlackWhite,
+                                       Tag::iptc,
                                        Tag::imageResources,
                                        Tag::colorProfile,
                                        Tag::componentsConfiguration,
@@ -25,21 +26,18 @@ constexpr std::uint16_t staleTags[] = {Tag::fillOrder,
 
 Ratio resolutionRatio(double resolution) {
   constexpr double highest = 200'000;
+  constexpr std::int32_t tenThousand = 10'000;
   return {std::int32_t(std::lround(std::clamp(resolution, 0.0001, highest) * tenThousand)), tenThousand};
 }
 
 void setLength(CblTagDirectory& tags, std::uint16_t tag, int length) {
-  ByteWriter value;
-  value.i32(length);
-  tags.addTag(tag, TagType::u32, value.take());
+  tags.addTag(tag, TagType::u32, bytesOf(length));
 }
 
 /// A camera's "sRGB" no longer holds for colours that have been converted.
 void leaveColorsToProfile(CblTagDirectory& tags) {
   constexpr std::uint16_t uncalibrated = 0xFFFF;
-  ByteWriter value;
-  value.u16(uncalibrated);
-  tags.addTag(Tag::colorSpace, TagType::u16, value.take());
+  tags.addTag(Tag::colorSpace, TagType::u16, bytesOf(uncalibrated));
   tags.selectTag(Tag::colorSpace);
 }
 
@@ -65,7 +63,7 @@ void appendPathResources(ByteWriter& block, std::span<const std::byte> sourceRes
 }  // namespace
 
 std::string softwareName() {
-  return "Brightlane " BL_VERSION;
+  return std::string(ownSoftware) + BL_VERSION;
 }
 
 std::string formatLocalTime(const char* format) {
@@ -100,17 +98,6 @@ CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& m
   return tags;
 }
 
-void setOwnMakerNote(CblTagDirectory& tags, const OutputMetadata& metadata) {
-  constexpr std::uint32_t ownMakerId = 74;
-  const auto scaled = [](double value) { return std::uint32_t(std::llround(value * tenThousand)); };
-  tags.resetMakerNote();
-  tags.setMakerNoteRecord(MakerNoteId::gamma, true, scaled(metadata.gamma));
-  tags.setMakerNoteRecord(MakerNoteId::makerId, false, ownMakerId);
-  tags.setMakerNoteRecord(MakerNoteId::modelNumber, false, std::uint32_t(metadata.modelNumber));
-  tags.setMakerNoteRecord(MakerNoteId::rawOutput, false, metadata.isRawOutput);
-  tags.setMakerNoteRecord(MakerNoteId::scanResolution, true, scaled(metadata.scanResolution));
-}
-
 std::string getIptcCaption(std::span<const std::byte> iptc) try {
   constexpr int datasetMark = 0x1C, captionDataset = 2 << 8 | 120;
   constexpr std::size_t longestCaption = 2000;
@@ -118,21 +105,17 @@ std::string getIptcCaption(std::span<const std::byte> iptc) try {
   while (!in.atEnd() && in.u8() == datasetMark) {
     const int dataset = in.u16();
     const std::string_view text = in.characters(in.u16());
-    if (dataset == captionDataset) return std::string(text.substr(0, longestCaption));
+    if (dataset == captionDataset) return std::string(fittingText(text, longestCaption));
   }
   return {};
 } catch (const DataError&) {
   return {};
 }
 
-std::vector<std::byte> buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata) {
+ByteWriter buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata) {
   ByteWriter block(ByteOrder::big);
   block.bytes(makeThumbnailResource(thumbnail.toRgb(metadata.profile).view()));
   appendPathResources(block, metadata.sourceResources);
-  if (!metadata.iptc.empty()) {
-    writeImageResource(block, ImageResourceId::iptc, metadata.iptc);
-  } else if (const auto iptc = findImageResource(metadata.sourceResources, ImageResourceId::iptc)) {
-    writeImageResource(block, ImageResourceId::iptc, iptc->data);
-  }
-  return block.take();
+  if (!metadata.iptc.empty()) writeImageResource(block, ImageResourceId::iptc, metadata.iptc);
+  return block;
 }

@@ -17,11 +17,10 @@ std::string formatLocalTime(const char* format);
 /// The source's tags with the size, resolution, date and software of the new picture, which stands upright.
 CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& metadata);
 void setPixelSizeTags(CblTagDirectory& tags, const RowFormat& format);
-/// Replaces the maker note by the program's own.
-void setOwnMakerNote(CblTagDirectory& tags, const OutputMetadata& metadata);
 
 /// The caption among IPTC datasets, at most 2,000 bytes of it.
 std::string getIptcCaption(std::span<const std::byte> iptc);
 
-/// The image resources of TIFF and EPS files: the thumbnail, the source's paths, the IPTC data.
-std::vector<std::byte> buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata);
+/// The image resources of TIFF and EPS files: the thumbnail, the source's paths, the IPTC data. More can
+/// be written behind them.
+ByteWriter buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata);

@@ -4,6 +4,7 @@
 
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg2000/jpeg2000_writer.h"
+#include "imagefiles/output/save_rules.h"
 #include "imagefiles/output/test_output.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "platform/files/test_files.h"
@@ -18,6 +19,14 @@ using testing::HasSubstr;
 using testing::Not;
 using enum EblSaveType;
 using enum PixelColor;
+
+std::vector<RowFormat> everyKind(int width, int height) {
+  std::vector<RowFormat> formats{{width, height, lineArt, 8, 300, 300}};
+  for (const PixelColor color : {grey, rgb, lab, cmyk}) {
+    for (const int bits : {8, 16}) formats.push_back({width, height, color, bits, 300, 300});
+  }
+  return formats;
+}
 
 class WrittenFile : public FolderTest {
  protected:
@@ -36,7 +45,8 @@ class WrittenFile : public FolderTest {
   static OutputMetadata richMetadata() {
     constexpr std::uint16_t make = 271;
     OutputMetadata metadata;
-    metadata.sourceTags.setTagText(make, "Kamerawerk");
+    metadata.sourceTags.setTagText(make, "Canon");
+    metadata.sourceTags.addTag(Tag::makerNote, TagType::undefined, bytesOfText("a directory"));
     metadata.sourceTags.putTagBytes(Tag::orientation, 6);
     ByteWriter resources(ByteOrder::big);
     writeImageResource(resources, 2005, std::vector<std::byte>(26), "Umriss");
@@ -77,9 +87,7 @@ class WrittenFile : public FolderTest {
 };
 
 TEST_F(WrittenFile, TiffHoldsEveryKindOfPixel) {
-  const RowFormat formats[] = {{77, 600, lineArt}, {77, 31, grey, 16}, {77, 600, rgb},   {77, 31, rgb, 16},
-                               {77, 31, cmyk},     {77, 31, lab},      {77, 31, lab, 16}};
-  for (const RowFormat& format : formats) {
+  for (const RowFormat& format : everyKind(77, 600)) {
     const std::string path = write(tiff, format);
     EXPECT_THAT(outputOf("tiffinfo " + path), Not(HasSubstr("Warning")));
     const std::string asStored = format.color == lab ? " -set colorspace sRGB" : "";
@@ -88,35 +96,77 @@ TEST_F(WrittenFile, TiffHoldsEveryKindOfPixel) {
   }
 }
 
+TEST_F(WrittenFile, NoKindOfAnyTypeDrawsAWarning) {
+  OutputMetadata metadata = richMetadata();
+  metadata.profile.clear();
+  std::string paths, expected;
+  for (const EblSaveType type : availableSaveTypes()) {
+    for (const RowFormat& format : everyKind(40, 30)) {
+      if (checkOutputType(type, format.color, format.sampleBits)) continue;
+      const std::string path = at(std::to_string(paths.size()) + extensionOfSaveType(type));
+      ASSERT_TRUE(writeTestPicture(type, format, path, metadata).isDone());
+      paths += " " + path;
+      expected += type == pdf || type == jpeg2000 ? "-\t-\t-\n" : "-\t300\tHafen\n";
+    }
+  }
+  EXPECT_EQ(outputOf("exiftool -T -Warning -XResolution -Caption-Abstract" + paths), expected);
+}
+
 TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
   const OutputMetadata metadata = richMetadata();
   for (const EblSaveType type : {tiff, jpeg}) {
     const std::string path = write(type, {301, 200, rgb, 8, 300, 150}, metadata);
-    // With -m it doesn't remark that our maker note is none that it knows.
     EXPECT_THAT(
-        outputOf("exiftool -S -a -m " + path),
-        AllOf(HasSubstr("Make: Kamerawerk"), HasSubstr("Orientation: Horizontal"),
-              HasSubstr("XResolution: 300"), HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
+        outputOf("exiftool -S -a " + path),
+        AllOf(HasSubstr("Make: Canon"), HasSubstr("Orientation: Horizontal"), HasSubstr("XResolution: 300"),
+              HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
               HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
               HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
     const auto reader = openImageReader(path);
     ASSERT_EQ(reader->readInfo(), ReaderResult::done);
     EXPECT_TRUE(std::ranges::equal(reader->getProfileData(), metadata.profile));
     if (type != tiff) continue;
-    EXPECT_EQ(reader->info().gamma, 1.8);
     EXPECT_EQ(reader->getMetadataBlocks().description, "Hafen");
     EXPECT_EQ(reader->getImageResource(2000).value().name, "Umriss");
   }
 }
 
+TEST_F(WrittenFile, TheOwnNoteComesBackUntilAnotherProgramRewritesTheFile) {
+  const auto infoOf = [](const std::string& path) {
+    const auto reader = openImageReader(path);
+    EXPECT_EQ(reader->readInfo(), ReaderResult::done);
+    return reader->info();
+  };
+  OutputMetadata metadata = richMetadata();
+  metadata.scanResolution = 2400.5;
+  metadata.modelNumber = 7;
+  const std::string path = write(tiff, {30, 20}, metadata);
+  const ImageInfoRecord own = infoOf(path);
+  EXPECT_EQ(std::tuple(own.gamma, own.scanResolution, own.scan.modelNumber), std::tuple(1.8, 2400.5, 7));
+  outputOf("convert " + path + " -gamma 2 " + at("changed.tif"));
+  EXPECT_EQ(infoOf(at("changed.tif")).gamma, 0);
+
+  // Older files have it in the tag of maker notes.
+  CblTagDirectory older = readSourceMetadata(path).sourceTags;
+  older.removeTag(Tag::imageResources);
+  older.setMakerNoteRecord(MakerNoteId::gamma, true, 15'000);
+  older.selectTiffTags();
+  std::vector<std::byte> file = older.writeTiffBlock(ByteOrder::little);
+  file.resize(file.size() + 30 * 20 * 3);
+  ASSERT_TRUE(writeFile(at("older.tif"), file));
+  EXPECT_EQ(infoOf(at("older.tif")).gamma, 1.5);
+}
+
 TEST_F(WrittenFile, OddTagsOfTheSourceAreRepairedOrLeftOut) {
   using namespace std::string_view_literals;
-  constexpr std::uint16_t rights = 33432, fNumber = 33437, sensitivity = 34855, taken = 36867, flash = 37385,
-                          uniqueId = 42016;
+  constexpr std::uint16_t altitude = 6, precision = 11, rights = 33432, fNumber = 33437, sensitivity = 34855,
+                          taken = 36867, flash = 37385, uniqueId = 42016;
   OutputMetadata metadata;
   metadata.profile = srgbProfile();
   CblTagDirectory& tags = metadata.sourceTags;
   tags.addTag(rights, TagType::ascii, bytesOfText("Anna\0\0\0 \0"sv));
+  tags.putTagBytes(altitude, 12);
+  tags.setTagText(precision, "good");
   tags.putTagBytes(fNumber, 8);
   tags.putTagBytes(sensitivity, 400);
   tags.putTagBytes(flash, -1);
@@ -129,10 +179,15 @@ TEST_F(WrittenFile, OddTagsOfTheSourceAreRepairedOrLeftOut) {
     if (type == tiff) {
       EXPECT_THAT(outputOf("tiffinfo " + path), Not(HasSubstr("Warning")));
     }
-    EXPECT_THAT(outputOf("exiftool -S -a -validate -warning " + path), Not(ContainsRegex("Warning: [^[]")));
+    // It dislikes that the size is told twice, and wants a GPS tag of TIFF files that EXIF leaves free.
+    EXPECT_EQ(outputOf("exiftool -S -a -validate -warning " + path +
+                       " | sed -E '/^Validate|ImageWidth|ImageHeight|GPSProcessingMethod/d'"),
+              "");
     EXPECT_EQ(
-        outputOf("exiftool -S -IFD0:Copyright -FNumber -ISO -Flash -DateTimeOriginal -ColorSpace " + path),
-        "Copyright: Anna\nFNumber: 8.0\nISO: 400\nColorSpace: Uncalibrated\n");
+        outputOf(
+            "exiftool -S -IFD0:Copyright -FNumber -ISO -Flash -DateTimeOriginal -ColorSpace -GPSAltitude " +
+            path),
+        "Copyright: Anna\nFNumber: 8.0\nISO: 400\nColorSpace: Uncalibrated\nGPSAltitude: 12 m\n");
   }
 }
 
@@ -165,13 +220,13 @@ TEST_F(WrittenFile, JpegShowsThePicture) {
   const RowFormat inks{301, 200, cmyk};
   EXPECT_LT(differenceInMagick(write(jpeg, inks), inks), 1);
 
-  const RowFormat deep{64, 40, grey, 16};
-  const auto reader = openImageReader(write(jpeg, deep));
-  ASSERT_EQ(reader->readInfo(), ReaderResult::done);
-  Image<std::uint16_t> row(1, 64, 1);
-  ASSERT_EQ(reader->beginReading(), ReaderResult::done);
-  ASSERT_EQ(reader->readRows(20, 0, row.view()), ReaderResult::done);
-  EXPECT_NEAR(row.view().row(0)[30], testSample(deep, 30, 20, 0), 64);
+  // Of the usual programs none reads 12 bits; this is the reference decoder of the standard.
+  for (const PixelColor color : {grey, rgb}) {
+    const RowFormat deep{301, 200, color, 16};
+    const std::string path = write(jpeg, deep, {}, {.jpeg = {.progressive = color == rgb}});
+    EXPECT_THAT(outputOf("jpeg " + path + " " + at("deep.pnm")), Not(ContainsRegex("[Ww]arning|rror")));
+    EXPECT_LT(differenceInMagick(at("deep.pnm"), deep), 0.25);
+  }
 }
 
 TEST_F(WrittenFile, JpegKeepsOnlyMakerNotesThatCanMove) {
@@ -188,7 +243,8 @@ TEST_F(WrittenFile, Jpeg2000IsExactOrMeetsItsSize) {
     std::filesystem::copy(path, at("copy.jp2"), std::filesystem::copy_options::overwrite_existing);
     return "opj_decompress -quiet -i " + at("copy.jp2") + " -o " + decoded;
   };
-  for (const RowFormat& format : {RowFormat{1027, 520, rgb, 16}, {3, 1025, grey}})
+  for (const RowFormat& format :
+       {RowFormat{1027, 520, rgb, 16}, {3, 1025, grey}, {9, 9, grey, 16}, {9, 9, rgb}})
     EXPECT_EQ(differenceAfter(decode(write(jpeg2000, format, {}, {.jpeg2000 = {.lossless = 1}})), format), 0);
 
   const RowFormat format{1100, 700, rgb, 8, 300, 150};
@@ -215,10 +271,10 @@ TEST_F(WrittenFile, EpsfIsDrawnInEveryColorSpace) {
         << device;
     EXPECT_EQ(outputOf(ghostscript("pgmraw", at("picture.eps"))), "");
   }
-  EXPECT_THAT(
-      outputOf("exiftool -S -a " + at("picture.eps")),
-      AllOf(HasSubstr("BoundingBox: 0 0 150 300"), HasSubstr("Caption-Abstract: Hafen"),
-            HasSubstr("XResolution: 144"), HasSubstr("ProfileDescription: sRGB"), Not(HasSubstr("Warning"))));
+  EXPECT_THAT(outputOf("exiftool -S -a " + at("picture.eps")),
+              AllOf(HasSubstr("BoundingBox: 0 0 150 300"), HasSubstr("Caption-Abstract: Hafen"),
+                    HasSubstr("Make: Canon"), HasSubstr("XResolution: 144"),
+                    HasSubstr("ProfileDescription: sRGB"), Not(HasSubstr("Warning"))));
 
   const RowFormat format{300, 200, lab, 8, 144, 144};
   outputOf(ghostscript("ppmraw", write(epsf, format)));
@@ -229,10 +285,17 @@ TEST_F(WrittenFile, EpsfIsDrawnInEveryColorSpace) {
 
 TEST_F(WrittenFile, EpsfGivesASeparatingProgramItsInk) {
   const RowFormat format{300, 200, cmyk, 8, 144, 144};
-  const std::string magentaOnly =
-      put("magenta.ps", "/setcmykcolor {pop pop exch pop 1 exch sub setgray} def");
-  EXPECT_EQ(outputOf(ghostscript("pgmraw", magentaOnly + "' '" + write(epsf, format))), "");
-  EXPECT_NEAR(255 - std::to_integer<int>(readFile(decoded)->back()), testSample(format, 299, 199, 1), 1);
+  const std::string path = write(epsf, format);
+  const std::string magentaOnly = "/setcmykcolor {pop pop exch pop 1 exch sub setgray} def";
+  const int magenta = testSample(format, 299, 199, 1);
+  for (const auto& [program, ink] : {std::pair{magentaOnly, magenta},
+                                     {magentaOnly + " /languagelevel 1 def", magenta},
+                                     {"/setcmykcolor {pop pop pop pop 1 setgray} def", 0},
+                                     {"{pop 1} settransfer", 0},
+                                     {"{pop 0} settransfer", 255}}) {
+    EXPECT_EQ(outputOf(ghostscript("pgmraw", put("separate.ps", program) + "' '" + path)), "");
+    EXPECT_NEAR(255 - std::to_integer<int>(readFile(decoded)->back()), ink, 1) << program;
+  }
 }
 
 TEST_F(WrittenFile, DcsLeadsToItsPlates) {
@@ -250,7 +313,26 @@ TEST_F(WrittenFile, DcsLeadsToItsPlates) {
 
   ASSERT_TRUE(writeTestPicture(dcs, format, at("a\nquit.eps"), {}, {.dcs = {.multiFile = 1}}).isDone());
   EXPECT_THAT(*readTextFile(at("a\nquit.eps")), HasSubstr("%%PlateFile: (Magenta) EPS Local a_quitM.eps\r"));
-  expectMagenta(at("a\nquitM.eps"));
+  expectMagenta(at("a_quitM.eps"));
+}
+
+TEST_F(WrittenFile, ADcsSetTakesItsPlaceWholeOrNotAtAll) {
+  const auto writeSet = [&](Rows rows) {
+    Progress progress;
+    return runImageWriter(dcs, *rows, {}, {.dcs = {.multiFile = 1}}, at("set.eps"), progress);
+  };
+  const auto countFiles = [&] { return std::distance(std::filesystem::directory_iterator(at("")), {}); };
+  const RowFormat format{30, 20, cmyk};
+  const std::string cyan = put("setC.eps", "old");
+  for (const std::string& blocked : {at("setK.eps"), at("set.eps")}) {
+    const auto block = [&](auto, int) { std::filesystem::create_directory(blocked); };
+    EXPECT_THAT(writeSet(changeRows(testRows(format), block)).reason, HasSubstr(blocked));
+    std::filesystem::remove(blocked);
+    EXPECT_EQ(readTextFile(cyan), "old");
+    EXPECT_EQ(countFiles(), 1);
+  }
+  EXPECT_TRUE(writeSet(testRows(format)).isDone());
+  EXPECT_EQ(countFiles(), 5);
 }
 
 TEST_F(WrittenFile, PdfHoldsThePictureWithItsProfile) {
@@ -261,6 +343,9 @@ TEST_F(WrittenFile, PdfHoldsThePictureWithItsProfile) {
   EXPECT_LT(
       differenceAfter("pdfimages " + path + " " + at("p") + " && mv " + at("p-000.ppm ") + decoded, format),
       0.5);
+  const RowFormat plain{301, 200, grey};
+  outputOf("pdfimages " + write(pdf, plain) + " " + at("p"));
+  EXPECT_EQ(differenceInMagick(at("p-000.ppm"), plain), 0);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace {
 using enum TagType;
 
 constexpr std::size_t anyCount = 0, dateLength = 20;
-constexpr std::uint16_t exifVersion = 36864, flashpixVersion = 40960;
+constexpr std::uint16_t gpsVersion = 0, lastGpsTag = 30, exifVersion = 36864, flashpixVersion = 40960;
 
 struct TagRule {
   std::uint16_t first, last;
@@ -18,6 +18,22 @@ struct TagRule {
 };
 
 constexpr TagRule rules[] = {
+    {gpsVersion, gpsVersion, u8, 4},
+    {1, 1, ascii, 2},                 // north or south
+    {2, 2, ratio, 3},                 // latitude
+    {3, 3, ascii, 2},                 // east or west
+    {4, 4, ratio, 3},                 // longitude
+    {5, 5, u8},                       // above or below the sea
+    {6, 6, ratio},                    // altitude
+    {7, 7, ratio, 3},                 // time of day
+    {8, 8, ascii, anyCount},          // satellites
+    {9, 10, ascii, 2},                // state of the receiver, kind of measurement
+    {11, 11, ratio},                  // precision
+    {13, 13, ratio},                  // speed
+    {15, 15, ratio},                  // direction of the movement
+    {17, 17, ratio},                  // direction of the view
+    {18, 18, ascii, anyCount},        // survey
+    {29, 29, ascii, 11},              // day
     {269, 272, ascii, anyCount},      // document, description, maker, model
     {33432, 33432, ascii, anyCount},  // rights
     {33434, 33434, ratio},            // exposure time
@@ -62,14 +78,17 @@ std::vector<std::byte> asText(const TagEntry& entry, const TagRule& rule) {
 }
 
 std::vector<std::byte> asNumbers(const TagEntry& entry, const TagRule& rule) {
-  constexpr double largest = 65535, denominator = 10'000;
+  constexpr double denominator = 10'000;
+  const double largest = rule.type == u8 ? 255 : 65535;
   if (entry.type == rule.type) return entry.bytes;
   if (entry.type == ascii || entry.type == undefined || rule.type == undefined) return {};
   ByteWriter bytes;
   for (std::size_t i = 0; i < entry.count(); ++i) {
     const double value = entry.valueAt(i);
     if (!(value >= (rule.type == signedRatio ? -largest : 0) && value <= largest)) return {};
-    if (rule.type == u16) {
+    if (rule.type == u8) {
+      bytes.u8(std::uint8_t(std::lround(value)));
+    } else if (rule.type == u16) {
       bytes.u16(std::uint16_t(std::lround(value)));
     } else {
       bytes.i32(std::int32_t(std::lround(value * denominator)));
@@ -79,9 +98,9 @@ std::vector<std::byte> asNumbers(const TagEntry& entry, const TagRule& rule) {
   return bytes.take();
 }
 
-void addVersion(CblTagDirectory& tags, std::uint16_t tag, std::string_view version) {
+void addVersion(CblTagDirectory& tags, std::uint16_t tag, TagType type, std::string_view version) {
   const auto bytes = std::as_bytes(std::span(version));
-  if (!tags.hasTag(tag)) tags.addTag(tag, undefined, {bytes.begin(), bytes.end()});
+  if (!tags.hasTag(tag)) tags.addTag(tag, type, {bytes.begin(), bytes.end()});
 }
 
 }  // namespace
@@ -96,6 +115,9 @@ void repairExifTags(CblTagDirectory& tags) {
       tags.addTag(tag, rule.type, std::move(bytes));
     }
   }
-  addVersion(tags, exifVersion, "0220");
-  addVersion(tags, flashpixVersion, "0100");
+  addVersion(tags, exifVersion, undefined, "0220");
+  addVersion(tags, flashpixVersion, undefined, "0100");
+  for (std::uint16_t tag = gpsVersion + 1; tag <= lastGpsTag; ++tag) {
+    if (tags.hasTag(tag)) addVersion(tags, gpsVersion, u8, {"\2\2\0\0", 4});
+  }
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/tags/tag_numbers.h"
 
 namespace {
@@ -110,13 +111,6 @@ TagType typeOfSetTag(std::uint16_t tag) {
     default:
       return TagType::i32;
   }
-}
-
-template <class... Values>
-std::vector<std::byte> bytesOf(Values... values) {
-  ByteWriter out;
-  (out.value(values), ...);
-  return out.take();
 }
 
 template <class Value>

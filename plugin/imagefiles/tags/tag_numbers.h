@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 /// Numbers of the tags that the program itself reads or sets.
 namespace Tag {
@@ -39,6 +40,7 @@ enum : std::uint16_t {
   transferRange = 342,
   jpegData = 513,
   jpegDataLength = 514,
+  chromaPositioning = 531,
   referenceBlackWhite = 532,
   iptc = 33723,
   imageResources = 34377,
@@ -59,6 +61,9 @@ enum : std::uint16_t {
   printImageMatching = 50341,
 };
 }
+
+/// The tag `software` of the program's own files begins so; the version follows.
+constexpr std::string_view ownSoftware = "Brightlane ";
 
 /// Numbers of the values in the program's own maker note.
 namespace MakerNoteId {

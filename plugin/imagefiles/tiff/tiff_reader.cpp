@@ -98,13 +98,22 @@ std::int64_t readInfraredPosition(const TiffMetadata& file) {
   return bytes.size() == 4 ? std::int64_t(bytes.u32()) : 0;
 }
 
+/// Older files have it in the tag of maker notes. Other programs hand image resources on, even when they have
+/// changed the samples, so the note counts only in a file that is still the program's own.
+std::vector<std::byte> readOwnMakerNote(const TiffMetadata& file) {
+  if (readText(file, Tag::software).starts_with(ownSoftware)) {
+    const auto block = file.readTag(Tag::imageResources);
+    if (auto note = block ? findImageResource(block->bytes, ImageResourceId::ownMakerNote) : std::nullopt)
+      return std::move(note->data);
+  }
+  return file.readTagValue(Tag::exifPointer, Tag::makerNote).value_or(TagEntry()).bytes;
+}
+
 /// What the program wrote into the maker note when it made the file.
 void readOwnValues(const TiffMetadata& file, ImageInfoRecord& info) {
   info.scan.infraredPosition = readInfraredPosition(file);
-  auto note = file.readTagValue(Tag::exifPointer, Tag::makerNote);
-  if (!note) return;
   CblTagDirectory tags;
-  tags.addTag(note->tag, note->type, std::move(note->bytes));
+  if (!tags.addTag(Tag::makerNote, TagType::undefined, readOwnMakerNote(file))) return;
   const double gamma = tags.getMakerNoteValue(MakerNoteId::gamma);
   if (gamma > 0.5 && gamma < 5) info.gamma = gamma;
   const double resolution = tags.getMakerNoteValue(MakerNoteId::scanResolution);

@@ -1,9 +1,12 @@
 #include "imagefiles/tiff/tiff_writer.h"
 
+#include <cmath>
 #include <limits>
 
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/output/output_file.h"
 #include "imagefiles/output/output_tags.h"
+#include "imagefiles/tags/image_resources.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imaging/progress_thumbnail.h"
 #include "imaging/sample_kernels.h"
@@ -38,13 +41,6 @@ int photometricInterpretation(PixelColor color) {
   }
 }
 
-template <class... Values>
-std::vector<std::byte> bytesOf(Values... values) {
-  ByteWriter bytes;
-  (bytes.value(values), ...);
-  return bytes.take();
-}
-
 void setTiffImageTags(CblTagDirectory& tags, const RowFormat& format, const std::vector<std::byte>& profile) {
   constexpr int notCompressed = 1, pixelAfterPixel = 1;
   const bool isLineArt = format.color == PixelColor::lineArt;
@@ -65,11 +61,29 @@ void setTiffImageTags(CblTagDirectory& tags, const RowFormat& format, const std:
   tags.selectTiffTags();
 }
 
-CblTagDirectory buildMainTags(const RowFormat& format, const OutputMetadata& metadata) {
+std::vector<std::byte> buildOwnMakerNote(const OutputMetadata& metadata) {
+  constexpr std::uint32_t ownMakerId = 74;
+  const auto scaled = [](double value) { return std::uint32_t(std::llround(value * 10'000)); };
+  CblTagDirectory tags;
+  tags.resetMakerNote();
+  tags.setMakerNoteRecord(MakerNoteId::gamma, true, scaled(metadata.gamma));
+  tags.setMakerNoteRecord(MakerNoteId::makerId, false, ownMakerId);
+  tags.setMakerNoteRecord(MakerNoteId::modelNumber, false, std::uint32_t(metadata.modelNumber));
+  tags.setMakerNoteRecord(MakerNoteId::rawOutput, false, metadata.isRawOutput);
+  tags.setMakerNoteRecord(MakerNoteId::scanResolution, true, scaled(metadata.scanResolution));
+  return tags.findTag(Tag::makerNote)->bytes;
+}
+
+CblTagDirectory buildTiffTags(const RowFormat& format, const OutputMetadata& metadata) {
   CblTagDirectory tags = buildOutputTags(format, metadata);
-  setTiffImageTags(tags, format, metadata.profile);
-  setOwnMakerNote(tags, metadata);
+  tags.removeTag(Tag::makerNote);
   tags.removeTag(Tag::gainControl);  // libtiff, which most programs read with, complains of its right type
+  return tags;
+}
+
+CblTagDirectory buildMainTags(const RowFormat& format, const OutputMetadata& metadata) {
+  CblTagDirectory tags = buildTiffTags(format, metadata);
+  setTiffImageTags(tags, format, metadata.profile);
   tags.setTagText(Tag::imageDescription, getIptcCaption(metadata.iptc));
   if (std::vector<std::byte> iptc = metadata.iptc; !iptc.empty()) {
     iptc.resize((iptc.size() + 3) / 4 * 4);
@@ -144,7 +158,7 @@ class TiffFile {
   void requireRoom() const {
     constexpr std::int64_t roomForResources = 2 << 20;
     std::int64_t bytes = std::ssize(header_) + fileRowBytes(format_) * format_.height + roomForResources +
-                         std::ssize(order_.metadata.sourceResources);
+                         std::ssize(order_.metadata.sourceResources) + std::ssize(order_.metadata.iptc);
     if (wantsReducedImage())
       bytes += std::ssize(header_) + 2 * reducedBudget * (format_.rowBytes() / format_.width);
     if (bytes > std::numeric_limits<std::uint32_t>::max())
@@ -182,10 +196,11 @@ class TiffFile {
   }
 
   void appendImageResources() {
-    const std::vector<std::byte> block = buildImageResources(thumbnail_, order_.metadata);
+    ByteWriter block = buildImageResources(thumbnail_, order_.metadata);
+    writeImageResource(block, ImageResourceId::ownMakerNote, buildOwnMakerNote(order_.metadata));
     file_.replace(*tags_.getTagFileOffset(Tag::imageResources) + countInEntry,
                   bytesOf(std::uint32_t(block.size()), nextEvenPosition()));
-    file_.append(block);
+    file_.append(block.written());
   }
 
   void appendInfrared() {
@@ -217,14 +232,17 @@ void writeTiff(const WriteOrder& order) {
   TiffFile(order).write();
 }
 
-std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, PixelColor color) {
-  CblTagDirectory tags;
-  setTiffImageTags(tags, {pixels.width, pixels.rows, color}, {});
+std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, RowFormat format,
+                                        const OutputMetadata& metadata) {
+  format.width = pixels.width;
+  format.height = pixels.rows;
+  CblTagDirectory tags = buildTiffTags(format, metadata);
+  setTiffImageTags(tags, format, {});
   ByteWriter file;
   file.bytes(tags.writeTiffBlock(ByteOrder::little));
   for (int y = 0; y < pixels.rows; ++y) {
     std::vector<std::uint8_t> row(pixels.row(y).begin(), pixels.row(y).end());
-    if (color == PixelColor::lab) signChroma(std::span(row));
+    if (format.color == PixelColor::lab) signChroma(std::span(row));
     file.bytes(std::as_bytes(std::span(row)));
   }
   return file.take();

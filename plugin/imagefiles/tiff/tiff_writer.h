@@ -6,9 +6,11 @@
 
 #include "imagefiles/output/write_order.h"
 
-/// An uncompressed file with one strip; behind it the reduced picture, the image resources and the infrared
-/// channel.
+/// An uncompressed file with one strip; behind it the reduced picture, the image resources with the
+/// program's own maker note, and the infrared channel.
 void writeTiff(const WriteOrder& order);
 
-/// A whole small file of interleaved pixels, as EPS files hold it for their preview.
-std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, PixelColor color);
+/// A whole small file of interleaved pixels, as EPS files hold it for their preview. It also tells the
+/// resolution of the picture, whose `format` is given, and the tags of its source.
+std::vector<std::byte> buildPreviewTiff(ImageView<const std::uint8_t> pixels, RowFormat format,
+                                        const OutputMetadata& metadata);

@@ -115,7 +115,7 @@ Node namingRow(int number) {
 Node outputSettings() {
   Nodes naming;
   for (int number = 0; number < mostRows; ++number) naming.push_back(namingRow(number));
-  naming.push_back(row({label("Nächste Datei:"), control<CblPathLabel>(namePreview)}));
+  naming.push_back(row({label("Beispiel:"), control<CblPathLabel>(namePreview)}));
   return column(
       {row({label("Ordner:"), control<CblPathLabel>(folderPath), button(folderButton, "Wählen...")}),
        row({label(stringText(typeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
@@ -218,8 +218,7 @@ class OutputSettingsDialog : public CblDialog {
   void showChoice() {
     for (int number = 0; number < mostRows; ++number) {
       showRow(*this, firstRowText + number, number < std::ssize(rows_));
-      if (number < std::ssize(rows_))
-        setDlgItemText(*this, firstRowText + number, rows_[std::size_t(number)]);
+      if (number < std::ssize(rows_)) showRowText(firstRowText + number, rows_[std::size_t(number)]);
       enableDlgItem(*this, firstRemoveButton + number, rows_.size() > 1);
       enableDlgItem(*this, firstAddButton + number, rows_.size() < mostRows);
     }
@@ -229,6 +228,11 @@ class OutputSettingsDialog : public CblDialog {
     for (const Item id : {startLabel, startNumber})
       enableDlgItem(*this, id, !choice_.naming.resetBeforeBatch);
     setDlgItemText(*this, namePreview, sampleName());
+  }
+
+  void showRowText(int id, const std::string& text) {
+    comboSetSelection(*this, id, digitsOfRow(text));
+    setDlgItemText(*this, id, text);
   }
 
   std::string nameTemplate() const { return namingRowsToTemplate(rows_, choice_.naming.firstNumber() - 1); }

@@ -35,6 +35,8 @@ class SaveExtras : public CblDialog {
       : CblDialog(nullptr, {}, row({space(), button(optionsButton, "Optionen...")})), store_(store) {
     registerDialogToolTips(*this, dialogId);
     layout()->setContentsMargins({});
+    // After a click on it Enter still saves.
+    findItem(optionsButton)->setFocusPolicy(Qt::TabFocus);
   }
 
   EblSaveType type() const { return type_; }

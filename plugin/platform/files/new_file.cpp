@@ -86,6 +86,7 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
 }
 
 NewFile::~NewFile() {
+  if (!keptPath_.empty()) unlink(keptPath_.c_str());
   if (descriptor_ < 0) return;
   close(descriptor_);
   if (!unfinishedPath_.empty()) unlink(unfinishedPath_.c_str());
@@ -145,4 +146,24 @@ bool NewFile::commit() {
   descriptor_ = -1;
   syncFolderOf(path_);
   return true;
+}
+
+bool NewFile::commitOnTrial() {
+  if (!flush()) return false;
+  if (std::error_code missing; std::filesystem::is_regular_file(path_, missing)) {
+    std::string aside = unfinishedNameBeside(path_);
+    if (rename(path_.c_str(), aside.c_str()) != 0) return fail(errno);
+    keptPath_ = std::move(aside);
+  }
+  return commit();
+}
+
+void NewFile::takeBack() {
+  const bool isCommitted = descriptor_ < 0 && isGood();
+  if (!keptPath_.empty()) {
+    rename(keptPath_.c_str(), path_.c_str());
+    keptPath_.clear();
+  } else if (isCommitted) {
+    unlink(path_.c_str());
+  }
 }

@@ -39,6 +39,10 @@ class NewFile {
   [[nodiscard]] bool flush();
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
   [[nodiscard]] bool commit();
+  /// The same for one of several files that take their places together or not at all: what stood there is
+  /// kept aside as long as the object lives, and `takeBack` puts it in its place again.
+  [[nodiscard]] bool commitOnTrial();
+  void takeBack();
 
  private:
   bool fail(int error);
@@ -46,6 +50,7 @@ class NewFile {
 
   std::string path_;
   std::string unfinishedPath_;  ///< empty while the file has no name
+  std::string keptPath_;        ///< of the old file during a trial
   int descriptor_ = -1;
   int error_ = 0;
   std::int64_t position_ = 0;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+#include "imaging/bitmap.h"
+#include "settings/preferences.h"
+
+/// A picture of 24 bits for choosers, no side longer than `side`: upright, and in sRGB like the rest of the
+/// desktop, whatever gamma and profile the file has. Empty when the file can't be read.
+Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences);
