@@ -13,7 +13,7 @@ DoubleRect middleOfCell(int x, int y, int height, int across, int down) {
   return {(x + inset) / across, (y + inset) / down, (1 - 2 * inset) / across, (height - 2 * inset) / down};
 }
 
-std::optional<PatchMeasure> measureWindow(ImageView<const std::uint16_t> samples, const Quad& window,
+std::optional<PatchMeasure> measureRegion(ImageView<const std::uint16_t> samples, const Quad& window,
                                           double gamma) {
   const bool isMirrored = !isPointInQuad(quadCenter(window), window);
   const DoubleRect box =
@@ -36,7 +36,7 @@ std::optional<PatchMeasure> measureWindow(ImageView<const std::uint16_t> samples
   PatchMeasure measure;
   for (std::size_t channel = 0; channel < 3; ++channel) {
     const double mean = measure.mean[channel] = sums[channel] / count;
-    measure.variance[channel] = squares[channel] / count - mean * mean;
+    measure.variance[channel] = count > 1 ? (squares[channel] - count * mean * mean) / (count - 1) : 0;
   }
   return measure;
 }
@@ -84,7 +84,7 @@ std::optional<PatchMeasures> measureTargetPatches(const TargetPicture& picture, 
   if (!mapping) return {};
   PatchMeasures measures;
   for (const TargetWindow& window : targetWindows(kind)) {
-    const auto measure = measureWindow(picture.samples.view(),
+    const auto measure = measureRegion(picture.samples.view(),
                                        mapUnitPointsToQuad(*mapping, quadFromRect(window.place)), gamma);
     if (!measure) return {};
     measures[window.row][window.column] = *measure;

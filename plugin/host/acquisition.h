@@ -18,8 +18,6 @@ struct KeptState {
 struct Acquisition {
   AcquireRecord* record = nullptr;  ///< the host's, for the time of its call
   std::int16_t result = acquireDone;
-  /// The host is to call start again, for a further image.
-  bool acquireAgain = false;
   /// From `prepare` to `finish`: the host has begun anew, and isn't just back for another round.
   bool isPrepared = false;
   KeptState kept;

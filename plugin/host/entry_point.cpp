@@ -9,12 +9,15 @@
 
 #include "host/log_facts.h"
 #include "platform/error_log.h"
+#include "platform/string_table.h"
 #include "platform/support_log.h"
 #include "settings/frames/frame_check.h"
 #include "widgets/look/look.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
+
+constexpr int errorCaption = 100, noLogText = 5000, unexpectedFailureText = 70504;
 
 /// The block in the host's data handle. It is larger than what stands in it, for states of later versions.
 struct HostBlock {
@@ -38,6 +41,7 @@ void run(const std::function<void()>& handler) {
   } catch (const std::exception& error) {
     writeErrorLog(error.what());
     acquisition().result = acquireStopped;
+    showAlertWithText(errorCaption, fillText(stringText(unexpectedFailureText), {error.what()}));
   }
 }
 
@@ -77,7 +81,7 @@ void startSupportLog() {
   static bool isFailureKnown = false;
   if (!openNewSupportLog(isWanted ? LogPlace::desktop : LogPlace::dataFolder) &&
       !std::exchange(isFailureKnown, true)) {
-    showAlertByIds(100, 5000);
+    showAlertByIds(errorCaption, noLogText);
   }
   writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
   closeSupportLog(false);
@@ -88,10 +92,8 @@ void start() {
   startSupportLog();
 
   run(handlers.endSession);
-  run(handlers.beginSession);
-  state.acquireAgain = false;
   state.record->acquireAgain = 0;
-  if (state.result == acquireDone) run(handlers.start);
+  run(handlers.start);
   if (state.result != acquireDone) run(handlers.endSession);
 
   openSupportLog();
@@ -144,13 +146,8 @@ void handleHostCall(std::int16_t selector, AcquireRecord* record, void** data, s
   state.result = acquireDone;
   answer(selector);
   // The host of an about box passes another record.
-  if (AcquireSelector(selector) != AcquireSelector::about) {
-    if (state.acquireAgain) {
-      record->acquireAgain = 1;
-    } else if (state.result != acquireDone) {
-      record->acquireAgain = 0;
-    }
-  }
+  if (AcquireSelector(selector) != AcquireSelector::about && state.result != acquireDone)
+    record->acquireAgain = 0;
   keepState(data);
   *result = state.result;
   isBusy = false;

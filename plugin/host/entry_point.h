@@ -13,9 +13,7 @@ struct SelectorHandlers {
   std::function<void()> proceed = {};
   std::function<void()> finish = {};
   std::function<void()> finalize = {};
-  /// Sets up what an acquisition needs, and releases it again. Releasing is also called when there is nothing
-  /// to release.
-  std::function<void()> beginSession = {};
+  /// Releases what an acquisition has built; also called when there is nothing to release.
   std::function<void()> endSession = {};
 };
 void setSelectorHandlers(SelectorHandlers handlers);

@@ -7,6 +7,8 @@
 #include <stdexcept>
 #include <string>
 
+#include "widgets/dialog_driver.h"
+
 namespace {
 
 class EntryPoint : public testing::Test {
@@ -49,7 +51,7 @@ TEST_F(EntryPoint, StateOfAnotherRunEndsTheSessionOfThisOne) {
   EXPECT_GE(acquisition().kept.deliveryFrame.toneBlocks[0].shadow, 0) << "a damaged frame is repaired";
 }
 
-TEST_F(EntryPoint, FailedStartEndsTheSession) {
+TEST_F(EntryPoint, FailedStartIsToldAndEndsTheSession) {
   std::string calls;
   setSelectorHandlers({.start =
                            [&] {
@@ -59,26 +61,15 @@ TEST_F(EntryPoint, FailedStartEndsTheSession) {
                              EXPECT_EQ(nested, acquireStopped);
                              throw std::runtime_error("no picture");
                            },
-                       .beginSession = [&] { calls += "begin "; },
                        .endSession = [&] { calls += "end "; }});
+  whenDialogOpens([&](CblDialog& message) {
+    calls += "told ";
+    message.endDialog(1);
+  });
   record_.acquireAgain = 1;
   EXPECT_EQ(call(AcquireSelector::start), acquireStopped);
-  EXPECT_EQ(calls, "end begin start end ");
+  EXPECT_EQ(calls, "end start told end ");
   EXPECT_EQ(record_.acquireAgain, 0);
-}
-
-TEST_F(EntryPoint, NothingStartsWithoutASession) {
-  bool isStarted = false;
-  setSelectorHandlers(
-      {.start = [&] { isStarted = true; }, .beginSession = [] { throw std::runtime_error("no memory"); }});
-  EXPECT_EQ(call(AcquireSelector::start), acquireStopped);
-  EXPECT_FALSE(isStarted);
-}
-
-TEST_F(EntryPoint, RequestForAnotherImageReachesTheHost) {
-  setSelectorHandlers({.start = [] { acquisition().acquireAgain = true; }});
-  EXPECT_EQ(call(AcquireSelector::start), 0);
-  EXPECT_EQ(record_.acquireAgain, 1);
 }
 
 }  // namespace

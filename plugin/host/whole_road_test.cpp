@@ -7,7 +7,9 @@
 #include <QProgressBar>
 
 #include "host/selectors.h"
+#include "host/wiring/main_window.h"
 #include "launcher/acquire_host.h"
+#include "mainwindow/command_ids.h"
 #include "pipeline/deliver_to_file.h"
 #include "session/frame_job.h"
 #include "session/test_session.h"
@@ -46,6 +48,55 @@ void lowerChroma(Bytes& rows) {
   const std::span samples(reinterpret_cast<Sample*>(rows.data()), rows.size() / sizeof(Sample));
   for (std::size_t i = 0; i < samples.size(); ++i) samples[i] = Sample(samples[i] - (i % 3 != 0));
 }
+
+/// An image editor, which takes the blocks at once and wants the profile.
+struct Editor {
+  static inline Editor* current = nullptr;
+
+  explicit Editor(std::uint32_t signature) {
+    current = this;
+    record.hostSig = signature;
+    record.canUseICCProfiles = 1;
+    record.handleProcs = &handles;
+    record.advanceState = takeBlock;
+  }
+  ~Editor() { std::free(data); }  // NOLINT(cppcoreguidelines-no-malloc)
+
+  std::int16_t call(AcquireSelector selector) {
+    std::int16_t result = -1;
+    handleHostCall(std::int16_t(selector), &record, &data, &result);
+    return result;
+  }
+
+  /// One round. Without `advanceState` it asks for block after block.
+  Bytes acquire() {
+    rows.clear();
+    EXPECT_EQ(call(AcquireSelector::start), acquireDone);
+    while (call(AcquireSelector::proceed) == acquireDone && record.data) takeBlock();
+    EXPECT_EQ(call(AcquireSelector::finish), acquireDone);
+    return rows;
+  }
+
+  static std::int16_t takeBlock() {
+    const AcquireRecord& block = current->record;
+    EXPECT_EQ(std::size_t(block.theRect.top) * std::size_t(block.rowBytes), current->rows.size());
+    const auto* bytes = static_cast<const std::uint8_t*>(block.data);
+    current->rows.insert(current->rows.end(), bytes, bytes + block.rowBytes * shortRectHeight(block.theRect));
+    return current->answer;
+  }
+
+  AcquireRecord record{};
+  void* data = nullptr;
+  Bytes rows, profile;
+  std::int16_t answer = 0;
+  HandleProcs handles{[](std::int32_t size) {
+                        current->profile.resize(std::size_t(size));
+                        return HostHandle(&current->profile);
+                      },
+                      [](HostHandle) {},
+                      [](HostHandle, std::uint8_t) -> void* { return current->profile.data(); },
+                      [](HostHandle) {}};
+};
 
 struct Case {
   std::string name = {};
@@ -159,6 +210,11 @@ TEST_F(WholeRoad, HostAndFileGetTheSamePixels) {
     const auto paths = runLauncher();
     ASSERT_EQ(paths.size(), 1U);
     expectSameAsFile(paths[0], orders_.at(0));
+
+    Editor editor(host_signature::launcher);
+    const Bytes atOnce = editor.acquire();
+    editor.record.advanceState = nullptr;
+    EXPECT_TRUE(!atOnce.empty() && atOnce == editor.acquire());
   }
 }
 
@@ -178,6 +234,44 @@ TEST_F(WholeRoad, JobOfThreeNeedsOneWindow) {
   for (std::size_t i = 0; i < paths.size(); ++i) expectSameAsFile(paths[i], orders_.at(i));
   EXPECT_EQ(windows_, 1);
   EXPECT_NE(messages_, "") << "the end of the batch is told";
+}
+
+TEST_F(WholeRoad, ScanInTheMainWindowSendsABatchToAnEditor) {
+  ASSERT_TRUE(Session({}).openPicture(picture_).isDone());
+  setSelectorHandlers(acquireHandlers([this](Session& session) {
+    ++windows_;
+    makeJobOfThree(session);
+    session.frames().push_back(session.newFrame());
+    session.frames().back().scaleX = 30'000;
+    whenDialogOpens([&](CblDialog& window) {
+      whenDialogOpens([](CblDialog& tooWide) { tooWide.endDialog(1); });
+      window.sendCommand(command::scan);
+      EXPECT_EQ(session.frames().front().scaleX, 30'000) << "the frame that is too large is shown";
+      session.frames().pop_front();
+      session.frames().sort([](const auto& a, const auto& b) { return a.scanWidth < b.scanWidth; });
+      window.sendCommand(command::scan);
+    });
+    const bool delivers = runWiredMainWindow(session);
+    expectMessage();
+    return delivers;
+  }));
+  Editor editor(host_signature::imageEditor);
+  for (const std::size_t width : {30, 60, 90}) EXPECT_EQ(editor.acquire().size(), width * 60 * 3);
+  EXPECT_EQ(windows_, 1);
+}
+
+TEST_F(WholeRoad, JobEndsAtAFrameThatIsGone) {
+  userScans(makeJobOfThree);
+  Editor editor(host_signature::imageEditor);
+  {
+    Session between({});
+    ASSERT_TRUE(between.openPicture(picture_).isDone());
+    ASSERT_TRUE(setNextFrameOfJob(between.deviceStore(), {}, 1) && between.close().isDone());
+  }
+  EXPECT_EQ(editor.call(AcquireSelector::start), acquireStopped);
+  EXPECT_EQ(windows_, 0);
+  EXPECT_EQ(editor.call(AcquireSelector::start), acquireDone);
+  EXPECT_EQ(windows_, 1);
 }
 
 TEST_F(WholeRoad, SourceThatIsCutOffEndsTheJobAndCostsNothing) {
@@ -204,45 +298,6 @@ TEST_F(WholeRoad, ScratchFolderThatTakesNoFileIsNamed) {
   EXPECT_FALSE(fileExists(runLauncher().at(0)));
   EXPECT_THAT(messages_, HasSubstr("/proc/"));
 }
-
-/// An image editor, which takes the blocks at once and wants the profile.
-struct Editor {
-  static inline Editor* current = nullptr;
-
-  explicit Editor(std::uint32_t signature) {
-    current = this;
-    record.hostSig = signature;
-    record.canUseICCProfiles = 1;
-    record.handleProcs = &handles;
-    record.advanceState = [] {
-      const AcquireRecord& block = current->record;
-      EXPECT_EQ(std::size_t(block.theRect.top) * std::size_t(block.rowBytes), current->rows.size());
-      const auto* bytes = static_cast<const std::uint8_t*>(block.data);
-      current->rows.insert(current->rows.end(), bytes,
-                           bytes + block.rowBytes * shortRectHeight(block.theRect));
-      return current->answer;
-    };
-  }
-  ~Editor() { std::free(data); }  // NOLINT(cppcoreguidelines-no-malloc)
-
-  std::int16_t call(AcquireSelector selector) {
-    std::int16_t result = -1;
-    handleHostCall(std::int16_t(selector), &record, &data, &result);
-    return result;
-  }
-
-  AcquireRecord record{};
-  void* data = nullptr;
-  Bytes rows, profile;
-  std::int16_t answer = 0;
-  HandleProcs handles{[](std::int32_t size) {
-                        current->profile.resize(std::size_t(size));
-                        return HostHandle(&current->profile);
-                      },
-                      [](HostHandle) {},
-                      [](HostHandle, std::uint8_t) -> void* { return current->profile.data(); },
-                      [](HostHandle) {}};
-};
 
 TEST_F(WholeRoad, HostWithAdvanceStateGetsEverythingInOneCall) {
   userScans(Case{.orientation = 1, .angle = 0.2F, .scale = 1000});

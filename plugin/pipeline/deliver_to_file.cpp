@@ -1,6 +1,7 @@
 #include "pipeline/deliver_to_file.h"
 
 #include "cameraraw/raw_metadata.h"
+#include "imagefiles/output/output_file.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/source/source_paths.h"
 #include "settings/frames/output_size.h"
@@ -41,6 +42,9 @@ Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress&
   OutputMetadata metadata;
   const Outcome prepared = attempt([&] {
     metadata = metadataOf(order, target, progress);
+    // The whole picture may be worked on before the writer begins.
+    refuseSourceAsTarget(target.path, metadata);
+    OutputFile(target.path).requireSpace(1);
     rows = prepareImageRun(order, progress, picture);
   });
   if (!prepared.isDone()) return prepared;

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <filesystem>
 
 #include "imagefiles/test_pictures.h"
@@ -120,8 +121,46 @@ TEST_F(DeliverToFile, KeepsWholePicturesInTheFolderOfThePreferences) {
   EXPECT_TRUE(deliver(progress_).isDone()) << "that of the system serves";
 }
 
-TEST_F(DeliverToFile, NeverWritesOverItsSource) {
-  EXPECT_TRUE(deliverToFile(order, {order.image.path}, progress_).hasFailed());
+TEST_F(DeliverToFile, CanBeCancelledAtEveryReport) {
+  order.frame.quarterTurns = 1;
+  order.frame.adaptiveContrastOn = 1;
+  int reports = 0, reportsLeft = 0;
+  Outcome outcome;
+  do {
+    Progress progress([&](const ProgressState&) {
+      if (--reportsLeft == 0) progress.cancel();
+    });
+    reportsLeft = ++reports;
+    outcome = deliver(progress);
+    if (outcome.isCancelled()) expectOldFileAlone();
+  } while (outcome.isCancelled());
+  EXPECT_EQ(outcome.reason, "");
+  EXPECT_LE(0, reportsLeft) << "a cancel was overlooked";
+  EXPECT_GT(reports, 6);
+}
+
+TEST_F(DeliverToFile, FailsWhenItsSourceIsCutOffOnTheWay) {
+  const ProgressPicture cutsSource{
+      [&](const Bitmap&) { std::filesystem::resize_file(order.image.path, 1000); }};
+  order = orderFor(noise<Word>(20, 9000));
+  EXPECT_THAT(deliverToFile(order, {target}, progress_, cutsSource).reason,
+              AllOf(HasSubstr(order.image.path), HasSubstr("unvollständig")));
+  expectOldFileAlone();
+}
+
+TEST_F(DeliverToFile, RefusesItsSourceAndClosedFoldersBeforeAnyWork) {
+  order.frame.quarterTurns = 1;
+  const ProgressPicture works{[](const Bitmap&) { ADD_FAILURE(); }};
+  for (const std::string& path : {order.image.path, at("gone/a.tif"), std::string("/sys/a.tif")})
+    EXPECT_THAT(deliverToFile(order, {path}, progress_, works).reason, HasSubstr(path));
+}
+
+TEST_F(DeliverToFile, RefusesAProfileOfInksForAnRgbPicture) {
+  constexpr int colorSpaceOffset = 16;
+  auto bytes = standardProfile(StandardProfile::sRgb).readWholeProfile();
+  std::memcpy(&bytes[colorSpaceOffset], "CMYK", 4);
+  order.image.profile = CblIcmProfile(bytes);
+  EXPECT_THAT(deliver(progress_).reason, AllOf(HasSubstr(order.image.path), HasSubstr("keine RGB-Farben")));
 }
 
 TEST_F(DeliverToFile, MovesPathsWithTheFrame) {

@@ -126,11 +126,15 @@ void checkOutput(PreferencesRecord& p, const HostFacts& host) {
     if (output == OutputColor::profile) output = OutputColor::rgb;
   }
   if (host.isHostPPUB() && output >= OutputColor::lab) output = OutputColor::rgb;
-  if (output == OutputColor::colorBlind) {
-    output = OutputColor::rgb;
+  if (output == OutputColor::colorBlind || p.CMS_Color_Blind) {
     p.CMS_Color_Blind = false;
     p.CMS_CMYK_Tab.clear();
   }
+  // Inks for another press would look right and be wrong.
+  const bool lacksSeparation =
+      !p.CMS_Plug_Play_CMYK.empty() && resolveSeparationPath(p.CMS_Plug_Play_CMYK).empty();
+  if (output == OutputColor::colorBlind || (output == OutputColor::cmyk && lacksSeparation))
+    output = OutputColor::rgb;
   if (output != wanted) p.General_Colour_Model_RGBModel = true;
   repairSeparationChoice(p);
 }

@@ -42,13 +42,11 @@ bool writeRecentImages(TaggedRecordFile& appStore, const std::vector<RecentImage
   return changes.save();
 }
 
-template <class Condition>
-void removeRecentImages(std::vector<RecentImage>& images, Condition goes) {
-  std::erase_if(images, [&](const RecentImage& image) {
-    if (!goes(image)) return false;
-    deleteRecentImageFiles(image.name);
-    return true;
-  });
+/// A file whose whole folder is missing, or that can't be looked at just now, may come back.
+bool isDeleted(const std::string& path) {
+  std::error_code failure;
+  return std::filesystem::symlink_status(path, failure).type() == std::filesystem::file_type::not_found &&
+         isDirectory(getFolderOfPath(path));
 }
 
 void trimRecentImages(std::vector<RecentImage>& images, std::size_t count) {
@@ -125,10 +123,9 @@ std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore) {
 void buildImageSourceList(TaggedRecordFile& appStore) {
   std::vector<RecentImage> images = listRecentImages(appStore);
   const std::size_t count = images.size();
-  // Where the whole folder is missing, its disk may come back.
-  removeRecentImages(images, [](const RecentImage& image) {
-    return !fileExists(image.path) && isDirectory(getFolderOfPath(image.path));
-  });
+  for (const RecentImage& image : images) {
+    if (isDeleted(image.path)) deleteRecentImageFiles(image.name);
+  }
   std::erase_if(images, [](const RecentImage& image) { return !fileExists(image.path); });
   trimRecentImages(images, mostRecentImages);
   if (images.size() != count) writeRecentImages(appStore, images);

@@ -58,6 +58,13 @@ void runLongWork(const OpenOptions& options, const std::function<void(Progress&)
   work(unseen);
 }
 
+/// Drawing it takes a moment.
+std::string provideFirstPicture(const OpenOptions& options) {
+  std::string path;
+  runLongWork(options, [&](Progress&) { path = firstPicturePath(); });
+  return path;
+}
+
 SourceImage openImage(const std::string& path, const PreferencesRecord& preferences,
                       const OpenOptions& options) {
   SourceImage image;
@@ -183,13 +190,14 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
     if (outcome.isDone()) return outcome;
     noteStoreProblem(outcome.reason);
   }
-  const std::string first = firstPicturePath();
+  const OpenOptions unasked{.runLongWork = options.runLongWork};
+  const std::string first = provideFirstPicture(options);
   if (first.empty()) return Outcome::failed(fillText(stringText(noFirstPictureText), {getAppDataFolder()}));
-  if (openPicture(first).isDone()) return {};
+  if (Outcome outcome = openPicture(first, unasked); !outcome.hasFailed()) return outcome;
   // It is the program's own file, so a damaged one is drawn again.
   std::error_code failure;
   std::filesystem::remove(first, failure);
-  return openPicture(firstPicturePath());
+  return openPicture(provideFirstPicture(options), unasked);
 }
 
 bool Session::returnToFormerPicture(const OpenOptions& options) {

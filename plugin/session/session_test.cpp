@@ -1,10 +1,15 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <set>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "platform/byte_reader.h"
 #include "platform/files/folders.h"
+#include "platform/progress.h"
+#include "session/frame_iptc.h"
 #include "session/new_frames.h"
 #include "session/old_files.h"
 #include "session/store_name.h"
@@ -39,14 +44,22 @@ class SessionOfPicture : public SessionTest {
 };
 
 TEST_F(HomeTest, FirstStartDrawsItsPicture) {
-  putPicture(".local/share/Tervane Roreriz/Brightlane/BL_CalImage.jpg");
+  const std::string path = put(".local/share/Tervane Roreriz/Brightlane/BL_CalImage.jpg", "damaged");
   Session session({});
-  ASSERT_EQ(session.openLastPicture().reason, "");
+  bool isDrawnAsLongWork = false;
+  const auto runLongWork = [&](const std::function<void(Progress&)>& work) {
+    const bool wasThere = fileExists(path);
+    Progress progress;
+    work(progress);
+    isDrawnAsLongWork |= !wasThere && fileExists(path);
+  };
+  ASSERT_EQ(session.openLastPicture({.runLongWork = runLongWork}).reason, "");
+  EXPECT_TRUE(isDrawnAsLongWork);
   EXPECT_THAT(recentNames(session), ElementsAre("BL_CalImage.jpg"));
   EXPECT_EQ(session.picture().resolution, 300);
   EXPECT_TRUE(readProfileKind(session.image().profile));
   EXPECT_STREQ(session.frames().front().name, "BL_CalImage");
-  EXPECT_EQ(session.frames().front().scanRect(), (DoubleRect{0, 0, 1.2, 0.8}));
+  EXPECT_EQ(session.frames().front().scanRect(), (DoubleRect{0, 0, 8, 1600.0 / 300}));
   EXPECT_EQ(session.takeStoreProblem(), "");
 }
 
@@ -90,6 +103,18 @@ TEST_F(SessionOfPicture, PictureThatCannotBeReadCostsNothing) {
   EXPECT_EQ(session.frames().front().usmStrength, 123) << "its store has stayed";
   open(at("picture.jpg"), {.deleteStore = true});
   EXPECT_TRUE(session.isNewPicture());
+}
+
+TEST_F(SessionOfPicture, PictureThatIsOutOfReachKeepsItsStore) {
+  // A link to a disk that is away, and a folder that is away.
+  std::filesystem::create_symlink(copyPicture("disk/linked.jpg"), at("link.jpg"));
+  open(at("link.jpg"));
+  open(copyPicture("disk/far.jpg"));
+  ASSERT_TRUE(session.close().isDone());
+  std::filesystem::remove_all(at("disk"));
+  EXPECT_THAT(recentNames(Session({})), ElementsAre("picture.jpg"));
+  EXPECT_TRUE(fileExists(deviceStorePath("link.jpg")));
+  EXPECT_TRUE(fileExists(deviceStorePath("far.jpg")));
 }
 
 TEST_F(SessionOfPicture, ListHoldsSixPictures) {
@@ -210,6 +235,23 @@ TEST_F(SessionOfPicture, EveryModeHasItsFramesAndLastsWhereTheSourceOffersIt) {
   EXPECT_EQ(loadScanMode(session.deviceStore(), scanner).option, 3);
   session.changeMode({});
   EXPECT_EQ(session.frames().front().usmStrength, 123);
+}
+
+TEST_F(HomeTest, SharedCaptionServesOnlyTheStateOfTheFileThatItWasWrittenFor) {
+  const std::string path = put("a.jpg", "12345");
+  const timespec startOf1970[2] = {};
+  ASSERT_EQ(utimensat(AT_FDCWD, path.c_str(), startOf1970, 0), 0);
+  constexpr std::uint64_t storedTime = 116'444'736'000'000'000;
+  ByteWriter entry(ByteOrder::little);
+  entry.bytes(std::vector<std::byte>(268));
+  for (const std::uint64_t number : {storedTime, storedTime >> 32, 0UL, 5UL, 4UL, 0x1CUL})
+    entry.u32(std::uint32_t(number));
+  TaggedRecordFile store;
+  store.open(getPrefsFolder() + "BL_IPTC.prf");
+  ASSERT_TRUE(store.writeRecord("IPTF", 1, entry.written(), "a.jpg") && store.close());
+  EXPECT_EQ(findIptcForFile(path).size(), 4U);
+  put("a.jpg", "54321");
+  EXPECT_TRUE(findIptcForFile(path).empty());
 }
 
 TEST_F(HomeTest, FilesOfEarlierVersionsMoveOnceAndReplaceNothing) {

@@ -39,6 +39,11 @@ TEST_F(StoredPreferences, WhatTheOptionsWouldRefuseDoesNotLoad) {
   add(&P::CMS_Internal_to_Monitor, MonitorMatching::host, MonitorMatching::profile);
   add(&P::Auto_Light, 50, 50);
   EXPECT_TRUE(storeAndLoad(stored) == expected);
+
+  stored.CMS_Internal_to_Output = OutputColor::cmyk;
+  EXPECT_EQ(storeAndLoad(stored).CMS_Internal_to_Output, OutputColor::cmyk);
+  stored.CMS_Plug_Play_CMYK = "gone.icc";
+  EXPECT_TRUE(storeAndLoad(stored) == expected);
 }
 
 TEST_F(StoredPreferences, LauncherAndEditorsHaveTheirOwnTargets) {

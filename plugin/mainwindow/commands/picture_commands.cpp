@@ -9,10 +9,12 @@
 #include "session/ui/about.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/save_frames.h"
+#include "settings/frames/output_size.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 
-enum Text { savedOne = 72006, savedSeveral = 72007 };
+enum Text { error = 100, savedOne = 72006, savedSeveral = 72007 };
 
 void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
   if (workbench.zoom().isZoomed() == call.hasAlt()) {
@@ -25,13 +27,27 @@ void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
   }
 }
 
+/// A frame that is too large becomes the current one, so that the user sees which it is.
+bool checkFrameSizes(MainWorkbench& workbench) {
+  FrameList frames = workbench.frames();
+  for (const FrameSettings& frame : frames) {
+    const SizeProblem problem = checkOutputSize(frame, workbench.session().device());
+    if (problem != SizeProblem::none) {
+      makeFrameCurrent(frames, frame);
+      workbench.replaceFrames(std::move(frames));
+      showAlertByIds(error, int(problem), false, workbench.window());
+      return false;
+    }
+    if (!workbench.preferences().SaveFile_Batch) break;
+  }
+  return true;
+}
+
 void scan(MainWorkbench& workbench) {
+  if (!checkFrameSizes(workbench)) return;
   Session& session = workbench.session();
   const PreferencesRecord before = session.preferences();
-  if (!before.SaveFile_To_File) {
-    if (checkFramesForHost(workbench.window(), session)) workbench.shell().finish(true);
-    return;
-  }
+  if (!before.SaveFile_To_File) return workbench.shell().finish(true);
   const std::vector<std::string> written = saveFramesToFiles(workbench.window(), session);
   if (session.preferences() != before) emit workbench.preferencesChanged();
   if (written.empty()) return;

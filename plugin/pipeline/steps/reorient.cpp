@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int processingText = 16028;
+constexpr int mirroringText = 16016, turningText = 16017;
 
 /// The result is made in blocks that fit a processor's cache, with what they take from the scratch file.
 constexpr int blockRows = 128, blockColumns = 256;
@@ -113,7 +113,6 @@ Rows reorient(Rows rows, const RunOrder& order, const FrameGeometry& geometry, P
   if (geometry.angle == 0 && !steps.turn && !steps.mirrorY)
     return steps.mirrorX ? mirrorRows(std::move(rows)) : std::move(rows);
 
-  const ProgressLevel level(progress, {.message = stringText(processingText)});
   RowFormat format = rows->format();
   format.width = geometry.delivered.width;
   format.height = geometry.delivered.height;
@@ -122,6 +121,7 @@ Rows reorient(Rows rows, const RunOrder& order, const FrameGeometry& geometry, P
     const int bandRows = rows->format().bandRows();
     auto kept = std::make_shared<const StripPicture<Sample>>(
         *readAhead(std::move(rows), bandRows), order.preferences.General_Scratch_Disk, progress);
+    progress.setMessage(stringText(steps.turn || geometry.angle != 0 ? turningText : mirroringText));
     const Reorientation<Sample> fill{std::move(kept), rotationOf(frame, geometry), straightened, steps};
     return readAhead(makeRowsOf<Sample>(format, fill), blockRows);
   });

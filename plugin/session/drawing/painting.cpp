@@ -1,6 +1,7 @@
 #include "session/drawing/painting.h"
 
 #include "imaging/parallel_rows.h"
+#include "platform/progress.h"
 
 namespace {
 
@@ -58,6 +59,7 @@ void Painting::wash(Spot from, Spot to, const std::function<Paint(Spot, Paint)>&
   const int left = std::max(0, int(from.x * scale)), right = std::min(width_, int(to.x * scale) + 1);
   const int top = std::max(0, int(from.y * scale)), bottom = std::min(height_, int(to.y * scale) + 1);
   const auto washRow = [&](int index) {
+    if (progress_ && progress_->cancelled()) return;
     const int row = top + index;
     for (int column = left; column < right; ++column) {
       Paint& paint = pixels_[std::size_t(row) * width_ + column];

@@ -6,6 +6,8 @@
 #include <functional>
 #include <vector>
 
+class Progress;
+
 /// A colour of sRGB, each part from 0 to 1.
 struct Paint {
   float red = 0, green = 0, blue = 0;
@@ -45,7 +47,9 @@ struct Spot {
 /// A picture that is painted from the back to the front, with smooth edges.
 class Painting {
  public:
-  Painting(int width, int height) : width_(width), height_(height), pixels_(std::size_t(width) * height) {}
+  /// Once `progress` is cancelled nothing more is painted.
+  Painting(int width, int height, const Progress* progress = nullptr)
+      : width_(width), height_(height), pixels_(std::size_t(width) * height), progress_(progress) {}
 
   int width() const { return width_; }
   int height() const { return height_; }
@@ -65,6 +69,7 @@ class Painting {
  private:
   int width_, height_;
   std::vector<Paint> pixels_;
+  const Progress* progress_;
 };
 
 /// The paint on a round body, where it lies `outwards` from the middle; 1 is the edge.

@@ -9,11 +9,9 @@
 #include <QWindow>
 #include <algorithm>
 
-#include "platform/files/paths.h"
 #include "platform/string_table.h"
-#include "session/drawing/lake_scene.h"
-#include "session/old_files.h"
 #include "session/product_info_reminder.h"
+#include "session/ui/splash_picture.h"
 #include "settings/stores/string_list_record.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
@@ -38,49 +36,9 @@ enum Item {
   toolsText = 12
 };
 constexpr int aboutTips = 7053;
-constexpr int startingText = 16202, versionText = 70530, mottoText = 70531, creditsText = 70532;
+constexpr int startingText = 16202, versionText = 70530, creditsText = 70532;
 constexpr int updateOfferText = 2901, toolsOfferText = 2903, offersHeading = 2904, reminderText = 2905;
-constexpr QSize splashSize{552, 355};
 constexpr char splashName[] = "Brightlane splash";
-
-/// The scene of the first picture, without its chart.
-QImage drawScene(QSize size) {
-  const int height = int(float(size.height()) / sceneBottom) + 1;
-  Painting painting(int(float(height) * sceneWidth), height);
-  paintDistance(painting);
-  QImage image(std::min(size.width(), painting.width()), size.height(), QImage::Format_RGB32);
-  const auto level = [](float part) { return int(std::clamp(part, 0.0F, 1.0F) * 255); };
-  for (int y = 0; y < image.height(); ++y) {
-    for (int x = 0; x < image.width(); ++x) {
-      const Paint paint = painting.pixel(x, y);
-      image.setPixel(x, y, qRgb(level(paint.red), level(paint.green), level(paint.blue)));
-    }
-  }
-  return image;
-}
-
-void drawTitle(QPainter& painter, QSize size) {
-  constexpr int margin = 24;
-  QFont font = painter.font();
-  painter.setPen(Qt::white);
-  painter.drawText(margin, size.height() - margin, QString::fromStdString(stringText(mottoText)));
-  font.setPixelSize(38);
-  font.setWeight(QFont::Light);
-  painter.setFont(font);
-  painter.drawText(margin - 2, size.height() - 2 * margin, "Brightlane");
-}
-
-/// Whoever installs the program may give it a picture of their own.
-Node splashPicture() {
-  const QImage custom(
-      QString::fromStdString(joinPath(getProductProgramFolder(), "Customize/Splash_KSTStudio.bmp")));
-  const QImage image = custom.isNull() ? drawScene(splashSize * qApp->devicePixelRatio()) : custom;
-  return canvas(pictureItem, splashSize, [image, hasTitle = custom.isNull()](QPainter& painter, QSize size) {
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(QRect(QPoint(), size), image);
-    if (hasTitle) drawTitle(painter, size);
-  });
-}
 
 Node versionLabel() {
   return label(versionItem, fillText(stringText(versionText), {getPluginFileVersion()}));
@@ -184,9 +142,9 @@ std::string getPluginVersionText() {
 
 void showSplash() {
   closeSplash();
-  auto* splash = new CblDialog(
-      nullptr, "Brightlane",
-      column({splashPicture(), row({label(stringText(startingText)), space(), versionLabel()})}));
+  auto* splash = new CblDialog(nullptr, "Brightlane",
+                               column({control<SplashPicture>(pictureItem),
+                                       row({label(stringText(startingText)), space(), versionLabel()})}));
   splash->setObjectName(splashName);
   splash->setWindowFlags(Qt::SplashScreen);
   splash->show();
@@ -201,11 +159,11 @@ void closeSplash() {
 
 void showAbout(QWidget* owner, bool offersCredits, const InternetCommands& internet) {
   closeSplash();
-  GlanceDialog dialog(
-      owner, getPluginVersionText(),
-      column({splashPicture(), row({versionLabel(), space(), button(updateButton, "WEB Update"),
-                                    button(productInfoButton, "Produkt Info"),
-                                    button(creditsButton, "Credits"), defaultButton(1, "OK")})}));
+  GlanceDialog dialog(owner, getPluginVersionText(),
+                      column({control<SplashPicture>(pictureItem),
+                              row({versionLabel(), space(), button(updateButton, "WEB Update"),
+                                   button(productInfoButton, "Produkt Info"),
+                                   button(creditsButton, "Credits"), defaultButton(1, "OK")})}));
   registerDialogToolTips(dialog, aboutTips);
   showDlgItem(dialog, creditsButton, offersCredits);
   showDlgItem(dialog, updateButton, bool(internet.openWebUpdate));

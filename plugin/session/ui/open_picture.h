@@ -20,6 +20,6 @@ void saveAndReport(QWidget* owner, Session& session);
 /// Tells what the session has to say about its stores, if anything.
 void reportStoreProblem(QWidget* owner, Session& session);
 
-/// `Session::openLastPicture`, with a progress window when a camera file has to be decoded again.
+/// `Session::openLastPicture`, with a progress window when a picture has to be decoded or drawn first.
 Outcome openLastPictureWithProgress(Session& session);
 bool returnToFormerPictureWithProgress(QWidget* owner, Session& session);

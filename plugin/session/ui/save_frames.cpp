@@ -17,7 +17,6 @@
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/run_progress.h"
-#include "settings/frames/output_size.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 #include "widgets/standard/progress_window.h"
@@ -106,10 +105,11 @@ void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
 }
 
 /// Stops at the first file that isn't written.
-Outcome writeFiles(const std::vector<FrameFile>& files, const UserMotifs& motifs,
+Outcome writeFiles(const std::vector<FrameFile>& files, const UserMotifs& motifs, const std::string& title,
                    std::vector<std::string>& written, Progress& progress) {
   for (FrameFile file : files) {
     Outcome outcome = attempt([&] {
+      progress.setMessage(title);
       const std::string count = " " + std::to_string(written.size() + 1) + "/" + std::to_string(files.size());
       progress.setPrefix(colorModeName(describeDelivery(file.order).format) +
                          (files.size() > 1 ? count : ""));
@@ -143,18 +143,8 @@ void countSeries(Session& session, std::size_t written) {
 
 }  // namespace
 
-bool checkFramesForHost(QWidget* owner, const Session& session) {
-  for (const FrameSettings& frame : framesToDeliver(session)) {
-    const SizeProblem problem = checkOutputSize(frame, session.device());
-    if (problem == SizeProblem::none) continue;
-    showAlertByIds(errorCaption, int(problem), false, owner);
-    return false;
-  }
-  return true;
-}
-
 std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
-  if (!checkFramesForHost(owner, session) || !askForOutputPath(owner, session)) return {};
+  if (!askForOutputPath(owner, session)) return {};
   const std::vector<FrameFile> files = planFiles(session);
   if (files.empty() || !mayReplace(owner, existingPaths(files), session.image().path)) return {};
   warnOfDeepJpeg(owner, files);
@@ -162,11 +152,12 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
   saveAndReport(owner, session);
 
   const bool isBatch = session.preferences().SaveFile_Batch;
-  const int title = isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : singleFileTitle;
+  const std::string title =
+      stringText(isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : singleFileTitle);
   const UserMotifs motifs = loadUserMotifs(session.appStore());
   std::vector<std::string> written;
-  const Outcome outcome = runWithProgress(owner, {.message = stringText(title)}, [&](Progress& progress) {
-    return writeFiles(files, motifs, written, progress);
+  const Outcome outcome = runWithProgress(owner, {.message = title}, [&](Progress& progress) {
+    return writeFiles(files, motifs, title, written, progress);
   });
   if (outcome.hasFailed()) reportFailure(owner, outcome.reason, written.size(), files.size());
   if (written.empty()) return written;

@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QLibrary>
 
+#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "platform/support_log.h"
 #include "session/recent_images.h"
@@ -26,11 +27,12 @@ Node serviceDialog() {
           "Wenn Sie einen Fehler an den Support melden möchten, kopiert diese Funktion einige Dateien (z.B. "
           "ein Logfile) auf den Desktop.\n\nDiese Dateien helfen bei der Problemlösung."),
       row({button(copyItem, "Support Dateien auf Desktop kopieren"), space()}),
-      message(
-          deleteHelp,
-          "\nIm Falle eines Fehlers oder eines Absturzes setzt diese Funktion Brightlane in den Urzustand "
-          "zurück.\n\nACHTUNG: Sie verlieren all Ihre Einstellungen und Anpassungen !"),
+      separator(),
+      message(deleteHelp,
+              "Im Falle eines Fehlers oder eines Absturzes setzt diese Funktion Brightlane in den Urzustand "
+              "zurück.\n\nACHTUNG: Sie verlieren all Ihre Einstellungen und Anpassungen !"),
       row({button(deleteItem, "Präferenz Dateien löschen"), space()}),
+      separator(),
       row({space(), defaultButton(closeItem, "Schliessen und weiter")}),
   });
 }
@@ -55,9 +57,9 @@ class CblServiceDialog : public CblDialog {
   void onCommand(int id) override {
     switch (id) {
       case deleteItem:
-        return tell(deletePreferenceFiles(sourceName_), deletedText, notDeletedText);
+        return tell(deletePreferenceFiles(sourceName_), deletedText, notDeletedText, getPrefsFolder());
       case copyItem:
-        return tell(copySupportFiles(), copiedText, notCopiedText);
+        return tell(copySupportFiles(), copiedText, notCopiedText, getSupportFolder());
       default:
         return CblDialog::onCommand(id == closeItem ? 1 : id);
     }
@@ -70,9 +72,9 @@ class CblServiceDialog : public CblDialog {
     return writeSupportLog_() && areCopied;
   }
 
-  void tell(bool isDone, int doneText, int failedText) {
+  void tell(bool isDone, int doneText, int failedText, const std::string& folder) {
     showAlertDialog(this, isDone ? AlertIcon::information : AlertIcon::stop,
-                    stringText(isDone ? doneText : failedText));
+                    stringText(isDone ? doneText : failedText), folder);
   }
 
   const std::function<bool()>& writeSupportLog_;

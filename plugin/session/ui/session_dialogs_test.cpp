@@ -1,3 +1,4 @@
+#include <QLabel>
 #include <future>
 
 #include "colormanagement/profiles/standard_profiles.h"
@@ -42,6 +43,25 @@ TEST_F(SessionTest, ServiceDialogGathersAndDeletesTheSettings) {
     EXPECT_FALSE(fileExists(file)) << file;
     EXPECT_TRUE(fileExists(joinPath(getSupportFolder(), getFileNamePart(file)))) << file;
   }
+}
+
+TEST_F(HomeTest, ServiceDialogTellsWhatItCouldNotDo) {
+  constexpr int close = 1447, deleteFiles = 1448, copyFiles = 1450;
+  ASSERT_TRUE(createFolderTree(appStorePath() + "/in the way"));
+  int failures = 0;
+  whenDialogOpens([&](CblDialog& dialog) {
+    for (const int command : {copyFiles, deleteFiles}) {
+      whenDialogOpens([&](CblDialog& message) {
+        for (const QLabel* label : message.findChildren<QLabel*>())
+          failures += label->text().startsWith("Error");
+        message.endDialog(1);
+      });
+      dialog.sendCommand(command);
+    }
+    dialog.sendCommand(close);
+  });
+  runServiceDialog(nullptr, [] { return true; });
+  EXPECT_EQ(failures, 2);
 }
 
 TEST_F(SessionTest, FrameBecomesAnImageUnlessItIsTooDeep) {
