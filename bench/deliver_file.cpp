@@ -7,10 +7,12 @@
 // --descreen finds and removes a screen and keeps text, --contrast lifts the shadows.
 // --masks makes four layers with soft masks of the six-sector correction.
 // --negative measures IN as a colour negative and converts it with the standard film.
+// --time prints how long the delivery alone took, without opening and measuring.
 // With --cmyk the default separation makes the output.
 //
 // --8 delivers 8 bits whatever the source has, --dcs makes ".eps" a DCS file, --lossless is for JPEG 2000.
 
+#include <chrono>
 #include <cstdlib>
 #include <iostream>
 #include <string_view>
@@ -33,7 +35,7 @@ struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
   bool descreen = false, contrast = false;
   bool masks = false;
-  bool negative = false;
+  bool negative = false, time = false;
   double degrees = 0;
   bool eightBits = false, dcs = false, lossless = false;
   DefectRemovalMode defects = DefectRemovalMode::off;
@@ -58,6 +60,8 @@ Arguments readArguments(int count, char** values) {
       arguments.masks = true;
     else if (value == "--negative")
       arguments.negative = true;
+    else if (value == "--time")
+      arguments.time = true;
     else if (value == "--cmyk")
       arguments.cmyk = true;
     else if (value == "--turn")
@@ -151,7 +155,7 @@ int main(int count, char** values) {
                         : std::nullopt;
   if (!type) {
     std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
-                 "[--descreen] [--contrast] [--masks] [--negative] IN OUT\n";
+                 "[--descreen] [--contrast] [--masks] [--negative] [--time] IN OUT\n";
     return 2;
   }
   RunOrder order;
@@ -160,7 +164,10 @@ int main(int count, char** values) {
   const FileTarget target{arguments.files[1],
                           arguments.dcs ? EblSaveType::dcs : *type,
                           {.jpeg2000 = {.lossless = arguments.lossless}}};
+  const auto start = std::chrono::steady_clock::now();
   if (outcome.isDone()) outcome = deliverToFile(order, target, progress);
+  if (arguments.time)
+    std::cout << (std::chrono::steady_clock::now() - start) / std::chrono::milliseconds(1) << " ms\n";
   if (!outcome.isDone()) std::cerr << outcome.reason << '\n';
   return outcome.isDone() ? 0 : 1;
 }

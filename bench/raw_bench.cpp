@@ -1,7 +1,14 @@
-// A camera file of 24 million pixels: identifying, converting beside LibRaw's own work, and a slider's step.
+// A camera file of 24 million pixels: identifying, converting beside LibRaw's own work, cancelling that,
+// and a slider's step.
 
 #include <benchmark/benchmark.h>
 #include <libraw/libraw.h>
+#include <malloc.h>
+
+#include <chrono>
+#include <fstream>
+#include <future>
+#include <thread>
 
 #include "cameraraw/raw_decoder.h"
 #include "cameraraw/test_dng.h"
@@ -21,6 +28,17 @@ const std::string& cameraFile() {
   return path;
 }
 
+/// The most memory that the process has held since the last call.
+double takePeakMegabytes() {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word && word != "VmHWM:";) continue;
+  double kilobytes = 0;
+  status >> kilobytes;
+  malloc_trim(0);
+  std::ofstream("/proc/self/clear_refs") << "5";
+  return kilobytes * 1024 / 1e6;
+}
+
 void identify(benchmark::State& state) {
   cameraFile();
   for (auto _ : state) benchmark::DoNotOptimize(identifyRawFile(cameraFile()));
@@ -30,9 +48,29 @@ void convert(benchmark::State& state) {
   cameraFile();
   const TemporaryFile converted("bench.psd");
   Progress progress;
+  takePeakMegabytes();
   for (auto _ : state) {
     if (convertRawToPsdFile(cameraFile(), converted.path(), progress) != ReaderResult::done)
       state.SkipWithError("not converted");
+  }
+  state.counters["peak_MB"] = takePeakMegabytes();
+}
+
+/// From the wish to cancel, so many milliseconds into the conversion, to its end.
+void cancel(benchmark::State& state) {
+  cameraFile();
+  const TemporaryFile converted("cancelled.psd");
+  for (auto _ : state) {
+    Progress progress;
+    auto conversion = std::async(
+        std::launch::async, [&] { return convertRawToPsdFile(cameraFile(), converted.path(), progress); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(state.range()));
+    const auto start = std::chrono::steady_clock::now();
+    progress.cancel();
+    const bool isCancelled = conversion.get() == ReaderResult::cancelled;
+    state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    if (!isCancelled) state.SetLabel("was done before");
+    if (isCancelled && fileExists(converted.path())) state.SkipWithError("a file is left");
   }
 }
 
@@ -72,6 +110,7 @@ void sliderStep(benchmark::State& state) {
 BENCHMARK(identify)->Unit(benchmark::kMillisecond);
 BENCHMARK(convert)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(2);
 BENCHMARK(librawAlone)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(2);
+BENCHMARK(cancel)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->DenseRange(10, 1210, 200);
 BENCHMARK(sliderStep)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(50)->Arg(0)->Arg(1);
 
 }  // namespace

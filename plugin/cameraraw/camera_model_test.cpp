@@ -70,16 +70,22 @@ TEST(RawSettings, OnlySoundOnesComeBackFromTheStore) {
   TaggedRecordFile store;
   store.open(file.path());
   const RawDevelopmentSettings sound{.balance = BalanceKind::byHand, .exposure = -1.5, .gains = {2, 1.5}};
+  RawDevelopmentSettings first{.temperature = 3200, .gains = {1.2, 2.4}};
+  EXPECT_EQ(loadRawSettings(store, first), first);
   ASSERT_TRUE(saveRawSettings(store, sound));
-  EXPECT_EQ(loadRawSettings(store), sound);
-  for (const RawDevelopmentSettings& unsound : {RawDevelopmentSettings{.version = 2, .gains = {}},
-                                                {.balance = BalanceKind(3), .gains = {}},
-                                                {.exposure = NAN, .gains = {}},
-                                                {.temperature = 100, .gains = {}},
-                                                {.gains = {0, 1}}}) {
+  EXPECT_EQ(loadRawSettings(store, first), sound);
+  for (const RawDevelopmentSettings& unsound :
+       {RawDevelopmentSettings{.version = 2, .exposure = 1, .gains = {}},
+        {.balance = BalanceKind(3), .gains = {}},
+        {.exposure = NAN, .gains = {}},
+        {.exposure = 1, .temperature = 100, .gains = {}},
+        {.exposure = 1, .gains = {0, 1}}}) {
     saveRawSettings(store, unsound);
-    EXPECT_FALSE(loadRawSettings(store));
+    EXPECT_EQ(loadRawSettings(store, first), first);
   }
+  const RawDevelopmentSettings adopted = adoptRawSettings({.exposure = 2, .gains = {}}, first);
+  first.exposure = 2;
+  EXPECT_EQ(adopted, first) << "as shot is each picture's own balance";
 }
 
 }  // namespace

@@ -58,16 +58,18 @@ class ConversionTurn {
   int file_;
 };
 
-/// The user may have a profile, named after the camera, for one that has no matrix.
 std::vector<std::byte> readCameraProfile(const RawCameraRecord& camera) {
-  std::string name = camera.make + camera.model + (camera.make == "Kodak" ? "" : camera.secondModel);
-  std::erase_if(name, [](char letter) { return letter == '/' || letter == '\\'; });
-  name.erase(0, name.find_first_not_of('.'));
-  const CblIcmProfile profile(joinPath(getColorDirectory(), name + ".icc"));
+  const CblIcmProfile profile(joinPath(getColorDirectory(), cameraProfileFileName(camera)));
   return readProfileKind(profile) ? profile.readWholeProfile() : std::vector<std::byte>();
 }
 
 }  // namespace
+
+std::string cameraProfileFileName(const RawCameraRecord& camera) {
+  std::string name = camera.make + camera.model + (camera.make == "Kodak" ? "" : camera.secondModel);
+  std::erase_if(name, [](char letter) { return letter == '/' || letter == '\\'; });
+  return name.erase(0, name.find_first_not_of('.')) + ".icc";
+}
 
 CameraRawOpener cameraRawOpener(RawCachePlace cache, ImageReaderSettings settings) {
   return [cache = std::move(cache),
@@ -94,7 +96,7 @@ ImageInfoRecord CblCameraRawReader::parseInfo() {
   info.samplesPerPixel = 3;
   info.bitsPerSample = 16;
   info.gamma = 1;
-  if (!camera_.hasValidCameraProfile) setProfileData(readCameraProfile(camera_));
+  setProfileData(readCameraProfile(camera_));
   return info;
 }
 

@@ -43,5 +43,9 @@ class CblCameraRawReader : public CblImageReader {
   std::optional<RawMetadata> metadata_;
 };
 
+/// A profile of this name in the user's colour folder describes the developed colours of all of the camera's
+/// files, as if they had it embedded.
+std::string cameraProfileFileName(const RawCameraRecord& camera);
+
 /// For `openImageReader` and `imageTypeOfFile`.
 CameraRawOpener cameraRawOpener(RawCachePlace cache = {}, ImageReaderSettings settings = {});

@@ -64,7 +64,7 @@ class CameraRawReaderTest : public FolderTest {
 
   Samples develop(Samples samples, const RawDevelopmentSettings& settings) const {
     applyCameraMatrixRows16(CblCameraModel(record_, settings).getDevelopmentMatrix(sRgbSpace()),
-                            samples.view(), samples.view(), SampleLayout::linePlanar);
+                            samples.view(), samples.view());
     return samples;
   }
   RawDevelopmentSettings asShot(double exposure = 0) const {
@@ -83,6 +83,7 @@ class CameraRawReaderTest : public FolderTest {
 };
 
 TEST_F(CameraRawReaderTest, AChartKeepsItsColoursInAnyLight) {
+  constexpr double nearGreyWeight = 1.5;  // the most that CIEDE2000 makes of a plain distance
   for (const Vector3& light : {TestCamera::daylight, TestCamera::lamplight}) {
     const TestCamera camera{.neutral = light};
     const Samples stored = decode(camera, chart);
@@ -96,11 +97,35 @@ TEST_F(CameraRawReaderTest, AChartKeepsItsColoursInAnyLight) {
       }
       const Vector3 got = labOf(pixelOf(developed, x, y)), wanted = labOf(chart(x, y));
       const double distance = std::hypot(got[0] - wanted[0], got[1] - wanted[1], got[2] - wanted[2]);
-      EXPECT_LT(distance, 1);
+      EXPECT_LT(distance * nearGreyWeight, 1);
       distances += distance;
     }
-    EXPECT_LT(distances / 24, 0.5);
+    EXPECT_LT(distances * nearGreyWeight / 24, 0.5);
   }
+}
+
+TEST_F(CameraRawReaderTest, OtherSensorsGiveThreePlanesToo) {
+  using enum TestCamera::Kind;
+  constexpr int x = 56, y = 8;
+  const Vector3 color = chart(x, y), seen = TestCamera().see(color), light = TestCamera::daylight;
+  const std::pair<TestCamera::Kind, Vector3> cases[] = {
+      {withoutMatrix, {seen[0] / light[0], seen[1], seen[2] / light[2]}},
+      {oneColor, grey(seen[1])},
+      {fourColors, color}};
+  for (const auto& [kind, wanted] : cases) {
+    const Samples stored = decode({.kind = kind}, chart);
+    EXPECT_EQ(record_.hasValidCameraProfile, kind == fourColors);
+    const Vector3 got = pixelOf(develop(stored, asShot()), x, y);
+    for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(got[i], wanted[i], 0.005) << int(kind);
+  }
+}
+
+TEST(CameraProfile, ItsNameCannotLeadOutOfTheColourFolder) {
+  RawCameraRecord camera;
+  camera.make = "../..", camera.model = "/Ei\\ns", camera.secondModel = " II";
+  EXPECT_EQ(cameraProfileFileName(camera), "Eins II.icc");
+  camera.make = "Kodak";
+  EXPECT_EQ(cameraProfileFileName(camera), "KodakEins.icc");
 }
 
 TEST_F(CameraRawReaderTest, FineGreyRingsStayGrey) {
@@ -149,7 +174,7 @@ TEST_F(CameraRawReaderTest, IdentifiesWithoutDecodingAndLeavesScansAlone) {
     EXPECT_EQ(reader->cameraRecord().orientation, orientation);
     EXPECT_EQ(reader->readTagValue(Tag::orientation, 0)->wholeAt(), orientation);
   }
-  EXPECT_FALSE(open(TestCamera{.isDng = false}.photograph(at("scan.tif"), chart)));
+  EXPECT_FALSE(open(TestCamera{.kind = TestCamera::Kind::scan}.photograph(at("scan.tif"), chart)));
   EXPECT_FALSE(open(put("text.nef", "no picture")));
   EXPECT_TRUE(cacheFiles().empty());
 }

@@ -57,7 +57,7 @@ Bitmap developRawPreview(const RawCameraRecord& camera, ImageView<const std::uin
   const WorkingSpace space = sRgbSpace();
   const CblCameraModel model(camera, firstDevelopment(camera, picture));
   Image<std::uint16_t> linear(picture.rows, picture.width, 3);
-  applyCameraMatrixRows16(model.getDevelopmentMatrix(space), picture, linear.view(), planar);
+  applyCameraMatrixRows16(model.getDevelopmentMatrix(space), picture, linear.view());
 
   std::vector<std::uint16_t> tones = buildGammaTable(65536, 256, space.gamma);
   contrastCurve16(tones, 256);

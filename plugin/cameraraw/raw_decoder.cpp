@@ -1,7 +1,6 @@
 #include "cameraraw/raw_decoder.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cmath>
 
 #include "cameraraw/quick_development.h"

@@ -100,6 +100,8 @@ std::unique_ptr<RawFile> RawFile::open(const std::string& path, Size size) {
   if (file->open_file(path.c_str()) != LIBRAW_SUCCESS) return nullptr;
   file->describeCamera();
   options.user_flip = 0;  // only now: the file's own is wanted for the record
+  // LibRaw would balance a single colour against three that aren't there, and leave it a few levels.
+  if (file->imgdata.idata.colors == 1) options.use_camera_wb = 0;
   if (file->hasFourColors_) {
     constexpr int sRgb = 1, clip = 0;
     options.output_color = sRgb;
@@ -183,6 +185,10 @@ void RawFile::scale_colors_loop(float factors[4]) {
   });
   const int samplesPerPixel = hasMosaic() && !imgdata.params.half_size ? 1 : imgdata.idata.colors;
   camera_.whiteLevel = bright.whiteLevel(std::int64_t(width) * height * samplesPerPixel);
+}
+
+void RawFile::convert_to_rgb_loop(float matrix[3][4]) {
+  if (hasFourColors_) LibRaw::convert_to_rgb_loop(matrix);
 }
 
 float RawFile::unbalancing(int channel) const {

@@ -39,6 +39,8 @@ class RawFile : private LibRaw {
   void describeCamera();
   /// LibRaw's step that balances the sensor's samples: the last moment at which they can be measured.
   void scale_colors_loop(float factors[4]) override;
+  /// Where the camera's colours stay, all that this step does is to count a histogram that nobody reads.
+  void convert_to_rgb_loop(float matrix[3][4]) override;
   /// What undoes LibRaw's balance.
   float unbalancing(int channel) const;
 

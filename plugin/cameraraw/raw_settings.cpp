@@ -1,10 +1,15 @@
 #include "cameraraw/raw_settings.h"
 
+#include <cstddef>
+
 #include "settings/stores/record_store.h"
 
 namespace {
 
 constexpr RecordType recordType = "RAWd";
+
+static_assert(offsetof(RawDevelopmentSettings, exposure) == 8 &&
+              offsetof(RawDevelopmentSettings, gains) == 32);
 
 /// False for what is no number.
 bool isWithin(double value, double lowest, double highest) {
@@ -24,15 +29,23 @@ bool isValidRawSettings(const RawDevelopmentSettings& settings) {
          isWithin(settings.gains.blue, Limits::lowestGain, Limits::highestGain);
 }
 
-std::optional<RawDevelopmentSettings> loadRawSettings(const TaggedRecordFile& deviceStore) {
-  RawDevelopmentSettings settings;
-  if (!deviceStore.readRecord(recordType, firstUserRecordId, settings) || !isValidRawSettings(settings))
-    return std::nullopt;
-  settings.reserved = {};
-  return settings;
+RawDevelopmentSettings adoptRawSettings(RawDevelopmentSettings stored, const RawDevelopmentSettings& first) {
+  if (!isValidRawSettings(stored)) return first;
+  stored.reserved = {};
+  RawDevelopmentSettings adopted = stored.balance == BalanceKind::asShot ? first : stored;
+  adopted.exposure = stored.exposure;
+  return adopted;
+}
+
+RawDevelopmentSettings loadRawSettings(const TaggedRecordFile& deviceStore,
+                                       const RawDevelopmentSettings& first) {
+  RawDevelopmentSettings stored;
+  deviceStore.readRecord(recordType, firstUserRecordId, stored);
+  return adoptRawSettings(stored, first);
 }
 
 bool saveRawSettings(TaggedRecordFile& deviceStore, const RawDevelopmentSettings& settings) {
-  return loadRawSettings(deviceStore) == settings ||
+  RawDevelopmentSettings stored;
+  return (deviceStore.readRecord(recordType, firstUserRecordId, stored) && stored == settings) ||
          deviceStore.writeRecord(recordType, firstUserRecordId, settings, "");
 }

@@ -21,8 +21,8 @@ struct TestCamera {
   Vector3 neutral = daylight;  ///< what the sensor reads of white
   bool tellsNeutral = true;
   double clipsAt = 1;  ///< of the white that the file states
-  /// Without the marks of a DNG and its mosaic, the file is a grey scan by a maker of cameras.
-  bool isDng = true;
+  /// The fourth colour lies between green and blue. A scan is no DNG, but a grey TIFF by a maker of cameras.
+  enum class Kind { usual, withoutMatrix, oneColor, fourColors, scan } kind = Kind::usual;
 
   /// What the sensor reads of a surface that has these linear values in sRGB.
   Vector3 see(const Vector3& color) const {
@@ -39,7 +39,7 @@ struct TestCamera {
     file.u16(0x4949), file.u16(42), file.u32(headerSize + std::uint32_t(width * height * 2));
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
-        const double level = std::clamp(see(scene(x, y))[std::size_t(x % 2 + y % 2)], 0.0, clipsAt);
+        const double level = std::clamp(sampleAt(x, y, see(scene(x, y))), 0.0, clipsAt);
         file.u16(std::uint16_t(std::lround(black + level * (white - black))));
       }
     }
@@ -50,13 +50,21 @@ struct TestCamera {
 
  private:
   static constexpr std::uint32_t headerSize = 8;
+  enum { photometricTag = 262, patternSizeTag = 33421, patternTag, matrixTag = 50721, neutralTag = 50728 };
   enum Type { byte = 1, text = 2, word = 3, whole = 4, ratio = 5, signedRatio = 10 };
   struct Field {
     Type type;
     std::vector<double> values;
   };
 
+  double sampleAt(int x, int y, const Vector3& seen) const {
+    if (kind == Kind::oneColor) return seen[1];
+    if (kind == Kind::fourColors && x % 2 == 0 && y % 2 == 1) return (seen[1] + seen[2]) / 2;
+    return seen[std::size_t(x % 2 + y % 2)];
+  }
+
   std::map<int, Field> fields() const {
+    const bool isDng = kind != Kind::scan;
     const auto letters = [](std::string_view name) { return Field{text, {name.begin(), name.end() + 1}}; };
     const auto number = [](double value) { return Field{whole, {value}}; };
     std::map<int, Field> all{{254, number(0)},
@@ -64,7 +72,7 @@ struct TestCamera {
                              {257, number(height)},
                              {258, {word, {16}}},
                              {259, {word, {1}}},
-                             {262, {word, {isDng ? 32803.0 : 1}}},
+                             {photometricTag, {word, {isDng ? 32803.0 : 1}}},
                              {271, letters(isDng ? "Testwerk" : "NIKON")},
                              {272, letters("Eins")},
                              {273, number(headerSize)},
@@ -73,15 +81,31 @@ struct TestCamera {
                              {278, number(height)},
                              {279, number(width * height * 2)}};
     if (!isDng) return all;
-    all.insert({{33421, {word, {2, 2}}},
-                {33422, {byte, {0, 1, 1, 2}}},
+    all.insert({{patternSizeTag, {word, {2, 2}}},
+                {patternTag, {byte, {0, 1, 1, 2}}},
                 {50706, {byte, {1, 4, 0, 0}}},
                 {50714, number(black)},
                 {50717, number(white)},
-                {50721, {signedRatio, {xyzToCamera.begin(), xyzToCamera.end()}}},
+                {matrixTag, {signedRatio, {xyzToCamera.begin(), xyzToCamera.end()}}},
                 {50778, {word, {21}}}});
-    if (tellsNeutral) all[50728] = {ratio, {neutral.begin(), neutral.end()}};
+    if (tellsNeutral) all[neutralTag] = {ratio, {neutral.begin(), neutral.end()}};
+    adaptToKind(all);
     return all;
+  }
+
+  void adaptToKind(std::map<int, Field>& all) const {
+    constexpr int planeColorsTag = 50710, linearRaw = 34892;
+    if (kind == Kind::withoutMatrix) all.erase(matrixTag);
+    if (kind == Kind::oneColor) {
+      for (const int tag : {patternSizeTag, patternTag, matrixTag, neutralTag}) all.erase(tag);
+      all[photometricTag].values = {linearRaw};
+    }
+    if (kind != Kind::fourColors) return;
+    all[patternTag].values = {0, 1, 3, 2};
+    all[planeColorsTag] = {byte, {0, 1, 2, 3}};
+    all[neutralTag].values.push_back((neutral[1] + neutral[2]) / 2);
+    for (std::size_t i = 0; i < 3; ++i)
+      all[matrixTag].values.push_back((xyzToCamera[3 + i] + xyzToCamera[6 + i]) / 2);
   }
 
   static std::vector<std::byte> bytesOf(const Field& field) {

@@ -133,24 +133,18 @@ TEST(ColorConversion, RefusesAProfileForOtherPictures) {
 TEST(CameraMatrix, FadesToGreyWhereTheSensorClips) {
   CameraColors camera;
   camera.matrix = {1.5, -0.5, 0, 0, 1, 0, 0, -0.25, 1.25};
-  // Red; green; blue; three quarters of full scale; full scale.
-  const Words pixels{40000, 0, 0, 0, 40000, 0, 0, 0, 40000, 49151, 10000, 10000, 65535, 30000, 30000};
-  const auto develop = [&](auto function) {
-    Words result(pixels.size());
-    function(camera, ImageView(pixels.data(), 1, 5, 3), ImageView(result.data(), 1, 5, 3),
-             SampleLayout::interleaved);
-    return result;
+  const auto develop = [&](Words pixel) {
+    const ImageView view(pixel.data(), 1, 1, 3);
+    applyCameraMatrixRows16(camera, view, view);
+    return pixel;
   };
-  const Words plain{60000, 0, 0, 0, 40000, 0, 0, 0, 50000, 65535, 10000, 10000, 65535, 30000, 30000};
-  EXPECT_EQ(develop(applyCameraMatrixRows16), plain);
-  EXPECT_EQ(develop(applyColorMatrixRow16), plain);
+  EXPECT_THAT(develop({40000, 0, 0}), ElementsAre(60000, 0, 0));
+  EXPECT_THAT(develop({0, 40000, 0}), ElementsAre(0, 40000, 0));
+  EXPECT_THAT(develop({0, 0, 40000}), ElementsAre(0, 0, 50000));
+  EXPECT_THAT(develop({65535, 30000, 30000}), ElementsAre(65535, 30000, 30000));
   camera.clipLevel = 1;
-  const Words faded = develop(applyCameraMatrixRows16);
-  EXPECT_THAT(std::span(faded).first(12), testing::ElementsAreArray(std::span(plain).first(12)));
-  EXPECT_THAT(std::span(faded).last(3), ElementsAre(47767, 47767, 47767));
-  EXPECT_EQ(develop(applyColorMatrixRow16), plain) << "here only green decides";
-  camera.tables[1].assign(65536, 65535);
-  EXPECT_NE(develop(applyColorMatrixRow16), plain);
+  EXPECT_THAT(develop({49151, 10000, 10000}), ElementsAre(65535, 10000, 10000)) << "three quarters";
+  EXPECT_THAT(develop({65535, 30000, 30000}), ElementsAre(47767, 47767, 47767));
 }
 
 TEST(CameraMatrix, OfSaturationKeepsGreys) {

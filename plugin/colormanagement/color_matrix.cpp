@@ -2,59 +2,60 @@
 
 #include <algorithm>
 
-#include "colormanagement/pixel_rows.h"
+#include "imaging/parallel_rows.h"
+#include "imaging/row_kernel.h"
 
 namespace {
 
+constexpr int top = 65535, longestRun = 256;
+
+/// Red, green and blue of some pixels of a row.
+using Run = int[3][longestRun];
+
 /// Levels between which colours near the sensor's limit fade to grey.
 struct FadeRange {
-  explicit FadeRange(double clipLevel) : end(int(std::min(clipLevel, 1.0) * 65535)), start(end * 3 / 4) {}
+  explicit FadeRange(double clipLevel) : end(int(std::min(clipLevel, 1.0) * top)), start(end * 3 / 4) {}
   int end, start;
-  double part(int level) const { return double(level - start) / (end - start); }
 };
 
-/// `fade(samples, tabled)` tells how grey a pixel becomes, 0 to 1.
-template <class Fade>
-void applyMatrix(const CameraColors& camera, ImageView<const std::uint16_t> source,
-                 ImageView<std::uint16_t> destination, SampleLayout layout, const Fade& fade) {
-  convertPixels(source, destination, layout, [&](const auto& in, const auto& out) {
-    const std::array<int, 3> samples{in[0], in[1], in[2]};
-    std::array<int, 3> tabled = samples, mixed;
-    for (std::size_t i = 0; i < 3; ++i) {
-      if (!camera.tables[i].empty()) tabled[i] = camera.tables[i][in[i]];
-    }
-    for (std::size_t i = 0; i < 3; ++i) {
-      const double* row = &camera.matrix[3 * i];
-      mixed[i] = int(tabled[0] * row[0] + tabled[1] * row[1] + tabled[2] * row[2] + 0.5);
-    }
-    if (const double weight = fade(samples, tabled); weight > 0) {
-      const int grey = (mixed[0] + mixed[1] + mixed[2]) / 3;
-      for (int& value : mixed) value = int(value * (1 - weight) + grey * weight);
-    }
-    for (std::size_t i = 0; i < 3; ++i) out[i] = std::uint16_t(std::clamp(mixed[i], 0, 65535));
-  });
+void fadeToGrey(FadeRange range, const int* brightest, Run& mixed, int count) {
+  for (int x = 0; x < count; ++x) {
+    if (brightest[x] <= range.start) continue;
+    const double weight = std::min(double(brightest[x] - range.start) / (range.end - range.start), 1.0);
+    const int grey = (mixed[0][x] + mixed[1][x] + mixed[2][x]) / 3;
+    for (auto& channel : mixed) channel[x] = int(channel[x] * (1 - weight) + grey * weight);
+  }
+}
+
+/// The planes of `from` and `to` lie `planeStep` samples apart.
+BL_ROW_KERNEL void developRun(const Matrix3& matrix, FadeRange range, const std::uint16_t* from,
+                              std::uint16_t* to, int planeStep, int count) {
+  Run mixed;
+  int brightest[longestRun], highest = 0;
+  for (int x = 0; x < count; ++x) {
+    const int red = from[x], green = from[planeStep + x], blue = from[2 * planeStep + x];
+    for (std::size_t i = 0; i < 3; ++i)
+      mixed[i][x] = int(red * matrix[3 * i] + green * matrix[3 * i + 1] + blue * matrix[3 * i + 2] + 0.5);
+    brightest[x] = std::max(red, std::max(green, blue));
+    highest = std::max(highest, brightest[x]);
+  }
+  if (range.end > 0 && highest > range.start) fadeToGrey(range, brightest, mixed, count);
+  for (int i = 0; i < 3; ++i) {
+    for (int x = 0; x < count; ++x) to[i * planeStep + x] = std::uint16_t(std::clamp(mixed[i][x], 0, top));
+  }
 }
 
 }  // namespace
 
 void applyCameraMatrixRows16(const CameraColors& camera, ImageView<const std::uint16_t> source,
-                             ImageView<std::uint16_t> destination, SampleLayout layout) {
+                             ImageView<std::uint16_t> destination) {
   const FadeRange range(camera.clipLevel);
-  applyMatrix(camera, source, destination, layout, [&](const auto&, const std::array<int, 3>& tabled) {
-    const int highest = std::max({tabled[0], tabled[1], tabled[2]});
-    return range.end > 0 && highest > range.start ? std::min(range.part(highest), 1.0) : 0.0;
+  parallelRows(source.rows, [&](int y) {
+    for (int x = 0; x < source.width; x += longestRun) {
+      developRun(camera.matrix, range, &source.row(y)[x], &destination.row(y)[x], source.width,
+                 std::min(longestRun, source.width - x));
+    }
   });
-}
-
-void applyColorMatrixRow16(const CameraColors& camera, ImageView<const std::uint16_t> source,
-                           ImageView<std::uint16_t> destination, SampleLayout layout) {
-  const FadeRange range(camera.clipLevel);
-  applyMatrix(camera, source, destination, layout,
-              [&](const std::array<int, 3>& samples, const std::array<int, 3>& tabled) {
-                if (range.end <= 0 || tabled[1] <= range.start) return 0.0;
-                const double bright = std::min(std::max(tabled[0], tabled[2]) / (range.end / 1.5), 1.0);
-                return std::clamp(bright * bright * bright * range.part(samples[1]), 0.0, 1.0);
-              });
 }
 
 Matrix3 makeSaturationMatrix(double saturation) {

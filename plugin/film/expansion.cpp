@@ -10,6 +10,28 @@ constexpr double top = 65535, nothing = 1e-10;
 /// For samples that are proportional to the light.
 constexpr double displayGamma = 2;
 
+std::optional<FilmParameters> parametersThatGive(FilmParameters parameters, const ExtremeColors& colors,
+                                                 const DarkestAndBrightest& samples) {
+  constexpr double rounding = 0.5 / top;
+  for (int color = 0; color < 3; ++color) {
+    const double clearest = samples.brightest[color] / top, spread = clearest - samples.darkest[color] / top;
+    const double rise = colors.light[color] - colors.dark[color];
+    if (spread * rise <= nothing) return {};
+    const double width = spread / rise, high = clearest + colors.dark[color] * width, low = high - width;
+    if (low < -rounding || high > 1 + rounding) return {};
+    parameters[color + 1] = {float(std::max(low, 0.0)), float(std::min(high, 1.0))};
+  }
+  return parameters;
+}
+
+ExtremeColors between(ExtremeColors from, const ExtremeColors& to, double share) {
+  for (int color = 0; color < 3; ++color) {
+    from.light[color] = std::lerp(from.light[color], to.light[color], share);
+    from.dark[color] = std::lerp(from.dark[color], to.dark[color], share);
+  }
+  return from;
+}
+
 }  // namespace
 
 MarkerScale::MarkerScale(const Negative& negative)
@@ -49,19 +71,17 @@ std::optional<ExtremeColors> filmParametersToWheelColours(const FilmParameters& 
   return colors;
 }
 
-std::optional<FilmParameters> wheelColoursToFilmParameters(FilmParameters parameters,
-                                                           const ExtremeColors& colors,
-                                                           const DarkestAndBrightest& samples) {
-  constexpr double rounding = 0.5 / top;
-  for (int color = 0; color < 3; ++color) {
-    const double clearest = samples.brightest[color] / top, spread = clearest - samples.darkest[color] / top;
-    const double rise = colors.light[color] - colors.dark[color];
-    if (spread * rise <= nothing) return {};
-    const double width = spread / rise, high = clearest + colors.dark[color] * width, low = high - width;
-    if (low < -rounding || high > 1 + rounding) return {};
-    parameters[color + 1] = {float(std::max(low, 0.0)), float(std::min(high, 1.0))};
+FilmParameters wheelColoursToFilmParameters(const FilmParameters& parameters, const ExtremeColors& colors,
+                                            const DarkestAndBrightest& samples) {
+  if (const auto exact = parametersThatGive(parameters, colors, samples)) return *exact;
+  FilmParameters reached = parameters;
+  const auto present = filmParametersToWheelColours(parameters, samples);
+  // The way is halved until less than a level of it is left.
+  for (double share = 0, step = 0.5; present && step * top > 1; step /= 2) {
+    if (const auto further = parametersThatGive(parameters, between(*present, colors, share + step), samples))
+      reached = *further, share += step;
   }
-  return parameters;
+  return reached;
 }
 
 RecordBytes expansionPresetOf(const FilmParameters& parameters, bool isHighBit) {

@@ -31,10 +31,9 @@ struct ExtremeColors {
 };
 std::optional<ExtremeColors> filmParametersToWheelColours(const FilmParameters& parameters,
                                                           const DarkestAndBrightest& samples);
-/// Nothing when no parameters within the scale give these colours. The master stays.
-std::optional<FilmParameters> wheelColoursToFilmParameters(FilmParameters parameters,
-                                                           const ExtremeColors& colors,
-                                                           const DarkestAndBrightest& samples);
+/// Goes as far towards these colours as parameters within the scale can. The master stays.
+FilmParameters wheelColoursToFilmParameters(const FilmParameters& parameters, const ExtremeColors& colors,
+                                            const DarkestAndBrightest& samples);
 
 /// A preset has two bytes for each parameter of a source with more than 8 bits, else one.
 RecordBytes expansionPresetOf(const FilmParameters& parameters, bool isHighBit);

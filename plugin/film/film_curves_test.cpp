@@ -126,12 +126,15 @@ TEST(Expansion, ColorsAndPresetsLeadBackToTheParameters) {
   const FilmParameters parameters{{{0, 1}, {0.2f, 0.8f}, {0.2f, 0.6f}, {0, 0.4f}}};
   const DarkestAndBrightest samples{{15000, 14000, 900}, {50000, 39000, 25000}};
   ExtremeColors colors = filmParametersToWheelColours(parameters, samples).value();
-  const FilmParameters back = wheelColoursToFilmParameters(wholeFilmRange, colors, samples).value();
+  const FilmParameters back = wheelColoursToFilmParameters(wholeFilmRange, colors, samples);
   for (const bool isHighBit : {false, true})
     EXPECT_EQ(readExpansionPreset(expansionPresetOf(back, isHighBit), isHighBit), parameters);
   EXPECT_FALSE(readExpansionPreset(expansionPresetOf(back, true), false));
-  colors.light[2] = 0.5;
-  EXPECT_FALSE(wheelColoursToFilmParameters(parameters, colors, samples));
+
+  colors.light[1] = 0.1;
+  const FilmParameters atTheEnd = wheelColoursToFilmParameters(parameters, colors, samples);
+  EXPECT_NEAR(atTheEnd[2].low, 0, 1e-4);
+  EXPECT_NEAR(atTheEnd[1].low, parameters[1].low, 1e-4);
 }
 
 }  // namespace

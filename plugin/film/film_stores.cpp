@@ -35,9 +35,13 @@ bool holdsFilm(const TaggedRecordFile& store, int id) {
 }  // namespace
 
 TaggedRecordFile& CblFilmProfileSet::entryStore(const FilmCatalogueEntry& entry) {
-  const auto [place, isNew] = stores_.try_emplace(entry.key);
-  TaggedRecordFile& store = place->second;
-  const std::string folder = isNew ? getObvertaFolder() : "";
+  return stores_.contains(entry.key) ? stores_[entry.key] : takeStore(entry);
+}
+
+TaggedRecordFile& CblFilmProfileSet::takeStore(const FilmCatalogueEntry& entry) {
+  TaggedRecordFile& store = stores_[entry.key];
+  if (store.isOpen() && store.holder().empty()) return store;
+  const std::string folder = getObvertaFolder();
   if (folder.empty()) return store;
   const std::string path = folder + std::string(entry.name);
   if (store.open(path) == StoreStatus::open)
@@ -88,7 +92,7 @@ FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
 
 int CblFilmProfileSet::saveUserFilmProfile(std::string_view source, const std::string& name,
                                            const FilmCurveSet& curves) {
-  TaggedRecordFile& store = storeForTypeCode(source);
+  TaggedRecordFile& store = storeToChange(source);
   const int id = store.findRecordByName(filmRecordType, name)
                      .value_or(store.nextRecordIdFrom(filmRecordType, firstUserFilmId));
   if (id < firstUserFilmId || id > highestFilmId ||
@@ -107,7 +111,7 @@ int CblFilmProfileSet::importFilmProfiles(const TaggedRecordFile& file) {
 int CblFilmProfileSet::importInto(const FilmCatalogueEntry& entry, const TaggedRecordFile& file) {
   const RecordType type(entry.resourceType());
   if (file.countRecords(type) == 0) return 0;
-  TaggedRecordFile& store = entryStore(entry);
+  TaggedRecordFile& store = takeStore(entry);
   TaggedRecordFile::Changes changes(store);
   int count = 0;
   for (const int id : file.recordIds(type)) {

@@ -19,6 +19,8 @@ class CblFilmProfileSet {
 
   /// It can only be read while another instance of the program has it, and is closed when it can't be had.
   TaggedRecordFile& storeForTypeCode(std::string_view code) { return entryStore(findEntryByTypeCode(code)); }
+  /// The same, but taken over if the other instance has let go of it since.
+  TaggedRecordFile& storeToChange(std::string_view code) { return takeStore(findEntryByTypeCode(code)); }
   /// Whether this is one of the stores that are open.
   bool hasStoreAt(const std::string& path) const;
   /// Waits until all is on the disk.
@@ -46,6 +48,7 @@ class CblFilmProfileSet {
 
  private:
   TaggedRecordFile& entryStore(const FilmCatalogueEntry& entry);
+  TaggedRecordFile& takeStore(const FilmCatalogueEntry& entry);
   void installFactoryFilmProfiles(TaggedRecordFile& store, const FilmCatalogueEntry& entry);
   int importInto(const FilmCatalogueEntry& entry, const TaggedRecordFile& file);
 

@@ -34,6 +34,8 @@ TEST_F(FilmStores, AUsersFilmSurvivesASecondInstanceANewStartAndAReinstallation)
     CblFilmProfileSet second(appStore);
     EXPECT_EQ(second.loadFilmCurveSet(other(id)), mine);
     EXPECT_THROW(second.saveUserFilmProfile(otherFilmSource, "Meiner", foreign), WorkFailed);
+    ASSERT_TRUE(films.closeAllEntryStores());
+    EXPECT_EQ(second.saveUserFilmProfile(otherFilmSource, "Meiner", mine), id) << "once the first has ended";
   }
   films.storeForTypeCode(otherFilmSource).deleteRecord(filmRecordType, linearFilmId);
   ASSERT_TRUE(films.closeAllEntryStores());

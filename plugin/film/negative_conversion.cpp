@@ -51,10 +51,10 @@ std::uint16_t holderLevel(const std::vector<Rgb16>& samples, double sourceGamma)
   return std::uint16_t(clearest * std::pow(10, -holderDensity / sourceGamma));
 }
 
-/// Only a film with an orange mask is redder than blue all over. Black-and-white film has none, and many
-/// scanners and cameras take it away.
+/// Only a film with an orange mask is redder than blue nearly all over. Black-and-white film has none, and
+/// many scanners and cameras take it away.
 bool showsOrangeMask(const std::vector<Rgb16>& samples, std::uint16_t holder) {
-  constexpr double fewBluePixels = 0.02;
+  constexpr double fewBluePixels = 0.2;
   const auto isBlue = [=](const Rgb16& color) { return color[0] < color[2] && color[2] >= holder; };
   return double(std::ranges::count_if(samples, isBlue)) < fewBluePixels * double(samples.size());
 }

@@ -38,7 +38,7 @@ bool CommandRegistry::run(int id, const CommandCall& call) {
     });
     if (command.isTool) {
       runningTool_ = id;
-      emit toolStarting();
+      emit toolStarting(id);
       refresh();
     }
     CommandCall placed = call;

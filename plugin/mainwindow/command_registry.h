@@ -96,7 +96,7 @@ class CommandRegistry : public QObject {
  signals:
   void statesChanged();
   /// Before a command with `isTool`.
-  void toolStarting();
+  void toolStarting(int id);
   void finished(int id);
 
  private:

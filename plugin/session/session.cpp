@@ -171,7 +171,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   addRecentImage(appStore_, file);
   openDeviceStore(options.deleteStore);
 
-  if (const auto stored = loadRawSettings(deviceStore_)) changeRawDevelopment(*stored);
+  changeRawDevelopment(loadRawSettings(deviceStore_, image().raw.development));
   open_->image.mode = loadScanMode(deviceStore_, device());
   describePicture();
   const auto storedOrientation = loadPreviewOrientation(deviceStore_);

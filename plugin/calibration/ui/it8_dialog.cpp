@@ -101,7 +101,8 @@ class It8Dialog : public CorrectionDialog {
                 [this](const std::string& folder, const std::string& name) {
                   const std::vector<FileFilter> filters{
                       {stringText(allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
-                  return showSaveFileDialog(this, {stringText(saveProfileAs), filters, folder, name});
+                  const std::string& proposal = links_.profileName.empty() ? name : links_.profileName;
+                  return showSaveFileDialog(this, {stringText(saveProfileAs), filters, folder, proposal});
                 },
             .goesOn =
                 [this](TargetDoubt doubt) {

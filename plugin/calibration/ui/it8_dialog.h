@@ -11,6 +11,8 @@ struct CalibrationLinks {
   std::function<TargetPicture(const DoubleRect& area, Progress& progress)> readProfileInput;
   /// Empty when there are no options to open.
   std::function<void()> runOptionsDialog;
+  /// The file name that is proposed for the profile; empty for that of a scanner.
+  std::string profileName;
 };
 
 /// Leads from the picture of a target to a new input profile, which the preferences name afterwards.

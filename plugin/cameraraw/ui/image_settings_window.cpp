@@ -11,6 +11,7 @@
 #include "tonal/frame_histogram.h"
 #include "tonal/ui/graphs/histogram_view.h"
 #include "widgets/dialog_items.h"
+#include "widgets/input/modal_scope.h"
 #include "widgets/look/artwork.h"
 #include "widgets/windows/hints.h"
 #include "workbench/preview_transform.h"
@@ -82,6 +83,10 @@ void ImageSettingsWindow::refreshNavigatorView() {
   if (!area && tabs->currentIndex() == navigatorPage) tabs->setCurrentIndex(settingsPage);
   tabs->setTabVisible(navigatorPage, area.has_value());
   if (area) item<NavigatorView>(*this, navigator)->setVisiblePart(*area);
+}
+
+void ImageSettingsWindow::keepNavigatorOpen(bool isOpen) {
+  keepOpenUnderDialogs(*findItem(navigator), isOpen);
 }
 
 void ImageSettingsWindow::showCurrentPage() {

@@ -15,6 +15,8 @@ class ImageSettingsWindow : public CblDialog, private PreviewTool {
   /// After the zoom has changed; all else it learns from the workbench.
   void refreshNavigatorView();
   void endPipette();
+  /// While this is on, the navigator moves the zoom under a modal dialog too; the tabs stay as they are.
+  void keepNavigatorOpen(bool isOpen);
 
  private:
   void onCommand(int id) override;

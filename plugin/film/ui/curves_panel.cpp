@@ -129,7 +129,7 @@ void CurvesPanel::pullReference() {
 
 void CurvesPanel::saveUserFilmProfile(bool overwrites) {
   FilmChoice film = filmChoiceOf(frame());
-  const TaggedRecordFile& store = bench().films().storeForTypeCode(film.source);
+  const TaggedRecordFile& store = bench().films().storeToChange(film.source);
   const std::string oldName = store.getRecordName(filmRecordType, film.id);
   const auto name = overwrites ? oldName : askForFilmName(store, oldName);
   if (!name) return;

@@ -19,7 +19,6 @@ ExpansionPanel::ExpansionPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
   presets_ = &PresetList::attach(*this, presets, workbench(), expansionPresets());
 
   auto* view = item<HistogramView>(*this, histogram);
-  view->setHistogramStyle({.display = {.mode = HistogramMode::stacked}, .selection = allChannels});
   connect(view, &HistogramView::markerPressed, this, [this] {
     bench().noteUndo();
     atPress_ = parameters();
@@ -70,8 +69,8 @@ void ExpansionPanel::onCommand(int id) {
     case rightWheel:
       return takeFilmParametersFromWheels();
     case swapSides:
-      isSwapped_ = !isSwapped_;
-      return computeExpansionHistogram();
+      return workbench().editPreferences(
+          [isRgb = isRgbModel()](auto& preferences) { preferences.General_Colour_Model_RGB = !isRgb; });
     case isAutomatic:
       return isItemChecked(*this, isAutomatic) ? runAutoExpansion() : applyParameters(parameters());
     case runAutomatic:
@@ -125,7 +124,7 @@ void ExpansionPanel::runAutoExpansion() {
 void ExpansionPanel::dragMarker(int channel, HistogramView::Marker marker, int level) {
   const MarkerScale scale(bench().negative());
   const auto end = marker == HistogramView::shadowMarker ? &FilmRange::high : &FilmRange::low;
-  const int distance = sided(level) - scale.positionOf(atPress_[channel].*end);
+  const int distance = level - scale.positionOf(atPress_[channel].*end);
   changeParameters(moveFilmMarker(atPress_, channel, end, distance, scale));
 }
 
@@ -135,9 +134,9 @@ void ExpansionPanel::takeFilmParametersFromWheels() {
     const auto [red, green, blue] = item<CblColorWheel>(*this, wheel)->getColor();
     return FilmColor{red, green, blue};
   };
-  const auto taken =
-      wheelColoursToFilmParameters(parameters(), {colorOf(lightWheel()), colorOf(darkWheel())}, *references_);
-  taken ? changeParameters(*taken) : showFilmParametersOnWheels();
+  changeParameters(wheelColoursToFilmParameters(parameters(), {colorOf(lightWheel()), colorOf(darkWheel())},
+                                                *references_));
+  showFilmParametersOnWheels();
 }
 
 void ExpansionPanel::showEvent(QShowEvent* event) {
@@ -149,7 +148,7 @@ void ExpansionPanel::computeExpansionHistogram() {
   if (!isVisible()) return;
   const FrameHistograms measured =
       buildFrameHistograms(workbench().preview(), frame().scanRect(),
-                           {.gamma = MarkerScale(bench().negative()).gamma, .reversed = isSwapped_});
+                           {.gamma = MarkerScale(bench().negative()).gamma, .reversed = true});
   DibHistograms counts;
   const std::array targets{&counts.luminance, &counts.red, &counts.green, &counts.blue};
   for (std::size_t channel = 0; channel < targets.size(); ++channel)
@@ -172,15 +171,15 @@ void ExpansionPanel::findReferenceLevels() {
 }
 
 void ExpansionPanel::refreshExpansionPanel() {
+  auto* view = item<HistogramView>(*this, histogram);
+  view->setHistogramStyle({{.mode = HistogramMode::stacked}, allChannels, isRgbModel()});
   const MarkerScale scale(bench().negative());
   for (int channel = 0; channel < std::ssize(parameters()); ++channel) {
     const FilmRange range = parameters()[channel];
-    item<HistogramView>(*this, histogram)
-        ->setLaneMarkers(channel,
-                         {{sided(scale.positionOf(range.high)), sided(scale.positionOf(range.low))}});
+    view->setLaneMarkers(channel, {{scale.positionOf(range.high), scale.positionOf(range.low)}});
   }
-  setDlgItemText(*this, leftLabel, stringText(isSwapped_ ? shadows : lights));
-  setDlgItemText(*this, rightLabel, stringText(isSwapped_ ? lights : shadows));
+  setDlgItemText(*this, leftLabel, stringText(isRgbModel() ? shadows : lights));
+  setDlgItemText(*this, rightLabel, stringText(isRgbModel() ? lights : shadows));
   enableDlgItem(*this, apply, parameters() != frame().filmParameters);
   enableDlgItem(*this, reset, bench().isHighBit() || parameters() != wholeFilmRange);
   showFilmParametersOnWheels();

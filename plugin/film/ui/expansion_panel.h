@@ -42,10 +42,10 @@ class ExpansionPanel : public FilmPanel {
   void findReferenceLevels();
   void refreshExpansionPanel();
   void showFilmParametersOnWheels();
-  /// From a marker's position to the histogram's level, and back.
-  int sided(int position) const { return isSwapped_ ? position : 255 - position; }
-  int lightWheel() const { return isSwapped_ ? rightWheel : leftWheel; }
-  int darkWheel() const { return isSwapped_ ? leftWheel : rightWheel; }
+  /// As in all histograms, the lights are then on the right.
+  bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
+  int lightWheel() const { return isRgbModel() ? rightWheel : leftWheel; }
+  int darkWheel() const { return isRgbModel() ? leftWheel : rightWheel; }
 
   void onCommand(int id) override;
   void onChangeSettled(int id) override;
@@ -54,6 +54,5 @@ class ExpansionPanel : public FilmPanel {
   std::optional<FilmParameters> pending_;
   FilmParameters atPress_{};
   std::optional<DarkestAndBrightest> references_;
-  bool isSwapped_ = false;  ///< the lights are on the right
   PresetList* presets_ = nullptr;
 };

@@ -37,10 +37,6 @@ Nodes FilmLists::rows() {
           row({label("Filmreihe:"), combo(lineList)}), row({label("Film:"), combo(filmList)})};
 }
 
-TaggedRecordFile& FilmLists::store() const {
-  return bench_.films().storeForTypeCode(shown_.source);
-}
-
 const NamedFilm& FilmLists::current() const {
   for (const int id : {shown_.id, standardFilmId})
     if (const auto found = std::ranges::find(films_, id, &NamedFilm::id); found != films_.end())
@@ -54,7 +50,7 @@ void FilmLists::show() {
 
 void FilmLists::refill() {
   shown_ = filmChoiceOf(bench_.frame());
-  films_ = listFilms(store(), bench_.workbench().appStore());
+  films_ = listFilms(bench_.films().storeForTypeCode(shown_.source), bench_.workbench().appStore());
   fillSourceList();
   fillNameList(makerList, &NamedFilm::maker);
   comboAddSeparator(dialog_, makerList);
@@ -127,7 +123,7 @@ void FilmLists::chooseSource(int key) {
 }
 
 void FilmLists::deleteFilms() {
-  runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), store(),
+  runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), bench_.films().storeToChange(shown_.source),
                          {filmRecordType, {.lowestId = firstUserFilmId}});
   FrameList frames = bench_.workbench().frames();
   for (FrameSettings& frame : frames)

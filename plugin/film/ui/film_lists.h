@@ -17,7 +17,6 @@ class FilmLists {
   void onCommand(int id);
 
  private:
-  TaggedRecordFile& store() const;
   const NamedFilm& current() const;
   void refill();
   void fillSourceList();

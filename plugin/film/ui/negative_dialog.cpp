@@ -1,5 +1,6 @@
 #include "film/ui/negative_dialog.h"
 
+#include <QAbstractButton>
 #include <QTabBar>
 #include <cmath>
 
@@ -101,5 +102,6 @@ void NegativeDialog::showEditing() {
        {FilmLists::sourceList, FilmLists::makerList, FilmLists::lineList, FilmLists::filmList})
     enableDlgItem(*this, list, isFree);
   item<QWidget>(*this, pages)->findChild<QTabBar*>()->setEnabled(isFree);
+  findItem(details)->findChild<QAbstractButton*>({}, Qt::FindDirectChildrenOnly)->setEnabled(isFree);
   edit().showAll();
 }

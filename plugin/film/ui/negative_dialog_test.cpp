@@ -42,7 +42,7 @@ class NegativeDialogTest : public FolderTest {
   }
   void dragRedMarker() {
     auto* view = item<HistogramView>(page(NegativeDialog::expansionPage), ExpansionPanel::histogram);
-    drag(view, view->markerPlace(1, HistogramView::highlightMarker).value(), {-15, 0});
+    drag(view, view->markerPlace(1, HistogramView::highlightMarker).value(), {15, 0});
   }
   void choose(int list, const std::string& text) {
     ASSERT_TRUE(comboSelectText(*dialog, list, text));
@@ -75,6 +75,30 @@ TEST_F(NegativeDialogTest, EveryFrameIsMeasuredWhereItLiesUntilItIsSetByHand) {
   EXPECT_EQ(frame().filmParameters, own);
   click(page(NegativeDialog::expansionPage), ExpansionPanel::runAutomatic);
   EXPECT_EQ(frame().filmParameters, whole);
+}
+
+TEST_F(NegativeDialogTest, ARedSignDoesNotCountAsTheClearestBlue) {
+  open(true);
+  const float base = frame().filmParameters[3].high;
+  workbench.drawPicture([](int x, int y) {
+    if (x > 100 && x < 130) return RgbColor{60, 120, 140};
+    return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
+  });
+  emit workbench.pictureChanged();
+  bench->measureFrames();
+  EXPECT_EQ(frame().filmParameters[3].high, base);
+}
+
+TEST_F(NegativeDialogTest, TheSidesAreThoseOfAllHistograms) {
+  open(true);
+  CblDialog& panel = page(NegativeDialog::expansionPage);
+  EXPECT_EQ(getDlgItemText(panel, ExpansionPanel::rightLabel), "Lichter");
+  click(panel, ExpansionPanel::swapSides);
+  EXPECT_FALSE(workbench.preferences().General_Colour_Model_RGB);
+  EXPECT_EQ(getDlgItemText(panel, ExpansionPanel::leftLabel), "Lichter");
+  const float before = frame().filmParameters[1].low;
+  dragRedMarker();
+  EXPECT_GT(frame().filmParameters[1].low, before);
 }
 
 TEST_F(NegativeDialogTest, WithEightBitsAMarkerWaitsToBeApplied) {

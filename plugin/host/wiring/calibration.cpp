@@ -1,6 +1,7 @@
 #include "host/wiring/calibration.h"
 
 #include "calibration/ui/it8_dialog.h"
+#include "cameraraw/camera_raw_reader.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/source/profile_input.h"
@@ -26,6 +27,8 @@ void calibrate(MainWorkbench& workbench) {
     return readProfileInput(askOnInterface([&] { return workbench.session().orderFor(workbench.frame()); }),
                             area, progress);
   };
+  if (const SourceImage& image = workbench.session().image(); image.isCameraRaw)
+    links.profileName = cameraProfileFileName(image.raw.camera);
   if (workbench.commands().has(command::options))
     links.runOptionsDialog = [&] { workbench.commands().run(command::options); };
   if (workbench.preferences().AutoIT8Calib) workbench.zoom().leaveZoomToFrame();

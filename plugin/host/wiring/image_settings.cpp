@@ -76,7 +76,12 @@ void wireImageSettings(MainWorkbench& workbench, ToneTools& tones) {
                            {[panel](const CommandCall&) { panel->raise(); }, Needs::nothing});
   for (const auto signal : {&PreviewZoom::changed, &PreviewZoom::roomChanged})
     QObject::connect(&workbench.zoom(), signal, window, &ImageSettingsWindow::refreshNavigatorView);
-  QObject::connect(&workbench.commands(), &CommandRegistry::toolStarting, window,
-                   &ImageSettingsWindow::endPipette);
+  QObject::connect(&workbench.commands(), &CommandRegistry::toolStarting, window, [window](int id) {
+    window->endPipette();
+    window->keepNavigatorOpen(id == command::cloning);
+  });
+  QObject::connect(&workbench.commands(), &CommandRegistry::finished, window, [window](int id) {
+    if (id == command::cloning) window->keepNavigatorOpen(false);
+  });
   QObject::connect(&workbench, &MainWorkbench::closing, window, &ImageSettingsWindow::endPipette);
 }

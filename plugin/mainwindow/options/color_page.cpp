@@ -145,7 +145,7 @@ class ColorOptionsPage : public OptionsPage {
     enableDlgItem(*this, filmProfile, usesScanner && mode.transparency);
     enableDlgItem(*this, printerProfile, output == OutputColor::profile);
     enableDlgItem(*this, separation, output == OutputColor::cmyk);
-    enableDlgItem(*this, assignProfile, !mode.negative && !session().image().isCameraRaw);
+    enableDlgItem(*this, assignProfile, !mode.negative);
   }
 
   void showPictureFacts() const {

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "cameraraw/test_dng.h"
+#include "colormanagement/profiles/profile_list.h"
 #include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
@@ -83,6 +84,20 @@ TEST_F(CameraFileTest, ThePreviewFollowsTheSettingsAndAgreesWithTheFile) {
   settings = model.settings();
   order.frame.rawColorNoiseReduction = 50;
   EXPECT_LT(show().green, show().blue - 15);
+}
+
+TEST_F(CameraFileTest, AProfileNamedAfterTheCameraTakesThePlaceOfTheBaseCurve) {
+  const RgbColor plain = delivered(photograph({}, stripes), 48);
+  const std::string path = getColorDirectory() + "TestwerkEins.icc";
+  ASSERT_TRUE(writeFile(path, standardProfile(StandardProfile::wideGamut).readWholeProfile()));
+  RunOrder order = photograph({}, stripes);
+  std::filesystem::remove(path);
+  EXPECT_NEAR(delivered(order, 16).green, 90, 2);
+  EXPECT_GT(double(delivered(order, 48).red) / delivered(order, 48).green, 1.1 * plain.red / plain.green);
+
+  order.frame.bitDepth = 16;
+  order.frame.rawOutput = 1;
+  EXPECT_TRUE(profileToEmbed(order).empty()) << "it doesn't describe the sensor's colours";
 }
 
 TEST_F(CameraFileTest, ThePipetteMakesAPlaceGreyAndIgnoresWhatIsClipped) {

@@ -53,8 +53,7 @@ class CorrectedPreview {
     const Image<std::uint16_t>& source = *pictures_.source;
     if (developed_.use_count() != 1)
       developed_ = std::make_shared<Image<std::uint16_t>>(source.rows(), source.width(), source.channels());
-    applyCameraMatrixRows16(cameraColorsOf(order_), source.view(), developed_->view(),
-                            SampleLayout::linePlanar);
+    applyCameraMatrixRows16(cameraColorsOf(order_), source.view(), developed_->view());
   }
 
   /// Fills in the pictures and looks of `result`.

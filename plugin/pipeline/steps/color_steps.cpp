@@ -107,8 +107,9 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
   conditions.invertNegative = !image.mode.plainNegative;
   conditions.shortShoulder = image.device.shortShoulder;
   conditions.cameraRawDevelopment = image.isCameraRaw;
-  // A film's curve has the contrast of a print already.
-  if (!conditions.negative) conditions.applyCameraGammaAdjust = applyCameraGammaAdjust;
+  // A film's curve has the contrast of a print already, and a profile says what the tones are.
+  if (!conditions.negative && !image.profile.isValid())
+    conditions.applyCameraGammaAdjust = applyCameraGammaAdjust;
   conditions.applyCameraToneCurve = applyCameraToneCurve;
   if (conditions.negative) addFilmConversion(conditions, order.frame, filmConversionOf(order));
   if (!image.transferFunction.empty()) {

@@ -82,7 +82,8 @@ ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
   profiles.embedded = order.image.embeddedProfile;
   if (!order.image.profile.isValid() && !order.image.isCameraRaw) return profiles;
   const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
-  profiles.unprocessed = order.image.profile;
+  // A camera's profile describes the developed colours, not the sensor's.
+  profiles.unprocessed = order.image.isCameraRaw ? CblIcmProfile() : order.image.profile;
   profiles.processed = working.isValid() ? working : order.image.profile;
   return profiles;
 }

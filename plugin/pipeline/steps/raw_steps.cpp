@@ -102,7 +102,7 @@ CameraColors cameraColorsOf(const RunOrder& order) {
 Rows developCameraColors(Rows rows, const RunOrder& order) {
   if (!isDeveloped(order)) return rows;
   return changeRowsOf<std::uint16_t>(std::move(rows), [colors = cameraColorsOf(order)](auto band, int) {
-    applyCameraMatrixRows16(colors, band, band, SampleLayout::linePlanar);
+    applyCameraMatrixRows16(colors, band, band);
   });
 }
 
