@@ -9,8 +9,10 @@
 #include "host/selectors.h"
 #include "host/wiring/main_window.h"
 #include "launcher/acquire_host.h"
+#include "launcher/module_file.h"
 #include "mainwindow/command_ids.h"
 #include "pipeline/deliver_to_file.h"
+#include "platform/files/folders.h"
 #include "session/frame_job.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
@@ -141,13 +143,14 @@ class WholeRoad : public HomeTest {
   }
 
   /// Gives the paths that the launcher was told to write.
-  std::vector<std::string> runLauncher(const std::function<void()>& beforeEachFile = [] {}) {
+  std::vector<std::string> runLauncher(
+      const std::function<void()>& beforeEachFile = [] {}, AcquireEntryPoint entryPoint = handleHostCall) {
     std::vector<std::string> paths;
     const auto askForFileName = [&](const std::string&) {
       beforeEachFile();
       return paths.emplace_back(at("host" + std::to_string(paths.size()) + ".tif"));
     };
-    runHostLoop(handleHostCall, {.picture = picture_},
+    runHostLoop(entryPoint, {.picture = picture_},
                 {askForFileName, [](const std::string& message) { ADD_FAILURE() << message; }});
     return paths;
   }
@@ -234,6 +237,29 @@ TEST_F(WholeRoad, JobOfThreeNeedsOneWindow) {
   for (std::size_t i = 0; i < paths.size(); ++i) expectSameAsFile(paths[i], orders_.at(i));
   EXPECT_EQ(windows_, 1);
   EXPECT_NE(messages_, "") << "the end of the batch is told";
+}
+
+TEST_F(WholeRoad, LoadedModuleGoesOnWithAStoredJob) {
+  {
+    Session session({});
+    ASSERT_TRUE(session.openPicture(picture_).isDone());
+    makeJobOfThree(session);
+    session.editPreferences(
+        [](auto& preferences) { preferences.SaveFile_Batch = preferences.General_Reopen_BL = false; });
+    for (const FrameSettings& frame : session.frames()) orders_.push_back(session.orderFor(frame));
+    ASSERT_TRUE(setNextFrameOfJob(session.deviceStore(), {}, 0) && session.close().isDone());
+  }
+  static const AcquireEntryPoint module =
+      loadAcquireModule(getModuleFolder() + "Brightlane (KST Studio).8ba");
+  ASSERT_TRUE(module);
+  // A host that prepares begins anew, and the job would be forgotten.
+  const auto unprepared = [](std::int16_t selector, AcquireRecord* record, void** data,
+                             std::int16_t* result) {
+    if (AcquireSelector(selector) != AcquireSelector::prepare) module(selector, record, data, result);
+  };
+  const auto paths = runLauncher([] {}, unprepared);
+  ASSERT_EQ(paths.size(), 3U);
+  for (std::size_t i = 0; i < paths.size(); ++i) expectSameAsFile(paths[i], orders_.at(i));
 }
 
 TEST_F(WholeRoad, ScanInTheMainWindowSendsABatchToAnEditor) {

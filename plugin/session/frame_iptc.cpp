@@ -60,9 +60,8 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
 }
 
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
-                               const std::string& imagePath) {
+                               std::span<const std::byte> data) {
   if (frames.size() != 1 || frames.front().iptcRecordId >= firstIptcId) return;
-  const std::vector<std::byte> data = findIptcForFile(imagePath);
   const auto id = deviceStore.findFreeRecordId(iptcType, firstIptcId, iptcIdLimit);
   if (data.empty() || !id) return;
   if (deviceStore.writeRecord(iptcType, *id, data, "IPTC_" + std::to_string(*id))) {

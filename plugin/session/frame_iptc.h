@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -12,7 +13,7 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 
 /// Gives them to the picture's only frame, unless it has its own.
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
-                               const std::string& imagePath);
+                               std::span<const std::byte> data);
 
 /// Empty when the frame has none.
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);

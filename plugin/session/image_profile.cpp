@@ -1,17 +1,10 @@
 #include "session/image_profile.h"
 
-#include "platform/files/files.h"
-#include "platform/files/folders.h"
-#include "platform/files/paths.h"
 #include "settings/documents/current_image_document.h"
 
 namespace {
 
 using Kind = ProfileAssignment::Kind;
-
-std::string currentImagePath() {
-  return joinPath(getPrefsFolder(), "CurrentImage.xml");
-}
 
 CblIcmProfile ifUsable(const CblIcmProfile& profile) {
   return readProfileKind(profile) ? profile : CblIcmProfile();
@@ -66,25 +59,23 @@ void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignme
   if (answer.profile.isValidFile()) preferences.Special_preferredProfile_path = answer.profile.getPath();
 }
 
-bool writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
-                          const std::string& workingProfile) {
-  const std::string text = putCurrentImage({.imagePath = imagePath,
-                                            .inputProfileKind = std::int32_t(assignment.kind),
-                                            .inputProfilePath = assignment.profile.getPath(),
-                                            .internalProfilePath = workingProfile})
-                               .text();
-  return readTextFile(currentImagePath()) == text || writeTextFile(currentImagePath(), text);
+std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
+                                 const std::string& workingProfile) {
+  return putCurrentImage({.imagePath = imagePath,
+                          .inputProfileKind = std::int32_t(assignment.kind),
+                          .inputProfilePath = assignment.profile.getPath(),
+                          .internalProfilePath = workingProfile})
+      .text();
 }
 
-std::optional<ProfileAssignment> readCurrentImageXml(const std::string& imagePath,
-                                                     const CblIcmProfile& embedded) {
+std::optional<ProfileAssignment> readCurrentImageXml(std::string_view text, const SourceImage& image) {
   XmlDocument document;
-  document.loadFile(currentImagePath());
+  document.parse(text);
   const auto record = getCurrentImage(document);
-  if (!record || record->imagePath != imagePath) return std::nullopt;
+  if (!record || record->imagePath != image.path) return std::nullopt;
   switch (Kind(record->inputProfileKind)) {
     case Kind::embedded:
-      return ProfileAssignment{Kind::embedded, embedded};
+      return ProfileAssignment{Kind::embedded, image.embeddedProfile};
     case Kind::other:
       return ProfileAssignment{Kind::other, ifUsable(CblIcmProfile(record->inputProfilePath))};
     default:

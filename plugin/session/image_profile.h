@@ -36,10 +36,9 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
 /// Makes the answer the proposal of the next such question.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
 
-// The assignment of the picture that was open last outlasts the program.
+// The assignment of the picture that was open last outlasts the program, as the text of a document.
 
-bool writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
-                          const std::string& workingProfile);
-/// Nothing when the file is about another picture.
-std::optional<ProfileAssignment> readCurrentImageXml(const std::string& imagePath,
-                                                     const CblIcmProfile& embedded);
+std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
+                                 const std::string& workingProfile);
+/// Nothing when the text is about another picture.
+std::optional<ProfileAssignment> readCurrentImageXml(std::string_view text, const SourceImage& image);

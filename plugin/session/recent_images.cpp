@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/files/file_lock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -100,9 +101,12 @@ bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path) {
 }
 
 void deleteRecentImageFiles(std::string_view sourceName) {
+  const std::string store = deviceStorePath(sourceName), lockFile = store + ".lock";
+  const FileLock lock(lockFile);
+  if (!lock.holder().empty()) return;
   deletePreviewCacheFiles(sourceName, imageSourceKind, true, true);
   std::error_code missing;
-  std::filesystem::remove(deviceStorePath(sourceName), missing);
+  for (const std::string& file : {store, lockFile}) std::filesystem::remove(file, missing);
 }
 
 std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore) {

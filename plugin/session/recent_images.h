@@ -27,7 +27,7 @@ std::string imageDisplayName(std::string_view path);
 std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore);
 /// Drops the pictures whose files are gone, and the oldest of too many, with their stores and caches.
 void buildImageSourceList(TaggedRecordFile& appStore);
-/// A new picture takes the place of another of its name, or of the oldest when the list is full.
+/// A new picture takes the place of the oldest when the list is full.
 bool addRecentImage(TaggedRecordFile& appStore, const std::string& path);
 /// For a picture that can't be read at the moment: its store stays.
 void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
@@ -36,7 +36,7 @@ void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
 std::string deviceStorePath(std::string_view sourceName);
 /// Notes in a store whose it is. False when it was left by another picture of the same name.
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path);
-/// The store and the caches.
+/// The store and the caches, unless another instance has that store open.
 void deleteRecentImageFiles(std::string_view sourceName);
 
 /// The picture to begin with next time; empty when there is none.

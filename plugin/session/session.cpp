@@ -13,6 +13,7 @@
 #include "session/frame_iptc.h"
 #include "session/new_frames.h"
 #include "session/old_files.h"
+#include "session/settings_documents.h"
 #include "session/store_name.h"
 #include "session/stored_mode.h"
 #include "settings/frames/frame_check.h"
@@ -65,18 +66,12 @@ std::string provideFirstPicture(const OpenOptions& options) {
   return path;
 }
 
-SourceImage openImage(const std::string& path, const PreferencesRecord& preferences,
-                      const OpenOptions& options) {
-  SourceImage image;
-  runLongWork(options, [&, preferences](Progress& progress) {
-    std::optional<ProgressLevel> converting;
-    if (needsRawConversion(path, preferences))
-      converting.emplace(progress,
-                         ProgressLevel::Options{.message = stringText(convertingText), .compact = true});
-    image = openSourceImage(path, preferences, {}, &progress);
-    progress.throwIfCancelled();
-  });
-  return image;
+SourceImage openImage(const std::string& path, const PreferencesRecord& preferences, Progress& progress) {
+  std::optional<ProgressLevel> converting;
+  if (needsRawConversion(path, preferences))
+    converting.emplace(progress,
+                       ProgressLevel::Options{.message = stringText(convertingText), .compact = true});
+  return openSourceImage(path, preferences, {}, &progress);
 }
 
 }  // namespace
@@ -84,6 +79,7 @@ SourceImage openImage(const std::string& path, const PreferencesRecord& preferen
 struct Session::OpenPicture {
   SourceImage image;
   PictureFacts facts = {};
+  std::vector<std::byte> iptc = {};  ///< for a frame that has none of its own
   ProfileAssignment assignment = {};
   PreviewOrientation orientation = {};
   bool isNew = false;
@@ -92,7 +88,9 @@ struct Session::OpenPicture {
 };
 
 Session::Session(const HostFacts& host)
-    : host_(host), films_(std::make_unique<CblFilmProfileSet>(appStore_)) {
+    : host_(host),
+      documents_(std::make_unique<SettingsDocuments>()),
+      films_(std::make_unique<CblFilmProfileSet>(appStore_)) {
   noteStoreProblem(openStore(appStore_, appStorePath()));
   changePreferences(loadPreferences(appStore_, host_));
   toolSwitches_ = loadToolSwitches(appStore_);
@@ -149,8 +147,12 @@ void Session::describePicture() {
 Outcome Session::openPicture(const std::string& path, const OpenOptions& options) {
   const std::string file = absolutePath(path);
   auto next = std::make_unique<OpenPicture>();
-  if (Outcome outcome = attempt([&] { next->image = openImage(file, preferences_, options); });
-      !outcome.isDone()) {
+  const auto read = [&, preferences = preferences_](Progress& progress) {
+    next->image = openImage(file, preferences, progress);
+    next->iptc = findIptcForFile(file);
+    progress.throwIfCancelled();
+  };
+  if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
     if (outcome.hasFailed() && (!open_ || file != image().path)) unlistRecentImage(appStore_, file);
     return outcome;
   }
@@ -210,7 +212,7 @@ bool Session::returnToFormerPicture(const OpenOptions& options) {
 }
 
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
-  if (auto restored = readCurrentImageXml(image.path, image.embeddedProfile)) return *restored;
+  if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
   if (image.isCameraRaw) return {ProfileAssignment::Kind::embedded, image.embeddedProfile};
   const auto question = checkProfileAssignmentNeeded(preferences_, image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
@@ -251,7 +253,7 @@ void Session::loadFrames(const FrameSettings& first) {
   open_->isNew =
       !loadFrameList(frames_, deviceStore_, mode(), frameRules(), {first, sourceName(), applyMargins});
   if (open_->isNew) validateFrames(frames_, frameRules());
-  importIptcForCurrentFrame(frames_, deviceStore_, image().path);
+  importIptcForCurrentFrame(frames_, deviceStore_, open_->iptc);
 }
 
 void Session::changeRawDevelopment(const RawDevelopmentSettings& settings) {
@@ -336,14 +338,16 @@ bool Session::savePicture() {
               changes.save();
   }
   if (!appStore_.isOpen()) return isSaved;
-  return writeCurrentImageXml(image().path, open_->assignment, preferences_.CMS_Profile_Internal) && isSaved;
+  return documents_->currentImage.save(
+             writeCurrentImageXml(image().path, open_->assignment, preferences_.CMS_Profile_Internal)) &&
+         isSaved;
 }
 
 Outcome Session::save() {
   bool isSaved = !open_ || savePicture();
   if (appStore_.isOpen()) {
     TaggedRecordFile::Changes changes(appStore_);
-    isSaved &= savePreferences(appStore_, host_, preferences_);
+    isSaved &= savePreferences(appStore_, *documents_, host_, preferences_);
     isSaved &= saveToolSwitches(appStore_, toolSwitches_);
     if (open_) saveCurrentSource(appStore_, image().path);
     isSaved &= changes.save();
@@ -355,6 +359,7 @@ Outcome Session::close() {
   bool isSaved = save().isDone();
   isSaved &= closeStore(deviceStore_);
   isSaved &= films_->closeAllEntryStores();
+  isSaved &= documents_->wait();
   isSaved &= closeStore(appStore_);
   return isSaved ? Outcome{} : notSaved();
 }

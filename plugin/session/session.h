@@ -17,6 +17,7 @@
 #include "settings/picture_facts.h"
 
 class CblFilmProfileSet;
+struct SettingsDocuments;
 
 struct OpenOptions {
   /// Forgets the frames and records that the picture had.
@@ -134,6 +135,7 @@ class Session {
 
   HostFacts host_;
   TaggedRecordFile appStore_, deviceStore_;
+  std::unique_ptr<SettingsDocuments> documents_;
   std::unique_ptr<CblFilmProfileSet> films_;
   PreferencesRecord preferences_;
   ToolSwitches toolSwitches_;

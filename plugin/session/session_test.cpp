@@ -121,6 +121,7 @@ TEST_F(SessionOfPicture, ListHoldsSixPictures) {
   for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "1.jpg", "6.jpg"})
     open(copyPicture(name));
   EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
+  EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg") + ".lock"));
   open(at("1.jpg"));
   open(copyPicture("7.jpg"));
   EXPECT_THAT(recentNames(session), ElementsAre("1.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "7.jpg"))

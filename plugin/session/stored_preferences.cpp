@@ -1,12 +1,12 @@
 #include "session/stored_preferences.h"
 
 #include "colormanagement/profiles/standard_profiles.h"
-#include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
 #include "session/image_profile.h"
 #include "session/preferences_check.h"
+#include "session/settings_documents.h"
 #include "settings/documents/preferences_document.h"
 #include "settings/stores/store_files.h"
 
@@ -35,12 +35,6 @@ PreferencesRecord defaultsFor(const HostFacts& host) {
   rememberProfileAnswer(
       defaults, {ProfileAssignment::Kind::other, CblIcmProfile(standardProfilePath(StandardProfile::sRgb))});
   return defaults;
-}
-
-/// Tells the maker's other programs where the albums are.
-bool writeAlbumPathNote(const PreferencesRecord& preferences) {
-  return writeTextFile(joinPath(getPrefsFolder(), "BrightlanePath.txt"),
-                       joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/"));
 }
 
 }  // namespace
@@ -75,17 +69,16 @@ PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFa
   return preferences;
 }
 
-bool savePreferences(TaggedRecordFile& appStore, const HostFacts& host, PreferencesRecord preferences) {
-  // The document is this instance's to write only as long as it has the store.
+bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
+                     PreferencesRecord preferences) {
   const SaveTargets targets{preferences.SaveFile_Batch, preferences.SaveFile_To_File};
   if (!appStore.writeRecord(saveTargetsType, saveTargetsId(host), targets, "")) return false;
   if (!preferences.SaveFile_To_Album) {
     preferences.SaveFile_Batch_Saved = preferences.SaveFile_Batch;
     preferences.SaveFile_ToFile_Saved = preferences.SaveFile_To_File;
   }
-  // Each file costs a wait for the disk, and mostly nothing has changed.
-  const std::string text = putPreferences(preferences).text(), path = preferencesDocumentPath();
-  return readTextFile(path) == text || (writeAlbumPathNote(preferences) && writeTextFile(path, text));
+  return documents.preferences.save(putPreferences(preferences).text()) &&
+         documents.albumNote.save(joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/"));
 }
 
 ToolSwitches loadToolSwitches(const TaggedRecordFile& appStore) {

@@ -8,6 +8,8 @@
 #include "settings/preferences.h"
 #include "settings/stores/record_store.h"
 
+struct SettingsDocuments;
+
 // The preferences stand in a document beside the application store, and a few of them in its records.
 
 std::string appStorePath();
@@ -15,7 +17,8 @@ std::string preferencesDocumentPath();
 
 /// The defaults, overlaid with what is stored, and checked.
 PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
-bool savePreferences(TaggedRecordFile& appStore, const HostFacts& host, PreferencesRecord preferences);
+bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
+                     PreferencesRecord preferences);
 /// As at the first start.
 PreferencesRecord factoryPreferences(const HostFacts& host);
 

@@ -1,5 +1,6 @@
 #include "session/stored_preferences.h"
 
+#include "session/settings_documents.h"
 #include "session/test_session.h"
 
 namespace {
@@ -9,7 +10,8 @@ class StoredPreferences : public HomeTest {
   StoredPreferences() { store_.open(appStorePath()); }
 
   PreferencesRecord storeAndLoad(const PreferencesRecord& preferences, const HostFacts& host = {}) {
-    EXPECT_TRUE(savePreferences(store_, host, preferences));
+    SettingsDocuments documents;
+    EXPECT_TRUE(savePreferences(store_, documents, host, preferences) && documents.wait());
     return loadPreferences(store_, host);
   }
 

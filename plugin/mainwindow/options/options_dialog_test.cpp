@@ -161,7 +161,7 @@ TEST_F(OptionsDialogTest, EverySwitchAndNumberOutlastsTheProgramAndTravelsInASet
       EXPECT_FALSE(live() == former) << page << ' ' << on(page).findItemId(control);
     }
   }
-  ASSERT_TRUE(session.save().isDone());
+  ASSERT_TRUE(session.close().isDone());
   EXPECT_EQ(putPreferences(loadPreferences(session.appStore(), session.host())).text(),
             putPreferences(live()).text());
   EXPECT_TRUE(readOptionSet(makeOptionSet(live()), before) == live());

@@ -91,8 +91,8 @@ void showCredits(QWidget* owner) {
   };
   GlanceDialog dialog(
       owner, "Credits",
-      column({headline(nameItem, getPluginVersionText()), canvas(creditsRoll, {360, 240}, paint),
-              row({versionLabel(), space(), defaultButton(1, "OK")})}));
+      column({headline(nameItem, getPluginVersionText()), separator(), canvas(creditsRoll, {360, 240}, paint),
+              separator(), row({versionLabel(), space(), defaultButton(1, "OK")})}));
   QTimer roll;
   QObject::connect(&roll, &QTimer::timeout, dialog.findItem(creditsRoll), qOverload<>(&QWidget::update));
   roll.start(20);
