@@ -1,11 +1,13 @@
 // The main window with its palette, a picture of 6000 x 4000 x 3 x 16 bits and a preview of two million
-// pixels: how soon a changed frame is on the screen, and how long opening, zooming and storing hold the
-// interface. It needs a screen of at least 2200 x 1300 pixels, or QT_QPA_PLATFORM=offscreen.
+// pixels: how soon a changed frame is on the screen, and how long opening, zooming, storing and saving
+// hold the interface. It needs a screen of at least 2200 x 1300 pixels, or QT_QPA_PLATFORM=offscreen.
 
 #include <benchmark/benchmark.h>
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QTemporaryDir>
 #include <ctime>
 #include <filesystem>
@@ -40,6 +42,7 @@ class Desk {
     session_.emplace(HostFacts{});
     if (!session_->openPicture(picture(0)).isDone()) std::abort();
     window_.emplace(*session_);
+    session_->editPreferences([](PreferencesRecord& preferences) { preferences.SaveFile_To_File = true; });
     addControlPalette(workbench());
     window_->resize(windowSize);
     window_->show();
@@ -130,6 +133,26 @@ void zoom(Desk& desk, int step) {
   PreviewZoom& zoom = desk.workbench().zoom();
   step % 3 == 0 ? zoom.leaveZoomToFrame() : zoom.zoomInAtPoint({1.0 + step, 2});
 }
+void pan(Desk& desk, int step) {
+  PreviewZoom& zoom = desk.workbench().zoom();
+  zoom.zoomToImageRect(zoom.areaAt({4 + 0.1 * step, 3}, 100));
+}
+/// With the question for the name, as "Scan" does it.
+void saveFile(Desk& desk, int step) {
+  const std::string path = desk.picture(1 + step);
+  QTimer typist;
+  typist.callOnTimeout([&] {
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+      auto* chooser = qobject_cast<QFileDialog*>(window);
+      if (!chooser || !chooser->isVisible()) continue;
+      chooser->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(path));
+      static_cast<QDialog*>(chooser)->accept();
+    }
+  });
+  typist.start(100);
+  desk.workbench().commands().run(command::scan);
+  if (!std::filesystem::exists(path)) std::abort();
+}
 void store(Desk& desk, int step) {
   setCurve(desk, step);
   (void)desk.workbench().session().save();
@@ -144,6 +167,8 @@ BENCHMARK_CAPTURE(inWindow, drag_curve, dragCurve)->Apply(times<100>);
 BENCHMARK_CAPTURE(inWindow, set_curve, setCurve)->Apply(times<40>);
 BENCHMARK_CAPTURE(inWindow, open, openOther)->Apply(times<8>);
 BENCHMARK_CAPTURE(inWindow, zoom, zoom)->Apply(times<9>);
+BENCHMARK_CAPTURE(inWindow, pan, pan)->Apply(times<10>);
+BENCHMARK_CAPTURE(inWindow, save_file, saveFile)->Apply(times<3>);
 BENCHMARK_CAPTURE(inWindow, store, store)->Apply(times<10>);
 
 }  // namespace

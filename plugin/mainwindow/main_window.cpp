@@ -25,13 +25,18 @@
 
 namespace {
 
-enum Item { preview = 1047, tools = 1081, zoomButton = command::zoomChoice, progress = 1215 };
-enum Text { error = 100, productName = 300, previewFailed = 72010 };
+enum Item {
+  preview = 1047,
+  tools = 1081,
+  zoomButton = command::zoomChoice,
+  progress = 1215,
+  colorShiftMark = 1393
+};
+enum Text { error = 100, productName = 300, previewFailed = 72010, framesHint, zoomedHint };
 constexpr int mainWindowTips = 110;
 
 constexpr RecordType layoutType{"MWin"};
-constexpr int progressSteps = 100;
-constexpr std::chrono::milliseconds quietWait{300};
+constexpr int progressSteps = 100, markSize = 20;
 
 constexpr Accelerator ownKeys[] = {{Qt::CTRL | Qt::Key_Period, command::stopPrescan}};
 
@@ -39,7 +44,8 @@ constexpr Accelerator ownKeys[] = {{Qt::CTRL | Qt::Key_Period, command::stopPres
 
 MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench_(session, *this) {
   setContent(row({control<ToolColumn>(tools, &workbench_), control<PreviewCanvas>(preview, &workbench_)}));
-  setStatusItems({button(zoomButton, {}), progressBar(progress)});
+  setStatusItems(
+      {button(zoomButton, {}), picture(colorShiftMark, "selective-colour", markSize), progressBar(progress)});
   findItem(zoomButton)->setFixedSize(64, 22);
   findItem(zoomButton)->setFocusPolicy(Qt::TabFocus);
   findItem(progress)->setFixedWidth(120);
@@ -47,11 +53,7 @@ MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench
   item<QProgressBar>(*this, progress)->setRange(0, progressSteps);
   findItem(preview)->setFocus();
   addAccelerators(ownKeys);
-  registerDialogToolTips(*this, mainWindowTips, [this](int id) -> std::optional<Hint> {
-    // The preview's hint tells of frames, which a tool doesn't draw.
-    if (id == preview && workbench_.tools().current()) return Hint();
-    return {};
-  });
+  registerDialogToolTips(*this, mainWindowTips, [this](int id) { return hintOf(id); });
   findItem(preview)->installEventFilter(this);  // again, so that it comes before the tips
   setMainWindow(this);
 
@@ -88,17 +90,30 @@ void MainWindow::followWorkbench() {
   connect(&workbench_, &Workbench::pictureChanged, this, [this] { showHint(""); });
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &MainWindow::showZoom);
   connect(feed, &PreviewFeed::progressed, this, &MainWindow::showProgress);
-  progressDelay_.setSingleShot(true);
-  progressDelay_.callOnTimeout(findItem(progress), &QWidget::show);
   connect(feed, &PreviewFeed::loadingChanged, this, [this, feed] {
-    showProgress(0);
-    findItem(progress)->hide();
-    feed->isLoading() ? progressDelay_.start(quietWait) : progressDelay_.stop();
+    if (!feed->isLoading()) showProgress(0);
+    findItem(progress)->setVisible(feed->keepsUserWaiting());
   });
+  connect(&workbench_.zoom(), &PreviewZoom::changed, this, [this] {
+    if (findItem(preview)->underMouse()) CblMainWindow::showHint(*hintOf(preview));
+  });
+  const auto showColorShift = [this] {
+    findItem(colorShiftMark)->setVisible(workbench_.frame().sixColorShift != std::array<std::int16_t, 6>());
+  };
+  connect(&workbench_, &Workbench::frameChanged, this, showColorShift);
+  showColorShift();
   connect(feed, &PreviewFeed::failed, this, &MainWindow::tellPreviewFailure);
 }
 
+std::optional<Hint> MainWindow::hintOf(int id) const {
+  if (id != preview) return {};
+  // It tells of frames, which a tool doesn't draw.
+  if (workbench_.tools().current()) return Hint();
+  return Hint{stringText(workbench_.zoom().isZoomed() ? zoomedHint : framesHint)};
+}
+
 void MainWindow::tellPreviewFailure(const std::string& reason) {
+  if (!workbench_.feed().isLoading()) workbench_.stopPrescan();
   if (workbench_.preview().isEmpty() && isFree()) workbench_.giveUpPicture();
   showAlertWithText(error, fillText(stringText(previewFailed), {reason}), false, this);
 }

@@ -37,6 +37,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   void followWorkbench();
   void tellPreviewFailure(const std::string& reason);
   void updateMainWindowTitle();
+  std::optional<Hint> hintOf(int id) const;
   void showZoom();
   void showProgress(float fraction);
 
@@ -44,7 +45,6 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   std::vector<QPointer<QDockWidget>> panels_;
   std::string titleNote_;
   QEventLoop loop_;
-  QTimer progressDelay_;
 };
 
 /// The dialogue of one acquisition. `wire` adds the palette and the commands of all other modules. True when

@@ -136,6 +136,39 @@ TEST_F(Window, TheWheelZoomsAroundThePointer) {
   EXPECT_FALSE(workbench.zoom().isZoomed());
 }
 
+TEST_F(Window, AHandMovesTheZoomedPictureInEveryOrientation) {
+  for (const int code : {1, 7}) {
+    workbench.changeOrientation(orientationFromExifCode(code));
+    workbench.zoom().zoomToImageRect(workbench.zoom().areaAt({0.6, 0.4}, 400));
+    waitForPreview();
+    const QPoint goal = pointAt({0.55, 0.43});
+    dragOnPreview({0.6, 0.4}, {0.55, 0.43});
+    EXPECT_LE((pointAt({0.6, 0.4}) - goal).manhattanLength(), 6);
+    EXPECT_EQ(workbench.zoom().percent(), 400);
+    expectFrame({0, 0, 1.2, 0.8});
+  }
+}
+
+TEST_F(Window, AZoomThatCannotBeReadGoesBack) {
+  put("picture.jpg", "no pixels");
+  bool isTold = false;
+  whenDialogOpens([&](CblDialog& alert) { isTold = true, alert.endDialog(0); });
+  clickOnPreview({0.9, 0.4}, Qt::ControlModifier);
+  EXPECT_TRUE(isTold);
+  EXPECT_FALSE(workbench.zoom().isZoomed());
+  EXPECT_FALSE(workbench.preview().geometry.isZoomed);
+}
+
+TEST_F(Window, AFrameIsNeverSmallerThanAStoredOneMayBe) {
+  setFrame({0.58, 0.38, 0.04, 0.04});
+  workbench.zoom().zoomToImageRect(workbench.zoom().areaAt({0.6, 0.4}, 1000));
+  waitForPreview();
+  dragOnPreview({0.62, 0.42}, {0.57, 0.37});
+  const DoubleRect rect = workbench.frame().scanRect();
+  EXPECT_NEAR(rect.width, 0.012, 1e-9);
+  EXPECT_NEAR(rect.height, 0.008, 1e-9);
+}
+
 TEST_F(Window, ShiftSetsMovesAndRemovesMeasuringPoints) {
   for (const double x : {0.2, 0.4, 0.6, 0.8, 1.0}) clickOnPreview({x, 0.4}, Qt::ShiftModifier);
   ASSERT_EQ(workbench.measuringPoints().size(), 4u);

@@ -114,6 +114,12 @@ void MainWorkbench::readPictureAnew() {
   runPrescan();
 }
 
+void MainWorkbench::stopPrescan() {
+  const PreviewGeometry loaded = feed_->loadedGeometry();
+  loaded.isZoomed ? zoom_->zoomToImageRect(loaded.shown) : zoom_->leaveZoomToFrame();
+  feed_->stopLoading();
+}
+
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
   const int percent = zoom_->percent();
   const DoublePoint centre = FrameShape{zoom_->geometry().shown}.centre();

@@ -57,6 +57,8 @@ class MainWorkbench : public Workbench {
   void runPrescan();
   /// The same from its file, whatever the caches hold.
   void readPictureAnew();
+  /// The zoom goes back to that of the last preview.
+  void stopPrescan();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
   bool openPicture(const std::string& path);
   /// For a picture that has got no preview: the one before it is shown again, if there is one.
@@ -74,6 +76,11 @@ class MainWorkbench : public Workbench {
   /// The palette says here what its locks are.
   void setSizeLocks(const SizeLocks& locks) { sizeLocks_ = locks; }
   const SizeLocks& sizeLocks() const { return sizeLocks_; }
+
+  /// While a field of the palette shows a number that couldn't be used, `commit` puts the used one there and
+  /// says true.
+  void setHeldField(std::function<bool()> commit) { commitHeldField_ = std::move(commit); }
+  bool commitHeldField() const { return commitHeldField_ && commitHeldField_(); }
 
   /// Up to four places whose colours are watched, in inches of the picture.
   const std::vector<DoublePoint>& measuringPoints() const { return measuringPoints_; }
@@ -107,6 +114,7 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<PreviewZoom> zoom_;
   std::optional<FrameSettings> backup_;
   SizeLocks sizeLocks_;
+  std::function<bool()> commitHeldField_;
   std::vector<DoublePoint> measuringPoints_;
   QTimer storing_;  ///< runs while edits wait to be stored
 };

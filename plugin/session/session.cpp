@@ -299,9 +299,12 @@ FrameRules Session::frameRules() const {
           .convertsNegatives = mode().negative,
           .allowsRawOutput = true,
           .filmMaker = filmSource(),
-          .filmProfileExists = [this](const FrameSettings& frame) {
-            return films_->mayExist(filmChoiceOf(frame));
-          }};
+          .filmProfileExists =
+              [this](const FrameSettings& frame) { return films_->mayExist(filmChoiceOf(frame)); },
+          .clampFrameScale =
+              [this](FrameSettings& frame) {
+                frame.scaleX = frame.scaleY = float(100.0 * device().pictureResolution / frame.resolution);
+              }};
 }
 
 FrameSettings Session::newFrame() const {

@@ -65,6 +65,7 @@ void drawLayerMask(QPainter& painter, MainWorkbench& workbench) {
   if (name.empty() || !isColorFrame(workbench.frame())) return;
   if (const auto mask = readStoredMask(workbench.appStore(), correctionMaskType, name)) {
     drawMaskOutline(painter, *mask, maskPlacementOnPreview(workbench));
+    workbench.tools().stepFrameAnimation();
   }
 }
 

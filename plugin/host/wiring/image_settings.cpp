@@ -48,23 +48,23 @@ std::function<Overview(Progress&)> overviewWork(MainWorkbench& workbench, QSize 
 
 ImageSettingsLinks linksOf(MainWorkbench& workbench) {
   PreviewZoom& zoom = workbench.zoom();
-  return {
-      .raw = [&] { return std::cref(workbench.session().image().raw); },
-      .develop =
-          [&](const RawDevelopmentSettings& settings, Refresh refresh) {
-            workbench.session().changeRawDevelopment(settings);
-            workbench.changeFrame(workbench.frame(), refresh);
-          },
-      .firstDevelopment = [&] { return measured(workbench, firstRawDevelopment); },
-      .measuredDevelopment = [&] { return measured(workbench, remeasureRawDevelopment); },
-      .developmentWithGreyAt =
-          [&](const DoubleRect& area) {
-            return measured(workbench, [&](const SourceImage& image) { return pickRawGrey(image, area); });
-          },
-      .backUpFrame = [&] { workbench.backupFrameSettings(); },
-      .zoomedArea = [&] { return zoom.isZoomed() ? std::optional(zoom.geometry().shown) : std::nullopt; },
-      .moveZoomTo = [&](DoublePoint centre) { zoom.zoomToImageRect(zoom.areaAt(centre, zoom.percent())); },
-      .overviewWork = [&](QSize room) { return overviewWork(workbench, room); }};
+  return {.raw = [&] { return std::cref(workbench.session().image().raw); },
+          .develop =
+              [&](const RawDevelopmentSettings& settings, Refresh refresh) {
+                workbench.session().changeRawDevelopment(settings);
+                workbench.changeFrame(workbench.frame(), refresh);
+              },
+          .firstDevelopment = [&] { return measured(workbench, firstRawDevelopment); },
+          .measuredDevelopment = [&] { return measured(workbench, remeasureRawDevelopment); },
+          .developmentWithGreyAt =
+              [&](const DoubleRect& area) {
+                return measured(workbench,
+                                [&](const SourceImage& image) { return pickRawGrey(image, area); });
+              },
+          .backUpFrame = [&] { workbench.backupFrameSettings(); },
+          .zoomedArea = [&] { return zoom.isZoomed() ? std::optional(zoom.geometry().shown) : std::nullopt; },
+          .moveZoomTo = [&](DoublePoint centre) { zoom.centreOn(centre); },
+          .overviewWork = [&](QSize room) { return overviewWork(workbench, room); }};
 }
 
 }  // namespace

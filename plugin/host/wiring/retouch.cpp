@@ -76,8 +76,10 @@ void wireRedEyes(MainWorkbench& workbench) {
   };
   workbench.commands().add(command::redEyes,
                            {.run = run, .needs = Needs::tonalFrame, .isTool = true, .state = state});
-  workbench.tools().addOverlay([open](QPainter& painter, double) {
-    if (*open) (*open)->drawOutline(painter);
+  workbench.tools().addOverlay([&workbench, open](QPainter& painter, double) {
+    if (!*open) return;
+    (*open)->drawOutline(painter);
+    workbench.tools().stepFrameAnimation();
   });
 }
 

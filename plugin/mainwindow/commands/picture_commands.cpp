@@ -57,11 +57,8 @@ void scan(MainWorkbench& workbench) {
           : fillText(stringText(savedSeveral), {std::to_string(written.size()), written.back()}));
 }
 
-/// The zoom goes back to what the preview still shows.
 void stopPrescan(MainWorkbench& workbench) {
-  const PreviewGeometry shown = workbench.preview().geometry;
-  shown.isZoomed ? workbench.zoom().zoomToImageRect(shown.shown) : workbench.zoom().leaveZoomToFrame();
-  workbench.feed().stopLoading();
+  workbench.stopPrescan();
   if (workbench.preview().isEmpty()) workbench.giveUpPicture();
 }
 
@@ -79,7 +76,7 @@ void addPictureCommands(MainWorkbench& workbench) {
   };
   const auto quit = [&](const CommandCall&) { workbench.shell().finish(false); };
   const auto stopOrQuit = [&](const CommandCall&) {
-    workbench.feed().isLoading() ? stopPrescan(workbench) : workbench.shell().finish(false);
+    workbench.feed().keepsUserWaiting() ? stopPrescan(workbench) : workbench.shell().finish(false);
   };
   for (const int id : {command::closeBox, command::quitByKey, command::quitBySystemKey}) {
     add(id, quit);

@@ -47,10 +47,6 @@ void addQuickViews(MainWorkbench& workbench) {
       drawMarker(painter, middleOf(point->position), Marker::ringWithCross, {}, pixelsPerPoint);
     }
   });
-  // The densitometer reads the marked place.
-  QObject::connect(&feed, &PreviewFeed::renderedChanged, &workbench, [&] {
-    if (const auto& point = feed.rendered().extremePoint) emit workbench.pointerMoved(point->position);
-  });
   workbench.commands().add(command::extremePoints, {[&workbench](const CommandCall& call) {
                              if (call.hasShift()) measureExtremePoint(workbench, call.spot.y() <= 0.5);
                            }});

@@ -38,7 +38,8 @@ double lockedGrowth(const FrameSettings& frame, DoublePoint sides, DoublePoint w
                     const ResizeLimits& limits) {
   const double across = wanted.x / sides.x, down = wanted.y / sides.y;
   double growth = direction.x == 0 ? down : direction.y == 0 ? across : std::max(across, down);
-  growth = std::max(growth, std::min(1.0, limits.smallestSide / std::min(sides.x, sides.y)));
+  const double least = std::max(limits.smallestSides.x / sides.x, limits.smallestSides.y / sides.y);
+  growth = std::max(growth, std::min(1.0, least));
   const double scale = limits.locks.width ? frame.scaleX : frame.scaleY;
   return std::clamp(growth, std::min(1.0, scale / limits.locks.largestScale),
                     std::max(1.0, scale / limits.locks.smallestScale));
@@ -81,8 +82,8 @@ FrameSettings resizedFrame(const FrameSettings& frame, DragHandle handle, Double
   const DoublePoint ownStep = rotatePointAbout(step, shape.angle, {});
   const DoublePoint sides{shape.rect.width, shape.rect.height};
   const DoublePoint wanted{
-      std::max(sides.x + direction.x * ownStep.x, std::min(sides.x, limits.smallestSide)),
-      std::max(sides.y + direction.y * ownStep.y, std::min(sides.y, limits.smallestSide))};
+      std::max(sides.x + direction.x * ownStep.x, std::min(sides.x, limits.smallestSides.x)),
+      std::max(sides.y + direction.y * ownStep.y, std::min(sides.y, limits.smallestSides.y))};
   const auto fitted = [&](DoublePoint from, DoublePoint to) {
     return sidesThatFit(shape, direction, from, to, limits.bounds);
   };

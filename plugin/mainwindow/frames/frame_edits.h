@@ -16,7 +16,7 @@ FrameSettings movedFrame(const FrameSettings& frame, DoublePoint step, const Dou
 
 struct ResizeLimits {
   DoubleRect bounds;
-  double smallestSide = 0;
+  DoublePoint smallestSides{};
   SizeLocks locks{};
 };
 /// Moves a corner or a side by `step`; the opposite one stays. With a locked output size the frame keeps its

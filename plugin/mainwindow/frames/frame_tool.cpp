@@ -81,6 +81,13 @@ FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
   return {fillsZoom ? Zone::none : Zone::move};
 }
 
+DoublePoint FrameTool::smallestSides(double points, const PreviewPointer& pointer) const {
+  const double side = points * pointer.pixelsPerPoint * inchesPerPixel(geometry());
+  DoubleRect smallest{0, 0, side, side};
+  clampScanRectToImage(smallest, workbench_.pictureRect().width, workbench_.pictureRect().height);
+  return {smallest.width, smallest.height};
+}
+
 QCursor FrameTool::cursor(const PreviewPointer& pointer) const {
   const Hit hit = gesture_ ? gesture_->hit : hitTest(pointer);
   const bool copies = pointer.modifiers.testFlag(gesture_ ? Qt::ControlModifier : Qt::AltModifier);
@@ -103,6 +110,9 @@ QCursor FrameTool::cursor(const PreviewPointer& pointer) const {
 
 void FrameTool::press(const PreviewPointer& pointer) {
   Hit hit = hitTest(pointer);
+  // Before another frame becomes the current one, the user sees what this one has made of a typed number.
+  const bool leavesFrame = hit.zone == Zone::outside || hit.zone == Zone::otherFrame;
+  if (leavesFrame && workbench_.commitHeldField()) return;
   if (pointer.modifiers.testFlag(Qt::AltModifier) && copyText(pointer) != 0) return copyTo(pointer);
   if (hit.zone == Zone::none) return;
   if (hit.zone == Zone::otherFrame) {
@@ -119,7 +129,8 @@ void FrameTool::drag(const PreviewPointer& pointer) {
   if (!gesture_->hasChanged && way < dragStart) return;
 
   const auto dragged = draggedFrame(pointer);
-  workbench_.shell().showHint(dragged ? "" : stringText(noRoomToTurn));
+  if (std::exchange(gesture_->isStuck, !dragged) != !dragged)
+    workbench_.shell().showHint(dragged ? "" : stringText(noRoomToTurn));
   if (!dragged) return;
   if (!std::exchange(gesture_->hasChanged, true)) workbench_.backupFrameSettings();
   workbench_.changeFrame(*dragged, Refresh::live);
@@ -131,10 +142,9 @@ std::optional<FrameSettings> FrameTool::draggedFrame(const PreviewPointer& point
   const DoubleRect picture = workbench_.pictureRect();
   const DoubleRect bounds = isShapeInside(shapeOf(frame), geometry().shown) ? geometry().shown : picture;
   switch (gesture_->hit.zone) {
-    case Zone::resize: {
-      const double smallest = smallestSide * pointer.pixelsPerPoint * inchesPerPixel(geometry());
-      return resizedFrame(frame, gesture_->hit.handle, to - from, {bounds, smallest, workbench_.sizeLocks()});
-    }
+    case Zone::resize:
+      return resizedFrame(frame, gesture_->hit.handle, to - from,
+                          {bounds, smallestSides(smallestSide, pointer), workbench_.sizeLocks()});
     case Zone::turn:
       return turnedFrame(frame, from, to, pointer.modifiers.testFlag(Qt::ShiftModifier), picture);
     default:
@@ -145,8 +155,8 @@ std::optional<FrameSettings> FrameTool::draggedFrame(const PreviewPointer& point
 /// The new frame is there while the band is large enough.
 void FrameTool::drawNewFrame(const PreviewPointer& pointer) {
   const DoubleRect band = imageRectBetween(gesture_->start, pointer.position, geometry());
-  const double smallest = smallestNewSide * pointer.pixelsPerPoint * inchesPerPixel(geometry());
-  if (std::min(band.width, band.height) < smallest) {
+  const DoublePoint smallest = smallestSides(smallestNewSide, pointer);
+  if (band.width < smallest.x || band.height < smallest.y) {
     if (std::exchange(gesture_->hasChanged, false)) workbench_.replaceFrames(gesture_->before);
     return;
   }

@@ -19,6 +19,8 @@ class FrameTool : public PreviewTool {
   bool cancel() override;
   QCursor cursor(const PreviewPointer& pointer) const override;
 
+  /// False inside a frame that fills the zoomed preview.
+  bool hasWorkAt(const PreviewPointer& pointer) const { return hitTest(pointer).zone != Zone::none; }
   /// Whether the current frame is being moved as a whole.
   bool isMoving() const { return gesture_ && gesture_->hit.zone == Zone::move; }
 
@@ -40,10 +42,13 @@ class FrameTool : public PreviewTool {
     QPointF start;
     FrameList before;
     bool hasChanged = false;
+    bool isStuck = false;  ///< the last step had no room
   };
 
   const PreviewGeometry& geometry() const;
   Hit hitTest(const PreviewPointer& pointer) const;
+  /// So many points of the screen, and never less than a stored frame may have.
+  DoublePoint smallestSides(double points, const PreviewPointer& pointer) const;
   void selectFrame(int place);
   void copySettingsInto(int place, bool withRecords);
   void duplicateFrameAt(QPointF position);

@@ -58,7 +58,8 @@ TEST(FrameEdits, MovingAndResizingStopAtThePicturesEdge) {
   const FrameSettings frame = frameAt({2, 2, 4, 3});
   expectNear(movedFrame(frame, {20, -1}, picture).scanRect(), {8, 1, 4, 3});
   expectNear(resizedFrame(frame, DragHandle::bottomRight, {20, 1}, {picture}).scanRect(), {2, 2, 10, 4});
-  expectNear(resizedFrame(frame, DragHandle::left, {9, 1}, {picture, 0.5}).scanRect(), {5.5, 2, 0.5, 3});
+  expectNear(resizedFrame(frame, DragHandle::left, {9, 1}, {picture, {0.5, 0.5}}).scanRect(),
+             {5.5, 2, 0.5, 3});
 }
 
 TEST(FrameEdits, TheOppositeCornerOfATurnedFrameStays) {
@@ -70,7 +71,7 @@ TEST(FrameEdits, TheOppositeCornerOfATurnedFrameStays) {
 }
 
 TEST(FrameEdits, ALockedOutputKeepsItsSize) {
-  ResizeLimits limits{picture, 0.1, {.width = true, .equalScales = true}};
+  ResizeLimits limits{picture, {0.1, 0.1}, {.width = true, .equalScales = true}};
   const FrameSettings larger = resizedFrame(frameAt({0, 0, 4, 2}), DragHandle::bottomRight, {4, 0}, limits);
   expectNear(larger.scanRect(), {0, 0, 8, 4});
   EXPECT_FLOAT_EQ(larger.scaleX, 50);

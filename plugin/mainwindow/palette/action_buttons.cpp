@@ -4,6 +4,7 @@
 
 #include "colormanagement/separation/separation.h"
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
@@ -101,7 +102,7 @@ void ActionButtons::showButtons() {
   showButton(command::options, second == command::options    ? options
                                : second == command::resetAll ? resetAll
                                                              : reset);
-  showButton(command::quit, isJob ? cancel : quit);
+  showButton(command::quit, isJob || workbench_.feed().keepsUserWaiting() ? cancel : quit);
   showButton(command::scan, isJob ? save : process);
   if (const std::string symbol = outputSymbol(); std::exchange(shownSymbol_, symbol) != symbol) {
     setItemBitmap(*this, command::scan, symbol);

@@ -6,9 +6,11 @@
 #include "colormanagement/separation/separation.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/frame_page.h"
+#include "mainwindow/preview/preview_feed.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "session/session.h"
+#include "settings/frames/output_size.h"
 #include "widgets/controls/number_field.h"
 #include "widgets/controls/slider.h"
 #include "widgets/dialog_items.h"
@@ -120,6 +122,13 @@ SizePanel::SizePanel(MainWorkbench* workbench)
     showValues();
   });
   connect(workbench, &MainWorkbench::frameGestureEnded, this, &SizePanel::followDrag);
+  connect(&workbench_.feed(), &PreviewFeed::viewChanged, this, &SizePanel::showValues);
+  workbench_.setHeldField([this] {
+    if (!correction_.isActive()) return false;
+    correction_.stop();
+    correctTypedField();
+    return true;
+  });
   watchHeldKeys(*this, [this](Qt::Key key, bool) {
     if (key == Qt::Key_Control || key == Qt::Key_Shift) showValues();
   });
@@ -242,6 +251,23 @@ void SizePanel::followPreferences() {
   showValues();
 }
 
+/// Ctrl shows the picture's own resolution; with Shift, the one that it is brought to. F6 shows the one that
+/// the frame needs, F5 the source's step for it.
+std::optional<double> SizePanel::resolutionUnderKeys() const {
+  if (findItem(resolution)->hasFocus()) return {};
+  FrameSettings frame = workbench_.frame();
+  const DeviceDescription& device = workbench_.session().device();
+  const QuickView view = workbench_.feed().view().quickView;
+  if (view == QuickView::brightest) return frame.resolution * frame.scaleX / 100.0;
+  if (view == QuickView::darkest) {
+    computeOutputImageSize(frame, device);
+    return frame.sourceResolutionX;
+  }
+  if (!isKeyOrButtonDown(Qt::Key_Control)) return {};
+  if (!isKeyOrButtonDown(Qt::Key_Shift)) return device.pictureResolution;
+  return frame.resolution * std::max(frame.scaleX, frame.scaleY) / 100.0;
+}
+
 void SizePanel::showValues() {
   const FrameSettings& frame = workbench_.frame();
   const DeviceDescription& device = workbench_.session().device();
@@ -253,13 +279,10 @@ void SizePanel::showValues() {
     number->setRange(0, largestNumber, size.decimals(field));
     number->setValue(size.shown(field));
   }
-  // Ctrl shows the picture's own resolution; with Shift, the one that it is brought to.
-  if (isKeyOrButtonDown(Qt::Key_Control) && !findItem(resolution)->hasFocus()) {
-    FrameSettings source = frame;
-    const double needed = frame.resolution * std::max(frame.scaleX, frame.scaleY) / 100.0;
-    source.resolution = std::int16_t(
-        std::min<double>(isKeyOrButtonDown(Qt::Key_Shift) ? needed : device.pictureResolution, INT16_MAX));
-    item<CblNumberField>(*this, resolution)->setValue(sizeOf(source).shown(SizeField::resolution));
+  if (const auto other = resolutionUnderKeys()) {
+    FrameSettings shown = frame;
+    shown.resolution = std::int16_t(std::min<double>(std::round(*other), INT16_MAX));
+    item<CblNumberField>(*this, resolution)->setValue(sizeOf(shown).shown(SizeField::resolution));
   }
   item<CblSlider>(*this, resolutionSlider)->setMaximum(int(device.resolutions.size()) + 1);
   setSliderPos(*this, resolutionSlider, size.resolutionStep());

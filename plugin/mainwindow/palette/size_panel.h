@@ -27,6 +27,7 @@ class SizePanel : public CblDialog {
   void followDrag();
 
   void followPreferences();
+  std::optional<double> resolutionUnderKeys() const;
   void showValues();
   void showUnitsAndLocks();
 

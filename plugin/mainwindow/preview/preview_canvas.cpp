@@ -53,9 +53,8 @@ PreviewCanvas::PreviewCanvas(MainWorkbench* workbench)
   connect(&tools, &ToolStack::changed, this, &PreviewCanvas::showTool);
   connect(workbench, &Workbench::previewChanged, this, &PreviewCanvas::showPreview);
   connect(this, &PictureView::pointerLeft, workbench, &MainWorkbench::pointerLeft);
-  connect(this, &PictureView::pointerMoved, workbench, [workbench](QPointF place) {
-    emit workbench->pointerMoved({int(std::floor(place.x())), int(std::floor(place.y()))});
-  });
+  connect(this, &PictureView::pointerMoved, workbench,
+          [workbench](QPointF place) { emit workbench->pointerMoved(previewPixelAt(place)); });
   showTool();
 }
 
@@ -65,6 +64,8 @@ void PreviewCanvas::showPreview() {
   setPicture(rendered.screen ? sharedImage(rendered.screen) : QImage());
   // One that was made for this room is shown pixel for pixel; another is stretched until that one is there.
   if (rendered.screen && rendered.pictures.geometry.area == workbench_.zoom().geometry().area) setZoom(1);
+  // The densitometer reads the marked place, unless the user points at another.
+  if (rendered.extremePoint && !underMouse()) emit workbench_.pointerMoved(rendered.extremePoint->position);
 }
 
 void PreviewCanvas::showTool() {
@@ -95,6 +96,17 @@ PreviewTool* PreviewCanvas::everydayTool(const PreviewPointer& pointer) const {
   return &frameTool_;
 }
 
+PreviewPointer PreviewCanvas::pointerAt(QPointF place, Qt::KeyboardModifiers modifiers) const {
+  return {pictureToView().inverted().map(place), devicePixelRatio() / zoom(), Qt::NoButton, modifiers};
+}
+
+bool PreviewCanvas::takesPicture(const PreviewPointer& pointer, Qt::MouseButton button) const {
+  if (!workbench_.zoom().isZoomed() || held_ || !everydayTool(pointer)) return false;
+  if (button != Qt::LeftButton) return button == Qt::MiddleButton;
+  if (isKeyOrButtonDown(Qt::Key_Space)) return true;
+  return !workbench_.tools().current() && !pointer.modifiers && !frameTool_.hasWorkAt(pointer);
+}
+
 void PreviewCanvas::press(const PreviewPointer& pointer) {
   held_ = pointer.button == Qt::LeftButton ? everydayTool(withRealKeys(pointer)) : nullptr;
   if (held_) held_->press(withRealKeys(pointer));
@@ -120,6 +132,8 @@ bool PreviewCanvas::cancel() {
 }
 
 QCursor PreviewCanvas::cursor(const PreviewPointer& pointer) const {
+  if (grip_) return Qt::ClosedHandCursor;
+  if (takesPicture(pointer, Qt::LeftButton)) return Qt::OpenHandCursor;
   const PreviewPointer real = withRealKeys(pointer);
   const PreviewTool* tool = held_ ? held_ : everydayTool(real);
   return tool ? tool->cursor(real) : Qt::ArrowCursor;
@@ -143,24 +157,44 @@ void PreviewCanvas::resizeEvent(QResizeEvent* event) {
   tellRoom();
 }
 
+void PreviewCanvas::mousePressEvent(QMouseEvent* event) {
+  const PreviewPointer pointer = pointerAt(event->position(), event->modifiers());
+  const bool isOnlyButton = event->buttons() == event->button();
+  if (!isOnlyButton || !takesPicture(pointer, event->button())) return PictureView::mousePressEvent(event);
+  grip_ = {(imageToPreview(workbench_.preview().geometry) * pictureToView()).inverted(), event->position(),
+           FrameShape{workbench_.zoom().geometry().shown}.centre()};
+  setCursor(Qt::ClosedHandCursor);
+}
+
+void PreviewCanvas::mouseMoveEvent(QMouseEvent* event) {
+  if (!event->buttons()) grip_.reset();
+  if (!grip_) return PictureView::mouseMoveEvent(event);
+  const QPointF way = grip_->viewToImage.map(event->position()) - grip_->viewToImage.map(grip_->start);
+  workbench_.zoom().centreOn(grip_->centre - DoublePoint{way.x(), way.y()});
+}
+
+void PreviewCanvas::mouseReleaseEvent(QMouseEvent* event) {
+  grip_.reset();
+  PictureView::mouseReleaseEvent(event);
+}
+
 void PreviewCanvas::mouseDoubleClickEvent(QMouseEvent* event) {
   workbench_.tools().current() ? PictureView::mouseDoubleClickEvent(event) : mousePressEvent(event);
 }
 
 void PreviewCanvas::wheelEvent(QWheelEvent* event) {
   if (workbench_.preview().isEmpty() || event->buttons() || !takesInput(*window())) return;
+  setFocus();  // the space bar is for the hand now, not for a field
   wheelTurn_ += event->angleDelta().y();
   if (std::abs(wheelTurn_) < QWheelEvent::DefaultDeltasPerStep) return;
-  const QPointF position = pictureToView().inverted().map(event->position());
-  workbench_.zoom().stepAround(toImage(position, workbench_.preview().geometry),
+  workbench_.zoom().stepAround(toImage(pointerAt(event->position()).position, workbench_.preview().geometry),
                                std::exchange(wheelTurn_, 0) > 0);
 }
 
 void PreviewCanvas::contextMenuEvent(QContextMenuEvent* event) {
   if (workbench_.tools().current() || held_ || !takesInput(*window())) return;
   QMenu menu(this);
-  const PreviewPointer pointer{pictureToView().inverted().map(QPointF(event->pos())),
-                               devicePixelRatio() / zoom()};
+  const PreviewPointer pointer = pointerAt(event->pos());
   if (const int text = workbench_.preview().isEmpty() ? 0 : frameTool_.copyText(pointer)) {
     menu.addAction(literalText(stringText(text)), this, [this, pointer] { frameTool_.copyTo(pointer); });
   }
@@ -175,7 +209,7 @@ void PreviewCanvas::dragEnterEvent(QDragEnterEvent* event) {
 
 void PreviewCanvas::dropEvent(QDropEvent* event) {
   if (event->source() == this) return;  // it has come back
-  dropOnPreview(workbench_, *event->mimeData(), pictureToView().inverted().map(event->position()));
+  dropOnPreview(workbench_, *event->mimeData(), pointerAt(event->position()).position);
   event->setDropAction(Qt::CopyAction);
   event->accept();
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::chrono::milliseconds resizePause{120};
+constexpr std::chrono::milliseconds resizePause{120}, quietWait{300};
 
 /// With the records that any of the frames names.
 RunOrder orderForAllFrames(const Session& session) {
@@ -29,6 +29,9 @@ RunOrder orderForAllFrames(const Session& session) {
 PreviewFeed::PreviewFeed(const Session& session) : session_(session) {
   delay_.setSingleShot(true);
   connect(&delay_, &QTimer::timeout, this, [this] { show(wanted_); });
+  patience_.setSingleShot(true);
+  patience_.setInterval(quietWait);
+  connect(&patience_, &QTimer::timeout, this, &PreviewFeed::loadingChanged);
   loading_.onProgress = [this](const ProgressState& state) { emit progressed(state.fraction); };
   loading_.onFailure = [this](const Outcome& outcome) {
     stopLoading();
@@ -54,10 +57,12 @@ void PreviewFeed::runPrescan(const PreviewGeometry& geometry) {
 void PreviewFeed::show(const PreviewGeometry& geometry) {
   delay_.stop();
   wanted_ = geometry;
-  if (loaded_.geometry.orientation != geometry.orientation) renderFrames();
+  if (shown_.geometry.orientation != geometry.orientation) renderFrames();
   const bool isLoaded = loaded_.source && loadedFor_.area == geometry.area &&
                         loadedFor_.shown == geometry.shown && loadedFor_.isZoomed == geometry.isZoomed;
-  isLoaded && !isPrescanAsked_ ? stopLoading() : load();
+  if (isLoaded && !isPrescanAsked_) return stopLoading();
+  draft();
+  load();
 }
 
 void PreviewFeed::showSoon(const PreviewGeometry& geometry) {
@@ -74,35 +79,59 @@ void PreviewFeed::load() {
     return loadPreview(order, geometry, caches, progress);
   };
   loading_.start(read, [=, this, geometry = wanted_](const PreviewPictures& pictures) {
-    loaded_ = pictures;
-    loadedFor_ = geometry;
-    isPrescanLoaded_ |= std::exchange(isPrescanAsked_, false);
-    render();
-    setLoading(false);
+    takeLoaded(pictures, geometry);
     const auto write = [=](Progress&) {
       writePreviewCaches(order, pictures, caches);
       return true;
     };
     caching_.startNext(write, [](bool) {});
   });
+  patience_.start();
   setLoading(true);
+}
+
+void PreviewFeed::takeLoaded(const PreviewPictures& pictures, const PreviewGeometry& geometry) {
+  drafting_.cancel();
+  shown_ = loaded_ = pictures;
+  loadedFor_ = geometry;
+  if (!geometry.isZoomed) whole_ = {pictures.geometry, pictures.source, {}, {}, {}};
+  isPrescanLoaded_ |= std::exchange(isPrescanAsked_, false);
+  render();
+  setLoading(false);
+}
+
+/// For another size alone there is none: the window stretches the picture that it has.
+void PreviewFeed::draft() {
+  if (!whole_.source || (wanted_.shown == loadedFor_.shown && shown_.source == loaded_.source)) return;
+  const auto work = [image = session_.image(), geometry = wanted_, whole = whole_,
+                     last = loaded_](Progress&) {
+    return draftPreview(image, geometry, {whole, last});
+  };
+  drafting_.startNext(work, [this](PreviewPictures pictures) {
+    shown_ = std::move(pictures);
+    startRendering(view_);
+  });
 }
 
 void PreviewFeed::stopLoading() {
   delay_.stop();
   loading_.cancel();
+  drafting_.cancel();
   isPrescanAsked_ = false;
+  if (std::exchange(shown_, loaded_).source != loaded_.source) startRendering(view_);
   setLoading(false);
 }
 
 void PreviewFeed::setLoading(bool isLoading) {
+  if (!isLoading) patience_.stop();
   if (std::exchange(isLoading_, isLoading) != isLoading) emit loadingChanged();
 }
 
 void PreviewFeed::clear() {
+  loaded_ = whole_ = shown_ = {};
+  loadedFor_ = {};
   stopLoading();
   rendering_.cancel();
-  loaded_ = {};
   order_.reset();
   isPrescanLoaded_ = hasRenderFailed_ = false;
   rendered_ = {};
@@ -134,18 +163,18 @@ void PreviewFeed::renderFrame() {
 }
 
 void PreviewFeed::startRendering(const PreviewView& view) {
-  if (!loaded_.source) return;
+  if (!shown_.source) return;
   if (!order_) order_ = orderForAllFrames(session_);
   order_->frame = session_.frames().front();
   if (greyOnTrial_) order_->records.greyConversion = *greyOnTrial_;
   order_->image.raw.development = session_.image().raw.development;
-  loaded_.geometry.orientation = orientationEntry(session_.orientation());
-  const auto work = [this, loaded = loaded_, order = *order_, frames = session_.frames(),
+  shown_.geometry.orientation = orientationEntry(session_.orientation());
+  const auto work = [this, loaded = shown_, order = *order_, frames = session_.frames(),
                      view](Progress& progress) {
     return renderer_.render(loaded, order, frames, view, progress);
   };
-  rendering_.startNext(work, [this, source = loaded_.source.get()](RenderedPreview rendered) {
-    take(std::move(rendered), source == loaded_.source.get() && std::exchange(isPrescanLoaded_, false));
+  rendering_.startNext(work, [this, source = shown_.source](RenderedPreview rendered) {
+    take(std::move(rendered), source == loaded_.source && std::exchange(isPrescanLoaded_, false));
   });
 }
 

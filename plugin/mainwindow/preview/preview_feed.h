@@ -18,6 +18,10 @@ class PreviewFeed : public QObject {
   /// Empty until the first picture is read, and while another is.
   const RenderedPreview& rendered() const { return rendered_; }
   bool isLoading() const { return isLoading_; }
+  /// Loading has lasted so long that the user is told, and offered to stop it.
+  bool keepsUserWaiting() const { return isLoading_ && !patience_.isActive(); }
+  /// That of the last preview that was read; `rendered` may be a draft of the next.
+  const PreviewGeometry& loadedGeometry() const { return loadedFor_; }
   /// Nothing more will change by itself.
   bool isIdle() const { return !isLoading_ && !delay_.isActive() && !rendering_.isBusy(); }
 
@@ -38,11 +42,11 @@ class PreviewFeed : public QObject {
 
   /// Reads the picture, from the caches if they have it.
   void runPrescan(const PreviewGeometry& geometry);
-  /// For another zoom or orientation; reads only when it has to.
+  /// For another zoom or orientation; reads only when it has to, and shows a draft meanwhile.
   void show(const PreviewGeometry& geometry);
   /// The same once the geometry has stopped changing.
   void showSoon(const PreviewGeometry& geometry);
-  /// The preview stays as it was.
+  /// The preview is the last one that was read.
   void stopLoading();
   void clear();
 
@@ -64,6 +68,8 @@ class PreviewFeed : public QObject {
 
  private:
   void load();
+  void draft();
+  void takeLoaded(const PreviewPictures& pictures, const PreviewGeometry& geometry);
   void startRendering(const PreviewView& view);
   void setLoading(bool isLoading);
   void take(RenderedPreview rendered, bool endsPrescan);
@@ -73,10 +79,12 @@ class PreviewFeed : public QObject {
   std::optional<GreyConversionSettings> greyOnTrial_;
   PreviewGeometry wanted_, loadedFor_;
   PreviewPictures loaded_;
+  PreviewPictures whole_;  ///< the last that wasn't zoomed in, for drafts
+  PreviewPictures shown_;  ///< `loaded_`, or a draft
   std::optional<RunOrder> order_;
   RenderedPreview rendered_;
   bool isLoading_ = false, isPrescanAsked_ = false, isPrescanLoaded_ = false, hasRenderFailed_ = false;
-  QTimer delay_;
+  QTimer delay_, patience_;
   PreviewRenderer renderer_;  ///< the worker's
-  BackgroundWork loading_, rendering_, caching_;
+  BackgroundWork loading_, drafting_, rendering_, caching_;
 };

@@ -21,7 +21,7 @@ QSize PreviewZoom::unturnedRoom() const {
 PreviewGeometry PreviewZoom::geometryOf(const std::optional<DoubleRect>& area) const {
   if (room_.isEmpty()) return {};
   const double shape = double(unturnedRoom().width()) / unturnedRoom().height();
-  const DoubleRect shown = area ? zoomPreview(*area, ZoomMargin::none, shape, picture()) : picture();
+  const DoubleRect shown = area ? zoomPreview(*area, shape, picture()) : picture();
   return fitPreview(shown, area.has_value(), orientationEntry(session_.orientation()), room_.width(),
                     room_.height());
 }
@@ -33,16 +33,22 @@ int PreviewZoom::percentOf(const PreviewGeometry& geometry) const {
 }
 
 DoubleRect PreviewZoom::areaAt(DoublePoint centre, int percent) const {
+  const double inchesPerPixel = 100.0 / percent * picture().width / session_.picture().width;
+  return areaAround(centre,
+                    {unturnedRoom().width() * inchesPerPixel, unturnedRoom().height() * inchesPerPixel});
+}
+
+DoubleRect PreviewZoom::areaAround(DoublePoint centre, DoublePoint size) const {
   const DoubleRect whole = picture();
   const double resolution = session_.picture().width / whole.width;
   // It begins at a whole pixel of the picture, so that 100 percent shows the pixels themselves.
-  const auto place = [&](double middle, int roomPixels, double extent) {
-    const double size = std::min(extent, roomPixels * 100.0 / percent / resolution);
-    const double start = std::round((middle - size / 2) * resolution) / resolution;
-    return std::pair(std::clamp(start, 0.0, extent - size), size);
+  const auto place = [&](double middle, double wanted, double extent) {
+    const double length = std::min(extent, wanted);
+    const double start = std::round((middle - length / 2) * resolution) / resolution;
+    return std::pair(std::clamp(start, 0.0, extent - length), length);
   };
-  const auto [x, width] = place(centre.x, unturnedRoom().width(), whole.width);
-  const auto [y, height] = place(centre.y, unturnedRoom().height(), whole.height);
+  const auto [x, width] = place(centre.x, size.x, whole.width);
+  const auto [y, height] = place(centre.y, size.y, whole.height);
   return {x, y, width, height};
 }
 
@@ -53,8 +59,9 @@ void PreviewZoom::zoomToImageRect(const DoubleRect& area) {
 }
 
 void PreviewZoom::zoomPreviewToFrame() {
-  const DoubleRect frame = session_.frames().front().scanRect();
-  zoomToImageRect(zoomPreview(frame, ZoomMargin::narrow, frame.width / frame.height, picture()));
+  constexpr double withMargin = 1.1;
+  const FrameShape frame{session_.frames().front().scanRect()};
+  zoomToImageRect(areaAround(frame.centre(), withMargin * DoublePoint{frame.rect.width, frame.rect.height}));
 }
 
 void PreviewZoom::zoomInAtPoint(DoublePoint centre) {
@@ -75,6 +82,11 @@ void PreviewZoom::stepAround(DoublePoint place, bool inwards) {
   } else if (!inwards) {
     leaveZoomToFrame();
   }
+}
+
+void PreviewZoom::centreOn(DoublePoint centre) {
+  const DoubleRect shown = geometry().shown;
+  if (isZoomed()) change(areaAround(centre, {shown.width, shown.height}));
 }
 
 void PreviewZoom::change(const std::optional<DoubleRect>& area) {

@@ -33,6 +33,8 @@ class PreviewZoom : public QObject {
   void zoomPreviewOut(std::optional<int> percent = {});
   /// One step in or out, with `place` staying where it is on the screen.
   void stepAround(DoublePoint place, bool inwards);
+  /// Shows another part at the same zoom.
+  void centreOn(DoublePoint centre);
   void leaveZoomToFrame() { change({}); }
 
  signals:
@@ -43,6 +45,8 @@ class PreviewZoom : public QObject {
   PreviewGeometry geometryOf(const std::optional<DoubleRect>& area) const;
   int percentOf(const PreviewGeometry& geometry) const;
   DoubleRect picture() const;
+  /// Of this size, as far as the picture has it.
+  DoubleRect areaAround(DoublePoint centre, DoublePoint size) const;
   /// Before the picture is turned.
   QSize unturnedRoom() const;
   void change(const std::optional<DoubleRect>& area);

@@ -112,8 +112,8 @@ void FrameLook::paint(const FramePlace& place, Bitmap& bitmap, BandRoom& room, P
   const RowFormat format = rows->format();
   withSampleType(format, [&]<class Sample>(Sample) {
     auto& samples = std::get<std::vector<Sample>>(room);
-    samples.resize(
-        std::max(samples.size(), std::size_t(format.bandRows() * format.width * format.channels())));
+    const auto count = std::size_t(format.bandRows() * format.width * format.channels());
+    if (samples.size() < count) samples = zeroedSamples<Sample>(count);
     while (rows->rowsLeft() > 0) {
       progress.throwIfCancelled();
       const int top = place.rect.top + rows->nextRow();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/parallel_rows.h"
 #include "pipeline/preview/preview_cache.h"
 #include "pipeline/source/read_area.h"
 #include "platform/files/folders.h"
@@ -23,11 +24,14 @@ CacheFile largeCache(const RunOrder& order, const PreviewCaches& caches) {
 }
 
 /// Only whole pixels can be read, and under a strong zoom half of one is a long way on the screen.
-DoubleRect areaOfWholePixels(const SourceImage& image, const DoubleRect& area) {
+PreviewGeometry onWholePixels(const SourceImage& image, const PreviewGeometry& geometry) {
   const Rect file{0, 0, image.info.width, image.info.height};
   const PreviewGeometry picture{file, {0, 0, image.device.width, image.device.height}, false, {}};
-  const Rect pixels = filePixelsOf(image, area);
-  return pixels == file ? picture.shown : previewRectToImageRect(pixels, picture, Oriented::no);
+  const Rect pixels = filePixelsOf(image, geometry.shown);
+  return {{0, 0, std::max(rectWidth(geometry.area), 1), std::max(rectHeight(geometry.area), 1)},
+          pixels == file ? picture.shown : previewRectToImageRect(pixels, picture, Oriented::no),
+          geometry.isZoomed,
+          geometry.orientation};
 }
 
 /// How many times larger the high-resolution preview is; never larger than the file. A camera file has
@@ -66,18 +70,32 @@ void keepInCache(const CacheFile& cache, const DoubleRect& area, const Samples& 
     writePreviewCacheFile(cache, area, samples);
 }
 
-double enlargementOf(ZoomMargin margin) {
-  switch (margin) {
-    case ZoomMargin::narrow:
-      return 1.1;
-    case ZoomMargin::normal:
-      return 1.2;
-    case ZoomMargin::wide:
-      return 1.5;
-    case ZoomMargin::none:
-      break;
+/// For each of `count` pixels over a length, the pixel of a known preview that lies there; -1 where it has
+/// none.
+std::vector<int> nearestPixels(double start, double length, int count, double knownStart, double knownLength,
+                               int knownCount) {
+  std::vector<int> pixels(count);
+  for (int i = 0; i < count; ++i) {
+    const double share = (start + (i + 0.5) * length / count - knownStart) / knownLength;
+    pixels[i] = share >= 0 && share < 1 ? int(share * knownCount) : -1;
   }
-  return 1;
+  return pixels;
+}
+
+void copyOverlap(const PreviewPictures& known, const DoubleRect& shown, ImageView<std::uint16_t> draft) {
+  const DoubleRect& area = known.geometry.shown;
+  const auto samples = known.source->view();
+  const auto columns = nearestPixels(shown.x, shown.width, draft.width, area.x, area.width, samples.width);
+  const auto rows = nearestPixels(shown.y, shown.height, draft.rows, area.y, area.height, samples.rows);
+  parallelRows(draft.rows, [&](int y) {
+    if (rows[y] < 0) return;
+    for (int channel = 0; channel < draft.channels; ++channel) {
+      const auto from = samples.plane(rows[y], channel);
+      const auto to = draft.plane(y, channel);
+      for (int x = 0; x < draft.width; ++x)
+        if (columns[x] >= 0) to[x] = from[columns[x]];
+    }
+  });
 }
 
 }  // namespace
@@ -91,8 +109,8 @@ PreviewGeometry fitPreview(const DoubleRect& shown, bool isZoomed, const Orienta
   return {{0, 0, pixels(shown.width), pixels(shown.height)}, shown, isZoomed, orientation};
 }
 
-DoubleRect zoomPreview(const DoubleRect& area, ZoomMargin margin, double shape, const DoubleRect& picture) {
-  const double wanted = std::max(area.width, area.height * shape) * enlargementOf(margin);
+DoubleRect zoomPreview(const DoubleRect& area, double shape, const DoubleRect& picture) {
+  const double wanted = std::max(area.width, area.height * shape);
   if (!(wanted > 0 && shape > 0)) return picture;
   const double width = std::min(wanted, picture.width), height = std::min(wanted / shape, picture.height);
   const auto centred = [](double middle, double length, double first, double room) {
@@ -112,10 +130,10 @@ PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode) {
 
 PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
                             const PreviewCaches& caches, Progress& progress) {
-  const int width = std::max(rectWidth(geometry.area), 1), height = std::max(rectHeight(geometry.area), 1);
-  const DoubleRect shown = areaOfWholePixels(order.image, geometry.shown);
   PreviewPictures pictures;
-  pictures.geometry = {{0, 0, width, height}, shown, geometry.isZoomed, geometry.orientation};
+  pictures.geometry = onWholePixels(order.image, geometry);
+  const DoubleRect shown = pictures.geometry.shown;
+  const int width = rectWidth(pictures.geometry.area), height = rectHeight(pictures.geometry.area);
 
   const CacheFile large = largeCache(order, caches);
   const int factor = largePreviewFactor(order, pictures.geometry);
@@ -130,6 +148,17 @@ PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geomet
       *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}, true, true),
       progress);
   return pictures;
+}
+
+PreviewPictures draftPreview(const SourceImage& image, const PreviewGeometry& geometry,
+                             std::initializer_list<PreviewPictures> known) {
+  PreviewPictures draft;
+  draft.geometry = onWholePixels(image, geometry);
+  const auto samples =
+      std::make_shared<Samples>(rectHeight(draft.geometry.area), rectWidth(draft.geometry.area), 3);
+  for (const PreviewPictures& pictures : known) copyOverlap(pictures, draft.geometry.shown, samples->view());
+  draft.source = samples;
+  return draft;
 }
 
 void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <optional>
+#include <initializer_list>
 #include <string>
 
 #include "imaging/preview_pictures.h"
@@ -15,12 +15,9 @@
 PreviewGeometry fitPreview(const DoubleRect& shown, bool isZoomed, const OrientationEntry& orientation,
                            int roomWidth, int roomHeight);
 
-/// What surrounds an area when the preview zooms in on it.
-enum class ZoomMargin { none, narrow, normal, wide };
-
-/// What the preview shows of a picture when it zooms in on `area`: that and its margin, widened to the shape
-/// (width / height) of the preview before it is turned, and kept inside the picture. All in inches.
-DoubleRect zoomPreview(const DoubleRect& area, ZoomMargin margin, double shape, const DoubleRect& picture);
+/// What the preview shows of a picture when it zooms in on `area`: that, widened to the shape (width /
+/// height) of the preview before it is turned, and kept inside the picture. All in inches.
+DoubleRect zoomPreview(const DoubleRect& area, double shape, const DoubleRect& picture);
 
 /// The files that keep previews from one use to the next. One without a path isn't kept.
 struct PreviewCaches {
@@ -35,6 +32,11 @@ PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode);
 /// picture and preferences count. Throws `WorkFailed` or `WorkCancelled`.
 PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
                             const PreviewCaches& caches, Progress& progress);
+
+/// Stands in for what `loadPreview` will give, without a look at the file: it is pieced together from
+/// previews that are there. Where they overlap, the later one counts; what none of them shows is black.
+PreviewPictures draftPreview(const SourceImage& image, const PreviewGeometry& geometry,
+                             std::initializer_list<PreviewPictures> known);
 
 /// To be called once the loaded preview is on the screen, since it waits for the disk. Does nothing when the
 /// caches hold as much already. A failure only costs time later.

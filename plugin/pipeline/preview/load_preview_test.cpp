@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "pipeline/preview/test_preview.h"
+#include "pipeline/source/read_area.h"
 
 namespace {
 
@@ -22,10 +23,10 @@ TEST(PreviewShape, FitsTheRoomAsTheUserSeesIt) {
 
 TEST(PreviewShape, ZoomSurroundsTheAreaWithinThePicture) {
   const DoubleRect picture{0, 0, 8, 4};
-  expectNear(zoomPreview({3, 1, 1, 1}, ZoomMargin::normal, 2, picture), {2.3, 0.9, 2.4, 1.2});
-  expectNear(zoomPreview({7, 0, 1, 0.1}, ZoomMargin::wide, 2, picture), {6.5, 0, 1.5, 0.75});
-  expectNear(zoomPreview({-1, -1, 20, 3}, ZoomMargin::narrow, 2, picture), picture);
-  expectNear(zoomPreview({}, ZoomMargin::none, 2, picture), picture);
+  expectNear(zoomPreview({3, 1, 1, 1}, 2, picture), {2.5, 1, 2, 1});
+  expectNear(zoomPreview({7.5, 0, 1, 0.1}, 2, picture), {7, 0, 1, 0.5});
+  expectNear(zoomPreview({-1, -1, 20, 3}, 2, picture), picture);
+  expectNear(zoomPreview({}, 2, picture), picture);
 }
 
 class LoadPreview : public PreviewTest {
@@ -47,6 +48,25 @@ class LoadPreview : public PreviewTest {
     }
   }
 };
+
+TEST_F(LoadPreview, AJpegIsAsSharpAsItsFullSizeReduced) {
+  const Rows rows = readPictureArea(order.image, everything, {fileWidth, fileHeight});
+  ASSERT_TRUE(runImageWriter(EblSaveType::jpeg, *rows, {}, {}, at("picture.jpg"), progress).isDone());
+  order.image = openSourceImage(at("picture.jpg"), order.preferences);
+  const DoubleRect all{0, 0, order.image.device.width, order.image.device.height};
+  const auto preview = loadPreview(order, fitPreview(all, false, {}, 210, 140), {}, progress).source;
+  EXPECT_TRUE(*preview == readAllRows<std::uint16_t>(
+                              *readPictureArea(order.image, all, {210, 140}, AreaQuality::centred)));
+}
+
+TEST_F(LoadPreview, ADraftLiesWhereTheFilesPixelsWill) {
+  const PreviewPictures whole = load(), near = load({0, 1.6, 2.4, 1.6}), wanted = load({1.2, 0.8, 2.4, 1.6});
+  const PreviewPictures draft = draftPreview(order.image, wanted.geometry, {whole, near});
+  EXPECT_EQ(draft.geometry.shown, wanted.geometry.shown);
+  expectPatch(draft, {180, 20}, {300, 100});
+  EXPECT_TRUE(std::ranges::equal(draft.source->view().plane(100, 1).first(120),
+                                 wanted.source->view().plane(100, 1).first(120)));
+}
 
 TEST_F(LoadPreview, ZoomShowsWholePixelsAtTheScreensSize) {
   const PreviewPictures pictures = load({0.403, 0.398, 0.8, 0.4});

@@ -1,5 +1,7 @@
 #include "pipeline/preview/preview_renderer.h"
 
+#include <oneapi/tbb/task_group.h>
+
 #include <algorithm>
 #include <map>
 #include <vector>
@@ -260,16 +262,19 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   auto& [pool, corrected, monitor, softProof] = *kept_;
   RenderedPreview result;
   result.pictures = loaded;
+  tbb::task_group meanwhile;
+  meanwhile.run([&order, &view, &kept = *kept_] {
+    const CblIcmProfile working = profileOfCorrected(order);
+    if (!kept.monitor || !kept.monitor->serves(working, view.monitor))
+      kept.monitor = std::make_shared<const MonitorColors>(working, view.monitor);
+  });
   if (!corrected || !corrected->serves(loaded, order)) corrected.emplace(loaded, order);
   if (order.image.isCameraRaw) {
     corrected->develop(order.image.raw.development);
     result.pictures.largeSource.reset();  // it isn't developed, and would give other measurements
   }
   corrected->render(order.records, frames, view, pool, progress, result);
-
-  const CblIcmProfile working = profileOfCorrected(order);
-  if (!monitor || !monitor->serves(working, view.monitor))
-    monitor = std::make_shared<const MonitorColors>(working, view.monitor);
+  meanwhile.wait();
   result.monitor = monitor;
 
   // Grey and unprocessed frames are delivered without the output's conversion.

@@ -1,7 +1,7 @@
 // What you see is what you get: the delivered picture, reduced to the preview's size, agrees with the
 // preview. Every correction has a row in the table below.
 
-#include <set>
+#include <map>
 
 #include "colorcorrection/global_correction.h"
 #include "colormanagement/transforms/color_transform.h"
@@ -241,9 +241,13 @@ std::array<double, 3> photograph(int x, int y) {
 TEST_F(WhatYouSee, APhotographAgrees) {
   open(photograph);
   const RunOrder plain = order;
-  const std::set<std::string> everyday{"curves", "saturation", "globalCast", "adaptiveContrast", "grey"};
+  // This picture has far more edges between strong colours than a real one. A pixel of the preview on such an
+  // edge is a mixture, which corrections that go by the hue treat as a third colour.
+  const std::map<std::string, double> limits{{"curves", 1},           {"saturation", 1}, {"globalCast", 1},
+                                             {"adaptiveContrast", 1}, {"grey", 1},       {"selective", 1.8},
+                                             {"mask", 1.8},           {"film", 1.8},     {"redEyes", 1.8}};
   for (const Correction& correction : corrections()) {
-    if (!everyday.contains(correction.name)) continue;
+    if (!limits.contains(correction.name)) continue;
     correction.apply(order = plain);
     const RenderedPreview preview = PreviewRenderer().render(load(), order, {order.frame}, {}, progress);
     const Bitmap delivered = deliver(0.5);
@@ -254,7 +258,8 @@ TEST_F(WhatYouSee, APhotographAgrees) {
         deltaEs += deltaE(delivered.color(x, y), colorOnScreen(placeInFile(place), preview));
       }
     }
-    EXPECT_LT(deltaEs / delivered.width() / delivered.height(), 1) << correction.name;
+    EXPECT_LT(deltaEs / delivered.width() / delivered.height(), limits.at(correction.name))
+        << correction.name;
   }
 }
 

@@ -81,11 +81,14 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
                      const Progress* progress) {
   const Rect full = filePixelsOf(image, area);
   const bool mayReduce = quality == AreaQuality::preview;
-  auto reader = mayReduce ? openSmallRendition(image, full, size) : openFullSize(image);
+  // A rendition that has barely enough pixels is reduced twice, and gives a softer picture than the file.
+  const PixelSize ample{std::min(2 * size.width, rectWidth(full)),
+                        std::min(2 * size.height, rectHeight(full))};
+  auto reader = mayReduce ? openSmallRendition(image, full, ample) : openFullSize(image);
   Rect pixels = pixelsUnder(area, image.device, reader->info().width, reader->info().height);
 
   // Some formats can leave out what isn't asked for.
-  const PixelSize least = mayReduce ? size : PixelSize{rectWidth(full), rectHeight(full)};
+  const PixelSize least = mayReduce ? ample : PixelSize{rectWidth(full), rectHeight(full)};
   if (Rect region = full; reader->setDecodeRegion(region, least.width, least.height)) {
     checkReaderResult(reader->readInfo(), *reader);
     pixels = {0, 0, reader->info().width, reader->info().height};
