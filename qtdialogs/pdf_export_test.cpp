@@ -34,6 +34,11 @@ TEST_F(PdfExportTest, AFailureLeavesAllFilesAsTheyWere) {
   const PdfPageNode page{good.c_str(), 2, 1};
   EXPECT_FALSE(exportPdf({&page, [](auto, auto) { return true; }}, pdf));
   EXPECT_EQ(errno, ECANCELED);
+  {
+    const FullDisk disk(300);
+    EXPECT_FALSE(exportPdf({&page}, pdf));
+    EXPECT_EQ(errno, EFBIG);
+  }
   EXPECT_EQ(readTextFile(pdf), "old");
   EXPECT_TRUE(fileExists(good) && fileExists(cutOff));
 }

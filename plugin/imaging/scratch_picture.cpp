@@ -4,11 +4,11 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <system_error>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
+#include "platform/files/write_error.h"
 #include "platform/string_table.h"
 
 ScratchPicture::ScratchPicture(const RowFormat& format, const std::string& folder)
@@ -54,8 +54,7 @@ void ScratchPicture::writeAt(std::int64_t position, std::span<const std::byte> b
 
 void ScratchPicture::fail(int error) const {
   constexpr int scratchFileFailed = 70000;
-  throw WorkFailed(
-      fillText(stringText(scratchFileFailed), {folder_, std::generic_category().message(error)}));
+  throw WorkFailed(fillText(stringText(scratchFileFailed), {folder_, describeWriteError(error)}));
 }
 
 std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, const std::string& folder,

@@ -2,7 +2,7 @@
 
 #include <bit>
 #include <cmath>
-#include <numeric>
+#include <optional>
 
 #include "imagefiles/jpeg2000/jp2_header.h"
 #include "imagefiles/jpeg2000/tile_encoder.h"
@@ -56,23 +56,56 @@ class Jpeg2000File {
         format_(order.rows.format()),
         tilesAcross_(tilesAlong(format_.width)),
         sizeLimit_(jpeg2000SizeLimit(format_, order.options.jpeg2000)),
-        file_(order.path) {}
+        file_(std::in_place, order.path),
+        tiles_(std::size_t(tilesAcross_ * tilesAlong(format_.height))) {}
 
   void write() {
-    file_.append(buildJp2Header(format_, order_.metadata.profile));
     if (sizeLimit_ == 0) {
       encodeRows(order_.rows);
     } else {
-      // The size is shared out by what the tiles show, so all of them must have been seen.
-      const Rows kept = keepAndMeasure();
-      const ProgressLevel level(order_.progress, {.message = stringText(compressing)});
-      encodeRows(*kept);
+      encodeWithinLimit();
     }
-    file_.append(endOfCodestream);
-    file_.commit();
+    file_->commit();
   }
 
  private:
+  /// A tile's part in a limited size.
+  struct TileBudget {
+    double weight = 0;
+    std::int64_t share = 0, used = 0;
+
+    /// The coding is cut off a little before a share is full.
+    bool wantsMore() const {
+      constexpr std::int64_t usualRest = 100;
+      return share - used < usualRest + share / 100;
+    }
+  };
+
+  /// The size is shared out by what the tiles show, so all of them must have been seen.
+  void encodeWithinLimit() {
+    constexpr int mostPasses = 3;
+    const auto picture = keepAndMeasure();
+    const ProgressLevel level(order_.progress, {.message = stringText(compressing)});
+    encodeRows(*rowsOfScratchPicture(picture));
+    for (int pass = 1; pass < mostPasses && shareOutSpareBytes(); ++pass) {
+      file_.emplace(order_.path);
+      encodeRows(*rowsOfScratchPicture(picture));
+    }
+  }
+
+  /// Plain tiles can't fill their shares. False when what they leave isn't worth another pass, or wanted by
+  /// none.
+  bool shareOutSpareBytes() {
+    constexpr double tolerance = 0.025;
+    const auto spare = double(sizeLimit_ - file_->size());
+    double wanting = 0;
+    for (const TileBudget& tile : tiles_) wanting += tile.wantsMore() ? double(tile.used) : 0;
+    if (spare < tolerance * double(sizeLimit_) || wanting == 0) return false;
+    for (TileBudget& tile : tiles_)
+      tile.weight = double(tile.used) * (tile.wantsMore() ? 1 + spare / wanting : 1);
+    return true;
+  }
+
   /// Enough tiles for all processors.
   int bandRows() const {
     constexpr int tilesInBand = 24;
@@ -91,50 +124,55 @@ class Jpeg2000File {
     });
   }
 
-  Rows keepAndMeasure() {
+  std::shared_ptr<const ScratchPicture> keepAndMeasure() {
     const auto picture = std::make_shared<ScratchPicture>(format_, order_.options.scratchFolder);
-    details_.resize(std::size_t(tilesAcross_ * tilesAlong(format_.height)));
     consumeBands<Sample>(order_.rows, tileSide, order_.progress, [&](ImageView<Sample> band, int firstRow) {
       picture->write(firstRow, band);
       forEachTile(band, [&](int tile, ImageView<Sample> rows, int left) {
-        details_[std::size_t(firstTile(firstRow) + tile)] = measureDetail(rows, left);
+        tiles_[std::size_t(firstTile(firstRow) + tile)].weight = double(measureDetail(rows, left));
       });
     });
-    return rowsOfScratchPicture(picture);
+    return picture;
   }
 
   /// What the tiles before `first` have left over goes to those that follow.
-  std::int64_t shareOfSize(int tile, int first) const {
-    if (sizeLimit_ == 0) return 0;
-    const std::int64_t detailLeft = std::reduce(details_.begin() + first, details_.end());
-    const double share = double(details_[std::size_t(tile)]) / double(detailLeft);
-    return std::max<std::int64_t>(1, std::int64_t(double(sizeLimit_ - file_.size()) * share));
+  void shareOutSize(int first) {
+    const auto rest = std::span(tiles_).subspan(std::size_t(first));
+    double weights = 0;
+    for (const TileBudget& tile : rest) weights += tile.weight;
+    for (TileBudget& tile : rest)
+      tile.share =
+          std::max<std::int64_t>(1, std::int64_t(double(sizeLimit_ - file_->size()) * tile.weight / weights));
   }
 
   void encodeRows(RowSource& rows) {
+    file_->append(buildJp2Header(format_, order_.metadata.profile));
     consumeBands<Sample>(rows, bandRows(), order_.progress, [this](ImageView<Sample> band, int firstRow) {
       encodeBand(band, firstTile(firstRow));
     });
+    file_->append(endOfCodestream);
   }
 
   void encodeBand(ImageView<Sample> band, int first) {
-    std::vector<EncodedTile> tiles(std::size_t(countTiles(band)));
+    if (sizeLimit_ > 0) shareOutSize(first);
+    std::vector<EncodedTile> encoded(std::size_t(countTiles(band)));
     forEachTile(band, [&](int tile, ImageView<Sample> rows, int left) {
       order_.progress.throwIfCancelled();
-      const TileOrder order{format_, first + tile, order_.options.jpeg2000.lossless != 0,
-                            shareOfSize(first + tile, first)};
-      tiles[std::size_t(tile)] = encodeTile(rows, left, order);
+      TileBudget& budget = tiles_[std::size_t(first + tile)];
+      const TileOrder order{format_, first + tile, order_.options.jpeg2000.lossless != 0, budget.share};
+      encoded[std::size_t(tile)] = encodeTile(rows, left, order);
+      budget.used = std::ssize(encoded[std::size_t(tile)].tilePart);
     });
-    if (first == 0) file_.append(tiles.front().mainHeader);
-    for (const EncodedTile& tile : tiles) file_.append(tile.tilePart);
+    if (first == 0) file_->append(encoded.front().mainHeader);
+    for (const EncodedTile& tile : encoded) file_->append(tile.tilePart);
   }
 
   const WriteOrder& order_;
   RowFormat format_;
   int tilesAcross_;
   std::int64_t sizeLimit_;
-  OutputFile file_;
-  std::vector<std::int64_t> details_;  ///< of each tile, when the size is limited
+  std::optional<OutputFile> file_;  ///< each pass has its own
+  std::vector<TileBudget> tiles_;
 };
 
 }  // namespace

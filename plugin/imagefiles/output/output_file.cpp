@@ -7,36 +7,12 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/write_error.h"
 #include "platform/string_table.h"
 
 namespace {
 
-enum Text {
-  diskFull = 216,
-  notWritten = 71000,
-  noRights = 71001,
-  noFolder = 71002,
-  isSource = 71003,
-  sideTooLong = 71004
-};
-
-std::string reasonOfError(int error) {
-  switch (error) {
-    case ENOSPC:
-    case EDQUOT:
-    case EFBIG:
-      return stringText(diskFull);
-    case EACCES:
-    case EPERM:
-    case EROFS:
-      return stringText(noRights);
-    case ENOENT:
-    case ENOTDIR:
-      return stringText(noFolder);
-    default:
-      return std::generic_category().message(error);
-  }
-}
+enum Text { notWritten = 71000, isSource = 71003, sideTooLong = 71004 };
 
 }  // namespace
 
@@ -45,7 +21,7 @@ WorkFailed writeFailure(const std::string& path, const std::string& reason) {
 }
 
 WorkFailed writeFailure(const std::string& path, int error) {
-  return writeFailure(path, reasonOfError(error));
+  return writeFailure(path, describeWriteError(error));
 }
 
 void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadata) {

@@ -1,6 +1,7 @@
 #include <lcms2.h>
 
 #include <filesystem>
+#include <random>
 
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg2000/jpeg2000_writer.h"
@@ -262,6 +263,21 @@ TEST_F(WrittenFile, Jpeg2000IsExactOrMeetsItsSize) {
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 80}), 300'000);
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 96}), 0);
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.lossyMode = 2, .ratio = 10}), 300'000);
+}
+
+TEST_F(WrittenFile, Jpeg2000GivesWhatPlainTilesLeaveToTheOthers) {
+  std::minstd_rand random;
+  const Rows noiseInFirstTile = makeRows({3000, 64, grey}, [&](auto band, int) {
+    for (int y = 0; y < band.rows; ++y) {
+      std::ranges::fill(band.row(y), 0);
+      std::ranges::generate(band.row(y).first(512), [&] { return random() % 256; });
+    }
+  });
+  const WriterOptions options{.jpeg2000 = {.lossyMode = 3, .fileSizeKB = 16}};
+  Progress progress;
+  ASSERT_TRUE(runImageWriter(jpeg2000, *noiseInFirstTile, {}, options, at("a.jp2"), progress).isDone());
+  EXPECT_NEAR(double(*getFileSize(at("a.jp2"))), 16 * 1024, 16 * 1024 * 0.03);
+  EXPECT_EQ(outputOf("opj_decompress -quiet -i " + at("a.jp2") + " -o " + decoded), "");
 }
 
 TEST_F(WrittenFile, EpsfIsDrawnInEveryColorSpace) {

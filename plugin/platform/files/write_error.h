@@ -1,0 +1,6 @@
+#pragma once
+
+#include <string>
+
+/// For the user: why the system refused to write a file, by its error code.
+std::string describeWriteError(int error);
