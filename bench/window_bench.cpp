@@ -4,67 +4,16 @@
 
 #include <benchmark/benchmark.h>
 
-#include <QApplication>
 #include <QElapsedTimer>
 #include <QFileDialog>
 #include <QLineEdit>
-#include <QTemporaryDir>
 #include <ctime>
-#include <filesystem>
 
-#include "mainwindow/main_window.h"
-#include "mainwindow/palette/control_palette.h"
+#include "desk.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
-#include "scan_picture.h"
-#include "session/session.h"
-#include "widgets/look/look.h"
 
 namespace {
-
-constexpr QSize windowSize(2140, 1220);
-
-void startApplication() {
-  static int argumentCount = 1;
-  static char name[] = "window_bench";
-  static char* arguments[] = {name, nullptr};
-  if (!qApp) applyLook(*new QApplication(argumentCount, arguments));
-}
-
-/// A user who has never started the program, with two pictures.
-class Desk {
- public:
-  Desk() {
-    setenv("HOME", qPrintable(home_.path()), 1);
-    startApplication();
-    writeScanPicture(picture(0));
-    std::filesystem::copy_file(picture(0), picture(1));
-    session_.emplace(HostFacts{});
-    if (!session_->openPicture(picture(0)).isDone()) std::abort();
-    window_.emplace(*session_);
-    session_->editPreferences([](PreferencesRecord& preferences) { preferences.SaveFile_To_File = true; });
-    addControlPalette(workbench());
-    window_->resize(windowSize);
-    window_->show();
-    settle();
-  }
-
-  MainWorkbench& workbench() { return window_->workbench(); }
-  std::string picture(int number) const {
-    return home_.filePath(QString("%1.tif").arg(number)).toStdString();
-  }
-
-  /// Until all that has been changed is painted.
-  void settle() {
-    while (!window_->isSettled()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    QApplication::processEvents();
-  }
-
- private:
-  QTemporaryDir home_;
-  std::optional<Session> session_;
-  std::optional<MainWindow> window_;
-};
 
 double threadMilliseconds() {
   timespec time{};

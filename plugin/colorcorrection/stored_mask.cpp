@@ -50,11 +50,6 @@ std::vector<std::byte> maskRecord(const StoredMask& mask) {
 
 }  // namespace
 
-TaggedRecordFile& storeForMaskType(RecordType type, TaggedRecordFile& appStore,
-                                   TaggedRecordFile& deviceStore) {
-  return type == redEyeMaskType ? deviceStore : appStore;
-}
-
 std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
                                          std::string_view name) {
   const auto id = store.findRecordByName(type, name);

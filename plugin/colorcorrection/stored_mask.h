@@ -15,11 +15,8 @@ struct StoredMask {
   bool operator==(const StoredMask&) const = default;
 };
 
+/// Red-eye masks are in the store of the picture, all others in that of the application.
 constexpr RecordType correctionMaskType{"MASK"}, redEyeMaskType{"MRER"};
-
-/// Red-eye masks belong to the image source, all others to the application.
-TaggedRecordFile& storeForMaskType(RecordType type, TaggedRecordFile& appStore,
-                                   TaggedRecordFile& deviceStore);
 
 /// Nothing when there is no such mask or its record is damaged.
 std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,

@@ -1,7 +1,6 @@
 #include "retouch/defect_layers.h"
 
 #include <algorithm>
-#include <cstring>
 #include <tuple>
 
 #include "settings/frames/frame_check.h"
@@ -66,18 +65,9 @@ DefectRemovalSettings layerForRun(DefectRemovalSettings layer, bool isExpert) {
   return layer;
 }
 
-bool defectSettingsEqual(const DefectRemovalSettings& a, const DefectRemovalSettings& b, bool isInfrared,
-                         bool compareNames) {
+bool defectSettingsEqual(const DefectRemovalSettings& a, const DefectRemovalSettings& b, bool isInfrared) {
   if (a.inUse != b.inUse) return false;
-  if (compareNames && std::strncmp(a.maskName, b.maskName, sizeof a.maskName) != 0) return false;
   return isInfrared ? infraredValues(a) == infraredValues(b) : softwareValues(a) == softwareValues(b);
-}
-
-bool layerMasksOverlap(const DefectLayer& a, const DefectLayer& b) {
-  if (!usesSoftwareRemoval(a.settings) || !usesSoftwareRemoval(b.settings)) return false;
-  if (!a.mask || !b.mask) return true;
-  const Rect shared = clipRectTo(a.mask->bounds(), b.mask->bounds());
-  return rectWidth(shared) > 0 && rectHeight(shared) > 0;
 }
 
 bool addDefectLayer(DefectLayerBlock& block) {

@@ -9,6 +9,8 @@
 struct DefectLayer {
   DefectRemovalSettings settings;
   std::optional<Region> mask = {};  ///< in pixels of the picture; none: everywhere
+
+  bool operator==(const DefectLayer&) const = default;
 };
 
 inline bool usesSoftwareRemoval(const DefectRemovalSettings& layer) {
@@ -32,12 +34,8 @@ DefectLayerBlock loadDefectLayers(DefectLayerBlock stored, bool isInfrared);
 /// Without the expert's view, what only that view shows has its default.
 DefectRemovalSettings layerForRun(DefectRemovalSettings layer, bool isExpert);
 
-/// Compares what the mode shows. Presets are matched without the names of masks.
-bool defectSettingsEqual(const DefectRemovalSettings& a, const DefectRemovalSettings& b, bool isInfrared,
-                         bool compareNames);
-
-/// Whether the order of two layers matters.
-bool layerMasksOverlap(const DefectLayer& a, const DefectLayer& b);
+/// Compares the values of one kind of removal, whatever the masks are.
+bool defectSettingsEqual(const DefectRemovalSettings& a, const DefectRemovalSettings& b, bool isInfrared);
 
 // These work on the current layer. False, and nothing changed, where it can't be done.
 bool addDefectLayer(DefectLayerBlock& block);

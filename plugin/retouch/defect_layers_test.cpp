@@ -25,8 +25,8 @@ TEST(DefectLayers, OnlyTheExpertRemovesLongScratches) {
   layer.elongatedScratches = 1, layer.scratchLength = 150;
   EXPECT_EQ(layerForRun(layer, true), layer);
   EXPECT_EQ(layerForRun(layer, false), defaultDefectLayer(false));
-  EXPECT_FALSE(defectSettingsEqual(layer, defaultDefectLayer(false), false, false));
-  EXPECT_TRUE(defectSettingsEqual(layer, defaultDefectLayer(false), true, true));
+  EXPECT_FALSE(defectSettingsEqual(layer, defaultDefectLayer(false), false));
+  EXPECT_TRUE(defectSettingsEqual(layer, defaultDefectLayer(false), true));
 }
 
 TEST(DefectLayers, AreAddedMovedResetAndDeleted) {
@@ -41,19 +41,10 @@ TEST(DefectLayers, AreAddedMovedResetAndDeleted) {
   EXPECT_EQ(block.layers[0].detection, 70);
   resetDefectLayer(block, false);
   EXPECT_STREQ(block.layers[0].maskName, "a");
-  EXPECT_TRUE(defectSettingsEqual(block.layers[0], defaultDefectLayer(false), false, false));
-  EXPECT_FALSE(defectSettingsEqual(block.layers[0], defaultDefectLayer(false), false, true));
+  EXPECT_TRUE(defectSettingsEqual(block.layers[0], defaultDefectLayer(false), false));
   EXPECT_TRUE(deleteDefectLayer(block));
   EXPECT_EQ(block.layerCount, 3);
   EXPECT_EQ(block.layers[0], defaultDefectLayer(true));
-}
-
-TEST(DefectLayers, OverlapByTheBoundsOfTheirMasks) {
-  const DefectRemovalSettings settings = defaultDefectLayer(false);
-  const DefectLayer left{settings, Rect{0, 0, 10, 10}};
-  EXPECT_FALSE(layerMasksOverlap(left, {settings, Rect{10, 0, 20, 10}}));
-  EXPECT_TRUE(layerMasksOverlap(left, {settings, Rect{9, 0, 20, 10}}));
-  EXPECT_TRUE(layerMasksOverlap(left, {settings}));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -22,3 +23,10 @@ struct DefectRemovalOrder {
 /// the same size and depth; it may be null when no layer needs it. All work is done in this call, in scratch
 /// pictures; it throws `WorkFailed` or `WorkCancelled`.
 Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order, Progress& progress);
+
+/// The road's share in dust removal, for any frame and on any thread, with the masks and preferences of one
+/// moment. Both are for the frame's area as it lies in the file.
+struct DustRoad {
+  std::function<DefectRemovalOrder(const FrameSettings& frame)> removalOf;
+  std::function<Rows(const FrameSettings& frame)> infraredOf;
+};

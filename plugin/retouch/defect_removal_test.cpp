@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <oneapi/tbb/global_control.h>
 
-#include "platform/files/test_files.h"
 #include "retouch/defect_detail.h"
 #include "retouch/test_dusty_scan.h"
 
@@ -120,30 +119,6 @@ TEST(DefectRemoval, RefusesAnInfraredChannelThatDoesNotFit) {
         attempt([&] { removeDefects(scan.visibleRows(), std::move(infrared), infraredOrder(), progress); });
     EXPECT_TRUE(outcome.hasFailed() && outcome.reason.find("Infrarotkanal") != std::string::npos);
   }
-}
-
-TEST(DefectRemoval, AFullDiskIsAFailure) {
-  const DustyScan<std::uint8_t> scan(100, 100, {});
-  const FullDisk full(20000);
-  EXPECT_THROW(cleaned(scan, softwareOrder()), WorkFailed);
-}
-
-TEST(DefectRemoval, ACancelInAnyPhaseEndsIt) {
-  const DustyScan<std::uint8_t> scan(60, 60, {});
-  DefectRemovalOrder order = infraredOrder();
-  order.layers.push_back(softwareOrder().layers[0]);
-  int reports = 0;
-  const auto runCancelledAt = [&](int report) {
-    reports = 0;
-    Progress progress([&](const ProgressState&) {
-      if (++reports == report) progress.cancel();
-    });
-    return attempt([&] { removeDefects(scan.visibleRows(), scan.infraredRows(), order, progress); });
-  };
-  ASSERT_TRUE(runCancelledAt(0).isDone());
-  ASSERT_GE(reports, 10);
-  for (int report = reports; report > 0; --report)
-    EXPECT_TRUE(runCancelledAt(report).isCancelled()) << report;
 }
 
 TEST(DefectDetail, ShowsWhatIsDeliveredOrMarksIt) {

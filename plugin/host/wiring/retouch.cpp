@@ -6,7 +6,6 @@
 #include "mainwindow/commands/scanner_commands.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/tool_stack.h"
-#include "pipeline/source/infrared_channel.h"
 #include "pipeline/steps/dust_step.h"
 #include "platform/string_table.h"
 #include "retouch/ui/clone/clone_dialog.h"
@@ -23,23 +22,12 @@ enum Text { noRedEyeArea = 181, infraredDialogTip = 26132 };
 /// A frame counts as moved when nothing has changed for so long.
 constexpr std::chrono::milliseconds frameAtRest{600};
 
-DustRoad dustRoadOf(const RunOrder& order) {
-  const auto forAnyFrame = [shared = std::make_shared<const RunOrder>(order)](auto step) {
-    return [shared, step](const FrameSettings& frame) {
-      RunOrder run = *shared;
-      run.frame = frame;
-      return step(run, frameGeometry(frame, run.image.device));
-    };
-  };
-  return {.removalOf = forAnyFrame(defectRemovalOrderOf), .infraredOf = forAnyFrame(readInfraredOfFrame)};
-}
-
-CommandState dustDialogState(const FrameSettings& frame) {
+CommandState dustDialogState(const FrameSettings& frame, bool hasInfrared) {
   const bool isInfrared = frame.defectRemovalMode == DefectRemovalMode::infraredLayers;
   const bool hasLayers =
       isInfrared || (frame.defectRemovalMode == DefectRemovalMode::layers && !isUnprocessed(frame));
   return {.isEnabled = hasLayers && !isLineArt(frame) && !frame.keepInfrared,
-          .hint = isInfrared ? stringText(infraredDialogTip) : ""};
+          .hint = hasInfrared ? stringText(infraredDialogTip) : ""};
 }
 
 void wireDust(MainWorkbench& workbench) {
@@ -49,7 +37,7 @@ void wireDust(MainWorkbench& workbench) {
       command::dustRemovalDialog,
       {.run = [&workbench, takeRoad](const CommandCall&) { DustDialog(workbench, takeRoad).runModal(); },
        .isTool = true,
-       .state = [&] { return dustDialogState(workbench.frame()); }});
+       .state = [&] { return dustDialogState(workbench.frame(), workbench.picture().hasInfrared); }});
 }
 
 void tellToDrawEyes(MainWorkbench& workbench) {

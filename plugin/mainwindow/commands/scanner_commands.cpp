@@ -200,6 +200,15 @@ class ScannerCommands : public QObject {
   PointPicker picker_;
 };
 
+/// The preview doesn't show dust removal, so the button has to say that it is on.
+std::string dustRemovalHint(DefectRemovalMode mode, bool hasInfrared) {
+  constexpr int bySoftware = 77260, byInfraredAlone = 77261, byInfraredLayers = 77262;
+  if (mode == DefectRemovalMode::layers) return stringText(bySoftware);
+  if (mode == DefectRemovalMode::infraredAutomatic) return stringText(byInfraredAlone);
+  if (mode == DefectRemovalMode::infraredLayers) return stringText(byInfraredLayers);
+  return hasInfrared ? stringText(infraredTip) : "";
+}
+
 }  // namespace
 
 void addScannerCommands(MainWorkbench& workbench, std::function<const DeviceDescription&()> device) {
@@ -226,7 +235,7 @@ void addDustRemovalSwitch(MainWorkbench& workbench) {
     return CommandState{.isEnabled = !frame.keepInfrared && (hasInfrared || !isUnprocessed(frame)),
                         .isInUse = frame.defectRemovalMode != DefectRemovalMode::off,
                         .art = hasInfrared ? "dust-removal-infrared" : "",
-                        .hint = hasInfrared ? stringText(infraredTip) : ""};
+                        .hint = dustRemovalHint(frame.defectRemovalMode, hasInfrared)};
   };
   workbench.commands().add(command::dustRemoval, {.run = goOn, .isTool = true, .state = state});
 }

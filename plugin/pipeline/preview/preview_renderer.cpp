@@ -69,9 +69,11 @@ class CorrectedPreview {
     }
     // A film's conversion is part of the uncorrected picture, which would double the work of each step.
     const bool waits = view.isInDrag && order_.image.mode.negative && plainLook_;
-    if (!waits) updateUncorrected(frames.front(), pool, progress);
+    FrameSettings current = frames.front();
+    current.defectSettings = {};  // they don't show here, and their dialog needs the processors
+    if (!waits) updateUncorrected(current, pool, progress);
     updateBackground({std::next(frames.begin()), frames.end()}, pool, progress);
-    updateCorrected(frames.front(), pool, progress);
+    updateCorrected(current, pool, progress);
     result.pictures.source = sourceFor(orderFor(frames.front()));
     result.pictures.uncorrected = pictures_.uncorrected;
     result.pictures.corrected = pictures_.corrected;

@@ -90,6 +90,17 @@ std::vector<DefectLayer> layersOfFrame(const RunOrder& order, const FrameGeometr
   return layers;
 }
 
+/// Like all masks, those of the layers lie on the whole picture. A layer whose mask is gone is left out.
+DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeometry& geometry) {
+  const DefectRemovalMode mode = order.frame.defectRemovalMode;
+  const bool isAutomatic = mode == DefectRemovalMode::infraredAutomatic;
+  return {.layers = isAutomatic ? std::vector{DefectLayer{initDefectRemovalSettings(1, true)}}
+                                : layersOfFrame(order, geometry),
+          .isAutomatic = isAutomatic,
+          .scan = usesInfrared(mode) ? infraredScanOf(order, geometry) : InfraredScan{},
+          .scratchFolder = order.preferences.General_Scratch_Disk};
+}
+
 }  // namespace
 
 Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
@@ -101,12 +112,13 @@ Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometr
                        removal, progress);
 }
 
-DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeometry& geometry) {
-  const DefectRemovalMode mode = order.frame.defectRemovalMode;
-  const bool isAutomatic = mode == DefectRemovalMode::infraredAutomatic;
-  return {.layers = isAutomatic ? std::vector{DefectLayer{initDefectRemovalSettings(1, true)}}
-                                : layersOfFrame(order, geometry),
-          .isAutomatic = isAutomatic,
-          .scan = usesInfrared(mode) ? infraredScanOf(order, geometry) : InfraredScan{},
-          .scratchFolder = order.preferences.General_Scratch_Disk};
+DustRoad dustRoadOf(const RunOrder& order) {
+  const auto forAnyFrame = [shared = std::make_shared<const RunOrder>(order)](auto step) {
+    return [shared, step](const FrameSettings& frame) {
+      RunOrder run = *shared;
+      run.frame = frame;
+      return step(run, frameGeometry(frame, run.image.device));
+    };
+  };
+  return {.removalOf = forAnyFrame(defectRemovalOrderOf), .infraredOf = forAnyFrame(readInfraredOfFrame)};
 }

@@ -11,6 +11,5 @@
 Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
                             Progress& progress);
 
-/// What the frame asks of the engine, for the pixels of that area. Like all masks, those of the layers lie on
-/// the whole picture. A layer whose mask is gone is left out.
-DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeometry& geometry);
+/// For the dialog, which cleans its details itself. The frame of `order` doesn't matter.
+DustRoad dustRoadOf(const RunOrder& order);

@@ -3,6 +3,7 @@
 #include "pipeline/deliver_to_file.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/test_orders.h"
+#include "retouch/defect_layers.h"
 #include "retouch/test_dusty_scan.h"
 
 namespace {
@@ -76,6 +77,36 @@ TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
   for (const auto wrongSize : {size + 4 * width, size - 1}) {
     std::filesystem::resize_file(order.image.path, wrongSize);
     expectFailure(order);
+  }
+}
+
+TEST_F(DustStep, ACancelOrAFullDiskInAnyPhaseLeavesNoFile) {
+  RunOrder order = orderForScan(DefectRemovalMode::infraredLayers);
+  order.frame.setUprightRect({0, 0, 0.025, 0.025});
+  addDefectLayer(order.frame.defectSettings);
+  order.frame.cloneStrokesActive = 1;
+  order.records.cloneStrokes[order.frame.cloneRecordId] = {
+      .frame = order.frame.scanRect(), .strokes = {{10, 10, {}, false, {{{2, 2}, {15, 15}}}}}};
+  const auto files = [&] { return std::distance(std::filesystem::directory_iterator(folder_.path()), {}); };
+  const auto filesBefore = files();
+
+  int reports = 0;
+  const auto deliver = [&](int troubleAt, bool isCancelled) {
+    reports = 0;
+    std::optional<FullDisk> full;
+    Progress progress([&](const ProgressState&) {
+      if (++reports == troubleAt) isCancelled ? progress.cancel() : void(full.emplace(1000));
+    });
+    return deliverToFile(order, {at("out.tif"), EblSaveType::tiff}, progress);
+  };
+  ASSERT_TRUE(deliver(0, false).isDone());
+  std::filesystem::remove(at("out.tif"));
+  ASSERT_GE(reports, 15);
+  // The last reports come when the file is written.
+  for (int report = reports - 2; report > 0; --report) {
+    EXPECT_TRUE(deliver(report, true).isCancelled()) << report;
+    EXPECT_NE(deliver(report, false).reason, "") << report;
+    ASSERT_EQ(files(), filesBefore) << report;
   }
 }
 

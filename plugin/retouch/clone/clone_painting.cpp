@@ -1,23 +1,25 @@
 #include "retouch/clone/clone_painting.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <limits>
-
-#include "imaging/parallel_rows.h"
+#include <optional>
 
 namespace {
 
-constexpr int largestTextureBrush = 254, rimWidth = 20, textureStep = 3;
+constexpr int largestTextureBrush = 254, rimWidth = 20;
+/// A brush of more than 60 pixels is compared in wider steps, so that no search takes longer than its does.
+constexpr int finestStep = 3, mostStepsPerSide = 20;
 
 /// The places that are compared, from the brush's corner. Those near a corner count for both sides.
-std::vector<Point> rimOf(const Rect& target, const Rect& allowed) {
+std::vector<Point> rimOf(const Rect& target, const Rect& allowed, int step) {
   const int width = rectWidth(target), height = rectHeight(target);
   const int across = std::min(rimWidth, width), down = std::min(rimWidth, height);
   std::vector<Point> places;
   for (const Rect& side : {Rect{0, 0, width, down}, Rect{0, height - down, width, height},
                            Rect{0, 0, across, height}, Rect{width - across, 0, width, height}}) {
-    for (int y = side.top; y < side.bottom; y += textureStep) {
-      for (int x = side.left; x < side.right; x += textureStep) {
+    for (int y = side.top; y < side.bottom; y += step) {
+      for (int x = side.left; x < side.right; x += step) {
         if (pointInRect(allowed, {target.left + x, target.top + y})) places.push_back({x, y});
       }
     }
@@ -40,6 +42,23 @@ int rimDifference(ImageView<const std::uint8_t> picture, const std::vector<Point
   return sum;
 }
 
+/// Among every `stride`th of `corners` that doesn't lie on the target itself. Of equals the first wins.
+std::optional<Point> mostAlike(ImageView<const std::uint8_t> picture, const Rect& target,
+                               const std::vector<Point>& rim, const Rect& corners, int stride) {
+  std::optional<Point> best;
+  int lowest = std::numeric_limits<int>::max();
+  for (int y = corners.top; y < corners.bottom; y += stride) {
+    for (int x = corners.left; x < corners.right; x += stride) {
+      if (std::abs(x - target.left) <= rectWidth(target) / 2 &&
+          std::abs(y - target.top) <= rectHeight(target) / 2)
+        continue;
+      const int score = rimDifference(picture, rim, {target.left, target.top}, {x, y}, lowest);
+      if (score < lowest) best = {x, y}, lowest = score;
+    }
+  }
+  return best;
+}
+
 }  // namespace
 
 std::vector<Point> dabsAlongDrag(Point last, Point now, Point brushSize) {
@@ -57,25 +76,15 @@ std::vector<Point> dabsAlongDrag(Point last, Point now, Point brushSize) {
 Point findBestTexture(ImageView<const std::uint8_t> picture, const Rect& allowed, const Rect& target,
                       Point source) {
   const int width = rectWidth(target), height = rectHeight(target);
-  const Rect corners =
-      clipRectTo({source.x - width, source.y - height, source.x + width, source.y + height},
-                 {allowed.left, allowed.top, allowed.right - width + 1, allowed.bottom - height + 1});
-  if (std::max(width, height) > largestTextureBrush || rectHeight(corners) <= 0) return source;
-
-  struct Candidate {
-    Point corner;
-    int score = std::numeric_limits<int>::max();
+  if (std::max(width, height) > largestTextureBrush) return source;
+  const int step = std::max((std::max(width, height) + mostStepsPerSide - 1) / mostStepsPerSide, finestStep);
+  const std::vector<Point> rim = rimOf(target, allowed, step);
+  const auto bestAround = [&](Point corner, Point reach, int stride) {
+    const Rect corners =
+        clipRectTo({corner.x - reach.x, corner.y - reach.y, corner.x + reach.x, corner.y + reach.y},
+                   {allowed.left, allowed.top, allowed.right - width + 1, allowed.bottom - height + 1});
+    return mostAlike(picture, target, rim, corners, stride).value_or(corner);
   };
-  const std::vector<Point> rim = rimOf(target, allowed);
-  std::vector<Candidate> bestOfRows((rectHeight(corners) - 1) / textureStep + 1, {source});
-  parallelRows(int(bestOfRows.size()), [&](int row) {
-    Candidate& best = bestOfRows[row];
-    const int y = corners.top + row * textureStep;
-    for (int x = corners.left; x < corners.right; x += textureStep) {
-      if (std::abs(x - target.left) <= width / 2 && std::abs(y - target.top) <= height / 2) continue;
-      const int score = rimDifference(picture, rim, {target.left, target.top}, {x, y}, best.score);
-      if (score < best.score) best = {{x, y}, score};
-    }
-  });
-  return std::ranges::min(bestOfRows, {}, &Candidate::score).corner;
+  const Point found = bestAround(source, {width, height}, step);
+  return step == finestStep ? found : bestAround(found, {step, step}, 1);
 }

@@ -105,12 +105,13 @@ TEST(Cloning, DragsLeaveDabsAlongTheirLine) {
 }
 
 TEST(Cloning, AutomaticTextureFindsThePatternsPhase) {
-  Image<std::uint8_t> stripes(100, 100, 3);
-  for (int y = 0; y < 100; ++y) {
-    for (int i = 0; i < 300; ++i) stripes.view().row(y)[i] = std::uint8_t(i % 100 % 7 * 30);
+  Image<std::uint8_t> stripes(500, 500, 3);
+  for (int y = 0; y < 500; ++y) {
+    for (int i = 0; i < 1500; ++i) stripes.view().row(y)[i] = std::uint8_t(i % 500 % 7 * 30);
   }
-  const Point found = findBestTexture(stripes.view(), {0, 0, 100, 100}, {14, -3, 34, 17}, {61, 50});
-  EXPECT_EQ(found, (Point{56, 30}));
+  EXPECT_EQ(findBestTexture(stripes.view(), {0, 0, 100, 100}, {14, -3, 34, 17}, {61, 50}), (Point{56, 30}));
+  // The wide steps of this brush all miss the phase.
+  EXPECT_EQ(findBestTexture(stripes.view(), {0, 0, 500, 500}, {14, 0, 154, 140}, {303, 300}).x % 7, 0);
 }
 
 }  // namespace

@@ -4,13 +4,18 @@
 #include "colorcorrection/ui/masks/mask_outline.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 
 constexpr int redEyeTips = 1588, redEyePosition = 39;
 constexpr int defaultDetection = 25, defaultDarkness = 30;
-constexpr int instructions = 1400;
-enum Text { title = 26111, instructionsText = 77510 };
+constexpr int instructions = 1400, contentWidth = 302;
+enum Text { errorCaption = 100, title = 26111, instructionsText = 77510, notStored = 77511 };
+
+std::string maskNameOf(const FrameSettings& frame) {
+  return textFromField(frame.redEyeMaskName);
+}
 
 bool hasMask(const FrameSettings& frame) {
   return frame.redEyeMaskName[0] != 0;
@@ -20,43 +25,35 @@ bool hasMask(const FrameSettings& frame) {
 
 RedEyeDialog::RedEyeDialog(Workbench& workbench)
     : CorrectionDialog(workbench,
-                       {.title = stringText(title), .tips = redEyeTips, .position = redEyePosition}) {
-  setContent(column(
-      {row({paragraph(instructions, stringText(instructionsText)).stretched(),
-            button(switchOff, "Aus").enabledWhen(edit(), hasMask).aligned(Qt::AlignBottom)}),
-       maskRow(redEyeMaskType),
-       row({label("Erkennung:"),
-            slider(detection, 0, 100)
-                .byDefault(defaultDetection)
-                .bound(edit(), &FrameSettings::redEyeStrength),
-            number()}),
-       row({label("Dunkelheit:"),
-            slider(darkness, 0, 100).byDefault(defaultDarkness).bound(edit(), &FrameSettings::redEyeSoftness),
-            number()}),
-       correctionButtons()}));
+                       {.title = stringText(title), .tips = redEyeTips, .position = redEyePosition}),
+      tool_({.placement = [&workbench] { return maskPlacementOnPreview(workbench); },
+             .current = [this] { return currentMask(); },
+             .changed = [this](const StoredMask& mask, bool) { keepMask(mask); },
+             .missed = [this] { deleteMask(); }}) {
+  setContent(content());
   keepRecords(workbench.deviceStore(), redEyeMaskType);
+  if (!currentMask()) workbench.editFrame([](FrameSettings& frame) { frame.redEyeMaskName[0] = 0; });
+  tool_.choose(MaskShape::rectangle, MaskAction::replace);
+  toolScope_ = workbench.useTool(tool_);
+}
 
-  // Eyes are framed with rectangles, whatever tool was in hand the last time.
-  workbench.editPreferences([](PreferencesRecord& preferences) {
-    preferences.Internal_RedEye_Mask_Mode = std::uint8_t(MaskShape::rectangle);
-  });
-  masks_ = new MaskControls(*this, workbench,
-                            {.type = redEyeMaskType,
-                             .name = [this] { return textFromField(frame().redEyeMaskName); },
-                             .setName = [this](const std::string& name) { setMaskName(name); },
-                             .noteUndo = [this] { noteUndo(); }});
-  if (!masks_->currentMask()) setMaskName({});
-  masks_->takeTool(hasMask(frame()) ? MaskAction::add : MaskAction::replace);
+Node RedEyeDialog::content() {
+  const auto value = [this](const char* name, int id, int usual, auto field) {
+    return row({label(name), slider(id, 0, 100).byDefault(usual).bound(edit(), field), number()});
+  };
+  return column({paragraph(instructions, stringText(instructionsText)).atLeast(contentWidth),
+                 row({space(), button(switchOff, "Aus").enabledWhen(edit(), hasMask)}),
+                 value("Erkennung:", detection, defaultDetection, &FrameSettings::redEyeStrength),
+                 value("Dunkelheit:", darkness, defaultDarkness, &FrameSettings::redEyeSoftness),
+                 correctionButtons()});
 }
 
 void RedEyeDialog::drawOutline(QPainter& painter) const {
-  if (const auto mask = masks_->currentMask())
-    drawMaskOutline(painter, *mask, maskPlacementOnPreview(workbench()));
+  if (const auto mask = currentMask()) drawMaskOutline(painter, *mask, maskPlacementOnPreview(workbench()));
 }
 
 void RedEyeDialog::onCommand(int id) {
   if (id == switchOff) deleteMask();
-  masks_->onCommand(id);
   CorrectionDialog::onCommand(id);
 }
 
@@ -67,21 +64,36 @@ void RedEyeDialog::reset() {
   });
 }
 
+std::optional<StoredMask> RedEyeDialog::currentMask() const {
+  if (!hasMask(frame())) return {};
+  return readStoredMask(workbench().deviceStore(), redEyeMaskType, maskNameOf(frame()));
+}
+
+/// Empty while another frame has the mask too: that one must keep it as it is.
+std::string RedEyeDialog::ownMaskName() const {
+  const std::string name = maskNameOf(frame());
+  return std::ranges::count(workbench().frames(), name, maskNameOf) == 1 ? name : "";
+}
+
+void RedEyeDialog::keepMask(const StoredMask& mask) {
+  TaggedRecordFile& store = workbench().deviceStore();
+  std::string name = ownMaskName();
+  if (name.empty()) name = "Red_Eye." + std::to_string(nextMaskNumber(store, redEyeMaskType));
+  beginChange();
+  noteUndo();
+  if (saveStoredMask(store, redEyeMaskType, name, mask)) return setMaskName(name);
+  showAlertByIds(errorCaption, notStored, false, this);
+}
+
+void RedEyeDialog::deleteMask() {
+  if (!hasMask(frame())) return;
+  beginChange();
+  noteUndo();
+  deleteStoredMask(workbench().deviceStore(), redEyeMaskType, ownMaskName());
+  setMaskName({});
+}
+
 void RedEyeDialog::setMaskName(const std::string& name) {
   edit().change([&](FrameSettings& frame) { textToField(name, frame.redEyeMaskName); });
   workbench().reloadRecords();
-}
-
-/// The mask stays in the store while another frame names it.
-void RedEyeDialog::deleteMask() {
-  const std::string name = textFromField(frame().redEyeMaskName);
-  const auto namesIt = [&](const FrameSettings& frame) {
-    return textFromField(frame.redEyeMaskName) == name;
-  };
-  beginChange();
-  noteUndo();
-  if (std::ranges::count_if(workbench().frames(), namesIt) == 1)
-    deleteStoredMask(workbench().deviceStore(), redEyeMaskType, name);
-  setMaskName({});
-  masks_->takeTool(MaskAction::replace);
 }

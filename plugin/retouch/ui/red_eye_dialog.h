@@ -1,11 +1,10 @@
 #pragma once
 
+#include "colorcorrection/ui/masks/mask_tool.h"
 #include "workbench/correction_dialog.h"
 
-class MaskControls;
-class QPainter;
-
-/// Detection and darkness of red pupils, within a mask that the user draws on the preview.
+/// Detection and darkness of red pupils, within rectangles that the user draws on the preview. A drag
+/// replaces them, with Shift it adds one and with Alt it cuts one out; a click takes them all away.
 class RedEyeDialog : public CorrectionDialog {
  public:
   enum Item { detection = 1368, darkness = 1369, switchOff = 1393 };
@@ -16,10 +15,15 @@ class RedEyeDialog : public CorrectionDialog {
   void drawOutline(QPainter& painter) const;
 
  private:
+  Node content();
   void onCommand(int id) override;
   void reset() override;
-  void setMaskName(const std::string& name);
+  std::optional<StoredMask> currentMask() const;
+  std::string ownMaskName() const;
+  void keepMask(const StoredMask& mask);
   void deleteMask();
+  void setMaskName(const std::string& name);
 
-  MaskControls* masks_ = nullptr;
+  MaskTool tool_;
+  ToolScope toolScope_;
 };

@@ -1,6 +1,5 @@
 #include "retouch/ui/red_eye_dialog.h"
 
-#include "colorcorrection/ui/masks/mask_controls.h"
 #include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "workbench/test_workbench.h"
@@ -9,16 +8,18 @@ namespace {
 
 class RedEyes : public testing::Test {
  protected:
-  bool isMasked(Point place) {
+  bool isMasked(Point place) { return isMasked(place, bench.frame()); }
+  bool isMasked(Point place, const FrameSettings& frame) {
     const auto mask =
-        readStoredMask(bench.deviceStore(), redEyeMaskType, textFromField(bench.frame().redEyeMaskName));
+        readStoredMask(bench.deviceStore(), redEyeMaskType, textFromField(frame.redEyeMaskName));
     return mask && placeStoredMask(*mask, {}, {0, 0, 400, 300}).contains(place);
   }
   void frameBothEyes() {
     RedEyeDialog dialog(bench);
     dialog.show();
+    bench.dragOnPreview({{160, 100}, {180, 130}});
     bench.dragOnPreview({{100, 100}, {140, 130}});
-    bench.dragOnPreview({{200, 100}, {240, 130}});
+    bench.dragOnPreview({{200, 100}, {240, 130}}, Qt::ShiftModifier);
     bench.dragOnPreview({{200, 100}, {210, 130}}, Qt::AltModifier);
     click(dialog, okCommand);
   }
@@ -32,7 +33,37 @@ TEST_F(RedEyes, RectanglesMakeTheMask) {
   EXPECT_TRUE(isMasked({220, 110}));
   EXPECT_FALSE(isMasked({205, 110}));
   EXPECT_FALSE(isMasked({170, 110}));
-  EXPECT_TRUE(bench.tools.empty());
+  EXPECT_EQ(bench.deviceStore().countRecords(redEyeMaskType), 1);
+}
+
+TEST_F(RedEyes, ACopiedFrameChangesAMaskOfItsOwnAndAClickDeletesIt) {
+  frameBothEyes();
+  bench.frameList.push_back(bench.frame());
+  RedEyeDialog dialog(bench);
+  dialog.show();
+  bench.dragOnPreview({{20, 20}, {40, 40}}, Qt::ShiftModifier);
+  EXPECT_TRUE(isMasked({30, 30}) && isMasked({120, 110}));
+  EXPECT_FALSE(isMasked({30, 30}, bench.frameList.back()));
+
+  bench.dragOnPreview({{300, 200}});
+  EXPECT_FALSE(isMasked({120, 110}));
+  EXPECT_TRUE(isMasked({120, 110}, bench.frameList.back()));
+  dialog.sendCommand(undoCommand);
+  EXPECT_TRUE(isMasked({30, 30}));
+}
+
+TEST_F(RedEyes, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
+  RedEyeDialog dialog(bench);
+  dialog.show();
+  bench.deviceStore().close();
+  bool wasTold = false;
+  whenDialogOpens([&](CblDialog& alert) {
+    wasTold = true;
+    alert.sendCommand(okCommand);
+  });
+  bench.dragOnPreview({{100, 100}, {140, 130}});
+  EXPECT_TRUE(wasTold);
+  EXPECT_STREQ(bench.frame().redEyeMaskName, "");
 }
 
 TEST_F(RedEyes, CancelBringsBackAMaskThatWasSwitchedOff) {

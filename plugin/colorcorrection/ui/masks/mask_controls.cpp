@@ -1,6 +1,7 @@
 #include "colorcorrection/ui/masks/mask_controls.h"
 
 #include <QKeyEvent>
+#include <array>
 
 #include "platform/string_table.h"
 #include "settings/ui/record_lists.h"
@@ -19,7 +20,6 @@ enum Text {
   lassoText = 6058,
   polygonText = 6059,
   brushText = 6060,
-  rectangleText = 75000,
   notSaved = 75001,
   deleteTitle = 75002,
 };
@@ -33,13 +33,10 @@ MaskPlacement maskPlacementOnPreview(const Workbench& workbench) {
   return maskPlacementAsSeen(workbench.preview().geometry, {0, 0, picture.widthInches, picture.heightInches});
 }
 
-Node maskRow(RecordType type, MaskItems items) {
-  std::vector<ToolChoice> tools{{int(MaskShape::lasso), stringText(lassoText), "lasso"},
-                                {int(MaskShape::polygon), stringText(polygonText), "polygon"},
-                                {int(MaskShape::brush), stringText(brushText), "brush"}};
-  if (type == redEyeMaskType) {
-    tools.push_back({int(MaskShape::rectangle), stringText(rectangleText), "mask-rectangle"});
-  }
+Node maskRow(MaskItems items) {
+  const std::vector<ToolChoice> tools{{int(MaskShape::lasso), stringText(lassoText), "lasso"},
+                                      {int(MaskShape::polygon), stringText(polygonText), "polygon"},
+                                      {int(MaskShape::brush), stringText(brushText), "brush"}};
   // Its longest entry must not decide how wide the dialog is.
   const auto narrow = [](QWidget& list) { list.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); };
   return row({label("Maske:"), combo(items.combo).with(narrow).atLeast(126).stretched(),
@@ -58,7 +55,6 @@ MaskControls::MaskControls(CblDialog& dialog, Workbench& workbench, Description 
         MaskTool::Links{.placement = surface.placement,
                         .current = [this] { return currentMask(); },
                         .changed = [this](const StoredMask& mask, bool isNew) { keep(mask, isNew); },
-                        .missed = [this] { isForRedEyes() ? deleteCurrentMask() : void(); },
                         .dismissed = [this] { putToolDown(); }}));
   }
   dialog.installEventFilter(this);
@@ -67,21 +63,14 @@ MaskControls::MaskControls(CblDialog& dialog, Workbench& workbench, Description 
   showTool();
 }
 
-TaggedRecordFile& MaskControls::store() const {
-  return storeForMaskType(description_.type, workbench_.appStore(), workbench_.deviceStore());
-}
-
 std::optional<StoredMask> MaskControls::currentMask() const {
   const std::string name = description_.name();
-  return name.empty() ? std::nullopt : readStoredMask(store(), description_.type, name);
+  return name.empty() ? std::nullopt : readStoredMask(store(), correctionMaskType, name);
 }
 
 MaskShape MaskControls::shape() const {
-  const PreferencesRecord& preferences = workbench_.preferences();
-  const auto stored =
-      MaskShape(isForRedEyes() ? preferences.Internal_RedEye_Mask_Mode : preferences.Internal_Mask_Mode);
-  const MaskShape last = isForRedEyes() ? MaskShape::rectangle : MaskShape::brush;
-  return stored < MaskShape::lasso || stored > last ? MaskShape::lasso : stored;
+  const auto stored = MaskShape(workbench_.preferences().Internal_Mask_Mode);
+  return stored < MaskShape::lasso || stored > MaskShape::brush ? MaskShape::lasso : stored;
 }
 
 void MaskControls::onCommand(int id) {
@@ -99,9 +88,8 @@ void MaskControls::onCommand(int id) {
 void MaskControls::useToolButton() {
   const auto chosen = std::uint8_t(item<CblSplitButton>(dialog_, description_.items.toolButton)->choice());
   if (MaskShape(chosen) == shape()) return toggleTool(MaskAction::replace);
-  workbench_.editPreferences([&](PreferencesRecord& preferences) {
-    (isForRedEyes() ? preferences.Internal_RedEye_Mask_Mode : preferences.Internal_Mask_Mode) = chosen;
-  });
+  workbench_.editPreferences(
+      [&](PreferencesRecord& preferences) { preferences.Internal_Mask_Mode = chosen; });
   if (action_ == MaskAction::subtract) return takeTool(MaskAction::subtract);
   takeTool(currentMask() ? MaskAction::add : MaskAction::replace);
 }
@@ -154,9 +142,8 @@ bool MaskControls::eventFilter(QObject* watched, QEvent* event) {
 void MaskControls::showMask() {
   const int list = description_.items.combo;
   std::vector<std::string> names;
-  for (const ListedRecord& mask : listRecords(store(), description_.type)) names.push_back(mask.name);
-  std::vector<Entry> entries{noMask, drawMask, invert, moveIt, deleteSome};
-  if (isForRedEyes()) std::erase(entries, invert);
+  for (const ListedRecord& mask : listRecords(store(), correctionMaskType)) names.push_back(mask.name);
+  constexpr std::array entries{noMask, drawMask, invert, moveIt, deleteSome};
   if (names != listed_) {
     comboClear(dialog_, list);
     for (const Entry entry : entries) comboAddString(dialog_, list, stringText(entry), entry);
@@ -194,18 +181,17 @@ void MaskControls::runEntry(int entry, const std::string& text) {
 }
 
 std::optional<std::string> MaskControls::askNewMaskName() {
-  const std::string number = std::to_string(nextMaskNumber(store(), description_.type));
-  const auto name = isForRedEyes() ? "Red_Eye." + number
-                                   : askForName(&dialog_, stringText(namePrefix) + number, namePrompt);
+  const std::string number = std::to_string(nextMaskNumber(store(), correctionMaskType));
+  const auto name = askForName(&dialog_, stringText(namePrefix) + number, namePrompt);
   if (!name) return {};
-  return uniqueMaskName(store(), description_.type, *name);
+  return uniqueMaskName(store(), correctionMaskType, *name);
 }
 
 void MaskControls::keep(const StoredMask& mask, bool isNew) {
   const auto name = isNew ? askNewMaskName() : description_.name();
   if (!name) return;
   description_.noteUndo();
-  if (!saveStoredMask(store(), description_.type, *name, mask)) {
+  if (!saveStoredMask(store(), correctionMaskType, *name, mask)) {
     showAlertWithText(errorCaption, fillText(stringText(notSaved), {*name}), false, &dialog_);
     return;
   }
@@ -215,19 +201,11 @@ void MaskControls::keep(const StoredMask& mask, bool isNew) {
   showChangedMasks();
 }
 
-void MaskControls::deleteCurrentMask() {
-  if (description_.name().empty()) return;
-  description_.noteUndo();
-  deleteStoredMask(store(), description_.type, description_.name());
-  description_.setName({});
-  showChangedMasks();
-}
-
 void MaskControls::deleteMasks() {
-  DeletableRecords masks{description_.type};
+  DeletableRecords masks{correctionMaskType};
   for (const std::string& name :
        description_.usedNames ? description_.usedNames() : std::vector<std::string>()) {
-    if (const auto id = store().findRecordByName(description_.type, name)) masks.usedIds.push_back(*id);
+    if (const auto id = store().findRecordByName(correctionMaskType, name)) masks.usedIds.push_back(*id);
   }
   description_.noteUndo();
   runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), store(), masks);

@@ -24,17 +24,15 @@ struct MaskItems {
 };
 
 /// The row "Maske:": the list of masks with its commands, the tool, and buttons for adding and subtracting.
-/// `type` says which tools it offers.
-Node maskRow(RecordType type, MaskItems items = {});
+Node maskRow(MaskItems items = {});
 
 /// Brings a `maskRow` to life: chooses, draws, inverts, moves and deletes stored masks. A tool stays in hand
 /// until Escape or a click on the pressed button; after a new mask's first shape it adds. The dialog owns it.
 ///
-///     setContent(column({maskRow(redEyeMaskType), correctionButtons()}));
-///     keepRecords(workbench.deviceStore(), redEyeMaskType);
+///     setContent(column({maskRow(), correctionButtons()}));
+///     keepRecords(workbench.appStore(), correctionMaskType);
 ///     masks_ = new MaskControls(*this, workbench, {
-///         .type = redEyeMaskType,
-///         .name = [this] { return textFromField(frame().redEyeMaskName); },
+///         .name = [this] { return textFromField(layer().maskName); },
 ///         .setName = [this](const std::string& name) { edit().change(...); },
 ///         .noteUndo = [this] { noteUndo(); }});
 ///     // in onCommand:
@@ -42,8 +40,6 @@ Node maskRow(RecordType type, MaskItems items = {});
 class MaskControls : public QObject {
  public:
   struct Description {
-    /// Masks of red eyes name themselves, can't be inverted, and a click without a drag deletes them.
-    RecordType type = correctionMaskType;
     /// That of the current mask; empty for none.
     std::function<std::string()> name;
     std::function<void(const std::string& name)> setName;
@@ -75,8 +71,7 @@ class MaskControls : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  bool isForRedEyes() const { return description_.type == redEyeMaskType; }
-  TaggedRecordFile& store() const;
+  TaggedRecordFile& store() const { return workbench_.appStore(); }
   MaskShape shape() const;
   void useToolButton();
   void toggleTool(MaskAction action);
@@ -84,7 +79,6 @@ class MaskControls : public QObject {
   void runEntry(int entry, const std::string& text);
   void keep(const StoredMask& mask, bool isNew);
   std::optional<std::string> askNewMaskName();
-  void deleteCurrentMask();
   void deleteMasks();
   void showChangedMasks();
 

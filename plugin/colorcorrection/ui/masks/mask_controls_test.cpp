@@ -12,10 +12,9 @@ namespace {
 constexpr MaskItems items;
 
 struct MaskDialog : CblDialog {
-  MaskDialog(Workbench& bench, RecordType type) : CblDialog(nullptr, "Masken", column({maskRow(type)})) {
+  explicit MaskDialog(Workbench& bench) : CblDialog(nullptr, "Masken", column({maskRow()})) {
     masks = new MaskControls(*this, bench,
-                             {.type = type,
-                              .name = [this] { return name; },
+                             {.name = [this] { return name; },
                               .setName = [this](const std::string& chosen) { name = chosen; },
                               .noteUndo = [] {}});
     show();
@@ -38,7 +37,7 @@ void acceptName() {
 
 TEST(MaskControls, ALassoMakesAMaskThatLaterShapesChangeUntilEscape) {
   TestWorkbench bench;
-  MaskDialog dialog(bench, correctionMaskType);
+  MaskDialog dialog(bench);
   click(dialog, items.toolButton);
   acceptName();
   bench.dragOnPreview(around({10, 10, 110, 60}));
@@ -63,7 +62,7 @@ TEST(MaskControls, ALassoMakesAMaskThatLaterShapesChangeUntilEscape) {
 TEST(MaskControls, APolygonClosesAtItsFirstCornerAndSubtractsFromTheWholePicture) {
   TestWorkbench bench;
   bench.options.Internal_Mask_Mode = std::uint8_t(MaskShape::polygon);
-  MaskDialog dialog(bench, correctionMaskType);
+  MaskDialog dialog(bench);
   click(dialog, items.subtractButton);
   for (const QPointF corner : around({10, 10, 110, 60})) bench.dragOnPreview({corner});
   EXPECT_EQ(dialog.name, "");
@@ -74,29 +73,20 @@ TEST(MaskControls, APolygonClosesAtItsFirstCornerAndSubtractsFromTheWholePicture
 
 TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   TestWorkbench bench;
-  MaskDialog dialog(bench, redEyeMaskType);
-  bench.deviceStore().close();
+  MaskDialog dialog(bench);
+  bench.appStore().close();
   click(dialog, items.toolButton);
   bool wasTold = false;
-  whenDialogOpens([&](CblDialog& alert) {
-    wasTold = true;
-    alert.sendCommand(okCommand);
+  whenDialogOpens([&](CblDialog& name) {
+    whenDialogOpens([&](CblDialog& alert) {
+      wasTold = true;
+      alert.sendCommand(okCommand);
+    });
+    name.sendCommand(okCommand);
   });
-  bench.dragOnPreview({{10, 10}, {14, 30}});
+  bench.dragOnPreview(around({10, 10, 110, 60}));
   EXPECT_TRUE(wasTold);
   EXPECT_EQ(dialog.name, "");
-}
-
-TEST(MaskControls, MasksOfRedEyesNameThemselvesAndAClickDeletesThem) {
-  TestWorkbench bench;
-  MaskDialog dialog(bench, redEyeMaskType);
-  click(dialog, items.toolButton);
-  bench.dragOnPreview({{14, 30}, {10, 10}});
-  EXPECT_EQ(dialog.name, "Red_Eye.1");
-  EXPECT_EQ(dialog.region(), Region({10, 10, 14, 30}));
-  bench.dragOnPreview({{10, 10}, {15, 15}});
-  EXPECT_EQ(dialog.name, "");
-  EXPECT_EQ(bench.deviceStore().countRecords(redEyeMaskType), 0);
 }
 
 TEST(MaskOutline, StaysOnePixelWideWhenThePictureIsEnlarged) {

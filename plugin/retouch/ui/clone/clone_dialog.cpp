@@ -21,7 +21,10 @@ enum Text {
   firstShapeName = 77520
 };
 
-constexpr int shapeButtonSide = 56;
+/// Storing takes the longer the more strokes there are, so it waits for a pause.
+constexpr std::chrono::milliseconds brushAtRest{300};
+
+constexpr int contentWidth = 302, shapeButtonSide = 56;
 /// Pixels of the brush's picture, for the largest brush and for one that can still be made out.
 constexpr int pictureSide = 100, smallestPicture = 20;
 
@@ -53,6 +56,10 @@ CloneDialog::CloneDialog(Workbench& workbench)
   keepRecords(workbench.deviceStore(), cloneRecordType);
   brush_.watch(*this, [this](const CloneBrush& brush) { showBrush(brush); });
   tool_.onSourceMarked = [this] { showState(); };
+  rest_.setInterval(brushAtRest);
+  rest_.callOnTimeout([this] {
+    if (isVisible() && !tool_.isPainting()) storeStrokes();
+  });
   showState();
 }
 
@@ -64,7 +71,7 @@ Node CloneDialog::content() {
     return brush.tip.opacity;
   };
   return column(
-      {paragraph(instructions, stringText(markSource)),
+      {paragraph(instructions, stringText(markSource)).atLeast(contentWidth),
        group(
            "Pinsel",
            {row({button(shapeButton, {}).with(large),
@@ -133,24 +140,20 @@ void CloneDialog::onCommand(int id) {
 
 void CloneDialog::addStroke(CloneStroke stroke) {
   record_.strokes.push_back(std::move(stroke));
-  if (!storeStrokes()) {
-    record_.strokes.pop_back();
-    tool_.wipeWetPaint();
-  }
+  rest_.start();
   showState();
 }
 
 void CloneDialog::removeLastCloneStroke() {
   if (record_.strokes.empty()) return;
-  CloneStroke last = std::move(record_.strokes.back());
   record_.strokes.pop_back();
-  if (!storeStrokes()) record_.strokes.push_back(std::move(last));
-  tool_.wipeWetPaint();
+  storeStrokes();
   showState();
 }
 
-/// Tells the user when it fails.
+/// Tells the user when it fails. The strokes stay in the dialog then, and the next call tries again.
 bool CloneDialog::storeStrokes() {
+  rest_.stop();
   TaggedRecordFile& store = workbench().deviceStore();
   // Strokes that another frame has too become this one's own.
   const bool isShared =
@@ -167,6 +170,7 @@ bool CloneDialog::storeStrokes() {
     frame.cloneRecordId = *id;
     frame.cloneStrokesActive = *id != 0;
   });
+  tool_.letPaintDry();
   workbench().reloadRecords();
   return true;
 }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <QTimer>
+
 #include "retouch/ui/clone/clone_tool.h"
 #include "workbench/correction_dialog.h"
 
-/// Retouches the frame with the clone stamp. Every stroke goes into the frame's record at once, so the
-/// preview shows what the file will hold; Undo takes the last one back.
+/// Retouches the frame with the clone stamp. The strokes go into the frame's record whenever the brush
+/// rests, so the preview shows what the file will hold; Undo takes the last one back.
 class CloneDialog : public CorrectionDialog {
  public:
   enum Item {
@@ -42,4 +44,5 @@ class CloneDialog : public CorrectionDialog {
   Edit<bool> link_{isLinked_};
   CloneTool tool_;
   ToolScope toolScope_;
+  QTimer rest_;  ///< runs while the record lacks strokes
 };

@@ -1,5 +1,7 @@
 #include "retouch/ui/clone/clone_dialog.h"
 
+#include <QPainter>
+
 #include "retouch/ui/clone/clone_guard.h"
 #include "widgets/dialog_driver.h"
 #include "workbench/test_workbench.h"
@@ -33,6 +35,8 @@ TEST_F(Cloning, AStrokeIsStoredAsTheFileLies) {
   bench.dragOnPreview({{150, 120}});
   bench.dragOnPreview({{200, 200}, {230, 200}});
 
+  ASSERT_TRUE(QTest::qWaitFor([&] { return !strokes().empty(); }, 60000));
+  EXPECT_EQ(bench.reloads, 1) << "strokes without a pause between them are stored together";
   const auto stored = strokes();
   ASSERT_EQ(stored.size(), 2U);
   EXPECT_TRUE(bench.frame().cloneStrokesActive);
@@ -56,6 +60,30 @@ TEST_F(Cloning, CancelKeepsEarlierStrokesAndUndoingAllDeletesTheRecord) {
   }
   EXPECT_EQ(bench.deviceStore().countRecords(cloneRecordType), 0);
   EXPECT_FALSE(bench.frame().cloneStrokesActive);
+}
+
+TEST_F(Cloning, PaintStaysOnTheScreenUntilThePreviewHasIt) {
+  CloneDialog dialog(bench);
+  dialog.show();
+  const auto showsPaintOverNewPreview = [&] {
+    emit bench.previewChanged();
+    QImage screen(400, 300, QImage::Format_ARGB32);
+    screen.fill(Qt::transparent);
+    QPainter painter(&screen);
+    bench.tools.back()->paint(painter, 1);
+    return screen.pixelColor(150, 120).alpha() != 0;
+  };
+  bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
+  bench.dragOnPreview({{150, 120}});
+  bench.dragOnPreview({{250, 120}});
+  EXPECT_TRUE(showsPaintOverNewPreview());
+  click(dialog, CloneDialog::undoButton);
+  EXPECT_EQ(strokes().size(), 1U);
+  EXPECT_FALSE(showsPaintOverNewPreview());
+
+  bench.dragOnPreview({{150, 120}});
+  bench.pictures.geometry.shown.x = 0.25;
+  EXPECT_FALSE(showsPaintOverNewPreview()) << "on another part of the picture";
 }
 
 TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokes) {

@@ -35,9 +35,10 @@ CloneTool::CloneTool(Workbench& workbench, const CloneRecord& record,
 }
 
 void CloneTool::onPreviewChanged() {
-  const Rect& area = geometry().area;
-  const bool fits = wet_ && wet_->screenPicture().size() == QSize(rectWidth(area), rectHeight(area));
-  if (!stroke_ || !fits) cancel();
+  if (!wet_) return;
+  const bool fits = wet_->fits(geometry());
+  if (!fits) stroke_.reset();
+  if (!fits || (!stroke_ && !keepsWetPaint_)) wet_.reset();
 }
 
 CloneGrid CloneTool::grid() const {
@@ -92,6 +93,7 @@ void CloneTool::press(const PreviewPointer& pointer) {
   if (const auto source = std::exchange(marked_, {})) way_ = {source->x - place.x, source->y - place.y};
   if (!wet_) wet_.emplace(workbench_);
   stroke_ = emptyStroke();
+  texture_.reset();
   const Point size = grid().brushInPixels(*stroke_);
   mask_ = buildBrushMask(size.x, size.y, stroke_->tip);
   lastDab_ = pixelUnder(pointer.position);
@@ -112,32 +114,47 @@ void CloneTool::drag(const PreviewPointer& pointer) {
 
 void CloneTool::dabAt(Point seen) {
   const CloneGrid pixels = grid();
-  const Point middle = placeOf(QPointF(seen.x, seen.y)), way = way_.value_or(Point{});
+  const Point middle = placeOf(QPointF(seen.x, seen.y));
   const Point corner{middle.x - stroke_->width / 2, middle.y - stroke_->height / 2};
-  ClonePoint point{corner, {corner.x + way.x, corner.y + way.y}};
+  const Point way = stroke_->autoTexture ? wayToTexture(corner) : way_.value_or(Point{});
+  const ClonePoint point{corner, {corner.x + way.x, corner.y + way.y}};
   const Point size = pixels.brushInPixels(*stroke_);
-  const Rect visible = clipRectTo(pixels.frame, geometry().area);
-  if (stroke_->autoTexture) {
-    const Point target = pixels.placeInPixels(corner);
-    const Point source = pixels.placeInPixels(point.source);
-    // Under a zoom the source may lie where the preview has no pixels to compare.
-    if (const Point found = findBestTexture(wet_->pixels(), visible,
-                                            offsetRect({0, 0, size.x, size.y}, target.x, target.y), source);
-        found != source) {
-      const Point foundWay = pixels.wayInUnits({double(found.x - target.x), double(found.y - target.y)});
-      point.source = {corner.x + foundWay.x, corner.y + foundWay.y};
-    }
-  }
   if (!clipClonePair(point, size, pixels, pixels.frame)) return;
   stroke_->points.push_back(point);
-  const auto dab = clipClonePair(point, size, pixels, visible);
+  const auto dab = clipClonePair(point, size, pixels, clipRectTo(pixels.frame, geometry().area));
   if (dab && !mask_.isEmpty()) wet_->paint(*dab, mask_);
+}
+
+/// Dabs that lie close together share one search.
+Point CloneTool::wayToTexture(Point corner) {
+  constexpr int searchesPerBrush = 6;
+  if (texture_ && std::abs(corner.x - texture_->corner.x) * searchesPerBrush < stroke_->width &&
+      std::abs(corner.y - texture_->corner.y) * searchesPerBrush < stroke_->height)
+    return texture_->way;
+
+  const CloneGrid pixels = grid();
+  const Point way = way_.value_or(Point{}), size = pixels.brushInPixels(*stroke_);
+  const Point target = pixels.placeInPixels(corner);
+  const Point source = pixels.placeInPixels({corner.x + way.x, corner.y + way.y});
+  const Point found = findBestTexture(wet_->pixels(), clipRectTo(pixels.frame, geometry().area),
+                                      offsetRect({0, 0, size.x, size.y}, target.x, target.y), source);
+  // Under a zoom the source may lie where the preview has no pixels to compare.
+  texture_ = {corner, found == source
+                          ? way
+                          : pixels.wayInUnits({double(found.x - target.x), double(found.y - target.y)})};
+  return texture_->way;
 }
 
 void CloneTool::release(const PreviewPointer& pointer) {
   drag(pointer);
   auto stroke = std::exchange(stroke_, {});
-  if (stroke && !stroke->points.empty()) finished_(std::move(*stroke));
+  if (!stroke) return;
+  if (!stroke->points.empty()) {
+    keepsWetPaint_ = true;
+    finished_(std::move(*stroke));
+  }
+  // After a stroke that painted nothing, no new preview will come and replace the paint.
+  if (!keepsWetPaint_) wet_.reset();
 }
 
 void CloneTool::doubleClick(const PreviewPointer& pointer) {
@@ -146,8 +163,9 @@ void CloneTool::doubleClick(const PreviewPointer& pointer) {
 }
 
 bool CloneTool::cancel() {
+  if (!std::exchange(stroke_, {})) return false;
   wet_.reset();
-  return std::exchange(stroke_, {}).has_value();
+  return true;
 }
 
 QCursor CloneTool::cursor(const PreviewPointer& pointer) const {
@@ -165,7 +183,7 @@ void CloneTool::paint(QPainter& painter, double) const {
   };
   painter.save();
   painter.setTransform(toSeen(), true);
-  if (wet_) painter.drawImage(0, 0, wet_->screenPicture());
+  if (wet_) wet_->draw(painter);
   if (marked_) drawAt(*marked_, true);
   if (pointer_) {
     const Point place = placeOf(*pointer_);

@@ -18,8 +18,9 @@ class CloneTool : public QObject, public PreviewTool {
 
   /// As the user sees it, in preview pixels.
   Point brushSize() const;
-  /// After strokes have been taken back.
-  void wipeWetPaint() { wet_.reset(); }
+  bool isPainting() const { return stroke_.has_value(); }
+  /// The frame has all strokes now, so the next preview shows them.
+  void letPaintDry() { keepsWetPaint_ = false; }
 
   void hover(const PreviewPointer& pointer) override { pointer_ = pointer.position; }
   void press(const PreviewPointer& pointer) override;
@@ -41,6 +42,7 @@ class CloneTool : public QObject, public PreviewTool {
   /// The middle of the brush in the record's units.
   Point placeOf(QPointF seen) const;
   void dabAt(Point seen);
+  Point wayToTexture(Point corner);
   void onPreviewChanged();
 
   Workbench& workbench_;
@@ -53,5 +55,10 @@ class CloneTool : public QObject, public PreviewTool {
   std::optional<CloneStroke> stroke_;  ///< that is under way
   BrushMask mask_;
   Point lastDab_;
+  struct Texture {
+    Point corner, way;  ///< in the record's units
+  };
+  std::optional<Texture> texture_;  ///< that the stroke has found last
   std::optional<WetPaint> wet_;
+  bool keepsWetPaint_ = false;  ///< it has strokes that the frame hasn't
 };

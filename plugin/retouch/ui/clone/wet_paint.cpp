@@ -10,7 +10,8 @@ constexpr int colorChannels = 3;
 
 }  // namespace
 
-WetPaint::WetPaint(const Workbench& workbench) : workbench_(workbench) {
+WetPaint::WetPaint(const Workbench& workbench)
+    : workbench_(workbench), geometry_(workbench.preview().geometry) {
   const Bitmap& preview = *workbench.preview().corrected;
   pixels_ = Image<std::uint8_t>(preview.height(), preview.width(), colorChannels);
   parallelRows(preview.height(), [&](int y) {
@@ -33,6 +34,7 @@ void WetPaint::paint(const CloneDab& dab, const BrushMask& mask) {
 void WetPaint::show() {
   const QRect area = std::exchange(unshown_, {});
   if (area.isEmpty()) return;
+  shown_ |= area;
   Bitmap part(area.width(), area.height(), 32);
   parallelRows(part.height(), [&](int y) {
     std::uint8_t* to = part.row(y).data();
@@ -42,4 +44,8 @@ void WetPaint::show() {
     }
   });
   QPainter(&screen_).drawImage(area.topLeft(), workbench_.toScreen(part));
+}
+
+void WetPaint::draw(QPainter& painter) const {
+  if (!shown_.isEmpty()) painter.drawImage(shown_, screen_, shown_);
 }

@@ -12,18 +12,24 @@ class WetPaint {
   /// The workbench has a preview.
   explicit WetPaint(const Workbench& workbench);
 
+  /// Whether it still lies on the same part of the picture.
+  bool fits(const PreviewGeometry& preview) const {
+    return preview.area == geometry_.area && preview.shown == geometry_.shown;
+  }
+
   /// With the dabs; line-planar.
   ImageView<const std::uint8_t> pixels() const { return pixels_.view(); }
-  /// Of the preview's size, and transparent where nothing was painted.
-  const QImage& screenPicture() const { return screen_; }
+  /// Covers the preview only where it was painted on.
+  void draw(QPainter& painter) const;
 
   void paint(const CloneDab& dab, const BrushMask& mask);
-  /// Brings the dabs since the last call into `screenPicture`.
+  /// Brings the dabs since the last call into what `draw` draws.
   void show();
 
  private:
   const Workbench& workbench_;
+  const PreviewGeometry geometry_;
   Image<std::uint8_t> pixels_;
   QImage screen_;
-  QRect unshown_;
+  QRect shown_, unshown_;
 };

@@ -29,11 +29,13 @@ FrameSettings beforeRemoval(FrameSettings frame) {
   return frame;
 }
 
-/// Empty for a layer whose mask is gone.
-DefectRemovalOrder removalByLayer(FrameSettings frame, const DefectRemovalSettings& layer,
+/// As the engine takes them, without those whose mask is gone.
+std::vector<DefectLayer> layersOn(FrameSettings frame, std::span<const DefectRemovalSettings> layers,
                                   const DustRoad& dust) {
-  frame.defectSettings = {1, 1, {layer}};
-  return dust.removalOf(frame);
+  if (layers.empty()) return {};
+  frame.defectSettings = {std::uint16_t(layers.size()), 1, {}};
+  std::ranges::copy(layers, frame.defectSettings.layers.begin());
+  return dust.removalOf(frame).layers;
 }
 
 /// Masks and samples count from the corner of the detail, so the exposed area has to as well.
@@ -61,38 +63,51 @@ Bitmap DustRenderer::renderOverview(int side, Progress& progress) const {
 DustPictures DustRenderer::render(const Rect& pixels, const DefectLayerBlock& layers, DustView view,
                                   const DustRoad& dust, Progress& progress) {
   const std::lock_guard lock(mutex_);
-  const Detail& detail = detailOf(geometry_.withSurroundings(pixels, frame_), progress);
-  const FrameSettings part = geometry_.frameOf(detail.pixels, frame_);
-  Image<std::uint8_t> cleaned = detail.samples;
-  DustPictures pictures{detail.pixels, asSeen(cleaned.view()), {}, {}};
+  readDetail(geometry_.withSurroundings(pixels, frame_), progress);
+  const FrameSettings part = geometry_.frameOf(detail_->pixels, frame_);
+  const auto shown = std::span(layers.layers).first(layers.currentLayer);
+  Image<std::uint8_t> cleaned =
+      afterLayers(layersOn(part, shown.first(shown.size() - 1), dust), dust, progress);
+  for (const DefectLayer& current : layersOn(part, shown.last(1), dust))
+    applyLayer(cleaned.view(), current, view, dust, progress);
+  return {detail_->pixels, asSeen(cleaned.view()), detail_->original, detail_->infrared};
+}
 
-  for (int number = 1; number <= layers.currentLayer; ++number) {
-    const DefectRemovalOrder removal = removalByLayer(part, layers.layers[number - 1], dust);
-    if (removal.layers.empty()) continue;
-    const DefectLayer& layer = removal.layers.front();
-    const auto shown = number == layers.currentLayer && view == DustView::marked ? DefectView::marked
-                                                                                 : DefectView::corrected;
-    if (usesInfraredRemoval(layer.settings)) {
-      const auto& [channel, shift, statistics] = studyInfrared(dust, progress);
-      auto plane = readInfraredUnder<std::uint8_t>(*channel, placeInFrame(detail.pixels), shift);
-      pictures.infrared = asSeen(plane.samples.view());
-      if (view != DustView::original)
-        removeInfraredDefectsInPreview(cleaned.view(), std::move(plane), {}, layer, removal.scan,
-                                       statisticsFor(statistics, placeInFrame(detail.pixels)), shown,
-                                       progress);
-    } else if (usesSoftwareRemoval(layer.settings) && view != DustView::original) {
-      removeDefectsInPreview(cleaned.view(), {}, layer, shown, progress);
-    }
+Image<std::uint8_t> DustRenderer::afterLayers(const std::vector<DefectLayer>& layers, const DustRoad& dust,
+                                              Progress& progress) {
+  if (layers.empty()) return detail_->samples;
+  if (layers != detail_->earlierLayers) {
+    Image<std::uint8_t> samples = detail_->samples;
+    for (const DefectLayer& layer : layers)
+      applyLayer(samples.view(), layer, DustView::corrected, dust, progress);
+    detail_->earlierLayers = layers;
+    detail_->afterEarlierLayers = std::move(samples);
   }
-  pictures.cleaned = asSeen(cleaned.view());
-  return pictures;
+  return detail_->afterEarlierLayers;
+}
+
+void DustRenderer::applyLayer(ImageView<std::uint8_t> samples, const DefectLayer& layer, DustView view,
+                              const DustRoad& dust, Progress& progress) {
+  const auto shown = view == DustView::marked ? DefectView::marked : DefectView::corrected;
+  if (usesInfraredRemoval(layer.settings)) {
+    const auto& [channel, scan, shift, statistics] = studyInfrared(dust, progress);
+    const Rect place = placeInFrame(detail_->pixels);
+    auto plane = readInfraredUnder<std::uint8_t>(*channel, place, shift);
+    if (!detail_->infrared) detail_->infrared = std::make_shared<Bitmap>(asSeen(plane.samples.view()));
+    if (view == DustView::original) return;
+    removeInfraredDefectsInPreview(samples, std::move(plane), {}, layer, scan,
+                                   statisticsFor(statistics, place), shown, progress);
+  } else if (usesSoftwareRemoval(layer.settings) && view != DustView::original) {
+    removeDefectsInPreview(samples, {}, layer, shown, progress);
+  }
 }
 
 DefectRemovalSettings DustRenderer::estimate(DefectRemovalSettings layer, const Rect& pixels,
                                              const DustRoad& dust, Progress& progress) {
   const std::lock_guard lock(mutex_);
   if (usesInfraredRemoval(layer)) {
-    estimateAutomaticStrength(layer, dust.removalOf(frame_).scan, studyInfrared(dust, progress).statistics);
+    const InfraredStudy& study = studyInfrared(dust, progress);
+    estimateAutomaticStrength(layer, study.scan, study.statistics);
   } else {
     const Rows rows = road_(beforeRemoval(geometry_.frameOf(pixels, frame_)), progress);
     estimateDetectionSettings(layer, readAllRows<std::uint8_t>(*rows).view(),
@@ -101,11 +116,12 @@ DefectRemovalSettings DustRenderer::estimate(DefectRemovalSettings layer, const 
   return layer;
 }
 
-const DustRenderer::Detail& DustRenderer::detailOf(const Rect& pixels, Progress& progress) {
-  if (!detail_ || detail_->pixels != pixels)
-    detail_ = {pixels,
-               readAllRows<std::uint8_t>(*road_(beforeRemoval(geometry_.frameOf(pixels, frame_)), progress))};
-  return *detail_;
+void DustRenderer::readDetail(const Rect& pixels, Progress& progress) {
+  if (detail_ && detail_->pixels == pixels) return;
+  auto samples =
+      readAllRows<std::uint8_t>(*road_(beforeRemoval(geometry_.frameOf(pixels, frame_)), progress));
+  const auto original = std::make_shared<Bitmap>(asSeen(samples.view()));
+  detail_ = {pixels, std::move(samples), original};
 }
 
 /// Shift and statistics come from the whole frame, as they do for the file.
@@ -120,7 +136,7 @@ const DustRenderer::InfraredStudy& DustRenderer::studyInfrared(const DustRoad& d
   progress.setMessage(stringText(initializing));
   const Point shift = measureAlignment(*visible, *channel, removal.scan, progress);
   InfraredStatistics statistics = gatherStatistics(*visible, *channel, shift, progress);
-  return infrared_.emplace(InfraredStudy{std::move(channel), shift, std::move(statistics)});
+  return infrared_.emplace(InfraredStudy{std::move(channel), removal.scan, shift, std::move(statistics)});
 }
 
 Rect DustRenderer::placeInFrame(const Rect& pixels) const {

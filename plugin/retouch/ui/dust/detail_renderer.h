@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -10,25 +9,20 @@
 #include "workbench/detail/detail_geometry.h"
 #include "workbench/workbench.h"
 
-/// The road's share in dust removal, for any frame and on any thread, with the masks and preferences of one
-/// moment. Both are for the frame's area as it lies in the file.
-struct DustRoad {
-  std::function<DefectRemovalOrder(const FrameSettings& frame)> removalOf;
-  std::function<Rows(const FrameSettings& frame)> infraredOf;
-};
-
 /// The preferences keep these numbers.
 enum class DustView { original = 0, marked = 1, corrected = 2 };
 
 /// A part of the frame at its full size, as the user sees it: turned and mirrored.
 struct DustPictures {
   Rect pixels;  ///< of the whole picture, as `DetailGeometry` counts them
-  Bitmap original, cleaned;
-  Bitmap infrared;  ///< empty unless a layer has used it
+  Bitmap cleaned;
+  /// The same objects for as long as the part is the same. `infrared` is null until a layer has used it.
+  std::shared_ptr<const Bitmap> original, infrared;
 };
 
-/// Makes the pictures of the dust dialog, on any thread. It keeps the pixels of the last detail, and what it
-/// has learnt of the whole infrared channel. Every operation throws as the road does.
+/// Makes the pictures of the dust dialog, on any thread. It keeps what a slider doesn't change: the last
+/// detail as the earlier layers leave it, and what it has learnt of the whole infrared channel. Every
+/// operation throws as the road does.
 class DustRenderer {
  public:
   /// Only the layers of `frame` may change from call to call.
@@ -49,14 +43,22 @@ class DustRenderer {
   struct Detail {
     Rect pixels;
     Image<std::uint8_t> samples;
+    std::shared_ptr<const Bitmap> original = {}, infrared = {};
+    std::vector<DefectLayer> earlierLayers = {};
+    Image<std::uint8_t> afterEarlierLayers = {};
   };
   struct InfraredStudy {
     std::unique_ptr<ScratchPicture> channel;
+    InfraredScan scan;
     Point shift;
     InfraredStatistics statistics;
   };
 
-  const Detail& detailOf(const Rect& pixels, Progress& progress);
+  void readDetail(const Rect& pixels, Progress& progress);
+  Image<std::uint8_t> afterLayers(const std::vector<DefectLayer>& layers, const DustRoad& dust,
+                                  Progress& progress);
+  void applyLayer(ImageView<std::uint8_t> samples, const DefectLayer& layer, DustView view,
+                  const DustRoad& dust, Progress& progress);
   const InfraredStudy& studyInfrared(const DustRoad& dust, Progress& progress);
   /// A part among the pixels of the frame as it lies in the file.
   Rect placeInFrame(const Rect& pixels) const;

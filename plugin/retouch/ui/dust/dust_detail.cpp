@@ -130,15 +130,20 @@ void DustDetail::refresh() {
       [request, renderer = renderer_, road = takeRoad_()](Progress& progress) {
         return renderer->render(request.view, request.layers, request.shown, road, progress);
       },
-      [this](const DustPictures& done) {
-        comparisonTool_.setPictures(
-            {{done.pixels.left, done.pixels.top},
-             workbench_.toScreen(done.original),
-             workbench_.toScreen(done.cleaned),
-             done.infrared.isEmpty() ? QImage() : workbench_.toScreen(done.infrared)});
-        if (showStatus && !rendering_.isBusy()) showStatus({});
-        repaint();
-      });
+      [this](const DustPictures& done) { showPictures(done); });
+}
+
+void DustDetail::showPictures(const DustPictures& done) {
+  ComparisonTool::Pictures pictures = comparisonTool_.pictures();
+  pictures.corner = {done.pixels.left, done.pixels.top};
+  pictures.cleaned = workbench_.toScreen(done.cleaned);
+  if (std::exchange(original_, done.original) != done.original)
+    pictures.original = workbench_.toScreen(*original_);
+  if (std::exchange(infrared_, done.infrared) != done.infrared)
+    pictures.infrared = infrared_ ? workbench_.toScreen(*infrared_) : QImage();
+  comparisonTool_.setPictures(std::move(pictures));
+  if (showStatus && !rendering_.isBusy()) showStatus({});
+  repaint();
 }
 
 /// A failure here is one of the detail too, and is told there.

@@ -51,6 +51,7 @@ class DustDetail : public QObject {
   QTransform toPreview() const;
   QTransform toNavigator() const;
   void refresh();
+  void showPictures(const DustPictures& done);
   void renderOverview();
   void followKeys();
   void paintMask(QPainter& painter) const;
@@ -64,6 +65,7 @@ class DustDetail : public QObject {
   const Rect frame_;
   Rect view_;
   std::optional<Request> requested_;
+  std::shared_ptr<const Bitmap> original_, infrared_;  ///< what the tool's pictures were made of
   std::optional<StoredMask> mask_;
   bool darkensOutsideMask_ = false;
 

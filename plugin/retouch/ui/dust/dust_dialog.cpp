@@ -94,7 +94,7 @@ Node DustDialog::content() {
   const auto isExpert = [this] { return preferences_->Internal_DSC_Expert_Mode_On; };
   const auto differsFromDefault = [this](const Layer& layer) {
     const Layer usual = initDefectRemovalSettings(block_->currentLayer, isInfrared_);
-    return !defectSettingsEqual(layer, usual, layer.infraredRemoval || usual.infraredRemoval, false);
+    return !defectSettingsEqual(layer, usual, layer.infraredRemoval || usual.infraredRemoval);
   };
   const auto narrow = [](QWidget& control) {
     control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
@@ -105,7 +105,7 @@ Node DustDialog::content() {
                  }),
                  viewRow(), label(statusLine).with(narrow), layerRow(),
                  row({label("Einstellungen:"), combo(presetCombo).with(narrow).atLeast(120).stretched()}),
-                 maskRow(correctionMaskType, maskItems), defectLayerControls(layer_, isInfrared_, isExpert),
+                 maskRow(maskItems), defectLayerControls(layer_, isInfrared_, isExpert),
                  row({button(resetLayer, "Reset").enabledWhen(layer_, differsFromDefault), space(),
                       button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})});
 }
@@ -173,8 +173,7 @@ Presets DustDialog::presets() {
   const auto matches = [this](const RecordBytes& record) {
     const auto preset = layerOfRecord(record);
     // Two layers without infrared are alike only in their other values.
-    return preset &&
-           defectSettingsEqual(*preset, layer_.value(), isInfrared_ && layer_->infraredRemoval, false);
+    return preset && defectSettingsEqual(*preset, layer_.value(), isInfrared_ && layer_->infraredRemoval);
   };
   return {.type = isInfrared_ ? infraredPresets : softwarePresets,
           .current = [this] { return bytesOfRecord(layer_.value()); },

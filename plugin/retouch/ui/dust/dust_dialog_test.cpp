@@ -31,7 +31,10 @@ class Dust : public testing::Test {
     dialog.emplace(bench, [] {
       return DustRoad{.removalOf =
                           [](const FrameSettings& frame) {
-                            return DefectRemovalOrder{{{frame.defectSettings.layers[0]}}};
+                            DefectRemovalOrder order;
+                            for (int i = 0; i < frame.defectSettings.layerCount; ++i)
+                              order.layers.push_back({frame.defectSettings.layers[i]});
+                            return order;
                           },
                       .infraredOf = {}};
     });
@@ -62,6 +65,9 @@ TEST_F(Dust, TheDetailFollowsViewAndLayersOnATurnedPicture) {
   EXPECT_EQ(shownAt(seen).green(), 0);
   click(*dialog, DustDialog::addLayer);
   EXPECT_NEAR(shownAt(seen).green(), clean, 10);
+  bench.editFrame(
+      [](FrameSettings& frame) { frame.defectSettings.layers[0].defectType = DefectType::white; });
+  EXPECT_EQ(shownAt(seen).green(), 0);
 }
 
 TEST_F(Dust, ALayerAlwaysRemovesSomething) {
