@@ -70,11 +70,11 @@ struct Editor {
     return result;
   }
 
-  /// One round. Without `advanceState` it asks for block after block.
+  /// One round.
   Bytes acquire() {
     rows.clear();
     EXPECT_EQ(call(AcquireSelector::start), acquireDone);
-    while (call(AcquireSelector::proceed) == acquireDone && record.data) takeBlock();
+    EXPECT_EQ(call(AcquireSelector::proceed), acquireDone);
     EXPECT_EQ(call(AcquireSelector::finish), acquireDone);
     return rows;
   }
@@ -99,6 +99,17 @@ struct Editor {
                       [](HostHandle, std::uint8_t) -> void* { return current->profile.data(); },
                       [](HostHandle) {}};
 };
+
+/// What an editor gets of an order, with `advanceState` or block after block.
+Bytes blocksOf(const RunOrder& order, bool advances) {
+  Editor editor(host_signature::imageEditor);
+  if (!advances) editor.record.advanceState = nullptr;
+  HostDelivery delivery(order, {}, 1, 1);
+  delivery.announce(editor.record);
+  while (delivery.proceed(editor.record).isDone() && editor.record.data) Editor::takeBlock();
+  EXPECT_EQ(std::ssize(editor.rows), editor.record.rowBytes * editor.record.imageSize.v);
+  return editor.rows;
+}
 
 struct Case {
   std::string name = {};
@@ -214,10 +225,7 @@ TEST_F(WholeRoad, HostAndFileGetTheSamePixels) {
     ASSERT_EQ(paths.size(), 1U);
     expectSameAsFile(paths[0], orders_.at(0));
 
-    Editor editor(host_signature::launcher);
-    const Bytes atOnce = editor.acquire();
-    editor.record.advanceState = nullptr;
-    EXPECT_TRUE(!atOnce.empty() && atOnce == editor.acquire());
+    EXPECT_TRUE(blocksOf(orders_.at(0), true) == blocksOf(orders_.at(0), false));
   }
 }
 

@@ -26,7 +26,7 @@
 namespace {
 
 constexpr int inUseText = 219, notSavedText = 70500, unreadableStoreText = 70501, storeInUseText = 70502,
-              noFirstPictureText = 70503, convertingText = 16041;
+              noFirstPictureText = 70503, drawingText = 70505, convertingText = 16041;
 
 /// Empty when the store is open.
 std::string openStore(TaggedRecordFile& store, const std::string& path) {
@@ -59,10 +59,13 @@ void runLongWork(const OpenOptions& options, const std::function<void(Progress&)
   work(unseen);
 }
 
-/// Drawing it takes a moment.
 std::string provideFirstPicture(const OpenOptions& options) {
   std::string path;
-  runLongWork(options, [&](Progress&) { path = firstPicturePath(); });
+  runLongWork(options, [&](Progress& progress) {
+    const ProgressLevel drawing(progress,
+                                {.message = stringText(drawingText), .canCancel = false, .compact = true});
+    path = firstPicturePath();
+  });
   return path;
 }
 
