@@ -28,7 +28,7 @@ using namespace std::chrono_literals;
 
 constexpr int stepsOfRound = 300;
 constexpr int skipped = 77;
-constexpr auto hangTime = 100s;
+constexpr auto slowTime = 5s, hangTime = 100s;
 
 struct Order {
   std::string folder;
@@ -141,10 +141,12 @@ class Run {
       return control ? planGesture(step, *control) : Hands::Events();
     });
     trace_ << step.toLine().toStdString() << std::endl;
+    const QDeadlineTimer inTime(slowTime);
     for (const auto& event : events) {
       act(event);
       look([] { return true; });
     }
+    if (inTime.hasExpired()) std::cout << "slow: " << step.toLine().toStdString() << std::endl;
     watchdog_.feed();
   }
 

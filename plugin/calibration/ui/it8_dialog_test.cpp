@@ -27,7 +27,7 @@ class It8DialogTest : public testing::Test {
   }
 
   void run() {
-    runIt8CalibrationDialog(bench, {[&](const DoubleRect&, Progress&) { return scan; }, {}});
+    runIt8CalibrationDialog(bench, {[&](const DoubleRect&, Progress&) { return scan; }, {}, {}});
   }
 
   TestWorkbench bench;
