@@ -4,7 +4,8 @@
 // an input profile, a tone curve, a six-sector correction, the default unsharp mask and an output profile, or
 // with --neutral without any of them. The type of OUT follows its extension. --dust removes dust by its
 // looks, --infrared by the infrared channel of IN.
-// --descreen finds and removes a screen and keeps text, --contrast lifts the shadows.
+// --descreen finds and removes a screen and keeps text, --even and --intensive do so without keeping it.
+// --contrast lifts the shadows.
 // --masks makes four layers with soft masks of the six-sector correction.
 // --negative measures IN as a colour negative and converts it with the standard film.
 // --time prints how long the delivery alone took, without opening and measuring.
@@ -33,7 +34,8 @@ namespace {
 
 struct Arguments {
   bool neutral = false, turn = false, cmyk = false;
-  bool descreen = false, contrast = false;
+  std::optional<EblFilterMode> descreening;
+  bool contrast = false;
   bool masks = false;
   bool negative = false, time = false;
   double degrees = 0;
@@ -53,7 +55,11 @@ Arguments readArguments(int count, char** values) {
     else if (value == "--infrared")
       arguments.defects = DefectRemovalMode::infraredAutomatic;
     else if (value == "--descreen")
-      arguments.descreen = true;
+      arguments.descreening = EblFilterMode::autoDescreenKeepText;
+    else if (value == "--even")
+      arguments.descreening = EblFilterMode::autoDescreen;
+    else if (value == "--intensive")
+      arguments.descreening = EblFilterMode::autoDescreenIntense;
     else if (value == "--contrast")
       arguments.contrast = true;
     else if (value == "--masks")
@@ -136,7 +142,7 @@ RunOrder orderOf(const Arguments& arguments) {
   if (arguments.masks) addMaskedLayers(order);
   if (order.image.isCameraRaw) developInWorkingSpace(order, arguments.turn);
   if (arguments.negative) convertAsNegative(order);
-  if (arguments.descreen) pickFilterMode(frame, EblFilterMode::autoDescreenKeepText);
+  if (arguments.descreening) pickFilterMode(frame, *arguments.descreening);
   frame.adaptiveContrastOn = arguments.contrast;
   if (arguments.cmyk) {
     order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
@@ -155,7 +161,7 @@ int main(int count, char** values) {
                         : std::nullopt;
   if (!type) {
     std::cerr << "usage: deliver_file [--neutral] [--cmyk] [--dust | --infrared] [--turn | --angle DEGREES] "
-                 "[--descreen] [--contrast] [--masks] [--negative] [--time] IN OUT\n";
+                 "[--descreen | --even | --intensive] [--contrast] [--masks] [--negative] [--time] IN OUT\n";
     return 2;
   }
   RunOrder order;

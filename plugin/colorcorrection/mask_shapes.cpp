@@ -44,6 +44,19 @@ Region placeStoredMask(const StoredMask& mask, const OrientationEntry& orientati
   return scaleRegionToRect(orientRegion(mask.region, mask.reference, orientation), shown, target);
 }
 
+std::shared_ptr<const MaskRegion> placeMask(const StoredMask& mask, const MaskPlacement& placement) {
+  const Rect &picture = placement.picture,
+             beyond = insetRect(picture, -placement.feather, -placement.feather);
+  const auto reachBeyond = [&](const Rect& rect) {
+    return Rect{rect.left == picture.left ? beyond.left : rect.left,
+                rect.top == picture.top ? beyond.top : rect.top,
+                rect.right == picture.right ? beyond.right : rect.right,
+                rect.bottom == picture.bottom ? beyond.bottom : rect.bottom};
+  };
+  return std::make_shared<const MaskRegion>(
+      mapRegion(placeStoredMask(mask, placement.orientation, picture), reachBeyond), placement.feather);
+}
+
 Region regionOutline(const Region& region) {
   Region inner = region;
   for (const Point step : {Point{-1, 0}, Point{1, 0}, Point{0, -1}, Point{0, 1}}) {
@@ -52,12 +65,6 @@ Region regionOutline(const Region& region) {
     inner &= moved;
   }
   return region - inner;
-}
-
-std::array<std::uint8_t, 8> outlinePattern(int phase) {
-  std::array<std::uint8_t, 8> stripes{0xE1, 0xC3, 0x87, 0x0F, 0x1E, 0x3C, 0x78, 0xF0};
-  std::ranges::rotate(stripes, stripes.end() - (phase & 7));
-  return stripes;
 }
 
 void darkenOutsideRegion(ImageView<std::uint8_t> pixels, Point position, const Region& region) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 
@@ -30,11 +29,11 @@ struct MaskPlacement {
   int feather = 0;  ///< see `maskFeather`
 };
 
+/// The weights of a mask for those pixels. Where it touches the picture's edge it doesn't fade.
+std::shared_ptr<const MaskRegion> placeMask(const StoredMask& mask, const MaskPlacement& placement);
+
 /// The pixels of the region that touch others outside, along a row or column.
 Region regionOutline(const Region& region);
-/// Stripes to paint outlines with, 8 x 8 bits from the top left on. From phase to phase (0 to 7) they move
-/// down by a row.
-std::array<std::uint8_t, 8> outlinePattern(int phase);
 
 /// Darkens the pixels outside a region. `position` is where the first pixel of the rows lies.
 void darkenOutsideRegion(ImageView<std::uint8_t> pixels, Point position, const Region& region);

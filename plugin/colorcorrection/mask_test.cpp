@@ -50,6 +50,13 @@ TEST(MaskRegion, CountsTheStepsToTheNearestPixelOutside) {
   }
 }
 
+TEST(MaskRegion, DoesNotFadeAtTheEdgeOfThePicture) {
+  const StoredMask around = invertMask({{0, 0, 20, 20}, Rect{4, 8, 16, 12}});
+  const auto mask = placeMask(around, {.picture = {0, 0, 20, 20}, .feather = 3});
+  for (const int y : {0, 19}) EXPECT_THAT(weightsOfRow(*mask, y, 0, 20), testing::Each(255));
+  EXPECT_THAT(weightsOfRow(*mask, 10, 0, 5), ElementsAre(255, 255, 170, 85, 0));
+}
+
 TEST(MaskRegion, HasAFeatherInProportionToThePicture) {
   EXPECT_EQ(maskFeather(6000, 0.02, 1), 120);
   EXPECT_EQ(maskFeather(6000, 0.02, 4), 30);
@@ -153,7 +160,6 @@ TEST(MaskShapes, FollowAZoomBeyondSixteenBits) {
 
 TEST(MaskShapes, MakeOutlinesAndSurroundings) {
   EXPECT_EQ(regionOutline(Rect{2, 3, 8, 9}), Region(Rect{2, 3, 8, 9}) - Region(Rect{3, 4, 7, 8}));
-  EXPECT_THAT(outlinePattern(3), ElementsAre(0x3C, 0x78, 0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E));
 
   std::vector<std::uint8_t> pixels{200, 30, 40, 255, 200, 30, 40, 255};
   darkenOutsideRegion(ImageView(pixels.data(), 1, 2, 4), {7, 3}, Rect{7, 3, 8, 4});

@@ -8,7 +8,7 @@
 /// Convolves pictures with a square kernel, as descreening does.
 class CblBoxLineFilter {
  public:
-  /// `matrix` holds `size` rows of `size` weights, `size` odd.
+  /// `matrix` holds `size` rows of `size` weights, `size` odd. It is its own mirror image, across and down.
   CblBoxLineFilter(std::span<const double> matrix, int size);
 
   int radius() const { return radius_; }
@@ -20,5 +20,6 @@ class CblBoxLineFilter {
 
  private:
   int radius_;
-  std::vector<float> kernel_;
+  /// For each distance across, the weights for each distance down. Those on the axes are halved.
+  std::vector<float> quarter_;
 };

@@ -62,20 +62,19 @@ TestPicture<Sample> interleaved(const TestPicture<Sample>& planar) {
 
 TEST(BoxLineFilter, ConvolvesABand) {
   std::array<double, 25> kernel;
-  std::iota(kernel.begin(), kernel.end(), -4.0);
-  for (double& weight : kernel) weight /= 200;
+  for (int i = 0; i < 25; ++i) kernel[i] = (19 - 7 * std::abs(i / 5 - 2) - 3 * std::abs(i % 5 - 2)) / 128.0;
   const CblBoxLineFilter filter(kernel, 5);
-  const TestPicture<std::uint8_t> source = livelyPicture<std::uint8_t>(45, 150, 3);
+  const TestPicture<std::uint8_t> source = livelyPicture<std::uint8_t>(300, 20, 3);
   TestPicture<std::uint8_t> planar = source;
-  filter.filterBand<std::uint8_t>(source.view, planar.view.band(2, 146));
+  filter.filterBand<std::uint8_t>(source.view, planar.view.band(2, 16));
 
-  for (int y = 2; y < 148; ++y) {
-    for (int x = 0; x < 45; ++x) {
+  for (int y = 2; y < 18; ++y) {
+    for (int x = 0; x < 300; ++x) {
       float sum = 0;
       for (int dy = -2; dy <= 2; ++dy)
         for (int dx = -2; dx <= 2; ++dx)
           sum +=
-              float(kernel[(dy + 2) * 5 + dx + 2]) * source.view.plane(y + dy, 1)[std::clamp(x + dx, 0, 44)];
+              float(kernel[(dy + 2) * 5 + dx + 2]) * source.view.plane(y + dy, 1)[std::clamp(x + dx, 0, 299)];
       ASSERT_EQ(planar.view.plane(y, 1)[x], int(std::clamp(sum, 0.0f, 255.0f))) << x << ", " << y;
     }
   }

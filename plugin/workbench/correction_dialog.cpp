@@ -7,6 +7,7 @@
 #include "settings/stores/presets.h"
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
+#include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
@@ -30,7 +31,8 @@ class CorrectionDialog::ClickWatcher : public QObject {
   explicit ClickWatcher(CorrectionDialog& dialog) : QObject(&dialog), dialog_(dialog) {}
 
   bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() == QEvent::MouseButtonPress) dialog_.beginChange();
+    // Clicks that answer a question of the dialog belong to the change that asked it.
+    if (event->type() == QEvent::MouseButtonPress && takesInput(dialog_)) dialog_.beginChange();
     if (event->type() == QEvent::MouseButtonRelease) {
       QTimer::singleShot(0, this, [this] { dialog_.settleFrame(); });
     }
@@ -73,11 +75,15 @@ void CorrectionDialog::setVisible(bool visible) {
   CblDialog::setVisible(visible);
 }
 
+/// It leaves no sliver of the palette to be seen.
+QSize CorrectionDialog::sizeHint() const {
+  return CblDialog::sizeHint().expandedTo({workbench_.dialogPlace().width(), 0});
+}
+
 void CorrectionDialog::placeBesidePicture() {
   const QRect place = workbench_.dialogPlace();
   if (!testAttribute(Qt::WA_Resized)) {
     adjustSize();
-    resize(std::max(width(), place.width()), height());  // leaves no sliver of the palette to be seen
     // That was for the width; it must not keep the window at two thirds of the screen's height.
     setAttribute(Qt::WA_Resized, false);
   }

@@ -36,6 +36,7 @@ Node correctionButtons(int reset = resetCommand, int cancel = cancelCommand);
 class CorrectionDialog : public CblDialog {
  public:
   void setVisible(bool visible) override;
+  QSize sizeHint() const override;
 
  protected:
   struct Description {

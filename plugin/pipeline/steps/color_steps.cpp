@@ -203,11 +203,6 @@ MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
           maskFeather(int(share * pictureWidth), order.preferences.General_Size_SoftMask, 1)};
 }
 
-std::shared_ptr<const MaskRegion> placeMask(const StoredMask& mask, const MaskPlacement& placement) {
-  return std::make_shared<const MaskRegion>(placeStoredMask(mask, placement.orientation, placement.picture),
-                                            placement.feather);
-}
-
 FrameCorrections frameCorrections(const RunOrder& order, const MaskPlacement& placement) {
   return frameCorrections(order, [&](const std::string& name) {
     const auto found = order.records.masks.find(name);

@@ -90,7 +90,6 @@ class GreyReduction {
 /// How the order's masks fit a grid of pixels in which the whole picture covers `picture`.
 MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
                               const OrientationEntry& orientation = {});
-std::shared_ptr<const MaskRegion> placeMask(const StoredMask& mask, const MaskPlacement& placement);
 
 /// Saturation and selective corrections of a colour frame; not for an unprocessed one.
 FrameCorrections frameCorrections(const RunOrder& order, const MaskPlacement& placement);

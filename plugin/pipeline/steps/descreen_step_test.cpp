@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "pipeline/deliver_to_file.h"
 #include "pipeline/detail_road.h"
 #include "pipeline/test_orders.h"
 #include "sharpen/descreen/test_screen.h"
@@ -23,12 +24,16 @@ class FilterRun : public RoadTest {
   const TestScreen screen_{4};
 };
 
-TEST_F(FilterRun, EveryFilterGivesAPictureAndDescreeningTakesTheScreenOut) {
-  RunOrder order = print();
+TEST_F(FilterRun, EveryFilterGivesAFileAndDescreeningTakesTheScreenOut) {
+  const RunOrder plain = print();
+  RunOrder order = plain;
   const double before = screen_.amplitudeIn(run<Byte>(order));
   for (const EblFilterMode mode : offeredFilterModes(AutoSharpenLevels{3, 3}, true)) {
     pickFilterMode(order.frame, mode);
-    const double left = screen_.amplitudeIn(run<Byte>(order)) / before;
+    ASSERT_TRUE(deliverToFile(order, {at("out.tif")}, progress_).isDone()) << int(mode);
+    RunOrder written = plain;
+    written.image = openSourceImage(at("out.tif"), written.preferences);
+    const double left = screen_.amplitudeIn(run<Byte>(written)) / before;
     EXPECT_EQ(left < 0.03, descreens(order.frame)) << int(mode) << ": " << left;
   }
 }
@@ -46,15 +51,28 @@ TEST_F(FilterRun, ScaledAndTurnedTheEdgesStayStraight) {
   }
 }
 
-TEST_F(FilterRun, WholePictureStepsCanBeCancelled) {
-  for (const bool lifts : {false, true}) {
+TEST_F(FilterRun, WholePictureStepsLeaveNothingAfterACancelAtAnyMomentOrOnAFullDisk) {
+  using enum EblFilterMode;
+  for (const EblFilterMode mode : {none, autoDescreen, autoDescreenKeepText}) {
     RunOrder order = print();
-    pickFilterMode(order.frame, lifts ? EblFilterMode::none : EblFilterMode::autoDescreenKeepText);
-    order.frame.adaptiveContrastOn = lifts;
-    Progress progress([&](const ProgressState& state) {
-      if (state.fraction > 0) progress.cancel();
-    });
-    EXPECT_THROW(prepareImageRun(order, progress), WorkCancelled);
+    pickFilterMode(order.frame, mode);
+    order.frame.adaptiveContrastOn = mode == none;
+    {
+      const FullDisk full(20'000);
+      EXPECT_THROW(prepareImageRun(order, progress_), WorkFailed) << int(mode);
+    }
+    for (int moment = 0;; ++moment) {
+      int reports = 0;
+      Progress progress([&](const ProgressState&) {
+        if (reports++ == moment) progress.cancel();
+      });
+      const Outcome outcome = deliverToFile(order, {at("out.tif")}, progress);
+      EXPECT_FALSE(outcome.hasFailed()) << outcome.reason;
+      EXPECT_EQ(std::filesystem::remove(at("out.tif")), outcome.isDone());
+      if (outcome.isCancelled()) continue;
+      EXPECT_GT(moment, 1) << int(mode);
+      break;
+    }
   }
 }
 
@@ -80,6 +98,21 @@ TEST_F(FilterRun, ADetailIsWhatTheFileHoldsAndIsReadOnce) {
 
   detail.toneBlocks[0].contrast = 20;
   EXPECT_THROW(road(detail, progress_), WorkFailed) << "other tones need the file again";
+}
+
+TEST_F(FilterRun, ADetailThatBeginsWithABlockFindsTextWhereTheFileDoes) {
+  RunOrder order = orderFor(drawLevels<Byte>(300, 260, 1, [&](int x, int y, int) {
+    return x + y / 3 > 215 ? screen_.at(x, y) : y % 30 < 22 && x % 15 < 3 ? 0.05 : 1;
+  }));
+  order.frame.inputScreen = 25;
+  order.frame.descreenKeepEdges = order.frame.descreenKeepText = 1;
+  pickFilterMode(order.frame, EblFilterMode::descreen);
+  const auto whole = run<Byte>(order);
+  order.frame.setScanRect({0.6801, 0.3401, 2.0, 1.9});
+  const auto part = run<Byte>(order);
+  for (int y = 75; y < 115; ++y)
+    for (int x = 75; x < 125; ++x)
+      ASSERT_EQ(sampleAt(part, x, y), sampleAt(whole, x + 68, y + 34)) << x << ", " << y;
 }
 
 }  // namespace

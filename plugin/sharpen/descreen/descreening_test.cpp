@@ -97,6 +97,8 @@ TEST(Descreening, KeepsTheEdgesOfTextAndWhitePaper) {
     const auto kept = descreened(page, automatic(true));
     EXPECT_GT(steepestStep(kept), 150);
     EXPECT_LT(steepestStep(descreened(page, automatic(false))), 70);
+    const auto paper = drawLevels<Byte>(30, 30, channels, [](int, int, int) { return 1; });
+    EXPECT_TRUE(descreened(paper, automatic(false)) == paper);
     EXPECT_EQ(std::ranges::max(kept.view().row(140)), 255);
     const auto [darkest, brightest] = std::ranges::minmax(kept.view().plane(120, 0).subspan(330, 120));
     EXPECT_LE(brightest - darkest, 4);

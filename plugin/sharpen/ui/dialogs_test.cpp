@@ -47,6 +47,7 @@ TEST_F(FilterDialog, SetsTheUnsharpMaskAndResetsAndCancels) {
   EXPECT_EQ(getSliderPos(*dialog, threshold), 50);
   click(*dialog, resetCommand);
   EXPECT_EQ(frame(), before);
+  EXPECT_EQ(dialog->focusWidget(), dialog->findItem(okCommand));
 
   typeText(*dialog, strengthNumber, "600");
   EXPECT_EQ(frame().usmStrength, 500);

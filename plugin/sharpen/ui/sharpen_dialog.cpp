@@ -196,6 +196,8 @@ void SharpenDialog::stopDetecting() {
 }
 
 void SharpenDialog::reset() {
+  // The button is about to be disabled, and would leave the Enter key to Cancel.
+  findItem(okCommand)->setFocus();
   stopDetecting();
   edit().set(withDefaults(frame(), defaults_, workbench().picture()));
 }

@@ -7,6 +7,11 @@ namespace {
 constexpr int filterReach = 48;
 /// Adaptive contrast looks three cells far, of 256 along the frame.
 constexpr int contrastCells = 256, contrastReach = 3;
+/// Descreening tells text from pictures in blocks that begin at the frame's corner, and looks far around
+/// each. It does so at 600 ppi or more, but at no more than twice the file's pixels. Blocks are 17 of those
+/// apart.
+constexpr int textBlockSteps = 34, textReach = 150;
+constexpr double descreenResolution = 600;
 /// Keeps an edge that lies between two pixels from being rounded to the one before.
 constexpr double slack = 0.01;
 
@@ -27,8 +32,17 @@ Rect DetailGeometry::viewAround(DoublePoint place, PixelSize size) const {
 
 Rect DetailGeometry::withSurroundings(const Rect& pixels, const FrameSettings& frame) const {
   const int cell = std::max(rectWidth(geometry_.pixels), rectHeight(geometry_.pixels)) / contrastCells + 1;
-  const int margin = filterReach + (frame.adaptiveContrastOn ? contrastReach * cell : 0);
-  return clipRectTo(insetRect(pixels, -margin, -margin), framePixels());
+  const bool findsText = frame.inScanFilter && frame.descreenKeepEdges && frame.descreenKeepText;
+  const int margin = (findsText ? int(textReach / std::clamp(descreenResolution / geometry_.xScale, 1.0, 2.0))
+                                : filterReach) +
+                     (frame.adaptiveContrastOn ? contrastReach * cell : 0);
+  Rect upright = clipRectTo(unorientRect(insetRect(pixels, -margin, -margin), geometry_.picture, steps_),
+                            geometry_.pixels);
+  if (findsText) {
+    upright.left -= (upright.left - geometry_.pixels.left) % textBlockSteps;
+    upright.top -= (upright.top - geometry_.pixels.top) % textBlockSteps;
+  }
+  return orientRect(upright, geometry_.picture, steps_);
 }
 
 DoubleRect DetailGeometry::areaOf(const Rect& pixels) const {

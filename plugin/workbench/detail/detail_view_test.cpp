@@ -89,4 +89,21 @@ TEST(DetailGeometry, StaysInTheFrameAndLeadsBackFromTurnedPixels) {
   EXPECT_EQ(turned.viewAround(turned.middleOf(view), {21, 41}), view);
 }
 
+TEST(DetailGeometry, BeginsWhereABlockOfTheSearchForTextBegins) {
+  TestWorkbench bench;
+  FrameSettings frame = bench.frame();
+  frame.resolution = 300;
+  frame.setUprightRect({0.1, 0.2, 3, 2});
+  frame.inScanFilter = frame.descreenKeepEdges = frame.descreenKeepText = frame.flipX = 1;
+  const DetailGeometry geometry(frame, bench.facts);
+  const auto uprightOf = [&](const FrameSettings& of) {
+    return frameGeometry(of, describeDevice(bench.facts)).pixels;
+  };
+  const Rect around = geometry.withSurroundings(geometry.viewAround({1.5, 1.2}, {50, 50}), frame);
+  const Rect part = uprightOf(geometry.frameOf(around, frame)), whole = uprightOf(frame);
+  EXPECT_GT(part.left, whole.left);
+  EXPECT_EQ((part.left - whole.left) % 17, 0);
+  EXPECT_EQ((part.top - whole.top) % 17, 0);
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include "colorcorrection/ui/grey/weights_bar.h"
 #include "colorcorrection/ui/wheel/step_bar.h"
 #include "platform/string_table.h"
+#include "settings/frames/frame_defaults.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
@@ -149,10 +150,15 @@ void GreyConversionDialog::setValues(const GreyConversionSettings& values) {
   tryOut_(values_);
 }
 
-/// This is no change that Undo or Cancel should know of.
+/// The colours that the grey is made of, so without selective corrections. This is no change that Undo or
+/// Cancel should know of.
 void GreyConversionDialog::showInColor(bool inColor) {
   FrameSettings shown = frameBefore();
-  if (inColor) shown.colorMode = FrameColorMode::color;
+  if (inColor) {
+    shown.colorMode = FrameColorMode::color;
+    shown.colorLayers = defaultColorLayers();
+    shown.sixColorShift = {};
+  }
   if (shown != frame()) workbench().changeFrame(shown, Refresh::settled);
 }
 

@@ -89,6 +89,39 @@ TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   EXPECT_EQ(dialog.name, "");
 }
 
+TEST(MaskTool, ShowsAGestureTheSameWhetherItWasPaintedAfterEachMoveOrOnlyAtItsEnd) {
+  for (const MaskShape shape : {MaskShape::lasso, MaskShape::brush}) {
+    const auto screenAfter = [shape](bool paintsEachMove) {
+      MaskTool tool({.placement =
+                         [] {
+                           return MaskPlacement{{0, 0, 100, 100}};
+                         },
+                     .current = {},
+                     .changed = {}});
+      tool.choose(shape, MaskAction::replace);
+      QImage screen(150, 150, QImage::Format_RGB32);
+      const auto paint = [&] {
+        screen.fill(Qt::red);
+        QPainter painter(&screen);
+        painter.scale(1.5, 1.5);
+        tool.paint(painter, 1);
+      };
+      tool.press({{10, 50}, 1, Qt::LeftButton, {}});
+      for (const QPointF place : {QPointF(90, 50), QPointF(50, 10), QPointF(50, 47), QPointF(50, 90)}) {
+        if (paintsEachMove) paint();
+        tool.drag({place, 1, Qt::LeftButton, {}});
+      }
+      paint();
+      return screen;
+    };
+    const QImage screen = screenAfter(true), atOnce = screenAfter(false);
+    // The smooth edge of a line is rounded differently where it is clipped.
+    for (qsizetype i = 0; i < screen.sizeInBytes(); ++i)
+      ASSERT_NEAR(screen.bits()[i], atOnce.bits()[i], 8) << i;
+    EXPECT_NE(screen.pixelColor(40, shape == MaskShape::lasso ? 75 : 69), Qt::red);
+  }
+}
+
 TEST(MaskOutline, StaysOnePixelWideWhenThePictureIsEnlarged) {
   QImage screen(100, 100, QImage::Format_RGB32);
   screen.fill(Qt::red);

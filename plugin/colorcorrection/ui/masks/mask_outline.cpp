@@ -6,10 +6,9 @@
 namespace {
 
 QImage stripes() {
-  const auto rows = outlinePattern(0);
   QImage image(8, 8, QImage::Format_RGB32);
   for (int y = 0; y < 8; ++y) {
-    for (int x = 0; x < 8; ++x) image.setPixelColor(x, y, rows[y] << x & 0x80 ? Qt::white : Qt::black);
+    for (int x = 0; x < 8; ++x) image.setPixelColor(x, y, (x + y + 1) % 8 < 4 ? Qt::white : Qt::black);
   }
   return image;
 }

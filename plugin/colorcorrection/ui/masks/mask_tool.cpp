@@ -27,12 +27,21 @@ Rect rectBetween(Point a, Point b) {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
-void drawRubberBand(QPainter& painter, const QPolygonF& line) {
+QLineF lineBetween(Point a, Point b) {
+  return QLine(a.x, a.y, b.x, b.y);
+}
+
+/// Never empty, also for a line along an axis.
+QRectF areaAround(const QLineF& line, int reach = 1) {
+  return QRectF(line.p1(), line.p2()).normalized().adjusted(-reach, -reach, reach, reach);
+}
+
+void drawRubberBand(QPainter& painter, const QList<QLineF>& lines) {
   painter.setRenderHint(QPainter::Antialiasing);
   for (QPen pen : {QPen(Qt::black, 3), QPen(Qt::white, 1)}) {
     pen.setCosmetic(true);
     painter.setPen(pen);
-    painter.drawPolyline(line);
+    painter.drawLines(lines);
   }
 }
 
@@ -47,6 +56,7 @@ void MaskTool::choose(MaskShape shape, MaskAction action) {
 void MaskTool::dropGesture() {
   corners_.clear();
   painted_ = {};
+  trail_ = {};
 }
 
 /// Corners lie between pixels, so the right and the lower edge of the picture can be reached.
@@ -82,11 +92,18 @@ void MaskTool::drag(const PreviewPointer& pointer) {
   const Point last = std::exchange(pointer_, pinned(pointer));
   if (corners_.empty() || action_ == MaskAction::move) return;
   if (shape_ == MaskShape::brush) {
-    painted_ |= brushStroke(last, pointer_, inPixels(brushRadius, pointer.pixelsPerPoint));
+    const int radius = inPixels(brushRadius, pointer.pixelsPerPoint);
+    painted_ |= brushStroke(last, pointer_, radius);
+    trail_.noteChange(areaAround(lineBetween(last, pointer_), radius));
   } else if (shape_ == MaskShape::lasso &&
              !isWithin(pointer_, corners_.back(), inPixels(lassoStep, pointer.pixelsPerPoint))) {
-    corners_.push_back(pointer_);
+    addCorner();
   }
+}
+
+void MaskTool::addCorner() {
+  if (!corners_.empty()) trail_.noteChange(areaAround(lineBetween(corners_.back(), pointer_)));
+  corners_.push_back(pointer_);
 }
 
 void MaskTool::release(const PreviewPointer& pointer) {
@@ -96,7 +113,7 @@ void MaskTool::release(const PreviewPointer& pointer) {
   const bool isRepeated =
       !corners_.empty() && isWithin(pointer_, corners_.back(), inPixels(2, pointer.pixelsPerPoint));
   if (isRepeated || closesPolygon(pointer)) return finish(pointer);
-  corners_.push_back(pointer_);
+  addCorner();
 }
 
 void MaskTool::doubleClick(const PreviewPointer& pointer) {
@@ -154,16 +171,29 @@ QCursor MaskTool::cursor(const PreviewPointer& pointer) const {
 
 void MaskTool::paint(QPainter& painter, double) const {
   if (corners_.empty()) return;
-  const MaskPlacement seen = links_.placement();
   if (action_ == MaskAction::move) {
-    if (const auto moved = movedMask()) drawMaskOutline(painter, *moved, seen);
-  } else if (shape_ == MaskShape::brush) {
-    drawMaskOutline(painter, maskOfShape(painted_, seen), seen);
+    if (const auto moved = movedMask()) drawMaskOutline(painter, *moved, links_.placement());
   } else if (shape_ == MaskShape::rectangle) {
-    drawRubberBand(painter, QRectF(QPointF(corners_[0].x, corners_[0].y), QPointF(pointer_.x, pointer_.y)));
+    const Point first = corners_[0], across{pointer_.x, first.y}, down{first.x, pointer_.y};
+    drawRubberBand(painter, {lineBetween(first, across), lineBetween(across, pointer_),
+                             lineBetween(pointer_, down), lineBetween(down, first)});
   } else {
-    QPolygonF line;
-    for (const Point corner : corners_) line << QPointF(corner.x, corner.y);
-    drawRubberBand(painter, line << QPointF(pointer_.x, pointer_.y));
+    if (shape_ != MaskShape::brush) drawRubberBand(painter, {lineBetween(corners_.back(), pointer_)});
+    trail_.paint(painter, std::bind_front(&MaskTool::drawTrail, this));
   }
+}
+
+void MaskTool::drawTrail(QPainter& painter, const QRectF& area) const {
+  if (shape_ == MaskShape::brush) {
+    const QRect pixels = area.toAlignedRect();
+    const Rect part{pixels.left(), pixels.top(), pixels.right() + 1, pixels.bottom() + 1};
+    const MaskPlacement seen = links_.placement();
+    return drawMaskOutline(painter, maskOfShape(painted_ & part, seen), seen);
+  }
+  QList<QLineF> lines;
+  for (std::size_t i = 1; i < corners_.size(); ++i) {
+    const QLineF line = lineBetween(corners_[i - 1], corners_[i]);
+    if (areaAround(line).intersects(area)) lines << line;
+  }
+  drawRubberBand(painter, lines);
 }

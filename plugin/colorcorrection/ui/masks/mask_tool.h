@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "colorcorrection/mask_editing.h"
+#include "colorcorrection/ui/masks/gesture_trail.h"
 #include "workbench/preview_tool.h"
 
 /// The preferences keep these numbers.
@@ -51,8 +52,10 @@ class MaskTool : public PreviewTool {
   MaskAction actionWith(Qt::KeyboardModifiers modifiers) const;
   std::optional<StoredMask> movedMask() const;
   Region shapeOfGesture(double pixelsPerPoint) const;
+  void addCorner();
   void finish(const PreviewPointer& pointer);
   void dropGesture();
+  void drawTrail(QPainter& painter, const QRectF& area) const;
 
   Links links_;
   MaskShape shape_ = MaskShape::lasso;
@@ -60,4 +63,5 @@ class MaskTool : public PreviewTool {
   std::vector<Point> corners_;  ///< empty between gestures; the first is where the gesture began
   Point pointer_;
   Region painted_;
+  mutable GestureTrail trail_;
 };

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QFocusEvent>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QTimer>
 
@@ -83,6 +84,10 @@ Node channelDot(int channel) {
 
 SectorPage::SectorPage(CblDialog& dialog, Workbench& workbench, Edit<SectorGrid>& grid, SelectiveView& view)
     : dialog_(dialog), workbench_(workbench), grid_(grid), view_(view) {}
+
+int SectorPage::sectorOfField(int id) const {
+  return sectorOfColumn((id - firstField) / channels);
+}
 
 Node SectorPage::content() {
   const auto scrolls = [this](const SectorGrid& grid) { return showsTable() && grid.sectors > columns; };
@@ -199,7 +204,9 @@ void SectorPage::onCommand(int id) {
       QTimer::singleShot(0, this, [this] { dialog_.resize(dialog_.width(), dialog_.sizeHint().height()); });
       break;
     default:
-      return;
+      if (!isField(id)) return;
+      choice().select(sectorOfField(id), false);
+      return showGrid();
   }
   grid_.showAll();
 }
@@ -247,8 +254,7 @@ void SectorPage::stepFocusedField(int step) {
   const int id = dialog_.findItemId(dialog_.focusWidget());
   if (!isField(id)) return;
   grid_.change([&](SectorGrid& grid) {
-    std::int16_t& value =
-        grid.values[sectorOfColumn((id - firstField) / channels)][(id - firstField) % channels];
+    std::int16_t& value = grid.values[sectorOfField(id)][(id - firstField) % channels];
     value = std::int16_t(std::clamp(value + step, -largestSectorValue, largestSectorValue));
   });
 }
@@ -266,14 +272,19 @@ void SectorPage::resetZoom() {
   grid_.showAll();
 }
 
-/// Going into a field chooses its sector; coming back to the window doesn't.
+/// Going into a field chooses its sector; coming back to the window doesn't. A field keeps the key for
+/// selecting everything to itself.
 bool SectorPage::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() != QEvent::FocusIn) return false;
-  const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+  if (event->type() != QEvent::FocusIn && event->type() != QEvent::KeyPress) return false;
   const int id = dialog_.findItemId(static_cast<QWidget*>(watched));
-  if (isField(id) && reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
-    choice().select(sectorOfColumn((id - firstField) / channels),
-                    reason == Qt::MouseFocusReason && isShiftHeld());
+  if (!isField(id)) return false;
+  if (event->type() == QEvent::KeyPress) {
+    if (static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll)) onCommand(selectAll);
+    return false;
+  }
+  const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+  if (reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason) {
+    choice().select(sectorOfField(id), reason == Qt::MouseFocusReason && isShiftHeld());
     showGrid();
   }
   return false;

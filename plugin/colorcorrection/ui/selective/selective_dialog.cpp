@@ -92,9 +92,6 @@ Node SelectiveCorrectionDialog::kindButton(int id, const std::string& text, Sele
 }
 
 void SelectiveCorrectionDialog::attachMasks() {
-  const auto setName = [this](const std::string& name) {
-    changeLayers([&](ColorLayerSet& layers) { textToField(name, currentLayer(layers).maskName); });
-  };
   // A layer whose mask is gone would do nothing. Only the current one may lose its own.
   const auto usedNames = [this] {
     FrameList frames = workbench().frames();
@@ -105,11 +102,20 @@ void SelectiveCorrectionDialog::attachMasks() {
   };
   masks_ = new MaskControls(*this, workbench(),
                             {.name = [this] { return textFromField(layer().maskName); },
-                             .setName = setName,
+                             .setName = [this](const std::string& name) { setMaskName(name); },
                              .noteUndo = [this] { noteUndo(); },
                              .usedNames = usedNames});
-  // Its list says that there is none, so the layer acts everywhere.
-  if (layer().maskName[0] != 0 && !masks_->currentMask()) setName({});
+  forgetMissingMask();
+}
+
+void SelectiveCorrectionDialog::setMaskName(const std::string& name) {
+  changeLayers([&](ColorLayerSet& layers) { textToField(name, currentLayer(layers).maskName); });
+}
+
+/// It may have been deleted while another picture was open. The list says that there is none, so the layer
+/// acts everywhere.
+void SelectiveCorrectionDialog::forgetMissingMask() {
+  if (layer().maskName[0] != 0 && !masks_->currentMask()) setMaskName({});
 }
 
 const ColorLayer& SelectiveCorrectionDialog::layer() const {
@@ -135,13 +141,15 @@ void SelectiveCorrectionDialog::showLayers() {
 void SelectiveCorrectionDialog::onCommand(int id) {
   switch (id) {
     case layerTabs:
-      return changeLayers([tab = item<QTabBar>(*this, id)->currentIndex()](ColorLayerSet& layers) {
+      changeLayers([tab = item<QTabBar>(*this, id)->currentIndex()](ColorLayerSet& layers) {
         layers.current = std::int16_t(tab + 1);
       });
+      return forgetMissingMask();
     case addButton:
       return changeLayers(addLayer);
     case deleteButton:
-      return changeLayers(deleteCurrentLayer);
+      changeLayers(deleteCurrentLayer);
+      return forgetMissingMask();
     case earlierButton:
     case laterButton:
       return changeLayers(

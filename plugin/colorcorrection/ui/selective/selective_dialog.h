@@ -50,6 +50,8 @@ class SelectiveCorrectionDialog : public CorrectionDialog {
   void changeLayers(const std::function<void(ColorLayerSet& layers)>& change);
   void showLayers();
   void attachMasks();
+  void setMaskName(const std::string& name);
+  void forgetMissingMask();
   void pickSector(Point position, Qt::KeyboardModifiers modifiers);
   void setStrength(int strength);
   void updateAutoSectorCorrection(bool isOn);

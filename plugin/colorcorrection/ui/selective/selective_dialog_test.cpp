@@ -1,12 +1,14 @@
 #include "colorcorrection/ui/selective/selective_dialog.h"
 
 #include <QComboBox>
+#include <QListWidget>
 #include <QMenu>
 #include <QTabBar>
 
 #include "colorcorrection/color_layers.h"
 #include "colorcorrection/sector_presets.h"
 #include "colorcorrection/ui/selective/sector_wheel.h"
+#include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 #include "workbench/test_workbench.h"
@@ -86,8 +88,11 @@ TEST_F(SelectiveDialog, ClicksOnThePictureChooseTheSectorsThatBarsAndResetChange
   click(dialog, resetCommand);
   EXPECT_EQ(grid().values[8], SectorValues());
   EXPECT_NE(grid().values[1], SectorValues());
+  QTest::keyClick(item<QWidget>(dialog, thirdColumn), Qt::Key_A, Qt::ControlModifier);
+  EXPECT_TRUE(view.choices[1].selected.all());
   typeText(dialog, thirdColumn + cyan, "-13");
   EXPECT_EQ(bench.frame().cm12Values[8 * 6 + cyan], -13);
+  EXPECT_EQ(view.choices[1].selected, 1 << 8);
 }
 
 TEST_F(SelectiveDialog, TheWheelAddsFromItsCentreAndTakesAwayFromItsKnobs) {
@@ -120,6 +125,29 @@ TEST_F(SelectiveDialog, UndoAndCancelBringBackTheMasksWithTheFrame) {
   click(dialog, cancelCommand);
   EXPECT_EQ(bench.frame(), before);
   EXPECT_EQ(bench.appStore().countRecords(correctionMaskType), 0);
+}
+
+TEST_F(SelectiveDialog, UndoBringsBackADeletedMask) {
+  constexpr int deleteEntry = 4, deleteButton = 1469, closeButton = 1470;
+  drawMask();
+  whenDialogOpens([](CblDialog& masks) {
+    masks.findChild<QListWidget*>()->selectAll();
+    click(masks, deleteButton);
+    click(masks, closeButton);
+  });
+  item<QComboBox>(dialog, MaskItems().combo)->setCurrentIndex(deleteEntry);
+  emit item<QComboBox>(dialog, MaskItems().combo)->activated(deleteEntry);
+  EXPECT_STREQ(bench.frame().maskName, "");
+  dialog.sendCommand(undoCommand);
+  EXPECT_STREQ(bench.frame().maskName, "Maske_1");
+  EXPECT_EQ(maskRegion(), Region({10, 10, 110, 60}));
+}
+
+TEST_F(SelectiveDialog, ALayerLosesTheNameOfAMaskThatIsGone) {
+  click(dialog, Dialog::addButton);
+  bench.editFrame([](FrameSettings& frame) { textToField("fort", frame.colorLayers.layers[0].maskName); });
+  click(dialog, Dialog::deleteButton);
+  EXPECT_STREQ(bench.frame().colorLayers.layers[0].maskName, "");
 }
 
 TEST_F(SelectiveDialog, PresetsFollowTheKindOfTheLayer) {

@@ -24,7 +24,7 @@ class CblColorWheel : public QWidget {
 
   const RgbDouble& getColor() const { return color_.color(); }
   const WheelColor& value() const { return color_; }
-  /// For colour, bounds and zoom; the wheel is painted anew afterwards.
+  /// For colour and zoom; the wheel is painted anew afterwards.
   WheelColor& change();
 
   QRectF fieldRect() const;

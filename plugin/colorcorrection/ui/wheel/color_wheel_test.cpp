@@ -19,16 +19,6 @@ TEST(WheelColor, TheViewWrapsAroundTheHuesAndFollowsTheColour) {
   EXPECT_NEAR(wheel.barToLightness(0.5), 0.875, 1e-9);
 }
 
-TEST(WheelColor, AColourAtItsBoundsKeepsWhatWasNotChanged) {
-  WheelColor wheel;
-  wheel.setMinimumColor({0.2, 0.2, 0.2});
-  EXPECT_EQ(wheel.color().green, 0.2);
-  wheel.setColor({0.4, 0.4, 0.4});
-  wheel.setHsl(0, 1, {});
-  EXPECT_NEAR(wheel.color().red, 0.6, 1e-3);
-  EXPECT_NEAR(wheel.hsl().lightness, 0.4, 1e-3);
-}
-
 TEST(ColorWheel, ClicksChooseHueSaturationAndLightness) {
   for (const bool isCircle : {false, true}) {
     CblColorWheel wheel({.isCircle = isCircle});

@@ -7,52 +7,23 @@
 namespace {
 
 constexpr int maximumZoomLevel = 4;
-/// A colour that the bounds cut off comes to rest within this many rounds.
-constexpr int settlingRounds = 10;
 
 double unit(double value) {
   return std::clamp(value, 0.0, 1.0);
 }
 
-RgbDouble clamped(const RgbDouble& color, const RgbDouble& lower, const RgbDouble& upper) {
-  return {std::clamp(color.red, lower.red, upper.red), std::clamp(color.green, lower.green, upper.green),
-          std::clamp(color.blue, lower.blue, upper.blue)};
-}
-
 }  // namespace
 
 void WheelColor::setColor(const RgbDouble& color) {
-  color_ = color;
-  clampColorToBounds();
+  color_ = {unit(color.red), unit(color.green), unit(color.blue)};
+  if (isColorOutsideView()) centreViewOnColor(color_);
 }
 
 void WheelColor::setHsl(std::optional<double> hue, std::optional<double> saturation,
                         std::optional<double> lightness) {
-  if (!hue && !saturation && !lightness) return;
   const HslColor before = hsl();
-  HslColor wanted{unit(hue.value_or(0)), unit(saturation.value_or(0)), unit(lightness.value_or(0))};
-  for (int round = 0; round < settlingRounds; ++round) {
-    if (!hue) wanted.hue = before.hue;
-    if (!saturation) wanted.saturation = before.saturation;
-    if (!lightness) wanted.lightness = before.lightness;
-    setColor(hslToRgb(wanted));
-    wanted = hsl();
-  }
-}
-
-void WheelColor::setMinimumColor(const RgbDouble& color) {
-  minimum_ = clamped(color, {}, maximum_);
-  clampColorToBounds();
-}
-
-void WheelColor::setMaximumColor(const RgbDouble& color) {
-  maximum_ = clamped(color, minimum_, {1, 1, 1});
-  clampColorToBounds();
-}
-
-void WheelColor::clampColorToBounds() {
-  color_ = clamped(color_, minimum_, maximum_);
-  if (isColorOutsideView()) centreViewOnColor(color_);
+  setColor(hslToRgb({unit(hue.value_or(before.hue)), unit(saturation.value_or(before.saturation)),
+                     unit(lightness.value_or(before.lightness))}));
 }
 
 bool WheelColor::isColorOutsideView() const {

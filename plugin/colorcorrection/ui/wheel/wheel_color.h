@@ -4,17 +4,15 @@
 
 #include "imaging/numbers/hue.h"
 
-/// The colour of a colour wheel, its bounds, and the part of all hues and lightnesses that the wheel shows.
+/// The colour of a colour wheel, and the part of all hues and lightnesses that the wheel shows.
 /// Colours and positions run from 0 to 1. The view follows a colour that leaves it.
 class WheelColor {
  public:
   const RgbDouble& color() const { return color_; }
   HslColor hsl() const { return colorToHueSaturation(color_); }
   void setColor(const RgbDouble& color);
-  /// What isn't given stays, as far as the bounds allow.
+  /// What isn't given stays.
   void setHsl(std::optional<double> hue, std::optional<double> saturation, std::optional<double> lightness);
-  void setMinimumColor(const RgbDouble& color);
-  void setMaximumColor(const RgbDouble& color);
 
   void zoomIn() { zoomTo(zoomLevel_ + 1); }
   void zoomOut() { zoomTo(zoomLevel_ - 1); }
@@ -28,10 +26,9 @@ class WheelColor {
 
  private:
   void zoomTo(int level);
-  void clampColorToBounds();
   bool isColorOutsideView() const;
 
-  RgbDouble color_, minimum_, maximum_{1, 1, 1};
+  RgbDouble color_;
   double hueCentre_ = 0, lightnessCentre_ = 0.5;
   int zoomLevel_ = 0;
 };
