@@ -15,6 +15,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <iostream>
 #include <string_view>
 #include <vector>
@@ -170,10 +171,13 @@ int main(int count, char** values) {
   const FileTarget target{arguments.files[1],
                           arguments.dcs ? EblSaveType::dcs : *type,
                           {.jpeg2000 = {.lossless = arguments.lossless}}};
+  const std::clock_t processorStart = std::clock();
   const auto start = std::chrono::steady_clock::now();
   if (outcome.isDone()) outcome = deliverToFile(order, target, progress);
-  if (arguments.time)
-    std::cout << (std::chrono::steady_clock::now() - start) / std::chrono::milliseconds(1) << " ms\n";
+  if (arguments.time) {
+    std::cout << (std::chrono::steady_clock::now() - start) / std::chrono::milliseconds(1) << " ms, "
+              << (std::clock() - processorStart) * 1000 / CLOCKS_PER_SEC << " ms of processor time\n";
+  }
   if (!outcome.isDone()) std::cerr << outcome.reason << '\n';
   return outcome.isDone() ? 0 : 1;
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "film/film_catalogue.h"
+
 namespace {
 
 std::vector<int> colorsOf(int channel) {
@@ -168,8 +170,8 @@ FilmColor referenceOutputValues(const Rgb16& sample, const FrameSettings& frame,
     std::vector<std::uint16_t> curve(entries);
     std::iota(curve.begin(), curve.end(), 0);
     if (!negative.isHighBit) conditions.applyFilmCurve(curve, frame, color + 1);
-    const int level =
-        buildToneGammaTable(entries, color + 1, frame, conditions)[sample[color] * last / 65535];
+    const int input = sample[isMonochromeFilm(frame) ? monochromeColor : color];
+    const int level = buildToneGammaTable(entries, color + 1, frame, conditions)[input * last / 65535];
     light[color] = std::pow(double(curve[std::min(level, last)]) / last, negative.film.activeGamma);
   }
   return light;

@@ -10,28 +10,6 @@ constexpr double top = 65535, nothing = 1e-10;
 /// For samples that are proportional to the light.
 constexpr double displayGamma = 2;
 
-std::optional<FilmParameters> parametersThatGive(FilmParameters parameters, const ExtremeColors& colors,
-                                                 const DarkestAndBrightest& samples) {
-  constexpr double rounding = 0.5 / top;
-  for (int color = 0; color < 3; ++color) {
-    const double clearest = samples.brightest[color] / top, spread = clearest - samples.darkest[color] / top;
-    const double rise = colors.light[color] - colors.dark[color];
-    if (spread * rise <= nothing) return {};
-    const double width = spread / rise, high = clearest + colors.dark[color] * width, low = high - width;
-    if (low < -rounding || high > 1 + rounding) return {};
-    parameters[color + 1] = {float(std::max(low, 0.0)), float(std::min(high, 1.0))};
-  }
-  return parameters;
-}
-
-ExtremeColors between(ExtremeColors from, const ExtremeColors& to, double share) {
-  for (int color = 0; color < 3; ++color) {
-    from.light[color] = std::lerp(from.light[color], to.light[color], share);
-    from.dark[color] = std::lerp(from.dark[color], to.dark[color], share);
-  }
-  return from;
-}
-
 }  // namespace
 
 MarkerScale::MarkerScale(const Negative& negative)
@@ -73,15 +51,20 @@ std::optional<ExtremeColors> filmParametersToWheelColours(const FilmParameters& 
 
 FilmParameters wheelColoursToFilmParameters(const FilmParameters& parameters, const ExtremeColors& colors,
                                             const DarkestAndBrightest& samples) {
-  if (const auto exact = parametersThatGive(parameters, colors, samples)) return *exact;
-  FilmParameters reached = parameters;
-  const auto present = filmParametersToWheelColours(parameters, samples);
-  // The way is halved until less than a level of it is left.
-  for (double share = 0, step = 0.5; present && step * top > 1; step /= 2) {
-    if (const auto further = parametersThatGive(parameters, between(*present, colors, share + step), samples))
-      reached = *further, share += step;
+  constexpr double rounding = 0.5 / top;
+  FilmParameters taken = parameters;
+  for (int color = 0; color < 3; ++color) {
+    const double clearest = samples.brightest[color] / top, densest = samples.darkest[color] / top;
+    const double light = colors.light[color], dark = colors.dark[color];
+    if ((clearest - densest) * (light - dark) <= nothing) return parameters;
+    const double width = (clearest - densest) / (light - dark);
+    double high = clearest + dark * width, low = high - width;
+    // One end stops at the end of the scale, and the other still gives its colour.
+    if (high > 1 + rounding) high = 1, low = 1 - (1 - densest) / light;
+    if (low < -rounding) high = clearest / (1 - dark);
+    taken[color + 1] = {float(std::max(low, 0.0)), float(std::min(high, 1.0))};
   }
-  return reached;
+  return taken;
 }
 
 RecordBytes expansionPresetOf(const FilmParameters& parameters, bool isHighBit) {

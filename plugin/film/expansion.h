@@ -31,7 +31,7 @@ struct ExtremeColors {
 };
 std::optional<ExtremeColors> filmParametersToWheelColours(const FilmParameters& parameters,
                                                           const DarkestAndBrightest& samples);
-/// Goes as far towards these colours as parameters within the scale can. The master stays.
+/// Each channel comes as near to these colours as the scale lets it. The master stays.
 FilmParameters wheelColoursToFilmParameters(const FilmParameters& parameters, const ExtremeColors& colors,
                                             const DarkestAndBrightest& samples);
 

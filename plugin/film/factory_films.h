@@ -8,6 +8,12 @@
 constexpr int standardFilmId = 1, linearFilmId = 2, monochromeFilmId = 2000;
 /// The profiles below it can't be changed or deleted.
 constexpr int firstUserFilmId = 2501;
+/// A profile's record has no place to say so: the id tells what the user has made of black-and-white film.
+constexpr int firstMonochromeUserFilmId = 20000;
+
+constexpr bool isMonochromeFilmId(int id) {
+  return id == monochromeFilmId || id >= firstMonochromeUserFilmId;
+}
 
 struct FactoryFilm {
   int id;

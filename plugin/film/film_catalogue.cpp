@@ -127,7 +127,7 @@ std::string_view typeCodeForScanner(int makerId, int modelNumber) {
 }
 
 bool isMonochromeFilm(const FrameSettings& frame) {
-  return frame.filmProfileId == monochromeFilmId;
+  return isMonochromeFilmId(frame.filmProfileId);
 }
 
 FilmChoice filmChoiceOf(const FrameSettings& frame) {

@@ -133,7 +133,8 @@ TEST(Expansion, ColorsAndPresetsLeadBackToTheParameters) {
 
   colors.light[1] = 0.1;
   const FilmParameters atTheEnd = wheelColoursToFilmParameters(parameters, colors, samples);
-  EXPECT_NEAR(atTheEnd[2].low, 0, 1e-4);
+  EXPECT_EQ(atTheEnd[2].low, 0);
+  EXPECT_NEAR(filmParametersToWheelColours(atTheEnd, samples)->dark[1], colors.dark[1], 1e-6);
   EXPECT_NEAR(atTheEnd[1].low, parameters[1].low, 1e-4);
 }
 

@@ -27,6 +27,13 @@ bool holdsFilm(const TaggedRecordFile& store, int id) {
   return store.getRecordSize(filmRecordType, id).has_value();
 }
 
+int nextUserFilmId(const TaggedRecordFile& store, bool isMonochrome) {
+  int highest = isMonochrome ? firstMonochromeUserFilmId : firstUserFilmId;
+  for (const int id : store.recordIds(filmRecordType))
+    if (isMonochromeFilmId(id) == isMonochrome) highest = std::max(highest, id);
+  return highest + 1;
+}
+
 [[noreturn]] void failToStore(const TaggedRecordFile& store, const FilmCatalogueEntry& entry) {
   throw WorkFailed(fillText(stringText(store.holder().empty() ? notStoredText : inUseText),
                             {getObvertaFolder() + std::string(entry.name)}));
@@ -90,14 +97,14 @@ FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
   return factory != factoryFilms().end() ? factory->curves : loadFilmCurveSet({film.source, standardFilmId});
 }
 
-int CblFilmProfileSet::saveUserFilmProfile(std::string_view source, const std::string& name,
+int CblFilmProfileSet::saveUserFilmProfile(const FilmChoice& origin, const std::string& name,
                                            const FilmCurveSet& curves) {
-  TaggedRecordFile& store = storeToChange(source);
+  TaggedRecordFile& store = storeToChange(origin.source);
   const int id = store.findRecordByName(filmRecordType, name)
-                     .value_or(store.nextRecordIdFrom(filmRecordType, firstUserFilmId));
+                     .value_or(nextUserFilmId(store, isMonochromeFilmId(origin.id)));
   if (id < firstUserFilmId || id > highestFilmId ||
       !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name))
-    failToStore(store, findEntryByTypeCode(source));
+    failToStore(store, findEntryByTypeCode(origin.source));
   return id;
 }
 

@@ -34,8 +34,9 @@ class CblFilmProfileSet {
   void setDraft(const FilmChoice& film, FilmCurveSet curves) { drafts_ = {{film, std::move(curves)}}; }
   void dropDraft() { drafts_.clear(); }
 
-  /// Replaces the user's profile of this name, or adds one, and gives its id. Throws `WorkFailed`.
-  int saveUserFilmProfile(std::string_view source, const std::string& name, const FilmCurveSet& curves);
+  /// Replaces the user's profile of this name, or adds one of the source and kind of `origin`, and gives its
+  /// id. Throws `WorkFailed`.
+  int saveUserFilmProfile(const FilmChoice& origin, const std::string& name, const FilmCurveSet& curves);
   /// Takes the profiles and film lines of another program's file; the user's own stay. Gives how many
   /// profiles came. Throws `WorkFailed`.
   int importFilmProfiles(const TaggedRecordFile& file);

@@ -26,16 +26,17 @@ class FilmStores : public FolderTest {
 
 TEST_F(FilmStores, AUsersFilmSurvivesASecondInstanceANewStartAndAReinstallation) {
   EXPECT_TRUE(std::filesystem::is_empty(getObvertaFolder()));
-  const int id = films.saveUserFilmProfile(otherFilmSource, "Meiner", mine);
+  const int id = films.saveUserFilmProfile(other(standardFilmId), "Meiner", mine);
   EXPECT_EQ(id, 2502);
   ASSERT_TRUE(films.closeAllEntryStores());
-  EXPECT_THROW(films.saveUserFilmProfile(otherFilmSource, "<Standard>", mine), WorkFailed);
+  EXPECT_THROW(films.saveUserFilmProfile(other(standardFilmId), "<Standard>", mine), WorkFailed);
   {
     CblFilmProfileSet second(appStore);
     EXPECT_EQ(second.loadFilmCurveSet(other(id)), mine);
-    EXPECT_THROW(second.saveUserFilmProfile(otherFilmSource, "Meiner", foreign), WorkFailed);
+    EXPECT_THROW(second.saveUserFilmProfile(other(standardFilmId), "Meiner", foreign), WorkFailed);
     ASSERT_TRUE(films.closeAllEntryStores());
-    EXPECT_EQ(second.saveUserFilmProfile(otherFilmSource, "Meiner", mine), id) << "once the first has ended";
+    EXPECT_EQ(second.saveUserFilmProfile(other(standardFilmId), "Meiner", mine), id)
+        << "once the first has ended";
   }
   films.storeForTypeCode(otherFilmSource).deleteRecord(filmRecordType, linearFilmId);
   ASSERT_TRUE(films.closeAllEntryStores());
@@ -49,6 +50,13 @@ TEST_F(FilmStores, AUsersFilmSurvivesASecondInstanceANewStartAndAReinstallation)
   EXPECT_EQ(next.loadFilmCurveSet(other(id + 2)), factoryFilms().front().curves);
 }
 
+TEST_F(FilmStores, WhatIsMadeOfBlackAndWhiteFilmStaysBlackAndWhite) {
+  const int grey = films.saveUserFilmProfile(other(monochromeFilmId), "Grau", mine);
+  EXPECT_TRUE(isMonochromeFilmId(grey));
+  EXPECT_EQ(films.saveUserFilmProfile(other(grey), "Grauer", mine), grey + 1);
+  EXPECT_EQ(films.saveUserFilmProfile(other(standardFilmId), "Bunt", mine), 2502);
+}
+
 TEST_F(FilmStores, AStoreThatCannotBeOpenedStaysAndCostsNoFrameItsFilm) {
   std::filesystem::create_directory(getObvertaFolder() + "Others");
   EXPECT_TRUE(films.mayExist(other(2502)));
@@ -57,7 +65,7 @@ TEST_F(FilmStores, AStoreThatCannotBeOpenedStaysAndCostsNoFrameItsFilm) {
 }
 
 TEST_F(FilmStores, AnImportFillsAllSourcesOfATypeAndKeepsTheUsersFilms) {
-  films.saveUserFilmProfile("NgFv", "Meiner", mine);
+  films.saveUserFilmProfile({"NgFv", standardFilmId}, "Meiner", mine);
   TaggedRecordFile file;
   file.open(at("foreign.prf"));
   file.writeRecord("NgFc", 101, filmCurveSetRecord(foreign), "Agfa HDC Plus 200-110");

@@ -63,7 +63,8 @@ FilmRange rangeOf(const FrameSettings& frame, int channel) {
 /// The layers of a film differ in contrast, so that the same scene spans another density in each. The light
 /// of a layer to this power spans the mean of the three.
 double powerForEqualContrast(const FrameSettings& frame, int channel, double sourceGamma) {
-  constexpr double leastLight = 1e-4, largestPower = 1.6;
+  // Layers differ no more than this; the rest is the scene's colour or a camera's tone curve.
+  constexpr double leastLight = 1e-4, largestPower = 1.3;
   const auto density = [&](int layer) {
     const FilmRange range = rangeOf(frame, layer);
     return -std::log(std::max(std::pow(double(range.low) / range.high, sourceGamma), leastLight));

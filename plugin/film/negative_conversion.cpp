@@ -13,6 +13,8 @@ namespace {
 constexpr double holderDensity = 2;
 /// So the main colour of a picture isn't taken for a cast.
 constexpr double largestGain = 1.25;
+/// Too much green is foliage far more often than a cast.
+constexpr float leastGreenGain = 0.96f;
 
 /// Of a frame that is half a pixel too large, nothing is missing.
 bool isShownWhole(const FrameSettings& frame, const PreviewGeometry& geometry) {
@@ -63,8 +65,11 @@ std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, 
   const PreferencesRecord& preferences = negative.preferences;
   const auto samples = sampleFrame(frame, negative);
   const std::uint16_t holder = holderLevel(samples, negative.film.sourceGamma);
+  // The clear end has its strays too: pinholes, and the halos that reducing leaves along edges.
+  const float strays = preferences.Special_NegAuto_Highlight;
   auto extremes = measureFrameExtremes(negative.pictures, {frame.frameRect, frame.rotationAngle},
-                                       {.lowFraction = preferences.Special_NegAuto_Highlight,
+                                       {.lowFraction = strays,
+                                        .highFraction = strays,
                                         .borderPercent = preferences.Auto_AutoFrame_Inset,
                                         .skipsBlue = showsOrangeMask(samples, holder),
                                         .holderBelow = holder});
@@ -170,6 +175,7 @@ void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {
         gains[color] = float(std::clamp(gains[color] * middle / sums[color], 1 / largestGain, largestGain));
     }
   }
+  gains[1] = std::max(gains[1], leastGreenGain * std::sqrt(gains[0] * gains[2]));
 }
 
 bool lacksAColor(const FrameSettings& frame, const Negative& negative) {

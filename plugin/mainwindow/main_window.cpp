@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QProgressBar>
 
 #include "mainwindow/commands/own_commands.h"
@@ -170,7 +171,12 @@ void MainWindow::keyPressEvent(QKeyEvent* event) {
 
 QRect MainWindow::dialogPlace() const {
   const QWidget* place = this;
-  if (!panels_.empty() && panels_.front()) place = panels_.front();
+  if (!panels_.empty() && panels_.front()) {
+    place = panels_.front();
+    // Behind the tab of another panel, the palette lies off the window.
+    for (const QDockWidget* other : findChild<QMainWindow*>()->tabifiedDockWidgets(panels_.front()))
+      if (other->x() > place->x()) place = other;
+  }
   return {place->mapToGlobal(QPoint()), place->size()};
 }
 

@@ -134,7 +134,7 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
   const auto name = overwrites ? oldName : askForFilmName(store, oldName);
   if (!name) return;
   const Outcome outcome =
-      attempt([&] { film.id = bench().films().saveUserFilmProfile(film.source, *name, bench().curves()); });
+      attempt([&] { film.id = bench().films().saveUserFilmProfile(film, *name, bench().curves()); });
   if (!outcome.isDone()) {
     showAlertWithText(errorCaption, outcome.reason, false, this);
     return;

@@ -151,8 +151,10 @@ void ExpansionPanel::computeExpansionHistogram() {
                            {.gamma = MarkerScale(bench().negative()).gamma, .reversed = true});
   DibHistograms counts;
   const std::array targets{&counts.luminance, &counts.red, &counts.green, &counts.blue};
-  for (std::size_t channel = 0; channel < targets.size(); ++channel)
-    std::ranges::copy(measured.counts[channel], targets[channel]->begin());
+  for (std::size_t channel = 0; channel < targets.size(); ++channel) {
+    const std::size_t read = isMonochromeFilm(frame()) ? monochromeColor + 1 : channel;
+    std::ranges::copy(measured.counts[read], targets[channel]->begin());
+  }
   counts.average = counts.luminance;
   item<HistogramView>(*this, histogram)->setCounts(counts);
   findReferenceLevels();
@@ -160,12 +162,18 @@ void ExpansionPanel::computeExpansionHistogram() {
 
 void ExpansionPanel::findReferenceLevels() {
   if (bench().isHighBit()) {
-    SampleRange limits;
+    const bool isMonochrome = isMonochromeFilm(frame());
+    SampleRange limits{{0, 0, 0}, {65535, 65535, 65535}};
     for (int color = 0; color < 3; ++color) {
+      if (isMonochrome && color != monochromeColor) continue;
       limits.low[color] = std::uint16_t(parameters()[color + 1].low * 65535 + 0.5f);
       limits.high[color] = std::uint16_t(parameters()[color + 1].high * 65535 + 0.5f);
     }
     references_ = findDarkestAndBrightest(workbench().preview(), frame().scanRect(), limits);
+    if (references_ && isMonochrome) {
+      for (Rgb16* sample : {&references_->darkest, &references_->brightest})
+        sample->fill(std::uint16_t((*sample)[monochromeColor]));
+    }
   }
   refreshExpansionPanel();
 }

@@ -77,10 +77,11 @@ TEST_F(NegativeDialogTest, EveryFrameIsMeasuredWhereItLiesUntilItIsSetByHand) {
   EXPECT_EQ(frame().filmParameters, whole);
 }
 
-TEST_F(NegativeDialogTest, ARedSignDoesNotCountAsTheClearestBlue) {
+TEST_F(NegativeDialogTest, NeitherARedSignNorAPinholeCountsAsTheClearestFilm) {
   open(true);
   const float base = frame().filmParameters[3].high;
   workbench.drawPicture([](int x, int y) {
+    if (x == 200 && y == 100) return RgbColor{255, 255, 255};
     if (x > 100 && x < 130) return RgbColor{60, 120, 140};
     return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
   });

@@ -1,5 +1,7 @@
 #include "host/wiring/image_settings.h"
 
+#include <QDockWidget>
+#include <QMainWindow>
 #include <QTabWidget>
 
 #include "cameraraw/test_dng.h"
@@ -10,6 +12,7 @@
 #include "mainwindow/test_window.h"
 #include "platform/files/temporary_file.h"
 #include "widgets/dialog_driver.h"
+#include "widgets/input/modal_scope.h"
 
 namespace {
 
@@ -91,6 +94,16 @@ TEST_F(ImageSettingsTest, TheDevelopmentStaysWithItsPicture) {
   EXPECT_EQ(getItemNumber(*settings->findItem(exposureNumber)), 2);
 }
 
+TEST_F(ImageSettingsTest, DialogsOpenBesideThePictureWhicheverTabIsInFront) {
+  auto* first = window.findChild<QDockWidget*>("image-settings");
+  QDockWidget* second = workbench.shell().addPanel("second", "Zweites", new QWidget);
+  window.findChild<QMainWindow*>()->tabifyDockWidget(first, second);
+  second->show();
+  second->raise();
+  ASSERT_TRUE(QTest::qWaitFor([&] { return first->x() < 0; }, 30000));
+  EXPECT_TRUE(window.geometry().contains(workbench.dialogPlace()));
+}
+
 TEST_F(ImageSettingsTest, AllOrientationsOpenUpright) {
   struct Corner {
     bool isRight, isBottom;
@@ -125,6 +138,19 @@ TEST_F(ImageSettingsTest, TheNavigatorComesWithTheZoomAndMovesIt) {
         return workbench.zoom().geometry().shown.x > 1;
       },
       60000));
+
+  bool isOpenUnderTool = false;
+  const auto runTool = [&](const CommandCall&) {
+    CblDialog tool(&window, "");
+    const ModalScope scope(&tool);
+    isOpenUnderTool = takesInput(*view);
+    EXPECT_FALSE(takesInput(*tabs));
+  };
+  for (const int id : {command::cloning, command::redEyes}) {
+    workbench.commands().add(id, {.run = runTool, .isTool = true});
+    ASSERT_TRUE(workbench.commands().run(id));
+    EXPECT_EQ(isOpenUnderTool, id == command::cloning);
+  }
   workbench.zoom().leaveZoomToFrame();
   EXPECT_EQ(tabs->currentIndex(), 0);
 }
