@@ -5,8 +5,10 @@
 #include <numeric>
 
 #include "tonal/cast_removal.h"
+#include "tonal/curve_block.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/frame_histogram.h"
+#include "tonal/middle_factors.h"
 #include "tonal/point_pipettes.h"
 
 namespace {
@@ -24,9 +26,6 @@ constexpr int smallestRange = 64;
 constexpr int middleGrey = 118;
 /// The mid-tone slider moves middle grey by 32 levels in its 20 steps.
 constexpr double midtoneStepsPerLevel = 20.0 / 32;
-constexpr int largestMidtones = 20;
-/// The percentages that the options hold offsets from.
-constexpr double baseLightFactor = -30, baseShadowFactor = 30;
 /// A picture whose lightness deviates less gets contrast.
 constexpr double wantedDeviation = 55;
 constexpr int largestAutoContrast = 15;
@@ -60,8 +59,7 @@ int depthOfPoint(Iterator first, double pixels, Threshold threshold) {
 /// Of the way to middle grey, by which a dark picture is brightened or a bright one darkened.
 double midtoneShare(bool isDark, int type, const PreferencesRecord& options) {
   if (type == (isDark ? motif::night : motif::snow)) return 0;
-  const double percent = isDark ? -(baseLightFactor + options.Auto_MiddleFactor_Light)
-                                : baseShadowFactor + options.Auto_MiddleFactor_Shadow;
+  const double percent = isDark ? -lightenFactor(options) : darkenFactor(options);
   if (!(percent > 0)) return 0;
   return std::min(percent, 100.0) / (isDark && type == motif::evening ? 200 : 100);
 }
@@ -182,7 +180,7 @@ Lightness describe(const Counts& counts) {
 int midtonesFor(double mean, int type, const PreferencesRecord& options) {
   const double share = midtoneShare(mean < middleGrey, type, options);
   const auto steps = int(std::lround(share * (mean - middleGrey) * midtoneStepsPerLevel));
-  return std::clamp(steps, -largestMidtones, largestMidtones);
+  return std::clamp(steps, -mostMidtones, mostMidtones);
 }
 
 /// Contrast turns about middle grey, so it would only darken a very dark picture.
@@ -211,12 +209,8 @@ bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
   const PreferencesRecord& options = conditions.preferences;
   const bool isColor = frame.colorMode == FrameColorMode::color;
   const int type = conditions.call.preset ? motif::custom : int(frame.originalType);
-  HistogramRequest request{.marginPercent = options.Auto_AutoFrame_Inset};
-  if (!isColor) {
-    request.lightness = [&](int red, int green, int blue) {
-      return conditions.grey.greyValueOfRgb<std::uint16_t>(red, green, blue);
-    };
-  }
+  const HistogramRequest request{.marginPercent = options.Auto_AutoFrame_Inset,
+                                 .lightness = isColor ? GreyValue16() : conditions.greyValue};
   const DibHistograms histograms = FrameHistogram(pictures, frame, request);
   if (pixelCount(histograms.luminance) == 0) return false;
 

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "autodetect/motif_presets.h"
-#include "colorcorrection/grey_conversion.h"
 #include "imaging/preview_pictures.h"
+#include "imaging/statistics/bitmap_statistics.h"
 #include "settings/picture_facts.h"
 #include "settings/preferences.h"
 
@@ -21,7 +21,7 @@ struct AutomaticConditions {
   PreferencesRecord preferences{};
   PictureFacts picture{};
   UserMotifs userMotifs{};
-  GreyConversion grey{};  ///< what a grey frame is measured through
+  GreyValue16 greyValue{};  ///< what a grey frame is measured through
   AutomaticCall call{};
 };
 

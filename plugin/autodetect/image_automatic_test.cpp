@@ -5,6 +5,7 @@
 #include "autodetect/six_sectors.h"
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_reset.h"
+#include "settings/frames/six_color_shift.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/tone_tables.h"
 
@@ -217,15 +218,22 @@ TEST_F(Automatic, HistogramsCountTheTurnedFrameAndInvert) {
   EXPECT_EQ(counts.red[55], 0U);
 }
 
+TEST_F(Automatic, AQuickCountOfALargeFrameGivesTheSameBars) {
+  const auto bitmap = std::make_shared<Bitmap>(1800, 900, 32);
+  fillBitmapRect(*bitmap, {0, 600, 1800, 900}, grey(200));
+  pictures.uncorrected = bitmap;
+  pictures.geometry.area = bitmap->bounds();
+  EXPECT_EQ(FrameHistogram(pictures, plain, {.isQuick = true}).red, FrameHistogram(pictures, plain).red);
+}
+
 TEST_F(Automatic, DullHuesGainSaturationLoudOnesLoseAndAbsentOnesStay) {
   draw([](int x, int) { return x < 100 ? RgbColor{140, 120, 120} : RgbColor{20, 30, 240}; });
-  updateAutoSectorCorrection(plain, true, 0, *pictures.uncorrected, pictures.geometry);
-  const auto normal = plain.sixColorShift;
+  const auto measured = measureSixSectorValues(*pictures.uncorrected, pictures.geometry, plain).value();
+  const auto normal = computeSixCorrectionValues(measured, 0);
   EXPECT_GT(normal[0], 0);
   EXPECT_LT(normal[4], 0);
   EXPECT_EQ(normal[2], 0);
-  updateAutoSectorCorrection(plain, true, 30, *pictures.uncorrected, pictures.geometry);
-  EXPECT_GT(plain.sixColorShift[0], normal[0]);
+  EXPECT_GT(computeSixCorrectionValues(measured, 30)[0], normal[0]);
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "imaging/statistics/bitmap_statistics.h"
-#include "settings/frames/six_color_shift.h"
 #include "tonal/frame_place.h"
 
 namespace {
@@ -43,12 +42,4 @@ std::optional<std::array<int, 6>> measureSixSectorValues(const Bitmap& preview,
   for (std::size_t i = 0; i < values.size(); ++i)
     values[i] = saturationOfSector(sectors.histograms[i], pixels);
   return values;
-}
-
-void updateAutoSectorCorrection(FrameSettings& frame, bool isOn, int strength, const Bitmap& preview,
-                                const PreviewGeometry& geometry) {
-  frame.sixColorShift = {};
-  if (!isOn) return;
-  if (const auto measured = measureSixSectorValues(preview, geometry, frame))
-    frame.sixColorShift = computeSixCorrectionValues(*measured, strength);
 }

@@ -15,7 +15,3 @@
 std::optional<std::array<int, 6>> measureSixSectorValues(const Bitmap& preview,
                                                          const PreviewGeometry& geometry,
                                                          const FrameSettings& frame);
-
-/// Sets or clears the frame's `sixColorShift`; `strength` is -50 to 50.
-void updateAutoSectorCorrection(FrameSettings& frame, bool isOn, int strength, const Bitmap& preview,
-                                const PreviewGeometry& geometry);

@@ -80,11 +80,11 @@ void limitSliders(ChannelCurveBlock& block) {
   const auto limit = [](std::int16_t& value, int largest) {
     value = std::int16_t(std::clamp<int>(value, -largest, largest));
   };
-  limit(block.contrast, 50);
-  limit(block.brightness, 100);
-  limit(block.midtones, 20);
-  limit(block.highlights, 50);
-  limit(block.shadows, 50);
+  limit(block.contrast, mostContrast);
+  limit(block.brightness, mostBrightness);
+  limit(block.midtones, mostMidtones);
+  limit(block.highlights, mostContrast);
+  limit(block.shadows, mostContrast);
 }
 
 void addChange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const ChannelCurveBlock& before) {
@@ -95,9 +95,9 @@ void addChange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const Cha
   repairCurveInputs(block);
   for (auto value : sharedValues) block.*value = toShort(block.*value + now.*value - before.*value);
   block.gamma += now.gamma - before.gamma;
-  limitRange(block, now, before, inputRange, inputRange, 20);
-  limitRange(block, now, before, outputRange, compressionRange, 10);
-  limitRange(block, now, before, compressionRange, outputRange, 10);
+  limitRange(block, now, before, inputRange, inputRange, leastInputRange);
+  limitRange(block, now, before, outputRange, compressionRange, leastOutputRange);
+  limitRange(block, now, before, compressionRange, outputRange, leastOutputRange);
   limitSliders(block);
 }
 

@@ -9,6 +9,11 @@
 // A tone curve runs through seven points. The frame stores them as the user placed them; the sliders for
 // contrast, brightness and mid-tones move them on the way to the tone table.
 
+/// How far the sliders go either way; highlights and shadows as far as the contrast.
+inline constexpr int mostContrast = 50, mostBrightness = 100, mostMidtones = 20;
+/// The least distance from shadow to highlight, and between the ends of an output range.
+inline constexpr int leastInputRange = 20, leastOutputRange = 10;
+
 struct CurvePoint {
   int input = 0, output = 0;
   bool operator==(const CurvePoint&) const = default;

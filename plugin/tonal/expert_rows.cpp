@@ -4,14 +4,12 @@
 #include <cmath>
 
 #include "tonal/curve_fixpoints.h"
-#include "tonal/level_markers.h"
 #include "tonal/level_numbers.h"
 #include "tonal/lookup_table.h"
 
 namespace {
 
 using Block = ChannelCurveBlock;
-constexpr int mostContrast = 50;
 
 /// Of the rows between the points and the fixpoints.
 std::int16_t Block::*fieldOf(int row) {

@@ -5,12 +5,15 @@
 
 namespace {
 
+constexpr int pixelsOfQuickCount = 400000;
+constexpr std::array tables = {&DibHistograms::red, &DibHistograms::green, &DibHistograms::blue,
+                               &DibHistograms::luminance, &DibHistograms::average};
+
 struct Total {
   DibHistograms counts;
 
   Total& operator+=(const Total& other) {
-    for (const auto table : {&DibHistograms::red, &DibHistograms::green, &DibHistograms::blue,
-                             &DibHistograms::luminance, &DibHistograms::average}) {
+    for (const auto table : tables) {
       for (std::size_t level = 0; level < 256; ++level)
         (counts.*table)[level] += (other.counts.*table)[level];
     }
@@ -29,10 +32,16 @@ DibHistograms FrameHistogram(const PreviewPictures& pictures, const FrameSetting
                                : FramePlace(frame, pictures.geometry, request.marginPercent);
   if (place.isEmpty()) return {};
   const GreyValue16 lightness = request.lightness ? request.lightness : lightnessOfRgb;
+  const int rows = rectHeight(place.rect);
+  const int step = request.isQuick ? std::max(rows * rectWidth(place.rect) / pixelsOfQuickCount, 1) : 1;
   const auto countRow = [&](int row, Total& total) {
-    const int y = place.rect.top + row;
+    const int y = place.rect.top + row * step;
     const auto [first, last] = place.spanOfRow(y);
     buildDibHistograms(*bitmap, {{first, y, last, y + 1}}, frame.invert != 0, lightness, total.counts);
   };
-  return sumOverRows<Total>(rectHeight(place.rect), countRow).counts;
+  DibHistograms counts = sumOverRows<Total>((rows + step - 1) / step, countRow).counts;
+  for (const auto table : tables) {
+    for (std::uint32_t& count : counts.*table) count *= std::uint32_t(step);
+  }
+  return counts;
 }

@@ -23,3 +23,9 @@ RowSpan FramePlace::spanOfRow(int y) const {
   const RowSpan span = spanInside(rect, y, outline ? &*outline : nullptr);
   return span.last > span.first ? span : RowSpan{};
 }
+
+bool showsWholeFrame(const PreviewGeometry& geometry, const FrameSettings& frame) {
+  constexpr double leastShare = 0.98;
+  const DoubleRect whole = frame.scanRect(), seen = intersectRectDouble(whole, geometry.shown);
+  return !geometry.isZoomed || seen.width * seen.height >= leastShare * whole.width * whole.height;
+}

@@ -19,3 +19,6 @@ struct FramePlace {
   Rect rect;                            ///< upright around the frame, within the preview
   std::optional<FrameOutline> outline;  ///< of a frame that is turned by a free angle
 };
+
+/// False while a zoom hides a part of the frame.
+bool showsWholeFrame(const PreviewGeometry& geometry, const FrameSettings& frame);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "platform/geometry.h"
-#include "tonal/curve_block.h"
 #include "tonal/curve_fixpoints.h"
 
 namespace {

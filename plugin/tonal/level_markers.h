@@ -2,15 +2,11 @@
 
 #include <cstdint>
 
-#include "settings/frame_settings.h"
+#include "tonal/curve_block.h"
 
 // What the markers around a histogram do to a tone block.
 
 enum class LevelMarker { shadow, midtones, highlight, outputMin, outputMax, compressionMin, compressionMax };
-
-/// The least distance from shadow to highlight, and between the ends of an output range.
-inline constexpr int leastInputRange = 20, leastOutputRange = 10;
-inline constexpr int mostMidtones = 20;
 
 /// The mid-tone marker lies between 10 above the shadow and 10 below the highlight.
 int midtonesToMarkerLevel(const ChannelCurveBlock& block);

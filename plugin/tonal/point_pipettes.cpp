@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <span>
 
+#include "tonal/curve_block.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/lookup_table.h"
 
 namespace {
 
 constexpr int lightestUsualBlack = 102, darkestUsualWhite = 153;
-constexpr int smallestRange = 20;  ///< between shadow and highlight
 
 /// For master, red, green and blue.
 using Levels = std::array<int, 4>;
@@ -29,7 +29,7 @@ std::int16_t levelOfPercent(int percent) {
 void setBlackPoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int targetPercent) {
   for (int channel = 0; channel < 4; ++channel)
     levels[channel] =
-        std::max(0, std::min(levels[channel], frame.toneBlocks[channel].highlight - smallestRange));
+        std::max(0, std::min(levels[channel], frame.toneBlocks[channel].highlight - leastInputRange));
   if (keepsColorCast) levels[1] = levels[2] = levels[3] = std::min({levels[1], levels[2], levels[3]});
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
@@ -41,7 +41,7 @@ void setBlackPoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int
 void setWhitePoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int targetPercent) {
   for (int channel = 0; channel < 4; ++channel)
     levels[channel] =
-        std::min(255, std::max(levels[channel], frame.toneBlocks[channel].shadow + smallestRange));
+        std::min(255, std::max(levels[channel], frame.toneBlocks[channel].shadow + leastInputRange));
   if (keepsColorCast) levels[1] = levels[2] = levels[3] = std::max({levels[1], levels[2], levels[3]});
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];

@@ -86,7 +86,7 @@ double EdgeLine::lengthOnEdges(double from, double to) const {
   return (upTo(to) - upTo(from)) * segmentWidth;
 }
 
-EdgeLines::EdgeLines(const LightnessPlane& plane)
+EdgeLines::EdgeLines(const LightnessPlane& plane, bool isOutsideLighter)
     : width_(plane.width), rows_(plane.height), segments_(plane.width / segmentWidth) {
   for (auto& kind : evidence_) kind.assign(segments_, std::vector<float>(rows_));
   parallelRows(segments_, [&](int segment) {
@@ -97,8 +97,12 @@ EdgeLines::EdgeLines(const LightnessPlane& plane)
       const float before = rows.sharpSlope(y - 1), here = rows.sharpSlope(y), after = rows.sharpSlope(y + 1);
       if (here <= before || here < after) continue;
       const float place = float(y) + (after - before) / (2 * (2 * here - before - after));
-      if (step > stepPerRoughness * rows.unrest(y - 2, y - 3)) vote(evidence_[upper][segment], place);
-      if (step > stepPerRoughness * rows.unrest(y + 1, y + 2)) vote(evidence_[lower][segment], place);
+      const Kind lighterOutside = rows.mean(y - 2) > rows.mean(y + 1) ? upper : lower;
+      for (const Kind kind : {upper, lower}) {
+        if (isOutsideLighter && kind != lighterOutside) continue;
+        const float unrest = kind == upper ? rows.unrest(y - 2, y - 3) : rows.unrest(y + 1, y + 2);
+        if (step > stepPerRoughness * unrest) vote(evidence_[kind][segment], place);
+      }
     }
   });
 }

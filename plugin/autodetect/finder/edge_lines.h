@@ -33,7 +33,8 @@ class EdgeLines {
  public:
   enum Kind { upper, lower };
 
-  explicit EdgeLines(const LightnessPlane& plane);
+  /// With `isOutsideLighter`, only edges of that kind count.
+  explicit EdgeLines(const LightnessPlane& plane, bool isOutsideLighter = false);
 
   /// The lines of this slope with most votes, the best first.
   std::vector<EdgeLine> strongest(Kind kind, double slope, std::size_t count) const;

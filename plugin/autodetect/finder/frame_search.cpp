@@ -80,7 +80,8 @@ DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& 
 std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout) {
   if (preview.pictures.isEmpty()) return {};
   if (layout.isSearchedBySize()) return searchBySize(preview, layout);
-  return searchRegions(preview, preview.isTransparency ? RegionMode::film : RegionMode::prints);
+  if (preview.mode.negative) return searchRegions(preview, RegionMode::negative);
+  return searchRegions(preview, preview.mode.transparency ? RegionMode::film : RegionMode::prints);
 }
 
 std::optional<Quad> findSingleFrame(const SearchedPreview& preview) {

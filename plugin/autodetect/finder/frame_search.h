@@ -6,12 +6,13 @@
 #include "autodetect/finder/frame_templates.h"
 #include "imagefiles/image_reader.h"
 #include "imaging/preview_pictures.h"
+#include "settings/picture_facts.h"
 
 struct SearchedPreview {
   /// Its `uncorrected` is searched; a negative isn't turned into a positive there.
   PreviewPictures pictures;
   ImageInfoRecord info{};
-  bool isTransparency = false;
+  ScanMode mode{};
 };
 
 /// The size of what the preview shows as it lay in the scanner, in inches: the file's resolution may have

@@ -48,12 +48,12 @@ bool is35mmStrip(const FrameSearchParams& params) {
 /// The rectangles that the lines of a plane form.
 class RectangleSearch {
  public:
-  RectangleSearch(const LightnessPlane& plane, double pixelsPerMm, std::vector<PictureSize> sizes)
-      : level_(plane),
-        upright_(plane.transposed()),
+  RectangleSearch(const LightnessPlane& plane, double pixelsPerMm, const FrameSearchParams& params)
+      : level_(plane, params.isOnClearBase),
+        upright_(plane.transposed(), params.isOnClearBase),
         centre_{plane.width / 2.0, plane.height / 2.0},
         pixelsPerMm_(pixelsPerMm),
-        sizes_(std::move(sizes)) {}
+        sizes_(params.sizes) {}
 
   /// The best first.
   std::vector<Candidate> candidates() const {
@@ -193,7 +193,7 @@ std::vector<Quad> CblHoughLineFinder::findFrames(const Rect& region, const Frame
   const std::vector<TurnedBox> boxes =
       oneFrame && is35mmStrip(params)
           ? followFilmStrip(plane, pixelsPerMm)
-          : bestApart(RectangleSearch(plane, pixelsPerMm, params.sizes).candidates(), oneFrame);
+          : bestApart(RectangleSearch(plane, pixelsPerMm, params).candidates(), oneFrame);
 
   const SideProbing probing{.outside = probedOutside * factor, .inside = probedInside * factor};
   std::vector<Quad> quads;

@@ -13,6 +13,7 @@ struct PictureSize {
 struct FrameSearchParams {
   std::vector<PictureSize> sizes{};  ///< that are expected; any without them
   bool filmStrip = false;
+  bool isOnClearBase = false;  ///< the pictures are denser than what lies around them
 };
 
 /// Finds pictures by their straight sides, which are turned by up to 5 degrees: for film, where a picture may

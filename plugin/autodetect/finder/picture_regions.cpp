@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "autodetect/finder/background.h"
+#include "autodetect/finder/film_base.h"
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/side_probes.h"
 #include "autodetect/finder/target_grid.h"
@@ -22,12 +23,19 @@ constexpr double smallestFillBetweenLanes = 0.85;
 constexpr double scanEdgeShare = 0.002;
 /// An area with less of its outline on straight edges may be just the subject of a picture.
 constexpr double smallestSupport = 0.5;
+/// It is, unless it fills so much of its box, as a print with a deckled edge does.
+constexpr double smallestFillWithoutEdges = 0.85;
 /// Pixels of an area's own edge, which aren't its rim yet.
 constexpr double blurredEdge = 2;
 /// A mount, and the film's base in it.
 constexpr int deepestNesting = 2;
 
-using Regions = std::vector<RefinedBox>;
+struct Region {
+  TurnedBox box;
+  double support = 0;  ///< the share of its outline that lies on an edge
+  double fill = 0;     ///< the share of it that isn't background
+};
+using Regions = std::vector<Region>;
 
 Regions refined(const Bitmap& preview, const std::vector<ForegroundArea>& areas,
                 const Background& background) {
@@ -36,7 +44,8 @@ Regions refined(const Bitmap& preview, const std::vector<ForegroundArea>& areas,
     const SideProbing probing{.inside = std::min({deepestProbe, box.width() / 3, box.height() / 3}),
                               .contrast = float(background.tolerance),
                               .smallestShare = smallestEdgeShare};
-    regions.push_back(refineSides(preview, box, probing));
+    const RefinedBox fitted = refineSides(preview, box, probing);
+    regions.push_back({fitted.box, fitted.support, fill});
   }
   return regions;
 }
@@ -48,9 +57,8 @@ Regions regionsInside(const Bitmap& preview, const TurnedBox& area) {
 }
 
 Regions withSidesOf(double pixels, Regions regions) {
-  std::erase_if(regions, [&](const RefinedBox& found) {
-    return std::min(found.box.width(), found.box.height()) < pixels;
-  });
+  std::erase_if(
+      regions, [&](const Region& found) { return std::min(found.box.width(), found.box.height()) < pixels; });
   return regions;
 }
 
@@ -75,28 +83,36 @@ Regions allRegions(const Bitmap& preview, const TurnedBox& whole) {
 
 Regions innermost(const Bitmap& preview, const Regions& regions, double smallestSide) {
   Regions result;
-  for (const RefinedBox& region : regions) {
+  for (const Region& region : regions) {
     Regions inner = withSidesOf(smallestSide, regionsInside(preview, region.box.inset(blurredEdge)));
-    std::erase_if(inner, [](const RefinedBox& found) { return found.support < smallestSupport; });
+    std::erase_if(inner, [](const Region& found) { return found.support < smallestSupport; });
     if (inner.empty()) inner = {region};
     result.insert(result.end(), inner.begin(), inner.end());
   }
   return result;
 }
 
-Regions picturesAmong(const Bitmap& preview, const Regions& regions, double pixelsPerCm, bool isFilm) {
+Regions picturesAmong(const Bitmap& preview, Regions regions, double pixelsPerCm, RegionMode mode) {
+  std::erase_if(regions, [](const Region& found) {
+    return found.support < smallestSupport && found.fill < smallestFillWithoutEdges;
+  });
   double smallestSide = smallestSideCm * pixelsPerCm;
   if (withSidesOf(smallestSide, regions).empty())
     smallestSide = smallestSideShare * std::min(preview.width(), preview.height());
   Regions pictures = withSidesOf(smallestSide, regions);
-  for (int depth = 0; isFilm && depth < deepestNesting; ++depth)
+  for (int depth = 0; mode != RegionMode::prints && depth < deepestNesting; ++depth)
     pictures = innermost(preview, pictures, smallestSide);
-  return pictures;
+  if (mode == RegionMode::negative) {
+    for (Region& picture : pictures) picture.box = withoutRimOfBase(preview, picture.box);
+  }
+  if (!pictures.empty()) return pictures;
+  const std::optional<TurnedBox> onBase = pictureOnBase(preview);
+  return onBase ? Regions{{*onBase}} : Regions();
 }
 
 std::vector<Quad> cornersOf(const Regions& regions) {
   std::vector<Quad> quads;
-  for (const RefinedBox& region : regions) quads.push_back(region.box.corners());
+  for (const Region& region : regions) quads.push_back(region.box.corners());
   return quads;
 }
 
@@ -107,10 +123,9 @@ std::vector<Quad> detectPictureRegions(const Bitmap& preview, double widthCm, do
   if (!preview.hasColor() || !(widthCm > 0 && heightCm > 0)) return {};
   const TurnedBox whole = TurnedBox::upright({0, 0, double(preview.width()), double(preview.height())});
   if (mode == RegionMode::everything) return cornersOf(allRegions(preview, whole));
-  if (mode == RegionMode::prints || mode == RegionMode::film) {
+  if (mode == RegionMode::prints || mode == RegionMode::film || mode == RegionMode::negative) {
     const double pixelsPerCm = std::sqrt(whole.area() / (widthCm * heightCm));
-    return orderedByRows(
-        cornersOf(picturesAmong(preview, allRegions(preview, whole), pixelsPerCm, mode == RegionMode::film)));
+    return orderedByRows(cornersOf(picturesAmong(preview, allRegions(preview, whole), pixelsPerCm, mode)));
   }
 
   const Regions regions = regionsInside(preview, whole);

@@ -6,8 +6,9 @@
 #include "imaging/geometry/quad.h"
 
 enum class RegionMode {
-  prints = 0,  ///< all of at least 15 mm, row by row
-  film = 1,    ///< the same, and pictures inside their mounts and film bases
+  prints = 0,    ///< all of at least 15 mm, row by row
+  film = 1,      ///< the same, and pictures inside their mounts and film bases
+  negative = 2,  ///< as film, also where the base is only a narrow rim
   // The largest area, fitted to the patches of a calibration target.
   targetPrint = 6,
   targetFilm = 7,
@@ -24,7 +25,8 @@ struct TargetGrid {
 };
 constexpr TargetGrid it8TargetGrid{24, 16, true}, wmProTargetGrid{14, 10, false};
 
-/// Finds what lies on an even background. The corners are in pixels (see frame_quads.h) and run clockwise
-/// from the top left. Those of a target with a border begin at its own top left, however it lies.
+/// Finds what lies on an even background; failing that, one large picture on a film's base. The corners are
+/// in pixels (see frame_quads.h) and run clockwise from the top left. Those of a target with a border begin
+/// at its own top left, however it lies.
 std::vector<Quad> detectPictureRegions(const Bitmap& preview, double widthCm, double heightCm,
                                        RegionMode mode, TargetGrid grid = it8TargetGrid);

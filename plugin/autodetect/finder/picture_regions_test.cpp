@@ -91,6 +91,43 @@ TEST(PictureRegions, FilmIsSearchedInsideItsMountAndSmallThingsCountOnlyOnReques
   EXPECT_LT(cornerError(all[1], stamp.corners()), 1);
 }
 
+TEST(PictureRegions, ASubjectOnADarkGroundIsNoPicture) {
+  TestScan scan(400, 300, {8, 8, 8}, 1);
+  for (const double degrees : {0, 35, 70, 120})
+    scan.lay(TestScan::boxAt({200, 150}, 220, 30, degrees), scan.scene(60, 200));
+  EXPECT_EQ(regionsOf(scan, RegionMode::prints).size(), 0U);
+}
+
+TEST(PictureRegions, ANegativeIsFoundWithoutTheNarrowRimOfItsBase) {
+  TestScan scan(800, 600, {8, 8, 8}, 1);
+  const TurnedBox picture = TestScan::boxAt({400, 300}, 620, 420, 1);
+  TurnedBox window = picture.inset(-4);
+  window.sides[TurnedBox::top] -= 10;
+  window.sides[TurnedBox::right] -= 4;
+  scan.lay(window, TestScan::even({215, 150, 110}));
+  scan.lay(picture, scan.scene(30, 140));
+  scan.addNoise();
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::negative), {picture}, 2), 1);
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), {window}, 2), 1);
+}
+
+TEST(PictureRegions, FindsThePictureOnAnUnevenlyLitStripThatFillsTheScan) {
+  TestScan scan(800, 640, {60, 50, 0}, 1);
+  scan.lay(TestScan::boxAt({400, 340}, 900, 600, -3), [](double x, double) {
+    return ProbedColor{float(150 + 100 * x), float(130 + 100 * x), 80};
+  });
+  const TurnedBox picture = TestScan::boxAt({420, 340}, 620, 410, -3);
+  scan.lay(picture, scan.scene(20, 110));
+  for (int hole = -4; hole <= 4; ++hole) {
+    for (const double side : {-250, 250})
+      scan.lay(TestScan::boxAt(picture.toPixels({hole * 82.0, side}), 34, 48, -3),
+               TestScan::even({255, 255, 230}));
+  }
+  scan.addNoise();
+  for (const RegionMode mode : {RegionMode::prints, RegionMode::negative})
+    EXPECT_EQ(countFound(regionsOf(scan, mode), {picture}, 2), 1);
+}
+
 ProbedColor targetColor(double x, double y, TargetGrid grid) {
   const int column = std::min(int(x * grid.columns), grid.columns - 1), row = int(y * grid.rows);
   if (grid.hasBorder && row >= 14) return {240.0F - 9 * column, 240.0F - 9 * column, 240.0F - 9 * column};

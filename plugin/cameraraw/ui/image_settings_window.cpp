@@ -103,7 +103,7 @@ void ImageSettingsWindow::showHistogram() {
       frame.colorMode == FrameColorMode::color && display.mode != HistogramMode::combined;
   const bool isRgb = workbench_.preferences().General_Colour_Model_RGB;
   auto* view = item<HistogramView>(*this, histogram);
-  view->setCounts(FrameHistogram(workbench_.preview(), frame, {.fromInput = false}));
+  view->setCounts(FrameHistogram(workbench_.preview(), frame, {.fromInput = false, .isQuick = true}));
   view->setHistogramStyle({display, showsColors ? CurveEdit::allColors : lightness, isRgb});
   setChannelButtonImages(*this, {.isRgb = isRgb, .histogramMode = int(display.mode)},
                          {.model = 0, .master = 0, .colors = {}, .histogramMode = histogramMode});

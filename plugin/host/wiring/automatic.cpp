@@ -6,6 +6,7 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "tonal/frame_place.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
@@ -13,14 +14,6 @@
 namespace {
 
 enum Text { errorCaption = 100, measuringFrame = 74513 };
-
-bool showsCurrentFrame(const MainWorkbench& workbench) {
-  constexpr double leastShare = 0.98;
-  const PreviewGeometry& geometry = workbench.preview().geometry;
-  const DoubleRect frame = intersectRectDouble(workbench.frame().scanRect(), workbench.pictureRect());
-  const DoubleRect seen = intersectRectDouble(frame, geometry.shown);
-  return !geometry.isZoomed || seen.width * seen.height >= leastShare * frame.width * frame.height;
-}
 
 ImageAutomatic automaticOf(MainWorkbench& workbench) {
   return [&workbench, pictures = previewOfWholeFrame(workbench)](FrameSettings frame,
@@ -60,16 +53,21 @@ void correctFrameIfPossible(MainWorkbench& workbench) {
     correctCurrentFrame(workbench);
 }
 
-PreviewPictures previewOfWholeFrame(MainWorkbench& workbench) {
-  if (showsCurrentFrame(workbench)) return workbench.preview();
+PreviewPictures hiddenPreviewOf(const MainWorkbench& workbench, const FrameSettings& frame) {
   PreviewPictures pictures;
   const Outcome outcome =
       runWithProgress(workbench.window(), {.message = stringText(measuringFrame), .compact = true},
-                      [&, order = workbench.session().orderFor(workbench.frame())](Progress& progress) {
-                        return attempt([&] { pictures = loadHiddenPreview(order, progress); });
+                      [&, order = workbench.session().orderFor(frame)](Progress& progress) {
+                        return attempt([&] { pictures = renderHiddenPreview(order, progress); });
                       });
   if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
   return pictures;
+}
+
+PreviewPictures previewOfWholeFrame(MainWorkbench& workbench) {
+  const PreviewPictures& shown = workbench.preview();
+  return showsWholeFrame(shown.geometry, workbench.frame()) ? shown
+                                                            : hiddenPreviewOf(workbench, workbench.frame());
 }
 
 void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {

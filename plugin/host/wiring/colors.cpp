@@ -7,6 +7,7 @@
 #include "colorcorrection/ui/grey/grey_dialog.h"
 #include "colorcorrection/ui/masks/mask_outline.h"
 #include "colorcorrection/ui/selective/selective_dialog.h"
+#include "host/wiring/automatic.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/tool_stack.h"
@@ -14,6 +15,7 @@
 #include "platform/error_log.h"
 #include "platform/record_text.h"
 #include "session/session.h"
+#include "tonal/frame_place.h"
 
 namespace {
 
@@ -29,9 +31,14 @@ class TrialPreview {
   }
 
   std::optional<std::array<int, 6>> measureSectors(const FrameSettings& frame) {
-    const auto preview = render(frame);
-    if (!preview) return {};
-    return measureSixSectorValues(*preview->pictures.corrected, preview->pictures.geometry, frame);
+    PreviewPictures pictures;
+    if (!showsWholeFrame(workbench_.preview().geometry, frame)) {
+      pictures = hiddenPreviewOf(workbench_, frame);
+    } else if (const auto preview = render(frame)) {
+      pictures = preview->pictures;
+    }
+    if (!pictures.corrected) return {};
+    return measureSixSectorValues(*pictures.corrected, pictures.geometry, frame);
   }
 
  private:
@@ -41,8 +48,8 @@ class TrialPreview {
     if (workbench_.preview().isEmpty()) return rendered;
     Progress progress;
     (void)attempt([&] {
-      rendered =
-          renderer_.render(workbench_.preview(), workbench_.session().orderFor(frame), {frame}, {}, progress);
+      rendered = renderer_.render(workbench_.feed().loaded(), workbench_.session().orderFor(frame), {frame},
+                                  {}, progress);
     });
     return rendered;
   }

@@ -1,6 +1,8 @@
 #include "host/wiring/colors.h"
 
 #include "colorcorrection/ui/grey/grey_dialog.h"
+#include "colorcorrection/ui/selective/selective_dialog.h"
+#include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
 
@@ -26,6 +28,26 @@ TEST_F(WiredColors, GreyOnTrialShowsOnThePreviewButInNoFile) {
   });
   ASSERT_TRUE(commands.run(command::greyConversion));
   EXPECT_EQ(skyLevel(), plain);
+}
+
+TEST_F(WiredColors, TheAutomaticSaturationMeasuresTheWholeFrameWhateverTheZoomShows) {
+  wireColors(workbench);
+  const auto measure = [&] {
+    decltype(FrameSettings::sixColorShift) shift;
+    whenDialogOpens([&](CblDialog& dialog) {
+      click(dialog, SelectiveCorrectionDialog::automaticCheck);
+      shift = workbench.frame().sixColorShift;
+      dialog.sendCommand(cancelCommand);
+    });
+    commands.run(command::selectiveColor);
+    return shift;
+  };
+  const auto unzoomed = measure();
+  EXPECT_NE(unzoomed, workbench.frame().sixColorShift);
+  workbench.zoom().zoomToImageRect({0.05, 0.05, 0.1, 0.1});
+  waitForPreview();
+  const auto zoomed = measure();
+  for (std::size_t hue = 0; hue < zoomed.size(); ++hue) EXPECT_NEAR(zoomed[hue], unzoomed[hue], 3) << hue;
 }
 
 }  // namespace

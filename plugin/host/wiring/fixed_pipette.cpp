@@ -2,6 +2,7 @@
 
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <cmath>
 
 #include "mainwindow/main_workbench.h"
@@ -14,7 +15,16 @@ namespace {
 
 // In points.
 constexpr QSize fullestPanel(300, 260);
-constexpr int gap = 10;
+constexpr int gap = 10, coveredByDialogs = 600;
+
+QDockWidget* lowestPanel(const QMainWindow& docks, Qt::DockWidgetArea side) {
+  QDockWidget* lowest = nullptr;
+  for (QDockWidget* panel : docks.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
+    if (!panel->isVisible() || panel->isFloating() || docks.dockWidgetArea(panel) != side) continue;
+    if (!lowest || panel->y() > lowest->y()) lowest = panel;
+  }
+  return lowest;
+}
 
 /// Shows the panel with the first measuring point, and takes all points away when the user closes it.
 class PipetteDock : public QObject {
@@ -63,14 +73,22 @@ class PipetteDock : public QObject {
   void syncFixedPipetteDialog() {
     pipette_->refreshFixedPipetteDialog();
     const bool hasPoints = !workbench_.measuringPoints().empty();
-    if (hasPoints && dock_->isHidden() && !dock_->isFloating()) floatUnlessItFits();
+    const bool arrives = hasPoints && dock_->isHidden();
+    if (arrives && !dock_->isFloating()) findRoom();
     dock_->setVisible(hasPoints);
+    if (arrives) dock_->raise();
   }
 
-  /// A window that grew for the panel would move the picture under the pointer, or leave a small screen.
-  void floatUnlessItFits() {
+  /// A window that grew for the panel would move the picture under the pointer, or leave a small screen. So
+  /// it goes below the other panels, or else on a tab over the lowest, which no dialog covers; or else it
+  /// floats.
+  void findRoom() {
+    auto& docks = *static_cast<QMainWindow*>(dock_->parentWidget());
     const QWidget& window = *workbench_.window();
     if (window.height() - window.minimumSizeHint().height() >= fullestPanel.height()) return;
+    QDockWidget* lowest = lowestPanel(docks, docks.dockWidgetArea(dock_));
+    if (lowest && lowest->y() >= coveredByDialogs && lowest->height() >= fullestPanel.height())
+      return docks.tabifyDockWidget(lowest, dock_);
     dock_->setFloating(true);
     dock_->resize(fullestPanel.width(), dock_->sizeHint().height());
     dock_->move(workbench_.dialogPlace().topLeft() + QPoint(-fullestPanel.width() - gap, gap));

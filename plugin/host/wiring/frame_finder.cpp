@@ -68,12 +68,15 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 }  // namespace
 
 void wireFrameFinder(MainWorkbench& workbench) {
-  workbench.commands().add(command::findFrames,
-                           {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
-}
-
-void findAllFrames(MainWorkbench& workbench) {
-  findFrames(workbench, allFramesTemplate());
+  CommandRegistry& commands = workbench.commands();
+  commands.add(command::findFrames,
+               {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
+  commands.add(findAllFramesCommand,
+               {[&](const CommandCall&) { findFrames(workbench, allFramesTemplate()); }});
+  commands.add(findAndCorrectCommand, {[&](const CommandCall&) {
+                 findFrames(workbench, allFramesTemplate());
+                 commands.post(command::imageAutomatic);
+               }});
 }
 
 void findTargetFrame(MainWorkbench& workbench) {

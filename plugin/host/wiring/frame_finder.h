@@ -2,10 +2,11 @@
 
 class MainWorkbench;
 
-/// The button that finds frames, and its menu of layouts.
+/// For jobs: these frame every picture without asking for a layout; the second runs the image automatic too.
+inline constexpr int findAllFramesCommand = 0xfffe, findAndCorrectCommand = 0xfffd;
+
+/// The button that finds frames, its menu of layouts, and the commands above.
 void wireFrameFinder(MainWorkbench& workbench);
 
-/// Frames every picture of the preview without asking for a layout: for jobs.
-void findAllFrames(MainWorkbench& workbench);
 /// Frames the largest area, without the user's inset: for a printed target.
 void findTargetFrame(MainWorkbench& workbench);

@@ -26,6 +26,7 @@ std::optional<FrameSettings> withCastRemoved(MainWorkbench& workbench) {
 
 ToneLinks toneLinksOf(MainWorkbench& workbench) {
   return {.toneConditions = [&] { return toneConditionsOf(workbench.session().orderFor(workbench.frame())); },
+          .greyValue = [&] { return greyValueOf(workbench.session().orderFor(workbench.frame())); },
           .withCastRemoved = [&] { return withCastRemoved(workbench); },
           .statisticsReport = [&] { return statisticsReport(workbench.session()); }};
 }

@@ -2,14 +2,13 @@
 
 #include "mainwindow/options/options_page.h"
 #include "mainwindow/options/options_subdialog.h"
+#include "tonal/middle_factors.h"
 #include "workbench/correction_dialog.h"
 
 namespace {
 
 enum Item { lighten = 1163, darken = 1164, lightenNumber = 1165, darkenNumber = 1166, resetFactors = 1167 };
 constexpr int title = 306, tips = 223, position = 6;
-/// The options hold the distance from these.
-constexpr int usualLighten = -30, usualDarken = 30;
 
 class MiddleFactorDialog : public OptionsSubdialog {
  public:
@@ -17,13 +16,14 @@ class MiddleFactorDialog : public OptionsSubdialog {
       : OptionsSubdialog(owner, stringText(title), options) {
     const NumberScale negative{-100, 0, 0, [](int place) { return -place; },
                                [](double number) { return int(-number); }};
-    build(column(
-              {row({label("Dunkle Bilder"), slider(lighten, 0, 100).byDefault(-usualLighten).atLeast(140),
-                    factor(number(lightenNumber, negative), usualLighten,
-                           &PreferencesRecord::Auto_MiddleFactor_Light)}),
-               row({label("Helle Bilder"), slider(darken, 0, 100).byDefault(usualDarken),
-                    factor(number(darkenNumber), usualDarken, &PreferencesRecord::Auto_MiddleFactor_Shadow)}),
-               correctionButtons(resetFactors)}),
+    build(column({row({label("Dunkle Bilder"),
+                       slider(lighten, 0, 100).byDefault(-usualLightenFactor).atLeast(140),
+                       factor(number(lightenNumber, negative), usualLightenFactor,
+                              &PreferencesRecord::Auto_MiddleFactor_Light)}),
+                  row({label("Helle Bilder"), slider(darken, 0, 100).byDefault(usualDarkenFactor),
+                       factor(number(darkenNumber), usualDarkenFactor,
+                              &PreferencesRecord::Auto_MiddleFactor_Shadow)}),
+                  correctionButtons(resetFactors)}),
           tips, position);
     showEffect();
   }

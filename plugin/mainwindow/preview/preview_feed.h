@@ -17,6 +17,8 @@ class PreviewFeed : public QObject {
 
   /// Empty until the first picture is read, and while another is.
   const RenderedPreview& rendered() const { return rendered_; }
+  /// What is rendered from: the samples of a camera file aren't developed here.
+  const PreviewPictures& loaded() const { return shown_; }
   bool isLoading() const { return isLoading_; }
   /// Loading has lasted so long that the user is told, and offered to stop it.
   bool keepsUserWaiting() const { return isLoading_ && !patience_.isActive(); }

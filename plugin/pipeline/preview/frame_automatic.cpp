@@ -6,6 +6,7 @@
 #include "film/negative_conversion.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
+#include "pipeline/preview/preview_renderer.h"
 #include "pipeline/steps/raw_steps.h"
 
 namespace {
@@ -26,11 +27,14 @@ PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_
     }
   }
   const RunOrder plain = uncorrectedOrder(order);
+  // A grey frame takes the file's samples to the grey profile, or one channel as it is.
+  RunOrder input = plain;
+  input.frame.colorMode = order.frame.colorMode;
   const auto bitmap = std::make_shared<Bitmap>(part->width(), part->rows(), 32);
   if (bitmap->isEmpty()) return {};
   BandRoom room;
   Progress progress;
-  FrameLook(plain, std::make_shared<const InputPicture>(plain, part))
+  FrameLook(plain, std::make_shared<const InputPicture>(input, part))
       .paint(FramePlace(bitmap->bounds()), *bitmap, room, progress);
 
   PreviewPictures pictures;
@@ -54,19 +58,35 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
   placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.preferences.Internal_findFrameInset});
 }
 
-}  // namespace
-
 PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
   const DoubleRect area = areaOfFrame(order);
   if (area.width <= 0) return {};
   // As zoomed in, so that no large preview is read with it.
-  PreviewPictures pictures =
-      loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
-  if (isDeveloped(order)) {
+  return loadPreview(order, fitPreview(area, true, {}, hiddenPreviewSide, hiddenPreviewSide), {}, progress);
+}
+
+PreviewPictures developed(PreviewPictures pictures, const RunOrder& order) {
+  if (pictures.source && isDeveloped(order)) {
     const Rows rows = developCameraColors(rowsOfImage(pictures.source->view(), PixelColor::rgb), order);
     pictures.source = std::make_shared<const Image<std::uint16_t>>(readAllRows<std::uint16_t>(*rows));
   }
   return pictures;
+}
+
+}  // namespace
+
+PreviewPictures renderHiddenPreview(const RunOrder& order, Progress& progress) {
+  return PreviewRenderer()
+      .render(loadHiddenPreview(order, progress), order, {order.frame}, {}, progress)
+      .pictures;
+}
+
+GreyValue16 greyValueOf(const RunOrder& order) {
+  if (const auto channel = chosenGreyChannel(order.preferences))
+    return [index = *channel](int red, int green, int blue) { return std::array{red, green, blue}[index]; };
+  return [conversion = GreyConversion(order.records.greyConversion)](int red, int green, int blue) {
+    return int(conversion.greyValueOfRgb<std::uint16_t>(red, green, blue));
+  };
 }
 
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
@@ -82,23 +102,24 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
                                   const UserMotifs& userMotifs, const AutomaticCall& call) {
   if (!pictures.source) return order.frame;
   order.frame = updateNegativeConversion(order, pictures);
-  const bool isNegative = order.image.mode.negative;
   const bool takesLarge = order.preferences.Auto_Use_DPV && pictures.largeSource;
+  const bool isShownAsItIs = pictures.uncorrected && !order.image.mode.negative && isColorFrame(order.frame);
   const PreviewPictures measured =
-      pictures.uncorrected && !isNegative && !takesLarge
+      isShownAsItIs && !takesLarge
           ? pictures
           : uncorrectedFrame(order, takesLarge ? *pictures.largeSource : *pictures.source, pictures.geometry);
   runImageAutomatic(order.frame, measured,
                     {order.preferences, pictureFactsOf(order.image, order.preferences), userMotifs,
-                     GreyConversion(order.records.greyConversion), call});
+                     greyValueOf(order), call});
   return order.frame;
 }
 
 SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& pictures) {
-  SearchedPreview searched{pictures, order.image.info, order.image.mode.transparency};
+  SearchedPreview searched{pictures, order.image.info, order.image.mode};
   if (!pictures.source || (pictures.uncorrected && !order.image.mode.negative)) return searched;
   // The conversion of a negative cuts off its base, and with that the faint edges.
   order.image.mode.negative = false;
+  order.frame.colorMode = FrameColorMode::color;
   order.frame.setUprightRect(pictures.geometry.shown);
   searched.pictures.uncorrected = uncorrectedFrame(order, *pictures.source, pictures.geometry).uncorrected;
   return searched;
@@ -116,7 +137,7 @@ FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, co
       order.image.mode.negative && std::ranges::none_of(order.frame.filmParameters, isUsable);
   if (!steps.hasAny() && !isNewNegative) return order.frame;
 
-  const PreviewPictures pictures = loadHiddenPreview(order, progress);
+  const PreviewPictures pictures = developed(loadHiddenPreview(order, progress), order);
   if (!pictures.source) return order.frame;
   if (steps.findFrame) moveOntoLargestPicture(order, pictures);
   return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs)

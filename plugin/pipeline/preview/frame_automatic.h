@@ -5,9 +5,12 @@
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
 
-/// A small preview of just the order's frame, for measuring: `geometry` and `source`, which is developed for
-/// a camera file. Nothing for a frame beside the picture. Throws `WorkFailed` or `WorkCancelled`.
-PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress);
+/// A small preview of just the order's frame with its corrections, for measuring. Nothing for a frame beside
+/// the picture. Throws `WorkFailed` or `WorkCancelled`.
+PreviewPictures renderHiddenPreview(const RunOrder& order, Progress& progress);
+
+/// What a grey frame makes of a colour of the uncorrected preview.
+GreyValue16 greyValueOf(const RunOrder& order);
 
 /// The order's frame with its film measured anew; that of a positive as it is.
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures);

@@ -40,6 +40,18 @@ TEST_F(FrameAutomatic, TheDriverReadsNothingOutsideABatch) {
   EXPECT_THROW(run(), WorkFailed);
 }
 
+TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
+  open([](int x, int) { return Color{0.1 + 0.4 * x / fileWidth, 0.9, 0.8}; });
+  order.image.profile = CblIcmProfile(standardProfilePath(StandardProfile::sRgb));
+  order.frame.colorMode = FrameColorMode::oneChannel;
+  order.preferences.Special_Colour_Filter = 1;
+  order.preferences.Auto_AutoFrame_Inset = 0;
+  order.frame = applyImageAutomatic(order, renderHiddenPreview(order, progress), {});
+  const auto shown = renderHiddenPreview(order, progress).corrected;
+  EXPECT_LT(shown->color(0, 0).green, 16);
+  EXPECT_GT(shown->color(shown->width() - 1, 0).green, 245);
+}
+
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
   open([](int x, int y) { return x % 8 == 0 && y % 8 == 0 ? Color{0.9, 0.9, 0.9} : Color{0.4, 0.4, 0.4}; });
   order.preferences.General_Large_Prescan = 4;

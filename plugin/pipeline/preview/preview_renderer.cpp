@@ -240,6 +240,12 @@ std::shared_ptr<const Bitmap> oriented(std::shared_ptr<const Bitmap> bitmap, con
   return result;
 }
 
+RgbColor meanColor(const Bitmap& bitmap, const Rect& rect) {
+  Bitmap mean(1, 1, bitmap.bitsPerPixel());
+  stretchDibIntoDib(bitmap, rect, mean, mean.bounds());
+  return mean.color(0, 0);
+}
+
 }  // namespace
 
 struct PreviewRenderer::Kept {
@@ -276,6 +282,8 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
     result.pictures.largeSource.reset();  // it isn't developed, and would give other measurements
   }
   corrected->render(order.records, frames, view, pool, progress, result);
+  if (frames.front().adaptiveContrastOn)
+    result.placeOfAdaptiveContrast.emplace(frames.front(), loaded.geometry);
   meanwhile.wait();
   result.monitor = monitor;
 
@@ -310,7 +318,12 @@ std::optional<RenderedPreview::Colors> RenderedPreview::readColor(Point position
   const auto samples = averagePreviewColorAt(pictures, position, radius);
   if (!samples) return std::nullopt;
   const Point place{pixel.left, pixel.top};
-  return Colors{plainLook->colorOf(*samples, place), currentLook->colorOf(*samples, place)};
+  const RgbColor before = plainLook->colorOf(*samples, place);
+  const RowSpan span = placeOfAdaptiveContrast ? placeOfAdaptiveContrast->spanOfRow(place.y) : RowSpan();
+  if (place.x >= span.first && place.x < span.last)
+    return Colors{before,
+                  meanColor(*pictures.corrected, squareOnPicture(position, radius, pictures.geometry))};
+  return Colors{before, currentLook->colorOf(*samples, place)};
 }
 
 std::optional<DibPixel> RenderedPreview::findExtremePoint(const FrameSettings& frame, bool brightest,

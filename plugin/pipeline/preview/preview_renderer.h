@@ -9,6 +9,7 @@
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
 #include "settings/frames/frame_list.h"
+#include "tonal/frame_place.h"
 
 class FrameLook;
 class MonitorColors;
@@ -39,6 +40,8 @@ struct RenderedPreview {
   Bitmap toScreen(const Bitmap& bitmap) const;
 
   std::shared_ptr<const FrameLook> plainLook, currentLook;  ///< without and with corrections
+  /// Where the current frame's colours depend on their surroundings, so that only the picture knows them.
+  std::optional<FramePlace> placeOfAdaptiveContrast;
   std::shared_ptr<const MonitorColors> monitor;
 };
 

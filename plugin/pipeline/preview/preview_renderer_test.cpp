@@ -149,6 +149,12 @@ TEST_F(Renderer, ReadsColorsWhereTheUserPoints) {
   frames.front().filterMode = EblFilterMode::autoSharpenMore3;
   view.withSharpening = true;
   EXPECT_EQ(render().readColor({129, 30}, 0)->after, preview.pictures.corrected->color(30, 30));
+  frames.front().filterMode = EblFilterMode::none;
+  frames.front().adaptiveContrastOn = 1, frames.front().adaptiveContrastAmount = 100;
+  frames.front().adaptiveContrastLights = 90;
+  const RenderedPreview lifted = render();
+  EXPECT_NE(lifted.pictures.corrected->color(30, 30), preview.pictures.corrected->color(30, 30));
+  EXPECT_EQ(lifted.readColor({129, 30}, 0)->after, lifted.pictures.corrected->color(30, 30));
   EXPECT_FALSE(preview.readColor({160, 10}, 2));
   EXPECT_FALSE(RenderedPreview().readColor({0, 0}, 0));
 }

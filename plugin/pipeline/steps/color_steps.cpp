@@ -17,12 +17,6 @@ enum Text { unusableInputProfile = 70030, profileOfOtherColors };
 
 constexpr int levels = 65536, green = 1;
 
-/// The one channel that grey is made of, when the user has chosen one.
-std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
-  const int filter = preferences.Special_Colour_Filter;
-  return filter >= 1 && filter <= 3 ? std::optional(filter - 1) : std::nullopt;
-}
-
 void spreadChannel(ImageView<std::uint16_t> rows, int channel) {
   parallelRows(rows.rows, [&](int y) {
     for (int other = 0; other < rows.channels; ++other)
@@ -83,6 +77,11 @@ ColorConversionSettings unprocessedSettings(const RunOrder& order) {
 }
 
 }  // namespace
+
+std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
+  const int filter = preferences.Special_Colour_Filter;
+  return filter >= 1 && filter <= 3 ? std::optional(filter - 1) : std::nullopt;
+}
 
 ColorSettings colorSettingsOf(const RunOrder& order) {
   ColorSettings settings(order.preferences, order.image.mode.transparency);

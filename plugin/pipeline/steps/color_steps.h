@@ -17,6 +17,9 @@
 // Each is made from an order and never changes; any number of threads may use it, on bands of any size. Rows
 // are line-planar red, green, blue, for grey frames and line art too, until `GreyReduction`.
 
+/// The one channel of the file that grey is made of, when the user has chosen one.
+std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences);
+
 /// The preferences about colour, for the order's kind of picture.
 ColorSettings colorSettingsOf(const RunOrder& order);
 

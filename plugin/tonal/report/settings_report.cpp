@@ -1,4 +1,5 @@
 #include "platform/string_table.h"
+#include "tonal/middle_factors.h"
 #include "tonal/report/report_lines.h"
 #include "tonal/report/statistics_report.h"
 
@@ -59,7 +60,6 @@ void writeGeneral(ReportLines& report, const PreferencesRecord& p, const ReportF
 }
 
 void writeAutomatic(ReportLines& report, const PreferencesRecord& p) {
-  constexpr float lightBase = -3, shadowBase = 3;
   report.group(automatic);
   report.number(lightThreshold, p.Auto_Threshold_White);
   report.flag(lightInLevels, p.Auto_Use_Level_Thr_White);
@@ -68,8 +68,8 @@ void writeAutomatic(ReportLines& report, const PreferencesRecord& p) {
   report.number(lightTarget, p.Auto_Light, "%");
   report.number(shadowTarget, 100 - p.Auto_Shadow, "%");
   report.number(castRemoval, p.Auto_ColourCase_Remove, "%");
-  report.number(lightFactor, int(10 * (lightBase + p.Auto_MiddleFactor_Light)));
-  report.number(shadowFactor, int(10 * (shadowBase + p.Auto_MiddleFactor_Shadow)));
+  report.number(lightFactor, int(lightenFactor(p)));
+  report.number(shadowFactor, int(darkenFactor(p)));
   report.flag(automaticAtOpening, p.Auto_On_Open);
   report.flag(autoContrast, p.Auto_Contrast);
   report.flag(automaticInBatch, p.Auto_With_ADF);

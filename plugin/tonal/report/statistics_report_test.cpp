@@ -10,6 +10,7 @@ using testing::Not;
 TEST(StatisticsReport, LinesUpTheOptionsByCharacters) {
   PreferencesRecord preferences;
   preferences.Auto_Shadow = 20;
+  preferences.Auto_MiddleFactor_Light = -15;
   preferences.CMS_Internal_to_Output = OutputColor::colorBlind;
   preferences.Auto_Lamp_Off_Active = true;
   const std::string report = writeSettingsReport(preferences, {});
@@ -18,7 +19,7 @@ TEST(StatisticsReport, LinesUpTheOptionsByCharacters) {
         "\n                         Allgemein:\r\n                         ---------\r\n",
         "\n    Helligkeit des Previews ausser:      Aus\r\n",
         "\n           Hochaufgelöster Preview:       1x\r\n", "Echtzeitkorrektur:       ja\r\n",
-        "Tiefen auf:      80%\r\n", "Mittelfaktor hell:      -30\r\n", "Intern -> Ausgabe:      ???\r\n",
+        "Tiefen auf:      80%\r\n", "Mittelfaktor hell:      -45\r\n", "Intern -> Ausgabe:      ???\r\n",
         "Standard Einstellungen:      ---\r\n", "Scanmodus:   Normal\r\n"}) {
     EXPECT_THAT(report, HasSubstr(line));
   }

@@ -66,7 +66,8 @@ Nodes ToneDialog::channelButtons() {
   })};
   for (int id = allChannels;
        const char* art : {"channel-all", "channel-red", "channel-green", "channel-blue"})
-    buttons.push_back(toolButton(id++, art).shownWhen(working_, [this](auto&) { return isColorFrame(); }));
+    buttons.push_back(
+        toolButton(id++, art).shownWhen(working_, [this](auto&) { return isColorFrame(frame()); }));
   return buttons;
 }
 

@@ -19,7 +19,6 @@ class ToneDialog : public CorrectionDialog {
 
   ToneTools& tools() const { return tools_; }
   bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
-  bool isColorFrame() const { return frame().colorMode == FrameColorMode::color; }
 
   /// Binds controls to the working block. They are also shown anew when the tools or the preferences change.
   Edit<ChannelCurveBlock>& working() { return working_; }

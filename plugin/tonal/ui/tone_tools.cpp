@@ -2,7 +2,17 @@
 
 ToneTools::ToneTools(Workbench& workbench, ActivePoints& activePoints, ToneLinks links)
     : QObject(&workbench), workbench_(workbench), activePoints_(activePoints), links_(std::move(links)) {
-  connect(&workbench, &Workbench::pictureChanged, this, [this] { select(CurveEdit::allColors); });
+  connect(&workbench, &Workbench::pictureChanged, this, [this] {
+    select(CurveEdit::allColors);
+    setHistogramDisplay({.mode = display_.mode});
+  });
+  const auto takeStoredMode = [this] {
+    HistogramDisplay display = display_;
+    display.mode = HistogramMode(workbench_.preferences().Internal_multiLevelHisto);
+    setHistogramDisplay(display);
+  };
+  connect(&workbench, &Workbench::preferencesChanged, this, takeStoredMode);
+  takeStoredMode();
 }
 
 std::uint8_t ToneTools::selection() const {
@@ -16,7 +26,11 @@ void ToneTools::select(std::uint8_t selection) {
 }
 
 void ToneTools::setHistogramDisplay(const HistogramDisplay& display) {
-  if (std::exchange(display_, display) != display) emit changed();
+  if (std::exchange(display_, display) == display) return;
+  const auto mode = std::int16_t(display.mode);
+  if (mode != workbench_.preferences().Internal_multiLevelHisto)
+    workbench_.editPreferences([=](PreferencesRecord& stored) { stored.Internal_multiLevelHisto = mode; });
+  emit changed();
 }
 
 void ToneTools::setMeasuredColor(const std::optional<ColorReading>& color) {

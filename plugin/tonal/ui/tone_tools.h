@@ -14,6 +14,8 @@
 struct ToneLinks {
   /// For the tone tables of the current frame.
   std::function<ToneConditions()> toneConditions = [] { return ToneConditions(); };
+  /// What the current frame, if it is grey, makes of a colour.
+  std::function<GreyValue16()> greyValue = [] { return GreyValue16(); };
   /// The current frame after the image automatic has given every colour its own shadow and highlight.
   std::function<std::optional<FrameSettings>()> withCastRemoved = {};
   std::function<std::string()> statisticsReport = {};
@@ -35,6 +37,7 @@ class ToneTools : public QObject {
   /// Only the colours count; none of them means all.
   void select(std::uint8_t selection);
 
+  /// Its mode is a preference; zoom and scale last as long as the picture.
   const HistogramDisplay& histogramDisplay() const { return display_; }
   void setHistogramDisplay(const HistogramDisplay& display);
 

@@ -164,7 +164,7 @@ Node ExpertDialog::headings() {
 }
 
 Node ExpertDialog::numbers(int index) {
-  constexpr int mostSlider = 50, mostLevel = 255;
+  constexpr int mostLevel = 255;
   const bool isSlider = ExpertRows::isSlider(index);
   Nodes cells{label(labelOf(index))};
   for (const int channel : columnChannels) {
@@ -175,7 +175,8 @@ Node ExpertDialog::numbers(int index) {
       rows_.write(frame, channel, index, isRgbModel(), shown);
     };
     cells.push_back(
-        number(expertFieldId(index, channel), isSlider ? -mostSlider : 0, isSlider ? mostSlider : mostLevel)
+        number(expertFieldId(index, channel), isSlider ? -mostContrast : 0,
+               isSlider ? mostContrast : mostLevel)
             .bound(edit(), get, set)
             .enabledWhen(edit(), [=, this](const FrameSettings&) { return isInEffect(channel); }));
   }

@@ -1,7 +1,6 @@
 #include "tonal/ui/gradation/gradation_dialog.h"
 
 #include "platform/string_table.h"
-#include "tonal/level_markers.h"
 #include "tonal/level_numbers.h"
 #include "tonal/ui/gradation/curve_preset_list.h"
 #include "tonal/ui/graphs/gradation_curves.h"
@@ -14,7 +13,6 @@ namespace {
 using Block = ChannelCurveBlock;
 
 constexpr int titleText = 302, tips = 181, position = 2;
-constexpr int mostContrast = 50, mostBrightness = 100;
 constexpr int pointNumberWidth = 36;
 
 /// Where the three levels of a measured colour meet their curves.
@@ -55,11 +53,11 @@ GradationDialog::GradationDialog(ToneTools& tools, Mode mode)
 }
 
 Node GradationDialog::content() {
-  const auto hasTones = [this](const Block&) { return !isLineArt(); };
+  const auto hasTones = [this](const Block&) { return !isLineArt(frame()); };
   Nodes top = channelButtons();
   top.insert(top.end(), {space(), helpButton(help, tips)});
   Node midtoneRow =
-      sliderRow("Mitten:", midtones, midtonesNumber, &Block::midtones, mostMidtones, !isLineArt());
+      sliderRow("Mitten:", midtones, midtonesNumber, &Block::midtones, mostMidtones, !isLineArt(frame()));
   midtoneRow.children.push_back(midtoneModeButton().enabledWhen(working(), hasTones));
   return column({
       combo(presets).enabledWhen(working(), hasTones),
@@ -72,7 +70,7 @@ Node GradationDialog::content() {
       sliderRow("Lichter:", highlights, highlightsNumber, &Block::highlights, mostContrast, offersPoints()),
       sliderRow("Tiefen:", shadows, shadowsNumber, &Block::shadows, mostContrast, offersPoints()),
       sliderRow("Helligkeit:", brightness, brightnessNumber, &Block::brightness, mostBrightness,
-                mode_ == Mode::full || isLineArt()),
+                mode_ == Mode::full || isLineArt(frame())),
       correctionButtons(resetButton, cancel),
   });
 }

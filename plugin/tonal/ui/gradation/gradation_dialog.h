@@ -43,8 +43,7 @@ class GradationDialog : public ToneDialog {
   Node pointNumbers();
   Node sliderRow(const std::string& name, Item id, Item numberId, std::int16_t ChannelCurveBlock::*field,
                  int most, bool isEnabled);
-  bool isLineArt() const { return !isColorFrame() && frame().bitDepth == 1; }
-  bool offersPoints() const { return mode_ == Mode::full && !isLineArt(); }
+  bool offersPoints() const { return mode_ == Mode::full && !isLineArt(frame()); }
 
   void showGraph(const ChannelCurveBlock& block);
   void beginCurvePointDrag(int point, Qt::KeyboardModifiers modifiers);

@@ -6,7 +6,6 @@
 
 #include "tonal/ui/graphs/graph_look.h"
 #include "widgets/input/held_keys.h"
-#include "widgets/look/look.h"
 
 namespace {
 
@@ -16,15 +15,11 @@ constexpr double topLevel = 255;
 constexpr double handleRadius = 4, hoveredRadius = 5.5, handleReach = 14;
 constexpr double rim = 6;  // lets handles stand on the edge
 constexpr double rampWidth = 5, rampGap = 3;
-constexpr double leastPlotSide = 6;
 constexpr double shortestStroke = 4;  // shorter ones only cost time
 
 }  // namespace
 
-CurveGraph::CurveGraph(QSize size) : size_(size) {
-  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-  setMouseTracking(true);
-}
+CurveGraph::CurveGraph(QSize size) : GraphWidget(size, Qt::SizeAllCursor) {}
 
 void CurveGraph::setCurves(std::vector<Curve> curves) {
   curves_ = std::move(curves);
@@ -33,7 +28,7 @@ void CurveGraph::setCurves(std::vector<Curve> curves) {
 
 void CurveGraph::setHandles(std::vector<Handle> handles) {
   handles_ = std::move(handles);
-  if (hovered_ >= std::ssize(handles_)) hover({});
+  if (hovered() >= std::ssize(handles_)) letGo();
   setFocusPolicy(handles_.empty() ? Qt::NoFocus : Qt::ClickFocus);
   update();
 }
@@ -44,9 +39,7 @@ void CurveGraph::setMarks(std::vector<Mark> marks) {
 }
 
 void CurveGraph::setReversed(bool isReversed) {
-  if (std::exchange(isReversed_, isReversed) == isReversed) return;
-  backdrop_ = {};
-  update();
+  if (std::exchange(isReversed_, isReversed) != isReversed) renewBackdrop();
 }
 
 QRectF CurveGraph::plot() const {
@@ -76,51 +69,23 @@ std::optional<int> CurveGraph::handleAt(QPointF position) const {
   return nearest;
 }
 
-void CurveGraph::hover(std::optional<int> handle) {
-  if (std::exchange(hovered_, handle) == handle) return;
-  handle ? setCursor(Qt::SizeAllCursor) : unsetCursor();
-  update();
+void CurveGraph::pressHandle(int handle, const QMouseEvent& event) {
+  grip_ = handles_[handle].place - toLevels(event.position());
+  emit handlePressed(handle, withAltSubstitute(event.modifiers()));
 }
 
-void CurveGraph::mousePressEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton) return event->ignore();
-  hover(handleAt(event->position()));
-  if (!hovered_) return;
-  grip_ = handles_[*hovered_].place - toLevels(event->position());
-  update();
-  emit handlePressed(*hovered_, withAltSubstitute(event->modifiers()));
-}
-
-void CurveGraph::mouseMoveEvent(QMouseEvent* event) {
-  if (!grip_) return hover(handleAt(event->position()));
-  emit handleDragged(toLevels(event->position()) + *grip_, withAltSubstitute(event->modifiers()));
-}
-
-void CurveGraph::mouseReleaseEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton || !std::exchange(grip_, {})) return;
-  emit handleReleased();
-  hover(handleAt(event->position()));
-  update();
+void CurveGraph::dragHandle(int, const QMouseEvent& event) {
+  emit handleDragged(toLevels(event.position()) + grip_, withAltSubstitute(event.modifiers()));
 }
 
 void CurveGraph::keyPressEvent(QKeyEvent* event) {
-  if (event->key() != Qt::Key_Escape || !std::exchange(grip_, {})) return event->ignore();
+  if (event->key() != Qt::Key_Escape || !isDragging()) return event->ignore();
+  letGo();
   emit dragCancelled();
-  hover({});
 }
 
-void CurveGraph::leaveEvent(QEvent*) {
-  if (!grip_) hover({});
-}
-
-void CurveGraph::paintEvent(QPaintEvent*) {
-  if (plot().width() < leastPlotSide || plot().height() < leastPlotSide) return;
-  if (backdrop_.size() != size() * devicePixelRatioF()) drawBackdrop();
-  QPainter painter(this);
-  painter.setRenderHint(QPainter::Antialiasing);
-  if (!isEnabled()) painter.setOpacity(disabledOpacity);
-  painter.drawPixmap(0, 0, backdrop_);
-  if (grip_ && hovered_) drawGuides(painter, toWidget(handles_[*hovered_].place));
+void CurveGraph::drawForeground(QPainter& painter) const {
+  if (isDragging()) drawGuides(painter, toWidget(handles_[*hovered()].place));
   for (const Curve& curve : curves_) drawCurve(painter, curve);
   for (int index = 0; index < std::ssize(handles_); ++index) drawHandle(painter, index);
   for (const Mark& mark : marks_) {
@@ -132,10 +97,7 @@ void CurveGraph::paintEvent(QPaintEvent*) {
 }
 
 /// Grey ramps tell which end is dark; the diagonal is the curve that changes nothing.
-void CurveGraph::drawBackdrop() {
-  backdrop_ = emptyBackdrop(*this);
-  QPainter painter(&backdrop_);
-  painter.setRenderHint(QPainter::Antialiasing);
+void CurveGraph::drawBackdrop(QPainter& painter) const {
   const QRectF area = plot();
   drawGraphGround(painter, area, 8, 8, palette());
   const QPointF black = toWidget({0, 0}), white = toWidget({topLevel, topLevel});
@@ -177,7 +139,7 @@ void CurveGraph::drawCurve(QPainter& painter, const Curve& curve) const {
 
 void CurveGraph::drawHandle(QPainter& painter, int index) const {
   const Handle& handle = handles_[index];
-  const bool isHovered = hovered_ == index;
+  const bool isHovered = hovered() == index;
   const QBrush color = isHovered ? palette().link() : palette().text();
   const double radius = (isHovered ? hoveredRadius : handleRadius) - (handle.isFilled ? 0 : 0.75);
   painter.setPen(handle.isFilled ? QPen(palette().base(), 1) : QPen(color, 1.2));

@@ -1,14 +1,14 @@
 #pragma once
 
 #include <QColor>
-#include <QPixmap>
-#include <QWidget>
 #include <optional>
 #include <vector>
 
+#include "tonal/ui/graphs/graph_widget.h"
+
 /// Tone curves on a grid, with handles to drag. It only shows what it is given and tells what the mouse does;
 /// the owner decides where a handle goes. All places are levels from 0 to 255: x the input, y the output.
-class CurveGraph : public QWidget {
+class CurveGraph : public GraphWidget {
   Q_OBJECT
  public:
   struct Curve {
@@ -26,7 +26,6 @@ class CurveGraph : public QWidget {
     QColor color;
   };
 
-  /// `size` is what it asks for; it takes whatever room there is.
   explicit CurveGraph(QSize size = {280, 240});
 
   /// Later ones lie on top.
@@ -41,9 +40,6 @@ class CurveGraph : public QWidget {
   /// Where these levels lie in the widget.
   QPointF toWidget(QPointF levels) const;
 
-  QSize sizeHint() const override { return size_; }
-  QSize minimumSizeHint() const override { return size_ * 0.6; }
-
  signals:
   /// Ctrl with Shift arrives as Alt.
   void handlePressed(int handle, Qt::KeyboardModifiers modifiers);
@@ -54,29 +50,26 @@ class CurveGraph : public QWidget {
   void dragCancelled();
 
  protected:
-  void paintEvent(QPaintEvent* event) override;
-  void mousePressEvent(QMouseEvent* event) override;
-  void mouseMoveEvent(QMouseEvent* event) override;
-  void mouseReleaseEvent(QMouseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
-  void leaveEvent(QEvent* event) override;
 
  private:
-  QRectF plot() const;
+  QRectF plot() const override;
   QPointF toLevels(QPointF position) const;
-  std::optional<int> handleAt(QPointF position) const;
-  void hover(std::optional<int> handle);
-  void drawBackdrop();
+
+  std::optional<int> handleAt(QPointF position) const override;
+  void pressHandle(int handle, const QMouseEvent& event) override;
+  void dragHandle(int handle, const QMouseEvent& event) override;
+  void releaseHandle() override { emit handleReleased(); }
+
+  void drawBackdrop(QPainter& painter) const override;
+  void drawForeground(QPainter& painter) const override;
   void drawGuides(QPainter& painter, QPointF held) const;
   void drawCurve(QPainter& painter, const Curve& curve) const;
   void drawHandle(QPainter& painter, int index) const;
 
-  QSize size_;
   std::vector<Curve> curves_;
   std::vector<Handle> handles_;
   std::vector<Mark> marks_;
   bool isReversed_ = false;
-  QPixmap backdrop_;  ///< grid and ramps, which stay while curves move
-  std::optional<int> hovered_;
-  std::optional<QPointF> grip_;  ///< in a drag: the levels from the pointer to its handle
+  QPointF grip_;  ///< in a drag: the levels from the pointer to its handle
 };

@@ -9,33 +9,26 @@
 #include "tonal/level_numbers.h"
 #include "tonal/ui/graphs/graph_look.h"
 #include "widgets/controls/marker_strip.h"
-#include "widgets/look/look.h"
 
 namespace {
 
 constexpr double topLevel = 255;
 constexpr double fillStrength = 0.55;
-constexpr double markerReach = 9, leastPlotSide = 6, labelWidth = 30;  // points
+constexpr double markerReach = 9, labelWidth = 30;  // points
 constexpr std::array allMarkers = {HistogramView::shadowMarker, HistogramView::highlightMarker,
                                    HistogramView::midtoneMarker};
 
 }  // namespace
 
-HistogramView::HistogramView(QSize size) : size_(size) {
-  setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-  setMouseTracking(true);
-}
+HistogramView::HistogramView(QSize size) : GraphWidget(size, Qt::SizeHorCursor) {}
 
 void HistogramView::setCounts(const DibHistograms& counts) {
   counts_ = counts;
-  backdrop_ = {};
-  update();
+  renewBackdrop();
 }
 
 void HistogramView::setHistogramStyle(const Style& style) {
-  if (std::exchange(style_, style) == style) return;
-  backdrop_ = {};
-  update();
+  if (std::exchange(style_, style) != style) renewBackdrop();
 }
 
 void HistogramView::setLaneMarkers(int channel, const std::optional<LaneMarkers>& markers) {
@@ -89,64 +82,37 @@ std::optional<QPointF> HistogramView::markerPlace(int channel, Marker marker) co
   return {};
 }
 
-std::optional<HistogramView::Hit> HistogramView::markerAt(QPointF position) const {
-  std::optional<Hit> nearest;
+std::optional<int> HistogramView::handleAt(QPointF position) const {
+  std::optional<int> nearest;
   double least = markerReach;
   for (const Lane& lane : lanes()) {
     if (position.y() < lane.area.top() || position.y() >= lane.area.bottom()) continue;
     for (const Marker marker : allMarkers) {
       const std::optional<int> level = levelOf({lane.channel, marker});
       const double distance = level ? std::abs(placeOf(*level) - position.x()) : markerReach;
-      if (distance < least) least = distance, nearest = Hit{lane.channel, marker};
+      if (distance < least) least = distance, nearest = Hit{lane.channel, marker}.handle();
     }
   }
   return nearest;
 }
 
-void HistogramView::hover(std::optional<Hit> marker) {
-  if (std::exchange(hovered_, marker) == marker) return;
-  marker ? setCursor(Qt::SizeHorCursor) : unsetCursor();
-  update();
+void HistogramView::pressHandle(int handle, const QMouseEvent& event) {
+  const Hit hit = Hit::ofHandle(handle);
+  grip_ = *levelOf(hit) - levelAt(event.position().x());
+  emit markerPressed(hit.channel, hit.marker);
 }
 
-void HistogramView::mousePressEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton) return event->ignore();
-  hover(markerAt(event->position()));
-  if (!hovered_) return;
-  grip_ = *levelOf(*hovered_) - levelAt(event->position().x());
-  emit markerPressed(hovered_->channel, hovered_->marker);
+void HistogramView::dragHandle(int handle, const QMouseEvent& event) {
+  const Hit hit = Hit::ofHandle(handle);
+  emit markerDragged(hit.channel, hit.marker, qRound(levelAt(event.position().x()) + grip_));
 }
 
-void HistogramView::mouseMoveEvent(QMouseEvent* event) {
-  if (!grip_) return hover(markerAt(event->position()));
-  emit markerDragged(hovered_->channel, hovered_->marker, qRound(levelAt(event->position().x()) + *grip_));
-}
-
-void HistogramView::mouseReleaseEvent(QMouseEvent* event) {
-  if (event->button() != Qt::LeftButton || !std::exchange(grip_, {})) return;
-  emit markerReleased();
-  hover(markerAt(event->position()));
-}
-
-void HistogramView::leaveEvent(QEvent*) {
-  if (!grip_) hover({});
-}
-
-void HistogramView::paintEvent(QPaintEvent*) {
-  if (plot().width() < leastPlotSide || plot().height() < leastPlotSide) return;
-  if (backdrop_.size() != size() * devicePixelRatioF()) drawBackdrop();
-  QPainter painter(this);
-  painter.setRenderHint(QPainter::Antialiasing);
-  if (!isEnabled()) painter.setOpacity(disabledOpacity);
-  painter.drawPixmap(0, 0, backdrop_);
+void HistogramView::drawForeground(QPainter& painter) const {
   for (const Lane& lane : lanes()) drawLaneMarkers(painter, lane);
   if (measured_) drawMeasuredColor(painter);
 }
 
-void HistogramView::drawBackdrop() {
-  backdrop_ = emptyBackdrop(*this);
-  QPainter painter(&backdrop_);
-  painter.setRenderHint(QPainter::Antialiasing);
+void HistogramView::drawBackdrop(QPainter& painter) const {
   painter.setClipRect(plot());
   drawGraphGround(painter, plot(), 4, 1, palette());
 
@@ -211,7 +177,7 @@ void HistogramView::drawLaneMarkers(QPainter& painter, const Lane& lane) const {
 void HistogramView::drawMarker(QPainter& painter, const Lane& lane, Marker marker) const {
   const std::optional<int> level = levelOf({lane.channel, marker});
   if (!level) return;
-  const bool isHovered = hovered_ == Hit{lane.channel, marker};
+  const bool isHovered = hovered() == Hit{lane.channel, marker}.handle();
   const QColor color = isHovered ? palette().link().color() : palette().text().color();
   const double x = onScreenPixel(placeOf(*level), painter);
   painter.setPen(QPen(withAlpha(color, isHovered ? 1 : 0.6), 1));

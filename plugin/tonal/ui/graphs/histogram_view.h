@@ -1,18 +1,17 @@
 #pragma once
 
-#include <QPixmap>
-#include <QWidget>
 #include <array>
 #include <optional>
 #include <vector>
 
 #include "imaging/bitmap.h"
 #include "tonal/histogram_bars.h"
+#include "tonal/ui/graphs/graph_widget.h"
 
 /// A histogram: of the selected channels together, of each in a lane of its own, or of all over one another.
 /// Lanes can have markers to drag. It only shows what it is given and tells what the mouse does. Its levels
 /// stand above those of a `CblMarkerStrip` of the same width.
-class HistogramView : public QWidget {
+class HistogramView : public GraphWidget {
   Q_OBJECT
  public:
   enum Marker { shadowMarker, highlightMarker, midtoneMarker };
@@ -33,7 +32,6 @@ class HistogramView : public QWidget {
     bool operator==(const LaneMarkers&) const = default;
   };
 
-  /// `size` is what it asks for; it takes whatever room there is.
   explicit HistogramView(QSize size = {268, 150});
 
   void setCounts(const DibHistograms& counts);
@@ -47,21 +45,11 @@ class HistogramView : public QWidget {
   /// The middle of a marker in the widget; nothing when it isn't shown.
   std::optional<QPointF> markerPlace(int channel, Marker marker) const;
 
-  QSize sizeHint() const override { return size_; }
-  QSize minimumSizeHint() const override { return size_ * 0.6; }
-
  signals:
   void markerPressed(int channel, HistogramView::Marker marker);
   /// `level` is where the pointer would take the marker; it may lie outside 0 to 255.
   void markerDragged(int channel, HistogramView::Marker marker, int level);
   void markerReleased();
-
- protected:
-  void paintEvent(QPaintEvent* event) override;
-  void mousePressEvent(QMouseEvent* event) override;
-  void mouseMoveEvent(QMouseEvent* event) override;
-  void mouseReleaseEvent(QMouseEvent* event) override;
-  void leaveEvent(QEvent* event) override;
 
  private:
   struct Lane {
@@ -71,31 +59,35 @@ class HistogramView : public QWidget {
   struct Hit {
     int channel;
     Marker marker;
-    bool operator==(const Hit&) const = default;
+
+    static constexpr int markersPerLane = 3;
+    int handle() const { return channel * markersPerLane + marker; }
+    static Hit ofHandle(int handle) { return {handle / markersPerLane, Marker(handle % markersPerLane)}; }
   };
 
-  QRectF plot() const;
+  QRectF plot() const override;
   double placeOf(double level) const;
   double levelAt(double place) const;
   /// From the bottom; none unless the channels are stacked.
   std::vector<Lane> lanes() const;
   std::optional<int> levelOf(Hit marker) const;
-  std::optional<Hit> markerAt(QPointF position) const;
-  void hover(std::optional<Hit> marker);
 
-  void drawBackdrop();
+  std::optional<int> handleAt(QPointF position) const override;
+  void pressHandle(int handle, const QMouseEvent& event) override;
+  void dragHandle(int handle, const QMouseEvent& event) override;
+  void releaseHandle() override { emit markerReleased(); }
+
+  void drawBackdrop(QPainter& painter) const override;
+  void drawForeground(QPainter& painter) const override;
   void drawBars(QPainter& painter, const HistogramBars::Heights& heights, const QRectF& area,
                 QColor color) const;
   void drawLaneMarkers(QPainter& painter, const Lane& lane) const;
   void drawMarker(QPainter& painter, const Lane& lane, Marker marker) const;
   void drawMeasuredColor(QPainter& painter) const;
 
-  QSize size_;
   DibHistograms counts_;
   Style style_;
   std::array<std::optional<LaneMarkers>, 4> markers_;
   std::optional<RgbColor> measured_;
-  QPixmap backdrop_;  ///< ground and bars, which stay while markers move
-  std::optional<Hit> hovered_;
-  std::optional<double> grip_;  ///< in a drag: the levels from the pointer to its marker
+  double grip_ = 0;  ///< in a drag: the levels from the pointer to its marker
 };

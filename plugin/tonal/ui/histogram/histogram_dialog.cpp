@@ -3,10 +3,12 @@
 #include "platform/string_table.h"
 #include "settings/ui/channel_buttons.h"
 #include "tonal/frame_histogram.h"
+#include "tonal/frame_place.h"
 #include "tonal/level_numbers.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/controls/marker_strip.h"
 #include "widgets/controls/number_field.h"
+#include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/windows/hints.h"
 
@@ -14,7 +16,8 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-constexpr int titleText = 304, tips = 1566, position = 4;
+enum Text { titleText = 304, onlyVisiblePart = 74002 };
+constexpr int tips = 1566, position = 4;
 constexpr int histogramModes = 3;
 
 QColor colorOf(LevelMarker marker) {
@@ -39,7 +42,7 @@ HistogramDialog::HistogramDialog(ToneTools& tools)
       display_(
           [&tools]() -> auto& { return tools.histogramDisplay(); },
           [&tools](const HistogramDisplay& display) { tools.setHistogramDisplay(display); }) {
-  if (isColorFrame() && !workbench().preview().isEmpty() && tools.links().withCastRemoved) {
+  if (isColorFrame(frame()) && !workbench().preview().isEmpty() && tools.links().withCastRemoved) {
     if (const std::optional<FrameSettings> removed = tools.links().withCastRemoved()) cast_.emplace(*removed);
   }
   setContent(content());
@@ -62,6 +65,7 @@ Node HistogramDialog::content() {
                               .bound(display_, &HistogramDisplay::zoom);
   Nodes rows{
       topRow(),
+      label(zoomNote, stringText(onlyVisiblePart)),
       table({row({zoomSlider, control<HistogramView>(histogram, QSize(274, 190))}),
              row({space(), strip(levelStrip, {shadow, midtones, highlight})})}),
       levelNumbers(),
@@ -79,13 +83,12 @@ Node HistogramDialog::content() {
 
 Node HistogramDialog::topRow() {
   Nodes buttons = channelButtons();
-  buttons.insert(
-      buttons.end(),
-      {space(),
-       toolButton(displayMode, "histogram").shownWhen(working(), [this](auto&) { return isColorFrame(); }),
-       stateButton(countScale, {"scale-linear", "scale-logarithmic"})
-           .bound(display_, &HistogramDisplay::isLogarithmic),
-       helpButton(help, tips)});
+  buttons.insert(buttons.end(), {space(),
+                                 toolButton(displayMode, "histogram")
+                                     .shownWhen(working(), [this](auto&) { return isColorFrame(frame()); }),
+                                 stateButton(countScale, {"scale-linear", "scale-logarithmic"})
+                                     .bound(display_, &HistogramDisplay::isLogarithmic),
+                                 helpButton(help, tips)});
   return row(buttons);
 }
 
@@ -100,7 +103,7 @@ Node HistogramDialog::levelNumbers() {
     block.midtones = value;
     settlePoints(block);
   };
-  const auto hasTones = [this](const Block&) { return frame().bitDepth != 1; };
+  const auto hasTones = [this](const Block&) { return !isLineArt(frame()); };
   return row(
       {levelNumber(leftLevel, LevelMarker::shadow, LevelMarker::highlight), name(leftName, true), space(),
        number(midtonesNumber, -mostMidtones, mostMidtones).bound(working(), &Block::midtones, setMidtones),
@@ -169,8 +172,12 @@ void HistogramDialog::showHistogram() {
   const PreviewPictures& pictures = workbench().preview();
   const Counted wanted{fromInput ? pictures.uncorrected : pictures.corrected, frame().frameRect,
                        frame().rotationAngle, frame().invert != 0};
-  if (std::exchange(counted_, wanted) != wanted)
-    view_->setCounts(FrameHistogram(pictures, frame(), {.fromInput = fromInput}));
+  if (std::exchange(counted_, wanted) != wanted) {
+    const GreyValue16 lightness = isColorFrame(frame()) ? GreyValue16() : tools().links().greyValue();
+    view_->setCounts(FrameHistogram(pictures, frame(),
+                                    {.fromInput = fromInput, .lightness = lightness, .isQuick = !fromInput}));
+    showDlgItem(*this, zoomNote, !showsWholeFrame(pictures.geometry, frame()));
+  }
 
   view_->setHistogramStyle({display_.value(), tools().selection(), isRgbModel()});
   for (int channel = 0; const Block& block : frame().toneBlocks) {

@@ -31,6 +31,7 @@ class HistogramDialog : public ToneDialog {
     outputStrip = 1169,
     compressionStrip = 1170,
     zoom = 1171,
+    zoomNote = 1172,
     help = 1361,
   };
 

@@ -25,6 +25,11 @@ TEST_F(Levels, TypingPassesLimitsWithoutLosingTheChannelsDistances) {
   EXPECT_EQ(block(2).outputMax, 200);
 }
 
+TEST_F(Levels, TheDisplayModeOutlastsTheSession) {
+  HistogramDialog(tools).sendCommand(displayMode);
+  EXPECT_EQ(ToneTools(bench, activePoints).histogramDisplay().mode, HistogramMode::stacked);
+}
+
 TEST_F(Levels, MarkersFollowThePointerInBothModels) {
   HistogramDialog dialog(tools);
   dialog.show();

@@ -1,0 +1,49 @@
+#include "host/wiring/frame_finder.h"
+
+#include "host/wiring/automatic.h"
+#include "imagefiles/output/image_writer.h"
+#include "mainwindow/palette/palette_links.h"
+#include "mainwindow/test_window.h"
+
+namespace {
+
+class WiredFrameFinder : public MainWindowTest {
+ protected:
+  /// Two dark prints on a white lid of 4.8 by 3.2 inches; the second is the larger.
+  WiredFrameFinder() {
+    const Rows rows = makeRows({480, 320, PixelColor::rgb, 8, 100, 100}, [](auto band, int top) {
+      for (int y = 0; y < band.rows; ++y) {
+        for (int i = 0; i < 3 * 480; ++i) {
+          const Point place{i % 480, top + y};
+          const bool isPrint =
+              pointInRect({20, 40, 120, 140}, place) || pointInRect({200, 40, 440, 240}, place);
+          band.row(y)[i] = isPrint ? 60 : 250;
+        }
+      }
+    });
+    Progress progress;
+    EXPECT_TRUE(runImageWriter(EblSaveType::tiff, *rows, {}, {}, at("prints.tif"), progress).isDone());
+    workbench.switchImageSource([&](Session&) { return session.openPicture(at("prints.tif")).isDone(); });
+    workbench.editPreferences(
+        [](PreferencesRecord& preferences) { preferences.Internal_findFrameInset = 10; });
+    waitForPreview();
+    wireFrameFinder(workbench);
+  }
+};
+
+TEST_F(WiredFrameFinder, AJobGetsEveryPictureFramedAndTheFirstCorrected) {
+  PaletteLinks palette;
+  wireAutomatic(workbench, palette);
+  ASSERT_TRUE(commands.run(findAndCorrectCommand));
+  ASSERT_EQ(workbench.frames().size(), 2U);
+  EXPECT_NEAR(workbench.frame().scanWidth, 0.8, 0.02);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return workbench.frame().toneBlocks[2].highlight < 128; }, 60000));
+}
+
+TEST_F(WiredFrameFinder, ATargetIsTheLargestAreaWithoutTheInset) {
+  findTargetFrame(workbench);
+  ASSERT_EQ(workbench.frames().size(), 1U);
+  EXPECT_NEAR(workbench.frame().scanWidth, 2.4, 0.02);
+}
+
+}  // namespace
