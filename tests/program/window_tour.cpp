@@ -1,5 +1,6 @@
 #include "tests/program/window_tour.h"
 
+#include <QAbstractButton>
 #include <QComboBox>
 #include <QFile>
 #include <QTabBar>
@@ -43,9 +44,17 @@ bool showPage(QWidget& window, const QString& title) {
   return false;
 }
 
+bool pressButton(QWidget& window, const QString& text) {
+  for (QAbstractButton* button : window.findChildren<QAbstractButton*>()) {
+    if (button->isVisible() && button->text() == text)
+      return QMetaObject::invokeMethod(button, &QAbstractButton::click, Qt::QueuedConnection);
+  }
+  return false;
+}
+
 bool postStep(QWidget& window, const QString& step) {
   const int id = step.section('=', 0, 0).toInt();
-  if (id == 0) return showPage(window, step);
+  if (id == 0) return showPage(window, step) || pressButton(window, step);
   if (step.contains('=')) return postChoice(window, id, step.section('=', 1));
   sendTo(window, id);
   return true;

@@ -51,7 +51,8 @@ ProfileCombo::ProfileCombo(ProfileUse use) : use_(use) {
 
 void ProfileCombo::addSection(const std::vector<NamedPath>& profiles) {
   for (const auto& [name, path] : profiles) {
-    addItem(QString::fromStdString(name),
+    const bool hasNamesake = std::ranges::count(profiles, name, &NamedPath::name) > 1;
+    addItem(QString::fromStdString(hasNamesake ? name + " – " + getFileNamePart(path) : name),
             QString::fromStdString(use_ == ProfileUse::separation ? getFileNamePart(path) : path));
     setItemData(count() - 1, QString::fromStdString(path), Qt::ToolTipRole);
   }

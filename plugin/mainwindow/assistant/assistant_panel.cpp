@@ -22,7 +22,13 @@
 namespace {
 
 enum Item { settings = 1293, helpText = 1295, startRun = 1320, stopRun = 1321 };
-enum Text { drawFrameNotice = 1805, drawFrameHint = 37012, title = 79020, clickAgain = 79032 };
+enum Text {
+  noteCaption = 550,
+  drawFrameNotice = 1805,
+  drawFrameHint = 37012,
+  title = 79020,
+  clickAgain = 79032
+};
 constexpr int tips = 1545, dismissCommand = 40020, panelWidth = 184;
 
 /// The steps that are a command of the palette; 0 for others.
@@ -126,7 +132,7 @@ void AssistantPanel::perform(AssistantStep step) {
       openPicture();
       break;
     case AssistantStep::frame:
-      showAlertDialog(workbench_.window(), AlertIcon::information, stringText(drawFrameNotice));
+      showAlertByIds(noteCaption, drawFrameNotice, false, workbench_.window());
       workbench_.window()->activateWindow();
       break;
     case AssistantStep::gradation:
@@ -165,7 +171,7 @@ void AssistantPanel::onTimer() {
 
 void AssistantPanel::showState() {
   const CadrovelPreferences& preferences = assistant_.preferences();
-  const bool isRunning = assistant_.isRunning();
+  const bool isRunning = assistant_.isRunning(), asks = assistant_.isWaitingForFrame();
   for (const StepLook& look : stepLooks) {
     const bool isCurrent = look.step == assistant_.step();
     showRow(*this, look.button, preferences.isEnabled(look.step));
@@ -175,14 +181,13 @@ void AssistantPanel::showState() {
     QFont letters = font();
     letters.setBold(isCurrent);
     findItem(look.checkBox)->setFont(letters);
-    if (isCurrent) setDlgItemText(*this, helpText, stringText(look.helpText));
+    if (isCurrent) setDlgItemText(*this, helpText, stringText(asks ? drawFrameHint : look.helpText));
   }
-  showDlgItem(*this, helpText, preferences.showsHelpTexts && !isRunning);
+  showDlgItem(*this, helpText, asks || (preferences.showsHelpTexts && !isRunning));
   enableDlgItem(*this, startRun, !isRunning);
-  enableDlgItem(*this, stopRun, isRunning || assistant_.isWaitingForFrame());
+  enableDlgItem(*this, stopRun, isRunning || asks);
   enableDlgItem(*this, settings, !isRunning && !assistant_.isStepInProgress());
 
-  const bool asks = assistant_.isWaitingForFrame();
   if (std::exchange(isAskingForFrame_, asks) == asks) return;
   setHintOverride(asks ? std::optional(Hint{stringText(drawFrameHint), true}) : std::nullopt);
   asks ? qApp->installEventFilter(this) : qApp->removeEventFilter(this);

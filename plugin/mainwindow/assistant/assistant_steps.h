@@ -18,7 +18,7 @@ inline constexpr std::array<StepLook, assistantStepCount> stepLooks{{
     {AssistantStep::frame, 1311, 1299, 79022, 1807, "mask-rectangle"},
     {AssistantStep::zoom, 1309, 1300, 79023, 1808, "zoom-to-frame"},
     {AssistantStep::automatic, 1310, 1301, 79024, 1809, "image-automatic"},
-    {AssistantStep::histogram, 1312, 1303, 79025, 1810, "histogram"},
+    {AssistantStep::histogram, 1312, 1303, 79025, 1810, "levels"},
     {AssistantStep::gradation, 1313, 1304, 79026, 1811, "gradation"},
     {AssistantStep::globalColor, 1314, 1305, 79027, 1812, "global-colour"},
     {AssistantStep::selectiveColor, 1315, 1306, 79028, 1813, "selective-colour"},

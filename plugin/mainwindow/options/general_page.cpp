@@ -1,4 +1,5 @@
 #include <QAbstractButton>
+#include <QPainter>
 #include <algorithm>
 
 #include "mainwindow/options/option_sets.h"
@@ -145,7 +146,9 @@ class GeneralOptionsPage : public OptionsPage {
       options_.watch(control, [&button = static_cast<QAbstractButton&>(control)](const Options& options) {
         const RgbColor color = frameColorOf(options);
         QPixmap sample(button.iconSize());
-        sample.fill(QColor(color.red, color.green, color.blue));
+        sample.fill(Qt::transparent);
+        QPainter(&sample).fillRect(sample.rect().adjusted(0, 2, -4, -2),
+                                   QColor(color.red, color.green, color.blue));
         button.setIcon(sample);
       });
     });

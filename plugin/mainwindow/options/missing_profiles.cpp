@@ -45,7 +45,7 @@ std::string describeMissingProfiles(const PreferencesRecord& options, const Devi
 
   std::string chosen, missing;
   const auto addChoice = [&](bool counts, const std::string& row, Text choice) {
-    if (counts) chosen += row + ":\t" + stringText(choice) + '\n';
+    if (counts) chosen += row + ": " + stringText(choice) + '\n';
   };
   addChoice(convertsInput && (lacksScanner || lacksWorking), color_label::input,
             input == InputMatching::profile ? byProfile : byEmbeddedProfile);

@@ -71,9 +71,8 @@ OptionsDialog::OptionsDialog(MainWorkbench& workbench, const DeviceDescription& 
   std::int16_t tab = 0;
   workbench.appStore().readRecord(activeTabType, firstUserRecordId, tab);
   setItemNumber(*findItem(pages), tab >= 0 && tab <= lastTab ? tab : 0);
-  adjustSize();
   const QRect place = workbench.dialogPlace();
-  placeDialogAtSavedPosition(*this, position, QPoint(place.right() + 1 - width(), place.top()));
+  placeDialogAtSavedPosition(*this, position, QPoint(place.right() + 1 - sizeHint().width(), place.top()));
 }
 
 void OptionsDialog::onCommand(int id) {

@@ -95,6 +95,7 @@ class ControlPalette : public CblDialog {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
   std::optional<Hint> hintOf(int id) const;
+  void showPages(bool areShown);
   void showTitle();
   void placeDensitometer();
   void toggleDensitometerPlace();
@@ -118,9 +119,9 @@ ControlPalette::ControlPalette(MainWorkbench& workbench, const PaletteLinks& lin
       row({tabBar(tabRow, {stringText(generalTab), stringText(frameTab), stringText(densitometerTab)}),
            space(), stateButton(fold, {"fold-up", "fold-down"}).small()}),
       control<QStackedWidget>(pages),
-      space(),
       separator(),
       control<ActionButtons>(buttons, &workbench, &links),
+      space(),
   }));
   registerDialogToolTips(*this, paletteTips, [this](int id) { return hintOf(id); });
 
@@ -154,7 +155,17 @@ void ControlPalette::attach() {
 
 void ControlPalette::onCommand(int id) {
   if (id == tabRow) setItemNumber(*findItem(fold), 0);
-  if (id == tabRow || id == fold) showDlgItem(*this, pages, getItemNumber(*findItem(fold)) == 0);
+  if (id == tabRow || id == fold) showPages(getItemNumber(*findItem(fold)) == 0);
+}
+
+/// A palette that is torn off shrinks to its buttons.
+void ControlPalette::showPages(bool areShown) {
+  showDlgItem(*this, pages, areShown);
+  if (areShown || !dock_->isFloating()) return;
+  layout()->activate();
+  const int width = dock_->width();
+  dock_->adjustSize();
+  dock_->resize(width, dock_->height());
 }
 
 void ControlPalette::contextMenuEvent(QContextMenuEvent* event) {

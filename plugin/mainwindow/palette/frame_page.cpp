@@ -183,9 +183,9 @@ void FramePage::showFrame() {
   if (!comboSelectByData(*this, filter, int(isGrainRemoval ? EblFilterMode::tolx : frame.filterMode))) {
     comboSetSelection(*this, filter, 1);
   }
-  enableDlgItem(*this, filter, !isUnprocessed(frame));
 
   if (links_.imageTypes.matching) comboSetSelection(*this, imageType, links_.imageTypes.matching(frame) + 1);
-  enableDlgItem(*this, imageType, !isUnprocessed(frame) && !isLineArt(frame));
+  for (const Item id : {filter, imageType})
+    enableDlgItem(*this, id, !isUnprocessed(frame) && !isLineArt(frame));
   if (!isTypingName_) setDlgItemText(*this, name, nameOf(frame));
 }

@@ -17,10 +17,12 @@
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/image_file_preview.h"
+#include "widgets/windows/hints.h"
 
 namespace {
 
 enum Item { nameField = 1108, promptText = 1228 };
+constexpr int nameTips = 1108;
 
 class NameDialog : public CblDialog {
  public:
@@ -30,6 +32,7 @@ class NameDialog : public CblDialog {
             column({label(promptText, prompt), edit(nameField, name),
                     row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})})) {
     setMinimumWidth(320);
+    registerDialogToolTips(*this, nameTips);
     focusAndSelectEditText(*this, nameField);
   }
 
