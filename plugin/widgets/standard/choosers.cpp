@@ -148,6 +148,9 @@ class FileDialog : public QFileDialog {
     QHeaderView& columns = *findChild<QTreeView*>()->header();
     columns.setSectionResizeMode(QHeaderView::ResizeToContents);
     columns.setSectionResizeMode(0, QHeaderView::Stretch);
+    // The names need its room, and their extensions say the same.
+    constexpr int typeColumn = 2;
+    columns.hideSection(typeColumn);
     return dynamic_cast<QGridLayout&>(*layout());
   }
 
