@@ -35,9 +35,9 @@ void touchPages(char* memory, std::size_t bytes, std::size_t head, std::size_t t
 }  // namespace
 
 void preferLargePages(void* memory, std::size_t bytes) {
+  if (bytes < largePage) return;
   void* aligned = memory;
   std::size_t rest = bytes;
-  if (bytes < largePage) return;
   std::align(largePage, 0, aligned, rest);
   // Only advice: without it the memory is just slower to come.
   madvise(aligned, rest - rest % largePage, MADV_HUGEPAGE);

@@ -119,13 +119,14 @@ void FrameTool::press(const PreviewPointer& pointer) {
     selectFrame(hit.frame);
     hit = {Zone::move};
   }
-  gesture_ = {hit, pointer.position, workbench_.frames()};
+  gesture_ = {hit, toImage(pointer.position, geometry()), workbench_.frames()};
 }
 
 void FrameTool::drag(const PreviewPointer& pointer) {
   if (!gesture_) return;
   if (gesture_->hit.zone == Zone::outside) return drawNewFrame(pointer);
-  const double way = (pointer.position - gesture_->start).manhattanLength() / pointer.pixelsPerPoint;
+  const double way =
+      (pointer.position - toPreview(gesture_->start, geometry())).manhattanLength() / pointer.pixelsPerPoint;
   if (!gesture_->hasChanged && way < dragStart) return;
 
   const auto dragged = draggedFrame(pointer);
@@ -138,7 +139,7 @@ void FrameTool::drag(const PreviewPointer& pointer) {
 
 std::optional<FrameSettings> FrameTool::draggedFrame(const PreviewPointer& pointer) const {
   const FrameSettings& frame = gesture_->before.front();
-  const DoublePoint from = toImage(gesture_->start, geometry()), to = toImage(pointer.position, geometry());
+  const DoublePoint from = gesture_->start, to = toImage(pointer.position, geometry());
   const DoubleRect picture = workbench_.pictureRect();
   const DoubleRect bounds = isShapeInside(shapeOf(frame), geometry().shown) ? geometry().shown : picture;
   switch (gesture_->hit.zone) {
@@ -154,7 +155,8 @@ std::optional<FrameSettings> FrameTool::draggedFrame(const PreviewPointer& point
 
 /// The new frame is there while the band is large enough.
 void FrameTool::drawNewFrame(const PreviewPointer& pointer) {
-  const DoubleRect band = imageRectBetween(gesture_->start, pointer.position, geometry());
+  const DoubleRect band =
+      imageRectBetween(toPreview(gesture_->start, geometry()), pointer.position, geometry());
   const DoublePoint smallest = smallestSides(smallestNewSide, pointer);
   if (band.width < smallest.x || band.height < smallest.y) {
     if (std::exchange(gesture_->hasChanged, false)) workbench_.replaceFrames(gesture_->before);

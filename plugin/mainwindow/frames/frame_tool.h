@@ -39,7 +39,7 @@ class FrameTool : public PreviewTool {
   };
   struct Gesture {
     Hit hit;
-    QPointF start;
+    DoublePoint start;  ///< in the picture, since another preview may arrive meanwhile
     FrameList before;
     bool hasChanged = false;
     bool isStuck = false;  ///< the last step had no room

@@ -21,6 +21,7 @@ enum SizeItem {
   originalWidth = 1035,
   widthScale = 1036,
   outputWidth = 1037,
+  resolution = 1043,
   sizeUnit = 1189,
   widthLock = 1194,
   samePixels = 1411
@@ -101,6 +102,24 @@ TEST_F(PaletteTest, ALimitedNumberStaysReadableAndIsThenReplaced) {
   EXPECT_EQ(getDlgItemText(sizes, widthScale), "5000");
   EXPECT_EQ(workbench.frame().scaleY, 1000);
   EXPECT_TRUE(QTest::qWaitFor([&] { return getDlgItemText(sizes, widthScale) == "1000.0"; }, 60000));
+}
+
+TEST_F(PaletteTest, AClickBesideTheFrameFirstShowsWhatBecameOfALimitedNumber) {
+  workbench.editFrame([](FrameSettings& frame) { frame.setUprightRect({0, 0, 0.4, 0.4}); });
+  typeText(sizes, widthScale, "5000");
+  dragOnPreview({0.6, 0.2}, {1.0, 0.6});
+  EXPECT_EQ(getDlgItemText(sizes, widthScale), "1000.0");
+  EXPECT_EQ(workbench.frames().size(), 1u);
+  dragOnPreview({0.6, 0.2}, {1.0, 0.6});
+  EXPECT_EQ(workbench.frames().size(), 2u);
+}
+
+TEST_F(PaletteTest, TheViewOfTheBrightestPlaceShowsTheResolutionThatIsNeeded) {
+  workbench.editFrame([](FrameSettings& frame) { frame.scaleX = frame.scaleY = 150; });
+  workbench.feed().showQuickView(QuickView::brightest);
+  EXPECT_EQ(getDlgItemInt(sizes, resolution), 450);
+  workbench.feed().showQuickView(QuickView::none);
+  EXPECT_EQ(getDlgItemInt(sizes, resolution), 300);
 }
 
 TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
