@@ -8,7 +8,6 @@
 #include "mainwindow/test_window.h"
 #include "session/new_frames.h"
 #include "session/stored_preferences.h"
-#include "settings/documents/preferences_document.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
@@ -162,8 +161,7 @@ TEST_F(OptionsDialogTest, EverySwitchAndNumberOutlastsTheProgramAndTravelsInASet
     }
   }
   ASSERT_TRUE(session.close().isDone());
-  EXPECT_EQ(putPreferences(loadPreferences(session.appStore(), session.host())).text(),
-            putPreferences(live()).text());
+  EXPECT_TRUE(loadPreferences(session.appStore(), session.host()) == live());
   EXPECT_TRUE(readOptionSet(makeOptionSet(live()), before) == live());
 }
 
