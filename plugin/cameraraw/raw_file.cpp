@@ -5,6 +5,7 @@
 #include <cmath>
 #include <condition_variable>
 #include <cstring>
+#include <functional>
 #include <numeric>
 #include <thread>
 
@@ -166,8 +167,24 @@ void RawFile::decode(Progress& progress, double share) {
 }
 
 void RawFile::scale_colors_loop(float factors[4]) {
-  LibRaw::scale_colors_loop(factors);
-  if (hasFourColors_) return;
+  const bool hasBlack = std::ranges::any_of(std::span(imgdata.color.cblack, 6), std::identity());
+  hasBlack ? LibRaw::scale_colors_loop(factors) : scaleOnAllProcessors(factors);
+  if (!hasFourColors_) measureWhiteLevel();
+}
+
+void RawFile::scaleOnAllProcessors(const float* factors) {
+  const std::size_t width = imgdata.sizes.iwidth;
+  const std::array scale{factors[0], factors[1], factors[2], factors[3]};
+  parallelRows(imgdata.sizes.iheight, [&](int y) {
+    for (auto& pixel : std::span(imgdata.image + y * width, width)) {
+      for (int channel = 0; channel < 4; ++channel)
+        pixel[channel] =
+            std::uint16_t(std::min<float>(fullScale, std::max(0.f, pixel[channel] * scale[channel])));
+    }
+  });
+}
+
+void RawFile::measureWhiteLevel() {
   const int width = imgdata.sizes.iwidth, height = imgdata.sizes.iheight;
   std::array<float, 4> toLevel, least;
   for (int channel = 0; channel < 4; ++channel) {

@@ -39,6 +39,9 @@ class RawFile : private LibRaw {
   void describeCamera();
   /// LibRaw's step that balances the sensor's samples: the last moment at which they can be measured.
   void scale_colors_loop(float factors[4]) override;
+  /// That step for samples whose black has been taken away already.
+  void scaleOnAllProcessors(const float* factors);
+  void measureWhiteLevel();
   /// Where the camera's colours stay, all that this step does is to count a histogram that nobody reads.
   void convert_to_rgb_loop(float matrix[3][4]) override;
   /// What undoes LibRaw's balance.
