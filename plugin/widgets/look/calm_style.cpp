@@ -179,8 +179,11 @@ void drawTab(const QStyleOption& option, QPainter& painter) {
 bool isDockBehindTab(const QWidget* widget) {
   const auto* dock = qobject_cast<const QDockWidget*>(widget);
   const auto* frame = dock ? qobject_cast<const QMainWindow*>(dock->parentWidget()) : nullptr;
-  return frame &&
-         !std::ranges::all_of(frame->tabifiedDockWidgets(const_cast<QDockWidget*>(dock)), &QWidget::isHidden);
+  if (!frame || dock->isFloating()) return false;
+  // Qt also lists those that are closed or torn off.
+  return std::ranges::any_of(
+      frame->tabifiedDockWidgets(const_cast<QDockWidget*>(dock)),
+      [](const QDockWidget* other) { return !other->isHidden() && !other->isFloating(); });
 }
 
 /// Where a tab names the dock already, its title bar is only a grip.
