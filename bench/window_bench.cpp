@@ -8,6 +8,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <ctime>
+#include <filesystem>
 
 #include "desk.h"
 #include "mainwindow/preview/preview_feed.h"

@@ -54,7 +54,10 @@ CloneDialog::CloneDialog(Workbench& workbench)
   setBrush(record_.brush);
   setContent(content());
   keepRecords(workbench.deviceStore(), cloneRecordType);
-  brush_.watch(*this, [this](const CloneBrush& brush) { showBrush(brush); });
+  brush_.watch(*this, [this](const CloneBrush& brush) {
+    showBrush(brush);
+    showState();
+  });
   tool_.onSourceMarked = [this] { showState(); };
   rest_.setInterval(brushAtRest);
   rest_.callOnTimeout([this] {
@@ -176,7 +179,7 @@ bool CloneDialog::storeStrokes() {
 }
 
 void CloneDialog::showState() {
-  setDlgItemText(*this, instructions, stringText(tool_.hasSource() ? paintNow : markSource));
+  setDlgItemText(*this, instructions, stringText(tool_.canPaint() ? paintNow : markSource));
   setDlgItemText(*this, strokeCount, std::to_string(record_.strokes.size()));
   enableDlgItem(*this, undoButton, !record_.strokes.empty());
 }

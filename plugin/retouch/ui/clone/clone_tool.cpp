@@ -76,9 +76,8 @@ Point CloneTool::placeOf(QPointF seen) const {
   return grid().placeInUnits({unturned.x(), unturned.y()});
 }
 
-/// Without a source a stroke would copy every pixel onto itself, unless the texture is looked for.
 bool CloneTool::marksSource(const PreviewPointer& pointer) const {
-  return pointer.modifiers.testFlag(Qt::AltModifier) || (!hasSource() && !record_.brush.autoTexture);
+  return pointer.modifiers.testFlag(Qt::AltModifier) || !canPaint();
 }
 
 void CloneTool::press(const PreviewPointer& pointer) {

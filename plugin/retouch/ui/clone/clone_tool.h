@@ -13,7 +13,8 @@ class CloneTool : public QObject, public PreviewTool {
   /// `record` has the brush, and says where strokes count from. `finished` gets each stroke.
   CloneTool(Workbench& workbench, const CloneRecord& record, std::function<void(CloneStroke)> finished);
 
-  bool hasSource() const { return marked_ || way_; }
+  /// Without a source a stroke would copy every pixel onto itself, unless the texture is looked for.
+  bool canPaint() const { return marked_ || way_ || record_.brush.autoTexture; }
   std::function<void()> onSourceMarked;
 
   /// As the user sees it, in preview pixels.
