@@ -147,6 +147,11 @@ TEST_F(WrittenFile, TheOwnNoteComesBackUntilAnotherProgramRewritesTheFile) {
   outputOf("convert " + path + " -gamma 2 " + at("changed.tif"));
   EXPECT_EQ(infoOf(at("changed.tif")).gamma, 0);
 
+  metadata.isRawOutput = true;
+  const std::string unprocessed = write(tiff, {30, 20}, metadata);
+  EXPECT_EQ(readSourceMetadata(unprocessed).sourceTags.getMakerNoteValue(MakerNoteId::gamma), 1.8);
+  EXPECT_EQ(infoOf(unprocessed).scanResolution, 2400.5);
+
   // Older files have it in the tag of maker notes.
   CblTagDirectory older = readSourceMetadata(path).sourceTags;
   older.removeTag(Tag::imageResources);

@@ -98,8 +98,8 @@ std::int64_t readInfraredPosition(const TiffMetadata& file) {
   return bytes.size() == 4 ? std::int64_t(bytes.u32()) : 0;
 }
 
-/// Older files have it in the tag of maker notes. Other programs hand image resources on, even when they have
-/// changed the samples, so the note counts only in a file that is still the program's own.
+/// Unprocessed scans and older files have it in the tag of maker notes. Other programs hand image resources
+/// on, even when they have changed the samples, so there it counts only while the file is the program's own.
 std::vector<std::byte> readOwnMakerNote(const TiffMetadata& file) {
   if (readText(file, Tag::software).starts_with(ownSoftware)) {
     const auto block = file.readTag(Tag::imageResources);

@@ -83,6 +83,8 @@ CblTagDirectory buildTiffTags(const RowFormat& format, const OutputMetadata& met
 
 CblTagDirectory buildMainTags(const RowFormat& format, const OutputMetadata& metadata) {
   CblTagDirectory tags = buildTiffTags(format, metadata);
+  // An unprocessed scan is made to be opened again, by any version, and is wrong without the note's gamma.
+  if (metadata.isRawOutput) tags.addTag(Tag::makerNote, TagType::undefined, buildOwnMakerNote(metadata));
   setTiffImageTags(tags, format, metadata.profile);
   tags.setTagText(Tag::imageDescription, getIptcCaption(metadata.iptc));
   if (std::vector<std::byte> iptc = metadata.iptc; !iptc.empty()) {
@@ -197,7 +199,8 @@ class TiffFile {
 
   void appendImageResources() {
     ByteWriter block = buildImageResources(thumbnail_, order_.metadata);
-    writeImageResource(block, ImageResourceId::ownMakerNote, buildOwnMakerNote(order_.metadata));
+    if (!tags_.hasTag(Tag::makerNote))
+      writeImageResource(block, ImageResourceId::ownMakerNote, buildOwnMakerNote(order_.metadata));
     file_.replace(*tags_.getTagFileOffset(Tag::imageResources) + countInEntry,
                   bytesOf(std::uint32_t(block.size()), nextEvenPosition()));
     file_.append(block.written());

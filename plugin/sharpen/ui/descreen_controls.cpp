@@ -63,14 +63,15 @@ Node descreenGroup(FrameEdit& edit, const Workbench& workbench) {
   return group(
       "Parameter für Entrasterung",
       {row({label("Vorlage:"), screenListOf(edit, workbench.picture())}), screenRow(edit, workbench),
-       row({check(detectsScreen, "Raster erkennen"), space(),
-            check(intensive, "intensives Moiré")
-                .bound(edit, isIntensive, setIntensive)
-                .enabledWhen(edit, [](const FrameSettings& frame) { return !frame.descreenKeepEdges; })}),
-       row({check(keepsEdges, "Kanten erh.").bound(edit, &FrameSettings::descreenKeepEdges), space(),
-            check(keepsText, "Text erh.")
-                .bound(edit, &FrameSettings::descreenKeepText)
-                .enabledWhen(edit, &FrameSettings::descreenKeepEdges)}),
+       table({row({check(detectsScreen, "Raster erkennen"),
+                   check(intensive, "intensives Moiré")
+                       .bound(edit, isIntensive, setIntensive)
+                       .enabledWhen(edit,
+                                    [](const FrameSettings& frame) { return !frame.descreenKeepEdges; })}),
+              row({check(keepsEdges, "Kanten erh.").bound(edit, &FrameSettings::descreenKeepEdges),
+                   check(keepsText, "Text erh.")
+                       .bound(edit, &FrameSettings::descreenKeepText)
+                       .enabledWhen(edit, &FrameSettings::descreenKeepEdges)})}),
        row({label("Adaption:"),
             slider(adaptation, 1, 100).byDefault(50).bound(edit, &FrameSettings::descreenAdaptation)})
            .enabledWhen(edit, &FrameSettings::descreenKeepEdges),
