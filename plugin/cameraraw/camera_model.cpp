@@ -128,8 +128,3 @@ CameraColors CblCameraModel::getDevelopmentMatrix(const WorkingSpace& space) con
 double CblCameraModel::cameraNoiseFactor() const {
   return std::clamp(camera_.iso / 100, 1.0, 64.0);
 }
-
-std::array<double, 5> CblCameraModel::readCameraModelValues() const {
-  return {settings_.exposure, settings_.temperature, settings_.tint, settings_.gains.red,
-          settings_.gains.blue};
-}

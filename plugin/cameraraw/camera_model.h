@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "cameraraw/raw_picture.h"
@@ -24,8 +23,6 @@ class CblCameraModel {
 
   /// How much more noise than at ISO 100 is to be expected.
   double cameraNoiseFactor() const;
-  /// Exposure, temperature, tint, red gain and blue gain.
-  std::array<double, 5> readCameraModelValues() const;
 
  private:
   BalanceGains gainsOfTemperature(double temperature) const;

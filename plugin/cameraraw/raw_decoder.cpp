@@ -8,6 +8,7 @@
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "imagefiles/read_bytes.h"
+#include "imagefiles/reader_result.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/tiff_metadata.h"
 #include "imaging/image.h"
@@ -125,23 +126,17 @@ std::optional<RawCameraRecord> identifyRawFile(const std::string& path) {
   return camera;
 }
 
-ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& psdPath,
-                                 Progress& progress) try {
+ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& psdPath, Progress& progress) {
   constexpr double decodingShare = 0.85;
-  auto camera = identifyRawFile(rawPath);
-  const auto raw = camera ? RawFile::open(rawPath) : nullptr;
-  if (!raw) return ReaderResult::badData;
-  if (raw->isDng()) checkTilesAreThere(rawPath);
-  raw->decode(progress, decodingShare);
-  camera->whiteLevel = raw->camera().whiteLevel;
-  writePsdFile(*raw, *camera, psdPath, progress, decodingShare);
-  return ReaderResult::done;
-} catch (const ReaderError& error) {
-  return error.result;
-} catch (const DataError&) {
-  return ReaderResult::badData;
-} catch (const std::bad_alloc&) {
-  return ReaderResult::noMemory;
+  return resultOf([&] {
+    auto camera = identifyRawFile(rawPath);
+    const auto raw = camera ? RawFile::open(rawPath) : nullptr;
+    if (!raw) throw ReaderError(ReaderResult::badData);
+    if (raw->isDng()) checkTilesAreThere(rawPath);
+    raw->decode(progress, decodingShare);
+    camera->whiteLevel = raw->camera().whiteLevel;
+    writePsdFile(*raw, *camera, psdPath, progress, decodingShare);
+  });
 }
 
 std::optional<double> readConvertedWhiteLevel(const std::string& psdPath, const RawCameraRecord& camera) {

@@ -9,6 +9,7 @@
 #include <new>
 
 #include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/reader_result.h"
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/tiff_metadata.h"
@@ -19,21 +20,6 @@ namespace {
 
 constexpr std::int64_t longestSide = 1'000'000;
 constexpr std::size_t bandSamples = 1 << 21;  ///< converted at a time
-
-/// Does the work and answers with what stopped it.
-template <class Work>
-ReaderResult resultOf(const Work& work) {
-  try {
-    work();
-    return ReaderResult::done;
-  } catch (const ReaderError& error) {
-    return error.result;
-  } catch (const DataError&) {
-    return ReaderResult::badData;
-  } catch (const std::bad_alloc&) {
-    return ReaderResult::noMemory;
-  }
-}
 
 template <class Output, class Stored>
 Output convertSample(Stored sample) {

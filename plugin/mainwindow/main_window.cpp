@@ -201,7 +201,9 @@ void MainWindow::updateMainWindowTitle() {
 void MainWindow::showZoom() {
   auto* button = item<QAbstractButton>(*this, zoomButton);
   button->setEnabled(workbench_.commands().state(zoomButton).isEnabled);
-  button->setText(QString("%1% ▾").arg(workbench_.zoom().percent()));
+  // The dust dialog covers the preview with a detail of its own scale.
+  const bool isCovered = workbench_.commands().state(command::dustRemovalDialog).isPressed;
+  button->setText(isCovered ? QString("–") : QString("%1% ▾").arg(workbench_.zoom().percent()));
 }
 
 void MainWindow::showProgress(float fraction) {

@@ -18,7 +18,6 @@ enum Text {
   errorCaption = 100,
   storeFiles = 405,
   storePattern = 406,
-  chooseStore = 409,
   warningCaption = 500,
   askToReplace = 501,
   notSaved = 73400,
@@ -29,19 +28,6 @@ constexpr int answerYes = 6;
 
 void tell(QWidget* owner, Text text, const std::string& name) {
   showAlertWithText(errorCaption, fillText(stringText(text), {name}), false, owner);
-}
-
-/// The path of the store that `foreign` now is.
-std::optional<std::string> openChosenStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
-                                           int title) {
-  auto path = showOpenFileDialog(owner, {.title = stringText(title),
-                                         .filters = {{stringText(storeFiles), stringText(storePattern)}},
-                                         .folder = getPrefsFolder()});
-  if (!path) return {};
-  const bool isOurs = workbench.appStore().isAt(*path) || workbench.deviceStore().isAt(*path);
-  if (!isOurs && foreign.openForReading(*path) == StoreStatus::open) return path;
-  tell(owner, isOurs ? storeIsOpen : notImported, *path);
-  return {};
 }
 
 }  // namespace
@@ -64,13 +50,23 @@ void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& prese
   runDeleteRecordsDialog(owner, "Resourcen Löschen", store, records);
 }
 
-bool chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign) {
-  return openChosenStore(owner, workbench, foreign, chooseStore).has_value();
+std::optional<std::string> chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
+                                              int title,
+                                              const std::function<bool(const std::string&)>& isInUse) {
+  auto path = showOpenFileDialog(owner, {.title = stringText(title),
+                                         .filters = {{stringText(storeFiles), stringText(storePattern)}},
+                                         .folder = getPrefsFolder()});
+  if (!path) return {};
+  const bool isOurs =
+      workbench.appStore().isAt(*path) || workbench.deviceStore().isAt(*path) || (isInUse && isInUse(*path));
+  if (!isOurs && foreign.openForReading(*path) == StoreStatus::open) return path;
+  tell(owner, isOurs ? storeIsOpen : notImported, *path);
+  return {};
 }
 
 void importPresetsFromFile(QWidget* owner, Workbench& workbench, const Presets& presets) {
   TaggedRecordFile foreign;
-  const auto path = openChosenStore(owner, workbench, foreign, presets.importTitle);
+  const auto path = chooseForeignStore(owner, workbench, foreign, presets.importTitle);
   if (!path) return;
   const auto importAll = [&] {
     TaggedRecordFile& store = workbench.appStore();

@@ -48,8 +48,11 @@ struct Presets {
 void saveCurrentAsPreset(QWidget* owner, TaggedRecordFile& store, const Presets& presets);
 void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& presets);
 void importPresetsFromFile(QWidget* owner, Workbench& workbench, const Presets& presets);
-/// Lets the user choose another program's store and opens it for reading; false when there is none to read.
-bool chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign);
+/// Lets the user choose another program's store, opens `foreign` on it for reading and returns its path.
+/// The workbench's own stores are refused, and those that `isInUse` names.
+std::optional<std::string> chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
+                                              int title,
+                                              const std::function<bool(const std::string&)>& isInUse = {});
 
 /// Makes a combo box the list of some presets: choose, save, replace, delete, import. It follows the frame,
 /// and shows the preset that matches or else the entry for saving. The combo box owns it.

@@ -8,7 +8,6 @@
 #include "widgets/controls/color_swatch.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/control_pane.h"
-#include "widgets/controls/menu_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
 #include "widgets/look/artwork.h"
@@ -17,18 +16,7 @@
 #include "widgets/windows/hints.h"
 
 namespace {
-enum Item {
-  toolChoice = 10,
-  sortingButton,
-  folderChoice,
-  swatch,
-  removeButton,
-  zoomIn,
-  zoomOut,
-  film,
-  panes,
-  outputPath
-};
+enum Item { toolChoice = 10, folderChoice, swatch, removeButton, zoomIn, zoomOut, film, panes, outputPath };
 }
 
 namespace {
@@ -92,9 +80,7 @@ std::string pictureFolder() {
 
 Node panesAndColors() {
   return column(
-      {row({label("Werkzeug:"), combo(toolChoice),
-            control<CblMenuButton>(sortingButton, std::string("Sortierung"))}),
-       row({label("Ordner:"), combo(folderChoice)}),
+      {row({label("Werkzeug:"), combo(toolChoice)}), row({label("Ordner:"), combo(folderChoice)}),
        row({label("Farbe:"), control<CblColorSwatch>(swatch, RgbColor{210, 140, 60}), space(),
             toolButton(removeButton, "delete"), toolButton(zoomIn, "zoom-in"),
             toolButton(zoomOut, "zoom-out"), toolButton(film, "film")}),
@@ -109,9 +95,6 @@ void fillPanesAndColors(const CblDialog& dialog) {
     constexpr const char* art[] = {"lasso", "polygon", "brush"};
     comboSetItemStyle(dialog, toolChoice, tool + 1, {.icon = artwork(art[tool])});
   }
-  auto* sorting = item<CblMenuButton>(dialog, sortingButton);
-  for (int id = 291; id <= 295; ++id) sorting->addEntry(id, stringText(id));
-  sorting->setChoice(295);
 
   int depth = 0;
   for (const char* folder : {"Ablage", "Bilder", "Urlaub 2026"}) {

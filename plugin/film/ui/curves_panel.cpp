@@ -48,10 +48,9 @@ Node CurvesPanel::content() {
   tools.insert(tools.end(),
                {space(), toolButton(smooth, "smooth-curve").small(), toolButton(reload, "back").small(),
                 toolButton(storeOver, "store-film").small(), toolButton(storeAs, "store-film-as").small()});
-  return column(
-      {row(std::move(tools)), control<FilmCurveGraph>(graph).atLeast(0, 160),
-       row({control<CblColorWheel>(wheel, ColorWheelStyle{.exponent = filmDisplayGamma}).stretched(),
-            toolButton(zoomOut, "zoom-out").small(), toolButton(zoomIn, "zoom-in").small()})});
+  return column({row(std::move(tools)), control<FilmCurveGraph>(graph).atLeast(0, 160),
+                 row({control<CblColorWheel>(wheel, filmDisplayGamma).stretched(),
+                      toolButton(zoomOut, "zoom-out").small(), toolButton(zoomIn, "zoom-in").small()})});
 }
 
 void CurvesPanel::followEditing() {

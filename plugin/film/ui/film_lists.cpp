@@ -3,26 +3,21 @@
 #include <map>
 
 #include "film/factory_films.h"
-#include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "settings/ui/record_lists.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
-#include "widgets/standard/choosers.h"
+#include "workbench/preset_list.h"
 
 namespace {
 
 enum Text {
   errorCaption = 100,
-  storeFiles = 405,
-  storePattern = 406,
   chooseStore = 409,
   importText = 411,
   deleteText = 414,
   othersText = 2251,
-  notImported = 73401,
-  storeIsOpen = 73402,
   noFilmsInFile = 75502,
   deleteTitle = 75503,
 };
@@ -132,20 +127,14 @@ void FilmLists::deleteFilms() {
 }
 
 void FilmLists::importFilms() {
+  TaggedRecordFile file;
   const auto path =
-      showOpenFileDialog(&dialog_, {.title = stringText(chooseStore),
-                                    .filters = {{stringText(storeFiles), stringText(storePattern)}},
-                                    .folder = getPrefsFolder()});
+      chooseForeignStore(&dialog_, bench_.workbench(), file, chooseStore,
+                         [this](const std::string& at) { return bench_.films().hasStoreAt(at); });
   if (!path) return;
-  Workbench& workbench = bench_.workbench();
   const Outcome outcome = attempt([&] {
-    const auto refuse = [&](Text why) { throw WorkFailed(fillText(stringText(why), {*path})); };
-    if (workbench.appStore().isAt(*path) || workbench.deviceStore().isAt(*path) ||
-        bench_.films().hasStoreAt(*path))
-      refuse(storeIsOpen);
-    TaggedRecordFile file;
-    if (file.openForReading(*path) != StoreStatus::open) refuse(notImported);
-    if (bench_.films().importFilmProfiles(file) == 0) refuse(noFilmsInFile);
+    if (bench_.films().importFilmProfiles(file) == 0)
+      throw WorkFailed(fillText(stringText(noFilmsInFile), {*path}));
   });
   bench_.settle();
   if (!outcome.isDone()) showAlertWithText(errorCaption, outcome.reason, false, &dialog_);

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "imaging/noise_dither.h"
 #include "imaging/numbers/curve_points.h"
 #include "imaging/numbers/fixed_point.h"
 #include "imaging/numbers/hue.h"
@@ -109,19 +108,6 @@ TEST(Ranking, FindsMiddleAndRank) {
   EXPECT_EQ(medianOfInts({}), 0);
   EXPECT_EQ(kthSmallestDouble(std::array{3.0, 1.0, 2.0}, 1), 2);
   EXPECT_EQ(kthSmallestDouble(std::array{3.0}, 1), 0);
-}
-
-TEST(NoiseDither, SpreadsAValueOverItsSteps) {
-  CblNoiseDitherTable dither(4, 2);
-  for (std::size_t i = 0; i < dither.table().size(); ++i) dither.table()[i] = std::uint8_t(i);
-  std::vector<std::uint8_t> samples(300, 2);
-  dither.apply(samples.data(), 100, 3);
-  for (std::size_t i = 0; i < samples.size(); ++i) {
-    EXPECT_THAT(samples[i], i % 3 == 0
-                                ? testing::Matcher<int>(testing::AllOf(testing::Ge(8), testing::Lt(12)))
-                                : testing::Matcher<int>(2));
-  }
-  EXPECT_NE(std::count(samples.begin(), samples.end(), samples[0]), 100);
 }
 
 TEST(Scramble, TwiceRestores) {

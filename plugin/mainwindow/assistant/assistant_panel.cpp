@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QPainter>
 
 #include "mainwindow/assistant/assistant_steps.h"
@@ -80,6 +81,13 @@ bool isReturn(const QEvent& event) {
   if (event.type() != QEvent::KeyPress) return false;
   const int key = static_cast<const QKeyEvent&>(event).key();
   return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
+/// Alone the panel stays narrow; as a tab it takes the width of the others.
+void fitWidthToTabs(QDockWidget& dock) {
+  const auto* frame = qobject_cast<QMainWindow*>(dock.parentWidget());
+  const bool isTab = frame && !std::ranges::all_of(frame->tabifiedDockWidgets(&dock), &QWidget::isHidden);
+  dock.widget()->setMaximumWidth(isTab ? QWIDGETSIZE_MAX : panelWidth);
 }
 
 }  // namespace
@@ -251,5 +259,6 @@ AssistantPanel& addAssistant(MainWorkbench& workbench, std::function<void()> edi
   };
   commands.add(dismissCommand, {.run = dismiss, .needs = Needs::nothing});
   QObject::connect(dock, &QDockWidget::visibilityChanged, &commands, &CommandRegistry::refresh);
+  QObject::connect(&commands, &CommandRegistry::statesChanged, dock, [dock] { fitWidthToTabs(*dock); });
   return *panel;
 }

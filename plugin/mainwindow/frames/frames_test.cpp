@@ -111,6 +111,9 @@ TEST(FrameOrder, FollowsWhatTheUserSees) {
   EXPECT_EQ(sorted(FrameOrder::bySize), "3214");
   EXPECT_EQ(sorted(FrameOrder::reversed), "4321");
   EXPECT_EQ(sorted(FrameOrder::rowsFromLeft, {.mirrorX = true}), "4213");
+
+  for (FrameSettings& frame : frames) frame.scanWidth = frame.scanHeight = 0;
+  EXPECT_EQ(sorted(FrameOrder::rowsFromLeft), "4231") << "frames without extent share no row";
 }
 
 TEST(PreviewTransform, AgreesWithThePixelsInEveryOrientation) {

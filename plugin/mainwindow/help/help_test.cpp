@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int histogram = 1566, gradation = 181, expert = 175, sharpening = 305;
+constexpr int histogram = 1566, gradation = 181, expert = 175, bothFilters = 307, dust = 1578;
 
 class HelpTest : public FolderTest {
  protected:
@@ -47,6 +47,9 @@ https://example.org/expert
 <MovieUSM>
 usm.mov
 </MovieUSM>
+<MovieKPR>
+dust.mov
+</MovieKPR>
 </DEFAULT>
 </)" + root + ">\n");
     write("movies/histogram.mov", "");
@@ -68,7 +71,8 @@ TEST_F(HelpTest, OnlyInstalledFilesInsideTheFolderGiveHelp) {
   ASSERT_EQ(variants.size(), 2u);
   EXPECT_EQ(variants[0].text, " Advanced");
   EXPECT_EQ(links.path(variants[1].kind, variants[1].key), at("movies/easy one.mov"));
-  EXPECT_TRUE(helpChoices(links, helpOnTopic(sharpening)).at(0).text.ends_with(" Movie"));
+  EXPECT_EQ(helpChoices(links, helpOnTopic(bothFilters)).at(0).text, "Unschärfemaske (Film)");
+  EXPECT_TRUE(helpChoices(links, helpOnTopic(dust)).at(0).text.ends_with(" Movie"));
 }
 
 TEST_F(HelpTest, AMissingFileLeadsToTheWebOnlyWithAServer) {

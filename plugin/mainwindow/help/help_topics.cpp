@@ -13,8 +13,8 @@ enum Label {
   quickStartLabel = 535,
   studioUpgrade = 79010,
   versionUpgrade = 79011,
-  sharpening = 79012,
-  descreening = 79013,
+  sharpeningMovie = 79012,
+  descreeningMovie = 79013,
 };
 constexpr HelpKind document = HelpKind::document, movie = HelpKind::movie;
 
@@ -25,9 +25,11 @@ constexpr TopicLink topicLinks[] = {
     {help_topic::introduction, movie, "MovieMain"},
     {175, movie, "MovieExpert"},
     {181, movie, "MovieGradation"},
-    {305, movie, "MovieUSM", sharpening},
-    {305, movie, "MovieDescreening", descreening},
-    {305, document, "GuideDescreen", descreening},
+    {305, movie, "MovieUSM"},
+    {306, movie, "MovieDescreening"},
+    {307, movie, "MovieUSM", sharpeningMovie},
+    {307, movie, "MovieDescreening", descreeningMovie},
+    {308, document, "GuideDescreen"},
     {341, movie, "MovieOptionGeneral"},
     {342, movie, "MovieOptionAuto"},
     {343, movie, "MovieOptionCMS"},

@@ -5,6 +5,7 @@
 #include "sharpen/descreen/screen_detector.h"
 #include "sharpen/filter_settings.h"
 #include "sharpen/ui/sharpen_items.h"
+#include "widgets/controls/help_button.h"
 #include "workbench/detail/detail_geometry.h"
 
 namespace {
@@ -12,7 +13,7 @@ namespace {
 using namespace sharpenItem;
 
 enum Text { perInchText = 652, perCentimetreText = 653 };
-constexpr int highestFrequency = 9999;
+constexpr int highestFrequency = 9999, guideTopic = 308;
 constexpr int detectionSide = 400;
 
 int limitedFrequency(int linesPerInch, const PictureFacts& picture) {
@@ -49,7 +50,8 @@ Node screenRow(FrameEdit& edit, const Workbench& workbench) {
     return std::string(stringText(isInch() ? perInchText : perCentimetreText));
   };
   return row({label("Raster:"), number(screenNumber, 1, highestFrequency).bound(edit, get, set),
-              unitButton(screenUnit, stringText(perCentimetreText)).showing(edit, unit), space()});
+              unitButton(screenUnit, stringText(perCentimetreText)).showing(edit, unit), space(),
+              helpButton(guide, guideTopic)});
 }
 
 }  // namespace

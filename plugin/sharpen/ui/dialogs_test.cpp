@@ -1,4 +1,5 @@
 #include <QComboBox>
+#include <set>
 
 #include "sharpen/descreen/test_screen.h"
 #include "sharpen/filter_settings.h"
@@ -6,6 +7,7 @@
 #include "sharpen/ui/sharpen_dialog.h"
 #include "sharpen/ui/sharpen_items.h"
 #include "widgets/controls/frames.h"
+#include "widgets/controls/help_button.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
@@ -75,6 +77,41 @@ TEST_F(FilterDialog, APresetIsReadAsStoredAndOpensTheRowsThatItChanges) {
   EXPECT_FALSE(dialog->findItem(strength)->isVisible());
   for (const int id : {screenList, keepsText, strengthNumber, softShadows})
     EXPECT_NE(getHintText(*dialog, id).text, "");
+}
+
+TEST_F(FilterDialog, APresetOutOfRangeIsBroughtIntoIt) {
+  const std::array<std::uint8_t, 14> stored{77, 0x80, 0xFF, 0x7F, 0, 1, 0, 0, 200, 200, 0, 0x80, 101, 0};
+  bench.appStore().writeRecord("USM_", 128, std::as_bytes(std::span(stored)), "Beschädigt");
+  open(EblFilterMode::unsharpMask);
+  choose(presets, 0);
+  const FrameSettings& got = frame();
+  EXPECT_EQ(got.filterMode, EblFilterMode::unsharpMask);
+  EXPECT_EQ(std::tuple(got.usmThreshold, got.usmStrength, got.usmSharpenUpTo, got.usmSoftShadows,
+                       got.usmRadiusClass, got.usmLightEdge, got.usmDarkEdge),
+            std::tuple(0, 500, 100, 1, 2, 0, 100));
+}
+
+TEST_F(FilterDialog, OffersHelpOnTheFiltersThatAreOn) {
+  const auto offered = [this] {
+    std::set<int> topics;
+    setHelpProvider({.has = {}, .show = [&](QWidget&, int topic) { topics.insert(topic); }});
+    for (const int id : {help, helpOnBoth, guide})
+      if (dialog->findItem(id) && dialog->findItem(id)->isVisible()) click(*dialog, id);
+    setHelpProvider({});
+    return topics;
+  };
+  const auto openWithHelp = [this](EblFilterMode mode) {
+    setHelpProvider({.has = [](int) { return true; }, .show = {}});
+    open(mode);
+  };
+  openWithHelp(EblFilterMode::unsharpMask);
+  EXPECT_EQ(offered(), std::set({305}));
+  openWithHelp(EblFilterMode::tolx);
+  EXPECT_TRUE(offered().empty());
+  openWithHelp(EblFilterMode::descreen);
+  EXPECT_EQ(offered(), std::set({306, 308}));
+  click(*dialog, alsoSharpens);
+  EXPECT_EQ(offered(), std::set({307, 308}));
 }
 
 TEST_F(FilterDialog, TakesTheScreenFromTheListInEitherUnit) {

@@ -35,6 +35,7 @@ enum Text {
   grainVisible = 76008,
 };
 constexpr int tips = 305, position = 10;
+constexpr int sharpeningTopic = 305, descreeningTopic = 306, bothTopic = 307;
 constexpr RecordType sizeType{"USMD"};
 constexpr double coarsestScreen = 15;
 
@@ -51,6 +52,12 @@ bool hasUnsharpMask(const FrameSettings& frame) {
 void switchUnsharpMask(FrameSettings& frame, bool on) {
   frame.filterMode = on ? EblFilterMode::descreenAndUnsharpMask : EblFilterMode::descreen;
   pickFilterMode(frame, frame.filterMode);
+}
+
+/// The movies of the filters that are switched on.
+Node descreeningHelp(FrameEdit& edit) {
+  return row({row({helpButton(help, descreeningTopic)}).shownWhen(edit, std::not_fn(hasUnsharpMask)),
+              row({helpButton(helpOnBoth, bothTopic)}).shownWhen(edit, hasUnsharpMask)});
 }
 
 struct Captions {
@@ -125,12 +132,13 @@ Node SharpenDialog::content() {
         parts.end(),
         {descreenGroup(edit(), workbench()),
          row({check(alsoSharpens, "Benutze Unschärfemaske").bound(edit(), hasUnsharpMask, switchUnsharpMask),
-              space(), helpButton(help, tips)}),
+              space(), descreeningHelp(edit())}),
          mask.shownWhen(edit(), hasUnsharpMask)});
   } else if (removesGrain(frame())) {
     parts.insert(parts.end(), {check(monochrome, "Monochrom"), grainGroup(edit(), defaults_)});
   } else {
-    parts.insert(parts.end(), {row({check(monochrome, "Monochrom"), space(), helpButton(help, tips)}), mask});
+    parts.insert(parts.end(),
+                 {row({check(monochrome, "Monochrom"), space(), helpButton(help, sharpeningTopic)}), mask});
   }
   parts.push_back(correctionButtons());
   return column(std::move(parts));

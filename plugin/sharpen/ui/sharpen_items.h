@@ -7,7 +7,9 @@ enum : int {
   detail = 1200,
   monochrome = 1216,
   help = 1368,
+  helpOnBoth = 1369,
 
+  guide = 1484,
   screenList = 1205,
   screenNumber = 1208,
   screenUnit = 1490,

@@ -25,11 +25,6 @@ void CblMarkerStrip::setValue(int marker, int value) {
   update();
 }
 
-void CblMarkerStrip::setRamp(std::vector<QColor> colors) {
-  ramp_ = std::move(colors);
-  update();
-}
-
 void CblMarkerStrip::setReversed(bool isReversed) {
   isReversed_ = isReversed;
   update();
@@ -122,7 +117,7 @@ void CblMarkerStrip::paintEvent(QPaintEvent*) {
   painter.setRenderHint(QPainter::Antialiasing);
   if (!isEnabled()) painter.setOpacity(disabledOpacity);
   QRectF strip(endRoom, 0, width() - 2 * endRoom, rampHeight);
-  painter.fillRect(strip, evenGradient(ramp_, placeOf(minimum_), placeOf(maximum_)));
+  painter.fillRect(strip, evenGradient({Qt::black, Qt::white}, placeOf(minimum_), placeOf(maximum_)));
   for (int marker = 0; marker < count(); ++marker) {
     bool isActive = marker == hovered_ || (marker == current_ && hasFocus());
     painter.setPen(QPen(isActive ? palette().link() : palette().dark(), isActive ? 1.5 : 1, Qt::SolidLine,

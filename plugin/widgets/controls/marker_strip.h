@@ -29,8 +29,6 @@ class CblMarkerStrip : public QWidget {
   void setCarried(int marker) { markers_.at(marker).isCarried = true; }
   /// The least distance between neighbours; 1 at first.
   void setGap(int gap) { gap_ = gap; }
-  /// Colours at even distances; from black to white at first.
-  void setRamp(std::vector<QColor> colors);
   /// The values, and the ramp with them, rise from right to left.
   void setReversed(bool isReversed);
   /// Where a value lies in the widget.
@@ -67,7 +65,6 @@ class CblMarkerStrip : public QWidget {
   int minimum_, maximum_, gap_ = 1;
   std::vector<Marker> markers_;
   std::vector<Marker> atPress_;  ///< empty outside a drag
-  std::vector<QColor> ramp_ = {Qt::black, Qt::white};
   bool isReversed_ = false;
   int current_ = 0, hovered_ = -1;
   double grip_ = 0;  ///< from the pointer to the marker that it holds

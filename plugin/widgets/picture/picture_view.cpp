@@ -39,12 +39,6 @@ QSize PictureView::pictureSize() const {
   return orientation_.turn ? picture_.size().transposed() : picture_.size();
 }
 
-void PictureView::setScreenColors(ColorConversion convert) {
-  convert_ = std::move(convert);
-  scaled_ = {};
-  update();
-}
-
 void PictureView::setOverlay(Overlay paint) {
   overlay_ = std::move(paint);
   update();
@@ -134,11 +128,10 @@ void PictureView::paintEvent(QPaintEvent*) {
   QRect place = placeOnScreen();
   QRect part = place & QRect({}, sizeOnScreen());
   // A picture that was made for this place goes to the screen without a copy in between.
-  bool isReady = !convert_ && orientation_ == OrientationEntry() && place.size() == picture_.size() &&
+  bool isReady = orientation_ == OrientationEntry() && place.size() == picture_.size() &&
                  picture_.devicePixelRatio() == 1;
   if (!isReady && (scaled_.isNull() || place != scaledPlace_ || part != scaledPart_)) {
-    scaled_ =
-        scalePicturePart(picture_, orientation_, place.size(), part.translated(-place.topLeft()), convert_);
+    scaled_ = scalePicturePart(picture_, orientation_, place.size(), part.translated(-place.topLeft()));
     scaled_.setDevicePixelRatio(1);
     scaledPlace_ = place;
     scaledPart_ = part;

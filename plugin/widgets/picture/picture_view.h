@@ -3,12 +3,10 @@
 #include <QImage>
 #include <QTransform>
 #include <QWidget>
-#include <cstdint>
 #include <functional>
 #include <optional>
 
 #include "imaging/geometry/orientation.h"
-#include "imaging/image_view.h"
 #include "widgets/picture/picture_tool.h"
 
 /// Shows a picture in its own shape on a neutral ground: `control<PictureView>(id)`. The wheel zooms; the
@@ -17,8 +15,6 @@
 class PictureView : public QWidget {
   Q_OBJECT
  public:
-  /// Changes pixels of red, green, blue and a fourth byte in place.
-  using ColorConversion = std::function<void(ImageView<std::uint8_t> pixels)>;
   using Overlay = std::function<void(QPainter& painter, double pixelsPerPoint)>;
 
   explicit PictureView(QSize smallest = {160, 120});
@@ -26,8 +22,6 @@ class PictureView : public QWidget {
   /// The image must own its pixels (see `sharedImage`). One of the size before keeps zoom and place.
   void setPicture(const QImage& picture, const OrientationEntry& orientation = {});
   QSize pictureSize() const;
-  /// For the monitor's profile. It gets only what is seen, after scaling.
-  void setScreenColors(ColorConversion convert);
 
   /// Painted over the picture and under the tool, as a tool paints. Call `update()` when it has changed.
   void setOverlay(Overlay paint);
@@ -82,7 +76,6 @@ class PictureView : public QWidget {
 
   QImage picture_;
   OrientationEntry orientation_;
-  ColorConversion convert_;
   Overlay overlay_;
   PictureTool* tool_ = nullptr;
 

@@ -58,17 +58,6 @@ TEST_F(View, ShowsEveryOrientationShrunkAndEnlarged) {
   }
 }
 
-TEST_F(View, ConvertsColorsOnceForAllPaints) {
-  int conversions = 0;
-  view.setScreenColors([&](ImageView<std::uint8_t> pixels) {
-    ++conversions;
-    std::swap(pixels.pixel(10, 10)[0], pixels.pixel(10, 10)[2]);
-  });
-  view.grab();
-  EXPECT_EQ(view.grab().toImage().pixel(10, 60), qRgb(0, 0, 255));
-  EXPECT_EQ(conversions, 1);
-}
-
 TEST_F(View, ZoomKeepsItsFixedPlaceAndThePictureInView) {
   view.setZoom(1, QPointF(300, 200));
   EXPECT_EQ(view.pictureToView().map(QPointF(300, 200)), QPointF(75, 100));

@@ -35,7 +35,7 @@ static QImage enlarge(const QImage& picture, const QTransform& toPart, QSize siz
 }
 
 QImage scalePicturePart(const QImage& picture, const OrientationEntry& orientation, QSize whole,
-                        const QRect& part, const std::function<void(ImageView<std::uint8_t>)>& convert) {
+                        const QRect& part) {
   QTransform orienting = orientingTransform(picture.size(), orientation);
   QSizeF seen = orienting.mapRect(QRectF(picture.rect())).size();
   double zoom = whole.width() / seen.width();
@@ -46,10 +46,6 @@ QImage scalePicturePart(const QImage& picture, const OrientationEntry& orientati
 
   QImage scaled = zoom <= 1 ? shrink(picture, source, orienting, part.size())
                             : enlarge(picture, toPart, part.size(), zoom < squarePixelZoom);
-  if (convert) {
-    scaled.convertTo(QImage::Format_RGBX8888);
-    convert({scaled.bits(), scaled.height(), scaled.width(), 4, scaled.bytesPerLine()});
-  }
   scaled.convertTo(QImage::Format_RGB32);
   return scaled;
 }

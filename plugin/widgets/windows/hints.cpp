@@ -1,8 +1,6 @@
 #include "widgets/windows/hints.h"
 
 #include <QHelpEvent>
-#include <QLabel>
-#include <QScreen>
 #include <QToolTip>
 #include <map>
 #include <utility>
@@ -139,25 +137,4 @@ void setHintOverride(std::optional<Hint> hint) {
 
 void setHintBox(std::function<void(const Hint&)> show) {
   hintBox = std::move(show);
-}
-
-QWidget* showHintWindow(QWidget* owner, int stringId, const QRect& anchor) {
-  if (stringId == 0) return nullptr;
-  auto* window = new QLabel(QString::fromStdString(stringText(stringId)), owner, Qt::ToolTip);
-  window->setAttribute(Qt::WA_DeleteOnClose);
-  window->setTextFormat(Qt::PlainText);
-  window->setPalette(QToolTip::palette());
-  window->setFrameStyle(QFrame::Box);
-  window->setMargin(10);
-  window->setWordWrap(true);
-  window->setFixedWidth(280);
-  window->adjustSize();
-
-  QPoint place = anchor.topRight();
-  if (place.x() + window->width() > owner->screen()->availableGeometry().right()) {
-    place.setX(anchor.left() - window->width());
-  }
-  window->move(place);
-  window->show();
-  return window;
 }

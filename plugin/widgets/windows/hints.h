@@ -40,7 +40,3 @@ void setHintOverride(std::optional<Hint> hint);
 
 /// The hint box gets the hint of the control that the mouse comes to, and an empty one when it leaves.
 void setHintBox(std::function<void(const Hint&)> show);
-
-/// Shows a text of the string table beside `anchor`, which is an area of the screen. The window belongs to
-/// `owner`; closing it deletes it. Null for id 0.
-QWidget* showHintWindow(QWidget* owner, int stringId, const QRect& anchor);

@@ -5,7 +5,6 @@
 #include "platform/string_table.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/control_pane.h"
-#include "widgets/controls/menu_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -87,32 +86,13 @@ TEST(ControlPane, SplittersKeepTheirRatioAndTheirPanes) {
 }
 
 static Node toolDialog() {
-  return column({row({label("Ordner:"), combo(1042)}), control<CblMenuButton>(1224), toolButton(1223, 1088),
-                 button(1227, "iKPR")});
+  return column({row({label("Ordner:"), combo(1042)}), toolButton(1223, 1088), button(1227, "iKPR")});
 }
 
 class ToolDialog : public CblDialog {
  public:
   ToolDialog() : CblDialog(nullptr, "Werkzeuge", toolDialog()) {}
-  std::vector<int> commands;
-
- private:
-  void onCommand(int id) override { commands.push_back(id); }
 };
-
-TEST(MenuButton, SendsItsChoiceToTheDialog) {
-  ToolDialog dialog;
-  auto* button = item<CblMenuButton>(dialog, 1224);
-  button->addEntry(5, "links");
-  button->addEntry(6, "rechts");
-  button->setChoice(6);
-  EXPECT_THAT(dialog.commands, testing::IsEmpty());
-  button->menu()->actions()[0]->trigger();
-  EXPECT_THAT(dialog.commands, testing::ElementsAre(1224));
-  EXPECT_EQ(button->entryText(button->choice()), "links");
-  button->clearMenu();
-  EXPECT_EQ(button->entryText(5), "");
-}
 
 TEST(ComboItems, SeparatorsAndDisabledEntriesCantBeChosen) {
   ToolDialog dialog;

@@ -87,7 +87,7 @@ void CastWheel::paintEvent(QPaintEvent*) {
   const QPointF centre = disc().center();
   const double radius = disc().width() / 2;
   const bool isOnDisc = isDragging_ || pointedSaturation() <= 1;
-  paintHueDisc(painter, disc(), 0, true);
+  paintHueDisc(painter, disc());
 
   for (int sixth = 0; sixth < 6; ++sixth) {
     const double hue = sixth / 6.0, spread = 0.8 / radius;

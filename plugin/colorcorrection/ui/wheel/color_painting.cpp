@@ -26,9 +26,9 @@ QColor hueSwatch(int hue) {
   return toQColor({(hue + 360) % 360 / 360.0, 0.72, 0.56});
 }
 
-void paintHueDisc(QPainter& painter, const QRectF& disc, double redAngle, bool isClockwise) {
-  QConicalGradient hues(disc.center(), redAngle);
-  for (int i = 0; i <= 6; ++i) hues.setColorAt(i / 6.0, toQColor({(isClockwise ? 6 - i : i) / 6.0, 1, 0.5}));
+void paintHueDisc(QPainter& painter, const QRectF& disc) {
+  QConicalGradient hues(disc.center(), 0);
+  for (int i = 0; i <= 6; ++i) hues.setColorAt(i / 6.0, toQColor({(6 - i) / 6.0, 1, 0.5}));
   QRadialGradient grey(disc.center(), disc.width() / 2);
   grey.setColorAt(0, QColor(128, 128, 128));
   grey.setColorAt(1, QColor(128, 128, 128, 0));

@@ -14,9 +14,8 @@ QColor toQColor(const HslColor& color);
 /// What stands for a hue, given in degrees, on a dark ground.
 QColor hueSwatch(int hue);
 
-/// Hues around a middle grey, in full at the rim. Red lies at `redAngle` (degrees, anticlockwise from the
-/// right), and yellow follows it clockwise or anticlockwise.
-void paintHueDisc(QPainter& painter, const QRectF& disc, double redAngle, bool isClockwise);
+/// Hues around a middle grey, in full at the rim. Red lies at the right, and yellow follows it clockwise.
+void paintHueDisc(QPainter& painter, const QRectF& disc);
 
 /// A ring that can be seen on every colour, and grows under the pointer.
 void paintColorHandle(QPainter& painter, QPointF centre, bool isHovered);

@@ -4,7 +4,6 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "colorcorrection/ui/wheel/color_painting.h"
 #include "widgets/look/look.h"
@@ -13,13 +12,11 @@ namespace {
 
 /// Points; the margin is room for the handles.
 constexpr double margin = 5, barWidth = 12, gap = 8;
-constexpr double fullTurn = 2 * std::numbers::pi;
 constexpr int gradientSteps = 48;
 
 }  // namespace
 
-CblColorWheel::CblColorWheel(ColorWheelStyle style) : style_(style) {
-  if (style_.exponent <= 0) style_.exponent = 1;
+CblColorWheel::CblColorWheel(double exponent) : exponent_(exponent) {
   setMouseTracking(true);
   setFocusPolicy(Qt::StrongFocus);
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
@@ -31,10 +28,7 @@ WheelColor& CblColorWheel::change() {
 }
 
 QRectF CblColorWheel::fieldRect() const {
-  const QRectF room = QRectF(rect()).adjusted(margin, margin, -margin - barWidth - gap, -margin);
-  if (!style_.isCircle) return room;
-  const double radius = std::min(room.width(), room.height()) / 2;
-  return {room.center() - QPointF(radius, radius), QSizeF(2 * radius, 2 * radius)};
+  return QRectF(rect()).adjusted(margin, margin, -margin - barWidth - gap, -margin);
 }
 
 QRectF CblColorWheel::barRect() const {
@@ -48,37 +42,26 @@ CblColorWheel::Area CblColorWheel::areaAt(QPointF place) const {
 QPointF CblColorWheel::fieldMarker() const {
   const QRectF field = fieldRect();
   const HslColor color = color_.hsl();
-  if (style_.isCircle) {
-    const QPointF direction(std::cos(color.hue * fullTurn), std::sin(color.hue * fullTurn));
-    return field.center() + direction * color.saturation * field.width() / 2;
-  }
   return {field.left() + color_.hueToFieldX(color.hue) * field.width(),
           field.bottom() - color.saturation * field.height()};
 }
 
 double CblColorWheel::barMarker() const {
-  const double shown = std::pow(color_.hsl().lightness, 1 / style_.exponent);
-  return barRect().bottom() -
-         color_.lightnessToBar(style_.isInverted ? 1 - shown : shown) * barRect().height();
+  const double shown = std::pow(color_.hsl().lightness, 1 / exponent_);
+  return barRect().bottom() - color_.lightnessToBar(shown) * barRect().height();
 }
 
 double CblColorWheel::lightnessAt(double position) const {
   const double shown = color_.barToLightness(std::clamp(position, 0.0, 1.0));
-  return std::pow(style_.isInverted ? 1 - shown : shown, style_.exponent);
+  return std::pow(shown, exponent_);
 }
 
 void CblColorWheel::trackFieldPoint(QPointF place) {
   const QRectF field = fieldRect();
-  if (style_.isCircle) {
-    const QPointF way = (place - field.center()) / (field.width() / 2);
-    const double turns = std::atan2(way.y(), way.x()) / fullTurn;
-    change().setHsl(turns < 0 ? turns + 1 : turns, std::hypot(way.x(), way.y()), {});
-  } else {
-    // On the very edge the view would move away under the pointer.
-    const double x = std::clamp(place.x(), field.left() + 0.5, field.right() - 0.5);
-    change().setHsl(color_.fieldXToHue((x - field.left()) / field.width()),
-                    (field.bottom() - place.y()) / field.height(), {});
-  }
+  // On the very edge the view would move away under the pointer.
+  const double x = std::clamp(place.x(), field.left() + 0.5, field.right() - 0.5);
+  change().setHsl(color_.fieldXToHue((x - field.left()) / field.width()),
+                  (field.bottom() - place.y()) / field.height(), {});
   emit edited();
 }
 
@@ -129,7 +112,6 @@ void CblColorWheel::paintEvent(QPaintEvent*) {
 
 void CblColorWheel::paintField(QPainter& painter) const {
   const QRectF field = fieldRect();
-  if (style_.isCircle) return paintHueDisc(painter, field, 0, true);
   QLinearGradient hues(field.topLeft(), field.topRight()), grey(field.bottomLeft(), field.topLeft());
   for (int i = 0; i <= gradientSteps; ++i) {
     const double position = double(i) / gradientSteps;

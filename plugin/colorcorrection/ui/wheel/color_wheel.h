@@ -4,12 +4,6 @@
 
 #include "colorcorrection/ui/wheel/wheel_color.h"
 
-struct ColorWheelStyle {
-  double exponent = 1;      ///< lightness is the place on the bar to this power
-  bool isInverted = false;  ///< the bar is light at its foot
-  bool isCircle = false;    ///< hue is the angle, saturation the distance from the centre
-};
-
 /// A colour picker: a field of hue (across) and saturation (up), and a bar of lightness beside it. The arrow
 /// keys step in the field, Page Up and Down on the bar.
 ///
@@ -20,7 +14,8 @@ struct ColorWheelStyle {
 class CblColorWheel : public QWidget {
   Q_OBJECT
  public:
-  explicit CblColorWheel(ColorWheelStyle style = {});
+  /// Lightness is the place on the bar to the power of `exponent`.
+  explicit CblColorWheel(double exponent = 1);
 
   const RgbDouble& getColor() const { return color_.color(); }
   const WheelColor& value() const { return color_; }
@@ -57,7 +52,7 @@ class CblColorWheel : public QWidget {
   void paintField(QPainter& painter) const;
   void paintBar(QPainter& painter) const;
 
-  ColorWheelStyle style_;
+  double exponent_;
   WheelColor color_;
   Area hovered_ = Area::none, held_ = Area::none;
 };

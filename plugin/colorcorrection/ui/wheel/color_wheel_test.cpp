@@ -20,19 +20,16 @@ TEST(WheelColor, TheViewWrapsAroundTheHuesAndFollowsTheColour) {
 }
 
 TEST(ColorWheel, ClicksChooseHueSaturationAndLightness) {
-  for (const bool isCircle : {false, true}) {
-    CblColorWheel wheel({.isCircle = isCircle});
-    wheel.resize(230, 210);
-    wheel.change().setColor({0.5, 0.5, 0.5});
-    QSignalSpy edits(&wheel, &CblColorWheel::edited);
-    const QPointF way = isCircle ? QPointF(0, 50) : QPointF(50, 0);
-    QTest::mouseClick(&wheel, Qt::LeftButton, {}, (wheel.fieldRect().center() + way).toPoint());
-    QTest::mouseClick(&wheel, Qt::LeftButton, {}, (wheel.barRect().center() - QPointF(0, 50)).toPoint());
-    EXPECT_NEAR(wheel.value().hsl().hue, 0.25, 1e-6);
-    EXPECT_NEAR(wheel.value().hsl().saturation, 0.5, 1e-6);
-    EXPECT_NEAR(wheel.value().hsl().lightness, 0.75, 1e-6);
-    EXPECT_EQ(edits.size(), 2);
-  }
+  CblColorWheel wheel;
+  wheel.resize(230, 210);
+  wheel.change().setColor({0.5, 0.5, 0.5});
+  QSignalSpy edits(&wheel, &CblColorWheel::edited);
+  QTest::mouseClick(&wheel, Qt::LeftButton, {}, (wheel.fieldRect().center() + QPointF(50, 0)).toPoint());
+  QTest::mouseClick(&wheel, Qt::LeftButton, {}, (wheel.barRect().center() - QPointF(0, 50)).toPoint());
+  EXPECT_NEAR(wheel.value().hsl().hue, 0.25, 1e-6);
+  EXPECT_NEAR(wheel.value().hsl().saturation, 0.5, 1e-6);
+  EXPECT_NEAR(wheel.value().hsl().lightness, 0.75, 1e-6);
+  EXPECT_EQ(edits.size(), 2);
 }
 
 }  // namespace
