@@ -17,6 +17,7 @@
 #include "widgets/controls/number_field.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
+#include "widgets/wayland.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -232,6 +233,35 @@ TEST(Dialog, TabFollowsTheOrderOfReading) {
     EXPECT_EQ(dialog.focusWidget(), dialog.findItem(i)) << i;
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
   }
+}
+
+TEST(Dialog, TheKeyThatClosesAListLeavesTheDialogOpen) {
+  for (Qt::Key key : {Qt::Key_Escape, Qt::Key_Return}) {
+    Recorder dialog(column({combo(12, {"Eins", "Zwei"}), defaultButton(okCommand, "OK")}));
+    keepClosingKeysInPopups(dialog);
+    item<QComboBox>(dialog, 12)->showPopup();
+    // Under Wayland the keys come to the dialog's window, not to that of the list.
+    QTest::keyClick(dialog.windowHandle(), key);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_TRUE(dialog.isVisible());
+    QTest::qSleep(2);  // strokes are told apart by their milliseconds
+    QTest::keyClick(dialog.windowHandle(), key);
+    EXPECT_FALSE(dialog.isVisible());
+  }
+}
+
+TEST(Dialog, OnlyTheCornerOfASmallSplitButtonOpensItsMenu) {
+  Recorder dialog(row({splitButton(10, {{1, "Plus", "zoom-in"}, {2, "Minus", "zoom-out"}}).small()}));
+  auto* button = item<QWidget>(dialog, 10);
+  int menus = 0;
+  whenDialogOpens<QMenu>([&](QMenu& menu) {
+    ++menus;
+    menu.close();
+  });
+  QTest::mouseClick(button, Qt::LeftButton, {}, button->rect().center() + QPoint(2, 2));
+  ASSERT_THAT(dialog.commands, ElementsAre(10));
+  QTest::mouseClick(button, Qt::LeftButton, {}, button->rect().bottomRight() - QPoint(4, 4));
+  EXPECT_EQ(menus, 1);
 }
 
 TEST(Dialog, APageHasIdsOfItsOwn) {

@@ -1,7 +1,9 @@
 #include "widgets/wayland.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QWidget>
+#include <optional>
 
 namespace {
 
@@ -22,6 +24,25 @@ class PopupKeeper : public QObject {
   }
 };
 
+/// A list closes as soon as Qt asks whether a key is a shortcut; the press itself comes after that.
+class ClosingKeyCatcher : public QObject {
+ public:
+  explicit ClosingKeyCatcher(QObject& owner) : QObject(&owner) { qApp->installEventFilter(this); }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress) return false;
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const Stroke stroke{key.key(), key.timestamp()};
+    if (!QApplication::activePopupWidget()) return stroke == lastInPopup_;
+    lastInPopup_ = stroke;
+    return false;
+  }
+
+ private:
+  using Stroke = std::pair<int, quint64>;
+  std::optional<Stroke> lastInPopup_;
+};
+
 }  // namespace
 
 bool knowsWindowPlaces() {
@@ -30,4 +51,8 @@ bool knowsWindowPlaces() {
 
 void keepPopupsInsideWindows(QApplication& application) {
   new PopupKeeper(application);
+}
+
+void keepClosingKeysInPopups(QObject& owner) {
+  new ClosingKeyCatcher(owner);
 }

@@ -11,7 +11,8 @@
 using namespace std::chrono_literals;
 
 static constexpr int symbolSize = 24;
-static constexpr int cornerSize = 12;
+/// Of a button's side: the middle of a small one is no part of its corner.
+static constexpr double cornerShare = 0.375;
 
 CblToolButton::CblToolButton(const QIcon& symbol) {
   setIcon(symbol);
@@ -96,6 +97,7 @@ void CblSplitButton::offerEntries() {
 }
 
 void CblSplitButton::mousePressEvent(QMouseEvent* event) {
+  const double cornerSize = height() * cornerShare;
   bool isInCorner =
       event->position().x() > width() - cornerSize && event->position().y() > height() - cornerSize;
   if (isInCorner || event->button() == Qt::RightButton) return offerEntries();

@@ -66,5 +66,8 @@ void applyLook(QApplication& application) {
   application.setWindowIcon(artwork("program"));
   QToolTip::setPalette(makePalette());
   QToolTip::setFont(application.font());
-  if (!knowsWindowPlaces()) keepPopupsInsideWindows(application);
+  if (!knowsWindowPlaces()) {
+    keepPopupsInsideWindows(application);
+    keepClosingKeysInPopups(application);
+  }
 }
