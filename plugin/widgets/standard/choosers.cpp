@@ -128,9 +128,12 @@ class FileDialog : public QFileDialog {
 
  protected:
   void accept() override {
+    QLineEdit& field = *findChild<QLineEdit*>();
+    // While a path is typed Qt selects each folder on its way, and may take one of them for the answer.
+    if (field.text().contains('/')) findChild<QTreeView*>()->selectionModel()->reset();
     QString name = selectedFiles().value(0);
     // `selectFile` would leave alone what the user has just typed.
-    if (acceptMode() == AcceptSave && !name.isEmpty()) findChild<QLineEdit*>()->setText(withExtension(name));
+    if (acceptMode() == AcceptSave && !name.isEmpty()) field.setText(withExtension(name));
     QFileDialog::accept();
   }
 

@@ -4,8 +4,10 @@
 
 #include <QComboBox>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTreeView>
 
 #include "platform/files/test_files.h"
 #include "widgets/dialog_driver.h"
@@ -43,6 +45,25 @@ TEST_F(ChoosersTest, AFolderEndsWithASlash) {
     accept(chooser);
   });
   EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
+}
+
+TEST_F(ChoosersTest, ATypedPathCountsWhateverFolderWasSelectedOnItsWay) {
+  put("Album/Kuh.tif");
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&chooser));
+    name->setFocus();
+    name->setText(QString::fromStdString(at("Album/Kuh.tif")));
+    QItemSelectionModel* selection = chooser.findChild<QTreeView*>()->selectionModel();
+    const QModelIndex folder =
+        chooser.findChild<QFileSystemModel*>()->index(QString::fromStdString(at("Album")));
+    QSignalBlocker unnoticed(selection);
+    selection->select(folder, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    unnoticed.unblock();
+    accept(chooser);
+    if (chooser.isVisible()) chooser.reject();
+  });
+  EXPECT_EQ(showOpenFileDialog(nullptr, {.folder = at("")}), at("Album/Kuh.tif"));
 }
 
 TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {

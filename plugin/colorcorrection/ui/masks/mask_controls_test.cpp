@@ -38,7 +38,9 @@ void acceptName() {
 TEST(MaskControls, ALassoMakesAMaskThatLaterShapesChangeUntilEscape) {
   TestWorkbench bench;
   MaskDialog dialog(bench);
-  click(dialog, items.toolButton);
+  // Just past its middle, the button still takes the tool and offers no others.
+  auto* button = item<QWidget>(dialog, items.toolButton);
+  QTest::mouseClick(button, Qt::LeftButton, {}, button->rect().center() + QPoint(2, 2));
   acceptName();
   bench.dragOnPreview(around({10, 10, 110, 60}));
   EXPECT_EQ(dialog.name, "Maske_1");
