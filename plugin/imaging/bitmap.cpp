@@ -119,19 +119,6 @@ void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color) {
   }
 }
 
-void copyBitmapRect(const Bitmap& source, Point sourcePoint, Bitmap& destination,
-                    const Rect& destinationRect) {
-  if (source.bytesPerPixel() != destination.bytesPerPixel()) return;
-  const int dx = sourcePoint.x - destinationRect.left, dy = sourcePoint.y - destinationRect.top;
-  const Rect inside =
-      clipRectTo(clipRectTo(destinationRect, destination.bounds()), offsetRect(source.bounds(), -dx, -dy));
-  if (isEmptyRect(inside)) return;
-  for (int y = inside.top; y < inside.bottom; ++y) {
-    std::memcpy(destination.pixel(inside.left, y), source.pixel(inside.left + dx, y + dy),
-                std::size_t(rectWidth(inside)) * std::size_t(source.bytesPerPixel()));
-  }
-}
-
 void stretchDibIntoDib(const Bitmap& source, const Rect& sourceRect, Bitmap& destination,
                        const Rect& destinationRect, StretchQuality quality) {
   const Rect from = clipRectTo(sourceRect, source.bounds());

@@ -63,10 +63,6 @@ enum class StretchQuality {
 void fillDib(Bitmap& bitmap, RgbColor color);
 void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color);
 
-/// Copies pixels from `sourcePoint` on into `destinationRect` of a bitmap of the same depth.
-void copyBitmapRect(const Bitmap& source, Point sourcePoint, Bitmap& destination,
-                    const Rect& destinationRect);
-
 /// Scales a part of one bitmap onto a part of another of the same depth.
 void stretchDibIntoDib(const Bitmap& source, const Rect& sourceRect, Bitmap& destination,
                        const Rect& destinationRect, StretchQuality quality = StretchQuality::smooth);

@@ -41,20 +41,12 @@ TEST(Bitmap, RefusesWhatItCantHold) {
   EXPECT_TRUE(Bitmap(10, -3, 24).isEmpty());
 }
 
-TEST(Bitmap, FillsAndCopiesOnlyInside) {
+TEST(Bitmap, FillsOnlyInside) {
   for (const int bits : {24, 32}) {
     Bitmap bitmap(10, 10, bits);
     fillBitmapRect(bitmap, {-5, 8, 3, 99}, red);
     EXPECT_EQ(countColor(bitmap, red), 6);
     EXPECT_EQ(countColor(bitmap, black), 94);
-
-    const Bitmap source = coordinates(10, 10, bits);
-    copyBitmapRect(source, {7, 7}, bitmap, {-1, 0, 20, 20});
-    EXPECT_EQ(bitmap.color(0, 0), (RgbColor{8, 7, 0}));
-    EXPECT_EQ(bitmap.color(1, 2), (RgbColor{9, 9, 0}));
-    EXPECT_EQ(bitmap.color(2, 2), black);
-    copyBitmapRect(source, {50, 0}, bitmap, {0, 0, 9, 9});
-    EXPECT_EQ(bitmap.color(1, 2), (RgbColor{9, 9, 0}));
   }
 }
 

@@ -34,7 +34,7 @@ void touchPages(char* memory, std::size_t bytes, std::size_t head, std::size_t t
 
 }  // namespace
 
-void preferLargePages(void* memory, std::size_t bytes) {
+void claimPages(void* memory, std::size_t bytes) {
   if (bytes < largePage) return;
   void* aligned = memory;
   std::size_t rest = bytes;

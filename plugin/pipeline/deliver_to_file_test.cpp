@@ -191,10 +191,14 @@ TEST_F(SourceFile, NamesTheKindThatIsRefused) {
        {std::pair("-compress none -colorspace CMYK -type ColorSeparation", "CMYK"),
         {"-compress none -type Palette", "Farbpalette"},
         {"-compress zip", "ZIP"},
+        {"-compress none -define tiff:tile-geometry=16x16", "Kacheln"},
+        {"-compress none -interlace plane", "Farbebenen"},
         {"-compress none -depth 32", "32 Bit"}}) {
     runProgram("convert " + at("in.ppm") + " -type TrueColor " + options + " " + at("a.tif"));
     EXPECT_THAT(reasonFor(at("a.tif")), AllOf(HasSubstr("a.tif"), HasSubstr(kind)));
   }
+  runProgram("convert " + at("in.ppm") + " -colorspace CMYK " + at("a.jpg"));
+  EXPECT_THAT(reasonFor(at("a.jpg")), HasSubstr("CMYK"));
   EXPECT_THAT(reasonFor(put("b.png")), HasSubstr("(.png)"));
   EXPECT_THAT(reasonFor(put("c.jpg")), HasSubstr("beschädigt"));
 }

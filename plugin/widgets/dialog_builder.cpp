@@ -301,7 +301,6 @@ void DialogBuilder::placeSpareHeight() {
 
 QWidget& bodyOf(QWidget& frame) {
   if (auto* section = dynamic_cast<CblSection*>(&frame)) return section->body();
-  if (auto* area = dynamic_cast<QScrollArea*>(&frame)) return *area->widget();
   return frame;
 }
 

@@ -69,10 +69,6 @@ Node section(int id, const std::string& title, Nodes children, bool open) {
   return {.id = id, .make = [=] { return new CblSection(title, open); }, .children = std::move(children)};
 }
 
-Node scrollArea(int id, Nodes children) {
-  return {.id = id, .make = [] { return new CblScrollArea; }, .children = std::move(children)};
-}
-
 Node toolColumn(Nodes tools) {
   return {.kind = Node::Kind::tools,
           .make =

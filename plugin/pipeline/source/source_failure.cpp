@@ -28,6 +28,9 @@ enum Text {
   inCmyk,
   inYCbCr,
   inLab,
+  inTiles,
+  inPlanes,
+  cmykJpeg,
   withSignOrFraction = 73502,
   noRoomInRawCache = 76500,
 };
@@ -81,6 +84,7 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
     return value && value->count() > 0 ? value->wholeAt() : -1;
   };
   if (result == ReaderResult::badColorModel) return colorModelKind(number(Tag::photometric));
+  if (result == ReaderResult::badPlanes) return stringText(number(Tag::tileWidth) > 0 ? inTiles : inPlanes);
   constexpr int signedSamples = 2, floatSamples = 3;
   const std::int64_t format = number(Tag::sampleFormat);
   if (result == ReaderResult::badDepth && (format == signedSamples || format == floatSamples))
@@ -96,8 +100,9 @@ std::string reasonOf(ReaderResult result, CblImageReader& reader) {
   if (result == ReaderResult::failed || result == ReaderResult::badData) return stringText(damaged);
   if (reader.isCameraRaw() && result == ReaderResult::diskFull)
     return fillText(stringText(noRoomInRawCache), {stringText(int(result))});
-  const bool isTiff = imageTypeOfFile(reader.path()) == EblImageFileType::tiff;
-  const std::string kind = isTiff ? kindOfRefusedTiff(result, reader) : "";
+  const EblImageFileType type = imageTypeOfFile(reader.path());
+  if (type == EblImageFileType::jpeg && result == ReaderResult::badColorModel) return stringText(cmykJpeg);
+  const std::string kind = type == EblImageFileType::tiff ? kindOfRefusedTiff(result, reader) : "";
   return kind.empty() ? stringText(int(result)) : fillText(stringText(refusedKind), {kind});
 }
 

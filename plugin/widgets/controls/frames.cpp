@@ -3,7 +3,6 @@
 #include <QAbstractButton>
 #include <QEvent>
 #include <QPainter>
-#include <QScrollBar>
 #include <QVBoxLayout>
 #include <algorithm>
 
@@ -58,28 +57,6 @@ CblSection::CblSection(const std::string& title, bool open)
 void CblSection::setOpen(bool open) {
   title_->setChecked(open);
   body_->setVisible(open);
-}
-
-CblScrollArea::CblScrollArea() {
-  setFrameShape(QFrame::NoFrame);
-  setWidgetResizable(true);
-  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-  setFocusPolicy(Qt::NoFocus);
-  setWidget(new QWidget);
-}
-
-QSize CblScrollArea::sizeHint() const {
-  return widget()->sizeHint().expandedTo(minimumSizeHint());
-}
-
-QSize CblScrollArea::minimumSizeHint() const {
-  constexpr int leastHeight = 60;
-  return {widget()->minimumSizeHint().width() + verticalScrollBar()->sizeHint().width(), leastHeight};
-}
-
-bool CblScrollArea::eventFilter(QObject* watched, QEvent* event) {
-  if (watched == widget() && event->type() == QEvent::LayoutRequest) updateGeometry();
-  return QScrollArea::eventFilter(watched, event);
 }
 
 WrappingColumn::WrappingColumn() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QLayout>
-#include <QScrollArea>
 #include <QWidget>
 #include <memory>
 #include <string>
@@ -26,17 +25,6 @@ class CblSection : public QWidget {
  private:
   QAbstractButton* title_;
   QWidget* body_;
-};
-
-/// As wide as its content, and scrolls it when there is too little height.
-class CblScrollArea : public QScrollArea {
- public:
-  CblScrollArea();
-  QSize sizeHint() const override;
-  QSize minimumSizeHint() const override;
-
- protected:
-  bool eventFilter(QObject* watched, QEvent* event) override;
 };
 
 /// Puts its items below one another, and begins a further column where the height doesn't suffice.
