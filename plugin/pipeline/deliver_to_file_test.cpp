@@ -151,7 +151,7 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsCutOffOnTheWay) {
 TEST_F(DeliverToFile, RefusesItsSourceAndClosedFoldersBeforeAnyWork) {
   order.frame.quarterTurns = 1;
   const ProgressPicture works{[](const Bitmap&) { ADD_FAILURE(); }};
-  for (const std::string& path : {order.image.path, at("gone/a.tif"), std::string("/sys/a.tif")})
+  for (const std::string& path : {order.image.path, at("gone/a.tif"), std::string("/proc/a.tif")})
     EXPECT_THAT(deliverToFile(order, {path}, progress_, works).reason, HasSubstr(path));
 }
 
