@@ -21,30 +21,30 @@ TEST(ExifTexts, TurnValuesIntoWhatPeopleRead) {
     std::vector<std::byte> value;
     std::string text;
   } const cases[] = {
-      {Tag::exifPointer, 33434, TagType::ratio, packed(10u, 600u), "1/60 Sec"},
-      {Tag::exifPointer, 33437, TagType::ratio, packed(56u, 10u), "F 5.6"},
-      {Tag::exifPointer, 37378, TagType::ratio, packed(497u, 100u), "5.0 (F 5.6)"},
-      {Tag::exifPointer, 37380, TagType::signedRatio, packed(-1, 3), "EV -0.3"},
-      {Tag::exifPointer, 37382, TagType::ratio, packed(5u, 0u), "5/0 (m)"},
-      {Tag::exifPointer, 37383, TagType::u16, packed(uint16_t(5)), "Muster"},
-      {Tag::exifPointer, 37383, TagType::u16, packed(uint16_t(255)), "255 (Unbekannt)"},
-      {Tag::exifPointer, 37384, TagType::u16, packed(uint16_t(21)), "D65"},
-      {Tag::exifPointer, 37121, TagType::undefined, packed(uint8_t(1), uint8_t(2), uint8_t(3), uint8_t(0)),
+      {Tag::exifPointer, 33434, TagType::ratio, bytesOf(10u, 600u), "1/60 Sec"},
+      {Tag::exifPointer, 33437, TagType::ratio, bytesOf(56u, 10u), "F 5.6"},
+      {Tag::exifPointer, 37378, TagType::ratio, bytesOf(497u, 100u), "5.0 (F 5.6)"},
+      {Tag::exifPointer, 37380, TagType::signedRatio, bytesOf(-1, 3), "EV -0.3"},
+      {Tag::exifPointer, 37382, TagType::ratio, bytesOf(5u, 0u), "5/0 (m)"},
+      {Tag::exifPointer, 37383, TagType::u16, bytesOf(uint16_t(5)), "Muster"},
+      {Tag::exifPointer, 37383, TagType::u16, bytesOf(uint16_t(255)), "255 (Unbekannt)"},
+      {Tag::exifPointer, 37384, TagType::u16, bytesOf(uint16_t(21)), "D65"},
+      {Tag::exifPointer, 37121, TagType::undefined, bytesOf(uint8_t(1), uint8_t(2), uint8_t(3), uint8_t(0)),
        "YCbCr"},
       {Tag::exifPointer, 36864, TagType::undefined, characters("0230"), "0230"},
-      {Tag::exifPointer, 41728, TagType::undefined, packed(uint8_t(3)), "DSC"},
+      {Tag::exifPointer, 41728, TagType::undefined, bytesOf(uint8_t(3)), "DSC"},
       {Tag::gpsPointer, 12, TagType::ascii, characters({"K\0", 2}), "Kilometer pro Stunde"},
-      {Tag::gpsPointer, 7, TagType::ratio, packed(12u, 1u, 30u, 1u, 59u, 1u), "12,30,59"},
-      {Tag::resolutionUnit, 0, TagType::u16, packed(uint16_t(2)), "Inch"},
-      {Tag::xResolution, 0, TagType::ratio, packed(3000000u, 10000u), "300/1"},
-      {Tag::imageWidth, 0, TagType::u32, packed(4000000000u), "4000000000"},
-      {Tag::printImageMatching, 1, TagType::undefined, packed(std::int16_t(22), std::int16_t(-5)),
+      {Tag::gpsPointer, 7, TagType::ratio, bytesOf(12u, 1u, 30u, 1u, 59u, 1u), "12,30,59"},
+      {Tag::resolutionUnit, 0, TagType::u16, bytesOf(uint16_t(2)), "Inch"},
+      {Tag::xResolution, 0, TagType::ratio, bytesOf(3000000u, 10000u), "300/1"},
+      {Tag::imageWidth, 0, TagType::u32, bytesOf(4000000000u), "4000000000"},
+      {Tag::printImageMatching, 1, TagType::undefined, bytesOf(std::int16_t(22), std::int16_t(-5)),
        "2.2 / -0.5"},
-      {Tag::printImageMatching, 2, TagType::u32, packed(1), "An"},
-      {Tag::printImageMatching, 257, TagType::undefined, packed(uint8_t(3), uint8_t(0)),
+      {Tag::printImageMatching, 2, TagType::u32, bytesOf(1), "An"},
+      {Tag::printImageMatching, 257, TagType::undefined, bytesOf(uint8_t(3), uint8_t(0)),
        "3 (Voreinstellung)"},
-      {Tag::printImageMatching, 259, TagType::undefined, packed(uint8_t(131)), "Standard"},
-      {Tag::printImageMatching, 263, TagType::undefined, packed(uint8_t(130), uint8_t(128), uint8_t(9)),
+      {Tag::printImageMatching, 259, TagType::undefined, bytesOf(uint8_t(131)), "Standard"},
+      {Tag::printImageMatching, 263, TagType::undefined, bytesOf(uint8_t(130), uint8_t(128), uint8_t(9)),
        "R: An / G: Aus / B: Unbekannt"},
       {Tag::exifPointer, 33434, TagType::ratio, {}, ""},
   };
@@ -82,11 +82,11 @@ TEST(PrintImageMatching, ReadsBlocksOfOldAndNewCameras) {
     readPrintImFields(fields, makeBlock(version, blockOrder), fileOrder, readFromFile);
     return fields;
   };
-  const auto inBlock = packed(0u, 1u, 2u, 3u, 4u, 5u);
+  const auto inBlock = bytesOf(0u, 1u, 2u, 3u, 4u, 5u);
   for (const ByteOrder blockOrder : {ByteOrder::little, ByteOrder::big}) {
     const auto fields = read("0250", blockOrder, ByteOrder::little);
     EXPECT_EQ(fields[0].value, characters("02.50"));
-    EXPECT_EQ(fields[1].value, packed(0x01020304));
+    EXPECT_EQ(fields[1].value, bytesOf(0x01020304));
     EXPECT_EQ(fields[2].value, inBlock);
     EXPECT_TRUE(fields[3].value.empty());
   }

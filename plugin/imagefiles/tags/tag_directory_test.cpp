@@ -15,7 +15,7 @@ using testing::HasSubstr;
 
 constexpr std::uint16_t make = 271, latitudeReference = 1, latitude = 2, exposureTime = 33434;
 
-std::vector<std::byte> bytesOf(std::initializer_list<int> values) {
+std::vector<std::byte> listedBytes(std::initializer_list<int> values) {
   std::vector<std::byte> bytes;
   for (const int value : values) bytes.push_back(std::byte(value));
   return bytes;
@@ -27,11 +27,11 @@ CblTagDirectory makeTags() {
   tags.setTagText(make, "Kamerawerk");
   tags.setTagRatio(Tag::xResolution, {3000, 10});
   tags.putTagBytes(Tag::orientation, 6);
-  tags.addTag(exposureTime, TagType::ratio, packed(1u, 60u));
-  tags.addTag(Tag::colorSpace, TagType::u16, packed(std::uint16_t(1)));
-  tags.addTag(37377, TagType::f64, packed(2.5));
-  tags.addTag(latitudeReference, TagType::ascii, bytesOf({'N', 0}));
-  tags.addTag(latitude, TagType::ratio, packed(52u, 1u, 31u, 1u, 12u, 1u));
+  tags.addTag(exposureTime, TagType::ratio, bytesOf(1u, 60u));
+  tags.addTag(Tag::colorSpace, TagType::u16, bytesOf(std::uint16_t(1)));
+  tags.addTag(37377, TagType::f64, bytesOf(2.5));
+  tags.addTag(latitudeReference, TagType::ascii, listedBytes({'N', 0}));
+  tags.addTag(latitude, TagType::ratio, bytesOf(52u, 1u, 31u, 1u, 12u, 1u));
   return tags;
 }
 
@@ -89,9 +89,9 @@ TEST(TagDirectory, KeepsValuesAtEvenPositionsAndKnowsWhereTheEntriesAre) {
 /// A JPEG file down to its pixels.
 std::vector<std::byte> jpegWith(std::span<const std::byte> segment) {
   ByteWriter out;
-  out.bytes(bytesOf({0xFF, 0xD8}));
+  out.bytes(listedBytes({0xFF, 0xD8}));
   out.bytes(segment);
-  out.bytes(bytesOf({0xFF, 0xC0, 0, 8, 8, 0, 8, 0, 8, 1, 0xFF, 0xDA}));
+  out.bytes(listedBytes({0xFF, 0xC0, 0, 8, 8, 0, 8, 0, 8, 1, 0xFF, 0xDA}));
   return out.take();
 }
 
@@ -113,14 +113,14 @@ TEST(TagDirectory, BuildsExifSegmentThatFitsIntoJpeg) {
 
 TEST(TagDirectory, KeepsOwnValuesInTheMakerNote) {
   CblTagDirectory tags;
-  tags.addTag(Tag::makerNote, TagType::undefined, bytesOf({'O', 't', 'h', 'e', 'r', 's'}));
+  tags.addTag(Tag::makerNote, TagType::undefined, listedBytes({'O', 't', 'h', 'e', 'r', 's'}));
   EXPECT_EQ(tags.getMakerNoteValue(MakerNoteId::gamma), 0);
   tags.setMakerNoteRecord(MakerNoteId::gamma, true, 18000);
   tags.setMakerNoteRecord(MakerNoteId::makerId, false, 74);
   tags.setMakerNoteRecord(MakerNoteId::gamma, true, 22000);
   EXPECT_EQ(tags.findTag(Tag::makerNote)->bytes,
-            bytesOf({'T', 'V',  'I',  '1', 0, 2, 0xC0, 0x02, 0,    1,   0,   0,   0,
-                     74,  0xC0, 0x01, 1,   1, 0, 0,    0x55, 0xF0, ' ', ' ', ' ', ' '}));
+            listedBytes({'T', 'V',  'I',  '1', 0, 2, 0xC0, 0x02, 0,    1,   0,   0,   0,
+                         74,  0xC0, 0x01, 1,   1, 0, 0,    0x55, 0xF0, ' ', ' ', ' ', ' '}));
   EXPECT_EQ(tags.getMakerNoteValue(MakerNoteId::gamma), 2.2);
   EXPECT_EQ(tags.getMakerNoteValue(MakerNoteId::makerId), 74);
 }
@@ -138,7 +138,7 @@ std::vector<std::byte> tiffWith(const std::vector<std::vector<std::byte>>& entri
 }
 
 std::vector<std::byte> entry(std::uint16_t tag, int type, std::uint32_t count, std::uint32_t value) {
-  return packed(tag, std::uint16_t(type), count, value);
+  return bytesOf(tag, std::uint16_t(type), count, value);
 }
 
 /// Directories that each have an EXIF directory.
@@ -163,9 +163,9 @@ TEST(SourceTags, TakeWhatIsGoodFromDamagedFiles) {
     bool orientationFound;
   } const cases[] = {
       {"empty file", {}, 0, TagReadResult::unknownFile, false},
-      {"other file", bytesOf({'G', 'I', 'F', '8', '9'}), 0, TagReadResult::unknownFile, false},
-      {"only a mark", bytesOf({'I', 'I', 42, 0}), 0, TagReadResult::noTags, false},
-      {"raw file", bytesOf({'I', 'I', 26, 0, 0, 0, 0, 0}), 0, TagReadResult::unknownFile, false},
+      {"other file", listedBytes({'G', 'I', 'F', '8', '9'}), 0, TagReadResult::unknownFile, false},
+      {"only a mark", listedBytes({'I', 'I', 42, 0}), 0, TagReadResult::noTags, false},
+      {"raw file", listedBytes({'I', 'I', 26, 0, 0, 0, 0, 0}), 0, TagReadResult::unknownFile, false},
       {"unknown field type", tiffWith({entry(make, 13, 1, 0), good}), 0, TagReadResult::unknownType, true},
       {"value outside", tiffWith({entry(make, 2, 100, 8), good}), 0, TagReadResult::cutOff, true},
       {"endless value", tiffWith({entry(make, 12, 0xFFFFFFFF, 0), good}), 0, TagReadResult::cutOff, true},
@@ -177,7 +177,8 @@ TEST(SourceTags, TakeWhatIsGoodFromDamagedFiles) {
       {"chain to itself", tiffWith({good}, 8), 1, TagReadResult::noSuchDirectory, false},
       {"no second page", tiffWith({good}), 1, TagReadResult::noSuchDirectory, false},
       {"JPEG without EXIF", jpegWith({}), 0, TagReadResult::noTags, false},
-      {"JPEG segment without length", jpegWith(bytesOf({0xFF, 0xE1, 0, 0})), 0, TagReadResult::cutOff, false},
+      {"JPEG segment without length", jpegWith(listedBytes({0xFF, 0xE1, 0, 0})), 0, TagReadResult::cutOff,
+       false},
   };
   for (const auto& [damage, bytes, page, result, orientationFound] : cases) {
     CblMemoryStream stream(bytes);

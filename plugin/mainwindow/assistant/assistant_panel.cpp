@@ -4,7 +4,6 @@
 #include <QApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
-#include <QMainWindow>
 #include <QPainter>
 
 #include "mainwindow/assistant/assistant_steps.h"
@@ -17,6 +16,7 @@
 #include "widgets/dialog_items.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/windows/dock_tabs.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/main_window.h"
 
@@ -85,9 +85,7 @@ bool isReturn(const QEvent& event) {
 
 /// Alone the panel stays narrow; as a tab it takes the width of the others.
 void fitWidthToTabs(QDockWidget& dock) {
-  const auto* frame = qobject_cast<QMainWindow*>(dock.parentWidget());
-  const bool isTab = frame && !std::ranges::all_of(frame->tabifiedDockWidgets(&dock), &QWidget::isHidden);
-  dock.widget()->setMaximumWidth(isTab ? QWIDGETSIZE_MAX : panelWidth);
+  dock.widget()->setMaximumWidth(isDockBehindTab(dock) ? QWIDGETSIZE_MAX : panelWidth);
 }
 
 }  // namespace

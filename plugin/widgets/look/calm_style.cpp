@@ -3,7 +3,6 @@
 #include <QAbstractScrollArea>
 #include <QComboBox>
 #include <QDockWidget>
-#include <QMainWindow>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStackedWidget>
@@ -15,6 +14,7 @@
 
 #include "widgets/look/artwork.h"
 #include "widgets/look/look.h"
+#include "widgets/windows/dock_tabs.h"
 
 namespace {
 
@@ -176,22 +176,12 @@ void drawTab(const QStyleOption& option, QPainter& painter) {
   if (isSelected) painter.fillRect(line, option.palette.highlight());
 }
 
-bool isDockBehindTab(const QWidget* widget) {
-  const auto* dock = qobject_cast<const QDockWidget*>(widget);
-  const auto* frame = dock ? qobject_cast<const QMainWindow*>(dock->parentWidget()) : nullptr;
-  if (!frame || dock->isFloating()) return false;
-  // Qt also lists those that are closed or torn off.
-  return std::ranges::any_of(
-      frame->tabifiedDockWidgets(const_cast<QDockWidget*>(dock)),
-      [](const QDockWidget* other) { return !other->isHidden() && !other->isFloating(); });
-}
-
 /// Where a tab names the dock already, its title bar is only a grip.
 void drawDockTitle(const QStyleOptionDockWidget& dock, QPainter& painter, const QWidget* widget) {
   constexpr int indent = 8, gripDots = 8, dotPitch = 4;
   painter.fillRect(dock.rect, dock.palette.alternateBase());
   painter.setPen(quietTextColor);
-  if (!isDockBehindTab(widget))
+  if (const auto* panel = qobject_cast<const QDockWidget*>(widget); !panel || !isDockBehindTab(*panel))
     return painter.drawText(dock.rect.adjusted(indent, 0, 0, 0), Qt::AlignVCenter, dock.title);
   const QPoint first = dock.rect.center() - QPoint(gripDots * dotPitch / 2, dotPitch / 2);
   for (int dot = 0; dot < 2 * gripDots; ++dot)
