@@ -109,9 +109,13 @@ class AcquireHost {
 
 /// What the user reads about a negative result of a module or a file.
 std::string hostErrorText(std::int16_t code) {
-  if (code >= -5) return launcherText(2000 - code);
-  if (code <= -30000 && code >= -30002) return launcherText(-27900 - code);
-  return launcherText(2200) + " (" + std::to_string(code) + " = " +
+  // The texts stand in the table in the order of their codes.
+  const auto after = [](LauncherText first, int steps) {
+    return launcherText(LauncherText(int(first) + steps));
+  };
+  if (code >= -5) return after(LauncherText::importFailed, -code);
+  if (code <= -30000 && code >= -30002) return after(LauncherText::wrongParameters, -30000 - code);
+  return launcherText(LauncherText::unknownError) + " (" + std::to_string(code) + " = " +
          hexadecimal(std::uint32_t(std::int32_t(code))) + ")";
 }
 
@@ -128,6 +132,6 @@ std::string proposeFileName(const AcquireRecord& record, const std::string& last
   for (const char separator : {'/', '\\'}) std::ranges::replace(name, separator, '-');
   if (isPlainFileName(name)) return name;
 
-  const PathParts last = splitPath(lastName.empty() ? launcherText(1003) : lastName);
+  const PathParts last = splitPath(lastName.empty() ? launcherText(LauncherText::defaultFileName) : lastName);
   return last.name + (imageNumber > 1 ? std::to_string(imageNumber) : "") + last.extension;
 }

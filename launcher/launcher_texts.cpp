@@ -2,7 +2,7 @@
 
 #include "platform/string_table.h"
 
-std::string launcherText(int id) {
+std::string launcherText(LauncherText text) {
   static const StringTable table("launcher_strings.txt");
-  return table.text(id);
+  return table.text(int(text));
 }

@@ -2,5 +2,7 @@
 
 #include <string>
 
-/// The launcher's own text with this id.
-std::string launcherText(int id);
+#include "resources/launcher_texts.h"
+
+/// `LauncherText` is generated from the names in resources/launcher_strings.txt.
+std::string launcherText(LauncherText text);

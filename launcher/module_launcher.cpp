@@ -5,21 +5,19 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 
-constexpr int cannotStartText = 2001, moduleInUseText = 2300;
-
 bool ModuleLauncher::launchModule(const std::string& path, const HostOptions& options,
                                   const HostDialogs& dialogs) {
   const std::string name = getFileNamePart(path);
   FileLock& lock = locks_[name];
   if (!lock.isHeld()) lock = FileLock(joinPath(lockFolder_, name + ".lock"));
   if (!lock.holder().empty()) {
-    dialogs.showError(fillText(launcherText(moduleInUseText), {name, lock.holder()}));
+    dialogs.showError(fillText(launcherText(LauncherText::moduleInUse), {name, lock.holder()}));
     return false;
   }
   if (const AcquireEntryPoint entryPoint = loadAcquireModule(path)) {
     runHostLoop(entryPoint, options, dialogs);
   } else {
-    dialogs.showError(launcherText(cannotStartText));
+    dialogs.showError(launcherText(LauncherText::cannotStartModule));
   }
   return true;
 }

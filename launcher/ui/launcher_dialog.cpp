@@ -146,7 +146,7 @@ void LauncherDialog::scanModules() {
   modules_ = scanForModules(moduleFolder_, installationFolder_);
 
   comboClear(*this, moduleItem);
-  comboAddString(*this, moduleItem, launcherText(1100));
+  comboAddString(*this, moduleItem, launcherText(LauncherText::chooseModule));
   for (const ModuleEntry& module : modules_) comboAddString(*this, moduleItem, module.listName);
   const auto last = std::ranges::find(modules_, store_.lastModule(), &ModuleEntry::path);
   selectModule(last == modules_.end() ? 2 : int(last - modules_.begin()) + 2);
@@ -174,7 +174,8 @@ void LauncherDialog::rebuildLaunchMenu() {
     action->setCheckable(&module == selectedModule());
     action->setChecked(true);
   }
-  if (modules_.empty()) addCommand(*launchMenu_, *this, command, launcherText(1103))->setEnabled(false);
+  if (modules_.empty())
+    addCommand(*launchMenu_, *this, command, launcherText(LauncherText::noModule))->setEnabled(false);
 }
 
 void LauncherDialog::updateButtons() {
@@ -241,7 +242,7 @@ bool LauncherDialog::startModule(const std::string& path) {
       .askForFileName = [=, this](const std::string& name) { return askForFileName(owner, name); },
       .showError =
           [=](const std::string& text) {
-            showAlertDialog(owner, AlertIcon::stop, launcherText(2000), text);
+            showAlertDialog(owner, AlertIcon::stop, launcherText(LauncherText::importFailed), text);
           }};
   ModalScope launcherWaits;
   return launcher_.launchModule(path, options, dialogs);
@@ -249,8 +250,9 @@ bool LauncherDialog::startModule(const std::string& path) {
 
 std::optional<std::string> LauncherDialog::askForFileName(QWidget* owner, const std::string& proposedName) {
   const auto path =
-      showSaveFileDialog(owner, {.title = launcherText(1000),
-                                 .filters = {{launcherText(1001), launcherText(1002) + ";*.tiff"}},
+      showSaveFileDialog(owner, {.title = launcherText(LauncherText::tiffNamePrompt),
+                                 .filters = {{launcherText(LauncherText::tiffFiles),
+                                              launcherText(LauncherText::tiffPattern) + ";*.tiff"}},
                                  .folder = outputFolder_,
                                  .name = proposedName});
   if (path) outputFolder_ = getFolderOfPath(*path);
@@ -258,7 +260,7 @@ std::optional<std::string> LauncherDialog::askForFileName(QWidget* owner, const 
 }
 
 void LauncherDialog::chooseModuleFolder() {
-  const auto folder = browseForFolder(this, launcherText(1100), moduleFolder_);
+  const auto folder = browseForFolder(this, launcherText(LauncherText::chooseModule), moduleFolder_);
   if (!folder) return;
   store_.setModuleFolder(*folder);
   store_.setLastModule("");

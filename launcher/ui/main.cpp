@@ -14,9 +14,8 @@
 
 /// Qt gives up with a fatal message when it reaches no display, and advises to install the program again.
 static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, const QString&) {
-  constexpr int noDisplayText = 2301;
   if (type != QtFatalMsg) return;
-  std::cerr << launcherText(noDisplayText) << std::endl;
+  std::cerr << launcherText(LauncherText::noDisplay) << std::endl;
   std::_Exit(EXIT_FAILURE);
 }
 
@@ -28,11 +27,10 @@ static std::string wantedPicture() {
 
 /// The exit code, when the program is running already.
 static std::optional<int> sendToRunningProgram(const std::string& picture) {
-  constexpr int refusedText = 2310;
   const RequestAnswer answer = sendPictureRequest({picture});
   if (answer == RequestAnswer::nobodyListens) return std::nullopt;
   if (answer == RequestAnswer::taken) return EXIT_SUCCESS;
-  std::cerr << launcherText(refusedText) << ' ' << picture << std::endl;
+  std::cerr << launcherText(LauncherText::pictureRefused) << ' ' << picture << std::endl;
   return EXIT_FAILURE;
 }
 

@@ -7,7 +7,11 @@
 
 namespace {
 
-constexpr std::array builtInNames{15, 16, 17, 18, 19, 20, 21, 22, 27, 34, 35, 40};
+constexpr std::array builtInNames{
+    Text::motifStandard,      Text::motifLandscape,  Text::motifSkinTones,
+    Text::motifGoldTones,     Text::motifTechnical,  Text::motifEvening,
+    Text::motifSnow,          Text::motifNight,      Text::motifHighlightShadowCast,
+    Text::motifHighlightCast, Text::motifShadowCast, Text::motifUserDefined};
 /// A frame has one byte for its type.
 constexpr std::size_t mostUserMotifs = 256 - motif::firstOfUser;
 
@@ -88,7 +92,7 @@ std::optional<MotifPreset> getMotifPreset(int type, const UserMotifs& userMotifs
 
 std::vector<std::string> motifNames(const UserMotifs& userMotifs) {
   std::vector<std::string> names;
-  for (const int text : builtInNames) names.push_back(stringText(text));
+  for (const Text text : builtInNames) names.push_back(stringText(text));
   for (const UserMotif& user : userMotifs) names.push_back(user.name);
   return names;
 }

@@ -26,8 +26,8 @@ std::optional<FittedProfile> runIt8Calibration(const TargetPicture& picture, con
                                                const It8ReferenceData& reference,
                                                const CalibrationSettings& settings);
 
-/// What may be wrong with a photograph of the WMPro target; the values are the ids of their texts.
-enum class TargetDoubt { unevenPatches = 1728, noGreyAxis = 1729, unevenGreys = 1730, unevenLight = 1731 };
+/// What may be wrong with a photograph of the WMPro target.
+enum class TargetDoubt { unevenPatches, noGreyAxis, unevenGreys, unevenLight };
 /// Tells the user, and answers whether to go on. After `noGreyAxis` there is no going on.
 using AskAboutDoubt = std::function<bool(TargetDoubt doubt)>;
 

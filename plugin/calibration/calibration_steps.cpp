@@ -11,22 +11,6 @@
 
 namespace {
 
-enum Text {
-  searching = 289,
-  noReferenceData = 1703,
-  running = 1706,
-  patchesDeviate = 1707,
-  succeeded = 1708,
-  readingBarcode = 1720,
-  targetIdentified = 1723,
-  referenceNotFound = 1726,
-  chooseReferenceOf = 78000,
-  barcodeNotRead,
-  profileNotSaved,
-  pathTooLong,
-  profileNotWanted,
-};
-
 /// Of the preferences' fields for a calibration's profile.
 constexpr std::size_t longestPath = 255;
 
@@ -41,7 +25,7 @@ CalibrationSteps::CalibrationSteps(PictureFacts picture, const PreferencesRecord
       surroundings_(std::move(surroundings)) {}
 
 std::optional<Quad> CalibrationSteps::locateTarget() const {
-  surroundings_.showStatus(stringText(searching));
+  surroundings_.showStatus(stringText(Text::searchingTarget));
   const auto roughly = searchIn({0, 0, picture_.widthInches, picture_.heightInches}, false);
   if (!roughly) return {};
   const DoubleRect closeUp = areaAround(*roughly);
@@ -81,23 +65,23 @@ std::optional<FinishedCalibration> CalibrationSteps::calibrate(const Quad& targe
     return std::nullopt;
   };
   const DoubleRect area = areaAround(target);
-  if (!(area.width > 0 && area.height > 0)) return failWith(patchesDeviate);
-  surroundings_.showStatus(stringText(readingBarcode));
+  if (!(area.width > 0 && area.height > 0)) return failWith(Text::patchesDeviate);
+  surroundings_.showStatus(stringText(Text::readingBarcode));
   const auto picture = surroundings_.readArea(area);
-  if (!picture) return failWith(profileNotWanted);
+  if (!picture) return failWith(Text::noProfileSaved);
 
   const auto referencePath = findReference(readIt8Barcode(*picture, target, kind));
-  if (!referencePath) return failWith(referenceNotFound);
+  if (!referencePath) return failWith(Text::referenceNotFound);
   const auto reference = readIt8ReferenceFile(*referencePath, kind);
-  if (!reference) return failWith(noReferenceData);
+  if (!reference) return failWith(Text::noReferenceData);
 
-  surroundings_.showStatus(stringText(running));
+  surroundings_.showStatus(stringText(Text::calibrationRunning));
   const auto profile = kind == TargetKind::it8 ? runIt8Calibration(*picture, target, *reference, settings_)
                                                : runWmProCalibration(*picture, target, *reference, settings_,
                                                                      surroundings_.goesOn);
-  if (!profile) return failWith(patchesDeviate);
+  if (!profile) return failWith(Text::patchesDeviate);
 
-  surroundings_.showStatus(stringText(succeeded));
+  surroundings_.showStatus(stringText(Text::calibrationSucceeded));
   const auto path = saveProfile(*profile, reference->kodachrome);
   if (!path) return {};
   return FinishedCalibration{*path, profile->meanDeltaE, reference->kodachrome};
@@ -106,32 +90,32 @@ std::optional<FinishedCalibration> CalibrationSteps::calibrate(const Quad& targe
 std::optional<std::string> CalibrationSteps::findReference(
     const std::optional<std::string>& targetName) const {
   if (!targetName) {
-    surroundings_.showStatus(stringText(barcodeNotRead));
+    surroundings_.showStatus(stringText(Text::barcodeNotRead));
     return surroundings_.chooseReference(referenceFolder(), {});
   }
-  surroundings_.showStatus(fillText(stringText(targetIdentified), {*targetName}));
+  surroundings_.showStatus(fillText(Text::targetIdentified, {*targetName}));
   const std::string fileName = *targetName + ".txt";
   if (auto found = findReferenceFile(fileName)) return found;
-  surroundings_.showStatus(fillText(stringText(chooseReferenceOf), {fileName}));
+  surroundings_.showStatus(fillText(Text::chooseReferenceOf, {fileName}));
   const auto chosen = surroundings_.chooseReference(sortedReferenceFolder(fileName), fileName);
   return chosen ? std::optional(keepReferenceFile(*chosen, fileName)) : std::nullopt;
 }
 
 std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, bool kodachrome) const {
   const auto failWith = [&](Text text, const std::string& name = {}) {
-    surroundings_.showStatus(fillText(stringText(text), {name}));
+    surroundings_.showStatus(fillText(text, {name}));
     return std::nullopt;
   };
   ScanMode mode = picture_.mode;
   mode.kodachrome = kodachrome;
   const auto path =
       surroundings_.chooseProfile(getColorDirectory(), calibrationProfileFileName(mode) + ".icm");
-  if (!path) return failWith(profileNotWanted);
-  if (path->size() > longestPath) return failWith(pathTooLong);
+  if (!path) return failWith(Text::noProfileSaved);
+  if (path->size() > longestPath) return failWith(Text::profilePathTooLong);
   profile.options.description = splitPath(*path).name;
   profile.options.isTransparency = mode.transparency;
   if (!writeFile(*path, createProfileFromMeasurements(profile.grid, profile.options)))
-    return failWith(profileNotSaved, *path);
+    return failWith(Text::profileNotSaved, *path);
   return path;
 }
 

@@ -97,7 +97,7 @@ TEST_F(Calibration, BadScansAndGridsMakeNoProfile) {
       {"no area", good, Quad{{{2, 2}, {2, 2}, {2, 2}, {2, 2}}}}};
   for (const auto& [name, scan, grid] : cases) {
     EXPECT_FALSE(stepsFor(scan).calibrate(grid, TargetKind::it8)) << name;
-    EXPECT_EQ(status, stringText(1707)) << name;
+    EXPECT_EQ(status, stringText(Text::patchesDeviate)) << name;
   }
   EXPECT_FALSE(fileExists(profile.path()));
 }

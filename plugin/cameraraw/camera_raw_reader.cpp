@@ -20,8 +20,6 @@
 
 namespace {
 
-enum Text { converting = 16041, waiting = 16042 };
-
 constexpr int resolution = 300;
 
 RawCache cacheAt(const RawCachePlace& place, const RawCameraRecord& camera) {
@@ -47,7 +45,7 @@ class ConversionTurn {
   /// False when the user has cancelled.
   bool await(Progress& progress) {
     if (take()) return true;
-    const ProgressLevel level(progress, {.message = stringText(waiting), .compact = true});
+    const ProgressLevel level(progress, {.message = stringText(Text::waitingForBackground), .compact = true});
     while (!progress.cancelled() && !take()) std::this_thread::sleep_for(std::chrono::milliseconds(20));
     return !progress.cancelled();
   }
@@ -127,7 +125,7 @@ ReaderResult CblCameraRawReader::convert(Progress& progress) {
   cache.deleteRawCacheFile(path());  // a damaged one
   const RawCache::Entry entry = cache.getRawCacheFile(path(), true);
   if (entry.state != RawCache::State::room) return ReaderResult::diskFull;
-  const ProgressLevel level(progress, {.message = stringText(converting), .compact = true});
+  const ProgressLevel level(progress, {.message = stringText(Text::converting), .compact = true});
   const ReaderResult result = convertRawToPsdFile(path(), entry.path, progress);
   return result != ReaderResult::done || openConverted() ? result : ReaderResult::badData;
 }

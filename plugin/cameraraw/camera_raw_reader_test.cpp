@@ -197,7 +197,8 @@ TEST_F(CameraRawReaderTest, SeveralReadersConvertAFileOnceUnlessItsCacheIsDamage
   std::atomic<int> conversions = 0;
   const auto convert = [&] {
     bool hasConverted = false;
-    Progress progress([&](const ProgressState& state) { hasConverted |= state.text == stringText(16041); });
+    Progress progress(
+        [&](const ProgressState& state) { hasConverted |= state.text == stringText(Text::converting); });
     EXPECT_EQ(open(path)->convert(progress), ReaderResult::done);
     conversions += hasConverted;
   };

@@ -1,123 +1,124 @@
 #include "colorcorrection/factory_sector_presets.h"
+#include "platform/string_table.h"
 
 namespace {
 
 using enum FactorySectorPreset::Hue;
 
 constexpr FactorySectorPreset forSixSectors[] = {
-    {red, 20000, {15, 0, 0, 0, 0, 0}},            // stärker
-    {red, 20001, {-15, 0, 0, 0, 0, 0}},           // schwächer
-    {red, 20002, {-15, 0, 0, 0, 15, 0}},          // Magenta mehr
-    {red, 20003, {-15, 0, 0, 0, -15, 0}},         // Magenta weniger
-    {red, 20004, {-25, 0, 0, -42, 0, 0}},         // heller
-    {red, 20005, {0, 0, 0, 0, 0, 15}},            // wärmer
-    {red, 20006, {0, 0, 0, 0, 15, 0}},            // kälter
-    {red, 20007, {0, 0, 0, 15, 0, 0}},            // schmutziger
-    {red, 20038, {-47, 0, 0, -94, 0, 0}},         // heller +
-    {red, 20039, {-15, 0, 0, 0, 40, 0}},          // magenta ++
-    {red, 20040, {15, 0, 0, -14, 0, 0}},          // stärker +
-    {red, 20041, {23, 0, 0, -22, 4, 0}},          // stärker ++
-    {green, 20008, {0, 35, 0, 0, 0, 0}},          // stärker
-    {green, 20009, {0, 25, 0, 0, -35, 15}},       // stärker +
-    {green, 20010, {0, -25, 0, 0, 0, 0}},         // schwächer
-    {green, 20011, {0, 0, 0, 0, -35, 0}},         // heller
-    {green, 20012, {0, 0, 0, 25, 0, -15}},        // kälter
-    {green, 20013, {0, 0, 0, 0, 25, 0}},          // schmutziger
-    {green, 20014, {0, 0, 0, -15, 0, 25}},        // wärmer
-    {green, 20042, {0, 0, 0, -37, 0, 39}},        // wärmer +
-    {green, 20043, {0, 0, 0, 0, -86, 32}},        // heller +
-    {green, 20044, {0, 0, 0, 48, 0, -32}},        // kälter +
-    {green, 20045, {0, 0, 0, 0, 44, 0}},          // farbloser +
-    {green, 20046, {0, 46, 0, 0, -36, 20}},       // stärker ++
-    {blue, 20015, {0, 0, 25, 0, 0, 0}},           // stärker
-    {blue, 20016, {0, 0, 25, 0, 0, -35}},         // stärker +
-    {blue, 20017, {0, 0, -25, 0, 0, 0}},          // schwächer
-    {blue, 20018, {0, 0, 0, 0, 25, 0}},           // röter
-    {blue, 20019, {0, 0, 0, 0, 0, -35}},          // heller
-    {blue, 20020, {0, 0, 0, 0, -25, -25}},        // himmelblau
-    {blue, 20047, {-40, 0, 0, 44, 0, 0}},         // zyan ++
-    {blue, 20048, {0, 0, 0, -18, 45, 0}},         // roter +
-    {blue, 20049, {0, 0, 0, 23, -33, -43}},       // himmelblau +
-    {blue, 20050, {-20, 0, 0, 23, 0, 0}},         // zyan +
-    {blue, 20051, {0, 0, -34, 0, 0, -67}},        // heller +
-    {blue, 20052, {-8, 0, 38, 0, 0, -41}},        // stärker ++
-    {cyan, 20021, {0, 0, 0, 25, 0, 0}},           // stärker
-    {cyan, 20022, {0, 0, 0, 25, 0, -15}},         // stärker +
-    {cyan, 20023, {0, 0, 0, -15, 0, 0}},          // schwächer
-    {cyan, 20024, {0, 0, 0, 0, -15, -10}},        // heller
-    {cyan, 20025, {0, 0, 0, 0, 0, 15}},           // grüner
-    {cyan, 20053, {-21, 0, 0, 72, -15, -10}},     // heller +
-    {cyan, 20054, {-22, 0, 41, -42, 1, 0}},       // blau ++
-    {cyan, 20055, {18, 0, 0, -15, 0, 0}},         // farbloser +
-    {cyan, 20056, {0, 0, -31, 0, 0, 39}},         // grüner ++
-    {cyan, 20057, {0, 0, 0, 0, 0, 38}},           // grüner +
-    {cyan, 20058, {-19, 0, 0, 25, 0, -15}},       // stärker ++
-    {cyan, 20059, {0, 0, 21, -42, 1, 0}},         // blau +
-    {magenta, 20026, {0, 0, 0, 0, 25, 0}},        // stärker
-    {magenta, 20027, {0, 0, 0, -15, 25, 0}},      // stärker +
-    {magenta, 20029, {0, 0, 0, 0, -15, 0}},       // schwächer
-    {magenta, 20028, {0, 0, 0, -15, 25, -15}},    // heller
-    {magenta, 20030, {0, 0, 0, 0, 0, 15}},        // wärmer
-    {magenta, 20031, {0, 0, 0, 15, 0, 0}},        // schmutziger
-    {magenta, 20060, {0, -22, 0, -15, 25, 0}},    // stärker ++
-    {magenta, 20061, {0, 0, 0, 0, -32, 45}},      // wärmer ++
-    {magenta, 20062, {0, 0, 0, 0, 0, 38}},        // wärmer +
-    {magenta, 20063, {0, 17, 0, 0, -23, 0}},      // farbloser +
-    {magenta, 20064, {0, -40, 0, -15, -3, -15}},  // heller +
-    {magenta, 20065, {-25, 0, 0, 37, 0, 0}},      // schwächer +
-    {yellow, 20032, {0, 0, 0, 0, 0, 25}},         // stärker
-    {yellow, 20033, {0, 0, 0, -5, -15, 25}},      // stärker +
-    {yellow, 20034, {0, 0, 0, 0, 0, -15}},        // schwächer
-    {yellow, 20035, {0, 0, 0, -15, -15, 25}},     // heller
-    {yellow, 20036, {0, 0, 0, 0, 15, 25}},        // röter
-    {yellow, 20037, {0, 0, 0, 15, 0, 25}},        // grüner
-    {yellow, 20066, {0, 0, 0, 29, 0, 25}},        // grüner +
-    {yellow, 20067, {50, 0, 0, -12, 0, 0}},       // orange
-    {yellow, 20068, {0, 0, 0, 0, 0, -38}},        // schwächer +
-    {yellow, 20069, {0, 0, -25, -15, -15, 16}},   // heller +
-    {yellow, 20070, {0, 0, 0, 0, 37, 25}},        // roter  +
-    {yellow, 20071, {0, 0, -9, -5, -15, 25}},     // stärker ++
+    {red, Text::redStronger, {15, 0, 0, 0, 0, 0}},
+    {red, Text::redWeaker, {-15, 0, 0, 0, 0, 0}},
+    {red, Text::redMoreMagenta, {-15, 0, 0, 0, 15, 0}},
+    {red, Text::redLessMagenta, {-15, 0, 0, 0, -15, 0}},
+    {red, Text::redLighter, {-25, 0, 0, -42, 0, 0}},
+    {red, Text::redWarmer, {0, 0, 0, 0, 0, 15}},
+    {red, Text::redColder, {0, 0, 0, 0, 15, 0}},
+    {red, Text::redDirtier, {0, 0, 0, 15, 0, 0}},
+    {red, Text::redLighterPlus, {-47, 0, 0, -94, 0, 0}},
+    {red, Text::redMagentaPlusPlus, {-15, 0, 0, 0, 40, 0}},
+    {red, Text::redStrongerPlus, {15, 0, 0, -14, 0, 0}},
+    {red, Text::redStrongerPlusPlus, {23, 0, 0, -22, 4, 0}},
+    {green, Text::greenStronger, {0, 35, 0, 0, 0, 0}},
+    {green, Text::greenStrongerPlus, {0, 25, 0, 0, -35, 15}},
+    {green, Text::greenWeaker, {0, -25, 0, 0, 0, 0}},
+    {green, Text::greenLighter, {0, 0, 0, 0, -35, 0}},
+    {green, Text::greenColder, {0, 0, 0, 25, 0, -15}},
+    {green, Text::greenDirtier, {0, 0, 0, 0, 25, 0}},
+    {green, Text::greenWarmer, {0, 0, 0, -15, 0, 25}},
+    {green, Text::greenWarmerPlus, {0, 0, 0, -37, 0, 39}},
+    {green, Text::greenLighterPlus, {0, 0, 0, 0, -86, 32}},
+    {green, Text::greenColderPlus, {0, 0, 0, 48, 0, -32}},
+    {green, Text::greenPalerPlus, {0, 0, 0, 0, 44, 0}},
+    {green, Text::greenStrongerPlusPlus, {0, 46, 0, 0, -36, 20}},
+    {blue, Text::blueStronger, {0, 0, 25, 0, 0, 0}},
+    {blue, Text::blueStrongerPlus, {0, 0, 25, 0, 0, -35}},
+    {blue, Text::blueWeaker, {0, 0, -25, 0, 0, 0}},
+    {blue, Text::blueRedder, {0, 0, 0, 0, 25, 0}},
+    {blue, Text::blueLighter, {0, 0, 0, 0, 0, -35}},
+    {blue, Text::blueSkyBlue, {0, 0, 0, 0, -25, -25}},
+    {blue, Text::blueCyanPlusPlus, {-40, 0, 0, 44, 0, 0}},
+    {blue, Text::blueRedderPlus, {0, 0, 0, -18, 45, 0}},
+    {blue, Text::blueSkyBluePlus, {0, 0, 0, 23, -33, -43}},
+    {blue, Text::blueCyanPlus, {-20, 0, 0, 23, 0, 0}},
+    {blue, Text::blueLighterPlus, {0, 0, -34, 0, 0, -67}},
+    {blue, Text::blueStrongerPlusPlus, {-8, 0, 38, 0, 0, -41}},
+    {cyan, Text::cyanStronger, {0, 0, 0, 25, 0, 0}},
+    {cyan, Text::cyanStrongerPlus, {0, 0, 0, 25, 0, -15}},
+    {cyan, Text::cyanWeaker, {0, 0, 0, -15, 0, 0}},
+    {cyan, Text::cyanLighter, {0, 0, 0, 0, -15, -10}},
+    {cyan, Text::cyanGreener, {0, 0, 0, 0, 0, 15}},
+    {cyan, Text::cyanLighterPlus, {-21, 0, 0, 72, -15, -10}},
+    {cyan, Text::cyanBluePlusPlus, {-22, 0, 41, -42, 1, 0}},
+    {cyan, Text::cyanPalerPlus, {18, 0, 0, -15, 0, 0}},
+    {cyan, Text::cyanGreenerPlusPlus, {0, 0, -31, 0, 0, 39}},
+    {cyan, Text::cyanGreenerPlus, {0, 0, 0, 0, 0, 38}},
+    {cyan, Text::cyanStrongerPlusPlus, {-19, 0, 0, 25, 0, -15}},
+    {cyan, Text::cyanBluePlus, {0, 0, 21, -42, 1, 0}},
+    {magenta, Text::magentaStronger, {0, 0, 0, 0, 25, 0}},
+    {magenta, Text::magentaStrongerPlus, {0, 0, 0, -15, 25, 0}},
+    {magenta, Text::magentaWeaker, {0, 0, 0, 0, -15, 0}},
+    {magenta, Text::magentaLighter, {0, 0, 0, -15, 25, -15}},
+    {magenta, Text::magentaWarmer, {0, 0, 0, 0, 0, 15}},
+    {magenta, Text::magentaDirtier, {0, 0, 0, 15, 0, 0}},
+    {magenta, Text::magentaStrongerPlusPlus, {0, -22, 0, -15, 25, 0}},
+    {magenta, Text::magentaWarmerPlusPlus, {0, 0, 0, 0, -32, 45}},
+    {magenta, Text::magentaWarmerPlus, {0, 0, 0, 0, 0, 38}},
+    {magenta, Text::magentaPalerPlus, {0, 17, 0, 0, -23, 0}},
+    {magenta, Text::magentaLighterPlus, {0, -40, 0, -15, -3, -15}},
+    {magenta, Text::magentaWeakerPlus, {-25, 0, 0, 37, 0, 0}},
+    {yellow, Text::yellowStronger, {0, 0, 0, 0, 0, 25}},
+    {yellow, Text::yellowStrongerPlus, {0, 0, 0, -5, -15, 25}},
+    {yellow, Text::yellowWeaker, {0, 0, 0, 0, 0, -15}},
+    {yellow, Text::yellowLighter, {0, 0, 0, -15, -15, 25}},
+    {yellow, Text::yellowRedder, {0, 0, 0, 0, 15, 25}},
+    {yellow, Text::yellowGreener, {0, 0, 0, 15, 0, 25}},
+    {yellow, Text::yellowGreenerPlus, {0, 0, 0, 29, 0, 25}},
+    {yellow, Text::yellowOrange, {50, 0, 0, -12, 0, 0}},
+    {yellow, Text::yellowWeakerPlus, {0, 0, 0, 0, 0, -38}},
+    {yellow, Text::yellowLighterPlus, {0, 0, -25, -15, -15, 16}},
+    {yellow, Text::yellowRedderPlus, {0, 0, 0, 0, 37, 25}},
+    {yellow, Text::yellowStrongerPlusPlus, {0, 0, -9, -5, -15, 25}},
 };
 
 constexpr FactorySectorPreset forTwelveSectors[] = {
-    {red, 20000, {15, 0, 0, 0, 0, 0}},          // stärker
-    {red, 20001, {-15, 0, 0, 0, 0, 0}},         // schwächer
-    {red, 20002, {-15, 0, 0, 0, 15, 0}},        // Magenta mehr
-    {red, 20003, {-15, 0, 0, 0, -15, 0}},       // Magenta weniger
-    {red, 20004, {0, 0, 0, 0, -15, 0}},         // heller
-    {red, 20005, {0, 0, 0, 0, 0, 15}},          // wärmer
-    {red, 20006, {0, 0, 0, 0, 15, 0}},          // kälter
-    {red, 20007, {0, 0, 0, 15, 0, 0}},          // schmutziger
-    {yellow, 20032, {0, 0, 0, 0, 0, 25}},       // stärker
-    {yellow, 20033, {0, 0, 0, -5, -15, 25}},    // stärker +
-    {yellow, 20034, {0, 0, 0, 0, 0, -15}},      // schwächer
-    {yellow, 20035, {0, 0, 0, -15, -15, 25}},   // heller
-    {yellow, 20036, {0, 0, 0, 0, 15, 25}},      // röter
-    {yellow, 20037, {0, 0, 0, 15, 0, 25}},      // grüner
-    {green, 20008, {0, 35, 0, 0, 0, 0}},        // stärker
-    {green, 20009, {0, 25, 0, 0, -35, 15}},     // stärker +
-    {green, 20010, {0, -25, 0, 0, 0, 0}},       // schwächer
-    {green, 20011, {0, 0, 0, 0, -35, 0}},       // heller
-    {green, 20012, {0, 0, 0, 25, 0, -15}},      // kälter
-    {green, 20013, {0, 0, 0, 0, 25, 0}},        // schmutziger
-    {green, 20014, {0, 0, 0, -15, 0, 25}},      // wärmer
-    {cyan, 20021, {0, 0, 0, 25, 0, 0}},         // stärker
-    {cyan, 20022, {0, 0, 0, 25, 0, -15}},       // stärker +
-    {cyan, 20023, {0, 0, 0, -15, 0, 0}},        // schwächer
-    {cyan, 20024, {0, 0, 0, 0, -15, -10}},      // heller
-    {cyan, 20025, {0, 0, 0, 0, 0, 15}},         // grüner
-    {blue, 20015, {0, 0, 25, 0, 0, 0}},         // stärker
-    {blue, 20016, {0, 0, 25, 0, 0, -35}},       // stärker +
-    {blue, 20017, {0, 0, -25, 0, 0, 0}},        // schwächer
-    {blue, 20018, {0, 0, 0, 0, 25, 0}},         // röter
-    {blue, 20019, {0, 0, 0, 0, 0, -35}},        // heller
-    {blue, 20020, {0, 0, 0, 0, -25, -25}},      // himmelblau
-    {magenta, 20026, {0, 0, 0, 0, 25, 0}},      // stärker
-    {magenta, 20027, {0, 0, 0, -15, 25, 0}},    // stärker +
-    {magenta, 20029, {0, 0, 0, 0, -15, 0}},     // schwächer
-    {magenta, 20028, {0, 0, 0, -15, 25, -15}},  // heller
-    {magenta, 20030, {0, 0, 0, 0, 0, 15}},      // wärmer
-    {magenta, 20031, {0, 0, 0, 15, 0, 0}},      // schmutziger
+    {red, Text::redStronger, {15, 0, 0, 0, 0, 0}},
+    {red, Text::redWeaker, {-15, 0, 0, 0, 0, 0}},
+    {red, Text::redMoreMagenta, {-15, 0, 0, 0, 15, 0}},
+    {red, Text::redLessMagenta, {-15, 0, 0, 0, -15, 0}},
+    {red, Text::redLighter, {0, 0, 0, 0, -15, 0}},
+    {red, Text::redWarmer, {0, 0, 0, 0, 0, 15}},
+    {red, Text::redColder, {0, 0, 0, 0, 15, 0}},
+    {red, Text::redDirtier, {0, 0, 0, 15, 0, 0}},
+    {yellow, Text::yellowStronger, {0, 0, 0, 0, 0, 25}},
+    {yellow, Text::yellowStrongerPlus, {0, 0, 0, -5, -15, 25}},
+    {yellow, Text::yellowWeaker, {0, 0, 0, 0, 0, -15}},
+    {yellow, Text::yellowLighter, {0, 0, 0, -15, -15, 25}},
+    {yellow, Text::yellowRedder, {0, 0, 0, 0, 15, 25}},
+    {yellow, Text::yellowGreener, {0, 0, 0, 15, 0, 25}},
+    {green, Text::greenStronger, {0, 35, 0, 0, 0, 0}},
+    {green, Text::greenStrongerPlus, {0, 25, 0, 0, -35, 15}},
+    {green, Text::greenWeaker, {0, -25, 0, 0, 0, 0}},
+    {green, Text::greenLighter, {0, 0, 0, 0, -35, 0}},
+    {green, Text::greenColder, {0, 0, 0, 25, 0, -15}},
+    {green, Text::greenDirtier, {0, 0, 0, 0, 25, 0}},
+    {green, Text::greenWarmer, {0, 0, 0, -15, 0, 25}},
+    {cyan, Text::cyanStronger, {0, 0, 0, 25, 0, 0}},
+    {cyan, Text::cyanStrongerPlus, {0, 0, 0, 25, 0, -15}},
+    {cyan, Text::cyanWeaker, {0, 0, 0, -15, 0, 0}},
+    {cyan, Text::cyanLighter, {0, 0, 0, 0, -15, -10}},
+    {cyan, Text::cyanGreener, {0, 0, 0, 0, 0, 15}},
+    {blue, Text::blueStronger, {0, 0, 25, 0, 0, 0}},
+    {blue, Text::blueStrongerPlus, {0, 0, 25, 0, 0, -35}},
+    {blue, Text::blueWeaker, {0, 0, -25, 0, 0, 0}},
+    {blue, Text::blueRedder, {0, 0, 0, 0, 25, 0}},
+    {blue, Text::blueLighter, {0, 0, 0, 0, 0, -35}},
+    {blue, Text::blueSkyBlue, {0, 0, 0, 0, -25, -25}},
+    {magenta, Text::magentaStronger, {0, 0, 0, 0, 25, 0}},
+    {magenta, Text::magentaStrongerPlus, {0, 0, 0, -15, 25, 0}},
+    {magenta, Text::magentaWeaker, {0, 0, 0, 0, -15, 0}},
+    {magenta, Text::magentaLighter, {0, 0, 0, -15, 25, -15}},
+    {magenta, Text::magentaWarmer, {0, 0, 0, 0, 0, 15}},
+    {magenta, Text::magentaDirtier, {0, 0, 0, 15, 0, 0}},
 };
 
 }  // namespace

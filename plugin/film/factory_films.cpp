@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int monochromeName = 62000;
 constexpr int exposureSteps = 9;
 constexpr double stopsEitherWay = 3;
 
@@ -57,9 +56,10 @@ FilmCurveSet linearFilm() {
 }  // namespace
 
 const std::vector<FactoryFilm>& factoryFilms() {
-  static const std::vector<FactoryFilm> films{{standardFilmId, "<Standard>", modelFilm()},
-                                              {linearFilmId, "<Linear>", linearFilm()},
-                                              {monochromeFilmId, stringText(monochromeName), modelFilm()}};
+  static const std::vector<FactoryFilm> films{
+      {standardFilmId, "<Standard>", modelFilm()},
+      {linearFilmId, "<Linear>", linearFilm()},
+      {monochromeFilmId, stringText(Text::monochromeFilm), modelFilm()}};
   return films;
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "film/film_curves.h"
+#include "platform/string_table.h"
 #include "settings/frame_settings.h"
 
 /// A scanner maker or model with film profiles of its own: a film source.
@@ -13,7 +14,7 @@ struct FilmCatalogueEntry {
   int key;
   std::string_view typeCode;
   std::string_view name;  ///< of its store
-  int displayText;
+  Text displayText;
   std::string_view sharedType = {};
 
   /// The type that its profiles have in files to import.

@@ -11,7 +11,7 @@ constexpr int makerList = 2270, makerCount = 9;
 
 std::vector<std::string> readList(const TaggedRecordFile& appStore, int id) {
   const auto stored = readStringListRecord(appStore, id);
-  return stored.empty() ? loadStringListFromStringTable(id) : stored;
+  return stored.empty() ? loadStringListFromStringTable(textWithId(id)) : stored;
 }
 
 /// Moves the longest item that `rest` begins with, before a blank, to `prefix`. Gives its number, from 1.
@@ -47,7 +47,8 @@ std::vector<NamedFilm> listFilms(const TaggedRecordFile& store, const TaggedReco
 void mergeFilmLines(const TaggedRecordFile& file, TaggedRecordFile& appStore) {
   for (int id = makerList + 1; id <= makerList + makerCount; ++id) {
     if (readStringListRecord(file, id).empty()) continue;
-    if (readStringListRecord(appStore, id).empty()) writeStringListFromStringTable(appStore, id, id);
+    if (readStringListRecord(appStore, id).empty())
+      writeStringListFromStringTable(appStore, textWithId(id), id);
     mergeStringListRecords(file, id, appStore, id);
   }
 }

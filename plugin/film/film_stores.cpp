@@ -11,8 +11,6 @@
 
 namespace {
 
-enum Text { notStoredText = 75500, inUseText };
-
 constexpr RecordType choiceType = "NgF0";
 constexpr int lastSourceId = 128, firstLastFilmId = 1000;
 /// A frame has 16 bits for it.
@@ -35,7 +33,7 @@ int nextUserFilmId(const TaggedRecordFile& store, bool isMonochrome) {
 }
 
 [[noreturn]] void failToStore(const TaggedRecordFile& store, const FilmCatalogueEntry& entry) {
-  throw WorkFailed(fillText(stringText(store.holder().empty() ? notStoredText : inUseText),
+  throw WorkFailed(fillText(store.holder().empty() ? Text::filmsNotStored : Text::filmsInUse,
                             {getObvertaFolder() + std::string(entry.name)}));
 }
 

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int errorCaption = 100, noLogText = 5000, unexpectedFailureText = 70504;
-
 /// The block in the host's data handle. It is larger than what stands in it, for states of later versions.
 struct HostBlock {
   std::uint64_t load;  ///< tells whether the live state of this process belongs to the block
@@ -41,7 +39,7 @@ void run(const std::function<void()>& handler) {
   } catch (const std::exception& error) {
     writeErrorLog(error.what());
     acquisition().result = acquireStopped;
-    showAlertWithText(errorCaption, fillText(stringText(unexpectedFailureText), {error.what()}));
+    showError(fillText(Text::unexpectedFailure, {error.what()}));
   }
 }
 
@@ -81,7 +79,7 @@ void startSupportLog() {
   static bool isFailureKnown = false;
   if (!openNewSupportLog(isWanted ? LogPlace::desktop : LogPlace::dataFolder) &&
       !std::exchange(isFailureKnown, true)) {
-    showAlertByIds(errorCaption, noLogText);
+    showError(Text::cannotOpenLog);
   }
   writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
   closeSupportLog(false);

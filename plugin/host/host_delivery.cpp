@@ -16,11 +16,9 @@
 
 namespace {
 
-constexpr int workingText = 16028;
-
 RowFormat checkedFormat(const RunOrder& order) {
   const SizeProblem problem = checkOutputSize(order.frame, order.image.device);
-  if (problem != SizeProblem::none) throw WorkFailed(stringText(int(problem)));
+  if (problem != SizeProblem::none) throw WorkFailed(stringText(textOf(problem)));
   return describeDelivery(order).format;
 }
 
@@ -56,7 +54,8 @@ Outcome HostDelivery::proceed(AcquireRecord& record) {
 
 void HostDelivery::run(const std::function<void(RowSource&)>& take) const {
   const RowFormat& format = image_.format();
-  const ProgressLevel::Options level{.message = stringText(workingText), .prefix = colorModeName(format)};
+  const ProgressLevel::Options level{.message = stringText(Text::processing),
+                                     .prefix = colorModeName(format)};
   runWithProgress(getOwnerWindow(), level, [&](Progress& progress) {
     const Rows rows =
         readAhead(prepareImageRun(order_, progress, pictureInProgressWindow()), format.bandRows());

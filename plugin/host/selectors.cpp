@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int errorCaption = 100;
-
 /// Outside `start` no session has the stores.
 struct JobStores {
   JobStores() {
@@ -49,7 +47,7 @@ void handleAcquireContinue() {
   Acquisition& state = acquisition();
   state.record->data = nullptr;
   const Outcome outcome = state.delivery ? state.delivery->proceed(*state.record) : Outcome::cancelled();
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason);
+  if (outcome.hasFailed()) showError(outcome.reason);
   if (!outcome.isDone()) state.result = acquireStopped;
 }
 

@@ -20,9 +20,6 @@
 
 namespace {
 
-constexpr int errorCaption = 100, cannotStartText = 176, oldFilesText = 189, oldFilesDetail = 190,
-              automaticText = 16014;
-
 bool writeLogForSupport() {
   if (!openNewSupportLog(LogPlace::supportFolder)) return false;
   writeLogHeader(logHeaderFacts(acquisition().record->hostSig));
@@ -39,7 +36,8 @@ void reportSettingsToSupport(const Session& session) {
 void attendToSettingsFiles(const Acquisition& state) {
   moveAppStoreToPrefsFolder(getProductProgramFolder(), [] {
     closeSplash();
-    showAlertDialog(nullptr, AlertIcon::information, stringText(oldFilesText), stringText(oldFilesDetail));
+    showAlertDialog(nullptr, AlertIcon::information, stringText(Text::oldPreferencesFound),
+                    stringText(Text::oldPreferencesDetail));
   });
   if ((state.isPrepared && state.record->launcherRequest == serviceDialogRequest) || areServiceKeysDown()) {
     closeSplash();
@@ -59,7 +57,7 @@ bool openFirstPicture(Session& session, const Acquisition& state) {
   const std::string problem = outcome.isDone() ? session.takeStoreProblem() : outcome.reason;
   if (problem.empty()) return true;
   closeSplash();
-  showAlertWithText(errorCaption, problem);
+  showError(problem);
   while (!session.hasPicture()) {
     const std::string path = chooseImageFile(nullptr, session);
     if (path.empty()) return false;
@@ -84,7 +82,7 @@ RunOrder orderAfterAutomatic(const Session& session, const FrameSettings& frame)
   if (!steps.hasAny()) return order;
   const UserMotifs motifs = loadUserMotifs(session.appStore());
   order.frame = runWithProgress(
-      getOwnerWindow(), {.message = stringText(automaticText)},
+      getOwnerWindow(), {.message = stringText(Text::imageAutomatic)},
       [&](Progress& progress) { return detectFramesAutomatically(order, steps, motifs, progress); });
   return order;
 }
@@ -100,8 +98,7 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
                                                     position + 1, count);
   });
   if (!outcome.isDone()) {
-    if (outcome.hasFailed())
-      showAlertWithText(errorCaption, stringText(cannotStartText) + "\n\n" + outcome.reason);
+    if (outcome.hasFailed()) showError(stringText(Text::cannotStartProcessing) + "\n\n" + outcome.reason);
     return false;
   }
   state.kept.deliveryFrame = state.delivery->order().frame;
@@ -148,6 +145,5 @@ void handleAcquireStart(const MainWindowSlot& runMainWindow) {
   closeSplash();
   saveDialogPositions(session.appStore(), dialogPositions());
   reportSettingsToSupport(session);
-  if (const Outcome closed = session.close(); closed.hasFailed())
-    showAlertWithText(errorCaption, closed.reason);
+  if (const Outcome closed = session.close(); closed.hasFailed()) showError(closed.reason);
 }

@@ -53,8 +53,7 @@ void ScratchPicture::writeAt(std::int64_t position, std::span<const std::byte> b
 }
 
 void ScratchPicture::fail(int error) const {
-  constexpr int scratchFileFailed = 70000;
-  throw WorkFailed(fillText(stringText(scratchFileFailed), {folder_, describeWriteError(error)}));
+  throw WorkFailed(fillText(Text::scratchFileFailed, {folder_, describeWriteError(error)}));
 }
 
 std::unique_ptr<ScratchPicture> keepWholePicture(RowSource& source, const std::string& folder,

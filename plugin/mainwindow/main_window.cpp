@@ -33,7 +33,6 @@ enum Item {
   progress = 1215,
   colorShiftMark = 1393
 };
-enum Text { error = 100, productName = 300, previewFailed = 72010, framesHint, zoomedHint };
 constexpr int mainWindowTips = 110;
 
 constexpr RecordType layoutType{"MWin"};
@@ -110,13 +109,13 @@ std::optional<Hint> MainWindow::hintOf(int id) const {
   if (id != preview) return {};
   // It tells of frames, which a tool doesn't draw.
   if (workbench_.tools().current()) return Hint();
-  return Hint{stringText(workbench_.zoom().isZoomed() ? zoomedHint : framesHint)};
+  return Hint{stringText(workbench_.zoom().isZoomed() ? Text::zoomedHint : Text::framesHint)};
 }
 
 void MainWindow::tellPreviewFailure(const std::string& reason) {
   if (!workbench_.feed().isLoading()) workbench_.stopPrescan();
   if (workbench_.preview().isEmpty() && isFree()) workbench_.giveUpPicture();
-  showAlertWithText(error, fillText(stringText(previewFailed), {reason}), false, this);
+  showError(fillText(Text::previewFailed, {reason}), this);
 }
 
 bool MainWindow::isFree() {
@@ -193,7 +192,7 @@ void MainWindow::setTitleNote(const std::string& note) {
 }
 
 void MainWindow::updateMainWindowTitle() {
-  std::string title = stringText(productName) + " – " + workbench_.session().sourceName();
+  std::string title = stringText(Text::productName) + " – " + workbench_.session().sourceName();
   if (!titleNote_.empty()) title += " (" + titleNote_ + ")";
   setWindowTitle(QString::fromStdString(title));
 }

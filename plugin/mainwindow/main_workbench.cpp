@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr int noPreviewHint = 71501;
-
 /// So much is lost at most when the program is killed.
 constexpr std::chrono::seconds storingPause{3};
 
@@ -80,7 +78,7 @@ void MainWorkbench::giveUpPicture() {
   const auto goBack = [this](Session& session) {
     return returnToFormerPictureWithProgress(window(), session);
   };
-  if (!switchImageSource(goBack)) shell_.showHint(stringText(noPreviewHint));
+  if (!switchImageSource(goBack)) shell_.showHint(stringText(Text::noPreviewHint));
 }
 
 bool MainWorkbench::switchImageSource(const std::function<bool(Session& session)>& change) {

@@ -14,14 +14,11 @@
 
 namespace {
 
-constexpr int emptyFrameText = 70034;
-
 FrameGeometry checkedGeometry(const RunOrder& order) {
   const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
-  if (geometry.delivered.width == 0)
-    throw WorkFailed(fillText(stringText(emptyFrameText), {order.image.path}));
+  if (geometry.delivered.width == 0) throw WorkFailed(fillText(Text::frameIsEmpty, {order.image.path}));
   if (checkOutputSize(order.frame, order.image.device) == SizeProblem::tooLarge)
-    throw WorkFailed(stringText(int(SizeProblem::tooLarge)));
+    throw WorkFailed(stringText(Text::pictureTooLarge));
   return geometry;
 }
 

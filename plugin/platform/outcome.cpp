@@ -3,6 +3,5 @@
 #include "platform/string_table.h"
 
 Outcome Outcome::outOfMemory() {
-  constexpr int tooLittleMemory = 210;
-  return failed(stringText(tooLittleMemory));
+  return failed(stringText(Text::tooLittleMemory));
 }

@@ -6,13 +6,14 @@
 
 #include "resources/resources.h"
 
-/// Each line holds an id, a tab and a text with "\n" for its line breaks. Other lines are comments.
+/// Each line holds an id, a name and a text with "\n" for its line breaks. Other lines are comments.
 StringTable::StringTable(const std::string& fileName) {
   for (const QByteArray& line : QByteArray::fromStdString(readResource(fileName)).split('\n')) {
     const qsizetype tab = line.indexOf('\t');
+    const qsizetype secondTab = line.indexOf('\t', tab + 1);
     bool isNumber = false;
     const int id = line.left(tab).toInt(&isNumber);
-    if (isNumber && tab > 0) texts_[id] = line.mid(tab + 1).replace("\\n", "\n").toStdString();
+    if (isNumber && secondTab > 0) texts_[id] = line.mid(secondTab + 1).replace("\\n", "\n").toStdString();
   }
 }
 
@@ -21,9 +22,13 @@ std::string StringTable::text(int id) const {
   return found == texts_.end() ? "" : found->second;
 }
 
-std::string stringText(int id) {
+std::string stringText(Text text) {
   static const StringTable table("strings.txt");
-  return table.text(id);
+  return table.text(int(text));
+}
+
+std::string fillText(Text text, std::initializer_list<std::string_view> values) {
+  return fillText(stringText(text), values);
 }
 
 std::string fillText(std::string_view text, std::initializer_list<std::string_view> values) {

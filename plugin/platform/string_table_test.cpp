@@ -3,9 +3,13 @@
 #include <gtest/gtest.h>
 
 TEST(StringTable, HasTextsWithLineBreaks) {
-  EXPECT_EQ(stringText(300), "Brightlane");
-  EXPECT_EQ(stringText(102), "Weißpunkt geringer Helligkeit.\nFortfahren?");
-  EXPECT_EQ(stringText(-1), "");
+  EXPECT_EQ(stringText(Text::productName), "Brightlane");
+  EXPECT_EQ(stringText(Text::askDarkWhitePoint), "Weißpunkt geringer Helligkeit.\nFortfahren?");
+  EXPECT_EQ(stringText(Text::albumDeleteSelected), "Album: selektierte löschen\tEntf");
+  EXPECT_EQ(stringText(Text::bitsColor), "   Bit Farbe");
+  EXPECT_EQ(stringText(textAfter(Text::oneDigitIndex, 2)), "{3 Ziffern Index}");
+  EXPECT_EQ(stringText(Text::none), "");
+  EXPECT_EQ(stringText(textWithId(-1)), "");
 }
 
 TEST(StringTable, TextsAreFilledWithValues) {

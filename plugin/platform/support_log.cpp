@@ -52,8 +52,8 @@ void writeFact(const char* label, const std::string& value) {
   writeLogText(line + ": " + value);
 }
 
-void writeTexts(std::initializer_list<int> ids) {
-  for (const int id : ids) writeLogText(stringText(id));
+void writeTexts(std::initializer_list<Text> texts) {
+  for (const Text text : texts) writeLogText(stringText(text));
   writeLogText("");
 }
 
@@ -170,8 +170,8 @@ void writeLogText(std::string_view text) {
 void writeLogHeader(const LogHeaderFacts& facts) {
   if (!supportLog.file.is_open()) return;
   writeLogText("*** Brightlane LOGFILE ***\n");
-  writeTexts({5002, 5003, 5004, 43304});
-  writeTexts({5005, 5006, 5007});
+  writeTexts({Text::logSeeManual, Text::logAskSupport, Text::logDescribeSteps, Text::fileIsInDataFolder});
+  writeTexts({Text::logContents, Text::logMayBeEdited, Text::logOmissionsDelay});
   writeFact("Date and time", dateAndTime());
   writeFact("Platform", "PC");
   writeFact("Plugin", "PhotoShop");

@@ -22,7 +22,7 @@ static std::set<int> stringIds(const std::string& name) {
   std::set<int> ids;
   for (const QList<QByteArray>& row : readTable(name)) {
     int id = row[0].toInt();
-    EXPECT_TRUE(row.size() > 1 && id > 0) << "no text: " << row[0].toStdString();
+    EXPECT_TRUE(row.size() > 2 && id > 0) << "no text: " << row[0].toStdString();
     EXPECT_TRUE(ids.empty() || id > *ids.rbegin()) << "twice or out of order: " << id;
     ids.insert(id);
   }

@@ -14,16 +14,12 @@
 
 namespace {
 
-constexpr int processingInFile = 16027, removingDefects = 16038, processingInfrared = 16052,
-              processingVisible = 16053, initializing = 16202, infraredIsMissing = 77000,
-              infraredDoesNotFit = 77001;
-
 /// The percent of a layer's time at which its defects are found and filling begins.
 constexpr int softwareFound = 65, infraredFound = 80;
 
 using Picture = std::unique_ptr<ScratchPicture>;
 
-Picture keepPicture(Rows rows, int message, const std::string& folder, Progress& progress) {
+Picture keepPicture(Rows rows, Text message, const std::string& folder, Progress& progress) {
   const ProgressLevel level(progress, {.message = stringText(message)});
   return keepWholePicture(*rows, folder, progress);
 }
@@ -56,7 +52,8 @@ class DefectRemoval {
     if (infrared) studyInfrared(*infrared);
     const std::string colorName = stringText(getColorModeNameId({.isColor = format_.channels() == 3}));
     for (const DefectLayer& layer : order_.layers) {
-      const ProgressLevel level(progress_, {.message = stringText(removingDefects), .prefix = colorName});
+      const ProgressLevel level(progress_,
+                                {.message = stringText(Text::removingDefects), .prefix = colorName});
       if (usesSoftwareRemoval(layer.settings)) removeBySoftware(layer);
       if (usesInfraredRemoval(layer.settings)) removeByInfrared(layer, *infrared);
     }
@@ -65,7 +62,7 @@ class DefectRemoval {
 
  private:
   void studyInfrared(const ScratchPicture& infrared) {
-    const ProgressLevel level(progress_, {.message = stringText(initializing)});
+    const ProgressLevel level(progress_, {.message = stringText(Text::initializing)});
     shift_ = measureAlignment(*picture_, infrared, order_.scan, progress_);
     statistics_ = gatherStatistics(*picture_, infrared, shift_, progress_);
   }
@@ -133,11 +130,11 @@ class DefectRemoval {
 };
 
 void checkInfrared(const RowFormat& visible, const RowSource* infrared) {
-  if (!infrared) throw WorkFailed(stringText(infraredIsMissing));
+  if (!infrared) throw WorkFailed(stringText(Text::infraredIsMissing));
   const RowFormat& format = infrared->format();
   if (format.width != visible.width || format.height != visible.height || format.channels() != 1 ||
       format.sampleBits != visible.sampleBits) {
-    throw WorkFailed(stringText(infraredDoesNotFit));
+    throw WorkFailed(stringText(Text::infraredDoesNotFit));
   }
 }
 
@@ -151,11 +148,12 @@ Rows removeDefects(Rows visible, Rows infrared, const DefectRemovalOrder& order,
   assert(format.color == PixelColor::grey || format.color == PixelColor::rgb);
   if (needsInfrared) checkInfrared(format, infrared.get());
 
-  Picture picture = keepPicture(std::move(visible), needsInfrared ? processingVisible : processingInFile,
-                                order.scratchFolder, progress);
-  const Picture infraredPicture =
-      needsInfrared ? keepPicture(std::move(infrared), processingInfrared, order.scratchFolder, progress)
-                    : nullptr;
+  Picture picture =
+      keepPicture(std::move(visible), needsInfrared ? Text::processingVisible : Text::processingToFile,
+                  order.scratchFolder, progress);
+  const Picture infraredPicture = needsInfrared ? keepPicture(std::move(infrared), Text::processingInfrared,
+                                                              order.scratchFolder, progress)
+                                                : nullptr;
   return rowsOfScratchPicture(withSampleType(format, [&]<class Sample>(Sample) {
     return DefectRemoval<Sample>(std::move(picture), order, progress).run(infraredPicture.get());
   }));

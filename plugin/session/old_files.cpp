@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int productFolderText = 300, jobsFolderText = 1600;
-
 void moveIfThere(const std::string& fromFolder, const std::string& toFolder, const std::string& name) {
   const std::string from = joinPath(fromFolder, name);
   if (fileExists(from)) (void)moveFile(from, joinPath(toFolder, name));
@@ -33,7 +31,7 @@ void copyFolderContents(const std::string& from, const std::string& to) {
 }  // namespace
 
 std::string getProductProgramFolder() {
-  return joinPath(getModuleFolder(), stringText(productFolderText) + '/');
+  return joinPath(getModuleFolder(), stringText(Text::productName) + '/');
 }
 
 void moveAppStoreToPrefsFolder(const std::string& oldFolder, const std::function<void()>& announce) {
@@ -42,7 +40,7 @@ void moveAppStoreToPrefsFolder(const std::string& oldFolder, const std::function
   if (!isOnlyInOldPrefs(oldFolder, name)) return;
   announce();
   moveIfThere(joinPath(oldFolder, "Prefs"), getPrefsFolder(), name);
-  const std::string jobs = stringText(jobsFolderText);
+  const std::string jobs = stringText(Text::jobsFolder);
   copyFolderContents(joinPath(oldFolder, jobs), joinPath(getAppDataFolder(), jobs));
   copyFolderContents(joinPath(oldFolder, "Iptc"), getIptcFolder());
 }

@@ -25,23 +25,20 @@
 
 namespace {
 
-constexpr int inUseText = 219, notSavedText = 70500, unreadableStoreText = 70501, storeInUseText = 70502,
-              noFirstPictureText = 70503, drawingText = 70505, convertingText = 16041;
-
 /// Empty when the store is open.
 std::string openStore(TaggedRecordFile& store, const std::string& path) {
   switch (store.open(path)) {
     case StoreStatus::open:
       return {};
     case StoreStatus::inUse:
-      return fillText(stringText(storeInUseText), {stringText(inUseText), getFileNamePart(path)});
+      return fillText(Text::storeIsInUse, {stringText(Text::preferencesInUse), getFileNamePart(path)});
     default:
-      return fillText(stringText(unreadableStoreText), {path});
+      return fillText(Text::storeIsUnreadable, {path});
   }
 }
 
 Outcome notSaved() {
-  return Outcome::failed(fillText(stringText(notSavedText), {getPrefsFolder()}));
+  return Outcome::failed(fillText(Text::settingsNotSaved, {getPrefsFolder()}));
 }
 
 bool closeStore(TaggedRecordFile& store) {
@@ -62,8 +59,8 @@ void runLongWork(const OpenOptions& options, const std::function<void(Progress&)
 std::string provideFirstPicture(const OpenOptions& options) {
   std::string path;
   runLongWork(options, [&](Progress& progress) {
-    const ProgressLevel drawing(progress,
-                                {.message = stringText(drawingText), .canCancel = false, .compact = true});
+    const ProgressLevel drawing(
+        progress, {.message = stringText(Text::drawingFirstPicture), .canCancel = false, .compact = true});
     path = firstPicturePath();
   });
   return path;
@@ -73,7 +70,7 @@ SourceImage openImage(const std::string& path, const PreferencesRecord& preferen
   std::optional<ProgressLevel> converting;
   if (needsRawConversion(path, preferences))
     converting.emplace(progress,
-                       ProgressLevel::Options{.message = stringText(convertingText), .compact = true});
+                       ProgressLevel::Options{.message = stringText(Text::converting), .compact = true});
   return openSourceImage(path, preferences, {}, &progress);
 }
 
@@ -197,7 +194,7 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
   }
   const OpenOptions unasked{.runLongWork = options.runLongWork};
   const std::string first = provideFirstPicture(options);
-  if (first.empty()) return Outcome::failed(fillText(stringText(noFirstPictureText), {getAppDataFolder()}));
+  if (first.empty()) return Outcome::failed(fillText(Text::noFirstPicture, {getAppDataFolder()}));
   if (Outcome outcome = openPicture(first, unasked); !outcome.hasFailed()) return outcome;
   // It is the program's own file, so a damaged one is drawn again.
   std::error_code failure;

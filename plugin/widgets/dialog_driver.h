@@ -30,7 +30,7 @@ inline void typeText(const CblDialog& dialog, int id, const std::string& text) {
 /// Calls `act` with the next dialog that opens. Call it before what opens the dialog and waits for its end:
 ///
 ///     whenDialogOpens([](CblDialog& dialog) { click(dialog, 1); });
-///     EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Weiter?"), 1);
+///     EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Weiter?"), Answer::ok);
 ///
 /// For one of another class: `whenDialogOpens<QFileDialog>(...)`.
 template <class Dialog = CblDialog>

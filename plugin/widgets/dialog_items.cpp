@@ -138,9 +138,9 @@ void comboInsertString(const CblDialog& dialog, int id, int index, const std::st
     combo->insertItem(index - 1, QString::fromStdString(text), data);
 }
 
-void addStringRangeToCombo(const CblDialog& dialog, int id, int firstId, int lastId) {
-  for (int textId = firstId; textId <= lastId; ++textId) {
-    std::string text = stringText(textId);
+void addStringRangeToCombo(const CblDialog& dialog, int id, Text first, Text last) {
+  for (Text entry = first; entry <= last; entry = textAfter(entry, 1)) {
+    std::string text = stringText(entry);
     if (!text.empty()) comboAddString(dialog, id, text);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "platform/string_table.h"
 #include "widgets/dialog.h"
 
 // Short forms for reading and writing the items of a dialog by id. What is written here never counts as the
@@ -46,7 +47,7 @@ void comboClear(const CblDialog& dialog, int id);
 int comboAddString(const CblDialog& dialog, int id, const std::string& text, int data = 0);
 void comboInsertString(const CblDialog& dialog, int id, int index, const std::string& text, int data = 0);
 /// Appends the entries `firstId` to `lastId` of the string table, as far as they exist.
-void addStringRangeToCombo(const CblDialog& dialog, int id, int firstId, int lastId);
+void addStringRangeToCombo(const CblDialog& dialog, int id, Text first, Text last);
 std::string comboGetItemText(const CblDialog& dialog, int id, int index);
 int comboGetItemData(const CblDialog& dialog, int id, int index);
 void comboSetItemData(const CblDialog& dialog, int id, int index, int data);

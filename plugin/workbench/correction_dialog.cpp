@@ -12,18 +12,6 @@
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
 
-namespace {
-
-enum Text {
-  errorCaption = 100,
-  resetText = 400,
-  resetAllText = 401,
-  notRestored = 73403,
-  cancelText = 73404
-};
-
-}  // namespace
-
 /// Sees the mouse in every window, so that graphs and tools on the preview need not tell where their changes
 /// begin and end.
 class CorrectionDialog::ClickWatcher : public QObject {
@@ -44,7 +32,7 @@ class CorrectionDialog::ClickWatcher : public QObject {
 };
 
 Node correctionButtons(int reset, int cancel) {
-  return row({button(reset, stringText(resetText)), space(), button(cancel, stringText(cancelText)),
+  return row({button(reset, stringText(Text::reset)), space(), button(cancel, stringText(Text::dialogCancel)),
               defaultButton(okCommand, "OK")});
 }
 
@@ -92,7 +80,7 @@ void CorrectionDialog::placeBesidePicture() {
 
 void CorrectionDialog::offerResetAll() {
   watchHeldKeys(*this, [this](Qt::Key, bool) {
-    setDlgItemText(*this, description_.resetItem, stringText(isAltHeld() ? resetAllText : resetText));
+    setDlgItemText(*this, description_.resetItem, stringText(isAltHeld() ? Text::resetAll : Text::reset));
   });
 }
 
@@ -104,7 +92,7 @@ void CorrectionDialog::keepWithFrame(std::function<Restore()> copy) {
 void CorrectionDialog::keepRecords(TaggedRecordFile& store, RecordType type) {
   keepWithFrame([this, &store, type] {
     return [this, &store, copy = RecordsCopy(store, type)] {
-      if (!copy.restore(store)) showAlertByIds(errorCaption, notRestored, false, this);
+      if (!copy.restore(store)) showError(Text::stateNotRestored, this);
       workbench_.reloadRecords();
     };
   });

@@ -14,20 +14,8 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  storeFiles = 405,
-  storePattern = 406,
-  warningCaption = 500,
-  askToReplace = 501,
-  notSaved = 73400,
-  notImported = 73401,
-  storeIsOpen = 73402,
-};
-constexpr int answerYes = 6;
-
 void tell(QWidget* owner, Text text, const std::string& name) {
-  showAlertWithText(errorCaption, fillText(stringText(text), {name}), false, owner);
+  showError(fillText(text, {name}), owner);
 }
 
 }  // namespace
@@ -37,10 +25,10 @@ void saveCurrentAsPreset(QWidget* owner, TaggedRecordFile& store, const Presets&
   const auto name = askForName(owner, proposal, presets.namePrompt);
   if (!name) return;
   if (store.findRecordByName(presets.type, *name) &&
-      showAlertByIds(warningCaption, askToReplace, true, owner) != answerYes) {
+      askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) != Answer::yes) {
     return;
   }
-  if (!savePreset(store, presets.type, *name, presets.current())) tell(owner, notSaved, *name);
+  if (!savePreset(store, presets.type, *name, presets.current())) tell(owner, Text::presetNotSaved, *name);
 }
 
 void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& presets) {
@@ -51,16 +39,17 @@ void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& prese
 }
 
 std::optional<std::string> chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
-                                              int title,
+                                              Text title,
                                               const std::function<bool(const std::string&)>& isInUse) {
-  auto path = showOpenFileDialog(owner, {.title = stringText(title),
-                                         .filters = {{stringText(storeFiles), stringText(storePattern)}},
-                                         .folder = getPrefsFolder()});
+  auto path =
+      showOpenFileDialog(owner, {.title = stringText(title),
+                                 .filters = {{stringText(Text::storeFiles), stringText(Text::storePattern)}},
+                                 .folder = getPrefsFolder()});
   if (!path) return {};
   const bool isOurs =
       workbench.appStore().isAt(*path) || workbench.deviceStore().isAt(*path) || (isInUse && isInUse(*path));
   if (!isOurs && foreign.openForReading(*path) == StoreStatus::open) return path;
-  tell(owner, isOurs ? storeIsOpen : notImported, *path);
+  tell(owner, isOurs ? Text::storeIsOpen : Text::presetsNotImported, *path);
   return {};
 }
 
@@ -76,7 +65,7 @@ void importPresetsFromFile(QWidget* owner, Workbench& workbench, const Presets& 
     };
     return import(presets.type) && std::ranges::all_of(presets.alsoImported, import) && changes.save();
   };
-  if (!importAll()) tell(owner, notImported, *path);
+  if (!importAll()) tell(owner, Text::presetsNotImported, *path);
 }
 
 PresetList& PresetList::attach(CblDialog& dialog, int combo, Workbench& workbench, Presets presets) {

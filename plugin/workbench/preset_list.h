@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/string_table.h"
 #include "settings/stores/presets.h"
 #include "settings/stores/record_list.h"
 #include "widgets/dialog.h"
@@ -21,7 +22,7 @@ struct Presets {
   /// Whether the record holds the values of the moment; without it, whether it equals `current`.
   std::function<bool(const RecordBytes& record)> matches = {};
 
-  int namePrompt = 0;        ///< text id
+  Text namePrompt = Text::none;
   std::string namePrefix{};  ///< the proposed name, before the record's id
   RecordListing listing = {.isSorted = true};
   /// Presets that something else needs, and that can't be deleted.
@@ -34,13 +35,13 @@ struct Presets {
 
   /// A command among the presets.
   struct Entry {
-    int text;
+    Text text;
     std::function<void()> run;
   };
   std::vector<Entry> entries = {};      ///< stand before those for importing, deleting and saving
   std::vector<Entry> lastEntries = {};  ///< stand behind them
-  int importText = 411, deleteText = 414, saveText = 412;
-  int importTitle = 409;
+  Text importText = Text::importEntry, deleteText = Text::deleteEntry, saveText = Text::saveEntry;
+  Text importTitle = Text::chooseStoreFile;
 };
 
 // What the list does, for menus of presets. Each asks and tells the user what is needed.
@@ -51,7 +52,7 @@ void importPresetsFromFile(QWidget* owner, Workbench& workbench, const Presets& 
 /// Lets the user choose another program's store, opens `foreign` on it for reading and returns its path.
 /// The workbench's own stores are refused, and those that `isInUse` names.
 std::optional<std::string> chooseForeignStore(QWidget* owner, Workbench& workbench, TaggedRecordFile& foreign,
-                                              int title,
+                                              Text title,
                                               const std::function<bool(const std::string&)>& isInUse = {});
 
 /// Makes a combo box the list of some presets: choose, save, replace, delete, import. It follows the frame,

@@ -90,7 +90,8 @@ Node panesAndColors() {
 }
 
 void fillPanesAndColors(const CblDialog& dialog) {
-  for (int tool = 0; tool < 3; ++tool) comboAddString(dialog, toolChoice, stringText(6058 + tool));
+  for (int tool = 0; tool < 3; ++tool)
+    comboAddString(dialog, toolChoice, stringText(textAfter(Text::lassoTool, tool)));
   for (int tool = 0; tool < 3; ++tool) {
     constexpr const char* art[] = {"lasso", "polygon", "brush"};
     comboSetItemStyle(dialog, toolChoice, tool + 1, {.icon = artwork(art[tool])});
@@ -103,8 +104,8 @@ void fillPanesAndColors(const CblDialog& dialog) {
                       {.icon = artwork("open"), .indent = depth++});
   }
   comboAddSeparator(dialog, folderChoice);
-  comboAddString(dialog, folderChoice, stringText(7069));
-  comboAddString(dialog, folderChoice, stringText(7070));
+  comboAddString(dialog, folderChoice, stringText(Text::addNavigatorRootToFavorites));
+  comboAddString(dialog, folderChoice, stringText(Text::deleteFavorites));
   comboSetItemStyle(dialog, folderChoice, comboGetCount(dialog, folderChoice), {.disabled = true});
 }
 
@@ -115,8 +116,9 @@ void openPanesAndColors() {
 }
 
 const std::vector<Exhibit> choosers = {
-    {"name", [] { askForName(nullptr, "Kurve_128", 723); }},
-    {"folder", [] { browseForFolder(nullptr, stringText(1021), QDir::homePath().toStdString()); }},
+    {"name", [] { askForName(nullptr, "Kurve_128", Text::curvePrompt); }},
+    {"folder",
+     [] { browseForFolder(nullptr, stringText(Text::chooseScratchFolder), QDir::homePath().toStdString()); }},
     {"open-image",
      [] {
        setPreviewReader([](const std::string& path, int side) {
@@ -130,14 +132,15 @@ const std::vector<Exhibit> choosers = {
          }
          return bitmap;
        });
-       showOpenImageFileDialog(nullptr, {.title = stringText(475),
-                                         .filters = {{stringText(508), stringText(507)}},
-                                         .folder = pictureFolder(),
-                                         .name = "Küste.jpg"});
+       showOpenImageFileDialog(
+           nullptr, {.title = stringText(Text::imageFileNamePrompt),
+                     .filters = {{stringText(Text::imageFiles), stringText(Text::imageFilePatterns)}},
+                     .folder = pictureFolder(),
+                     .name = "Küste.jpg"});
      }},
     {"save",
      [] {
-       showSaveFileDialog(nullptr, {.title = stringText(2680),
+       showSaveFileDialog(nullptr, {.title = stringText(Text::outputSettingsTitle),
                                     .filters = {{"TIFF", "*.tif"}, {"JPEG", "*.jpg"}},
                                     .folder = QDir::homePath().toStdString(),
                                     .name = "Küste"});

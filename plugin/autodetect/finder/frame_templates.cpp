@@ -1,21 +1,9 @@
 #include "autodetect/finder/frame_templates.h"
 
 #include <algorithm>
+#include "platform/string_table.h"
 
 namespace {
-
-enum Text {
-  allFrames = 74500,
-  slide35,
-  strip35,
-  slide645,
-  slide66,
-  slide67,
-  slideHolder,
-  stripHolder,
-  mediumHolder,
-  sheetHolder,
-};
 
 /// The window of a slide's mount, in mm.
 constexpr int windowWidth = 35, windowHeight = 23;
@@ -50,16 +38,16 @@ Slots operator+(Slots first, const Slots& second) {
 }
 
 FrameTemplate slides(int height, Slots places) {
-  return {slideHolder, 35, height, true, false, std::move(places)};
+  return {Text::findSlideHolder35, 35, height, true, false, std::move(places)};
 }
 FrameTemplate strips(Slots places) {
-  return {stripHolder, 36, 24, false, true, std::move(places)};
+  return {Text::findStripHolder35, 36, 24, false, true, std::move(places)};
 }
 FrameTemplate medium(Slots places = {}) {
-  return {mediumHolder, 56, 0, false, false, std::move(places)};
+  return {Text::findMediumFormatHolder, 56, 0, false, false, std::move(places)};
 }
 FrameTemplate sheets(Slots places = {}) {
-  return {sheetHolder, 0, 0, false, false, std::move(places)};
+  return {Text::findSheetHolder, 0, 0, false, false, std::move(places)};
 }
 
 using Holders = std::vector<FrameTemplate>;
@@ -106,7 +94,7 @@ Holders holdersOfMaker8(int model) {
       return {slides(23, rows(44, 42, {11, 68, 125, 182, 239}, {22, 87, 152, 236, 301, 366})),
               strips(sixteenShortStrips(19, 136)),
               medium(rows(69, 191, {15, 109, 203}, {15, 228})),
-              {sheetHolder, 101, 127}};
+              {Text::findSheetHolder, 101, 127}};
     case 1680:
       return {slides(24, columns(44, 44, {20}, {9, 67, 125, 183, 241}) + at(44, 44, {{87, 9}}) +
                              columns(44, 44, {86}, {67, 125, 183, 241}) + at(44, 44, {{152, 9}}) +
@@ -201,21 +189,21 @@ bool FrameTemplate::isSearchedBySize() const {
 }
 
 FrameTemplate allFramesTemplate() {
-  return {allFrames};
+  return {Text::findAllFrames};
 }
 
 std::vector<FrameTemplate> formatTemplates(double width, double height) {
   const double longer = std::max(width, height), shorter = std::min(width, height);
   std::vector<FrameTemplate> formats;
   if (shorter > 2.0) {
-    formats = {allFramesTemplate(), {slide35, 50, 50, true}};
+    formats = {allFramesTemplate(), {Text::findSlide35, 50, 50, true}};
   } else if (longer > 1.4 && shorter > 0.9) {
-    formats = {{slide35, windowWidth, windowHeight}};
+    formats = {{Text::findSlide35, windowWidth, windowHeight}};
   }
-  if (longer > 8.6) formats.push_back({strip35, 35, 24, false, true});
-  if (longer > 2.2) formats.push_back({slide645, 56, 42});
-  if (shorter > 2.3) formats.push_back({slide66, 56, 56});
-  if (longer > 2.8) formats.push_back({slide67, 56, 69});
+  if (longer > 8.6) formats.push_back({Text::findStrip35, 35, 24, false, true});
+  if (longer > 2.2) formats.push_back({Text::findSlide645, 56, 42});
+  if (shorter > 2.3) formats.push_back({Text::findSlide66, 56, 56});
+  if (longer > 2.8) formats.push_back({Text::findSlide67, 56, 69});
   // So small a scan has a wrong resolution more often than no pictures.
   if (formats.empty()) formats = {allFramesTemplate()};
   return formats;

@@ -3,10 +3,11 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "platform/string_table.h"
 
 /// A layout that the frame finder offers.
 struct FrameTemplate {
-  int name = 0;               ///< text id
+  Text name = Text::none;
   int width = 0, height = 0;  ///< of a picture, in mm; height 0: any medium format; both 0: any size
   bool slideMount = false, filmStrip = false;
   std::vector<DoubleRect> holderSlots{};  ///< in mm on the scanner's bed

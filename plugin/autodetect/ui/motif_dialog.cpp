@@ -20,7 +20,6 @@ enum Item {
   keepHighlightCast,
   keepShadowCast,
 };
-enum Text { title = 74520, namePrompt };
 constexpr int motifTips = 74500, motifPosition = 90;
 
 /// That of the frame's type, with the sliders that the frame has now.
@@ -40,8 +39,8 @@ MotifPreset presetOfFrame(Workbench& workbench) {
 class MotifDialog : public CorrectionDialog {
  public:
   MotifDialog(Workbench& workbench, ImageAutomatic automatic)
-      : CorrectionDialog(workbench,
-                         {.title = stringText(title), .tips = motifTips, .position = motifPosition}),
+      : CorrectionDialog(
+            workbench, {.title = stringText(Text::motifTitle), .tips = motifTips, .position = motifPosition}),
         automatic_(std::move(automatic)),
         preset_(presetOfFrame(workbench)),
         presetEdit_(
@@ -108,8 +107,8 @@ class MotifDialog : public CorrectionDialog {
                   if (const auto preset = recordFromBytes<MotifPreset>(record))
                     presetEdit_.set(withinLimits(*preset));
                 },
-            .namePrompt = namePrompt,
-            .namePrefix = stringText(title) + " ",
+            .namePrompt = Text::motifPrompt,
+            .namePrefix = stringText(Text::motifTitle) + " ",
             .listing = {.dataSize = sizeof(MotifPreset), .isSorted = true}};
   }
 

@@ -15,37 +15,31 @@
 namespace {
 
 enum Item { start = 1010, findTarget = 1012, status = 1246, useWmPro = 1247, sketch = 1264 };
-enum Text {
-  errorCaption = 100,
-  meanDeltaEIs = 290,
-  chooseReference = 430,
-  warningCaption = 500,
-  noteCaption = 550,
-  title = 1700,
-  instructions = 1701,
-  succeeded = 1708,
-  saveProfileAs = 1713,
-  noWorkingProfile = 1719,
-  useWmProText = 1727,
-  allProfiles = 1732,
-  automaticStatus = 1733,
-  cancelText = 73404,
-  referenceFiles = 78005,
-  allFiles,
-};
-constexpr int tips = 336, position = 41, answerYes = 6;
+constexpr int tips = 336, position = 41;
 
 Node it8Dialog() {
   return column(
       {control<TargetSketch>(sketch), paragraph(status).atLeast(288, 76),
-       check(useWmPro, stringText(useWmProText)),
-       row({space(), button(cancelCommand, stringText(cancelText)), defaultButton(start, "Start")})});
+       check(useWmPro, stringText(Text::useWmProTarget)),
+       row({space(), button(cancelCommand, stringText(Text::dialogCancel)), defaultButton(start, "Start")})});
+}
+
+bool askToGoOn(TargetDoubt doubt, QWidget* owner) {
+  if (doubt == TargetDoubt::noGreyAxis) {
+    showAlert(Text::warningCaption, Text::noGreyScaleInReference, owner);
+    return false;
+  }
+  const Text question = doubt == TargetDoubt::unevenPatches ? Text::askUnevenPatches
+                        : doubt == TargetDoubt::unevenGreys ? Text::askUnevenGreyScale
+                                                            : Text::askUnevenLighting;
+  return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
 }
 
 class It8Dialog : public CorrectionDialog {
  public:
   It8Dialog(Workbench& bench, const CalibrationLinks& links)
-      : CorrectionDialog(bench, {.title = stringText(title), .tips = tips, .position = position}),
+      : CorrectionDialog(bench,
+                         {.title = stringText(Text::calibrationTitle), .tips = tips, .position = position}),
         links_(links),
         steps_(bench.picture(), bench.preferences(), surroundings()),
         grid_(bench),
@@ -54,7 +48,7 @@ class It8Dialog : public CorrectionDialog {
     showDlgItem(*this, useWmPro, bench.picture().isCameraRaw);
     grid_.bringIntoView();
     const bool isAutomatic = bench.preferences().AutoIT8Calib;
-    showStatus(stringText(isAutomatic ? automaticStatus : instructions));
+    showStatus(stringText(isAutomatic ? Text::automaticCalibration : Text::calibrationInstructions));
     if (isAutomatic) postCommand(findTarget);
   }
 
@@ -70,7 +64,7 @@ class It8Dialog : public CorrectionDialog {
 
   void calibrateAutomatically() {
     const auto target = steps_.locateTarget();
-    if (!target) return showStatus(stringText(instructions));
+    if (!target) return showStatus(stringText(Text::calibrationInstructions));
     edit().change([&](FrameSettings& frame) { setFrameFromQuad(frame, *target); });
     calibrate();
   }
@@ -82,33 +76,31 @@ class It8Dialog : public CorrectionDialog {
       useCalibration(preferences, *calibration, workbench().picture().mode);
     });
     if (grid_.kind() == TargetKind::it8) {
-      showAlertDialog(this, AlertIcon::information, stringText(succeeded),
-                      stringText(meanDeltaEIs) + formatFixedPoint(calibration->meanDeltaE, 1));
+      showAlertDialog(this, AlertIcon::information, stringText(Text::calibrationSucceeded),
+                      stringText(Text::meanDeltaEIs) + formatFixedPoint(calibration->meanDeltaE, 1));
     }
     endDialog(okCommand);
   }
 
   CalibrationSurroundings surroundings() {
-    return {.readArea = [this](const DoubleRect& area) { return readArea(area); },
-            .showStatus = [this](const std::string& text) { showStatus(text); },
-            .chooseReference =
-                [this](const std::string& folder, const std::string& name) {
-                  const std::vector<FileFilter> filters{{stringText(referenceFiles), "*.txt;*.it8"},
-                                                        {stringText(allFiles), "*"}};
-                  return showOpenFileDialog(this, {stringText(chooseReference), filters, folder, name});
-                },
-            .chooseProfile =
-                [this](const std::string& folder, const std::string& name) {
-                  const std::vector<FileFilter> filters{
-                      {stringText(allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
-                  const std::string& proposal = links_.profileName.empty() ? name : links_.profileName;
-                  return showSaveFileDialog(this, {stringText(saveProfileAs), filters, folder, proposal});
-                },
-            .goesOn =
-                [this](TargetDoubt doubt) {
-                  return showAlertByIds(warningCaption, int(doubt), doubt != TargetDoubt::noGreyAxis, this) ==
-                         answerYes;
-                }};
+    return {
+        .readArea = [this](const DoubleRect& area) { return readArea(area); },
+        .showStatus = [this](const std::string& text) { showStatus(text); },
+        .chooseReference =
+            [this](const std::string& folder, const std::string& name) {
+              const std::vector<FileFilter> filters{{stringText(Text::referenceFiles), "*.txt;*.it8"},
+                                                    {stringText(Text::allFiles), "*"}};
+              return showOpenFileDialog(this, {stringText(Text::chooseReferenceFile), filters, folder, name});
+            },
+        .chooseProfile =
+            [this](const std::string& folder, const std::string& name) {
+              const std::vector<FileFilter> filters{
+                  {stringText(Text::allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
+              const std::string& proposal = links_.profileName.empty() ? name : links_.profileName;
+              return showSaveFileDialog(this,
+                                        {stringText(Text::saveCalibrationAs), filters, folder, proposal});
+            },
+        .goesOn = [this](TargetDoubt doubt) { return askToGoOn(doubt, this); }};
   }
 
   std::optional<TargetPicture> readArea(const DoubleRect& area) {
@@ -117,7 +109,7 @@ class It8Dialog : public CorrectionDialog {
         runWithProgress(this, {.message = getDlgItemText(*this, status)}, [&](Progress& progress) {
           return attempt([&] { picture = links_.readProfileInput(area, progress); });
         });
-    if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, this);
+    if (outcome.hasFailed()) showError(outcome.reason, this);
     return picture;
   }
 
@@ -136,7 +128,7 @@ class It8Dialog : public CorrectionDialog {
 
 bool runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links) {
   while (workbench.preferences().CMS_Profile_Internal.empty() && links.runOptionsDialog &&
-         showAlertByIds(noteCaption, noWorkingProfile, true, workbench.window()) == answerYes) {
+         askYesNo(Text::noteCaption, Text::askForWorkingProfile, workbench.window()) == Answer::yes) {
     links.runOptionsDialog();
   }
   return It8Dialog(workbench, links).runModal() == okCommand;

@@ -21,7 +21,7 @@ namespace {
 using namespace ImageSettingsItem;
 
 enum Page { settingsPage, histogramPage, navigatorPage };
-constexpr int tips = 1608, pipetteCursor = 123, pipetteRadius = 8, navigatorText = 7032;
+constexpr int tips = 1608, pipetteCursor = 123, pipetteRadius = 8;
 /// Kept for every picture, so that the panels stay where they are.
 constexpr int cameraFileHeight = 250;
 
@@ -30,7 +30,7 @@ Node imageSettings() {
                            {panel(rows, {}), row({space(), button(reset, "Zurücksetzen")}), space()}),
                       page("Histogramm", {control<HistogramView>(histogram, QSize(268, 100)).stretched(),
                                           row({space(), toolButton(histogramMode, "histogram").small()})}),
-                      page(stringText(navigatorText), {control<NavigatorView>(navigator).stretched()})})
+                      page(stringText(Text::navigator), {control<NavigatorView>(navigator).stretched()})})
       .atLeast(0, cameraFileHeight);
 }
 

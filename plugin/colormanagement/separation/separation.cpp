@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int notFoundText = 78500, damagedText = 78501;
 constexpr auto interleaved = SampleLayout::interleaved;
 
 /// Through L*a*b* and the tables of a separation.
@@ -141,11 +140,11 @@ template <class Load>
 std::unique_ptr<const Separation> loadFile(const std::string& name, const std::string& path,
                                            const Load& load) {
   auto contents = readFile(path);
-  if (!contents) throw WorkFailed(fillText(stringText(notFoundText), {name}));
+  if (!contents) throw WorkFailed(fillText(Text::separationNotFound, {name}));
   try {
     return load(std::move(*contents));
   } catch (const DataError&) {
-    throw WorkFailed(fillText(stringText(damagedText), {name}));
+    throw WorkFailed(fillText(Text::separationIsDamaged, {name}));
   }
 }
 

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int factoryFileName = 823;
 constexpr char freeProfileName[] = "default_cmyk.icc";  ///< of the package libgs-common
 
 std::vector<NamedPath> listSeparationFiles() {
@@ -60,7 +59,7 @@ std::string resolveSeparationPath(const std::string& name) {
 
 std::string separationName(const PreferencesRecord& preferences) {
   if (!preferences.CMS_Plug_Play_CMYK.empty()) return preferences.CMS_Plug_Play_CMYK;
-  const std::string factoryFile = stringText(factoryFileName);
+  const std::string factoryFile = stringText(Text::factorySeparationFile);
   return findPathByFileName(listSeparationFiles(), factoryFile) ? factoryFile : freeProfileName;
 }
 

@@ -11,7 +11,6 @@
 
 namespace {
 
-enum Text { noProfile = 812, noSeparation = 822 };
 constexpr int shownCharacters = 20;
 
 bool serves(ProfileUse use, const ProfileKind& kind) {
@@ -34,7 +33,8 @@ ProfileCombo::ProfileCombo(ProfileUse use) : use_(use) {
   setFocusPolicy(Qt::StrongFocus);
   setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
   setMinimumContentsLength(shownCharacters);
-  addItem(QString::fromStdString(stringText(use == ProfileUse::separation ? noSeparation : noProfile)),
+  addItem(QString::fromStdString(
+              stringText(use == ProfileUse::separation ? Text::noSeparation : Text::noMatching)),
           QString());
   if (use == ProfileUse::separation) {
     const SeparationList list = listSeparations();

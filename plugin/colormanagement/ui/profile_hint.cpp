@@ -5,12 +5,6 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 
-namespace {
-
-enum Text { profileText = 26091, fileNameText = 26092 };
-
-}  // namespace
-
 std::string describeProfileFile(const std::string& path) {
   const std::string description = hasExtension(path, "ast") ? "" : CblIcmProfile(path).getDescription();
   return description.empty() ? splitPath(path).name : description;
@@ -24,7 +18,7 @@ std::string buildProfileHint(const PreferencesRecord& preferences) {
                                : resolveSeparationPath(separationName(preferences));
   const auto kind = readProfileKind(CblIcmProfile(path));
   const char* colors = kind && kind->space == ProfileSpace::rgb ? "RGB" : "CMYK";
-  if (path.empty()) return fillText(stringText(profileText), {colors, "???"});
-  return fillText(stringText(profileText), {colors, describeProfileFile(path)}) + "   " +
-         fillText(stringText(fileNameText), {getFileNamePart(path)});
+  if (path.empty()) return fillText(Text::profileHint, {colors, "???"});
+  return fillText(Text::profileHint, {colors, describeProfileFile(path)}) + "   " +
+         fillText(Text::fileNameHint, {getFileNamePart(path)});
 }

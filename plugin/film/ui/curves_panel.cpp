@@ -15,14 +15,7 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  warningCaption = 500,
-  askToReplace = 501,
-  isProtected = 2252,
-  namePrompt = 75504
-};
-constexpr int tips = 1570, answerYes = 6;
+constexpr int tips = 1570;
 constexpr const char* channelSymbols[] = {"channel-all", "channel-red", "channel-green", "channel-blue"};
 
 }  // namespace
@@ -135,7 +128,7 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
   const Outcome outcome =
       attempt([&] { film.id = bench().films().saveUserFilmProfile(film, *name, bench().curves()); });
   if (!outcome.isDone()) {
-    showAlertWithText(errorCaption, outcome.reason, false, this);
+    showError(outcome.reason, this);
     return;
   }
   bench().keepEditedFilm(film);
@@ -143,14 +136,14 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
 
 std::optional<std::string> CurvesPanel::askForFilmName(const TaggedRecordFile& store,
                                                        const std::string& proposal) {
-  auto name = askForName(this, proposal, namePrompt);
+  auto name = askForName(this, proposal, Text::filmNamePrompt);
   const auto taken = name ? store.findRecordByName(filmRecordType, *name) : std::nullopt;
   if (!taken) return name;
   if (*taken < firstUserFilmId) {
-    showAlertByIds(warningCaption, isProtected, false, this);
+    showAlert(Text::warningCaption, Text::entryIsProtected, this);
     return {};
   }
-  return showAlertByIds(warningCaption, askToReplace, true, this) == answerYes ? name : std::nullopt;
+  return askYesNo(Text::warningCaption, Text::askReplaceRecord, this) == Answer::yes ? name : std::nullopt;
 }
 
 /// Wherever the focus is in the window, the key for Undo means the curves.

@@ -6,7 +6,6 @@
 
 namespace {
 
-enum Text { lights = 450, shadows = 451, presetPrompt = 722, saveText = 750, presetPrefix = 751 };
 constexpr int tips = 1569;
 constexpr RecordType presetType = "NgDt";
 constexpr std::uint8_t allChannels = 15;
@@ -58,9 +57,9 @@ Presets ExpansionPanel::expansionPresets() {
                   changeParameters(*stored);
                 onChangeSettled(presets);
               },
-          .namePrompt = presetPrompt,
-          .namePrefix = stringText(presetPrefix),
-          .saveText = saveText};
+          .namePrompt = Text::negativePresetPrompt,
+          .namePrefix = stringText(Text::negativePresetPrefix),
+          .saveText = Text::saveNegativePreset};
 }
 
 void ExpansionPanel::onCommand(int id) {
@@ -186,8 +185,8 @@ void ExpansionPanel::refreshExpansionPanel() {
     const FilmRange range = parameters()[channel];
     view->setLaneMarkers(channel, {{scale.positionOf(range.high), scale.positionOf(range.low)}});
   }
-  setDlgItemText(*this, leftLabel, stringText(isRgbModel() ? shadows : lights));
-  setDlgItemText(*this, rightLabel, stringText(isRgbModel() ? lights : shadows));
+  setDlgItemText(*this, leftLabel, stringText(isRgbModel() ? Text::shadows : Text::highlights));
+  setDlgItemText(*this, rightLabel, stringText(isRgbModel() ? Text::highlights : Text::shadows));
   enableDlgItem(*this, apply, parameters() != frame().filmParameters);
   enableDlgItem(*this, reset, bench().isHighBit() || parameters() != wholeFilmRange);
   showFilmParametersOnWheels();

@@ -12,16 +12,6 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  chooseStore = 409,
-  importText = 411,
-  deleteText = 414,
-  othersText = 2251,
-  noFilmsInFile = 75502,
-  deleteTitle = 75503,
-};
-
 /// The data of an entry is the id of the film that it leads to, or one of these.
 enum Command { deleteEntry = -1, importEntry = -2 };
 
@@ -49,8 +39,8 @@ void FilmLists::refill() {
   fillSourceList();
   fillNameList(makerList, &NamedFilm::maker);
   comboAddSeparator(dialog_, makerList);
-  comboAddString(dialog_, makerList, '<' + stringText(deleteText) + '>', deleteEntry);
-  comboAddString(dialog_, makerList, '<' + stringText(importText) + '>', importEntry);
+  comboAddString(dialog_, makerList, '<' + stringText(Text::deleteEntry) + '>', deleteEntry);
+  comboAddString(dialog_, makerList, '<' + stringText(Text::importEntry) + '>', importEntry);
   fillNameList(lineList, &NamedFilm::line);
   fillFilmList();
 }
@@ -79,7 +69,7 @@ void FilmLists::fillNameList(int list, std::string NamedFilm::*part) {
   comboClear(dialog_, list);
   for (const auto& [name, id] : firstFilms)
     if (!name.empty()) comboAddString(dialog_, list, name, id);
-  if (firstFilms.contains("")) comboAddString(dialog_, list, stringText(othersText), firstFilms[""]);
+  if (firstFilms.contains("")) comboAddString(dialog_, list, stringText(Text::otherFilms), firstFilms[""]);
   comboSelectByData(dialog_, list, current().id);
 }
 
@@ -118,7 +108,8 @@ void FilmLists::chooseSource(int key) {
 }
 
 void FilmLists::deleteFilms() {
-  runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), bench_.films().storeToChange(shown_.source),
+  runDeleteRecordsDialog(&dialog_, stringText(Text::deleteFilmsTitle),
+                         bench_.films().storeToChange(shown_.source),
                          {filmRecordType, {.lowestId = firstUserFilmId}});
   FrameList frames = bench_.workbench().frames();
   for (FrameSettings& frame : frames)
@@ -129,13 +120,13 @@ void FilmLists::deleteFilms() {
 void FilmLists::importFilms() {
   TaggedRecordFile file;
   const auto path =
-      chooseForeignStore(&dialog_, bench_.workbench(), file, chooseStore,
+      chooseForeignStore(&dialog_, bench_.workbench(), file, Text::chooseStoreFile,
                          [this](const std::string& at) { return bench_.films().hasStoreAt(at); });
   if (!path) return;
   const Outcome outcome = attempt([&] {
     if (bench_.films().importFilmProfiles(file) == 0)
-      throw WorkFailed(fillText(stringText(noFilmsInFile), {*path}));
+      throw WorkFailed(fillText(Text::noFilmsInFile, {*path}));
   });
   bench_.settle();
-  if (!outcome.isDone()) showAlertWithText(errorCaption, outcome.reason, false, &dialog_);
+  if (!outcome.isDone()) showError(outcome.reason, &dialog_);
 }

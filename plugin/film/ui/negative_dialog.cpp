@@ -12,7 +12,6 @@
 
 namespace {
 
-enum Text { expansionTitle = 2207, curvesTitle = 2208 };
 enum HelpItem { guide = 1272, movie = 1371 };
 constexpr int tips = 1568, guideTopic = 524, movieTopic = 582;
 
@@ -60,9 +59,9 @@ NegativeDialog::NegativeDialog(FilmBench& filmBench) : FilmPanel(filmBench), lis
             label(manualNote, "von Hand").shownWhen(edit(), std::not_fn(hasAutomaticExpansion)),
             helpButton(guide, guideTopic), helpButton(movie, movieTopic, "film")}),
        section(details, "Expansion und Kurven",
-               {tabs(pages, {page(stringText(expansionTitle),
+               {tabs(pages, {page(stringText(Text::expansionTab),
                                   {control<ExpansionPanel>(expansionPage, std::ref(filmBench))}),
-                             page(stringText(curvesTitle),
+                             page(stringText(Text::curvesTab),
                                   {control<CurvesPanel>(curvesPage, std::ref(filmBench))})})}),
        space()}));
   registerDialogToolTips(*this, tips);

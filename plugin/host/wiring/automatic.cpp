@@ -13,8 +13,6 @@
 
 namespace {
 
-enum Text { errorCaption = 100, measuringFrame = 74513 };
-
 ImageAutomatic automaticOf(MainWorkbench& workbench) {
   return [&workbench, pictures = previewOfWholeFrame(workbench)](FrameSettings frame,
                                                                  const AutomaticCall& call) {
@@ -22,7 +20,7 @@ ImageAutomatic automaticOf(MainWorkbench& workbench) {
       frame = applyImageAutomatic(workbench.session().orderFor(frame), pictures,
                                   loadUserMotifs(workbench.appStore()), call);
     });
-    if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+    if (outcome.hasFailed()) showError(outcome.reason, workbench.window());
     return frame;
   };
 }
@@ -56,11 +54,11 @@ void correctFrameIfPossible(MainWorkbench& workbench) {
 PreviewPictures hiddenPreviewOf(const MainWorkbench& workbench, const FrameSettings& frame) {
   PreviewPictures pictures;
   const Outcome outcome =
-      runWithProgress(workbench.window(), {.message = stringText(measuringFrame), .compact = true},
+      runWithProgress(workbench.window(), {.message = stringText(Text::measuringFrame), .compact = true},
                       [&, order = workbench.session().orderFor(frame)](Progress& progress) {
                         return attempt([&] { pictures = renderHiddenPreview(order, progress); });
                       });
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+  if (outcome.hasFailed()) showError(outcome.reason, workbench.window());
   return pictures;
 }
 

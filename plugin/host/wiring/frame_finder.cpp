@@ -11,8 +11,6 @@
 
 namespace {
 
-enum Text { errorCaption = 100, copyEntry = 74510, searching = 74511, nothingFound = 74512 };
-
 using Search = std::function<std::vector<Quad>(const SearchedPreview& preview)>;
 
 /// Replaces the frames; false when the search has come to an end without a picture.
@@ -21,11 +19,11 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
   if (pictures.isEmpty()) return true;
   std::vector<Quad> quads;
   const Outcome outcome = attempt([&] {
-    const StatusMessage message(workbench.window(), stringText(searching));
+    const StatusMessage message(workbench.window(), stringText(Text::searchingFrames));
     quads = search(searchedPreviewOf(workbench.session().orderFor(workbench.frame()), pictures));
   });
   if (!outcome.isDone()) {
-    showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+    showError(outcome.reason, workbench.window());
     return true;
   }
   workbench.replaceFrames(framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
@@ -54,14 +52,16 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
   const auto [width, height] = scannedSize(geometry, info);
   addGroup(formatTemplates(width, height));
   if (!geometry.isZoomed) addGroup(holderTemplates(info.scan.makerId, info.scan.modelNumber));
-  entries.push_back(
-      {.id = copyEntry, .text = stringText(copyEntry), .enabled = workbench.frames().size() > 1});
+  const int copyEntry = int(layouts.size()) + 1;
+  entries.push_back({.id = copyEntry,
+                     .text = stringText(Text::copySettingsToAllFrames),
+                     .enabled = workbench.frames().size() > 1});
 
   const int chosen = choosePopupEntry(*workbench.window(), place, entries);
   if (chosen == copyEntry) {
     workbench.replaceFrames(copySettingsToAllFrames(workbench.frames(), workbench.deviceStore()));
   } else if (chosen != 0 && !findFrames(workbench, layouts.at(chosen - 1))) {
-    showAlertDialog(workbench.window(), AlertIcon::information, stringText(nothingFound));
+    showAlertDialog(workbench.window(), AlertIcon::information, stringText(Text::noFrameFound));
   }
 }
 

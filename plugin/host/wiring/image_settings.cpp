@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int errorCaption = 100, titleText = 76501, measuringText = 76502;
 constexpr int openImageSettingsWindow = 1608;
 
 /// `measure` reads the decoded file, which the cache may have to get back first.
@@ -24,11 +23,12 @@ template <class Measure>
 ImageSettingsLinks::Development measured(MainWorkbench& workbench, Measure measure) {
   ImageSettingsLinks::Development settings;
   const Outcome outcome = runWithProgress(
-      workbench.window(), {.message = stringText(measuringText), .canCancel = false, .compact = true},
+      workbench.window(),
+      {.message = stringText(Text::measuringWhiteBalance), .canCancel = false, .compact = true},
       [&, image = workbench.session().image()](Progress&) {
         return attempt([&] { settings = measure(image); });
       });
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, workbench.window());
+  if (outcome.hasFailed()) showError(outcome.reason, workbench.window());
   return settings;
 }
 
@@ -71,7 +71,8 @@ ImageSettingsLinks linksOf(MainWorkbench& workbench) {
 
 void wireImageSettings(MainWorkbench& workbench, ToneTools& tones) {
   auto* window = new ImageSettingsWindow(tones, linksOf(workbench));
-  QDockWidget* panel = workbench.shell().addPanel("image-settings", stringText(titleText), window);
+  QDockWidget* panel =
+      workbench.shell().addPanel("image-settings", stringText(Text::imageSettingsTitle), window);
   workbench.commands().add(openImageSettingsWindow,
                            {[panel](const CommandCall&) { panel->raise(); }, Needs::nothing});
   for (const auto signal : {&PreviewZoom::changed, &PreviewZoom::roomChanged})

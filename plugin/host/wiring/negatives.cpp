@@ -14,7 +14,6 @@
 
 namespace {
 
-enum Text { title = 51, editingHint = 75505 };
 constexpr int togglePolarity = 1568;
 
 FilmLinks filmLinksOf(MainWorkbench& workbench) {
@@ -53,7 +52,7 @@ class Negatives : public QObject {
   void showOrHideNegativeDialog() {
     if (!dock_ && bench_.isNegative()) {
       dock_ = dynamic_cast<CblMainWindow&>(*workbench_.window())
-                  .addDock("negative", stringText(title), new NegativeDialog(bench_), true,
+                  .addDock("negative", stringText(Text::negative), new NegativeDialog(bench_), true,
                            Qt::LeftDockWidgetArea);
       dock_->installEventFilter(this);
     }
@@ -63,7 +62,7 @@ class Negatives : public QObject {
   /// Curves that are being edited would be lost to another frame or picture, and no file is made with them.
   bool allows(int id) {
     if (!bench_.isFilmCurveEditing() || id == command::zoomChoice) return true;
-    workbench_.shell().showHint(stringText(editingHint));
+    workbench_.shell().showHint(stringText(Text::filmCurveEditingHint));
     QApplication::beep();
     return false;
   }
@@ -71,7 +70,7 @@ class Negatives : public QObject {
   void lockOtherPanels() {
     for (QDockWidget* panel : workbench_.window()->findChildren<QDockWidget*>())
       if (panel != dock_) panel->setEnabled(!bench_.isFilmCurveEditing());
-    workbench_.shell().showHint(bench_.isFilmCurveEditing() ? stringText(editingHint) : "");
+    workbench_.shell().showHint(bench_.isFilmCurveEditing() ? stringText(Text::filmCurveEditingHint) : "");
   }
 
   /// To close the dialog is to choose "Positiv".

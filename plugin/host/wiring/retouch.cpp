@@ -17,8 +17,6 @@
 
 namespace {
 
-enum Text { noRedEyeArea = 181, infraredDialogTip = 26132 };
-
 /// A frame counts as moved when nothing has changed for so long.
 constexpr std::chrono::milliseconds frameAtRest{600};
 
@@ -27,7 +25,7 @@ CommandState dustDialogState(const FrameSettings& frame, bool hasInfrared) {
   const bool hasLayers =
       isInfrared || (frame.defectRemovalMode == DefectRemovalMode::layers && !isUnprocessed(frame));
   return {.isEnabled = hasLayers && !isLineArt(frame) && !frame.keepInfrared,
-          .hint = hasInfrared ? stringText(infraredDialogTip) : ""};
+          .hint = hasInfrared ? stringText(Text::infraredDialogTip) : ""};
 }
 
 void wireDust(MainWorkbench& workbench) {
@@ -43,7 +41,7 @@ void wireDust(MainWorkbench& workbench) {
 void tellToDrawEyes(MainWorkbench& workbench) {
   bool isKnown = workbench.preferences().DontWarn_No_Red_Eye;
   if (isKnown) return;
-  showNotice(workbench.window(), stringText(noRedEyeArea), isKnown);
+  showNotice(workbench.window(), stringText(Text::noRedEyeArea), isKnown);
   workbench.editPreferences([=](PreferencesRecord& changed) { changed.DontWarn_No_Red_Eye = isKnown; });
 }
 

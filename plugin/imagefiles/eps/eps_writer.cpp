@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr int pictureTooLarge = 248;
 /// A row of one plane is read into a PostScript string.
 constexpr int longestSide = 65'535;
 
@@ -53,7 +52,7 @@ class MainFile {
     refuseLongerSides(order.path, format_, longestSide);
     if (std::int64_t(format_.width) * format_.height * planesInFile + roomForHeaders >
         std::numeric_limits<std::uint32_t>::max())
-      throw writeFailure(order.path, stringText(pictureTooLarge));
+      throw writeFailure(order.path, stringText(Text::pictureTooLarge));
   }
 
   OutputFile& file() { return file_; }

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int compressing = 16024;
 constexpr int tileSide = jpeg2000TileSide;
 /// Tiles have numbers of 16 bits.
 constexpr int longestSide = 255 * tileSide;
@@ -85,7 +84,7 @@ class Jpeg2000File {
   void encodeWithinLimit() {
     constexpr int mostPasses = 3;
     const auto picture = keepAndMeasure();
-    const ProgressLevel level(order_.progress, {.message = stringText(compressing)});
+    const ProgressLevel level(order_.progress, {.message = stringText(Text::compressingPicture)});
     encodeRows(*rowsOfScratchPicture(picture));
     for (int pass = 1; pass < mostPasses && shareOutSpareBytes(); ++pass) {
       file_.emplace(order_.path);

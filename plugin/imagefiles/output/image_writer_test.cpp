@@ -43,7 +43,7 @@ TEST_P(EveryWriter, TellsOfAFullDisk) {
     largest = std::max(largest, file.file_size());
   for (const std::uintmax_t room : {std::uintmax_t(10), largest / 2, largest - 1}) {
     const FullDisk disk(room);
-    EXPECT_THAT(write(testRows(format)).reason, HasSubstr(stringText(216))) << room;
+    EXPECT_THAT(write(testRows(format)).reason, HasSubstr(stringText(Text::diskFull))) << room;
   }
 }
 

@@ -10,14 +10,8 @@
 #include "platform/files/write_error.h"
 #include "platform/string_table.h"
 
-namespace {
-
-enum Text { notWritten = 71000, isSource = 71003, sideTooLong = 71004 };
-
-}  // namespace
-
 WorkFailed writeFailure(const std::string& path, const std::string& reason) {
-  return WorkFailed(fillText(stringText(notWritten), {path, reason}));
+  return WorkFailed(fillText(Text::fileNotWritten, {path, reason}));
 }
 
 WorkFailed writeFailure(const std::string& path, int error) {
@@ -27,13 +21,14 @@ WorkFailed writeFailure(const std::string& path, int error) {
 void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadata) {
   for (const std::string& source : metadata.sourcePaths) {
     std::error_code missing;
-    if (std::filesystem::equivalent(path, source, missing)) throw writeFailure(path, stringText(isSource));
+    if (std::filesystem::equivalent(path, source, missing))
+      throw writeFailure(path, stringText(Text::fileIsSource));
   }
 }
 
 void refuseLongerSides(const std::string& path, const RowFormat& format, int longestSide) {
   if (std::max(format.width, format.height) > longestSide)
-    throw writeFailure(path, fillText(stringText(sideTooLong), {std::to_string(longestSide)}));
+    throw writeFailure(path, fillText(Text::sideTooLong, {std::to_string(longestSide)}));
 }
 
 OutputFile::OutputFile(std::string path) : path_(std::move(path)), file_(path_) {

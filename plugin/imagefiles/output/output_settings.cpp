@@ -10,7 +10,6 @@ namespace {
 constexpr RecordType outputPathType = "TIFL", batchNameType = "BaSN", optionsType = "BLOp";
 constexpr std::int32_t outputPathId = 16000, batchNameId = 128;
 constexpr std::int32_t dcsOptionsId = 1, jpegOptionsId = 3, jpeg2000OptionsId = 4;
-constexpr int defaultBatchName = 488;
 
 std::string readText(const TaggedRecordFile& store, RecordType type, std::int32_t id) {
   const auto record = store.readRecord(type, id);
@@ -71,7 +70,7 @@ std::optional<OutputNames> loadOutputNames(const TaggedRecordFile& store,
 
 std::string readBatchBaseName(const TaggedRecordFile& store) {
   const std::string name = readText(store, batchNameType, batchNameId);
-  return name.empty() ? stringText(defaultBatchName) : name;
+  return name.empty() ? stringText(Text::defaultBatchName) : name;
 }
 
 bool writeBatchBaseName(TaggedRecordFile& store, const std::string& name) {

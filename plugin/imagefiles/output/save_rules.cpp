@@ -3,23 +3,12 @@
 #include <algorithm>
 
 #include "imagefiles/pdf/pdf_writer.h"
+#include "platform/string_table.h"
 
 namespace {
 
-enum Refusal {
-  noLineArtInJpeg = 1631,
-  dcsIsForCmyk = 1632,
-  epsfIsFor8Bits = 1633,
-  jpeg2000IsForGreyAndRgb = 1635,
-  pdfIsFor8BitRgb = 1646,
-  noSuchColorsInJpeg = 71005,
-  noPdfLibrary = 71006,
-  infraredIsForTiff = 71007,
-  unknownType = 71008,
-};
-
-std::optional<int> unless(bool isAllowed, Refusal refusal) {
-  return isAllowed ? std::nullopt : std::optional<int>(refusal);
+std::optional<Text> unless(bool isAllowed, Text refusal) {
+  return isAllowed ? std::nullopt : std::optional<Text>(refusal);
 }
 
 PixelColor deliveredColor(const FrameSettings& frame, const PreferencesRecord& preferences,
@@ -33,31 +22,31 @@ PixelColor deliveredColor(const FrameSettings& frame, const PreferencesRecord& p
 
 }  // namespace
 
-std::optional<int> checkOutputType(EblSaveType type, PixelColor color, int sampleBits) {
+std::optional<Text> checkOutputType(EblSaveType type, PixelColor color, int sampleBits) {
   const bool isGreyOrRgb = color == PixelColor::grey || color == PixelColor::rgb;
   const bool has8Bits = sampleBits == 8 && color != PixelColor::lineArt;
   switch (type) {
     case EblSaveType::tiff:
       return std::nullopt;
     case EblSaveType::dcs:
-      return unless(color == PixelColor::cmyk && has8Bits, dcsIsForCmyk);
+      return unless(color == PixelColor::cmyk && has8Bits, Text::dcsIsForCmyk);
     case EblSaveType::epsf:
-      return unless(has8Bits, epsfIsFor8Bits);
+      return unless(has8Bits, Text::epsfIsFor8Bits);
     case EblSaveType::jpeg:
-      if (color == PixelColor::lineArt) return noLineArtInJpeg;
-      return unless(isGreyOrRgb || (color == PixelColor::cmyk && has8Bits), noSuchColorsInJpeg);
+      if (color == PixelColor::lineArt) return Text::noLineArtInJpeg;
+      return unless(isGreyOrRgb || (color == PixelColor::cmyk && has8Bits), Text::noSuchColorsInJpeg);
     case EblSaveType::jpeg2000:
-      return unless(isGreyOrRgb, jpeg2000IsForGreyAndRgb);
+      return unless(isGreyOrRgb, Text::jpeg2000IsForGreyAndRgb);
     case EblSaveType::pdf:
-      if (!isPdfExportAvailable()) return noPdfLibrary;
-      return unless(isGreyOrRgb && has8Bits, pdfIsFor8BitRgb);
+      if (!isPdfExportAvailable()) return Text::noPdfLibrary;
+      return unless(isGreyOrRgb && has8Bits, Text::pdfIsFor8BitRgb);
   }
-  return unknownType;
+  return Text::unknownFileType;
 }
 
-std::optional<int> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
-                                           const PreferencesRecord& preferences, bool isOutputRgb) {
-  if (frame.keepInfrared && type != EblSaveType::tiff) return infraredIsForTiff;
+std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
+                                            const PreferencesRecord& preferences, bool isOutputRgb) {
+  if (frame.keepInfrared && type != EblSaveType::tiff) return Text::infraredIsForTiff;
   return checkOutputType(type, deliveredColor(frame, preferences, isOutputRgb), frame.bitDepth);
 }
 

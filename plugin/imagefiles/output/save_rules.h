@@ -5,16 +5,17 @@
 
 #include "imagefiles/output/save_type.h"
 #include "imaging/row_source.h"
+#include "platform/string_table.h"
 #include "settings/frames/frame_list.h"
 #include "settings/preferences.h"
 
-// Which pictures a type of file can hold. The checks answer with the id of the text that says why it can't,
+// Which pictures a type of file can hold. The checks answer with the text that says why it can't,
 // and with nothing when it can.
 
-std::optional<int> checkOutputType(EblSaveType type, PixelColor color, int sampleBits);
+std::optional<Text> checkOutputType(EblSaveType type, PixelColor color, int sampleBits);
 /// `isOutputRgb` is what the function of that name says of the preferences.
-std::optional<int> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
-                                           const PreferencesRecord& preferences, bool isOutputRgb);
+std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
+                                            const PreferencesRecord& preferences, bool isOutputRgb);
 
 /// The types that this installation writes, in the order in which dialogs offer them.
 std::vector<EblSaveType> availableSaveTypes();

@@ -13,8 +13,6 @@
 
 namespace {
 
-enum Text { compressing = 16024, noPdfLibrary = 71006 };
-
 /// Null without the library. It stays loaded.
 PdfExport* bindQtLibrary() {
   const std::string path = joinPath(getModuleFolder(), "marld.so");
@@ -55,14 +53,14 @@ void CblPdfWriter::addPage(RowSource& rows, std::vector<std::byte> profile, cons
 }
 
 void CblPdfWriter::finishDocument(const std::string& path, Progress& progress) {
-  if (!isPdfExportAvailable()) throw writeFailure(path, stringText(noPdfLibrary));
+  if (!isPdfExportAvailable()) throw writeFailure(path, stringText(Text::noPdfLibrary));
   std::vector<PdfPageNode> nodes;
   for (const Page& page : pages_)
     nodes.push_back(
         {page.path.c_str(), page.pixels->format().width, page.pixels->format().height, page.profile});
   for (std::size_t i = 1; i < nodes.size(); ++i) nodes[i - 1].next = &nodes[i];
 
-  const ProgressLevel level(progress, {.message = stringText(compressing)});
+  const ProgressLevel level(progress, {.message = stringText(Text::compressingPicture)});
   const PdfPageList list{nodes.empty() ? nullptr : nodes.data(),
                          [&](std::int64_t done, std::int64_t total) { return progress.update(done, total); }};
   const PdfPathHolder pdfPath{path.c_str()};

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr std::size_t longestText = 255;
-constexpr int unknownText = 8083, onText = 8169, offText = 8170;
 constexpr std::uint16_t componentsConfiguration = 37121, apertureValue = 37378, maxApertureValue = 37381;
 
 /// How the number of a field is written.
@@ -69,44 +68,55 @@ constexpr FieldStyle exifStyles[] = {
 /// Numbers that stand for words: `first` to `last` for the texts from `text` on.
 struct CodedValue {
   std::uint16_t tag;
-  int first, last, text;
+  int first, last;
+  Text text;
 };
 
 constexpr CodedValue codedValues[] = {
-    {Tag::compression, 1, 1, 8084},
-    {Tag::compression, 6, 6, 8085},
-    {Tag::photometric, 2, 2, 8125},
-    {Tag::photometric, 6, 6, 8126},
-    {Tag::resolutionUnit, 2, 3, 8086},
-    {34850, 0, 8, 8090},         // exposure program
-    {37383, 0, 0, unknownText},  // metering mode
-    {37383, 1, 6, 8101},
-    {37384, 0, 0, unknownText},  // light source
-    {37384, 1, 3, 8107},
-    {37384, 17, 22, 8110},
-    {37385, 0, 1, 8116},  // flash
-    {37385, 5, 5, 8118},
-    {37385, 7, 7, 8119},
-    {Tag::colorSpace, 1, 1, 8120},
-    {Tag::colorSpace, 65535, 65535, 8121},
-    {41488, 2, 3, 8086},         // unit of the focal plane's resolution
-    {41495, 1, 1, unknownText},  // sensing method
-    {41495, 2, 5, 8127},
-    {41495, 7, 8, 8131},
-    {41728, 3, 3, 8122},  // file source
-    {41729, 1, 1, 8123},  // scene type
+    {Tag::compression, 1, 1, Text::exifUncompressed},
+    {Tag::compression, 6, 6, Text::exifJpeg},
+    {Tag::photometric, 2, 2, Text::exifRgb},
+    {Tag::photometric, 6, 6, Text::exifYCbCr},
+    {Tag::resolutionUnit, 2, 3, Text::exifInch},
+    {34850, 0, 8, Text::programUndefined},  // exposure program
+    {37383, 0, 0, Text::exifUnknown},       // metering mode
+    {37383, 1, 6, Text::meteringAverage},
+    {37384, 0, 0, Text::exifUnknown},  // light source
+    {37384, 1, 3, Text::lightDaylight},
+    {37384, 17, 22, Text::lightStandardA},
+    {37385, 0, 1, Text::flashNotFired},  // flash
+    {37385, 5, 5, Text::flashReturnNotDetected},
+    {37385, 7, 7, Text::flashReturnDetected},
+    {Tag::colorSpace, 1, 1, Text::exifSrgb},
+    {Tag::colorSpace, 65535, 65535, Text::exifUncalibrated},
+    {41488, 2, 3, Text::exifInch},     // unit of the focal plane's resolution
+    {41495, 1, 1, Text::exifUnknown},  // sensing method
+    {41495, 2, 5, Text::sensorOneChip},
+    {41495, 7, 8, Text::sensorTrilinear},
+    {41728, 3, 3, Text::exifDigitalCamera},         // file source
+    {41729, 1, 1, Text::exifDirectlyPhotographed},  // scene type
 };
 
 /// GPS references: letters that stand for words.
 struct CodedLetter {
   std::uint16_t tag;
   char letter;
-  int text;
+  Text text;
 };
 
 constexpr CodedLetter codedLetters[] = {
-    {12, 'K', 8133}, {12, 'M', 8134}, {12, 'N', 8135}, {25, 'K', 8133}, {25, 'M', 8134}, {25, 'N', 8135},
-    {14, 'T', 8136}, {14, 'M', 8137}, {16, 'T', 8136}, {16, 'M', 8137}, {23, 'T', 8136}, {23, 'M', 8137},
+    {12, 'K', Text::gpsKilometersPerHour},
+    {12, 'M', Text::gpsMilesPerHour},
+    {12, 'N', Text::gpsKnots},
+    {25, 'K', Text::gpsKilometersPerHour},
+    {25, 'M', Text::gpsMilesPerHour},
+    {25, 'N', Text::gpsKnots},
+    {14, 'T', Text::gpsTrueDirection},
+    {14, 'M', Text::gpsMagneticDirection},
+    {16, 'T', Text::gpsTrueDirection},
+    {16, 'M', Text::gpsMagneticDirection},
+    {23, 'T', Text::gpsTrueDirection},
+    {23, 'M', Text::gpsMagneticDirection},
 };
 
 std::string formatFraction(const TagEntry& entry, std::size_t element, NumberStyle style) {
@@ -174,10 +184,10 @@ std::string replaceCode(std::uint16_t tag, const std::string& text) {
   std::from_chars(text.data(), text.data() + text.size(), code);
   for (const CodedValue& known : codedValues) {
     if (known.tag == tag && known.first <= code && code <= known.last) {
-      return stringText(known.text + code - known.first);
+      return stringText(textAfter(known.text, code - known.first));
     }
   }
-  return withRemark(text, stringText(unknownText));
+  return withRemark(text, stringText(Text::exifUnknown));
 }
 
 std::string replaceLetter(std::uint16_t tag, const std::string& text) {
@@ -219,21 +229,30 @@ std::string formatCameraField(const TagEntry& entry) {
 
 std::string formatSwitch(int code) {
   const bool on = code == 1 || code == 130, off = code == 0 || code == 128;
-  return stringText(on ? onText : off ? offText : unknownText);
+  return stringText(on ? Text::pimOn : off ? Text::pimOff : Text::exifUnknown);
 }
 
 /// Steps from "much less" to "much more" have words of their own for each quality of the picture.
 std::string formatPrintImStep(std::uint16_t tag, int code) {
   constexpr int firstCode = 128, steps = 6, firstTag = 258;
-  constexpr int texts[][steps] = {
-      {8170, 8175, 8176, 8174, 8178, 8177},  // contrast
-      {8170, 8179, 8180, 8174, 8182, 8181},  // brightness
-      {8170, 8183, 8185, 8174, 8187, 8184},  // colour balance
-      {8170, 8187, 8188, 8174, 8186, 8185},  // saturation
-      {8170, 8187, 8188, 8174, 8186, 8185},  // sharpness
+  constexpr Text texts[][steps] = {
+      // contrast
+      {Text::pimOff, Text::pimSoft, Text::pimSlightlySoft, Text::pimStandard, Text::pimSlightlyHard,
+       Text::pimHard},
+      // brightness
+      {Text::pimOff, Text::pimDark, Text::pimSlightlyDark, Text::pimStandard, Text::pimSlightlyLight,
+       Text::pimLight},
+      // colour balance
+      {Text::pimOff, Text::pimWarm, Text::pimHigh, Text::pimStandard, Text::pimLow, Text::pimCold},
+      // saturation
+      {Text::pimOff, Text::pimLow, Text::pimSlightlyLow, Text::pimStandard, Text::pimSlightlyHigh,
+       Text::pimHigh},
+      // sharpness
+      {Text::pimOff, Text::pimLow, Text::pimSlightlyLow, Text::pimStandard, Text::pimSlightlyHigh,
+       Text::pimHigh},
   };
   const bool known = code >= firstCode && code < firstCode + steps;
-  return stringText(known ? texts[tag - firstTag][code - firstCode] : unknownText);
+  return stringText(known ? texts[tag - firstTag][code - firstCode] : Text::exifUnknown);
 }
 
 std::string formatPrintImField(const TagEntry& entry) {
@@ -264,10 +283,10 @@ std::string formatPrintImField(const TagEntry& entry) {
       return numbers(1);
     case 257: {
       const int mode = number(0);
-      return withRemark(numbers(1), stringText(mode == 0     ? offText
-                                               : mode <= 11  ? 8171
-                                               : mode == 255 ? 8172
-                                                             : 8173));
+      return withRemark(numbers(1), stringText(mode == 0     ? Text::pimOff
+                                               : mode <= 11  ? Text::pimPreset
+                                               : mode == 255 ? Text::pimUser
+                                                             : Text::pimReserved));
     }
     case 258:
     case 259:

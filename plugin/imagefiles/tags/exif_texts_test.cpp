@@ -5,6 +5,7 @@
 #include "imagefiles/tags/print_image_matching.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_bytes.h"
+#include "platform/string_table.h"
 
 namespace {
 
@@ -49,11 +50,11 @@ TEST(ExifTexts, TurnValuesIntoWhatPeopleRead) {
       {Tag::exifPointer, 33434, TagType::ratio, {}, ""},
   };
   for (const auto& [directory, tag, type, value, text] : cases) {
-    EXPECT_EQ(formatExifFieldText({directory, tag, 0, type, value}).value, text) << tag;
+    EXPECT_EQ(formatExifFieldText({directory, tag, Text::none, type, value}).value, text) << tag;
   }
 
   const std::vector<std::byte> many(1000, std::byte(100));
-  EXPECT_EQ(formatExifFieldText({Tag::exifPointer, 42016, 0, TagType::u8, many}).value.size(), 255u);
+  EXPECT_EQ(formatExifFieldText({Tag::exifPointer, 42016, Text::none, TagType::u8, many}).value.size(), 255u);
 }
 
 TEST(PrintImageMatching, ReadsBlocksOfOldAndNewCameras) {

@@ -11,6 +11,7 @@
 #include "imagefiles/test_pictures.h"
 #include "platform/files/files.h"
 #include "platform/files/temporary_file.h"
+#include "platform/string_table.h"
 
 namespace {
 
@@ -53,11 +54,11 @@ TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {
     EXPECT_FALSE(reader->readTagValue(make, 5));
     EXPECT_FALSE(reader->readTagValue(Tag::gpsPointer, exposureTime));
 
-    std::vector<ExifField> fields = {{make, 0, 8088},
-                                     {Tag::exifPointer, exposureTime, 8013},
-                                     {Tag::exifPointer, Tag::orientation, 0},
-                                     {Tag::gpsPointer, latitude, 8058},
-                                     {Tag::exifPointer, Tag::makerNote, 8034}};
+    std::vector<ExifField> fields = {{make, 0, Text::exifManufacturer},
+                                     {Tag::exifPointer, exposureTime, Text::exifExposureTime},
+                                     {Tag::exifPointer, Tag::orientation, Text::none},
+                                     {Tag::gpsPointer, latitude, Text::gpsLatitude},
+                                     {Tag::exifPointer, Tag::makerNote, Text::exifMakerNote}};
     reader->readExifFields(fields);
     EXPECT_EQ(formatExifFieldText(fields[0]).value, "Kamerawerk");
     EXPECT_EQ(formatExifFieldText(fields[1]).label, "Belichtungszeit");

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr int pictureTooLarge = 248;
 constexpr std::int64_t headerBytes = 8;
 /// Pictures with more pixels get a reduced one of about the budget.
 constexpr std::int64_t reducedThreshold = 10'000'000, reducedBudget = 1'500'000;
@@ -164,7 +163,7 @@ class TiffFile {
     if (wantsReducedImage())
       bytes += std::ssize(header_) + 2 * reducedBudget * (format_.rowBytes() / format_.width);
     if (bytes > std::numeric_limits<std::uint32_t>::max())
-      throw writeFailure(file_.path(), stringText(pictureTooLarge));
+      throw writeFailure(file_.path(), stringText(Text::pictureTooLarge));
     file_.requireSpace(bytes);
   }
 

@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr int untitled = 1601;
-
 std::string startFolder(const TaggedRecordFile& store) {
   for (const std::string& folder :
        {splitPath(loadOutputPath(store).value_or("")).folder, getSpecialFolder()}) {
@@ -28,7 +26,7 @@ std::string startFolder(const TaggedRecordFile& store) {
 std::string defaultOutputName(const OutputPathRequest& request) {
   if (request.preferences.SaveFile_Batch) return readBatchBaseName(request.store);
   const std::string name = request.frames.empty() ? std::string() : fileNameOfFrame(request.frames.front());
-  return name.empty() ? stringText(untitled) + std::to_string(request.untitledCount) : name;
+  return name.empty() ? stringText(Text::untitledPrefix) + std::to_string(request.untitledCount) : name;
 }
 
 SaveChoice firstChoice(const OutputPathRequest& request) {

@@ -38,25 +38,11 @@ enum Item {
   firstRemoveButton = 32528,
   firstAddButton = 32544,
 };
-enum Text {
-  save = 75,
-  invalidName = 247,
-  cancelText = 261,
-  defaultWord = 488,
-  warningCaption = 500,
-  oneDigitIndex = 2620,
-  title = 2680,
-  typeLabel = 2681,
-  pathTooLong = 71010,
-  rowTextHint = 71011,
-  removeHint = 71012,
-  addHint = 71013,
-};
 constexpr int dialogId = 1621, helpTopic = 597, mostRows = 8, mostDigits = 5, usualDigits = 4,
               highestStart = 32'767;
 
 std::string indexText(int digits) {
-  return stringText(oneDigitIndex + std::clamp(digits, 1, mostDigits) - 1);
+  return stringText(textAfter(Text::oneDigitIndex, std::clamp(digits, 1, mostDigits) - 1));
 }
 
 /// 0 for a word.
@@ -118,15 +104,15 @@ Node outputSettings() {
   naming.push_back(row({label("Beispiel:"), control<CblPathLabel>(namePreview)}));
   return column(
       {row({label("Ordner:"), control<CblPathLabel>(folderPath), button(folderButton, "Wählen...")}),
-       row({label(stringText(typeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
+       row({label(stringText(Text::fileTypeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
        group(namingGroup, "Dateibenennung", naming),
        group(indexGroup, "Index",
              {check(resetBeforeBatch, "Vor jedem Stapel-Scan zurücksetzen"),
               row({label(startLabel, "Startindex:"), number(startNumber, 1, highestStart), space()}),
               check(zeroPadding, "Mit Nullen auffüllen"),
               check(ignoreFrameNames, "Existierende Rahmennamen ignorieren")}),
-       row({helpButton(help, helpTopic), space(), button(cancelCommand, stringText(cancelText)),
-            defaultButton(okCommand, stringText(save))})});
+       row({helpButton(help, helpTopic), space(), button(cancelCommand, stringText(Text::cancel)),
+            defaultButton(okCommand, stringText(Text::save))})});
 }
 
 bool isOfRows(int id, Item first) {
@@ -134,16 +120,16 @@ bool isOfRows(int id, Item first) {
 }
 
 std::optional<Hint> rowHint(int id) {
-  if (isOfRows(id, firstRowText)) return Hint{stringText(rowTextHint)};
-  if (isOfRows(id, firstRemoveButton)) return Hint{stringText(removeHint)};
-  if (isOfRows(id, firstAddButton)) return Hint{stringText(addHint)};
+  if (isOfRows(id, firstRowText)) return Hint{stringText(Text::namePartHint)};
+  if (isOfRows(id, firstRemoveButton)) return Hint{stringText(Text::removeNamePartHint)};
+  if (isOfRows(id, firstAddButton)) return Hint{stringText(Text::addNamePartHint)};
   return {};
 }
 
 class OutputSettingsDialog : public CblDialog {
  public:
   OutputSettingsDialog(QWidget* owner, const SaveChoice& choice, TaggedRecordFile& store)
-      : CblDialog(owner, stringText(title), outputSettings()),
+      : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings()),
         choice_(choice),
         store_(store),
         rows_(buildNamingRows(choice.name)) {
@@ -244,14 +230,14 @@ class OutputSettingsDialog : public CblDialog {
 
   void accept() {
     if (nameTemplate().empty() || !isPlainFileName(sampleName())) {
-      showAlertByIds(warningCaption, invalidName, false, this);
+      showAlert(Text::warningCaption, Text::invalidFileName, this);
       std::erase_if(rows_, std::not_fn(digitsOfRow));
-      rows_.insert(rows_.begin(), stringText(defaultWord));
+      rows_.insert(rows_.begin(), stringText(Text::defaultBatchName));
     }
     choice_.name = nameTemplate();
     if (choice_.path().size() > longestOutputPath) {
       showChoice();
-      showAlertByIds(warningCaption, pathTooLong, false, this);
+      showAlert(Text::warningCaption, Text::outputPathTooLong, this);
       return;
     }
     choice_.naming.startIndex = choice_.naming.firstNumber() - 1;

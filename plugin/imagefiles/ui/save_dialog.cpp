@@ -16,7 +16,6 @@
 
 namespace {
 
-enum Text { saveTitle = 75, warningCaption = 500, pathTooLong = 71010 };
 constexpr int dialogId = 1612, optionsButton = 1466;
 
 struct AlbumSaveSettings {
@@ -57,7 +56,7 @@ class SaveExtras : public CblDialog {
 bool chooseFile(QWidget* owner, SaveChoice& choice, TaggedRecordFile& store) {
   SaveExtras extras(store);
   FileChoice files{
-      .title = stringText(saveTitle),
+      .title = stringText(Text::save),
       .folder = choice.folder,
       .name = choice.name,
       .extra = &extras,
@@ -88,7 +87,7 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
       store.writeRecord(albumSaveType, albumSaveId, settings, "SaveToAlbumSettings");
       return true;
     }
-    showAlertByIds(warningCaption, pathTooLong, false, owner);
+    showAlert(Text::warningCaption, Text::outputPathTooLong, owner);
   }
   return false;
 }

@@ -12,9 +12,9 @@
 
 namespace {
 
-enum Text { errorCaption = 100, notStored = 71009 };
 /// By the number of the type.
-constexpr int typeNames[] = {485, 489, 491, 486, 511, 515};
+constexpr Text typeNames[] = {Text::tiffType, Text::dcsType,      Text::epsfType,
+                              Text::jpegType, Text::jpeg2000Type, Text::pdfType};
 
 Node closingButtons(const std::string& cancelText) {
   return row({space(), button(cancelCommand, cancelText), defaultButton(okCommand, "OK")});
@@ -162,5 +162,5 @@ void openTypeOptionsDialog(QWidget* owner, EblSaveType type, TaggedRecordFile& s
 }
 
 void showNotStoredAlert(QWidget* owner) {
-  showAlertByIds(errorCaption, notStored, false, owner);
+  showError(Text::typeOptionsNotStored, owner);
 }

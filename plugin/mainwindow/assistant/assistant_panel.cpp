@@ -23,13 +23,6 @@
 namespace {
 
 enum Item { settings = 1293, helpText = 1295, startRun = 1320, stopRun = 1321 };
-enum Text {
-  noteCaption = 550,
-  drawFrameNotice = 1805,
-  drawFrameHint = 37012,
-  title = 79020,
-  clickAgain = 79032
-};
 constexpr int tips = 1545, dismissCommand = 40020, panelWidth = 184;
 
 /// The steps that are a command of the palette; 0 for others.
@@ -104,7 +97,7 @@ AssistantPanel::AssistantPanel(MainWorkbench& workbench, std::function<void()> e
   registerDialogToolTips(*this, tips, [this](int id) -> std::optional<Hint> {
     for (const StepLook& look : stepLooks) {
       if (id == look.button || id == look.checkBox)
-        return Hint{stringText(look.step == assistant_.step() ? clickAgain : look.helpText)};
+        return Hint{stringText(look.step == assistant_.step() ? Text::clickRunsStep : look.helpText)};
     }
     return {};
   });
@@ -138,7 +131,7 @@ void AssistantPanel::perform(AssistantStep step) {
       openPicture();
       break;
     case AssistantStep::frame:
-      showAlertByIds(noteCaption, drawFrameNotice, false, workbench_.window());
+      showAlert(Text::noteCaption, Text::drawFrameNotice, workbench_.window());
       workbench_.window()->activateWindow();
       break;
     case AssistantStep::gradation:
@@ -187,7 +180,7 @@ void AssistantPanel::showState() {
     QFont letters = font();
     letters.setBold(isCurrent);
     findItem(look.checkBox)->setFont(letters);
-    if (isCurrent) setDlgItemText(*this, helpText, stringText(asks ? drawFrameHint : look.helpText));
+    if (isCurrent) setDlgItemText(*this, helpText, stringText(asks ? Text::drawFrameHint : look.helpText));
   }
   showDlgItem(*this, helpText, asks || (preferences.showsHelpTexts && !isRunning));
   enableDlgItem(*this, startRun, !isRunning);
@@ -195,7 +188,7 @@ void AssistantPanel::showState() {
   enableDlgItem(*this, settings, !isRunning && !assistant_.isStepInProgress());
 
   if (std::exchange(isAskingForFrame_, asks) == asks) return;
-  setHintOverride(asks ? std::optional(Hint{stringText(drawFrameHint), true}) : std::nullopt);
+  setHintOverride(asks ? std::optional(Hint{stringText(Text::drawFrameHint), true}) : std::nullopt);
   asks ? qApp->installEventFilter(this) : qApp->removeEventFilter(this);
 }
 
@@ -238,7 +231,8 @@ bool AssistantPanel::eventFilter(QObject* watched, QEvent* event) {
 AssistantPanel& addAssistant(MainWorkbench& workbench, std::function<void()> editMidtones) {
   auto* panel = new AssistantPanel(workbench, std::move(editMidtones));
   auto& window = dynamic_cast<CblMainWindow&>(*workbench.window());
-  QDockWidget* dock = window.addDock("assistant", stringText(title), panel, true, Qt::LeftDockWidgetArea);
+  QDockWidget* dock =
+      window.addDock("assistant", stringText(Text::assistantTitle), panel, true, Qt::LeftDockWidgetArea);
 
   // The stored layout has the panel as it was left; whether it opens is the user's setting.
   const HostFacts& host = workbench.session().host();

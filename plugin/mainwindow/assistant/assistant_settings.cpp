@@ -10,7 +10,7 @@
 namespace {
 
 enum Item { opensAtStart = 1287, showsHelpTexts = 1307 };
-constexpr int title = 318, tips = 1550, position = 23;
+constexpr int tips = 1550, position = 23;
 
 Node stepRow(Edit<CadrovelPreferences>& edit, const StepLook& look) {
   const auto isEnabled = [&look](const CadrovelPreferences& chosen) { return chosen.isEnabled(look.step); };
@@ -37,7 +37,7 @@ bool runAssistantSettings(QWidget* owner, CadrovelPreferences& preferences) {
   Nodes rows;
   for (const StepLook& look : stepLooks) rows.push_back(stepRow(edit, look));
   CblDialog dialog(
-      owner, stringText(title),
+      owner, stringText(Text::assistantSettingsTitle),
       column({column(rows), separator(),
               check(showsHelpTexts, "Hilfstexte").bound(edit, &CadrovelPreferences::showsHelpTexts),
               check(opensAtStart, "Öffnen bei Start").bound(edit, &CadrovelPreferences::opensAtStart),

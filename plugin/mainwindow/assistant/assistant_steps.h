@@ -1,30 +1,32 @@
 #pragma once
 
 #include "mainwindow/assistant/assistant.h"
+#include "platform/string_table.h"
 
 class QWidget;
 class MainWorkbench;
 
-/// How a step is shown: its items, the ids of its texts, and its symbol.
+/// How a step is shown: its items, its texts, and its symbol.
 struct StepLook {
   AssistantStep step;
   int button, checkBox;
-  int name, helpText;
+  Text name, helpText;
   const char* art;
 };
 
 inline constexpr std::array<StepLook, assistantStepCount> stepLooks{{
-    {AssistantStep::open, 1290, 1298, 79021, 1817, "open"},
-    {AssistantStep::frame, 1311, 1299, 79022, 1807, "mask-rectangle"},
-    {AssistantStep::zoom, 1309, 1300, 79023, 1808, "zoom-to-frame"},
-    {AssistantStep::automatic, 1310, 1301, 79024, 1809, "image-automatic"},
-    {AssistantStep::histogram, 1312, 1303, 79025, 1810, "levels"},
-    {AssistantStep::gradation, 1313, 1304, 79026, 1811, "gradation"},
-    {AssistantStep::globalColor, 1314, 1305, 79027, 1812, "global-colour"},
-    {AssistantStep::selectiveColor, 1315, 1306, 79028, 1813, "selective-colour"},
-    {AssistantStep::outputSize, 1318, 1319, 79029, 1819, "print-target"},
-    {AssistantStep::sharpen, 1316, 1317, 79030, 1820, "focus"},
-    {AssistantStep::process, 1297, 1302, 79031, 1818, "disk"},
+    {AssistantStep::open, 1290, 1298, Text::openStep, Text::openStepHelp, "open"},
+    {AssistantStep::frame, 1311, 1299, Text::frameStep, Text::frameStepHelp, "mask-rectangle"},
+    {AssistantStep::zoom, 1309, 1300, Text::zoomStep, Text::zoomStepHelp, "zoom-to-frame"},
+    {AssistantStep::automatic, 1310, 1301, Text::automaticStep, Text::automaticStepHelp, "image-automatic"},
+    {AssistantStep::histogram, 1312, 1303, Text::histogramStep, Text::histogramStepHelp, "levels"},
+    {AssistantStep::gradation, 1313, 1304, Text::gradationStep, Text::gradationStepHelp, "gradation"},
+    {AssistantStep::globalColor, 1314, 1305, Text::globalStep, Text::globalStepHelp, "global-colour"},
+    {AssistantStep::selectiveColor, 1315, 1306, Text::selectiveStep, Text::selectiveStepHelp,
+     "selective-colour"},
+    {AssistantStep::outputSize, 1318, 1319, Text::outputSizeStep, Text::outputSizeStepHelp, "print-target"},
+    {AssistantStep::sharpen, 1316, 1317, Text::sharpenStep, Text::sharpenStepHelp, "focus"},
+    {AssistantStep::process, 1297, 1302, Text::processStep, Text::processStepHelp, "disk"},
 }};
 
 /// False after a cancel.

@@ -15,14 +15,15 @@ enum Item {
   rulingUnit = 1259,
   sizeUnit = 1260
 };
-constexpr int title = 317, tips = 1546, position = 20;
+constexpr int tips = 1546, position = 20;
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 64;
 
 class OutputSizeDialog : public CorrectionDialog {
  public:
   explicit OutputSizeDialog(MainWorkbench& workbench)
-      : CorrectionDialog(workbench, {.title = stringText(title), .tips = tips, .position = position}),
+      : CorrectionDialog(workbench,
+                         {.title = stringText(Text::outputSizeTitle), .tips = tips, .position = position}),
         bench_(workbench),
         beforeTyping_(workbench.frame()) {
     setContent(column({

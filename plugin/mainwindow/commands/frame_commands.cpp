@@ -15,15 +15,6 @@
 
 namespace {
 
-enum Text {
-  firstOrder = 291,
-  warning = 500,
-  resetQuestion = 505,
-  cancel = 3608,
-  deleteEntry = 26088,
-  wholePictureEntry = 72008,
-};
-constexpr int yes = 6;
 constexpr int orderCount = int(FrameOrder::reversed) + 1;
 constexpr std::chrono::seconds numbersStay{2};
 
@@ -40,7 +31,7 @@ void deleteFrame(MainWorkbench& workbench) {
   FrameList frames = workbench.frames();
   if (deleteCurrentFrame(frames, workbench.deviceStore())) {
     workbench.replaceFrames(std::move(frames));
-  } else if (showAlertByIds(warning, resetQuestion, true, workbench.window()) == yes) {
+  } else if (askYesNo(Text::warningCaption, Text::askResetEverything, workbench.window()) == Answer::yes) {
     resetPicture(workbench);
   }
 }
@@ -66,9 +57,10 @@ class FrameNumbers : public QObject {
   void offerOrders(QPoint place) {
     MenuEntries entries;
     for (int order = 0; order < orderCount; ++order) {
-      entries.push_back({order + 1, stringText(firstOrder + order), false, workbench_.frames().size() > 1});
+      entries.push_back({order + 1, stringText(textAfter(Text::sortFramesByRows, order)), false,
+                         workbench_.frames().size() > 1});
     }
-    entries.insert(entries.end(), {{}, {orderCount + 1, stringText(cancel)}});
+    entries.insert(entries.end(), {{}, {orderCount + 1, stringText(Text::menuCancel)}});
     show(true);
     const int chosen = choosePopupEntry(*workbench_.window(), place, entries);
     if (chosen == 0 || chosen > orderCount) return show(false);
@@ -106,7 +98,7 @@ void addFrameCommands(MainWorkbench& workbench) {
                {[numbers](const CommandCall& call) { numbers->offerOrders(call.menuPlace); }});
 
   commands.addMenuEntries(command::previewMenu, [&commands](QMenu& menu) {
-    commands.appendEntry(menu, command::frameWholePicture, stringText(wholePictureEntry));
-    commands.appendEntry(menu, command::deleteFrame, stringText(deleteEntry));
+    commands.appendEntry(menu, command::frameWholePicture, stringText(Text::frameWholePicture));
+    commands.appendEntry(menu, command::deleteFrame, stringText(Text::deleteFrame));
   });
 }

@@ -14,8 +14,6 @@
 
 namespace {
 
-enum Text { error = 100, savedOne = 72006, savedSeveral = 72007 };
-
 void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
   if (workbench.zoom().isZoomed() == call.hasAlt()) {
     const std::string path = chooseImageFile(workbench.window(), workbench.session());
@@ -35,7 +33,7 @@ bool checkFrameSizes(MainWorkbench& workbench) {
     if (problem != SizeProblem::none) {
       makeFrameCurrent(frames, frame);
       workbench.replaceFrames(std::move(frames));
-      showAlertByIds(error, int(problem), false, workbench.window());
+      showError(textOf(problem), workbench.window());
       return false;
     }
     if (!workbench.preferences().SaveFile_Batch) break;
@@ -53,8 +51,8 @@ void scan(MainWorkbench& workbench) {
   if (written.empty()) return;
   workbench.shell().showHint(
       written.size() == 1
-          ? fillText(stringText(savedOne), {written.front()})
-          : fillText(stringText(savedSeveral), {std::to_string(written.size()), written.back()}));
+          ? fillText(Text::savedOneFile, {written.front()})
+          : fillText(Text::savedSeveralFiles, {std::to_string(written.size()), written.back()}));
 }
 
 void stopPrescan(MainWorkbench& workbench) {

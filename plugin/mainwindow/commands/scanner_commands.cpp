@@ -11,7 +11,6 @@
 
 namespace {
 
-enum Text { dustNotice = 183, untestedNotice = 288, firstFocusMode = 380, off = 566, infraredTip = 26131 };
 constexpr int focusCursor = 226;
 constexpr int sourceOptionCount = 4;
 
@@ -121,7 +120,7 @@ class ScannerCommands : public QObject {
   void toggleMultiExposure() {
     bool isKnown = workbench_.preferences().DontWarn_UntestMultExpos;
     if (!frame().multiExposure && controls().exposuresUntested && !isKnown) {
-      showNotice(workbench_.window(), stringText(untestedNotice), isKnown);
+      showNotice(workbench_.window(), stringText(Text::multiExposureUntested), isKnown);
       workbench_.editPreferences(
           [=](PreferencesRecord& changed) { changed.DontWarn_UntestMultExpos = isKnown; });
     }
@@ -157,8 +156,9 @@ class ScannerCommands : public QObject {
     if (controls().focus != ScannerControls::Focus::automatic) {
       MenuEntries entries;
       for (int mode = 0; mode <= highest; ++mode) {
-        entries.push_back(
-            {mode + 1, stringText(mode == 0 ? int(off) : firstFocusMode + mode - 1), mode == present});
+        entries.push_back({mode + 1,
+                           stringText(mode == 0 ? Text::off : textAfter(Text::autofocusCentered, mode - 1)),
+                           mode == present});
       }
       chosen = choosePopupEntry(*workbench_.window(), place, entries) - 1;
       if (chosen < 0) return;
@@ -186,13 +186,14 @@ class ScannerCommands : public QObject {
     const int present = int(frame().defectRemovalMode);
     int chosen = findDustMode() == dustModes().end() ? dustModes().front().id : 0;
     if (dustModes().size() > 1) {
-      MenuEntries entries{{1, stringText(off), present == 0}};
+      MenuEntries entries{{1, stringText(Text::off), present == 0}};
       for (const auto& [id, name] : dustModes()) entries.push_back({id + 1, name, id == present});
       chosen = choosePopupEntry(*workbench_.window(), place, entries) - 1;
       if (chosen < 0) return;
     }
     workbench_.editFrame([=](FrameSettings& frame) { frame.defectRemovalMode = DefectRemovalMode(chosen); });
-    if (chosen != 0) showNoticeOnce(workbench_.window(), "WECI", firstUserRecordId, stringText(dustNotice));
+    if (chosen != 0)
+      showNoticeOnce(workbench_.window(), "WECI", firstUserRecordId, stringText(Text::iceNeedsColorFilm));
   }
 
   MainWorkbench& workbench_;
@@ -202,11 +203,10 @@ class ScannerCommands : public QObject {
 
 /// The preview doesn't show dust removal, so the button has to say that it is on.
 std::string dustRemovalHint(DefectRemovalMode mode, bool hasInfrared) {
-  constexpr int bySoftware = 77260, byInfraredAlone = 77261, byInfraredLayers = 77262;
-  if (mode == DefectRemovalMode::layers) return stringText(bySoftware);
-  if (mode == DefectRemovalMode::infraredAutomatic) return stringText(byInfraredAlone);
-  if (mode == DefectRemovalMode::infraredLayers) return stringText(byInfraredLayers);
-  return hasInfrared ? stringText(infraredTip) : "";
+  if (mode == DefectRemovalMode::layers) return stringText(Text::dustBySoftwareHint);
+  if (mode == DefectRemovalMode::infraredAutomatic) return stringText(Text::dustByInfraredHint);
+  if (mode == DefectRemovalMode::infraredLayers) return stringText(Text::dustByInfraredLayersHint);
+  return hasInfrared ? stringText(Text::infraredRemovalTip) : "";
 }
 
 }  // namespace

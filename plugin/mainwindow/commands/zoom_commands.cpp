@@ -10,13 +10,11 @@
 
 namespace {
 
-enum Text { maximizeEntry = 1022, wholeEntry = 1024, zoomToFrameEntry = 72009 };
-
 void chooseZoom(MainWorkbench& workbench, ZoomPlacer& placer, QPoint place) {
   constexpr int whole = -1;
   PreviewZoom& zoom = workbench.zoom();
   const int present = zoom.percent();
-  MenuEntries entries{{whole, stringText(wholeEntry), !zoom.isZoomed()}};
+  MenuEntries entries{{whole, stringText(Text::zoomWhole), !zoom.isZoomed()}};
   for (const int percent : zoomChoices(present, zoom.range())) {
     entries.push_back({percent, std::to_string(percent) + "%", percent == present});
   }
@@ -51,7 +49,7 @@ void addZoomCommands(MainWorkbench& workbench) {
                {[&](const CommandCall&) { workbench.window()->showMaximized(); }, Needs::nothing});
 
   commands.addMenuEntries(command::previewMenu, [&commands](QMenu& menu) {
-    commands.appendEntry(menu, command::zoomToFrame, stringText(zoomToFrameEntry));
-    commands.appendEntry(menu, command::maximizePreview, stringText(maximizeEntry));
+    commands.appendEntry(menu, command::zoomToFrame, stringText(Text::zoomToFrame));
+    commands.appendEntry(menu, command::maximizePreview, stringText(Text::maximizePreview));
   });
 }

@@ -18,13 +18,6 @@ namespace {
 constexpr double edgeReach = 5, turnReach = 8, smallestNewSide = 6, smallestSide = 10, dragStart = 2;
 
 constexpr int turnCursor = 615;
-enum Text {
-  error = 100,
-  copyHere = 72000,
-  copySettingsHere = 72001,
-  noRoomToTurn = 72002,
-  storeFull = 72003
-};
 
 /// The double arrow that points from the frame's centre to the handle, as the user sees it.
 Qt::CursorShape resizeCursor(const FrameShape& shape, DragHandle handle, const PreviewGeometry& preview) {
@@ -113,7 +106,7 @@ void FrameTool::press(const PreviewPointer& pointer) {
   // Before another frame becomes the current one, the user sees what this one has made of a typed number.
   const bool leavesFrame = hit.zone == Zone::outside || hit.zone == Zone::otherFrame;
   if (leavesFrame && workbench_.commitHeldField()) return;
-  if (pointer.modifiers.testFlag(Qt::AltModifier) && copyText(pointer) != 0) return copyTo(pointer);
+  if (pointer.modifiers.testFlag(Qt::AltModifier) && copyText(pointer) != Text::none) return copyTo(pointer);
   if (hit.zone == Zone::none) return;
   if (hit.zone == Zone::otherFrame) {
     selectFrame(hit.frame);
@@ -131,7 +124,7 @@ void FrameTool::drag(const PreviewPointer& pointer) {
 
   const auto dragged = draggedFrame(pointer);
   if (std::exchange(gesture_->isStuck, !dragged) != !dragged)
-    workbench_.shell().showHint(dragged ? "" : stringText(noRoomToTurn));
+    workbench_.shell().showHint(dragged ? "" : stringText(Text::noRoomToTurn));
   if (!dragged) return;
   if (!std::exchange(gesture_->hasChanged, true)) workbench_.backupFrameSettings();
   workbench_.changeFrame(*dragged, Refresh::live);
@@ -209,10 +202,11 @@ void FrameTool::selectFrame(int place) {
   workbench_.replaceFrames(std::move(frames));
 }
 
-int FrameTool::copyText(const PreviewPointer& pointer) const {
+Text FrameTool::copyText(const PreviewPointer& pointer) const {
   const Zone zone = hitTest(pointer).zone;
-  if (zone == Zone::otherFrame) return copySettingsHere;
-  return zone == Zone::outside && seenRect(geometry()).contains(pointer.position) ? copyHere : 0;
+  if (zone == Zone::otherFrame) return Text::copySettingsHere;
+  return zone == Zone::outside && seenRect(geometry()).contains(pointer.position) ? Text::copyFrameHere
+                                                                                  : Text::none;
 }
 
 void FrameTool::copyTo(const PreviewPointer& pointer) {
@@ -234,7 +228,7 @@ void FrameTool::copySettingsInto(int place, bool withRecords) {
   dropRecord(store, "PCLF", before.cloneRecordId, frames, &FrameSettings::cloneRecordId);
   makeFrameCurrent(frames, target);
   workbench_.replaceFrames(std::move(frames));
-  if (!isComplete) showAlertByIds(error, storeFull, false, workbench_.window());
+  if (!isComplete) showError(Text::frameDataNotCopied, workbench_.window());
 }
 
 /// The corner that the user sees at the top left comes to the pointer.

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "imaging/geometry/frame_shape.h"
+#include "platform/string_table.h"
 #include "settings/frames/frame_list.h"
 #include "workbench/preview_tool.h"
 
@@ -27,8 +28,8 @@ class FrameTool : public PreviewTool {
   /// What a click with Alt does: on another frame, gives it the settings of the current one; beside the
   /// frames, puts a copy of the current one there.
   void copyTo(const PreviewPointer& pointer);
-  /// The string id of what `copyTo` would do there; 0 for nothing.
-  int copyText(const PreviewPointer& pointer) const;
+  /// This text says what `copyTo` would do there. It is `Text::none` where that does nothing.
+  Text copyText(const PreviewPointer& pointer) const;
 
  private:
   enum class Zone { none, outside, move, otherFrame, resize, turn };

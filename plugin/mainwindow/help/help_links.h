@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 #include <vector>
+#include "platform/string_table.h"
 
 enum class HelpKind { document = 1, movie = 2 };
 
@@ -11,7 +12,7 @@ enum class HelpKind { document = 1, movie = 2 };
 struct HelpMenuEntry {
   HelpKind kind;
   std::string key;
-  int label = 0;             ///< text id
+  Text label = Text::none;
   bool hasVariants = false;  ///< there may be a simple form too
 };
 

@@ -13,28 +13,18 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  movieOnWeb = 271,
-  documentInstaller = 272,
-  movieInstaller = 273,
-  notFound = 274,
-  documentOnWeb = 277,
-  noReader = 521,
-  noPlayer = 570,
-};
-
 void tellFileIsMissing(const HelpLinks& links, const HelpChoice& choice, QWidget& owner) {
   const bool isDocument = choice.kind == HelpKind::document;
   const std::string onWeb = links.webLink(choice.kind, choice.key);
   if (onWeb.empty()) {
-    showAlertDialog(&owner, AlertIcon::information, stringText(notFound),
+    showAlertDialog(&owner, AlertIcon::information, stringText(Text::helpFileNotFound),
                     links.path(choice.kind, choice.key));
     return;
   }
-  CblHelpLinkDialog(
-      &owner, stringText(notFound), {stringText(isDocument ? documentOnWeb : movieOnWeb), onWeb},
-      {stringText(isDocument ? documentInstaller : movieInstaller), links.installerLink(choice.kind)})
+  CblHelpLinkDialog(&owner, stringText(Text::helpFileNotFound),
+                    {stringText(isDocument ? Text::documentOnWeb : Text::movieOnWeb), onWeb},
+                    {stringText(isDocument ? Text::documentInstaller : Text::movieInstaller),
+                     links.installerLink(choice.kind)})
       .runModal();
 }
 
@@ -42,9 +32,8 @@ void open(const HelpLinks& links, const HelpChoice& choice, QWidget& owner) {
   const std::string path = links.path(choice.kind, choice.key);
   if (!fileExists(path)) return tellFileIsMissing(links, choice, owner);
   if (QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(path)))) return;
-  showAlertWithText(errorCaption,
-                    fillText(stringText(choice.kind == HelpKind::document ? noReader : noPlayer), {path}),
-                    false, &owner);
+  showError(fillText(choice.kind == HelpKind::document ? Text::noPdfReader : Text::noMoviePlayer, {path}),
+            &owner);
 }
 
 }  // namespace

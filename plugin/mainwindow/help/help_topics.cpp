@@ -1,4 +1,5 @@
 #include "mainwindow/help/help_links.h"
+#include "platform/string_table.h"
 
 namespace {
 
@@ -6,29 +7,22 @@ struct TopicLink {
   int topic;  ///< the number that the window gives its `helpButton`
   HelpKind kind;
   const char* key;
-  int label = 0;
+  Text label = Text::none;
 };
 
-enum Label {
-  quickStartLabel = 535,
-  studioUpgrade = 79010,
-  versionUpgrade = 79011,
-  sharpeningMovie = 79012,
-  descreeningMovie = 79013,
-};
 constexpr HelpKind document = HelpKind::document, movie = HelpKind::movie;
 
 constexpr TopicLink topicLinks[] = {
-    {help_topic::quickStart, document, "GuideGuide", quickStartLabel},
-    {help_topic::quickStart, document, "GuideStudioUpgrade", studioUpgrade},
-    {help_topic::quickStart, document, "Guide65Upgrade", versionUpgrade},
+    {help_topic::quickStart, document, "GuideGuide", Text::quickStart},
+    {help_topic::quickStart, document, "GuideStudioUpgrade", Text::newInStudio},
+    {help_topic::quickStart, document, "Guide65Upgrade", Text::newInVersion},
     {help_topic::introduction, movie, "MovieMain"},
     {175, movie, "MovieExpert"},
     {181, movie, "MovieGradation"},
     {305, movie, "MovieUSM"},
     {306, movie, "MovieDescreening"},
-    {307, movie, "MovieUSM", sharpeningMovie},
-    {307, movie, "MovieDescreening", descreeningMovie},
+    {307, movie, "MovieUSM", Text::sharpeningMovieLabel},
+    {307, movie, "MovieDescreening", Text::descreeningMovieLabel},
     {308, document, "GuideDescreen"},
     {341, movie, "MovieOptionGeneral"},
     {342, movie, "MovieOptionAuto"},

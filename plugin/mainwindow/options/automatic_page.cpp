@@ -1,4 +1,5 @@
 #include "mainwindow/options/options_page.h"
+#include "platform/string_table.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/windows/hints.h"
 
@@ -27,7 +28,6 @@ enum Item {
   removesCast = 1280,
   help = 1374,
 };
-enum Text { beforeScanLabel = 1612, inBatchLabel = 43303 };
 constexpr int tips = 342;
 
 class AutomaticOptionsPage : public OptionsPage {
@@ -94,8 +94,8 @@ class AutomaticOptionsPage : public OptionsPage {
   }
 
   Node occasionsGroup() const {
-    const std::string batchText = options_.links().isEditingJob   ? stringText(beforeScanLabel)
-                                  : options_.device().takesPrints ? stringText(inBatchLabel)
+    const std::string batchText = options_.links().isEditingJob   ? stringText(Text::automaticBeforeScan)
+                                  : options_.device().takesPrints ? stringText(Text::automaticInBatch)
                                                                   : "Automatik bei ADF";
     return group("Selbsttätig",
                  {switchRow(automaticOnOpen, "Automatik bei Bildöffnung", &Options::Auto_On_Open),

@@ -3,6 +3,7 @@
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/options_page.h"
 #include "pipeline/steps/output_space.h"
+#include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/help_button.h"
@@ -34,23 +35,19 @@ enum Item {
   asksWhenDifferent = 1487,
   assignProfile = 1490,
 };
-enum Text {
-  errorCaption = 100,
-  noMatching = 812,
-  byProfile = 813,
-  noProfile = 833,
-  hostShowsColors = 834,
-  byEmbeddedProfile = 835,
-};
 constexpr int tips = 343;
-constexpr std::initializer_list<int> monitorTexts = {830, 831, 832}, outputTexts = {814, 815, 817, 818},
-                                     intentTexts = {838, 839, 840, 841};
+constexpr std::initializer_list<Text> monitorTexts = {Text::noMonitorMatching, Text::monitorByProfile,
+                                                      Text::monitorAutomatic},
+                                      outputTexts = {Text::outputRgb, Text::outputByProfile, Text::outputLab,
+                                                     Text::outputBySeparation},
+                                      intentTexts = {Text::intentPerceptual, Text::intentRelative,
+                                                     Text::intentSaturation, Text::intentAbsolute};
 constexpr int hostMonitorEntry = 3, lastOutputEntry = 4;
 
 std::string nameOf(const CblIcmProfile& profile) {
   std::string name = profile.getDescription();
   if (name.empty()) name = getFileNamePart(profile.getPath());
-  return name.empty() ? stringText(noProfile) : name;
+  return name.empty() ? stringText(Text::noProfile) : name;
 }
 
 /// A text that may be longer than the dialog is wide.
@@ -82,7 +79,8 @@ class ColorOptionsPage : public OptionsPage {
     return group(
         "Farb-Management",
         {row({label(color_label::input),
-              combo(inputMatching, texts({noMatching, byProfile, byEmbeddedProfile}))
+              combo(inputMatching,
+                    texts({Text::noMatching, Text::matchingByProfile, Text::inputByEmbeddedProfile}))
                   .chooses(options_, &Options::CMS_Input_to_Internal,
                            {InputMatching::none, InputMatching::profile, InputMatching::embeddedProfile}),
               helpButton(help, tips)}),
@@ -154,9 +152,9 @@ class ColorOptionsPage : public OptionsPage {
     setDlgItemText(*this, embeddedProfile, nameOf(session().image().embeddedProfile));
     setDlgItemText(*this, assignedProfile, nameOf(profile));
     setDlgItemText(*this, assignedMatching,
-                   stringText(kind == Kind::embedded ? byEmbeddedProfile
-                              : kind == Kind::other  ? byProfile
-                                                     : noMatching));
+                   stringText(kind == Kind::embedded ? Text::inputByEmbeddedProfile
+                              : kind == Kind::other  ? Text::matchingByProfile
+                                                     : Text::noMatching));
     CblIcmProfile delivered;
     (void)attempt([&] { delivered = outputProfileOf(session().orderFor(options_.workbench().frame())); });
     setDlgItemText(*this, profileToEmbed, nameOf(delivered));
@@ -167,13 +165,13 @@ class ColorOptionsPage : public OptionsPage {
     const Outcome outcome = attempt([this] { loadSeparation(options_.value(), session().workingSpace()); });
     if (!outcome.hasFailed()) return;
     options_.change([](Options& options) { options.CMS_Plug_Play_CMYK.clear(); });
-    showAlertWithText(errorCaption, outcome.reason, false, window());
+    showError(outcome.reason, window());
   }
 
   void tellThatHostShowsColors() {
     bool isTickedOff = options_->DontWarn_Sync_With_Host;
     if (isTickedOff || options_->CMS_Internal_to_Monitor != MonitorMatching::host) return;
-    showNotice(window(), stringText(hostShowsColors), isTickedOff);
+    showNotice(window(), stringText(Text::hostShowsColors), isTickedOff);
     options_.change([&](Options& options) { options.DontWarn_Sync_With_Host = isTickedOff; });
   }
 

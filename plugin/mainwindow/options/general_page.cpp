@@ -4,6 +4,7 @@
 
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/options/options_page.h"
+#include "platform/string_table.h"
 #include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/color_picker.h"
@@ -41,22 +42,15 @@ enum Item {
   scratchFolder = 1510,
   gammaForUnprocessed = 1580,
 };
-enum Text {
-  builtInSettings = 555,
-  saveSet = 560,
-  deleteSets = 561,
-  setNamePrefix = 562,
-  setNamePrompt = 563,
-  factorySettings = 564,
-  largePreviewLabel = 845,
-  reopenLabel = 846,
-  launchViewerLabel = 847,
-  scratchFolderTitle = 1021,
-};
 constexpr int tips = 341;
-constexpr std::initializer_list<int> colorModelTexts = {826, 827}, unitTexts = {800, 801, 656, 657, 658},
-                                     radiusTexts = {807, 808, 809}, interpolationTexts = {836, 837},
-                                     lightTexts = {565, 566, 567};
+constexpr std::initializer_list<Text> colorModelTexts = {Text::modelRgb, Text::modelCmy},
+                                      unitTexts = {Text::optionInch, Text::optionCm, Text::unitPica,
+                                                   Text::unitPoint, Text::unitPixel},
+                                      radiusTexts = {Text::radiusOnePixel, Text::radiusTwoPixels,
+                                                     Text::radiusThreePixels},
+                                      interpolationTexts = {Text::interpolationStandard,
+                                                            Text::interpolationAntiAliased},
+                                      lightTexts = {Text::dark, Text::off, Text::light};
 constexpr double lowestGamma = 0.4, highestGamma = 3;
 
 RgbColor frameColorOf(const PreferencesRecord& options) {
@@ -97,7 +91,7 @@ class GeneralOptionsPage : public OptionsPage {
                        combo(units, texts(unitTexts)).bound(options_, &Options::General_Measure_Units)}),
                   row({label("Densitometer Radius"), combo(densitometerRadius, texts(radiusTexts))
                                                          .bound(options_, &Options::General_Densio_Radius)}),
-                  row({label(stringText(largePreviewLabel)),
+                  row({label(stringText(Text::largePreviewLabel)),
                        countingCombo(largePreview, factors, &Options::General_Large_Prescan)}),
                   row({label("Previewhelligkeit"),
                        countingCombo(previewLight, texts(lightTexts), &Options::General_Preview_Light)}),
@@ -129,16 +123,17 @@ class GeneralOptionsPage : public OptionsPage {
   }
 
   Node programGroup() const {
-    return group("Programm",
-                 {row({label("Ordner für temp. Dateien"),
-                       control<CblPathLabel>(scratchFolder)
-                           .showing(options_, &Options::General_Scratch_Disk)
-                           .stretched(),
-                       toolButton(chooseScratchFolder, "folder").small()}),
-                  row({label("Begrüßungsdialog"), button(welcome, "Begrüßungsdialog öffnen")}),
-                  switchRow(reopen, stringText(reopenLabel), &Options::General_Reopen_BL),
-                  switchRow(launchViewer, stringText(launchViewerLabel), &Options::General_Launch_Viewer),
-                  switchRow(opensLightTable, "GXT beim Start öffnen", &Options::General_Open_GXT_Start)});
+    return group(
+        "Programm",
+        {row({label("Ordner für temp. Dateien"),
+              control<CblPathLabel>(scratchFolder)
+                  .showing(options_, &Options::General_Scratch_Disk)
+                  .stretched(),
+              toolButton(chooseScratchFolder, "folder").small()}),
+         row({label("Begrüßungsdialog"), button(welcome, "Begrüßungsdialog öffnen")}),
+         switchRow(reopen, stringText(Text::reopenLabel), &Options::General_Reopen_BL),
+         switchRow(launchViewer, stringText(Text::launchViewerLabel), &Options::General_Launch_Viewer),
+         switchRow(opensLightTable, "GXT beim Start öffnen", &Options::General_Open_GXT_Start)});
   }
 
   Node frameColorButton() const {
@@ -156,7 +151,7 @@ class GeneralOptionsPage : public OptionsPage {
 
   /// A set that is gone counts as the built-in settings.
   Node defaultSettingCombo() const {
-    std::vector<std::string> names{stringText(builtInSettings)};
+    std::vector<std::string> names{stringText(Text::builtInOptionSet)};
     std::vector<std::int32_t> ids{0};
     for (const ListedRecord& set : listRecords(workbench().appStore(), settingsSetType, {.isSorted = true})) {
       names.push_back(set.name);
@@ -181,12 +176,12 @@ class GeneralOptionsPage : public OptionsPage {
          .current = [this] { return makeOptionSet(options_.value()); },
          .apply = [this](const RecordBytes& record) { options_.loadOptionSet(record); },
          .matches = [this](const RecordBytes& record) { return matchesOptionSet(record, options_.value()); },
-         .namePrompt = setNamePrompt,
-         .namePrefix = stringText(setNamePrefix),
+         .namePrompt = Text::optionSetPrompt,
+         .namePrefix = stringText(Text::optionSetPrefix),
          .listing = {},
-         .lastEntries = {{factorySettings, [this] { options_.loadFactorySettings(); }}},
-         .deleteText = deleteSets,
-         .saveText = saveSet});
+         .lastEntries = {{Text::loadFactorySettings, [this] { options_.loadFactorySettings(); }}},
+         .deleteText = Text::deleteSetsEntry,
+         .saveText = Text::saveSetEntry});
   }
 
   void chooseFrameColor() {
@@ -202,7 +197,7 @@ class GeneralOptionsPage : public OptionsPage {
     if (id == welcome) options_.links().showWelcome();
     if (id != chooseScratchFolder) return;
     if (auto folder =
-            browseForFolder(window(), stringText(scratchFolderTitle), options_->General_Scratch_Disk))
+            browseForFolder(window(), stringText(Text::chooseScratchFolder), options_->General_Scratch_Disk))
       options_.change([&](Options& options) { options.General_Scratch_Disk = *folder; });
   }
 };

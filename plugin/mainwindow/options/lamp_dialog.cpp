@@ -1,5 +1,6 @@
 #include "mainwindow/options/options_page.h"
 #include "mainwindow/options/options_subdialog.h"
+#include "platform/string_table.h"
 #include "workbench/correction_dialog.h"
 
 namespace {
@@ -16,12 +17,12 @@ constexpr std::array<Lamp, 4> lamps{{
     {"channel-blue", 1158, 1161, &PreferencesRecord::Special_Lamp_Lighness_Blue},
 }};
 constexpr int resetLamps = 1152;
-constexpr int title = 305, tips = 222, position = 5;
+constexpr int tips = 222, position = 5;
 
 class LampControlDialog : public OptionsSubdialog {
  public:
   LampControlDialog(QWidget* owner, OptionsEdit& options)
-      : OptionsSubdialog(owner, stringText(title), options) {
+      : OptionsSubdialog(owner, stringText(Text::lampTitle), options) {
     Nodes rows;
     for (std::size_t index = offered().mainLamp ? 0 : 1; index < lamps.size(); ++index) {
       const Lamp& lamp = lamps[index];

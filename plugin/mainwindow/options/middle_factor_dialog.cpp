@@ -2,18 +2,19 @@
 
 #include "mainwindow/options/options_page.h"
 #include "mainwindow/options/options_subdialog.h"
+#include "platform/string_table.h"
 #include "tonal/middle_factors.h"
 #include "workbench/correction_dialog.h"
 
 namespace {
 
 enum Item { lighten = 1163, darken = 1164, lightenNumber = 1165, darkenNumber = 1166, resetFactors = 1167 };
-constexpr int title = 306, tips = 223, position = 6;
+constexpr int tips = 223, position = 6;
 
 class MiddleFactorDialog : public OptionsSubdialog {
  public:
   MiddleFactorDialog(QWidget* owner, OptionsEdit& options)
-      : OptionsSubdialog(owner, stringText(title), options) {
+      : OptionsSubdialog(owner, stringText(Text::middleFactorTitle), options) {
     const NumberScale negative{-100, 0, 0, [](int place) { return -place; },
                                [](double number) { return int(-number); }};
     build(column({row({label("Dunkle Bilder"),

@@ -3,24 +3,9 @@
 #include "colormanagement/transforms/color_transform_set.h"
 #include "platform/string_table.h"
 
-namespace {
-
-enum Text {
-  byProfile = 813,
-  bySeparation = 818,
-  byCalibration = 825,
-  chosenHeading = 828,
-  missingHeading = 829,
-  byEmbeddedProfile = 835,
-  onlyInput = 843,
-  kodachromeInput = 854,
-};
-
-}  // namespace
-
 std::string color_label::scanner(const DeviceDescription& device, const ScanMode& mode) {
-  if (mode.transparency && mode.kodachrome) return stringText(kodachromeInput);
-  if (device.takesPrints != device.takesFilm) return stringText(onlyInput);
+  if (mode.transparency && mode.kodachrome) return stringText(Text::kodachromeProfileLabel);
+  if (device.takesPrints != device.takesFilm) return stringText(Text::inputProfileLabel);
   return mode.transparency ? "Scanner (Durchsicht)" : "Scanner (Aufsicht)";
 }
 
@@ -48,11 +33,11 @@ std::string describeMissingProfiles(const PreferencesRecord& options, const Devi
     if (counts) chosen += row + ": " + stringText(choice) + '\n';
   };
   addChoice(convertsInput && (lacksScanner || lacksWorking), color_label::input,
-            input == InputMatching::profile ? byProfile : byEmbeddedProfile);
-  addChoice(matchesMonitor && lacksWorking, color_label::monitor, byProfile);
-  addChoice(lacksCalibration, color_label::input, byCalibration);
-  addChoice(lacksPrinter || (convertsOutput && lacksWorking), color_label::output, byProfile);
-  addChoice(lacksSeparation, color_label::output, bySeparation);
+            input == InputMatching::profile ? Text::matchingByProfile : Text::inputByEmbeddedProfile);
+  addChoice(matchesMonitor && lacksWorking, color_label::monitor, Text::matchingByProfile);
+  addChoice(lacksCalibration, color_label::input, Text::inputByCalibration);
+  addChoice(lacksPrinter || (convertsOutput && lacksWorking), color_label::output, Text::matchingByProfile);
+  addChoice(lacksSeparation, color_label::output, Text::outputBySeparation);
 
   const auto addMissing = [&](bool lacks, const std::string& row) {
     if (lacks) missing += row + '\n';
@@ -63,5 +48,6 @@ std::string describeMissingProfiles(const PreferencesRecord& options, const Devi
   addMissing(lacksCalibration, "Kalibrations-Profil");
   addMissing(lacksSeparation, color_label::separation);
   if (missing.empty()) return {};
-  return stringText(chosenHeading) + '\n' + chosen + '\n' + stringText(missingHeading) + missing;
+  return stringText(Text::chosenColorSettings) + '\n' + chosen + '\n' +
+         stringText(Text::missingColorSettings) + missing;
 }

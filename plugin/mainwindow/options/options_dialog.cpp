@@ -5,6 +5,7 @@
 
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/options_page.h"
+#include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/hints.h"
@@ -21,17 +22,7 @@ enum Item {
   specialPage = 344,
   pages = 1265
 };
-enum Text {
-  errorCaption = 100,
-  title = 303,
-  noteCaption = 550,
-  askToApply = 844,
-  generalTitle = 2203,
-  automaticTitle = 2204,
-  colorTitle = 2205,
-  specialTitle = 2206,
-};
-constexpr int tips = 345, position = 3, colorTab = 2, lastTab = 3, answerYes = 6;
+constexpr int tips = 345, position = 3, colorTab = 2, lastTab = 3;
 constexpr RecordType activeTabType = "OTNo";
 
 auto scanningOptions(const PreferencesRecord& p) {
@@ -52,14 +43,15 @@ QWidget* ownerOf(MainWorkbench& workbench) {
 }  // namespace
 
 OptionsDialog::OptionsDialog(MainWorkbench& workbench, const DeviceDescription& device, OptionsLinks links)
-    : CblDialog(ownerOf(workbench), stringText(title)),
+    : CblDialog(ownerOf(workbench), stringText(Text::optionsTitle)),
       workbench_(workbench),
       options_(workbench, device, std::move(links)) {
   setContent(column({
-      tabs(pages, {page(stringText(generalTitle), {generalOptionsPage(generalPage, options_)}),
-                   page(stringText(automaticTitle), {automaticOptionsPage(automaticPage, options_)}),
-                   page(stringText(colorTitle), {colorOptionsPage(colorPage, options_)}),
-                   page(stringText(specialTitle), {specialOptionsPage(specialPage, options_)})}),
+      tabs(pages,
+           {page(stringText(Text::generalOptionsTab), {generalOptionsPage(generalPage, options_)}),
+            page(stringText(Text::automaticOptionsTab), {automaticOptionsPage(automaticPage, options_)}),
+            page(stringText(Text::colorOptionsTab), {colorOptionsPage(colorPage, options_)}),
+            page(stringText(Text::specialOptionsTab), {specialOptionsPage(specialPage, options_)})}),
       row({button(resetOptions, "Reset").enabledWhen(options_, [this](auto&) { return options_.canReset(); }),
            space(),
            button(applyOptions, "Übernehmen")
@@ -95,7 +87,7 @@ bool OptionsDialog::validateColorSettings() {
       describeMissingProfiles(options_.value(), options_.device(), workbench_.picture().mode);
   if (missing.empty()) return true;
   setItemNumber(*findItem(pages), colorTab);
-  showAlertWithText(errorCaption, missing, false, this);
+  showError(missing, this);
   return false;
 }
 
@@ -108,7 +100,7 @@ void OptionsDialog::followChangedSources() {
       options_.askForProfile(this, *question);
   }
   if (scanningOptions(before) != scanningOptions(now) &&
-      showAlertByIds(noteCaption, askToApply, true, this) == answerYes) {
+      askYesNo(Text::noteCaption, Text::askApplyChanges, this) == Answer::yes) {
     workbench_.commands().post(command::prescan);
   }
 }

@@ -15,11 +15,10 @@
 
 namespace {
 
-enum Text { errorCaption = 100, pathTooLong = 79000, damagedSet = 79001 };
 constexpr std::uint8_t whiteFilter = 0, greenFilter = 2;
 
 void tell(const std::string& text) {
-  showAlertWithText(errorCaption, text, false, QApplication::activeWindow());
+  showError(text, QApplication::activeWindow());
 }
 
 }  // namespace
@@ -37,7 +36,7 @@ OptionsEdit::OptionsEdit(MainWorkbench& workbench, const DeviceDescription& devi
 
 void OptionsEdit::write(PreferencesRecord options) {
   if (const std::string path = findOverlongPath(options); !path.empty() && path != findOverlongPath(options_))
-    return tell(fillText(stringText(pathTooLong), {path}));
+    return tell(fillText(Text::optionPathTooLong, {path}));
   if (options.Special_Prescan_Monochrome && options.Special_Colour_Filter == whiteFilter)
     options.Special_Colour_Filter = greenFilter;
   if (options.Special_Fast_Scan != options_.Special_Fast_Scan) {
@@ -103,7 +102,7 @@ void OptionsEdit::reset() {
 
 void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   auto loaded = readOptionSet(record, options_);
-  if (!loaded) return tell(stringText(damagedSet));
+  if (!loaded) return tell(stringText(Text::optionSetIsDamaged));
   const HostFacts& host = workbench_.session().host();
   // A start of the program forgets the large preview; a set doesn't.
   const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);

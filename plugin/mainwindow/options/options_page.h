@@ -36,9 +36,9 @@ class OptionsPage : public CblDialog {
             options_, [field](const Options& options) { return int(options.*field) - 1; },
             [field](Options& options, int entry) { options.*field = Number(entry + 1); });
   }
-  static std::vector<std::string> texts(std::initializer_list<int> ids) {
+  static std::vector<std::string> texts(std::initializer_list<Text> entries) {
     std::vector<std::string> all;
-    for (const int id : ids) all.push_back(stringText(id));
+    for (const Text entry : entries) all.push_back(stringText(entry));
     return all;
   }
 

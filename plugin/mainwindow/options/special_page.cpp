@@ -1,4 +1,5 @@
 #include "mainwindow/options/options_page.h"
+#include "platform/string_table.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/standard/choosers.h"
@@ -32,9 +33,9 @@ enum Item {
   actualPixels = 1398,
   lampMinutes = 1447,
 };
-enum Text { noDither = 806, automaticAperture = 811, monochromeLabel = 848, albumFolderTitle = 27055 };
 constexpr int tips = 344;
-constexpr std::initializer_list<int> filterTexts = {802, 803, 804, 805};
+constexpr std::initializer_list<Text> filterTexts = {Text::filterWhite, Text::filterRed, Text::filterGreen,
+                                                     Text::filterBlue};
 constexpr int whiteFilterEntry = 1, filling = 2, oneToOne = 3;
 
 /// A switch that only some scanners have.
@@ -82,7 +83,8 @@ class SpecialOptionsPage : public OptionsPage {
   const ScannerOptions& offered() const { return options_.device().options; }
 
   Nodes choiceRows() const {
-    std::vector<std::string> halftones{stringText(noDither)}, apertures{stringText(automaticAperture)};
+    std::vector<std::string> halftones{stringText(Text::noDither)},
+        apertures{stringText(Text::automaticAperture)};
     std::ranges::copy(offered().halftones, std::back_inserter(halftones));
     for (const int value : offered().apertures) apertures.push_back(std::to_string(value));
     return {row({label("Strich-Raster"),
@@ -94,9 +96,10 @@ class SpecialOptionsPage : public OptionsPage {
   }
 
   Nodes switchRows() const {
-    Nodes rows{switchRow(monochrome, stringText(monochromeLabel), &Options::Special_Prescan_Monochrome),
-               switchRow(reducedImage, "QuMoTT", &Options::Special_Use_QuMoTT),
-               switchRow(limitGammaSlope, "Gamma-Steigung beschränken", &Options::Special_Limit_Gammaslope)};
+    Nodes rows{
+        switchRow(monochrome, stringText(Text::monochromePreviewLabel), &Options::Special_Prescan_Monochrome),
+        switchRow(reducedImage, "QuMoTT", &Options::Special_Use_QuMoTT),
+        switchRow(limitGammaSlope, "Gamma-Steigung beschränken", &Options::Special_Limit_Gammaslope)};
     for (const ScannerSwitch& entry : scannerSwitches)
       rows.push_back(switchRow(entry.id, entry.text, entry.option));
     rows.push_back(
@@ -136,7 +139,8 @@ class SpecialOptionsPage : public OptionsPage {
     if (id == lampBrightness) runLampControlDialog(window(), options_);
     if (id == prescanWithoutFocus) showPrescanAutofocusNotice(window());
     if (id != chooseAlbumFolder) return;
-    if (auto folder = browseForFolder(window(), stringText(albumFolderTitle), options_->Special_Album_Folder))
+    if (auto folder =
+            browseForFolder(window(), stringText(Text::chooseAlbumFolder), options_->Special_Album_Folder))
       options_.change([&](Options& options) { options.Special_Album_Folder = *folder; });
   }
 };

@@ -14,22 +14,6 @@
 
 namespace {
 
-enum Text {
-  open = 26,
-  quit = 31,
-  cancel = 32,
-  zoom = 56,
-  preview = 57,
-  process = 82,
-  resetAll = 401,
-  options = 600,
-  reset = 601,
-  save = 609,
-  resetHint = 26058,
-  zoomHint = 26126,
-  resetAllHint = 72501,
-};
-
 /// Its text changes with the keys; its size must not.
 Node steady(const Node& button) {
   return button.stretched().with([](QWidget& control) {
@@ -46,9 +30,9 @@ ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links
                     row({steady(button(command::quit, {})), steady(defaultButton(command::scan, {}))})}));
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   registerDialogToolTips(*this, paletteTips, [this](int id) -> std::optional<Hint> {
-    if (id == command::openOrPreview && workbench_.zoom().isZoomed()) return Hint{stringText(zoomHint)};
-    if (commandOf(id) == command::resetCorrections) return Hint{stringText(resetHint)};
-    if (commandOf(id) == command::resetAll) return Hint{stringText(resetAllHint)};
+    if (id == command::openOrPreview && workbench_.zoom().isZoomed()) return Hint{stringText(Text::zoomTip)};
+    if (commandOf(id) == command::resetCorrections) return Hint{stringText(Text::resetCorrections)};
+    if (commandOf(id) == command::resetAll) return Hint{stringText(Text::resetFramesAndSettings)};
     return {};
   });
 
@@ -94,16 +78,17 @@ void ActionButtons::showButtons() {
     enableDlgItem(*this, id, workbench_.commands().state(commandOf(id)).isEnabled);
   };
   const bool isJob = links_.isEditingJob(), isZoomed = workbench_.zoom().isZoomed();
-  showButton(command::openOrPreview, isJob                     ? preview
-                                     : isZoomed == isAltHeld() ? open
-                                     : isZoomed                ? zoom
-                                                               : preview);
+  showButton(command::openOrPreview, isJob                     ? Text::previewButton
+                                     : isZoomed == isAltHeld() ? Text::openButton
+                                     : isZoomed                ? Text::zoomButton
+                                                               : Text::previewButton);
   const int second = commandOf(command::options);
-  showButton(command::options, second == command::options    ? options
-                               : second == command::resetAll ? resetAll
-                                                             : reset);
-  showButton(command::quit, isJob || workbench_.feed().keepsUserWaiting() ? cancel : quit);
-  showButton(command::scan, isJob ? save : process);
+  showButton(command::options, second == command::options    ? Text::optionsButton
+                               : second == command::resetAll ? Text::resetAll
+                                                             : Text::resetButton);
+  showButton(command::quit,
+             isJob || workbench_.feed().keepsUserWaiting() ? Text::paletteCancelButton : Text::quitButton);
+  showButton(command::scan, isJob ? Text::saveButton : Text::processButton);
   if (const std::string symbol = outputSymbol(); std::exchange(shownSymbol_, symbol) != symbol) {
     setItemBitmap(*this, command::scan, symbol);
   }

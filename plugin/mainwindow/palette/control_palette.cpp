@@ -25,7 +25,6 @@
 namespace {
 
 enum Item { buttons = 1232, tabRow = 1286, pages = 1287, fold = 1301 };
-enum Text { productName = 300, jobEditor = 1609, generalTab = 2200, frameTab = 2201, densitometerTab = 2202 };
 constexpr int frameTabIndex = 1, densitometerTabIndex = 2;
 /// Runs the selective correction, or for a grey frame the conversion to grey.
 constexpr int selectiveOrGrey = 10504;
@@ -116,7 +115,8 @@ ControlPalette::ControlPalette(MainWorkbench& workbench, const PaletteLinks& lin
   };
   setContent(column({
       toolRow(workbench.commands()),
-      row({tabBar(tabRow, {stringText(generalTab), stringText(frameTab), stringText(densitometerTab)}),
+      row({tabBar(tabRow, {stringText(Text::generalTab), stringText(Text::frameTab),
+                           stringText(Text::densitometerTab)}),
            space(), stateButton(fold, {"fold-up", "fold-down"}).small()}),
       control<QStackedWidget>(pages),
       separator(),
@@ -140,7 +140,7 @@ void ControlPalette::attach() {
   showTitle();
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &ControlPalette::showTitle);
 
-  densitometerDock_ = shell.addPanel("densitometer", stringText(densitometerTab), newHolder(), true);
+  densitometerDock_ = shell.addPanel("densitometer", stringText(Text::densitometerTab), newHolder(), true);
   densitometerDock_->widget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   densitometerDock_->installEventFilter(this);
   densitometer_ = new DensitometerPage(workbench_);
@@ -190,9 +190,9 @@ std::optional<Hint> ControlPalette::hintOf(int id) const {
 }
 
 void ControlPalette::showTitle() {
-  static const std::string title = stringText(productName) + " v" + getPluginFileVersion();
+  static const std::string title = stringText(Text::productName) + " v" + getPluginFileVersion();
   dock_->setWindowTitle(
-      QString::fromStdString(links_.isEditingJob() ? title + " " + stringText(jobEditor) : title));
+      QString::fromStdString(links_.isEditingJob() ? title + " " + stringText(Text::jobEditor) : title));
 }
 
 void ControlPalette::placeDensitometer() {

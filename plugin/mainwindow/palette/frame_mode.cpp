@@ -9,16 +9,6 @@
 
 namespace {
 
-enum Text {
-  bitsColor = 7,
-  bitsGrey = 8,
-  bitsLineArt = 9,
-  rawColor = 23,
-  rawGrey = 24,
-  deepColor = 47,
-  deepGrey = 48
-};
-
 /// These texts begin with blanks that leave room for the depth.
 std::string withDepth(const std::string& depth, Text id) {
   const std::string text = stringText(id);
@@ -44,21 +34,21 @@ FrameMode frameModeOf(const FrameSettings& frame) {
 std::string frameModeName(FrameMode mode, const DeviceDescription& device) {
   switch (mode) {
     case FrameMode::color:
-      return withDepth(device.isHighBit ? "48->24" : "24", bitsColor);
+      return withDepth(device.isHighBit ? "48->24" : "24", Text::bitsColor);
     case FrameMode::grey:
-      return withDepth(device.isHighBit ? "16->8" : "8", bitsGrey);
+      return withDepth(device.isHighBit ? "16->8" : "8", Text::bitsGrey);
     case FrameMode::lineArt:
-      return withDepth("1", bitsLineArt);
+      return withDepth("1", Text::bitsLineArt);
     case FrameMode::deepColor:
-      return stringText(deepColor);
+      return stringText(Text::deepColor48);
     case FrameMode::deepGrey:
-      return stringText(deepGrey);
+      return stringText(Text::deepGrey16);
     case FrameMode::rawColor:
-      return stringText(rawColor);
+      return stringText(Text::rawColor48);
     case FrameMode::rawGrey:
       break;
   }
-  return stringText(rawGrey);
+  return stringText(Text::rawGrey16);
 }
 
 void applyScanMode(FrameSettings& frame, FrameMode mode, const DeviceDescription& device,

@@ -20,10 +20,24 @@
 namespace {
 
 enum Item { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, sizes = 1215, name = 1234 };
-enum Text { modeLabel = 81, untitled = 711, nameIsTaken = 72509 };
 
 /// By `EblFilterMode`.
-constexpr std::array filterTexts{10, 28, 12, 30, 37, 38, 39, 49, 49, 43, 44, 45, 46, 43201, 43203, 43213};
+constexpr std::array filterTexts{Text::noFilter,
+                                 Text::sharpening,
+                                 Text::descreening,
+                                 Text::sharpeningAndDescreening,
+                                 Text::lessAutoSharpness,
+                                 Text::autoSharpness,
+                                 Text::moreAutoSharpness,
+                                 Text::grainRemoval,
+                                 Text::grainRemoval,
+                                 Text::autoSharpnessMinus,
+                                 Text::autoSharpnessMinusMinus,
+                                 Text::autoSharpnessPlus,
+                                 Text::autoSharpnessPlusPlus,
+                                 Text::autoDescreenIntense,
+                                 Text::autoDescreen,
+                                 Text::autoDescreenKeepingText};
 
 bool hasSettingsDialog(EblFilterMode mode) {
   return mode != EblFilterMode::none && mode <= EblFilterMode::tolxAndUnsharpMask && !isAutoSharpening(mode);
@@ -44,7 +58,7 @@ Node pageLabel(const std::string& text) {
 FramePage::FramePage(MainWorkbench* workbench, const PaletteLinks* links)
     : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links) {
   setContent(column({
-      row({pageLabel(stringText(modeLabel)), combo(mode)}),
+      row({pageLabel(stringText(Text::imageModeLabel)), combo(mode)}),
       row({pageLabel("Filter:"), combo(filter)}),
       row({pageLabel("Einstellungen:"), combo(settings)}),
       row({pageLabel("Bildtyp:"), combo(imageType)}),
@@ -56,7 +70,7 @@ FramePage::FramePage(MainWorkbench* workbench, const PaletteLinks* links)
   PresetList::attach(*this, settings, workbench_, settingsSets(workbench_));
 
   auto* nameField = item<QLineEdit>(*this, name);
-  nameField->setPlaceholderText(QString::fromStdString(stringText(untitled)));
+  nameField->setPlaceholderText(QString::fromStdString(stringText(Text::untitledFrame)));
   nameCorrection_.setSingleShot(true);
   nameCorrection_.callOnTimeout(this, &FramePage::correctName);
   connect(nameField, &QLineEdit::editingFinished, this, &FramePage::correctName);
@@ -125,7 +139,7 @@ void FramePage::enterName() {
                            : std::any_of(std::next(frames.begin()), frames.end(),
                                          [&](auto& other) { return nameOf(other) == text; });
   if (isTaken && !text.empty() && text != nameBeforeTyping_) {
-    workbench_.shell().showHint(fillText(stringText(nameIsTaken), {text}));
+    workbench_.shell().showHint(fillText(Text::frameNameIsTaken, {text}));
     text = nameBeforeTyping_;
   }
   const QScopedValueRollback typing(isTypingName_, true);

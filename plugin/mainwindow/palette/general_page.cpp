@@ -27,19 +27,7 @@ enum Item {
   help = 1363,
   proofing = command::proofingSettings,
 };
-enum Text {
-  normal = 1,
-  batch = 2,
-  prints = 4,
-  film = 5,
-  feeder = 6,
-  normalToFile = 41,
-  batchToFile = 42,
-  positive = 50,
-  negative = 51,
-  workingModeLabel = 80,
-  helpTopic = 573,
-};
+constexpr int helpTopic = 573;
 constexpr int generalPageTips = 368;
 
 /// Bits of the entries of the working mode.
@@ -72,10 +60,10 @@ void nameFrameAfterPicture(MainWorkbench& workbench) {
 GeneralPage::GeneralPage(MainWorkbench* workbench, const PaletteLinks* links, Describe device)
     : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links), device_(std::move(device)) {
   setContent(column({
-      row({pageLabel(stringText(workingModeLabel)), combo(workingMode)}),
+      row({pageLabel(stringText(Text::workingModeLabel)), combo(workingMode)}),
       row({label("Original:"), combo(original)}),
       row({label("Filmformat:"), combo(filmFormat)}),
-      row({label("Pos/Neg:"), combo(polarity, {stringText(positive), stringText(negative)})}),
+      row({label("Pos/Neg:"), combo(polarity, {stringText(Text::positive), stringText(Text::negative)})}),
       row({label("Rahmen:"), combo(frameSet)}),
       row({label("Querformat:"), combo(landscapeFrame)}),
       row({label("Hochformat:"), combo(portraitFrame)}),
@@ -160,20 +148,21 @@ void GeneralPage::chooseNegative() {
 void GeneralPage::fillLists() {
   comboClear(*this, workingMode);
   if (!workbench_.session().host().isStandaloneHost()) {
-    comboAddString(*this, workingMode, stringText(normal), 0);
-    comboAddString(*this, workingMode, stringText(batch), isBatch);
+    comboAddString(*this, workingMode, stringText(Text::normalMode), 0);
+    comboAddString(*this, workingMode, stringText(Text::batchMode), isBatch);
   }
-  comboAddString(*this, workingMode, stringText(normalToFile), writesFiles);
-  comboAddString(*this, workingMode, stringText(batchToFile), writesFiles | isBatch);
+  comboAddString(*this, workingMode, stringText(Text::normalModeToFile), writesFiles);
+  comboAddString(*this, workingMode, stringText(Text::batchModeToFile), writesFiles | isBatch);
 
   const DeviceDescription& device = device_();
   const ScannerControls& controls = device.controls;
   comboClear(*this, original);
-  addStringRangeToCombo(*this, original, prints, film);
+  addStringRangeToCombo(*this, original, Text::reflective, Text::transparency);
   comboSetItemStyle(*this, original, printEntry, {.disabled = !device.takesPrints});
   comboSetItemStyle(*this, original, filmEntry, {.disabled = !device.takesFilm});
   for (const std::string& name : controls.optionNames) comboAddString(*this, original, name);
-  if (controls.feeder && controls.optionNames.empty()) comboAddString(*this, original, stringText(feeder));
+  if (controls.feeder && controls.optionNames.empty())
+    comboAddString(*this, original, stringText(Text::documentFeeder));
   showRow(*this, original,
           comboGetCount(*this, original) > filmEntry || (device.takesPrints && device.takesFilm));
 

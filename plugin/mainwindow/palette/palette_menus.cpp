@@ -9,13 +9,12 @@
 
 namespace {
 
-enum Text { rgbOutput = 814, profileOutput = 815, labOutput = 817, cmykOutput = 824 };
 constexpr int firstRecentPicture = 10000, firstOutputColor = 10100;
 
-constexpr std::pair<OutputColor, Text> outputs[] = {{OutputColor::rgb, rgbOutput},
-                                                    {OutputColor::profile, profileOutput},
-                                                    {OutputColor::lab, labOutput},
-                                                    {OutputColor::cmyk, cmykOutput}};
+constexpr std::pair<OutputColor, Text> outputs[] = {{OutputColor::rgb, Text::outputRgb},
+                                                    {OutputColor::profile, Text::outputByProfile},
+                                                    {OutputColor::lab, Text::outputLab},
+                                                    {OutputColor::cmyk, Text::outputCmyk}};
 
 void addOutputCommand(MainWorkbench& workbench, OutputColor output) {
   const auto choose = [&workbench, output](const CommandCall&) {

@@ -20,17 +20,15 @@
 
 namespace {
 
-enum Text { errorCaption = 100, darkWhite = 102, lightBlack = 103, conflict = 145, resetEntry = 72502 };
-constexpr int answerYes = 6;
-
 struct Band {
   PointPipette pipette;
   double end;  ///< of the sum of both coordinates on the button
-  int cursor, name, hint;
+  int cursor;
+  Text name, hint;
 };
-constexpr Band bands[] = {{PointPipette::white, 0.66, 122, 72503, 72506},
-                          {PointPipette::neutral, 1.2, 123, 72504, 72507},
-                          {PointPipette::black, 2, 121, 72505, 72508}};
+constexpr Band bands[] = {{PointPipette::white, 0.66, 122, Text::setWhitePoint, Text::whitePointHint},
+                          {PointPipette::neutral, 1.2, 123, Text::setNeutralPoint, Text::neutralPointHint},
+                          {PointPipette::black, 2, 121, Text::setBlackPoint, Text::blackPointHint}};
 
 const Band& bandAt(QPointF spot) {
   const auto found =
@@ -97,14 +95,15 @@ class PointPipetteTool : public QObject, public PreviewTool {
   void apply(const PipetteMeasurement& measurement) {
     QWidget* window = workbench_.window();
     FrameSettings frame = workbench_.frame();
-    const Text doubt = measurement.pipette == PointPipette::white ? darkWhite : lightBlack;
+    const Text doubt =
+        measurement.pipette == PointPipette::white ? Text::askDarkWhitePoint : Text::askLightBlackPoint;
     if (isImplausiblePoint(frame, measurement) &&
-        showAlertByIds(errorCaption, doubt, true, window) != answerYes) {
+        askYesNo(Text::errorCaption, doubt, window) != Answer::yes) {
       return;
     }
     if (!applyPipetteMeasurement(frame, measurement, workbench_.preferences(),
                                  toneConditionsOf(workbench_.session().orderFor(frame)))) {
-      showAlertByIds(errorCaption, conflict, false, window);
+      showError(Text::neutralPointConflict, window);
       return;
     }
     workbench_.backupFrameSettings();
@@ -158,7 +157,7 @@ void addPointPipettes(MainWorkbench& workbench) {
       menu.addAction(literalText(stringText(band.name)), tool, [tool, &band] { tool->begin(band); });
     }
     menu.addSeparator();
-    commands.appendEntry(menu, command::resetHighlightShadow, stringText(resetEntry));
+    commands.appendEntry(menu, command::resetHighlightShadow, stringText(Text::resetHighlightShadow));
   });
 }
 

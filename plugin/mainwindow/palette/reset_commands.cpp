@@ -11,8 +11,6 @@
 
 namespace {
 
-enum Text { resetCorrectionsEntry = 26058, resetAllEntry = 72501 };
-
 /// One new frame is left, with the name and caption of the current one, which Undo brings back.
 void resetAll(MainWorkbench& workbench) {
   FrameList frames = workbench.frames();
@@ -48,7 +46,7 @@ void addResetCommands(MainWorkbench& workbench) {
   add(command::resetAll, [&] { resetAll(workbench); });
 
   commands.addMenuEntries(command::options, [&commands](QMenu& menu) {
-    commands.appendEntry(menu, command::resetCorrections, stringText(resetCorrectionsEntry));
-    commands.appendEntry(menu, command::resetAll, stringText(resetAllEntry));
+    commands.appendEntry(menu, command::resetCorrections, stringText(Text::resetCorrections));
+    commands.appendEntry(menu, command::resetAll, stringText(Text::resetFramesAndSettings));
   });
 }

@@ -9,15 +9,6 @@
 
 namespace {
 
-enum Text {
-  feederCaption = 311,
-  saveEntry = 560,
-  deleteEntry = 561,
-  askForFrameName = 721,
-  standardEntry = 740,
-  currentEntry = 741,
-  searchEntry = 742,
-};
 /// As the preferences hold it; saved frames have the ids of their records.
 enum BatchFrame { standard = 1, current = 2, deleteSaved = 3, saveCurrent = 4, search = 5 };
 
@@ -36,16 +27,16 @@ auto batchFrameField(bool isLandscape) {
 
 void fillBatchFrames(const CblDialog& page, int combo, MainWorkbench& workbench, bool isLandscape) {
   comboClear(page, combo);
-  comboAddString(page, combo, stringText(standardEntry), standard);
-  comboAddString(page, combo, stringText(currentEntry), current);
+  comboAddString(page, combo, stringText(Text::batchFrameStandard), standard);
+  comboAddString(page, combo, stringText(Text::batchFrameCurrent), current);
   if (workbench.commands().has(command::findFrames))
-    comboAddString(page, combo, stringText(searchEntry), search);
+    comboAddString(page, combo, stringText(Text::batchFrameSearch), search);
   for (const ListedRecord& saved : listRecords(workbench.deviceStore(), batchFrameType(isLandscape))) {
     comboAddString(page, combo, saved.name, saved.id);
   }
   comboAddSeparator(page, combo);
-  comboAddString(page, combo, stringText(deleteEntry), deleteSaved);
-  comboAddString(page, combo, stringText(saveEntry), saveCurrent);
+  comboAddString(page, combo, stringText(Text::deleteSetsEntry), deleteSaved);
+  comboAddString(page, combo, stringText(Text::saveSetEntry), saveCurrent);
   if (!comboSelectByData(page, combo, workbench.preferences().*batchFrameField(isLandscape))) {
     comboSetSelection(page, combo, 1);
   }
@@ -56,7 +47,7 @@ void chooseBatchFrame(CblDialog& page, int combo, MainWorkbench& workbench, bool
   const Presets saved{.type = batchFrameType(isLandscape),
                       .current = [&] { return bytesOfRecord(workbench.frame().scanRect()); },
                       .apply = {},
-                      .namePrompt = askForFrameName};
+                      .namePrompt = Text::frameSetPrompt};
   std::optional<int> chosen = comboGetItemData(page, combo, comboGetSelection(page, combo));
   if (chosen == deleteSaved) {
     deletePresets(&page, store, saved);
@@ -78,7 +69,7 @@ void runFeederCountDialog(MainWorkbench& workbench) {
       [&]() -> auto& { return workbench.preferences(); },
       [&](const PreferencesRecord& changed) { workbench.changePreferences(changed); });
   CblDialog dialog(
-      workbench.window(), stringText(feederCaption),
+      workbench.window(), stringText(Text::feederTitle),
       column({row({label("Maximalanzahl ADF Scans:"),
                    number(feederCount, 0, mostSheets).bound(edit, &PreferencesRecord::Internal_MaxAdfScans)}),
               row({space(), defaultButton(okCommand, "OK")})}));

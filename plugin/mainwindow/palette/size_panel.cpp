@@ -44,7 +44,6 @@ enum Item {
   printTargets = 1390,
   samePixels = 1411,
 };
-enum Text { perInchDots = 654, metricDots = 655, firstPrintTarget = 2601 };
 constexpr std::array printTargetRulings{72, 85, 133, 150, 175, 300};
 
 constexpr std::pair<Item, SizeField> fields[] = {
@@ -233,12 +232,12 @@ void SizePanel::toggleOutputLock(bool ofWidth) {
 void SizePanel::offerScreenRulings() {
   const int ruling = workbench_.frame().screenRuling;
   MenuEntries entries;
-  for (int text = firstPrintTarget; const int target : printTargetRulings) {
-    entries.push_back({target, stringText(text++), target == ruling});
+  for (int index = 0; const int target : printTargetRulings) {
+    entries.push_back({target, stringText(textAfter(Text::targetWeb, index++)), target == ruling});
   }
   constexpr int other = -1;
-  entries.push_back({other, stringText(firstPrintTarget + int(printTargetRulings.size())),
-                     std::ranges::count(printTargetRulings, ruling) == 0});
+  entries.push_back(
+      {other, stringText(Text::targetOther), std::ranges::count(printTargetRulings, ruling) == 0});
   const int chosen = choosePopupEntry(*findItem(printTargets), entries);
   if (chosen == other) focusAndSelectEditText(*this, screenRuling);
   if (chosen <= 0) return;
@@ -299,7 +298,8 @@ void SizePanel::showUnitsAndLocks() {
     setDlgItemText(*this, id, sizeUnitText(units));
   }
   setDlgItemText(*this, rulingUnit, rulingUnitText(units));
-  setDlgItemText(*this, resolutionUnit, stringText(units.isResolutionMetric ? metricDots : perInchDots));
+  setDlgItemText(*this, resolutionUnit,
+                 stringText(units.isResolutionMetric ? Text::unitDpcm : Text::unitDpi));
 
   const SizeLocks& locks = workbench_.sizeLocks();
   const bool isTurned = workbench_.frame().quarterTurns % 2 != 0;

@@ -3,9 +3,9 @@
 
 namespace {
 
-enum Text { perInchRuling = 652, metricRuling = 653 };
 /// By `MeasureUnit`.
-constexpr std::array sizeUnitTexts{650, 651, 656, 657, 658};
+constexpr std::array sizeUnitTexts{Text::unitInch, Text::unitCm, Text::unitPica, Text::unitPoint,
+                                   Text::unitPixel};
 
 }  // namespace
 
@@ -26,5 +26,5 @@ std::string sizeUnitText(const SizeUnits& units) {
 }
 
 std::string rulingUnitText(const SizeUnits& units) {
-  return stringText(units.isRulingMetric ? metricRuling : perInchRuling);
+  return stringText(units.isRulingMetric ? Text::unitLpcm : Text::unitLpi);
 }

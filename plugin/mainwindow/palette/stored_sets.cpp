@@ -11,17 +11,6 @@
 
 namespace {
 
-enum Text {
-  importFrameSets = 13,
-  saveFrameSet = 14,
-  saveSettingsSet = 60,
-  settingsSetPrefix = 61,
-  deleteFrameSets = 415,
-  frameSetPrefix = 700,
-  importFrameSetsTitle = 706,
-  askForSetName = 721,
-};
-
 /// What precedes the frames of a set.
 using FrameCount = std::int16_t;
 
@@ -111,11 +100,11 @@ Presets settingsSets(MainWorkbench& workbench) {
                 return haveSameSettings(frameWithSettings(record, session),
                                         fittedToPicture({workbench.frame()}, session));
               },
-          .namePrompt = askForSetName,
-          .namePrefix = stringText(settingsSetPrefix),
+          .namePrompt = Text::frameSetPrompt,
+          .namePrefix = stringText(Text::settingsSetPrefix),
           .listing = {},
           .usedIds = [&] { return std::vector{workbench.preferences().Internal_defaultSettingRsrcId}; },
-          .saveText = saveSettingsSet};
+          .saveText = Text::saveSettingsSet};
 }
 
 Presets frameSets(MainWorkbench& workbench) {
@@ -130,15 +119,15 @@ Presets frameSets(MainWorkbench& workbench) {
                        haveSameSettings(framesOfSet(record, session),
                                         fittedToPicture(workbench.frames(), session));
               },
-          .namePrompt = askForSetName,
-          .namePrefix = stringText(frameSetPrefix),
+          .namePrompt = Text::frameSetPrompt,
+          .namePrefix = stringText(Text::frameSetPrefix),
           .listing = {},
           .checkImported =
               [](const RecordBytes& record) {
                 return readFrameSet(record).empty() ? std::nullopt : std::optional(record);
               },
-          .importText = importFrameSets,
-          .deleteText = deleteFrameSets,
-          .saveText = saveFrameSet,
-          .importTitle = importFrameSetsTitle};
+          .importText = Text::importFrameSets,
+          .deleteText = Text::deleteFrameSets,
+          .saveText = Text::saveFrameSet,
+          .importTitle = Text::importFrameSetsTitle};
 }

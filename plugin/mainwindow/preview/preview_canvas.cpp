@@ -195,7 +195,8 @@ void PreviewCanvas::contextMenuEvent(QContextMenuEvent* event) {
   if (workbench_.tools().current() || held_ || !takesInput(*window())) return;
   QMenu menu(this);
   const PreviewPointer pointer = pointerAt(event->pos());
-  if (const int text = workbench_.preview().isEmpty() ? 0 : frameTool_.copyText(pointer)) {
+  const Text text = workbench_.preview().isEmpty() ? Text::none : frameTool_.copyText(pointer);
+  if (text != Text::none) {
     menu.addAction(literalText(stringText(text)), this, [this, pointer] { frameTool_.copyTo(pointer); });
   }
   workbench_.commands().fillMenu(command::previewMenu, menu);

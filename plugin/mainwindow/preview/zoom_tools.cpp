@@ -12,7 +12,6 @@
 namespace {
 
 enum Cursor { zoomIn = 450, zoomOut = 451, noFurther = 452, showAll = 1009 };
-constexpr int placeHint = 72004;
 constexpr double longestClick = 9;  // points
 
 }  // namespace
@@ -67,12 +66,12 @@ void ZoomPlacer::begin(int percent) {
   percent_ = percent;
   position_ = seenRect(workbench_.preview().geometry).center();
   if (!scope_) scope_ = workbench_.useTool(*this);
-  workbench_.shell().showHint(stringText(placeHint));
+  workbench_.shell().showHint(stringText(Text::zoomPlaceHint));
 }
 
 void ZoomPlacer::hover(const PreviewPointer& pointer) {
   position_ = pointer.position;
-  workbench_.shell().showHint(stringText(placeHint));
+  workbench_.shell().showHint(stringText(Text::zoomPlaceHint));
 }
 
 void ZoomPlacer::release(const PreviewPointer& pointer) {

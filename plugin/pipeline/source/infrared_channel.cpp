@@ -14,23 +14,21 @@
 
 namespace {
 
-enum Text { infraredIsMissing = 77000, infraredDoesNotFit, infraredIsCutOff };
-
 constexpr int levels = 65536;
 
 [[noreturn]] void failAsCutOff(const std::string& path) {
-  throw WorkFailed(fillText(stringText(infraredIsCutOff), {path}));
+  throw WorkFailed(fillText(Text::infraredIsCutOff, {path}));
 }
 
 Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
   const std::int64_t position = image.info.scan.infraredPosition,
                      rowBytes = 2 * std::int64_t(image.info.width);
-  if (position == 0) throw WorkFailed(stringText(infraredIsMissing));
+  if (position == 0) throw WorkFailed(stringText(Text::infraredIsMissing));
   auto file = std::make_shared<CblFileStream>(image.path);
   if (!file->openForReading() || !file->readByteOrderMark()) failToOpen(image.path);
   const std::int64_t rowsInFile = position > 0 ? (file->size() - position) / rowBytes : 0;
   if (rowsInFile < image.info.height) failAsCutOff(image.path);
-  if (rowsInFile > image.info.height) throw WorkFailed(stringText(infraredDoesNotFit));
+  if (rowsInFile > image.info.height) throw WorkFailed(stringText(Text::infraredDoesNotFit));
 
   const RowFormat format{rectWidth(area), rectHeight(area), PixelColor::grey, 16};
   return makeRowsOf<std::uint16_t>(format, [=](ImageView<std::uint16_t> band, int firstRow) {

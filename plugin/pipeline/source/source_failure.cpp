@@ -13,46 +13,24 @@
 
 namespace {
 
-enum Text {
-  cannotRead = 70010,
-  missing,
-  unknownKind,
-  cameraRawKind,
-  damaged,
-  changed,
-  refusedKind,
-  withDepth,
-  withCompression,
-  whiteIsZero,
-  withPalette,
-  inCmyk,
-  inYCbCr,
-  inLab,
-  inTiles,
-  inPlanes,
-  cmykJpeg,
-  withSignOrFraction = 73502,
-  noRoomInRawCache = 76500,
-};
-
 [[noreturn]] void fail(const std::string& path, const std::string& reason) {
-  throw WorkFailed(fillText(stringText(cannotRead), {path, reason}));
+  throw WorkFailed(fillText(Text::cannotReadPicture, {path, reason}));
 }
 
 std::string colorModelKind(std::int64_t photometric) {
   switch (photometric) {
     case 0:
-      return stringText(whiteIsZero);
+      return stringText(Text::tiffWhiteIsZero);
     case 3:
-      return stringText(withPalette);
+      return stringText(Text::tiffWithPalette);
     case 5:
-      return stringText(inCmyk);
+      return stringText(Text::tiffInCmyk);
     case 6:
-      return stringText(inYCbCr);
+      return stringText(Text::tiffInYCbCr);
     case 8:
     case 9:
     case 10:
-      return stringText(inLab);
+      return stringText(Text::tiffInLab);
     default:
       return {};
   }
@@ -84,26 +62,29 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
     return value && value->count() > 0 ? value->wholeAt() : -1;
   };
   if (result == ReaderResult::badColorModel) return colorModelKind(number(Tag::photometric));
-  if (result == ReaderResult::badPlanes) return stringText(number(Tag::tileWidth) > 0 ? inTiles : inPlanes);
+  if (result == ReaderResult::badPlanes)
+    return stringText(number(Tag::tileWidth) > 0 ? Text::tiffInTiles : Text::tiffInPlanes);
   constexpr int signedSamples = 2, floatSamples = 3;
   const std::int64_t format = number(Tag::sampleFormat);
   if (result == ReaderResult::badDepth && (format == signedSamples || format == floatSamples))
-    return stringText(withSignOrFraction);
+    return stringText(Text::tiffWithSignOrFraction);
   if (result == ReaderResult::badDepth && number(Tag::bitsPerSample) > 0)
-    return fillText(stringText(withDepth), {std::to_string(number(Tag::bitsPerSample))});
+    return fillText(Text::tiffWithDepth, {std::to_string(number(Tag::bitsPerSample))});
   if (result != ReaderResult::badCompression) return {};
   const std::string name = compressionName(number(Tag::compression));
-  return name.empty() ? name : fillText(stringText(withCompression), {name});
+  return name.empty() ? name : fillText(Text::tiffWithCompression, {name});
 }
 
 std::string reasonOf(ReaderResult result, CblImageReader& reader) {
-  if (result == ReaderResult::failed || result == ReaderResult::badData) return stringText(damaged);
+  if (result == ReaderResult::failed || result == ReaderResult::badData)
+    return stringText(Text::fileIsDamaged);
   if (reader.isCameraRaw() && result == ReaderResult::diskFull)
-    return fillText(stringText(noRoomInRawCache), {stringText(int(result))});
+    return fillText(Text::noRoomInRawCache, {stringText(textWithId(int(result)))});
   const EblImageFileType type = imageTypeOfFile(reader.path());
-  if (type == EblImageFileType::jpeg && result == ReaderResult::badColorModel) return stringText(cmykJpeg);
+  if (type == EblImageFileType::jpeg && result == ReaderResult::badColorModel)
+    return stringText(Text::unsupportedCmykJpeg);
   const std::string kind = type == EblImageFileType::tiff ? kindOfRefusedTiff(result, reader) : "";
-  return kind.empty() ? stringText(int(result)) : fillText(stringText(refusedKind), {kind});
+  return kind.empty() ? stringText(textWithId(int(result))) : fillText(Text::unsupportedTiff, {kind});
 }
 
 }  // namespace
@@ -111,14 +92,15 @@ std::string reasonOf(ReaderResult result, CblImageReader& reader) {
 void failToOpen(const std::string& path) {
   if (access(path.c_str(), R_OK) != 0) {
     const int error = errno;
-    fail(path, error == ENOENT ? stringText(missing) : std::generic_category().message(error));
+    fail(path, error == ENOENT ? stringText(Text::pictureIsMissing) : std::generic_category().message(error));
   }
   const bool isRaw = imageTypeOfFile(path) == EblImageFileType::cameraRaw;
-  fail(path, fillText(stringText(isRaw ? cameraRawKind : unknownKind), {splitPath(path).extension}));
+  fail(path,
+       fillText(isRaw ? Text::unsupportedCameraRaw : Text::unknownFileKind, {splitPath(path).extension}));
 }
 
 void failAsChanged(const std::string& path) {
-  fail(path, stringText(changed));
+  fail(path, stringText(Text::fileHasChanged));
 }
 
 void checkReaderResult(ReaderResult result, CblImageReader& reader) {

@@ -13,8 +13,6 @@
 
 namespace {
 
-enum Text { unusableInputProfile = 70030, profileOfOtherColors };
-
 constexpr int levels = 65536, green = 1;
 
 void spreadChannel(ImageView<std::uint16_t> rows, int channel) {
@@ -38,7 +36,7 @@ void checkProfileFits(const SourceImage& image) {
   const auto kind = readProfileKind(image.profile);
   if (!kind || kind->space == ProfileSpace::rgb || (kind->space == ProfileSpace::grey && image.device.isGrey))
     return;
-  throw WorkFailed(fillText(stringText(profileOfOtherColors), {image.profile.getDescription(), image.path}));
+  throw WorkFailed(fillText(Text::profileIsNotRgb, {image.profile.getDescription(), image.path}));
 }
 
 std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey) {
@@ -53,7 +51,7 @@ std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey)
   try {
     return ColorTransform(source, target, settings.intent);
   } catch (const DataError& error) {
-    throw WorkFailed(fillText(stringText(unusableInputProfile), {order.image.path, error.what()}));
+    throw WorkFailed(fillText(Text::unusableInputProfile, {order.image.path, error.what()}));
   }
 }
 

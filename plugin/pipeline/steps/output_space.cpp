@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int unusableOutputProfile = 70032;
-
 constexpr auto planar = SampleLayout::linePlanar;
 
 /// What is done to the frame's colours; without an output profile they stay.
@@ -22,8 +20,7 @@ OutputColor conversionOf(const RunOrder& order) {
 }
 
 [[noreturn]] void failForProfile(const RunOrder& order, const std::string& reason) {
-  throw WorkFailed(
-      fillText(stringText(unusableOutputProfile), {order.preferences.CMS_Profile_Printer, reason}));
+  throw WorkFailed(fillText(Text::unusableOutputProfile, {order.preferences.CMS_Profile_Printer, reason}));
 }
 
 PixelColor colorOfOutputProfile(const RunOrder& order) {

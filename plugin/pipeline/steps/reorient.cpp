@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int mirroringText = 16016, turningText = 16017;
-
 /// The result is made in blocks that fit a processor's cache, with what they take from the scratch file.
 constexpr int blockRows = 128, blockColumns = 256;
 
@@ -121,7 +119,8 @@ Rows reorient(Rows rows, const RunOrder& order, const FrameGeometry& geometry, P
     const int bandRows = rows->format().bandRows();
     auto kept = std::make_shared<const StripPicture<Sample>>(
         *readAhead(std::move(rows), bandRows), order.preferences.General_Scratch_Disk, progress);
-    progress.setMessage(stringText(steps.turn || geometry.angle != 0 ? turningText : mirroringText));
+    progress.setMessage(
+        stringText(steps.turn || geometry.angle != 0 ? Text::turningPicture : Text::mirroringPicture));
     const Reorientation<Sample> fill{std::move(kept), rotationOf(frame, geometry), straightened, steps};
     return readAhead(makeRowsOf<Sample>(format, fill), blockRows);
   });

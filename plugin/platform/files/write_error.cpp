@@ -6,19 +6,18 @@
 #include "platform/string_table.h"
 
 std::string describeWriteError(int error) {
-  enum Text { diskFull = 216, noRights = 71001, noFolder = 71002 };
   switch (error) {
     case ENOSPC:
     case EDQUOT:
     case EFBIG:
-      return stringText(diskFull);
+      return stringText(Text::diskFull);
     case EACCES:
     case EPERM:
     case EROFS:
-      return stringText(noRights);
+      return stringText(Text::noRightToWrite);
     case ENOENT:
     case ENOTDIR:
-      return stringText(noFolder);
+      return stringText(Text::noSuchFolder);
     default:
       return std::generic_category().message(error);
   }

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int applyingStrokes = 77500;
-
 struct PlacedStroke {
   Point brushSize;
   BrushTip tip;
@@ -155,7 +153,7 @@ Rows replayPixelCloningOnImage(Rows rows, const CloneRecord& record, const Clone
                                Progress& progress) {
   const std::vector<PlacedStroke> strokes = placeStrokes(record, canvas);
   if (strokes.empty()) return rows;
-  const ProgressLevel level(progress, {.message = stringText(applyingStrokes)});
+  const ProgressLevel level(progress, {.message = stringText(Text::applyingCloning)});
   return withSampleType(rows->format(), [&]<class Sample>(Sample) {
     return replay<Sample>(std::move(rows), strokes, canvas, progress);
   });

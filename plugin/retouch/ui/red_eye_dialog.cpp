@@ -11,7 +11,6 @@ namespace {
 constexpr int redEyeTips = 1588, redEyePosition = 39;
 constexpr int defaultDetection = 25, defaultDarkness = 30;
 constexpr int instructions = 1400, contentWidth = 302;
-enum Text { errorCaption = 100, title = 26111, instructionsText = 77510, notStored = 77511 };
 
 std::string maskNameOf(const FrameSettings& frame) {
   return textFromField(frame.redEyeMaskName);
@@ -24,8 +23,9 @@ bool hasMask(const FrameSettings& frame) {
 }  // namespace
 
 RedEyeDialog::RedEyeDialog(Workbench& workbench)
-    : CorrectionDialog(workbench,
-                       {.title = stringText(title), .tips = redEyeTips, .position = redEyePosition}),
+    : CorrectionDialog(
+          workbench,
+          {.title = stringText(Text::removeRedEyes), .tips = redEyeTips, .position = redEyePosition}),
       tool_({.placement = [&workbench] { return maskPlacementOnPreview(workbench); },
              .current = [this] { return currentMask(); },
              .changed = [this](const StoredMask& mask, bool) { keepMask(mask); },
@@ -41,7 +41,7 @@ Node RedEyeDialog::content() {
   const auto value = [this](const char* name, int id, int usual, auto field) {
     return row({label(name), slider(id, 0, 100).byDefault(usual).bound(edit(), field), number()});
   };
-  return column({paragraph(instructions, stringText(instructionsText)).atLeast(contentWidth),
+  return column({paragraph(instructions, stringText(Text::redEyeInstructions)).atLeast(contentWidth),
                  row({space(), button(switchOff, "Aus").enabledWhen(edit(), hasMask)}),
                  value("Erkennung:", detection, defaultDetection, &FrameSettings::redEyeStrength),
                  value("Dunkelheit:", darkness, defaultDarkness, &FrameSettings::redEyeSoftness),
@@ -82,7 +82,7 @@ void RedEyeDialog::keepMask(const StoredMask& mask) {
   beginChange();
   noteUndo();
   if (saveStoredMask(store, redEyeMaskType, name, mask)) return setMaskName(name);
-  showAlertByIds(errorCaption, notStored, false, this);
+  showError(Text::redEyeAreaNotStored, this);
 }
 
 void RedEyeDialog::deleteMask() {

@@ -36,12 +36,10 @@ enum Item {
   toolsText = 12
 };
 constexpr int aboutTips = 7053;
-constexpr int startingText = 16202, versionText = 70530, creditsText = 70532;
-constexpr int updateOfferText = 2901, toolsOfferText = 2903, offersHeading = 2904, reminderText = 2905;
 constexpr char splashName[] = "Brightlane splash";
 
 Node versionLabel() {
-  return label(versionItem, fillText(stringText(versionText), {getPluginFileVersion()}));
+  return label(versionItem, fillText(Text::versionLine, {getPluginFileVersion()}));
 }
 
 /// No event loop runs while the program starts, and a window is painted only after the screen has answered.
@@ -85,8 +83,8 @@ void paintCredits(QPainter& painter, QSize size, const std::vector<std::string>&
 void showCredits(QWidget* owner) {
   QElapsedTimer shown;
   shown.start();
-  const auto paint = [&shown, lines = loadStringListFromStringTable(creditsText)](QPainter& painter,
-                                                                                  QSize size) {
+  const auto paint = [&shown, lines = loadStringListFromStringTable(Text::credits)](QPainter& painter,
+                                                                                    QSize size) {
     paintCredits(painter, size, lines, shown.elapsed());
   };
   GlanceDialog dialog(
@@ -109,10 +107,10 @@ class ProductInfoDialog : public CblDialog {
       : CblDialog(
             owner, "Produkt Info",
             column(
-                {headline(headingItem, stringText(offersHeading)),
-                 row({message(updateText, stringText(updateOfferText)), button(updateOffer, "WEB Update")}),
-                 row({message(toolsText, stringText(toolsOfferText)), button(toolsOffer, "Ansehen")}),
-                 label(reminderNote, fillText(stringText(reminderText), {"1"})),
+                {headline(headingItem, stringText(Text::offersHeading)),
+                 row({message(updateText, stringText(Text::updateOffer)), button(updateOffer, "WEB Update")}),
+                 row({message(toolsText, stringText(Text::toolsOffer)), button(toolsOffer, "Ansehen")}),
+                 label(reminderNote, fillText(Text::offersReminder, {"1"})),
                  row({label(getPluginVersionText()), space(), defaultButton(closeButton, "Schließen")})})),
         internet_(internet) {
     showRow(*this, updateOffer, bool(internet.openWebUpdate));
@@ -142,9 +140,10 @@ std::string getPluginVersionText() {
 
 void showSplash() {
   closeSplash();
-  auto* splash = new CblDialog(nullptr, "Brightlane",
-                               column({control<SplashPicture>(pictureItem),
-                                       row({label(stringText(startingText)), space(), versionLabel()})}));
+  auto* splash =
+      new CblDialog(nullptr, "Brightlane",
+                    column({control<SplashPicture>(pictureItem),
+                            row({label(stringText(Text::initializing)), space(), versionLabel()})}));
   splash->setObjectName(splashName);
   splash->setWindowFlags(Qt::SplashScreen);
   splash->show();

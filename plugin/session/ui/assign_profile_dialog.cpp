@@ -26,12 +26,11 @@ enum Item {
   choiceGroup = 1501
 };
 constexpr int dialogId = 547;
-constexpr int titleText = 2170, missingText = 2171, differsText = 2172, plainQuestion = 79002;
 
 Node assignProfileDialog(const ProfileQuestion& question) {
-  const std::string text = stringText(question.isUsersWish          ? plainQuestion
-                                      : question.embedded.isValid() ? differsText
-                                                                    : missingText);
+  const std::string text = stringText(question.isUsersWish          ? Text::askWhichProfile
+                                      : question.embedded.isValid() ? Text::embeddedProfileDiffers
+                                                                    : Text::noEmbeddedProfile);
   return column({
       message(messageItem, fillText(text, {getFileNamePart(question.imagePath)})),
       group(choiceGroup, "Möchten Sie ...",
@@ -59,7 +58,8 @@ std::vector<NamedPath> listRgbProfiles() {
 class CblAssignProfileDialog : public CblDialog {
  public:
   CblAssignProfileDialog(QWidget* owner, const ProfileQuestion& question)
-      : CblDialog(owner, stringText(titleText), assignProfileDialog(question)), question_(question) {
+      : CblDialog(owner, stringText(Text::assignProfileTitle), assignProfileDialog(question)),
+        question_(question) {
     registerDialogToolTips(*this, dialogId);
     showRow(*this, embeddedProfile, question.embedded.isValid());
     showRow(*this, inputProfile, question.input.isValid());

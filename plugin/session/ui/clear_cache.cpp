@@ -7,16 +7,12 @@
 
 namespace {
 
-enum Text { errorCaption = 100, warningCaption = 500, askToDelete = 7039, notDeleted = 79003 };
-constexpr int answerYes = 6;
-
 bool deleteIfWanted(QWidget* owner, const PreferencesRecord& preferences, auto remove) {
-  if (showAlertByIds(warningCaption, askToDelete, true, owner) != answerYes) return false;
+  if (askYesNo(Text::warningCaption, Text::askDeleteFiles, owner) != Answer::yes) return false;
   RawCache::Settings settings;
   settings.albumRoot = preferences.Special_Album_Folder;
   if (remove(RawCache(settings))) return true;
-  showAlertWithText(errorCaption, fillText(stringText(notDeleted), {getCacheFolder(settings.albumRoot)}),
-                    false, owner);
+  showError(fillText(Text::folderNotEmptied, {getCacheFolder(settings.albumRoot)}), owner);
   return false;
 }
 

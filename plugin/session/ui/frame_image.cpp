@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int errorCaption = 100, workingText = 16028;
-
 QImage emptyImageFor(const RunOrder& order, const RowFormat& format) {
   constexpr double inchesPerMetre = 100 / 2.54;
   QImage image(format.width, format.height,
@@ -53,9 +51,9 @@ QImage render(const RunOrder& order, Progress& progress) {
 QImage renderFrameImage(QWidget* owner, const RunOrder& order) {
   QImage image;
   const Outcome outcome = attempt([&] {
-    image = runWithProgress(owner, {.message = stringText(workingText)},
+    image = runWithProgress(owner, {.message = stringText(Text::processing)},
                             [&](Progress& progress) { return render(order, progress); });
   });
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
   return image;
 }

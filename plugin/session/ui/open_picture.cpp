@@ -13,12 +13,9 @@
 
 namespace {
 
-constexpr int errorCaption = 100, warningCaption = 500, chooserTitle = 475, patternsText = 507,
-              filterName = 508, openingText = 71500;
-
 auto longWorkUnder(QWidget* owner) {
   return [owner](const std::function<void(Progress&)>& work) {
-    runWithProgress(owner, {.message = stringText(openingText), .compact = true}, work);
+    runWithProgress(owner, {.message = stringText(Text::openingPicture), .compact = true}, work);
   };
 }
 
@@ -30,7 +27,7 @@ bool openPictureAndReport(QWidget* owner, Session& session, const std::string& p
   };
   const Outcome outcome = session.openPicture(
       path, {.deleteStore = deleteStore, .askForProfile = ask, .runLongWork = longWorkUnder(owner)});
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
   reportStoreProblem(owner, session);
   return outcome.isDone();
 }
@@ -47,19 +44,20 @@ std::string chooseImageFile(QWidget* owner, const Session& session) {
   const std::string folder = session.hasPicture() ? splitPath(session.image().path).folder : "";
   // The user's pictures don't stand beside that of the first start.
   const bool isUsersFolder = !folder.empty() && folder != getAppDataFolder();
-  return showOpenImageFileDialog(owner, {.title = stringText(chooserTitle),
-                                         .filters = {{stringText(filterName), stringText(patternsText)}},
-                                         .folder = isUsersFolder ? folder : getSpecialFolder()})
+  return showOpenImageFileDialog(
+             owner, {.title = stringText(Text::imageFileNamePrompt),
+                     .filters = {{stringText(Text::imageFiles), stringText(Text::imageFilePatterns)}},
+                     .folder = isUsersFolder ? folder : getSpecialFolder()})
       .value_or("");
 }
 
 void reportStoreProblem(QWidget* owner, Session& session) {
   const std::string problem = session.takeStoreProblem();
-  if (!problem.empty()) showAlertWithText(warningCaption, problem, false, owner);
+  if (!problem.empty()) showAlert(Text::warningCaption, problem, owner);
 }
 
 void saveAndReport(QWidget* owner, Session& session) {
   saveDialogPositions(session.appStore(), dialogPositions());
   const Outcome outcome = session.save();
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
 }

@@ -23,12 +23,9 @@
 
 namespace {
 
-constexpr int errorCaption = 100, warningCaption = 500;
-constexpr int overwritesSourceText = 148, replaceOneText = 187, replaceSomeText = 188, deepJpegText = 514,
-              singleFileTitle = 16027, partlyWrittenText = 70510;
 /// By `EblSaveType`.
-constexpr std::array batchTitles{16029, 16030, 16031, 16032, 16049, 70511};
-constexpr int replaceAnswer = 2;
+constexpr std::array batchTitles{Text::tiffBatch, Text::dcsBatch,      Text::epsfBatch,
+                                 Text::jpegBatch, Text::jpeg2000Batch, Text::pdfBatch};
 
 struct FrameFile {
   RunOrder order;
@@ -87,21 +84,21 @@ bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std
     return std::filesystem::equivalent(path, sourcePath, failure);
   };
   if (std::ranges::any_of(paths, isSource)) {
-    showAlertByIds(warningCaption, overwritesSourceText, false, owner);
+    showAlert(Text::warningCaption, Text::overwritesSource, owner);
     return false;
   }
-  const std::string question = paths.size() > 1
-                                   ? stringText(replaceSomeText)
-                                   : fillText(stringText(replaceOneText), {getFileNamePart(paths[0])});
+  const std::string question = paths.size() > 1 ? stringText(Text::askReplaceOutputFiles)
+                                                : fillText(Text::askReplaceFile, {getFileNamePart(paths[0])});
   return showAlertDialog(owner, AlertIcon::question, question, {}, AlertButtons::cancelReplace) ==
-         replaceAnswer;
+         Answer::replace;
 }
 
 void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
   const auto isDeepJpeg = [](const FrameFile& file) {
     return file.target.type == EblSaveType::jpeg && file.order.frame.bitDepth == 16;
   };
-  if (std::ranges::any_of(files, isDeepJpeg)) showNoticeOnce(owner, "JpgW", 128, stringText(deepJpegText));
+  if (std::ranges::any_of(files, isDeepJpeg))
+    showNoticeOnce(owner, "JpgW", 128, stringText(Text::deepJpegNotice));
 }
 
 /// Stops at the first file that isn't written.
@@ -126,10 +123,9 @@ Outcome writeFiles(const std::vector<FrameFile>& files, const UserMotifs& motifs
 
 void reportFailure(QWidget* owner, std::string reason, std::size_t written, std::size_t wanted) {
   if (wanted > 1) {
-    reason +=
-        "\n\n" + fillText(stringText(partlyWrittenText), {std::to_string(wanted), std::to_string(written)});
+    reason += "\n\n" + fillText(Text::partlyWritten, {std::to_string(wanted), std::to_string(written)});
   }
-  showAlertWithText(errorCaption, reason, false, owner);
+  showError(reason, owner);
 }
 
 /// The next batch goes on with the next number, if the user wants that.
@@ -153,7 +149,7 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
 
   const bool isBatch = session.preferences().SaveFile_Batch;
   const std::string title =
-      stringText(isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : singleFileTitle);
+      stringText(isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : Text::processingToFile);
   const UserMotifs motifs = loadUserMotifs(session.appStore());
   std::vector<std::string> written;
   const Outcome outcome = runWithProgress(owner, {.message = title}, [&](Progress& progress) {

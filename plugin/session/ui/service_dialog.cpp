@@ -18,7 +18,6 @@ namespace {
 
 enum Item { closeItem = 1447, deleteItem = 1448, copyItem = 1450, copyHelp = 10, deleteHelp = 11 };
 constexpr int dialogId = 1614;
-constexpr int deletedText = 70520, notDeletedText = 70521, copiedText = 70522, notCopiedText = 70523;
 
 Node serviceDialog() {
   return column({
@@ -57,9 +56,11 @@ class CblServiceDialog : public CblDialog {
   void onCommand(int id) override {
     switch (id) {
       case deleteItem:
-        return tell(deletePreferenceFiles(sourceName_), deletedText, notDeletedText, getPrefsFolder());
+        return tell(deletePreferenceFiles(sourceName_), Text::preferencesDeleted, Text::preferencesNotDeleted,
+                    getPrefsFolder());
       case copyItem:
-        return tell(copySupportFiles(), copiedText, notCopiedText, getSupportFolder());
+        return tell(copySupportFiles(), Text::supportFilesCopied, Text::supportFilesNotCopied,
+                    getSupportFolder());
       default:
         return CblDialog::onCommand(id == closeItem ? 1 : id);
     }
@@ -72,7 +73,7 @@ class CblServiceDialog : public CblDialog {
     return writeSupportLog_() && areCopied;
   }
 
-  void tell(bool isDone, int doneText, int failedText, const std::string& folder) {
+  void tell(bool isDone, Text doneText, Text failedText, const std::string& folder) {
     showAlertDialog(this, isDone ? AlertIcon::information : AlertIcon::stop,
                     stringText(isDone ? doneText : failedText), folder);
   }

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int productName = 300, mottoText = 70531;
 constexpr QSize splashSize{552, 355};
 /// A sketch this much smaller is drawn at once, and shown until the picture is there.
 constexpr int sketchReduction = 8;
@@ -35,11 +34,12 @@ void drawTitle(QPainter& painter, QSize size) {
   constexpr int margin = 24;
   QFont font = painter.font();
   painter.setPen(Qt::white);
-  painter.drawText(margin, size.height() - margin, QString::fromStdString(stringText(mottoText)));
+  painter.drawText(margin, size.height() - margin, QString::fromStdString(stringText(Text::motto)));
   font.setPixelSize(38);
   font.setWeight(QFont::Light);
   painter.setFont(font);
-  painter.drawText(margin - 2, size.height() - 2 * margin, QString::fromStdString(stringText(productName)));
+  painter.drawText(margin - 2, size.height() - 2 * margin,
+                   QString::fromStdString(stringText(Text::productName)));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/string_table.h"
 #include "settings/preferences.h"
 
 /// The output of a run, as far as its name depends on it.
@@ -11,20 +12,19 @@ struct RunOutput {
   bool isOutputRgb = true;       ///< of `isOutputRgb`, for a run through a profile
 };
 
-/// The string id of the name that stands before the message of a run: "CMYK: Bild schreiben...".
-inline int getColorModeNameId(const RunOutput& output) {
-  constexpr int lineArt = 16100, grey = 16101, rgb = 16102, cmyk = 16103, lab = 16104;
-  if (!output.isColor) return output.bitDepth <= 1 ? lineArt : grey;
-  if (output.bitDepth >= 9 && output.keepsHighBitRgb) return rgb;
+/// This name stands before the message of a run: "CMYK: Bild schreiben...".
+inline Text getColorModeNameId(const RunOutput& output) {
+  if (!output.isColor) return output.bitDepth <= 1 ? Text::modeLineArt : Text::modeGrey;
+  if (output.bitDepth >= 9 && output.keepsHighBitRgb) return Text::modeRgb;
   switch (output.color) {
     case OutputColor::profile:
-      return output.isOutputRgb ? rgb : cmyk;
+      return output.isOutputRgb ? Text::modeRgb : Text::modeCmyk;
     case OutputColor::colorBlind:
     case OutputColor::cmyk:
-      return cmyk;
+      return Text::modeCmyk;
     case OutputColor::lab:
-      return lab;
+      return Text::modeLab;
     default:
-      return rgb;
+      return Text::modeRgb;
   }
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "imaging/numbers/fixed_point.h"
+#include "platform/string_table.h"
 
 namespace {
 
@@ -150,4 +151,9 @@ double convertToUnit(double inches, MeasureUnit unit, double resolution) {
 double convertFromUnit(double value, MeasureUnit unit, double resolution) {
   const double factor = unitsPerInch(unit, resolution);
   return factor != 0 ? value / factor : 0;
+}
+
+Text textOf(SizeProblem problem) {
+  constexpr Text texts[] = {Text::none, Text::pictureTooWide, Text::pictureTooHigh, Text::pictureTooLarge};
+  return texts[int(problem)];
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/string_table.h"
 #include "settings/device_description.h"
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
@@ -34,8 +35,9 @@ int resolutionTableIndex(const DeviceDescription& device, double resolution);
 /// Makes the frame as large as the source's margins allow, when it has any.
 void applyFixedFrameMargins(FrameSettings& frame, const DeviceDescription& device);
 
-/// Values are the ids of the texts that tell the user.
-enum class SizeProblem { none = 0, tooWide = 120, tooHigh = 136, tooLarge = 248 };
+enum class SizeProblem { none, tooWide, tooHigh, tooLarge };
+/// This text tells the user of the problem.
+Text textOf(SizeProblem problem);
 /// Whether a frame can be delivered at its size.
 SizeProblem checkOutputSize(const FrameSettings& frame, const DeviceDescription& device);
 

@@ -57,8 +57,8 @@ bool mergeStringListRecords(const TaggedRecordFile& source, std::int32_t sourceI
   return writeStringListRecord(target, targetId, merged, name);
 }
 
-std::vector<std::string> loadStringListFromStringTable(int stringId) {
-  const std::string text = stringText(stringId);
+std::vector<std::string> loadStringListFromStringTable(Text source) {
+  const std::string text = stringText(source);
   std::vector<std::string> list;
   if (text.empty()) return list;
   std::size_t start = 0;
@@ -69,7 +69,7 @@ std::vector<std::string> loadStringListFromStringTable(int stringId) {
   return list;
 }
 
-bool writeStringListFromStringTable(TaggedRecordFile& store, int stringId, std::int32_t id) {
-  const std::vector<std::string> list = loadStringListFromStringTable(stringId);
+bool writeStringListFromStringTable(TaggedRecordFile& store, Text source, std::int32_t id) {
+  const std::vector<std::string> list = loadStringListFromStringTable(source);
   return !list.empty() && writeStringListRecord(store, id, list, "");
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/string_table.h"
 #include "settings/stores/record_store.h"
 
 // Records of type "STR#" hold lists of texts.
@@ -19,6 +20,6 @@ bool mergeStringListRecords(const TaggedRecordFile& source, std::int32_t sourceI
                             std::int32_t targetId);
 
 /// The parts of a text of the string table, which are separated by ';'.
-std::vector<std::string> loadStringListFromStringTable(int stringId);
+std::vector<std::string> loadStringListFromStringTable(Text source);
 /// Writes nothing when there is no such text.
-bool writeStringListFromStringTable(TaggedRecordFile& store, int stringId, std::int32_t id);
+bool writeStringListFromStringTable(TaggedRecordFile& store, Text source, std::int32_t id);

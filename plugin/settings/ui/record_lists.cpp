@@ -3,6 +3,7 @@
 #include <QListWidget>
 #include <algorithm>
 
+#include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
@@ -63,7 +64,6 @@ class DeleteRecordsDialog : public CblDialog {
   void showWhatCanBeDone() { enableDlgItem(*this, deleteButton, !list_.selectedItems().isEmpty()); }
 
   void deleteSelected() {
-    constexpr int errorCaption = 100, isUsedText = 162, notDeletedText = 73500;
     QList<QListWidgetItem*> deletable, used;
     for (QListWidgetItem* entry : list_.selectedItems()) {
       (std::ranges::count(records_.usedIds, idOf(*entry)) > 0 ? used : deletable).append(entry);
@@ -71,9 +71,9 @@ class DeleteRecordsDialog : public CblDialog {
     if (deleteRecords(deletable)) {
       qDeleteAll(deletable);
     } else {
-      showAlertByIds(errorCaption, notDeletedText, false, this);
+      showError(Text::entriesNotDeleted, this);
     }
-    if (!used.isEmpty()) showAlertByIds(errorCaption, isUsedText, false, this);
+    if (!used.isEmpty()) showError(Text::parameterIsInUse, this);
   }
 
   bool deleteRecords(const QList<QListWidgetItem*>& entries) {

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int applyingText = 76010;
 constexpr float stretchShare = 0.1f, targetGain = 1.5f;
 
 /// What happens to one pixel. Each step leaves whole sample values.
@@ -119,8 +118,8 @@ void liftBand(ImageView<Sample> band, int firstRow, const ScratchPicture& pictur
 Rows applyAdaptiveContrast(Rows rows, const ContrastSettings& settings, const Rect& whole,
                            const std::string& scratchFolder, Progress& progress) {
   const RowFormat format = rows->format();
-  const ProgressLevel level(
-      progress, {.message = stringText(applyingText), .prefix = format.channels() == 3 ? "RGB" : ""});
+  const ProgressLevel level(progress, {.message = stringText(Text::applyingAdaptiveContrast),
+                                       .prefix = format.channels() == 3 ? "RGB" : ""});
   EnvelopeGrid grid(format, whole);
   const auto measure = [&]<class Sample>(ImageView<Sample> band, int firstRow) {
     grid.addBand<Sample>(band, firstRow);

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int descreeningText = 12;
 constexpr int largestFilter = 65;
 
 struct Screen {
@@ -80,7 +79,7 @@ DescreenSettings::DescreenSettings(const FrameSettings& frame, const DeviceDescr
 
 Rows descreenPicture(Rows rows, const DescreenSettings& settings, const std::string& scratchFolder,
                      Progress& progress) {
-  const ProgressLevel level(progress, {.message = stringText(descreeningText)});
+  const ProgressLevel level(progress, {.message = stringText(Text::descreening)});
   const RowFormat format = rows->format();
   std::shared_ptr<const ScratchPicture> picture;
   Screen screen{settings.linesPerInch};

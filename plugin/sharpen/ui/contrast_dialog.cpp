@@ -6,12 +6,13 @@
 
 namespace {
 
-constexpr int titleText = 76011, tips = 516, position = 45;
+constexpr int tips = 516, position = 45;
 
 }  // namespace
 
 ContrastDialog::ContrastDialog(Workbench& workbench)
-    : CorrectionDialog(workbench, {.title = stringText(titleText), .tips = tips, .position = position}) {
+    : CorrectionDialog(
+          workbench, {.title = stringText(Text::adaptiveContrastTitle), .tips = tips, .position = position}) {
   workbench.editFrame([](FrameSettings& frame) { frame.adaptiveContrastOn = 1; });
   const ContrastSettings usual;
   const auto percent = [&](const char* name, Node control, int numberId, auto field) {

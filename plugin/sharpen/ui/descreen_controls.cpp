@@ -12,7 +12,6 @@ namespace {
 
 using namespace sharpenItem;
 
-enum Text { perInchText = 652, perCentimetreText = 653 };
 constexpr int highestFrequency = 9999, guideTopic = 308;
 constexpr int detectionSide = 400;
 
@@ -47,10 +46,10 @@ Node screenRow(FrameEdit& edit, const Workbench& workbench) {
     chooseScreenFrequency(frame, int(shown * factor()), workbench.picture());
   };
   const auto unit = [=](const FrameSettings&) {
-    return std::string(stringText(isInch() ? perInchText : perCentimetreText));
+    return std::string(stringText(isInch() ? Text::unitLpi : Text::unitLpcm));
   };
   return row({label("Raster:"), number(screenNumber, 1, highestFrequency).bound(edit, get, set),
-              unitButton(screenUnit, stringText(perCentimetreText)).showing(edit, unit), space(),
+              unitButton(screenUnit, stringText(Text::unitLpcm)).showing(edit, unit), space(),
               helpButton(guide, guideTopic)});
 }
 

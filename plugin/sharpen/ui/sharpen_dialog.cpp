@@ -19,21 +19,6 @@ namespace {
 
 using namespace sharpenItem;
 
-enum Text {
-  descreeningText = 12,
-  sharpeningText = 28,
-  bothText = 30,
-  grainText = 49,
-  errorCaption = 100,
-  notDetected = 43205,
-  sharpened = 76002,
-  notSharpened = 76003,
-  descreened = 76004,
-  notDescreened = 76005,
-  descreenedAndSharpened = 76006,
-  grainRemoved = 76007,
-  grainVisible = 76008,
-};
 constexpr int tips = 305, position = 10;
 constexpr int sharpeningTopic = 305, descreeningTopic = 306, bothTopic = 307;
 constexpr RecordType sizeType{"USMD"};
@@ -65,10 +50,11 @@ struct Captions {
 };
 
 Captions captionsOf(const FrameSettings& frame) {
-  if (removesGrain(frame)) return {grainText, grainVisible, grainRemoved};
-  if (!isDescreening(frame)) return {sharpeningText, notSharpened, sharpened};
-  if (hasUnsharpMask(frame)) return {bothText, notDescreened, descreenedAndSharpened};
-  return {descreeningText, notDescreened, descreened};
+  if (removesGrain(frame)) return {Text::grainRemoval, Text::grainVisible, Text::grainRemoved};
+  if (!isDescreening(frame)) return {Text::sharpening, Text::notSharpened, Text::sharpened};
+  if (hasUnsharpMask(frame))
+    return {Text::sharpeningAndDescreening, Text::notDescreened, Text::descreenedAndSharpened};
+  return {Text::descreening, Text::notDescreened, Text::descreened};
 }
 
 FrameSettings withoutFilter(FrameSettings frame) {
@@ -119,7 +105,7 @@ SharpenDialog::SharpenDialog(Workbench& workbench)
   }
   detection_.onFailure = [this](const Outcome& outcome) {
     stopDetecting();
-    showAlertWithText(errorCaption, outcome.reason, false, this);
+    showError(outcome.reason, this);
   };
   restoreSize();
 }
@@ -193,7 +179,7 @@ void SharpenDialog::detectScreen(bool tellsFailure) {
       });
     } else if (tellsFailure) {
       stopDetecting();
-      showAlertByIds(errorCaption, notDetected, false, this);
+      showError(Text::screenNotDetected, this);
     }
   });
 }

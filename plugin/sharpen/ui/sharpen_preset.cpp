@@ -1,10 +1,9 @@
 #include "sharpen/ui/sharpen_preset.h"
 
+#include "platform/string_table.h"
 #include "sharpen/filter_settings.h"
 
 namespace {
-
-constexpr int namePrompt = 76009;
 
 struct SharpenPreset {
   EblFilterMode filterMode = EblFilterMode::unsharpMask;
@@ -56,7 +55,7 @@ Presets sharpenPresets(FrameEdit& edit) {
                 if (const auto preset = recordFromBytes<SharpenPreset>(record))
                   edit.change([&](FrameSettings& frame) { applyPreset(*preset, frame); });
               },
-          .namePrompt = namePrompt,
+          .namePrompt = Text::sharpenPresetPrompt,
           .namePrefix = "USM_",
           .listing = {.isSorted = false}};
 }

@@ -8,19 +8,6 @@
 
 namespace {
 
-// clang-format off
-enum Label {
-  frameTitle = 1520, version, screenRuling, qualityFactor, resolution, scanLeft, scanTop, scanWidth, scanHeight,
-  scaleX, scaleY, bitDepth,
-  maskName = 1533, frameName, outputFormat, strength, threshold, sharpenUpTo, lightEdge, darkEdge, matrix,
-  softShadows, sharpening, descreening, inputScreen, flipX, flipY, turn, invert, keepPixelCount,
-  selectiveCorrection, curveVersion, curvePoints, compression, inputRange, outputRange, shadows, midtones,
-  highlights, contrast, brightness, logarithmicMidtones, fixpointSource, fixpointTarget, globalCorrection,
-  globalPoints, oversharpen,
-};
-enum Word { red = 3000, green, blue, master = 3016, lineArt = 16100, grey, rgb, cmyk, lab };
-// clang-format on
-
 using Block = ChannelCurveBlock;
 
 std::string padded(int number, int width = ReportLines::valueWidth) {
@@ -37,23 +24,23 @@ std::string columns(const auto& cellOf) {
 }
 
 void writeSize(ReportLines& report, const FrameSettings& frame) {
-  report.number(screenRuling, frame.screenRuling);
-  report.real(qualityFactor, frame.qualityFactor);
-  report.number(resolution, frame.resolution);
-  report.real(scanLeft, frame.scanLeft);
-  report.real(scanTop, frame.scanTop);
-  report.real(scanWidth, frame.scanWidth);
-  report.real(scanHeight, frame.scanHeight);
-  report.real(scaleX, frame.scaleX);
-  report.real(scaleY, frame.scaleY);
-  report.real(scanWidth, frame.scaleX * frame.scanWidth / 100);
-  report.real(scanHeight, frame.scaleY * frame.scanHeight / 100);
+  report.number(Text::reportScreen, frame.screenRuling);
+  report.real(Text::reportQualityFactor, frame.qualityFactor);
+  report.number(Text::reportResolution, frame.resolution);
+  report.real(Text::reportOffsetX, frame.scanLeft);
+  report.real(Text::reportOffsetY, frame.scanTop);
+  report.real(Text::reportWidth, frame.scanWidth);
+  report.real(Text::reportHeight, frame.scanHeight);
+  report.real(Text::reportScaleX, frame.scaleX);
+  report.real(Text::reportScaleY, frame.scaleY);
+  report.real(Text::reportWidth, frame.scaleX * frame.scanWidth / 100);
+  report.real(Text::reportHeight, frame.scaleY * frame.scanHeight / 100);
 }
 
-Word formatOf(const FrameSettings& frame, const PreferencesRecord& preferences, const ReportFacts& facts) {
-  if (frame.colorMode != FrameColorMode::color) return isLineArt(frame) ? lineArt : grey;
-  if (preferences.CMS_Internal_to_Output == OutputColor::lab) return lab;
-  return facts.outputIsRgb ? rgb : cmyk;
+Text formatOf(const FrameSettings& frame, const PreferencesRecord& preferences, const ReportFacts& facts) {
+  if (frame.colorMode != FrameColorMode::color) return isLineArt(frame) ? Text::modeLineArt : Text::modeGrey;
+  if (preferences.CMS_Internal_to_Output == OutputColor::lab) return Text::modeLab;
+  return facts.outputIsRgb ? Text::modeRgb : Text::modeCmyk;
 }
 
 void writeSharpening(ReportLines& report, const FrameSettings& frame) {
@@ -61,31 +48,34 @@ void writeSharpening(ReportLines& report, const FrameSettings& frame) {
   constexpr std::array sharpeningModes = {
       unsharpMask,      descreenAndUnsharpMask, tolxAndUnsharpMask, autoSharpen,      autoSharpenLess,
       autoSharpenLess2, autoSharpenLess3,       autoSharpenMore,    autoSharpenMore2, autoSharpenMore3};
-  if (std::ranges::count(sharpeningModes, frame.filterMode) == 0) return report.flag(sharpening, false);
-  report.number(strength, frame.usmStrength);
-  report.number(threshold, frame.usmThreshold);
-  report.number(oversharpen, frame.usmOversharpen);
-  report.number(sharpenUpTo, frame.usmSharpenUpTo);
-  report.number(lightEdge, frame.usmLightEdge);
-  report.number(darkEdge, frame.usmDarkEdge);
+  if (std::ranges::count(sharpeningModes, frame.filterMode) == 0)
+    return report.flag(Text::reportUsmSharpen, false);
+  report.number(Text::reportUsmStrength, frame.usmStrength);
+  report.number(Text::reportUsmThreshold, frame.usmThreshold);
+  report.number(Text::reportUsmOversharpen, frame.usmOversharpen);
+  report.number(Text::reportUsmLimit, frame.usmSharpenUpTo);
+  report.number(Text::reportUsmLightEdge, frame.usmLightEdge);
+  report.number(Text::reportUsmDarkEdge, frame.usmDarkEdge);
   constexpr std::array sizes = {"3x3", "5x5", "7x7"};
-  report.text(matrix, frame.usmRadiusClass < sizes.size() ? sizes[frame.usmRadiusClass] : "???");
-  report.flag(softShadows, frame.usmSoftShadows);
+  report.text(Text::reportUsmMatrix,
+              frame.usmRadiusClass < sizes.size() ? sizes[frame.usmRadiusClass] : "???");
+  report.flag(Text::reportUsmSoftShadows, frame.usmSoftShadows);
 }
 
 void writeDescreening(ReportLines& report, const FrameSettings& frame) {
   if (frame.filterMode != EblFilterMode::descreen &&
       frame.filterMode != EblFilterMode::descreenAndUnsharpMask)
-    return report.flag(descreening, false);
-  report.plain(descreening, ReportLines::padded(ReportLines::yesOrNo(true)) + " (" + stringText(inputScreen) +
-                                ": " + std::to_string(frame.inputScreen) + ")");
+    return report.flag(Text::reportDescreening, false);
+  report.plain(Text::reportDescreening, ReportLines::padded(ReportLines::yesOrNo(true)) + " (" +
+                                            stringText(Text::reportInputScreen) + ": " +
+                                            std::to_string(frame.inputScreen) + ")");
 }
 
 void writeOrientation(ReportLines& report, const FrameSettings& frame) {
-  report.flag(flipX, frame.flipX);
-  report.flag(flipY, frame.flipY);
-  report.plain(turn, ReportLines::padded(ReportLines::yesOrNo(frame.quarterTurns != 0)) + " (" +
-                         std::to_string(90 * frame.quarterTurns) + "°)");
+  report.flag(Text::reportMirrorHorizontally, frame.flipX);
+  report.flag(Text::reportMirrorVertically, frame.flipY);
+  report.plain(Text::reportRotation, ReportLines::padded(ReportLines::yesOrNo(frame.quarterTurns != 0)) +
+                                         " (" + std::to_string(90 * frame.quarterTurns) + "°)");
 }
 
 /// The values are stored column by column.
@@ -99,18 +89,18 @@ void writeGrid(ReportLines& report, std::span<const std::int16_t> values) {
     for (std::size_t index = row; index < values.size(); index += rows)
       text += " " + padded(values[index], 4);
   }
-  report.plain(selectiveCorrection, text);
+  report.plain(Text::reportSelectiveCorrection, text);
 }
 
 void writeSelectiveCorrection(ReportLines& report, const FrameSettings& frame) {
   constexpr SelectiveKind withoutGrid{3};
-  if (frame.selectiveKind == withoutGrid) report.text(selectiveCorrection, "---");
+  if (frame.selectiveKind == withoutGrid) report.text(Text::reportSelectiveCorrection, "---");
   if (frame.selectiveKind == SelectiveKind::sixSectors) writeGrid(report, frame.cm6Gains);
   if (frame.selectiveKind == SelectiveKind::twelveSectors) writeGrid(report, frame.cm12Values);
 }
 
-void writePoints(ReportLines& report, Label heading, const FrameSettings& frame, const auto& outputsOf) {
-  constexpr std::array names = {master, red, green, blue};
+void writePoints(ReportLines& report, Text heading, const FrameSettings& frame, const auto& outputsOf) {
+  constexpr std::array names = {Text::greyLetters, Text::redLetter, Text::greenLetter, Text::blueLetter};
   report.plain(heading,
                columns([&](int channel) { return ReportLines::padded(stringText(names[channel])); }));
   for (int point = 0; const int percent : {0, 12, 25, 50, 75, 87, 100}) {
@@ -127,24 +117,25 @@ void writePoints(ReportLines& report, Label heading, const FrameSettings& frame,
 
 void writeCurveReport(ReportLines& report, const FrameSettings& frame) {
   const auto& blocks = frame.toneBlocks;
-  report.number(curveVersion, blocks[0].version);
-  writePoints(report, curvePoints, frame, [&](int channel) { return blocks[channel].outputLevels; });
-  const auto range = [&](Label label, auto first, auto second) {
+  report.number(Text::reportCurveVersion, blocks[0].version);
+  writePoints(report, Text::reportCurvePoints, frame,
+              [&](int channel) { return blocks[channel].outputLevels; });
+  const auto range = [&](Text label, auto first, auto second) {
     report.plain(label,
                  columns([&](int channel) { return pair(blocks[channel].*first, blocks[channel].*second); }));
   };
-  range(compression, &Block::compressionMin, &Block::compressionMax);
-  range(inputRange, &Block::highlight, &Block::shadow);
-  range(outputRange, &Block::outputMin, &Block::outputMax);
-  const auto slider = [&](Label label, auto field) {
+  range(Text::reportRangeCompression, &Block::compressionMin, &Block::compressionMax);
+  range(Text::reportHighlightShadow, &Block::highlight, &Block::shadow);
+  range(Text::reportMinMax, &Block::outputMin, &Block::outputMax);
+  const auto slider = [&](Text label, auto field) {
     report.plain(label, columns([&](int channel) { return padded(blocks[channel].*field); }));
   };
-  slider(shadows, &Block::shadows);
-  slider(midtones, &Block::midtones);
-  slider(highlights, &Block::highlights);
-  slider(contrast, &Block::contrast);
-  slider(brightness, &Block::brightness);
-  report.plain(logarithmicMidtones, columns([&](int channel) {
+  slider(Text::reportShadows, &Block::shadows);
+  slider(Text::reportMidtones, &Block::midtones);
+  slider(Text::reportHighlights, &Block::highlights);
+  slider(Text::reportContrast, &Block::contrast);
+  slider(Text::reportBrightness, &Block::brightness);
+  report.plain(Text::reportLogarithmicMidtones, columns([&](int channel) {
                  return ReportLines::padded(ReportLines::yesOrNo(blocks[channel].midtoneMode != 0));
                }));
 }
@@ -155,8 +146,9 @@ void writeFixpoints(ReportLines& report, const FrameSettings& frame, const ToneC
     table = buildGradationTableNoFixpoints(channel++, frame, conditions);
   for (std::size_t k = 0; k < frame.fixpointPositions.size(); ++k) {
     const auto levels = [&](int channel) { return frame.toneBlocks[channel].fixpointLevels[k]; };
-    report.plain(fixpointSource, columns([&](int channel) { return padded(levels(channel).input); }));
-    report.plain(fixpointTarget, columns([&](int channel) {
+    report.plain(Text::reportGreyBalanceSource,
+                 columns([&](int channel) { return padded(levels(channel).input); }));
+    report.plain(Text::reportGreyBalanceTarget, columns([&](int channel) {
                    return padded(tables[channel][std::clamp<int>(levels(channel).output, 0, 255)]);
                  }));
   }
@@ -172,23 +164,24 @@ std::string writeFrameReport(const FrameSettings& frame, int number, const Prefe
                              const ReportFacts& facts, const ToneConditions& conditions) {
   ReportLines report;
   report.line();
-  report.title(stringText(frameTitle) + " (" + std::to_string(number) + ")");
-  report.number(version, frame.version);
+  report.title(stringText(Text::reportFrame) + " (" + std::to_string(number) + ")");
+  report.number(Text::reportVersion, frame.version);
   writeSize(report, frame);
-  report.number(bitDepth, frame.bitDepth);
-  report.plain(maskName, fieldText(frame.maskName));
-  report.plain(frameName, frame.hasName ? fieldText(frame.name) : "");
-  report.text(outputFormat, stringText(formatOf(frame, preferences, facts)));
+  report.number(Text::reportBitDepth, frame.bitDepth);
+  report.plain(Text::reportMaskName, fieldText(frame.maskName));
+  report.plain(Text::reportFrameName, frame.hasName ? fieldText(frame.name) : "");
+  report.text(Text::reportOutputFormat, stringText(formatOf(frame, preferences, facts)));
   writeSharpening(report, frame);
   writeDescreening(report, frame);
   writeOrientation(report, frame);
-  report.flag(invert, frame.invert);
-  report.flag(keepPixelCount, frame.keepPixelCount);
+  report.flag(Text::reportInvert, frame.invert);
+  report.flag(Text::reportConstantPixels, frame.keepPixelCount);
   writeSelectiveCorrection(report, frame);
   writeCurveReport(report, frame);
   report.line();
   writeFixpoints(report, frame, conditions);
-  report.plain(globalCorrection, "");
-  writePoints(report, globalPoints, frame, [&](int channel) { return frame.curveBaseOutputs[channel]; });
+  report.plain(Text::reportGlobalCorrection, "");
+  writePoints(report, Text::reportGlobalPoints, frame,
+              [&](int channel) { return frame.curveBaseOutputs[channel]; });
   return report.text();
 }

@@ -7,8 +7,6 @@
 
 namespace {
 
-enum Text { yes = 1510, no = 1511 };
-
 bool beginsCharacter(char byte) {
   return (byte & 0xC0) != 0x80;
 }
@@ -33,7 +31,7 @@ std::string ReportLines::padded(const std::string& text, int width) {
 }
 
 std::string ReportLines::yesOrNo(bool value) {
-  return stringText(value ? yes : no);
+  return stringText(value ? Text::reportYes : Text::reportNo);
 }
 
 void ReportLines::title(const std::string& title) {
@@ -41,12 +39,12 @@ void ReportLines::title(const std::string& title) {
   line(std::string(indent, ' ') + std::string(characterCount(title), '-'));
 }
 
-void ReportLines::group(int label) {
+void ReportLines::group(Text label) {
   heading(label);
   line(labelField(std::string(characterCount(stringText(label)), '-')));
 }
 
-void ReportLines::heading(int label) {
+void ReportLines::heading(Text label) {
   line(labelField(stringText(label)) + ":");
 }
 
@@ -54,15 +52,15 @@ void ReportLines::plain(const std::string& label, const std::string& value) {
   line(labelField(label) + ": " + value);
 }
 
-void ReportLines::plain(int label, const std::string& value) {
+void ReportLines::plain(Text label, const std::string& value) {
   plain(stringText(label), value);
 }
 
-void ReportLines::real(int label, double value, int decimals) {
+void ReportLines::real(Text label, double value, int decimals) {
   text(label, formatFixedPoint(value, decimals));
 }
 
-void ReportLines::word(int label, int index, std::initializer_list<int> words) {
-  const int id = index >= 0 && index < std::ssize(words) ? words.begin()[index] : 0;
-  text(label, id != 0 ? stringText(id) : "???");
+void ReportLines::word(Text label, int index, std::initializer_list<Text> words) {
+  const Text chosen = index >= 0 && index < std::ssize(words) ? words.begin()[index] : Text::none;
+  text(label, chosen != Text::none ? stringText(chosen) : "???");
 }

@@ -65,7 +65,7 @@ void CblHyperlink::paintEvent(QPaintEvent* event) {
 static Node helpLinkDialog(const HelpLink& first, const HelpLink& second) {
   return column({paragraph(1309, first.text), link(1311, first.target, first.target),  //
                  paragraph(1314, second.text), link(1315, second.target, second.target),
-                 row({space(), defaultButton(1, stringText(260))})});
+                 row({space(), defaultButton(1, stringText(Text::ok))})});
 }
 
 CblHelpLinkDialog::CblHelpLinkDialog(QWidget* owner, const std::string& title, const HelpLink& first,

@@ -1,6 +1,7 @@
 #include "widgets/standard/alerts.h"
 
 #include <QApplication>
+#include <array>
 
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
@@ -14,18 +15,40 @@ void suppressAlerts(bool suppress) {
 
 namespace {
 
-enum Item { thirdButton = 3, firstButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
+enum Item { thirdButton = 3, mainButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
 
-/// String ids of the buttons from right to left; 0 leaves one out.
-constexpr int buttonTexts[][3] = {
-    {260, 0, 0},      // OK
-    {260, 261, 0},    // OK, Abbrechen
-    {262, 263, 0},    // Ja, Nein
-    {265, 261, 266},  // Neu, Abbrechen, Überlappend
-    {262, 261, 263},  // Ja, Abbrechen, Nein
-    {264, 261, 0},    // Wiederholen, Abbrechen
-    {261, 267, 0},    // Abbrechen, Ersetzen
+struct AlertChoice {
+  Answer answer = Answer::none;
+  Text label = Text::none;
 };
+
+/// The buttons stand from right to left.
+std::array<AlertChoice, 3> choicesOf(AlertButtons buttons) {
+  constexpr AlertChoice ok{Answer::ok, Text::ok}, cancel{Answer::cancel, Text::cancel};
+  constexpr AlertChoice yes{Answer::yes, Text::yes}, no{Answer::no, Text::no};
+  switch (buttons) {
+    case AlertButtons::ok:
+      break;
+    case AlertButtons::okCancel:
+      return {ok, cancel};
+    case AlertButtons::yesNo:
+      return {yes, no};
+    case AlertButtons::newCancelOverlapping:
+      return {{{Answer::newPage, Text::newPage}, cancel, {Answer::overlapping, Text::overlapping}}};
+    case AlertButtons::yesCancelNo:
+      return {yes, cancel, no};
+    case AlertButtons::retryCancel:
+      return {{{Answer::retry, Text::retry}, cancel}};
+    case AlertButtons::cancelReplace:
+      return {cancel, {Answer::replace, Text::replace}};
+  }
+  return {ok};
+}
+
+Answer harmlessAnswer(AlertButtons buttons) {
+  if (buttons == AlertButtons::ok) return Answer::ok;
+  return buttons == AlertButtons::yesNo ? Answer::no : Answer::cancel;
+}
 
 constexpr int iconArt[] = {7185, 7184, 7183, 7186};
 constexpr int iconSize = 36;
@@ -42,37 +65,49 @@ class AlertDialog : public CblDialog {
  public:
   AlertDialog(QWidget* owner, const Alert& alert)
       : CblDialog(owner, alert.title, describe(alert)),
-        cancelIsFirst_(alert.buttons == AlertButtons::cancelReplace) {
+        choices_(choicesOf(alert.buttons)),
+        answer_(harmlessAnswer(alert.buttons)) {
     if (alert.detail.empty()) item<QWidget>(*this, messageText)->setMinimumHeight(iconSize);
   }
+
+  Answer answer() const { return answer_; }
 
  private:
   static Node describe(const Alert& alert);
 
   void onCommand(int id) override {
-    if (id == okCommand) return endDialog(1);
-    if (id != firstButton && id != thirdButton && id != cancelCommand && id != closeWindowCommand) return;
-    int place = id == firstButton ? 1 : id == thirdButton ? 3 : 2;
-    endDialog(cancelIsFirst_ ? 3 - place : place);
+    const auto [first, second, third] = choices_;
+    if (id == okCommand) {
+      answer_ = first.answer;
+    } else if (id == mainButton) {
+      answer_ = first.answer == Answer::cancel ? second.answer : first.answer;
+    } else if (id == thirdButton) {
+      answer_ = third.answer;
+    } else if (id != cancelCommand && id != closeWindowCommand) {
+      return;
+    }
+    endDialog(id);
   }
 
   bool leavesPicturesOpen() const override { return false; }
 
-  bool cancelIsFirst_;
+  std::array<AlertChoice, 3> choices_;
+  Answer answer_;
 };
 
 Node AlertDialog::describe(const Alert& alert) {
   Nodes texts = {message(messageText, alert.message)};
   if (!alert.detail.empty()) texts.push_back(message(detailText, alert.detail));
 
-  auto [first, second, third] = buttonTexts[static_cast<int>(alert.buttons)];
-  // Escape presses button 2, which must be the one that does no harm.
-  bool cancelIsFirst = alert.buttons == AlertButtons::cancelReplace;
+  const auto [first, second, third] = choicesOf(alert.buttons);
+  // Escape presses `cancelCommand`, which must be the button that does no harm.
+  const bool cancelIsFirst = first.answer == Answer::cancel;
   Nodes choices;
-  if (third) choices.push_back(button(thirdButton, stringText(third)));
+  if (third.label != Text::none) choices.push_back(button(thirdButton, stringText(third.label)));
   choices.push_back(space());
-  if (second) choices.push_back(button(cancelIsFirst ? firstButton : cancelCommand, stringText(second)));
-  choices.push_back(defaultButton(cancelIsFirst ? cancelCommand : firstButton, stringText(first)));
+  if (second.label != Text::none)
+    choices.push_back(button(cancelIsFirst ? mainButton : cancelCommand, stringText(second.label)));
+  choices.push_back(defaultButton(cancelIsFirst ? cancelCommand : mainButton, stringText(first.label)));
 
   return column(
       {row({column({picture(sign, iconArt[static_cast<int>(alert.icon)], iconSize)}), column(texts)}),
@@ -80,36 +115,49 @@ Node AlertDialog::describe(const Alert& alert) {
 }
 
 /// The stop sign is for what has failed.
-AlertIcon iconFor(int captionId, bool asks) {
-  constexpr int errorCaption = 100, warningCaption = 500;
-  if (captionId == warningCaption) return AlertIcon::warning;
+AlertIcon iconFor(Text caption, bool asks) {
+  if (caption == Text::warningCaption) return AlertIcon::warning;
   if (asks) return AlertIcon::question;
-  return captionId == errorCaption ? AlertIcon::stop : AlertIcon::information;
+  return caption == Text::errorCaption ? AlertIcon::stop : AlertIcon::information;
 }
 
-int ask(QWidget* owner, const Alert& alert) {
+Answer ask(QWidget* owner, const Alert& alert) {
   if (!owner) owner = QApplication::activeWindow();
   if (!owner) owner = getOwnerWindow();
   AlertDialog dialog(owner, alert);
   QApplication::beep();
-  return dialog.runModal();
+  dialog.runModal();
+  return dialog.answer();
 }
 
 }  // namespace
 
-int showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message, const std::string& detail,
-                    AlertButtons buttons) {
+Answer showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message, const std::string& detail,
+                       AlertButtons buttons) {
   return ask(owner, {"Brightlane", icon, message, detail, buttons});
 }
 
-int showAlertWithText(int captionId, const std::string& text, bool yesNo, QWidget* owner) {
-  if (suppressed != 0) return 0;
-  AlertButtons buttons = yesNo ? AlertButtons::yesNo : AlertButtons::ok;
-  int answer = ask(owner, {stringText(captionId), iconFor(captionId, yesNo), text, "", buttons});
-  if (!yesNo) return 1;
-  return answer == 1 ? 6 : 7;
+void showError(Text text, QWidget* owner) {
+  showAlert(Text::errorCaption, text, owner);
 }
 
-int showAlertByIds(int captionId, int textId, bool yesNo, QWidget* owner) {
-  return showAlertWithText(captionId, stringText(textId), yesNo, owner);
+void showError(const std::string& text, QWidget* owner) {
+  showAlert(Text::errorCaption, text, owner);
+}
+
+void showAlert(Text caption, Text text, QWidget* owner) {
+  showAlert(caption, stringText(text), owner);
+}
+
+void showAlert(Text caption, const std::string& text, QWidget* owner) {
+  if (suppressed == 0) ask(owner, {stringText(caption), iconFor(caption, false), text, "", AlertButtons::ok});
+}
+
+Answer askYesNo(Text caption, Text question, QWidget* owner) {
+  return askYesNo(caption, stringText(question), owner);
+}
+
+Answer askYesNo(Text caption, const std::string& question, QWidget* owner) {
+  if (suppressed != 0) return Answer::none;
+  return ask(owner, {stringText(caption), iconFor(caption, true), question, "", AlertButtons::yesNo});
 }

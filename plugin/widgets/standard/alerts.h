@@ -1,32 +1,42 @@
 #pragma once
 
-#include <initializer_list>
 #include <string>
+
+#include "platform/string_table.h"
 
 class QWidget;
 
-/// Silences the message boxes while unattended work runs; calls with true and false are paired.
+/// The user's answer names the button that was pressed. Escape, and closing the window, give the harmless
+/// one: `cancel` where it is offered, else `no`, else `ok`. It is `none` when alerts are suppressed.
+enum class Answer { none, ok, cancel, yes, no, retry, replace, newPage, overlapping };
+
+/// Silences `showError`, `showAlert` and `askYesNo` while unattended work runs. Calls with true and false are
+/// paired.
 void suppressAlerts(bool suppress);
 
-// Message boxes with texts of the string table; id 0 is an empty text. They return 1 for OK, 6 for Yes, 7 for
-// No, and 0 without showing anything while alerts are suppressed. Their sign follows the caption.
+void showError(Text text, QWidget* owner = nullptr);
+void showError(const std::string& text, QWidget* owner = nullptr);
 
-int showAlertByIds(int captionId, int textId, bool yesNo = false, QWidget* owner = nullptr);
-int showAlertWithText(int captionId, const std::string& text, bool yesNo = false, QWidget* owner = nullptr);
+// The sign of these follows the caption: `Text::errorCaption`, `Text::warningCaption` or `Text::noteCaption`.
 
-enum class AlertIcon { stop = 0, information = 1, question = 2, warning = 3 };
+void showAlert(Text caption, Text text, QWidget* owner = nullptr);
+void showAlert(Text caption, const std::string& text, QWidget* owner = nullptr);
+[[nodiscard]] Answer askYesNo(Text caption, Text question, QWidget* owner = nullptr);
+[[nodiscard]] Answer askYesNo(Text caption, const std::string& question, QWidget* owner = nullptr);
 
-/// The buttons from right to left; the first is the one that Enter presses, and they give 1, 2 and 3.
+enum class AlertIcon { stop, information, question, warning };
+
+/// The buttons are named from right to left. Enter presses the first.
 enum class AlertButtons {
-  ok = 0,
-  okCancel = 1,
-  yesNo = 2,
-  newCancelOverlapping = 3,
-  yesCancelNo = 4,
-  retryCancel = 5,
-  cancelReplace = 6
+  ok,
+  okCancel,
+  yesNo,
+  newCancelOverlapping,
+  yesCancelNo,
+  retryCancel,
+  cancelReplace
 };
 
-/// Asks or tells something, with an optional second text below the message. Escape gives 2.
-int showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message,
-                    const std::string& detail = {}, AlertButtons buttons = AlertButtons::ok);
+/// Asks or tells something, with an optional second text below the message. It is never suppressed.
+Answer showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message,
+                       const std::string& detail = {}, AlertButtons buttons = AlertButtons::ok);

@@ -28,7 +28,7 @@ class NameDialog : public CblDialog {
  public:
   NameDialog(QWidget* owner, const std::string& prompt, const std::string& name)
       : CblDialog(
-            owner, stringText(300),
+            owner, stringText(Text::productName),
             column({label(promptText, prompt), edit(nameField, name),
                     row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})})) {
     setMinimumWidth(320);
@@ -213,17 +213,19 @@ std::optional<std::string> firstOf(const std::vector<std::string>& paths) {
 
 }  // namespace
 
-std::optional<std::string> askForName(QWidget* owner, const std::string& name, int promptId) {
-  NameDialog dialog(owner, promptId == 0 ? "Name für Parameter eingeben" : stringText(promptId), name);
+std::optional<std::string> askForName(QWidget* owner, const std::string& name, Text prompt) {
+  NameDialog dialog(owner, prompt == Text::none ? "Name für Parameter eingeben" : stringText(prompt), name);
   if (dialog.runModal() != 1) return {};
   return getDlgItemText(dialog, nameField);
 }
 
 std::optional<std::string> browseForFolder(QWidget* owner, const std::string& title,
                                            const std::string& startFolder, QWidget* extra) {
-  FileDialog dialog(
-      owner, {.title = title.empty() ? stringText(1606) : title, .folder = startFolder, .extra = extra},
-      QFileDialog::Directory);
+  FileDialog dialog(owner,
+                    {.title = title.empty() ? stringText(Text::chooseFolder) : title,
+                     .folder = startFolder,
+                     .extra = extra},
+                    QFileDialog::Directory);
   dialog.setOption(QFileDialog::ShowDirsOnly);
   std::optional<std::string> folder = firstOf(dialog.run());
   if (folder && !folder->ends_with('/')) *folder += '/';

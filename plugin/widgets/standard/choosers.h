@@ -6,13 +6,14 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
+#include "platform/string_table.h"
 
 class QWidget;
 
 // The choosers for names, folders and files. They give nothing when the user cancels.
 
 /// Asks for a name, which is never empty; `name` is the proposal. `promptId` 0 is a general prompt.
-std::optional<std::string> askForName(QWidget* owner, const std::string& name, int promptId = 0);
+std::optional<std::string> askForName(QWidget* owner, const std::string& name, Text prompt = Text::none);
 
 /// A file type to choose from, such as {"TIFF", "*.tif;*.tiff"}. Upper and lower case are the same.
 struct FileFilter {

@@ -10,6 +10,7 @@
 #include <QTreeView>
 
 #include "platform/files/test_files.h"
+#include "platform/string_table.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
@@ -33,7 +34,7 @@ TEST_F(ChoosersTest, ANameIsNeverEmpty) {
     typeText(dialog, 1108, "Küste");
     click(dialog, 1);
   });
-  EXPECT_EQ(askForName(nullptr, "Kurve_128", 723), "Küste");
+  EXPECT_EQ(askForName(nullptr, "Kurve_128", Text::curvePrompt), "Küste");
 
   whenDialogOpens([](CblDialog& dialog) { click(dialog, 2); });
   EXPECT_EQ(askForName(nullptr, "Kurve_128"), std::nullopt);

@@ -28,18 +28,19 @@ static Node noticeDialog(const std::string& text, const NoticeOptions& options) 
   texts.push_back(message(messageText, text));
   if (options.checkBoxText) texts.push_back(check(dontShowCheck, *options.checkBoxText));
 
-  Nodes buttons = {space(), defaultButton(okCommand, stringText(260))};
+  Nodes buttons = {space(), defaultButton(okCommand, stringText(Text::ok))};
   if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbruch"));
   return column({row({column({picture(sign, "information", 36)}), column(texts)}), row(buttons)});
 }
 
-bool showNotice(QWidget* owner, const std::string& text, bool& dontShowAgain, const NoticeOptions& options) {
-  CblDialog dialog(owner, stringText(550), noticeDialog(text, options));
+Answer showNotice(QWidget* owner, const std::string& text, bool& dontShowAgain,
+                  const NoticeOptions& options) {
+  CblDialog dialog(owner, stringText(Text::noteCaption), noticeDialog(text, options));
   setItemCheck(dialog, dontShowCheck, dontShowAgain);
   QApplication::beep();
-  int answer = dialog.runModal();
+  const bool isConfirmed = dialog.runModal() == okCommand;
   if (options.checkBoxText) dontShowAgain = isItemChecked(dialog, dontShowCheck);
-  return answer == 1 || !options.canCancel;
+  return isConfirmed || !options.canCancel ? Answer::ok : Answer::cancel;
 }
 
 static NoticeRecords noticeRecords;
@@ -57,22 +58,24 @@ bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, c
 }
 
 bool showPrescanAutofocusNotice(QWidget* owner) {
-  return showNoticeOnce(owner, "FANP", 128, stringText(184));
+  return showNoticeOnce(owner, "FANP", 128, stringText(Text::prescanAutofocusNotice));
 }
 
 bool showShortcutsChangedNotice(QWidget* owner) {
-  return showNoticeOnce(owner, "eMZN", 129, stringText(193), {.headline = stringText(192)});
+  return showNoticeOnce(owner, "eMZN", 129, stringText(Text::shortcutsChangedNotice),
+                        {.headline = stringText(Text::shortcutsChangedHeadline)});
 }
 
 bool showZoomFunctionsNotice(QWidget* owner) {
-  return showNoticeOnce(owner, "eMZN", 128, stringText(195), {.headline = stringText(194)});
+  return showNoticeOnce(owner, "eMZN", 128, stringText(Text::zoomFunctionsNotice),
+                        {.headline = stringText(Text::zoomFunctionsHeadline)});
 }
 
 void showBatchEndNotice(QWidget* owner, bool& playSound) {
-  CblDialog dialog(
-      owner, stringText(550),
-      column({label(batchText, stringText(702)), check(soundCheck, "Play sound when batch is finished"),
-              row({space(), defaultButton(okCommand, stringText(260))})}));
+  CblDialog dialog(owner, stringText(Text::noteCaption),
+                   column({label(batchText, stringText(Text::batchFinished)),
+                           check(soundCheck, "Play sound when batch is finished"),
+                           row({space(), defaultButton(okCommand, stringText(Text::ok))})}));
   setItemCheck(dialog, soundCheck, playSound);
   dialog.runModal();
   playSound = isItemChecked(dialog, soundCheck);
@@ -83,9 +86,10 @@ namespace {
 class TextEntry : public CblDialog {
  public:
   TextEntry(QWidget* owner, const std::string& text, bool enterMakesNewLine)
-      : CblDialog(owner, "",
-                  column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbruch"),
-                                                               defaultButton(okCommand, stringText(260))})})),
+      : CblDialog(
+            owner, "",
+            column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbruch"),
+                                                         defaultButton(okCommand, stringText(Text::ok))})})),
         enterMakesNewLine_(enterMakesNewLine) {
     setWindowFlag(Qt::FramelessWindowHint);
     field()->selectAll();

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "widgets/standard/alerts.h"
+
 class QWidget;
 
 struct NoticeOptions {
@@ -15,10 +17,10 @@ struct NoticeOptions {
   std::optional<std::string> checkBoxText = "Diese Meldung zukünftig nicht mehr zeigen";
 };
 
-/// Tells something, with a check box for not telling it again whose state goes in and out. False when the
-/// user cancels.
-bool showNotice(QWidget* owner, const std::string& message, bool& dontShowAgain,
-                const NoticeOptions& options = {});
+/// Tells something, with a check box for not telling it again whose state goes in and out. The answer is
+/// `ok` or `cancel`.
+Answer showNotice(QWidget* owner, const std::string& message, bool& dontShowAgain,
+                  const NoticeOptions& options = {});
 
 /// Where it is remembered which notices the user has ticked off: records with a type of four characters and
 /// an id.

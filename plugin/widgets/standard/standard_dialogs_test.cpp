@@ -52,16 +52,20 @@ TEST(Alerts, GiveTheButtonThatWasPressed) {
   struct Case {
     AlertButtons buttons;
     const char* press;  ///< a button's text, or nothing for Escape
-    int result;
+    Answer result;
   };
-  for (auto [buttons, press, result] : {Case{AlertButtons::ok, "OK", 1},
-                                        {AlertButtons::ok, "", 2},
-                                        {AlertButtons::yesNo, "Nein", 2},
-                                        {AlertButtons::newCancelOverlapping, "Überlappend", 3},
-                                        {AlertButtons::yesCancelNo, "", 2},
-                                        {AlertButtons::cancelReplace, "Ersetzen", 2},
-                                        {AlertButtons::cancelReplace, "Abbrechen", 1},
-                                        {AlertButtons::cancelReplace, "", 1}}) {
+  for (auto [buttons, press, result] :
+       {Case{AlertButtons::ok, "OK", Answer::ok},
+        {AlertButtons::ok, "", Answer::ok},
+        {AlertButtons::yesNo, "Nein", Answer::no},
+        {AlertButtons::yesNo, "Ja", Answer::yes},
+        {AlertButtons::yesNo, "", Answer::no},
+        {AlertButtons::retryCancel, "", Answer::cancel},
+        {AlertButtons::newCancelOverlapping, "Überlappend", Answer::overlapping},
+        {AlertButtons::yesCancelNo, "", Answer::cancel},
+        {AlertButtons::cancelReplace, "Ersetzen", Answer::replace},
+        {AlertButtons::cancelReplace, "Abbrechen", Answer::cancel},
+        {AlertButtons::cancelReplace, "", Answer::cancel}}) {
     SCOPED_TRACE(press);
     whenDialogOpens([press = QString(press)](CblDialog& dialog) {
       if (press.isEmpty()) QTest::keyClick(&dialog, Qt::Key_Escape);
@@ -77,13 +81,13 @@ TEST(Alerts, AreSilentDuringUnattendedWork) {
   suppressAlerts(true);
   suppressAlerts(true);
   suppressAlerts(false);
-  EXPECT_EQ(showAlertByIds(100, 184), 0);
+  EXPECT_EQ(askYesNo(Text::errorCaption, Text::prescanAutofocusNotice), Answer::none);
   suppressAlerts(false);
   whenDialogOpens([](CblDialog& dialog) {
-    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(184));
+    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(Text::prescanAutofocusNotice));
     dialog.sendCommand(2);
   });
-  EXPECT_EQ(showAlertByIds(100, 184), 1);
+  EXPECT_EQ(askYesNo(Text::errorCaption, Text::prescanAutofocusNotice), Answer::no);
 }
 
 TEST(Notices, AreNotShownAgainWhenTickedOff) {
@@ -169,7 +173,7 @@ TEST(Progress, RunsWorkBesideALiveInterface) {
                                                        AlertButtons::yesNo);
                               });
                             }),
-            2);
+            Answer::no);
 
   std::string lastText;
   setProgressTextObserver([&](const std::string& text) { lastText = text; });

@@ -20,7 +20,7 @@ std::map<int, HintTable> readHintTables() {
     bool isStringId = false;
     int stringId = fields[2].toInt(&isStringId);
     dialogs[fields[0].toInt()][fields[1].toInt()] =
-        isStringId ? stringText(stringId) : fields[2].replace("\\n", "\n").toStdString();
+        isStringId ? stringText(textWithId(stringId)) : fields[2].replace("\\n", "\n").toStdString();
   }
   return dialogs;
 }

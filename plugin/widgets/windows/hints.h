@@ -20,7 +20,7 @@ using HintRule = std::function<std::optional<Hint>(int id)>;
 /// the state of the program:
 ///
 ///     registerDialogToolTips(*this, paletteTips, [this](int id) -> std::optional<Hint> {
-///       if (id == preview && isZoomed()) return Hint{stringText(zoomHint)};
+///       if (id == preview && isZoomed()) return Hint{stringText(Text::zoomTip)};
 ///       return {};
 ///     });
 void registerDialogToolTips(CblDialog& dialog, int dialogId, HintRule rule = {});

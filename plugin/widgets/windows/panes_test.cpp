@@ -110,11 +110,11 @@ TEST(Hints, ComeFromTheTableUnlessTheStateWantsOthers) {
   ToolDialog dialog;
   bool isFilm = false;
   registerDialogToolTips(dialog, 110, [&](int id) -> std::optional<Hint> {
-    if (id == 1227 && isFilm) return Hint{stringText(26132), true};
+    if (id == 1227 && isFilm) return Hint{stringText(Text::infraredDialogTip), true};
     return {};
   });
   EXPECT_EQ(getHintText(dialog, 1223).text, "Aktuellen Rahmen löschen");
-  EXPECT_EQ(getHintText(dialog, 1227).text, stringText(26107));
+  EXPECT_EQ(getHintText(dialog, 1227).text, stringText(Text::dustDialogTip));
   EXPECT_EQ(getHintText(dialog, 1042).text, "");
 
   Hint shown;
@@ -122,7 +122,7 @@ TEST(Hints, ComeFromTheTableUnlessTheStateWantsOthers) {
   isFilm = true;
   QEnterEvent enter({}, {}, {});
   QApplication::sendEvent(dialog.findItem(1227), &enter);
-  EXPECT_EQ(shown.text, stringText(26132));
+  EXPECT_EQ(shown.text, stringText(Text::infraredDialogTip));
   EXPECT_TRUE(shown.attention);
   QEvent leave(QEvent::Leave);
   QApplication::sendEvent(dialog.findItem(1227), &leave);

@@ -10,7 +10,6 @@
 namespace {
 
 enum Label { zoomText = 1416, beforeCaption = 1535, afterCaption = 1536 };
-enum Text { beforeText = 76000, afterText = 76001 };
 constexpr int detailTips = 7600;
 constexpr int highestZoom = 8;
 constexpr RecordType placeType{"DtlP"};
@@ -59,9 +58,9 @@ DetailView::DetailView(Workbench* workbench)
   setContent(column(
       {row({control<DetailPane>(beforePane).stretched(), control<DetailPane>(afterPane).stretched()})
            .stretched(),
-       row({space(), label(beforeCaption, stringText(beforeText)), space(),
+       row({space(), label(beforeCaption, stringText(Text::before)), space(),
             toolButton(zoomOut, "zoom-out").small(), label(zoomText), toolButton(zoomIn, "zoom-in").small(),
-            space(), label(afterCaption, stringText(afterText)), space()})}));
+            space(), label(afterCaption, stringText(Text::after)), space()})}));
   registerDialogToolTips(*this, detailTips);
   before_ = {item<DetailPane>(*this, beforePane), workbench_.frame()};
   after_ = {item<DetailPane>(*this, afterPane), workbench_.frame()};

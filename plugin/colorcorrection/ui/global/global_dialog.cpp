@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int titleText = 307, helpTopic = 576, globalTips = 226, dialogPosition = 7;
+constexpr int helpTopic = 576, globalTips = 226, dialogPosition = 7;
 constexpr int reach = CastSliders::reach;
 /// The bits of red, green and blue.
 constexpr std::uint8_t allColors = 14;
@@ -72,7 +72,8 @@ class DoubleClickWatcher : public QObject {
 }  // namespace
 
 GlobalCorrectionDialog::GlobalCorrectionDialog(Workbench& workbench, int& stepSize)
-    : CorrectionDialog(workbench, {.title = stringText(titleText), .position = dialogPosition}),
+    : CorrectionDialog(workbench,
+                       {.title = stringText(Text::globalCorrectionTitle), .position = dialogPosition}),
       stepSize_(stepSize),
       values_(slidersOfFrame(frame(), stepSize)),
       sliders_(

@@ -13,24 +13,11 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  titleText = 329,
-  weightsTitle = 330,
-  sectorsTitle = 331,
-  saveText = 422,
-  deleteText = 423,
-  needsWhiteFilter = 424,
-  noteCaption = 550,
-  helpTopic = 590,
-  namePrefix = 712,
-  namePrompt = 725,
-  notStored = 75007,
-};
+constexpr int helpTopic = 590;
 enum Tips { dialogTips = 1573, sectorTips = 1575, weightTips = 1576 };
 /// Their ids in the tables of tips.
 constexpr int okTip = 1621, firstStripTip = 1619;
-constexpr int dialogPosition = 34, answerYes = 6, whiteFilter = 0, colors = 6;
+constexpr int dialogPosition = 34, whiteFilter = 0, colors = 6;
 
 constexpr std::array channelNames{"Rot", "Grün", "Blau"};
 constexpr std::array colorLetters{"R", "G", "B", "C", "M", "Y"};
@@ -43,7 +30,7 @@ void centre(QWidget& text) {
 
 void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
   if (workbench.preferences().Special_Colour_Filter != whiteFilter) {
-    if (showAlertByIds(noteCaption, needsWhiteFilter, true, workbench.window()) != answerYes) return;
+    if (askYesNo(Text::noteCaption, Text::askForWhiteFilter, workbench.window()) != Answer::yes) return;
     workbench.editPreferences(
         [](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = whiteFilter; });
   }
@@ -52,7 +39,7 @@ void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
 }
 
 GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOut)
-    : CorrectionDialog(workbench, {.title = stringText(titleText) + " (KR2T)",
+    : CorrectionDialog(workbench, {.title = stringText(Text::greyCorrectionTitle) + " (KR2T)",
                                    .position = dialogPosition,
                                    .resetItem = resetButton,
                                    .cancelItem = cancelButton}),
@@ -97,7 +84,7 @@ Node GreyConversionDialog::weightsPage() {
     names.push_back(label(firstChannelName + channel, channelNames[channel]).with(centre).stretched());
     shares.push_back(label(firstWeight + channel).with(centre).showing(settings_, share).stretched());
   }
-  return page(stringText(weightsTitle),
+  return page(stringText(Text::greyWeightsTab),
               {space(), control<WeightsBar>(weightsBar), table({row(names), row(shares)}), space()});
 }
 
@@ -116,7 +103,8 @@ Node GreyConversionDialog::sectorsPage() {
                           .with(narrow)
                           .bound(settings_, get, set));
   }
-  return page(stringText(sectorsTitle), {table({row(letters), row(strips), row(numbers)}).stretched()});
+  return page(stringText(Text::greySectorsTab),
+              {table({row(letters), row(strips), row(numbers)}).stretched()});
 }
 
 std::optional<Hint> GreyConversionDialog::hintOf(int id) {
@@ -137,11 +125,11 @@ void GreyConversionDialog::attachPresets() {
        .current = [this] { return bytesOfRecord(values_); },
        .apply = apply,
        .matches = [this](const RecordBytes& record) { return matchesGreyPreset(record, values_); },
-       .namePrompt = namePrompt,
-       .namePrefix = stringText(namePrefix),
+       .namePrompt = Text::greyPresetPrompt,
+       .namePrefix = stringText(Text::greyPresetPrefix),
        .listing = {.lowestId = 1, .dataSize = sizeof(GreyConversionSettings), .isSorted = true},
-       .deleteText = deleteText,
-       .saveText = saveText});
+       .deleteText = Text::deleteGreyPresets,
+       .saveText = Text::saveGreyPreset});
 }
 
 void GreyConversionDialog::setValues(const GreyConversionSettings& values) {
@@ -192,7 +180,7 @@ void GreyConversionDialog::onCommand(int id) {
     });
   }
   if (id == okCommand && !saveGreyConversionSettings(workbench().appStore(), values_))
-    showAlertByIds(errorCaption, notStored, false, this);
+    showError(Text::greyCorrectionNotStored, this);
   CorrectionDialog::onCommand(id);
   showInColor(isVisible() && isItemChecked(*this, colorPreview));
 }

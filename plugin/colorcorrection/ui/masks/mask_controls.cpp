@@ -13,18 +13,7 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  namePrompt = 6000,
-  namePrefix = 6001,
-  lassoText = 6058,
-  polygonText = 6059,
-  brushText = 6060,
-  notSaved = 75001,
-  deleteTitle = 75002,
-};
 /// The commands in the list, by their texts. A stored mask has 0.
-enum Entry { noMask = 6050, drawMask = 6051, invert = 6052, moveIt = 6053, deleteSome = 6054 };
 
 }  // namespace
 
@@ -34,9 +23,9 @@ MaskPlacement maskPlacementOnPreview(const Workbench& workbench) {
 }
 
 Node maskRow(MaskItems items) {
-  const std::vector<ToolChoice> tools{{int(MaskShape::lasso), stringText(lassoText), "lasso"},
-                                      {int(MaskShape::polygon), stringText(polygonText), "polygon"},
-                                      {int(MaskShape::brush), stringText(brushText), "brush"}};
+  const std::vector<ToolChoice> tools{{int(MaskShape::lasso), stringText(Text::lassoTool), "lasso"},
+                                      {int(MaskShape::polygon), stringText(Text::polygonTool), "polygon"},
+                                      {int(MaskShape::brush), stringText(Text::brushTool), "brush"}};
   // Its longest entry must not decide how wide the dialog is.
   const auto narrow = [](QWidget& list) { list.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); };
   return row({label("Maske:"), combo(items.combo).with(narrow).atLeast(126).stretched(),
@@ -143,10 +132,11 @@ void MaskControls::showMask() {
   const int list = description_.items.combo;
   std::vector<std::string> names;
   for (const ListedRecord& mask : listRecords(store(), correctionMaskType)) names.push_back(mask.name);
-  constexpr std::array entries{noMask, drawMask, invert, moveIt, deleteSome};
+  constexpr std::array entries{Text::noMask, Text::drawMask, Text::invertMask, Text::moveMask,
+                               Text::deleteMasks};
   if (names != listed_) {
     comboClear(dialog_, list);
-    for (const Entry entry : entries) comboAddString(dialog_, list, stringText(entry), entry);
+    for (const Text entry : entries) comboAddString(dialog_, list, stringText(entry), int(entry));
     if (!names.empty()) comboAddSeparator(dialog_, list);
     for (const std::string& name : names) comboAddString(dialog_, list, name);
     listed_ = names;
@@ -154,26 +144,27 @@ void MaskControls::showMask() {
   const auto found = std::ranges::find(names, description_.name());
   const bool hasMask = found != names.end();
   comboSetSelection(dialog_, list, hasMask ? int(entries.size()) + 2 + int(found - names.begin()) : 1);
-  for (int index = 1; const Entry entry : entries) {
-    const bool isDisabled =
-        entry == deleteSome ? names.empty() : (entry == invert || entry == moveIt) && !hasMask;
+  for (int index = 1; const Text entry : entries) {
+    const bool isDisabled = entry == Text::deleteMasks
+                                ? names.empty()
+                                : (entry == Text::invertMask || entry == Text::moveMask) && !hasMask;
     comboSetItemStyle(dialog_, list, index++, {.disabled = isDisabled});
   }
 }
 
 void MaskControls::runEntry(int entry, const std::string& text) {
   putToolDown();
-  switch (entry) {
-    case noMask:
+  switch (textWithId(entry)) {
+    case Text::noMask:
       return description_.setName({});
-    case drawMask:
+    case Text::drawMask:
       return takeTool(MaskAction::replace);
-    case invert:
+    case Text::invertMask:
       if (const auto mask = currentMask()) keep(invertMask(*mask), false);
       return;
-    case moveIt:
+    case Text::moveMask:
       return takeTool(MaskAction::move);
-    case deleteSome:
+    case Text::deleteMasks:
       return deleteMasks();
     default:
       return description_.setName(text);
@@ -182,7 +173,7 @@ void MaskControls::runEntry(int entry, const std::string& text) {
 
 std::optional<std::string> MaskControls::askNewMaskName() {
   const std::string number = std::to_string(nextMaskNumber(store(), correctionMaskType));
-  const auto name = askForName(&dialog_, stringText(namePrefix) + number, namePrompt);
+  const auto name = askForName(&dialog_, stringText(Text::maskPrefix) + number, Text::maskNamePrompt);
   if (!name) return {};
   return uniqueMaskName(store(), correctionMaskType, *name);
 }
@@ -192,7 +183,7 @@ void MaskControls::keep(const StoredMask& mask, bool isNew) {
   if (!name) return;
   description_.noteUndo();
   if (!saveStoredMask(store(), correctionMaskType, *name, mask)) {
-    showAlertWithText(errorCaption, fillText(stringText(notSaved), {*name}), false, &dialog_);
+    showError(fillText(Text::maskNotSaved, {*name}), &dialog_);
     return;
   }
   description_.setName(*name);
@@ -208,7 +199,7 @@ void MaskControls::deleteMasks() {
     if (const auto id = store().findRecordByName(correctionMaskType, name)) masks.usedIds.push_back(*id);
   }
   description_.noteUndo();
-  runDeleteRecordsDialog(&dialog_, stringText(deleteTitle), store(), masks);
+  runDeleteRecordsDialog(&dialog_, stringText(Text::deleteMasksTitle), store(), masks);
   if (!currentMask()) description_.setName({});
   showChangedMasks();
 }

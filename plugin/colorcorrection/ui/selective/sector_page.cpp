@@ -19,7 +19,6 @@
 namespace {
 
 enum Key { stepUp = 40003, stepDown = 40004, selectAll = 40008 };
-enum Text { fieldHint = 75008, presetsHint = 75009 };
 
 constexpr int columns = 6, channels = 6;
 
@@ -227,12 +226,13 @@ void SectorPage::offerPresets(int sector, int button) {
 
 std::optional<Hint> SectorPage::hintOf(int id) const {
   const auto nameOfColumn = [this](int column) { return sectorName(grid_->hueOf(sectorOfColumn(column))); };
-  if (isHeader(id)) return Hint{nameOfColumn(id - firstHeader) + ": " + stringText(presetsHint)};
+  if (isHeader(id)) return Hint{nameOfColumn(id - firstHeader) + ": " + stringText(Text::sectorPresetsHint)};
   if (id >= firstChannel && id < firstChannel + channels)
     return Hint{sectorName(channelHues[id - firstChannel])};
   if (!isField(id)) return {};
   const int column = (id - firstField) / channels, channel = (id - firstField) % channels;
-  return Hint{nameOfColumn(column) + " / " + sectorName(channelHues[channel]) + ": " + stringText(fieldHint)};
+  return Hint{nameOfColumn(column) + " / " + sectorName(channelHues[channel]) + ": " +
+              stringText(Text::sectorFieldHint)};
 }
 
 void SectorPage::pick(RgbColor color, bool keepsOthers) {

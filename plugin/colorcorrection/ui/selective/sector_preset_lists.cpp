@@ -6,12 +6,11 @@
 
 namespace {
 
-enum Text { firstSectorPrefix = 360, saveText = 412, deleteText = 414, gridPrefix = 705, namePrompt = 720 };
 enum Entry { deleteEntry = 1, saveEntry, firstPresetEntry };
 
 /// Such as "Rot_Gelb_".
 std::string sectorPrefix(int hue) {
-  return stringText(firstSectorPrefix + hue / 30);
+  return stringText(textAfter(Text::redSectorPrefix, hue / 30));
 }
 
 Presets sectorPresets(Edit<SectorGrid>& grid, int sector) {
@@ -29,7 +28,7 @@ Presets sectorPresets(Edit<SectorGrid>& grid, int sector) {
                 const auto preset = gridOfRecord(record, sectors);
                 return preset && preset->values[sector] == grid->values[sector];
               },
-          .namePrompt = namePrompt,
+          .namePrompt = Text::colorCorrectionPrompt,
           .namePrefix = sectorPrefix(grid->hueOf(sector))};
 }
 
@@ -43,8 +42,8 @@ Presets gridPresets(Edit<SectorGrid>& grid) {
                       [=, &grid](const RecordBytes& record) {
                         if (const auto preset = gridOfRecord(record, sectors)) grid.set(*preset);
                       },
-                  .namePrompt = namePrompt,
-                  .namePrefix = stringText(gridPrefix),
+                  .namePrompt = Text::colorCorrectionPrompt,
+                  .namePrefix = stringText(Text::selectivePresetPrefix),
                   .checkImported = [sectors](const RecordBytes& record) -> std::optional<RecordBytes> {
                     const auto preset = gridOfRecord(record, sectors);
                     return preset ? std::optional(recordOfGrid(*preset)) : std::nullopt;
@@ -68,8 +67,8 @@ void showSectorPresetMenu(QWidget& owner, QPoint place, TaggedRecordFile& store,
     records.push_back(std::move(*record));
   }
   if (!entries.empty()) entries.emplace_back();
-  entries.push_back({.id = deleteEntry, .text = stringText(deleteText), .enabled = hasOwn});
-  entries.push_back({saveEntry, stringText(saveText)});
+  entries.push_back({.id = deleteEntry, .text = stringText(Text::deleteEntry), .enabled = hasOwn});
+  entries.push_back({saveEntry, stringText(Text::saveEntry)});
 
   const int chosen = choosePopupEntry(owner, place, entries);
   if (chosen == deleteEntry) deletePresets(&owner, store, presets);

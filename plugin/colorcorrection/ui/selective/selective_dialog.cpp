@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int titleText = 308, helpTopic = 577, selectiveTips = 1581, dialogPosition = 8;
+constexpr int helpTopic = 577, selectiveTips = 1581, dialogPosition = 8;
 constexpr int strengthReach = 50;
 
 void changeLayersOf(FrameSettings& frame, const std::function<void(ColorLayerSet&)>& change) {
@@ -25,7 +25,8 @@ void changeLayersOf(FrameSettings& frame, const std::function<void(ColorLayerSet
 
 SelectiveCorrectionDialog::SelectiveCorrectionDialog(Workbench& workbench, SelectiveView& view,
                                                      SelectiveLinks links)
-    : CorrectionDialog(workbench, {.title = stringText(titleText) + " (SCC)", .position = dialogPosition}),
+    : CorrectionDialog(workbench, {.title = stringText(Text::selectiveCorrectionTitle) + " (SCC)",
+                                   .position = dialogPosition}),
       links_(std::move(links)),
       grid_([this]() -> const SectorGrid& { return shownGrid_ = gridOfLayer(layer()); },
             [this](const SectorGrid& grid) {

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int firstSpaceName = 3017;
-
 int percentOf(int level) {
   return level * 100 / 255;
 }
@@ -27,7 +25,7 @@ ColorReadout readHostInks(const HostFacts& host, RgbColor color) {
 }  // namespace
 
 std::string readoutSpaceName(ReadoutSpace space) {
-  return stringText(firstSpaceName + int(space));
+  return stringText(textAfter(Text::spaceRgb, int(space)));
 }
 
 std::vector<std::string> readoutLabels(ReadoutSpace space) {

@@ -39,7 +39,7 @@ enum Item {
   spaceChoice = 10200,
   otherPlace = command::toggleDensitometerDock,
 };
-enum Text { errorCaption = 100, helpTopic = 581, firstInk = 3024, firstColor = 3028, softProofHint = 72510 };
+constexpr int helpTopic = 581;
 constexpr int densitometerTips = 1548;
 constexpr QSize closeUpSize(108, 108), swatchSize(80, 20);
 constexpr int inkCount = 4, rgbCount = 3;
@@ -48,10 +48,11 @@ constexpr unsigned allOf(int channelCount) {
   return (1U << channelCount) - 1;
 }
 
-std::string channelNames(unsigned channels, int count, int firstText) {
+std::string channelNames(unsigned channels, int count, Text firstText) {
   std::string names;
   for (int channel = 0; channel < count; ++channel) {
-    if (channels >> channel & 1) names += (names.empty() ? "" : ",") + stringText(firstText + channel);
+    if (channels >> channel & 1)
+      names += (names.empty() ? "" : ",") + stringText(textAfter(firstText, channel));
   }
   return names;
 }
@@ -80,7 +81,7 @@ DensitometerPage::DensitometerPage(MainWorkbench& workbench) : CblDialog(nullptr
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   registerDialogToolTips(*this, densitometerTips, [this](int id) -> std::optional<Hint> {
     if (id != softProof) return {};
-    return Hint{stringText(softProofHint) + "   " + buildProfileHint(workbench_.preferences())};
+    return Hint{stringText(Text::softProofHint) + "   " + buildProfileHint(workbench_.preferences())};
   });
 
   auto* table = item<ReadoutTable>(*this, values);
@@ -227,9 +228,7 @@ void DensitometerPage::followPreview() {
   if (!rendered.pictures.geometry.isZoomed) wholePicture_ = screenPictureOf(rendered);
   measure();
   if (rendered.softProofProblem.empty() || !workbench_.feed().view().softProof) return;
-  const auto tell = [this, problem = rendered.softProofProblem] {
-    showAlertWithText(errorCaption, problem, false, workbench_.window());
-  };
+  const auto tell = [this, problem = rendered.softProofProblem] { showError(problem, workbench_.window()); };
   sendCommand(softProof);
   QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
 }
@@ -252,8 +251,8 @@ void DensitometerPage::followView() {
 
   std::string note =
       view.softProof ? readoutSpaceName(isOutputCmyk_ ? ReadoutSpace::cmyk : ReadoutSpace::rgb) : "";
-  if (view.outputChannels != allOf(inkCount)) note = channelNames(view.outputChannels, inkCount, firstInk);
-  if (view.channels != allOf(rgbCount)) note = channelNames(view.channels, rgbCount, firstColor);
+  if (view.outputChannels != allOf(inkCount)) note = channelNames(view.outputChannels, inkCount, Text::cyan);
+  if (view.channels != allOf(rgbCount)) note = channelNames(view.channels, rgbCount, Text::red);
   workbench_.shell().setTitleNote(note);
   showButtons();
   measure();

@@ -13,13 +13,6 @@ namespace {
 
 constexpr int cloneTips = 1606, clonePosition = 43, helpTopic = 592;
 constexpr int instructions = 1400, help = 1446, firstShapeCommand = 10600;
-enum Text {
-  errorCaption = 100,
-  markSource = 77501,
-  paintNow = 77502,
-  notStored = 77503,
-  firstShapeName = 77520
-};
 
 /// Storing takes the longer the more strokes there are, so it waits for a pause.
 constexpr std::chrono::milliseconds brushAtRest{300};
@@ -74,7 +67,7 @@ Node CloneDialog::content() {
     return brush.tip.opacity;
   };
   return column(
-      {paragraph(instructions, stringText(markSource)).atLeast(contentWidth),
+      {paragraph(instructions, stringText(Text::markCloneSource)).atLeast(contentWidth),
        group(
            "Pinsel",
            {row({button(shapeButton, {}).with(large),
@@ -125,7 +118,7 @@ void CloneDialog::chooseShape() {
   for (int shape = 1; shape <= brushShapeCount; ++shape) {
     const QImage picture = brushPicture(pictureSide, {pictureSide, pictureSide}, {.shape = shape});
     entries.push_back({.id = firstShapeCommand + shape - 1,
-                       .text = stringText(firstShapeName + shape - 1),
+                       .text = stringText(textAfter(Text::brushCone, shape - 1)),
                        .checked = shape == brush_->tip.shape,
                        .icon = QPixmap::fromImage(picture)});
   }
@@ -165,7 +158,7 @@ bool CloneDialog::storeStrokes() {
   record_.brushPixels = tool_.brushSize();
   const auto id = record_.strokes.empty() ? 0 : writeCloneRecord(store, own, record_);
   if (!id) {
-    showAlertByIds(errorCaption, notStored, false, this);
+    showError(Text::strokesNotStored, this);
     return false;
   }
   if (record_.strokes.empty()) deleteCloneRecord(store, own);
@@ -179,7 +172,8 @@ bool CloneDialog::storeStrokes() {
 }
 
 void CloneDialog::showState() {
-  setDlgItemText(*this, instructions, stringText(tool_.canPaint() ? paintNow : markSource));
+  setDlgItemText(*this, instructions,
+                 stringText(tool_.canPaint() ? Text::paintClone : Text::markCloneSource));
   setDlgItemText(*this, strokeCount, std::to_string(record_.strokes.size()));
   enableDlgItem(*this, undoButton, !record_.strokes.empty());
 }

@@ -2,14 +2,12 @@
 
 #include <cmath>
 
+#include "platform/string_table.h"
 #include "retouch/clone/clone_record.h"
 #include "settings/frames/output_size.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
-
-enum Text { warningCaption = 500, askToDelete = 43101 };
-constexpr int answerYes = 6;
 
 /// Fitting a frame to its picture anew may change its last digits.
 bool isSamePlace(const DoubleRect& a, const DoubleRect& b) {
@@ -28,7 +26,7 @@ void CloneGuard::check() {
   if (!record) return;
   if (isSamePlace(record->frame, frame.scanRect())) {
     atRest_ = frame;
-  } else if (showAlertByIds(warningCaption, askToDelete, true, workbench_.window()) == answerYes) {
+  } else if (askYesNo(Text::warningCaption, Text::askDeleteCloning, workbench_.window()) == Answer::yes) {
     deleteStrokes();
   } else {
     moveFrameBack(record->frame);

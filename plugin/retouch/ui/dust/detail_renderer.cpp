@@ -9,8 +9,6 @@
 
 namespace {
 
-enum Text { readingInfrared = 16052, readingVisible = 16053, initializing = 16202 };
-
 /// Dust is judged in 8 bits, and before the picture is sharpened.
 FrameSettings forJudging(FrameSettings frame) {
   frame.setUprightRect(frame.scanRect());
@@ -127,13 +125,13 @@ void DustRenderer::readDetail(const Rect& pixels, Progress& progress) {
 /// Shift and statistics come from the whole frame, as they do for the file.
 const DustRenderer::InfraredStudy& DustRenderer::studyInfrared(const DustRoad& dust, Progress& progress) {
   if (infrared_) return *infrared_;
-  const ProgressLevel level(progress, {.message = stringText(readingVisible)});
+  const ProgressLevel level(progress, {.message = stringText(Text::processingVisible)});
   const DefectRemovalOrder removal = dust.removalOf(frame_);
   const auto visible =
       keepWholePicture(*road_(beforeRemoval(frame_), progress), removal.scratchFolder, progress);
-  progress.setMessage(stringText(readingInfrared));
+  progress.setMessage(stringText(Text::processingInfrared));
   auto channel = keepWholePicture(*dust.infraredOf(frame_), removal.scratchFolder, progress);
-  progress.setMessage(stringText(initializing));
+  progress.setMessage(stringText(Text::initializing));
   const Point shift = measureAlignment(*visible, *channel, removal.scan, progress);
   InfraredStatistics statistics = gatherStatistics(*visible, *channel, shift, progress);
   return infrared_.emplace(InfraredStudy{std::move(channel), removal.scan, shift, std::move(statistics)});

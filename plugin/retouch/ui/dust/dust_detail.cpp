@@ -13,8 +13,6 @@
 
 namespace {
 
-enum Text { errorCaption = 100, initializing = 16202, computing = 77250 };
-
 constexpr int overviewSide = 600;
 constexpr QColor outsideMask(0, 0, 0, 150);
 
@@ -125,7 +123,7 @@ void DustDetail::refresh() {
   if (toQRect(view_).isEmpty() || std::exchange(requested_, request) == request) return;
   mask_ = readStoredMask(workbench_.appStore(), correctionMaskType, textFromField(currentLayer().maskName));
   repaint();
-  if (showStatus) showStatus(stringText(computing));
+  if (showStatus) showStatus(stringText(Text::computingDetail));
   rendering_.startNext(
       [request, renderer = renderer_, road = takeRoad_()](Progress& progress) {
         return renderer->render(request.view, request.layers, request.shown, road, progress);
@@ -173,8 +171,8 @@ std::optional<DefectRemovalSettings> DustDetail::estimate(QWidget* owner) {
   // The user can cancel only the work that is waited for.
   rendering_.cancel();
   const Outcome outcome =
-      attempt([&] { found = runWithProgress(owner, {.message = stringText(initializing)}, work); });
-  if (outcome.hasFailed()) showAlertWithText(errorCaption, outcome.reason, false, owner);
+      attempt([&] { found = runWithProgress(owner, {.message = stringText(Text::initializing)}, work); });
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
   renderAgain();
   return found;
 }

@@ -22,19 +22,6 @@ constexpr RecordType infraredPresets{"iKPR"}, softwarePresets{"Dscr"};
 constexpr MaskItems maskItems{.combo = DustDialog::maskCombo};
 constexpr QSize navigatorSize(280, 140);
 
-enum Text {
-  errorCaption = 100,
-  layerText = 333,
-  title = 334,
-  savePresetText = 440,
-  deletePresetText = 441,
-  presetPrompt = 442,
-  presetPrefix = 443,
-  notRestored = 73403,
-  firstViewHint = 77251,
-  infraredMarksHint = 77254,
-};
-
 std::optional<Layer> layerOfRecord(const RecordBytes& record) {
   if (record.size() != sizeof(Layer)) return {};
   Layer layer;
@@ -54,9 +41,10 @@ Block layersForEditing(const Block& stored, bool isInfrared) {
 }  // namespace
 
 DustDialog::DustDialog(Workbench& workbench, std::function<DustRoad()> takeRoad)
-    : CorrectionDialog(
-          workbench,
-          {.title = stringText(title), .tips = dustTips, .position = dustPosition, .resetItem = resetLayer}),
+    : CorrectionDialog(workbench, {.title = stringText(Text::dustRemoval),
+                                   .tips = dustTips,
+                                   .position = dustPosition,
+                                   .resetItem = resetLayer}),
       isInfrared_(usesInfrared(workbench.frame().defectRemovalMode)),
       block_(
           [this]() -> auto& { return frame().defectSettings; },
@@ -149,7 +137,7 @@ void DustDialog::showLayers(const Block& block) {
   while (tabs.count() > block.layerCount) tabs.removeTab(tabs.count() - 1);
   while (tabs.count() < block.layerCount) tabs.addTab({});
   for (int number = 1; number <= block.layerCount; ++number) {
-    const std::string name = number == block.currentLayer ? stringText(layerText) + " " : "";
+    const std::string name = number == block.currentLayer ? stringText(Text::dustLayer) + " " : "";
     tabs.setTabText(number - 1, QString::fromStdString(name + std::to_string(number)));
   }
 }
@@ -157,8 +145,9 @@ void DustDialog::showLayers(const Block& block) {
 /// While nothing is under way, the line says what the detail shows.
 void DustDialog::showStatus(const std::string& text) {
   const int view = std::clamp(preferences_->Internal_DSC_Display_Mode, 0, int(DustView::corrected));
-  const int hint = DustView(view) == DustView::marked && layer_->infraredRemoval ? infraredMarksHint
-                                                                                 : firstViewHint + view;
+  const Text hint = DustView(view) == DustView::marked && layer_->infraredRemoval
+                        ? Text::infraredMarksHint
+                        : textAfter(Text::dustOriginalHint, view);
   setDlgItemText(*this, statusLine, text.empty() ? stringText(hint) : text);
 }
 
@@ -179,11 +168,11 @@ Presets DustDialog::presets() {
           .current = [this] { return bytesOfRecord(layer_.value()); },
           .apply = apply,
           .matches = matches,
-          .namePrompt = presetPrompt,
-          .namePrefix = stringText(presetPrefix),
+          .namePrompt = Text::dustPresetPrompt,
+          .namePrefix = stringText(Text::dustPresetPrefix),
           .listing = {.dataSize = sizeof(Layer), .secondGroupFrom = firstUserRecordId, .isSorted = true},
-          .deleteText = deletePresetText,
-          .saveText = savePresetText};
+          .deleteText = Text::deleteDustPresets,
+          .saveText = Text::saveDustPreset};
 }
 
 void DustDialog::addMaskControls() {
@@ -208,7 +197,7 @@ void DustDialog::keepMasksForUndo() {
   keepWithFrame([this, isForCancel = true]() mutable -> Restore {
     if (std::exchange(isForCancel, false)) return [] {};
     return [this, copy = RecordsCopy(workbench().appStore(), correctionMaskType)] {
-      if (!copy.restore(workbench().appStore())) showAlertByIds(errorCaption, notRestored, false, this);
+      if (!copy.restore(workbench().appStore())) showError(Text::stateNotRestored, this);
       workbench().reloadRecords();
       detail_->renderAgain();
     };

@@ -21,7 +21,6 @@ enum Number {
   contrastNumber = 1610,
   continuityNumber = 1611,
 };
-enum Text { softwareText = 334, detectionText = 3700, sizeText = 3701 };
 
 class LayerControls {
  public:
@@ -35,12 +34,13 @@ class LayerControls {
       if (isOn) layer.elongatedScratches = 0;
     };
     constexpr auto on = &Layer::infraredRemoval;
-    return {
-        switchOf(infraredRemoval, "iKPR", on, set),
-        value(stringText(detectionText), infraredThreshold, thresholdNumber, 1, 20, &Layer::infraredThreshold)
-            .shownWhen(layer_, on),
-        value(stringText(sizeText), infraredExtent, infraredExtentNumber, 1, 10, &Layer::infraredExtent)
-            .shownWhen(layer_, forExperts(on))};
+    return {switchOf(infraredRemoval, "iKPR", on, set),
+            value(stringText(Text::dustDetection), infraredThreshold, thresholdNumber, 1, 20,
+                  &Layer::infraredThreshold)
+                .shownWhen(layer_, on),
+            value(stringText(Text::dustDefectSize), infraredExtent, infraredExtentNumber, 1, 10,
+                  &Layer::infraredExtent)
+                .shownWhen(layer_, forExperts(on))};
   }
 
   Nodes softwareRows() const {
@@ -53,18 +53,18 @@ class LayerControls {
     const auto type = [&](int id, const char* text, DefectType choice) {
       return radio(id, text).chooses(layer_, &Layer::defectType, choice);
     };
-    return {
-        switchOf(softwareRemoval, stringText(softwareText), on, set),
-        row({label("Defekt-Typ:"), type(allDefects, "Alle", DefectType::all),
-             type(whiteDefects, "Weiß", DefectType::white), type(blackDefects, "Schwarz", DefectType::black),
-             space()})
-            .shownWhen(layer_, on),
-        value(stringText(detectionText), detection, detectionNumber, 1, 100, &Layer::detection)
-            .shownWhen(layer_, on),
-        value(stringText(sizeText), defectSize, sizeNumber, 1, 12, &Layer::defectSize).shownWhen(layer_, on),
-        value("Intensität:", intensity, intensityNumber, 1, 100, &Layer::intensity).shownWhen(layer_, on),
-        value("Ausdehnung:", correctionExtent, extentNumber, 0, 4, &Layer::correctionExtent)
-            .shownWhen(layer_, forExperts(on))};
+    return {switchOf(softwareRemoval, stringText(Text::dustRemoval), on, set),
+            row({label("Defekt-Typ:"), type(allDefects, "Alle", DefectType::all),
+                 type(whiteDefects, "Weiß", DefectType::white),
+                 type(blackDefects, "Schwarz", DefectType::black), space()})
+                .shownWhen(layer_, on),
+            value(stringText(Text::dustDetection), detection, detectionNumber, 1, 100, &Layer::detection)
+                .shownWhen(layer_, on),
+            value(stringText(Text::dustDefectSize), defectSize, sizeNumber, 1, 12, &Layer::defectSize)
+                .shownWhen(layer_, on),
+            value("Intensität:", intensity, intensityNumber, 1, 100, &Layer::intensity).shownWhen(layer_, on),
+            value("Ausdehnung:", correctionExtent, extentNumber, 0, 4, &Layer::correctionExtent)
+                .shownWhen(layer_, forExperts(on))};
   }
 
   Nodes scratchRows() const {

@@ -17,26 +17,6 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  expertTitle = 301,
-  fixpointTitle = 312,
-  resetText = 400,
-  chooseReport = 1500,
-  reportFiles = 1501,
-  reportPattern = 1502,
-  reportName = 1503,
-  redLetter = 3000,
-  cyanLetter = 3003,
-  greyLetters = 3016,
-  cancelText = 73404,
-  reportNotSaved = 74001,
-  greyName = 74010,  // then red, green, blue, cyan, magenta, yellow
-  pointTip = 74020,
-  outputMinTip = 74021,  // then the rows after it
-  fixpointSourceTip = 74028,
-  fixpointTargetTip = 74029,
-};
 constexpr int tips = 175, expertPosition = 1, fixpointPosition = 31;
 constexpr int typeZeroCommand = 40009;  // Alt with 0; the other digits follow
 constexpr int lowestScreenForGraph = 600;
@@ -62,10 +42,11 @@ std::string labelOf(int row) {
   return "Mitten-Pipette " + std::to_string(index / 2 + 1) + (index % 2 == 0 ? " von:" : " zu:");
 }
 
-int tipTextOf(int row) {
-  if (row < ExpertRows::outputMin) return pointTip;
-  if (row < ExpertRows::firstFixpoint) return outputMinTip + row - ExpertRows::outputMin;
-  return (row - ExpertRows::firstFixpoint) % 2 == 0 ? fixpointSourceTip : fixpointTargetTip;
+Text tipTextOf(int row) {
+  if (row < ExpertRows::outputMin) return Text::expertPointTip;
+  if (row < ExpertRows::firstFixpoint)
+    return textAfter(Text::expertShadowMaximumTip, row - ExpertRows::outputMin);
+  return (row - ExpertRows::firstFixpoint) % 2 == 0 ? Text::fixpointSourceTip : Text::fixpointTargetTip;
 }
 
 bool usesFixpoint(const FrameSettings& frame, std::size_t fixpoint) {
@@ -79,11 +60,12 @@ bool usesFixpoint(const FrameSettings& frame, std::size_t fixpoint) {
 }  // namespace
 
 ExpertDialog::ExpertDialog(ToneTools& tools, Mode mode)
-    : CorrectionDialog(tools.workbench(),
-                       {.title = stringText(mode == Mode::tones ? expertTitle : fixpointTitle),
-                        .position = mode == Mode::tones ? expertPosition : fixpointPosition,
-                        .resetItem = resetButton,
-                        .cancelItem = cancel}),
+    : CorrectionDialog(
+          tools.workbench(),
+          {.title = stringText(mode == Mode::tones ? Text::expertTitle : Text::middlePipetteTitle),
+           .position = mode == Mode::tones ? expertPosition : fixpointPosition,
+           .resetItem = resetButton,
+           .cancelItem = cancel}),
       tools_(tools),
       mode_(mode),
       rows_(tools.links().toneConditions()) {
@@ -133,8 +115,8 @@ std::optional<ExpertDialog::Cell> ExpertDialog::cellOf(int id) const {
 Node ExpertDialog::content() {
   Nodes lines{headings()};
   for (const int index : shownRows()) lines.push_back(numbers(index));
-  Nodes parts{table(lines), row({button(resetButton, stringText(resetText)), space(),
-                                 button(cancel, stringText(cancelText)), defaultButton(ok, "OK")})};
+  Nodes parts{table(lines), row({button(resetButton, stringText(Text::reset)), space(),
+                                 button(cancel, stringText(Text::dialogCancel)), defaultButton(ok, "OK")})};
   if (mode_ == Mode::tones) {
     const bool hasRoom = screen()->size().height() >= lowestScreenForGraph;
     parts.insert(parts.begin(), section(curvePanel, "Gradationskurven",
@@ -152,7 +134,9 @@ Node ExpertDialog::headings() {
   Nodes cells{row(buttons)};
   for (int id = firstHeading; const int channel : columnChannels) {
     const auto letters = [=, this](const FrameSettings&) {
-      return stringText(channel == 0 ? greyLetters : (isRgbModel() ? redLetter : cyanLetter) + channel - 1) +
+      return stringText(channel == 0
+                            ? Text::greyLetters
+                            : textAfter(isRgbModel() ? Text::redLetter : Text::cyanLetter, channel - 1)) +
              ":";
     };
     cells.push_back(label(id++)
@@ -186,8 +170,9 @@ Node ExpertDialog::numbers(int index) {
 std::optional<std::string> ExpertDialog::tipOf(int id) const {
   const std::optional<Cell> cell = cellOf(id);
   if (!cell) return {};
-  const int name = greyName + cell->channel + (cell->channel != 0 && !isRgbModel() ? 3 : 0);
-  return fillText(stringText(tipTextOf(cell->row)), {stringText(name)});
+  const Text name =
+      textAfter(Text::expertGrey, cell->channel + (cell->channel != 0 && !isRgbModel() ? 3 : 0));
+  return fillText(tipTextOf(cell->row), {stringText(name)});
 }
 
 void ExpertDialog::showGraph() {
@@ -225,12 +210,12 @@ void ExpertDialog::typeIntoRow(int digit) {
 
 void ExpertDialog::saveStatisticsReport() {
   const auto path =
-      showSaveFileDialog(this, {.title = stringText(chooseReport),
-                                .filters = {{stringText(reportFiles), stringText(reportPattern)}},
+      showSaveFileDialog(this, {.title = stringText(Text::chooseReportFile),
+                                .filters = {{stringText(Text::reportFiles), stringText(Text::reportPattern)}},
                                 .folder = getMakerDataFolder(),
-                                .name = stringText(reportName)});
+                                .name = stringText(Text::reportFileName)});
   if (path && !writeTextFile(*path, tools_.links().statisticsReport()))
-    showAlertWithText(errorCaption, fillText(stringText(reportNotSaved), {*path}), false, this);
+    showError(fillText(Text::reportNotSaved, {*path}), this);
 }
 
 void ExpertDialog::reset() {

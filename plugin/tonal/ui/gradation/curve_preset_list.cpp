@@ -11,23 +11,10 @@
 
 namespace {
 
-enum Text {
-  errorCaption = 100,
-  importCurveFile = 402,
-  importFromStore = 403,
-  save = 404,
-  curveFiles = 407,
-  curvePattern = 408,
-  chooseCurveFile = 410,
-  namePrefix = 704,
-  namePrompt = 723,
-  notACurveFile = 74000,
-};
-
 void askForCurveFile(QWidget& owner, FrameEdit& edit) {
   const auto path =
-      showOpenFileDialog(&owner, {.title = stringText(chooseCurveFile),
-                                  .filters = {{stringText(curveFiles), stringText(curvePattern)}},
+      showOpenFileDialog(&owner, {.title = stringText(Text::chooseCurveFile),
+                                  .filters = {{stringText(Text::curveFiles), stringText(Text::curvePattern)}},
                                   .folder = getSpecialFolder()});
   if (!path) return;
   QFile file(QString::fromStdString(*path));
@@ -35,7 +22,7 @@ void askForCurveFile(QWidget& owner, FrameEdit& edit) {
   FrameSettings frame = edit.value();
   if (importPhotoshopCurves(frame, std::as_bytes(std::span(start.constData(), std::size_t(start.size())))))
     return edit.set(frame);
-  showAlertWithText(errorCaption, fillText(stringText(notACurveFile), {*path}), false, &owner);
+  showError(fillText(Text::notACurveFile, {*path}), &owner);
 }
 
 std::optional<RecordBytes> checkForeignPreset(const RecordBytes& record) {
@@ -60,11 +47,11 @@ void attachCurvePresets(CblDialog& dialog, int combo, ToneTools& tools, FrameEdi
                           .current = [&edit] { return bytesOfRecord(edit->toneBlocks); },
                           .apply = apply,
                           .matches = matches,
-                          .namePrompt = namePrompt,
-                          .namePrefix = stringText(namePrefix),
+                          .namePrompt = Text::curvePrompt,
+                          .namePrefix = stringText(Text::curvePrefix),
                           .checkImported = checkForeignPreset,
-                          .entries = {{importCurveFile, [&] { askForCurveFile(dialog, edit); }}},
-                          .importText = importFromStore,
-                          .saveText = save});
+                          .entries = {{Text::importCurveFile, [&] { askForCurveFile(dialog, edit); }}},
+                          .importText = Text::importCurvesFromStore,
+                          .saveText = Text::saveCurve});
   QObject::connect(&tools, &ToneTools::changed, &list, &PresetList::selectMatching);
 }

@@ -12,7 +12,7 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-constexpr int titleText = 302, tips = 181, position = 2;
+constexpr int tips = 181, position = 2;
 constexpr int pointNumberWidth = 36;
 
 /// Where the three levels of a measured colour meet their curves.
@@ -29,7 +29,7 @@ std::vector<CurveGraph::Mark> marksOf(RgbColor color, const FrameSettings& frame
 }  // namespace
 
 GradationDialog::GradationDialog(ToneTools& tools, Mode mode)
-    : ToneDialog(tools, {.title = stringText(titleText),
+    : ToneDialog(tools, {.title = stringText(Text::gradationTitle),
                          .position = position,
                          .resetItem = resetButton,
                          .cancelItem = cancel}),

@@ -16,7 +16,6 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-enum Text { titleText = 304, onlyVisiblePart = 74002 };
 constexpr int tips = 1566, position = 4;
 constexpr int histogramModes = 3;
 
@@ -38,7 +37,7 @@ int itemWithOppositeTip(int id) {
 }  // namespace
 
 HistogramDialog::HistogramDialog(ToneTools& tools)
-    : ToneDialog(tools, {.title = stringText(titleText), .position = position}),
+    : ToneDialog(tools, {.title = stringText(Text::histogramTitle), .position = position}),
       display_(
           [&tools]() -> auto& { return tools.histogramDisplay(); },
           [&tools](const HistogramDisplay& display) { tools.setHistogramDisplay(display); }) {
@@ -65,7 +64,7 @@ Node HistogramDialog::content() {
                               .bound(display_, &HistogramDisplay::zoom);
   Nodes rows{
       topRow(),
-      label(zoomNote, stringText(onlyVisiblePart)),
+      label(zoomNote, stringText(Text::onlyVisiblePartCounted)),
       table({row({zoomSlider, control<HistogramView>(histogram, QSize(274, 190))}),
              row({space(), strip(levelStrip, {shadow, midtones, highlight})})}),
       levelNumbers(),
