@@ -9,7 +9,9 @@
 #     TEST_USES imagefiles                # modules that only the tests include
 #     TEST_LINKS PkgConfig::tiff)         # libraries that only the tests call
 #
-# WIDGETS says that the module has windows: it gets Qt Widgets and its tests an application.
+# WIDGETS says that the module has windows: it gets Qt Widgets and its tests an application. PLAIN says that it
+# has neither windows nor loops over pixels. Both kinds are optimised little, which builds them twice as fast;
+# their files under PIXELS, in place of SOURCES, are optimised fully.
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -49,7 +51,7 @@ endif()
 
 # Every module may end up in a plug-in.
 add_compile_options(-fPIC)
-add_compile_options(-Wall -Wextra -Wshadow)
+add_compile_options(-Wall -Wextra)
 if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
   add_compile_options(-Werror)  # later ones find more to warn of, which must not stop a build on a newer system
 endif()
@@ -74,6 +76,12 @@ endif()
 
 enable_testing()
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/units.cmake)
+
+if(BL_TESTS)
+  add_library(bl_widget_test_main OBJECT EXCLUDE_FROM_ALL ${PROJECT_SOURCE_DIR}/tests/widget_test_main.cpp)
+  bl_precompiled(bl_widget_test_main windows_tests)
+endif()
 
 # Sets `folder` to the path of a module below the root, or to nothing when there is none.
 function(bl_module_folder name folder)
@@ -189,8 +197,8 @@ function(bl_moc files sources)
 endfunction()
 
 function(bl_module name)
-  cmake_parse_arguments(PARSE_ARGV 1 ARG "WIDGETS" ""
-    "USES;LINKS;PUBLIC_LINKS;SOURCES;TESTS;TEST_USES;TEST_LINKS")
+  cmake_parse_arguments(PARSE_ARGV 1 ARG "WIDGETS;PLAIN" ""
+    "USES;LINKS;PUBLIC_LINKS;SOURCES;PIXELS;TESTS;TEST_USES;TEST_LINKS")
   if(ARG_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "bl_module(${name}): unknown words ${ARG_UNPARSED_ARGUMENTS}")
   endif()
@@ -199,18 +207,26 @@ function(bl_module name)
   bl_use("${ARG_USES}" used)
 
   bl_own_headers(headers)
-  bl_check_includes(${name} "${headers};${ARG_SOURCES}" "${ARG_USES}" USES)
+  bl_check_includes(${name} "${headers};${ARG_SOURCES};${ARG_PIXELS}" "${ARG_USES}" USES)
 
   if(ARG_WIDGETS)
     list(APPEND ARG_PUBLIC_LINKS Qt6::Widgets)
     set(kind windows)
     set(CMAKE_INCLUDE_CURRENT_DIR ON PARENT_SCOPE)
     bl_moc("${headers};${ARG_SOURCES}" ARG_SOURCES)
+    set(test_kind windows_tests)
+  elseif(ARG_PLAIN)
+    set(kind plain)
+    set(test_kind tests)
   else()
     set(kind computation)
+    set(test_kind tests)
   endif()
-  if(ARG_SOURCES)
-    add_library(${target} STATIC ${ARG_SOURCES})
+  if(ARG_SOURCES OR ARG_PIXELS)
+    add_library(${target} STATIC)
+    bl_add_unit(${name} ${target} sources "${ARG_SOURCES}")
+    bl_add_unit(${name} ${target} pixels "${ARG_PIXELS}" COMPILE_OPTIONS "${BL_OPTIMISE_computation}"
+      SKIP_PRECOMPILE_HEADERS ${BL_SANITIZE})
     bl_precompiled(${target} ${kind})
     target_link_libraries(${target} PUBLIC ${used} ${ARG_PUBLIC_LINKS} PRIVATE ${ARG_LINKS})
     target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/plugin)
@@ -227,12 +243,12 @@ function(bl_module name)
     bl_use("${ARG_TEST_USES}" test_used)
     bl_check_includes(${name} "${ARG_TESTS}" "${ARG_USES};${ARG_TEST_USES}" TEST_USES)
     bl_moc("${ARG_TESTS}" ARG_TESTS)
-    add_executable(${target}_test ${ARG_TESTS})
-    bl_precompiled(${target}_test ${kind}_tests)
+    add_executable(${target}_test)
+    bl_add_unit(${name} ${target}_test tests "${ARG_TESTS}")
+    bl_precompiled(${target}_test ${test_kind})
     target_link_libraries(${target}_test PRIVATE ${target} ${test_used} ${ARG_TEST_LINKS} GTest::gmock)
     if(ARG_WIDGETS)
-      target_sources(${target}_test PRIVATE ${PROJECT_SOURCE_DIR}/tests/widget_test_main.cpp)
-      target_link_libraries(${target}_test PRIVATE Qt6::Test)
+      target_link_libraries(${target}_test PRIVATE bl_widget_test_main)
     else()
       target_link_libraries(${target}_test PRIVATE GTest::gtest_main)
     endif()

@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr int top = 65535, longestRun = 256;
+constexpr int top = 65535, longestMatrixRun = 256;
 
 /// Red, green and blue of some pixels of a row.
-using Run = int[3][longestRun];
+using Run = int[3][longestMatrixRun];
 
 /// Levels between which colours near the sensor's limit fade to grey.
 struct FadeRange {
@@ -31,7 +31,7 @@ void fadeToGrey(FadeRange range, const int* brightest, Run& mixed, int count) {
 BL_ROW_KERNEL void developRun(const Matrix3& matrix, FadeRange range, const std::uint16_t* from,
                               std::uint16_t* to, int planeStep, int count) {
   Run mixed;
-  int brightest[longestRun], highest = 0;
+  int brightest[longestMatrixRun], highest = 0;
   for (int x = 0; x < count; ++x) {
     const int red = from[x], green = from[planeStep + x], blue = from[2 * planeStep + x];
     for (std::size_t i = 0; i < 3; ++i)
@@ -51,9 +51,9 @@ void applyCameraMatrixRows16(const CameraColors& camera, ImageView<const std::ui
                              ImageView<std::uint16_t> destination) {
   const FadeRange range(camera.clipLevel);
   parallelRows(source.rows, [&](int y) {
-    for (int x = 0; x < source.width; x += longestRun) {
+    for (int x = 0; x < source.width; x += longestMatrixRun) {
       developRun(camera.matrix, range, &source.row(y)[x], &destination.row(y)[x], source.width,
-                 std::min(longestRun, source.width - x));
+                 std::min(longestMatrixRun, source.width - x));
     }
   });
 }

@@ -11,7 +11,7 @@ namespace {
 using Table = std::vector<std::uint16_t>;
 
 constexpr int fewestPoints = 3, mostPoints = 60;
-constexpr double top = 65535;
+constexpr double whiteSample = 65535;
 
 FilmLevels levelsOfChannel(const FilmCurvePoint& point, int channel) {
   if (channel >= 1 && channel <= 3) return point[channel - 1];
@@ -80,7 +80,7 @@ Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int 
                        double activeGamma) {
   constexpr int steps = 4096;
   Table overLight(steps + 1), overSamples(steps + 1);
-  buildFilmCurve(set, frame.filmExposure, overLight, {0, steps, 0, top}, channel, activeGamma);
+  buildFilmCurve(set, frame.filmExposure, overLight, {0, steps, 0, whiteSample}, channel, activeGamma);
   const FilmRange range = rangeOf(frame, channel);
   const double power =
       sourceGamma * (comesFromFilmModel(set) ? powerForEqualContrast(frame, channel, sourceGamma) : 1);
@@ -97,7 +97,7 @@ Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int 
 
 void stretchInto(std::span<std::uint16_t> table, const FilmSegment& segment, const Table& curve) {
   const auto entries = entriesOf(table, segment);
-  const double last = double(entries.size()) - 1, scale = (segment.y1 - segment.y0) / top;
+  const double last = double(entries.size()) - 1, scale = (segment.y1 - segment.y0) / whiteSample;
   for (std::size_t i = 0; i < entries.size(); ++i)
     entries[i] =
         std::uint16_t(segment.y0 + scale * interpolate(curve, last > 0 ? double(i) / last : 1) + 0.5);
@@ -112,7 +112,7 @@ void applyFilmCurveToTable(std::span<std::uint16_t> table, const ChannelCurveBlo
   const Table tones(table.begin() + first, table.begin() + last + 1);
   for (int i = first; i <= last; ++i)
     table[i] =
-        std::uint16_t(interpolate(tones, interpolate(curve, double(i - first) / (last - first)) / top) + 0.5);
+        std::uint16_t(interpolate(tones, interpolate(curve, double(i - first) / (last - first)) / whiteSample) + 0.5);
 }
 
 }  // namespace

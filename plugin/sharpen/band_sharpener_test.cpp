@@ -19,7 +19,7 @@ TestPicture<Sample> sharpened(const TestPicture<Sample>& picture, const SharpenS
 }
 
 /// Those of a new frame, but for the radius.
-SharpenSettings unsharpMask(int radius) {
+SharpenSettings maskOfRadius(int radius) {
   FrameSettings frame;
   setDefaultFrameSettings(frame, {}, {}, false);
   frame.usmRadiusClass = std::uint8_t(radius - 1);
@@ -109,7 +109,7 @@ void expectUnsharpMask(const SharpenSettings& settings, int channels) {
 
 TEST(UnsharpMask, ChangesEachPixelByItsSurroundings) {
   for (int radius = 1; radius <= 3; ++radius) {
-    SharpenSettings plain = unsharpMask(radius), soft = plain, negative = plain;
+    SharpenSettings plain = maskOfRadius(radius), soft = plain, negative = plain;
     soft.sharpenUpTo = 70;
     soft.softShadows = true;
     soft.strength = 300;
@@ -133,7 +133,7 @@ TEST(UnsharpMask, StaysNearTheNeighbours) {
   picture.samples.assign(9, 110);
   picture.samples[4] = 100;
   // The mask alone would give 80.
-  EXPECT_EQ(sharpened(picture, unsharpMask(1), everything, BandColor::grey).samples[4], 94);
+  EXPECT_EQ(sharpened(picture, maskOfRadius(1), everything, BandColor::grey).samples[4], 94);
 }
 
 template <class Sample>
@@ -146,7 +146,7 @@ void expectSameInBands(const SharpenSettings& settings, BandColor color) {
 
 TEST(BandSharpener, GivesTheSameForBandsOfAnyHeight) {
   for (const SharpenSettings& settings :
-       {SharpenSettings(), unsharpMask(1), unsharpMask(3), grainRemoval(15, 50)}) {
+       {SharpenSettings(), maskOfRadius(1), maskOfRadius(3), grainRemoval(15, 50)}) {
     for (const BandColor color : {BandColor::grey, BandColor::rgb, BandColor::lab}) {
       expectSameInBands<std::uint8_t>(settings, color);
       expectSameInBands<std::uint16_t>(settings, color);
@@ -165,7 +165,7 @@ void expectChannelsApart(const SharpenSettings& settings) {
 }
 
 TEST(BandSharpener, LeavesPureColorsAsTheyAre) {
-  for (const SharpenSettings& settings : {unsharpMask(1), grainRemoval(15, 50)}) {
+  for (const SharpenSettings& settings : {maskOfRadius(1), grainRemoval(15, 50)}) {
     expectChannelsApart<std::uint8_t>(settings);
     expectChannelsApart<std::uint16_t>(settings);
   }
@@ -173,7 +173,7 @@ TEST(BandSharpener, LeavesPureColorsAsTheyAre) {
 
 TEST(BandSharpener, SharpensOnlyTheLightnessOfLab) {
   const TestPicture<std::uint8_t> source = livelyPicture<std::uint8_t>(60, 20, 3);
-  const auto result = sharpened(source, unsharpMask(1), everything, BandColor::lab);
+  const auto result = sharpened(source, maskOfRadius(1), everything, BandColor::lab);
   EXPECT_FALSE(std::ranges::equal(result.view.plane(10, 0), source.view.plane(10, 0)));
   EXPECT_TRUE(std::ranges::equal(result.view.plane(10, 1), source.view.plane(10, 1)));
   EXPECT_TRUE(std::ranges::equal(result.view.plane(10, 2), source.view.plane(10, 2)));

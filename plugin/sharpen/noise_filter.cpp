@@ -13,8 +13,8 @@ namespace {
 
 /// Neighbouring values that are worked on side by side.
 using Lanes = float __attribute__((vector_size(32), aligned(alignof(float)), may_alias));
-constexpr int lanes = sizeof(Lanes) / sizeof(float);
-static_assert(FloatRows::lanes % lanes == 0);
+constexpr int noiseLanes = sizeof(Lanes) / sizeof(float);
+static_assert(FloatRows::lanes % noiseLanes == 0);
 
 const Lanes& lanesAt(const float* values) {
   return *reinterpret_cast<const Lanes*>(values);
@@ -64,7 +64,7 @@ struct Neighbour {
 BL_ROW_KERNEL void smoothColors(const LabPixels& own, const std::vector<Neighbour>& neighbours, float range,
                                 int count, float* outA, float* outB) {
   const float limit = range * range;
-  for (int x = 0; x < count; x += lanes) {
+  for (int x = 0; x < count; x += noiseLanes) {
     const Lanes ownA = lanesAt(own.a + x), ownB = lanesAt(own.b + x);
     Lanes weights{}, sumsA{}, sumsB{};
     for (const auto& [pixels, weight] : neighbours) {
@@ -85,7 +85,7 @@ BL_ROW_KERNEL void smoothColors(const LabPixels& own, const std::vector<Neighbou
 BL_ROW_KERNEL void smoothLightness(const float* own, const std::vector<Neighbour>& neighbours, float range,
                                    int count, float* out) {
   const float limit = range * range;
-  for (int x = 0; x < count; x += lanes) {
+  for (int x = 0; x < count; x += noiseLanes) {
     const Lanes lightness = lanesAt(own + x);
     Lanes weights{}, sums{};
     for (const auto& [pixels, weight] : neighbours) {
@@ -178,7 +178,7 @@ bool filterBlockTwoStage16(SourceView<std::uint16_t> block, int firstRow, ImageV
   parallelRows(block.rows, [&](int y) { rows.load(y, block.row(y).data(), place); });
   lab.rgbToLab(rows.view());
 
-  const int columns = (block.width + lanes - 1) / lanes * lanes;
+  const int columns = (block.width + noiseLanes - 1) / noiseLanes * noiseLanes;
   const LabBlock area{rows.view(), firstRow, finished.rows, edge, columns};
   const auto cancelled = [&] { return cancel && cancel->isSet(); };
   if (smoothsColors && !cancelled()) smoothColors(area, colors);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int radius = 1;  // of the square in which red pixels count
+constexpr int redRadius = 1;  // of the square in which red pixels count
 
 }  // namespace
 
@@ -17,7 +17,7 @@ RedEyeSettings::RedEyeSettings(const FrameSettings& frame)
 
 template <class Sample>
 CblWeightedMask<Sample>::CblWeightedMask(const RedEyeSettings& settings, SampleLayout layout, MaskRow maskRow)
-    : settings_(settings), layout_(layout), maskRow_(std::move(maskRow)), window_(radius) {}
+    : settings_(settings), layout_(layout), maskRow_(std::move(maskRow)), window_(redRadius) {}
 
 template <class Sample>
 int CblWeightedMask<Sample>::pushLines(ImageView<const Sample> band, ImageView<Sample> finished, bool last) {
@@ -46,8 +46,8 @@ void CblWeightedMask<Sample>::finishRow(int y, ImageView<Sample> finished, int i
   for (int x = 0; x < finished.width; ++x) {
     if (weights[x] == 0) continue;
     int redNeighbours = 0;
-    for (int line = y - radius; line <= y + radius; ++line)
-      for (int column = x - radius; column <= x + radius; ++column)
+    for (int line = y - redRadius; line <= y + redRadius; ++line)
+      for (int column = x - redRadius; column <= x + redRadius; ++column)
         redNeighbours += isRed(std::clamp(column, 0, finished.width - 1), line);
     const double redness = std::min(settings_.strength * redNeighbours / 9, 1.0);
     const double grey = redness * row[place(x, 1)] * settings_.greyFactor;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int middle = 3;  // index of the row itself in `RowsAround`
 constexpr int widest = 3;  // largest radius
-constexpr int tile = 512;  // columns at a time: all that is worked with stays in the fastest memory
+constexpr int tileColumns = 512;  // columns at a time: all that is worked with stays in the fastest memory
 
 /// Weight of a neighbour `dx` columns and `dy` rows away, both positive.
 constexpr int neighbourWeight(int radius, int dx, int dy) {
@@ -63,7 +63,7 @@ struct MaskLimits {
 
 /// The pixels of a tile, weighed like their surroundings, and what the mask adds to them.
 struct TileSums {
-  std::array<int, tile> center, around, change;
+  std::array<int, tileColumns> center, around, change;
 };
 
 /// The part of a change that is left at a distance from the tonal limit.
@@ -102,7 +102,7 @@ int softened(int value, int center, int around, const MaskLimits<Sample>& limits
 template <class Sample, int radius, int channels>
 BL_ROW_KERNEL void sumNeighbours(const RowsAround<Sample>& rows, std::ptrdiff_t plane, int first, int count,
                                  TileSums& sums) {
-  std::array<std::array<int, tile + 2 * widest>, radius + 1> columns;
+  std::array<std::array<int, tileColumns + 2 * widest>, radius + 1> columns;
   for (int i = 0; i < count + 2 * radius; ++i) {
     const std::ptrdiff_t x = first - radius + i;
     std::array<int, radius + 1> pair{};  // the two rows at each distance
@@ -142,7 +142,7 @@ BL_ROW_KERNEL void changeChannel(const RowsAround<Sample>& rows, int first, int 
   constexpr int weights = weightSum(radius) * channels;
   const Sample *above = rows[middle - 1] + first, *row = rows[middle] + first,
                *below = rows[middle + 1] + first;
-  std::array<Sample, tile + 2> lowest, highest;
+  std::array<Sample, tileColumns + 2> lowest, highest;
   for (int i = 0; i < count + 2; ++i) {
     lowest[i] = std::min({above[i - 1], row[i - 1], below[i - 1]});
     highest[i] = std::max({above[i - 1], row[i - 1], below[i - 1]});
@@ -166,8 +166,8 @@ void sharpen(const RowsAround<Sample>& rows, int width, const SharpenSettings& s
   constexpr int weights = weightSum(radius) * channels;
   const MaskLimits<Sample> limits(settings, weights);
   TileSums sums;
-  for (int first = radius; first < width - radius; first += tile) {
-    const int count = std::min(tile, width - radius - first);
+  for (int first = radius; first < width - radius; first += tileColumns) {
+    const int count = std::min(tileColumns, width - radius - first);
     sumNeighbours<Sample, radius, channels>(rows, width, first, count, sums);
     findChanges<Sample, weights>(limits, count, sums);
     RowsAround<Sample> plane = rows;

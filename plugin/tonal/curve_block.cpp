@@ -60,8 +60,8 @@ struct LevelRange {
   std::int16_t ChannelCurveBlock::*low;
   std::int16_t ChannelCurveBlock::*high;
 };
-constexpr LevelRange inputRange{&ChannelCurveBlock::shadow, &ChannelCurveBlock::highlight};
-constexpr LevelRange outputRange{&ChannelCurveBlock::outputMin, &ChannelCurveBlock::outputMax};
+constexpr LevelRange inputLevels{&ChannelCurveBlock::shadow, &ChannelCurveBlock::highlight};
+constexpr LevelRange outputLevels{&ChannelCurveBlock::outputMin, &ChannelCurveBlock::outputMax};
 constexpr LevelRange compressionRange{&ChannelCurveBlock::compressionMin, &ChannelCurveBlock::compressionMax};
 
 /// The end of a range that was moved keeps its distance from the opposite end of this and of the other range.
@@ -95,9 +95,9 @@ void addChange(ChannelCurveBlock& block, const ChannelCurveBlock& now, const Cha
   repairCurveInputs(block);
   for (auto value : sharedValues) block.*value = toShort(block.*value + now.*value - before.*value);
   block.gamma += now.gamma - before.gamma;
-  limitRange(block, now, before, inputRange, inputRange, leastInputRange);
-  limitRange(block, now, before, outputRange, compressionRange, leastOutputRange);
-  limitRange(block, now, before, compressionRange, outputRange, leastOutputRange);
+  limitRange(block, now, before, inputLevels, inputLevels, leastInputRange);
+  limitRange(block, now, before, outputLevels, compressionRange, leastOutputRange);
+  limitRange(block, now, before, compressionRange, outputLevels, leastOutputRange);
   limitSliders(block);
 }
 

@@ -15,11 +15,11 @@ constexpr double smallestPitch = 37, largestPitch = 39, pitchStep = 0.05;
 constexpr double overhang = 1.5;
 
 constexpr double widestTurn = degreesToRadians(5);
-constexpr std::size_t linesPerSide = 8;
+constexpr std::size_t linesAlongStrip = 8;
 /// Of a picture's height and length: the part that surely is neither its edge nor the film's.
-constexpr double measuredShare = 0.8;
+constexpr double stripShare = 0.8;
 /// Levels by which an even area strays, and by which two of them differ.
-constexpr double evenWithin = 3, distinctBy = 12;
+constexpr double baseEvenWithin = 3, distinctBy = 12;
 
 /// The band between the pictures' upper and lower edges, over the whole plane.
 std::optional<TurnedBox> findLongEdges(const LightnessPlane& plane, double pixelsPerMm) {
@@ -30,8 +30,8 @@ std::optional<TurnedBox> findLongEdges(const LightnessPlane& plane, double pixel
   double bestLength = shortestPicture * pixelsPerMm;
   for (int turn = -int(widestTurn / step); turn * step <= widestTurn; ++turn) {
     const double angle = turn * step, cosine = std::cos(angle);
-    const auto bottoms = edges.strongest(EdgeLines::lower, std::tan(angle), linesPerSide);
-    for (const EdgeLine& top : edges.strongest(EdgeLines::upper, std::tan(angle), linesPerSide)) {
+    const auto bottoms = edges.strongest(EdgeLines::lower, std::tan(angle), linesAlongStrip);
+    for (const EdgeLine& top : edges.strongest(EdgeLines::upper, std::tan(angle), linesAlongStrip)) {
       for (const EdgeLine& bottom : bottoms) {
         const double height = (bottom.offset - top.offset) * cosine / pixelsPerMm;
         const double length = top.lengthOnEdges(-half, half) + bottom.lengthOnEdges(-half, half);
@@ -45,7 +45,7 @@ std::optional<TurnedBox> findLongEdges(const LightnessPlane& plane, double pixel
   return best;
 }
 
-struct Lightness {
+struct StripLightness {
   double mean = 0, deviation = 0;
 };
 
@@ -53,8 +53,8 @@ struct Lightness {
 class StripProfile {
  public:
   StripProfile(const LightnessPlane& plane, const TurnedBox& band) {
-    const double margin = band.height() * (1 - measuredShare) / 2;
-    const int count = int(band.height() * measuredShare) + 1;
+    const double margin = band.height() * (1 - stripShare) / 2;
+    const int count = int(band.height() * stripShare) + 1;
     const DoublePoint start = band.corners()[0], along = band.axisX(), across = band.axisY();
     for (int x = 0; x < plane.width; ++x) {
       Sums& column = upTo_.emplace_back(upTo_.back());
@@ -70,7 +70,7 @@ class StripProfile {
 
   int length() const { return int(upTo_.size()) - 1; }
   /// Of the columns between two places; of the nearest one when there is none.
-  Lightness between(double from, double to) const {
+  StripLightness between(double from, double to) const {
     const int first = std::clamp(int(std::lround(from)), 0, length() - 1);
     const int last = std::clamp(int(std::lround(to)), first + 1, length());
     const double mean = (upTo_[last].values - upTo_[first].values) / (last - first);
@@ -79,12 +79,12 @@ class StripProfile {
   }
 
   /// The same by medians of the columns, which dust doesn't move.
-  Lightness typical(double from, double to) const {
+  StripLightness typical(double from, double to) const {
     std::vector<double> means, deviations;
     for (double x = from; x < to; ++x) means.push_back(between(x, x + 1).mean);
     const double mean = median(means);
     for (double x = from; x < to; ++x) {
-      const Lightness column = between(x, x + 1);
+      const StripLightness column = between(x, x + 1);
       deviations.push_back(std::hypot(column.deviation, column.mean - mean));
     }
     return {mean, median(deviations)};
@@ -110,7 +110,7 @@ std::vector<double> stepsAlong(const StripProfile& profile) {
   };
   std::vector<double> steps;
   for (int x = 0; x <= profile.length(); ++x)
-    steps.push_back(change(x) / std::max({change(x - 1), change(x), change(x + 1), evenWithin}));
+    steps.push_back(change(x) / std::max({change(x - 1), change(x), change(x + 1), baseEvenWithin}));
   return steps;
 }
 
@@ -149,11 +149,11 @@ Spacing findSpacing(const StripProfile& profile, double pixelsPerMm) {
 /// The place of one picture.
 struct Cell {
   double start;
-  Lightness inside, gapBefore, gapAfter;
+  StripLightness inside, gapBefore, gapAfter;
 };
 
 std::vector<Cell> cellsOf(const StripProfile& profile, const Spacing& spacing, double pixelsPerMm) {
-  const double slack = overhang * pixelsPerMm, margin = spacing.length * (1 - measuredShare) / 2;
+  const double slack = overhang * pixelsPerMm, margin = spacing.length * (1 - stripShare) / 2;
   const double gap = spacing.pitch - spacing.length;
   const auto gapAt = [&](double from) { return profile.between(from + gap / 4, from + gap / 2); };
   std::vector<Cell> cells;
@@ -169,14 +169,14 @@ std::vector<Cell> cellsOf(const StripProfile& profile, const Spacing& spacing, d
 
 /// An even cell is a picture only where the film's base lies on both sides of it.
 std::vector<Cell> cellsWithFilm(std::vector<Cell> cells) {
-  const auto isEven = [](const Cell& cell) { return cell.inside.deviation <= evenWithin; };
+  const auto isEven = [](const Cell& cell) { return cell.inside.deviation <= baseEvenWithin; };
   std::vector<double> gaps;
   for (const Cell& cell : cells) {
     if (!isEven(cell)) gaps.insert(gaps.end(), {cell.gapBefore.mean, cell.gapAfter.mean});
   }
   if (gaps.empty()) return {};
   const double base = median(gaps);
-  const auto isBase = [&](const Lightness& lightness) {
+  const auto isBase = [&](const StripLightness& lightness) {
     return std::abs(lightness.mean - base) < distinctBy;
   };
   std::erase_if(cells, [&](const Cell& cell) {

@@ -5,10 +5,10 @@
 #include "autodetect/finder/line_finder.h"
 #include "autodetect/finder/picture_regions.h"
 #include "autodetect/finder/target_corners.h"
+#include "platform/lengths.h"
 
 namespace {
 
-constexpr double centimetresPerInch = 2.54, millimetresPerInch = 25.4;
 constexpr std::array mediumFormatLengths{42, 56, 69, 76, 89};  // mm
 
 std::vector<Quad> searchRegions(const SearchedPreview& preview, RegionMode mode) {

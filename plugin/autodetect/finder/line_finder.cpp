@@ -7,10 +7,10 @@
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/side_probes.h"
 #include "imaging/parallel_rows.h"
+#include "platform/lengths.h"
 
 namespace {
 
-constexpr double millimetresPerInch = 25.4;
 /// Finer previews are reduced to about this, where edges are sharp and grain is gone.
 constexpr double workingPixelsPerInch = 100;
 constexpr int turnsEitherWay = 20;

@@ -17,7 +17,7 @@ constexpr float strongestEdge = 30;
 constexpr int probesAcross = 96;
 /// The area is so many cells wide or high, whatever margin the target has.
 constexpr double fewestCells = 7, mostCells = 36;
-constexpr double smallestPitch = 4, pitchStep = 1.001, phaseStep = 0.5;
+constexpr double smallestPatchPitch = 4, patchPitchStep = 1.001, phaseStep = 0.5;
 /// Cells around the area that may still belong to the target.
 constexpr int spareCells = 10;
 /// Levels by which neighbouring patches differ at least, on average.
@@ -25,7 +25,7 @@ constexpr double faintestPatches = 8;
 /// Levels from one grey step to the next.
 constexpr float smallestGreyStep = 1;
 constexpr int greyRows = 2;
-constexpr double widestTurn = 12, turnStep = 0.25;  // degrees
+constexpr double widestGridTurn = 12, gridTurnStep = 0.25;  // degrees
 
 /// How strong the edges across one of the area's axes are, for each pixel along it.
 std::vector<float> edgeProfile(const Bitmap& preview, const TurnedBox& area, bool alongX) {
@@ -53,8 +53,8 @@ std::optional<Comb> strongestComb(const std::vector<float>& profile) {
   const auto at = [&](double place) { return profile[std::size_t(place + 0.5)]; };
   std::optional<Comb> best;
   double bestScore = 0;
-  for (double pitch = std::max(length / mostCells, smallestPitch); pitch < length / fewestCells;
-       pitch *= pitchStep) {
+  for (double pitch = std::max(length / mostCells, smallestPatchPitch); pitch < length / fewestCells;
+       pitch *= patchPitchStep) {
     for (double phase = 0; phase < pitch; phase += phaseStep) {
       // The cells' middles count against it and the root keeps half the pitch behind, which has every edge
       // too.
@@ -216,7 +216,7 @@ TurnedBox turnedLikeItsEdges(const Bitmap& preview, const TurnedBox& area) {
       if (score > bestScore) bestScore = score, best = turned;
     }
   };
-  const double fine = degreesToRadians(turnStep), coarse = 4 * fine, widest = degreesToRadians(widestTurn);
+  const double fine = degreesToRadians(gridTurnStep), coarse = 4 * fine, widest = degreesToRadians(widestGridTurn);
   tryTurns(area.angle - widest, area.angle + widest, coarse);
   tryTurns(best.angle - coarse / 2, best.angle + coarse / 2, fine);
   return best;

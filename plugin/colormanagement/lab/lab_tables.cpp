@@ -50,8 +50,8 @@ inline double component(const std::int32_t* row, std::int32_t white, double red,
   return (red * row[0] + green * row[1] + blue * row[2]) * linearTop / white;
 }
 
-constexpr std::size_t longestRun = 256;
-using Planes = std::array<std::uint16_t*, 3>;
+constexpr std::size_t longestLabRun = 256;
+using WordPlanes = std::array<std::uint16_t*, 3>;
 
 /// How L*a*b* becomes words: L* times `lightnessScale`; a* and b* plus `shift`, times `chromaScale`.
 struct LabCoding {
@@ -62,8 +62,8 @@ struct LabCoding {
 BL_ROW_KERNEL void runToLab16(const std::array<std::vector<double>, 3>& decode,
                               const std::array<std::int32_t, 9>& toXyz,
                               const std::array<std::int32_t, 3>& white, LabCoding coding,
-                              const Planes& planes, std::size_t count) {
-  double linear[3][longestRun], f[3][longestRun];
+                              const WordPlanes& planes, std::size_t count) {
+  double linear[3][longestLabRun], f[3][longestLabRun];
   for (std::size_t channel = 0; channel < 3; ++channel) {
     for (std::size_t i = 0; i < count; ++i) linear[channel][i] = decode[channel][planes[channel][i]];
   }
@@ -91,7 +91,7 @@ struct FixedLab {
 
 /// What L*a*b* takes of X, Y and Z of up to `longestRun` pixels; times 65536.
 struct CurvedRun {
-  std::int32_t f[3][longestRun];
+  std::int32_t f[3][longestLabRun];
 
   FixedLab operator[](int i) const {
     return {(f[1][i] >> 4) * lightnessScale - lightnessOffset, 500 * (f[0][i] - f[1][i]),
@@ -104,7 +104,7 @@ BL_ROW_KERNEL CurvedRun curveRun8(const std::array<std::array<std::uint16_t, 256
                                   const std::array<std::int32_t, 9>& toXyz,
                                   const std::array<std::int32_t, 3>& white, const std::int32_t* cubeRoots,
                                   const std::uint8_t* rgb, SamplePlaces places, int count) {
-  std::int32_t linear[3][longestRun], t[longestRun], node[longestRun], roots[longestRun][2];
+  std::int32_t linear[3][longestLabRun], t[longestLabRun], node[longestLabRun], roots[longestLabRun][2];
   for (int channel = 0; channel < 3; ++channel) {
     for (int i = 0; i < count; ++i) linear[channel][i] = decode[channel][rgb[places(i, channel)]];
   }
@@ -159,8 +159,8 @@ void LabTables::convertRgb8(ImageView<const std::uint8_t> rgb, ImageView<Sample>
                             const Code& code) const {
   parallelRows(rgb.rows, [&](int y) {
     const SamplePlaces from(rgb, layout), to(lab, layout);
-    for (int first = 0; first < rgb.width; first += longestRun) {
-      const int count = std::min<int>(longestRun, rgb.width - first);
+    for (int first = 0; first < rgb.width; first += longestLabRun) {
+      const int count = std::min<int>(longestLabRun, rgb.width - first);
       const CurvedRun run =
           curveRun8(decode8_, toXyz_, white_, cubeRoots_.data(), &rgb.row(y)[from(first, 0)], from, count);
       Sample* out = &lab.row(y)[to(first, 0)];
@@ -215,9 +215,9 @@ void LabTables::convertRgb16ToLab16(ImageView<const std::uint16_t> rgb, ImageVie
   const SamplePlaces from(rgb, layout), to(lab, layout);
   parallelRows(rgb.rows, [&](int y) {
     const std::uint16_t* in = rgb.row(y).data();
-    std::uint16_t *out = lab.row(y).data(), run[3][longestRun];
-    for (int first = 0; first < rgb.width; first += longestRun) {
-      const int count = std::min<int>(longestRun, rgb.width - first);
+    std::uint16_t *out = lab.row(y).data(), run[3][longestLabRun];
+    for (int first = 0; first < rgb.width; first += longestLabRun) {
+      const int count = std::min<int>(longestLabRun, rgb.width - first);
       for (int channel = 0; channel < 3; ++channel) {
         for (int i = 0; i < count; ++i) run[channel][i] = in[from(first + i, channel)];
       }
@@ -249,9 +249,9 @@ void LabTables::convertRgb16ToLab16(ImageView<std::uint16_t> rows, bool signedAB
   const LabCoding coding{655.35, signedAB ? 0.0 : 127.0, 32767 / 127.0};
   parallelRows(rows.rows, [&](int y) {
     const std::size_t width = std::size_t(rows.width);
-    for (std::size_t x = 0; x < width; x += longestRun) {
-      const Planes planes{&rows.plane(y, 0)[x], &rows.plane(y, 1)[x], &rows.plane(y, 2)[x]};
-      runToLab16(decode16_, toXyz_, white_, coding, planes, std::min(longestRun, width - x));
+    for (std::size_t x = 0; x < width; x += longestLabRun) {
+      const WordPlanes planes{&rows.plane(y, 0)[x], &rows.plane(y, 1)[x], &rows.plane(y, 2)[x]};
+      runToLab16(decode16_, toXyz_, white_, coding, planes, std::min(longestLabRun, width - x));
     }
   });
 }

@@ -10,13 +10,13 @@
 namespace {
 
 using testing::ElementsAre;
-constexpr auto interleaved = SampleLayout::interleaved;
+using enum SampleLayout;
 
 // White, black, middle grey, red, green and blue.
 constexpr std::array<std::uint8_t, 18> patches{255, 255, 255, 0, 0,   0, 128, 128, 128,
                                                255, 0,   0,   0, 255, 0, 0,   0,   255};
 
-std::vector<std::uint8_t> planar(std::span<const std::uint8_t> pixels) {
+std::vector<std::uint8_t> inPlanes(std::span<const std::uint8_t> pixels) {
   std::vector<std::uint8_t> planes;
   for (std::size_t channel = 0; channel < 3; ++channel) {
     for (std::size_t i = channel; i < pixels.size(); i += 3) planes.push_back(pixels[i]);
@@ -48,10 +48,10 @@ TEST(WorkingSpace, ComesFromTheFirstThatDescribesOne) {
 TEST(LabTables, GiveWhiteAndBlackTheirExactValues) {
   const LabTables tables{WorkingSpace{}};
   const std::span whiteAndBlack(patches.data(), 6);
-  std::vector<std::uint8_t> bytes = planar(whiteAndBlack);
+  std::vector<std::uint8_t> bytes = inPlanes(whiteAndBlack);
   tables.convertRgb8ToLab8(ImageView(bytes.data(), 1, 2, 3), false);
   EXPECT_THAT(bytes, ElementsAre(255, 0, 128, 128, 128, 128));
-  bytes = planar(whiteAndBlack);
+  bytes = inPlanes(whiteAndBlack);
   tables.convertRgb8ToLab8(ImageView(bytes.data(), 1, 2, 3), true);
   EXPECT_THAT(bytes, ElementsAre(255, 0, 0, 0, 0, 0));
 

@@ -12,7 +12,7 @@ namespace {
 
 using Table = ColorTable<std::uint8_t>;
 using Conversion = std::function<void(ImageView<const std::uint8_t> from, ImageView<std::uint8_t> to)>;
-constexpr auto interleaved = SampleLayout::interleaved;
+using enum SampleLayout;
 
 Table sendThereAndBack(int channels, unsigned shown, const Conversion& toOutput, const Conversion& back) {
   Table table;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr auto interleaved = SampleLayout::interleaved;
+using enum SampleLayout;
 
 /// Through L*a*b* and the tables of a separation.
 class TableSeparation : public Separation {

@@ -17,7 +17,7 @@ constexpr int innerStep = 1, middleStep = nodes, outerStep = nodes * nodes;
 constexpr std::size_t forwardSize = 4 * nodeCount, reverseSize = 3 * (nodeCount + 256),
                       maskSize = (nodeCount + 7) / 8;
 constexpr int cellBits = 11, one = 1 << 16;
-constexpr auto interleaved = SampleLayout::interleaved;
+using enum SampleLayout;
 constexpr double lightnessUnit = 652.8, chromaUnit = 256;
 
 /// A place in a grid: a node, and the three others of its tetrahedron with their weights of `one`.
@@ -68,20 +68,20 @@ inline int lightnessOnGrid(std::uint16_t lightness) {
   return std::min(lightness + (lightness >> 8), 65535);
 }
 
-constexpr int longestRun = 256;
+constexpr int longestInkRun = 256;
 
 /// Up to `longestRun` pixels, one step after the other, so that each takes several at once.
 template <class Sample>
 BL_ROW_KERNEL void separateRun(const std::uint8_t* forward, const std::uint16_t* lab, SamplePlaces from,
                                Sample* inks, SamplePlaces to, int count) {
-  int places[4][longestRun], weights[4][longestRun];
+  int places[4][longestInkRun], weights[4][longestInkRun];
   for (int x = 0; x < count; ++x) {
     const GridPlace place = findGridPlace(lightnessOnGrid(lab[from(x, 0)]), lab[from(x, 1)], lab[from(x, 2)]);
     places[3][x] = place.origin;
     weights[3][x] = one - place.weights[0] - place.weights[1] - place.weights[2];
     for (std::size_t n = 0; n < 3; ++n) places[n][x] = place.corners[n], weights[n][x] = place.weights[n];
   }
-  std::uint32_t fourInks[4][longestRun];
+  std::uint32_t fourInks[4][longestInkRun];
   for (int n = 0; n < 4; ++n) {
     for (int x = 0; x < count; ++x) std::memcpy(&fourInks[n][x], forward + 4 * places[n][x], 4);
   }
@@ -179,9 +179,9 @@ template <class Sample>
 void SeparationTables::separateRow(ImageView<const std::uint16_t> lab, ImageView<Sample> inks,
                                    SampleLayout layout) const {
   const SamplePlaces from(lab, layout), to(inks, layout);
-  for (int x = 0; x < lab.width; x += longestRun) {
+  for (int x = 0; x < lab.width; x += longestInkRun) {
     separateRun(forward_.data(), lab.data + from(x, 0), from, inks.data + to(x, 0), to,
-                std::min(longestRun, lab.width - x));
+                std::min(longestInkRun, lab.width - x));
   }
 }
 template void SeparationTables::separateRow(ImageView<const std::uint16_t>, ImageView<std::uint8_t>,

@@ -18,7 +18,7 @@
 namespace {
 
 using testing::ElementsAre;
-constexpr auto interleaved = SampleLayout::interleaved;
+using enum SampleLayout;
 constexpr int pixels = 3000;
 
 template <class Sample>

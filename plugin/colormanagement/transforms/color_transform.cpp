@@ -11,15 +11,14 @@
 
 namespace {
 
-constexpr std::size_t longestRun = TransformEngine::longestRun;
 
 /// Converts one row, run by run, through buffers where the engine can't take the samples as they lie.
 template <class Sample>
 void convertRow(const TransformEngine& engine, const Sample* source, SamplePlaces from, Sample* destination,
                 SamplePlaces to, std::size_t width) {
-  std::uint16_t in[4][longestRun], out[4][longestRun];
-  for (std::size_t first = 0; first < width; first += longestRun) {
-    const std::size_t count = std::min(longestRun, width - first);
+  std::uint16_t in[4][TransformEngine::longestRun], out[4][TransformEngine::longestRun];
+  for (std::size_t first = 0; first < width; first += TransformEngine::longestRun) {
+    const std::size_t count = std::min(TransformEngine::longestRun, width - first);
     TransformEngine::Source sources{};
     for (std::size_t channel = 0; channel < std::size_t(engine.sourceChannels); ++channel) {
       const Sample* samples = source + first * from.pixelStep + channel * from.channelStep;

@@ -13,7 +13,7 @@
 namespace {
 
 using Words = std::vector<std::uint16_t>;
-constexpr auto interleaved = SampleLayout::interleaved, planar = SampleLayout::linePlanar;
+using enum SampleLayout;
 
 Words randomPixels(std::size_t pixels) {
   std::mt19937 random(7);
@@ -126,9 +126,9 @@ void sendPatchesToInksAndBack(SampleLayout layout) {
 
 TEST(ColorTransform, KeepsTheOrderOfChannels) {
   sendPatchesToInksAndBack<std::uint8_t>(interleaved);
-  sendPatchesToInksAndBack<std::uint8_t>(planar);
+  sendPatchesToInksAndBack<std::uint8_t>(linePlanar);
   sendPatchesToInksAndBack<std::uint16_t>(interleaved);
-  sendPatchesToInksAndBack<std::uint16_t>(planar);
+  sendPatchesToInksAndBack<std::uint16_t>(linePlanar);
 }
 
 TEST(ColorTransform, GivesLabInTheCodingOfTheSeparationTables) {
@@ -148,11 +148,11 @@ TEST(ColorTransform, TreatsGreysAsGreys) {
   Words pixels{0, 20000, 65535, 0, 20000, 65535, 0, 20000, 65535};
   const Words before = pixels;
   const ImageView row(pixels.data(), 1, 3, 3);
-  ColorTransform(adobe, grey, RenderingIntent::perceptual).convert(row, planar);
+  ColorTransform(adobe, grey, RenderingIntent::perceptual).convert(row, linePlanar);
   for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(pixels[i], before[i], 2);
   std::fill_n(pixels.begin() + 3, 6, std::uint16_t(0));
   const ColorTransform toRgb(grey, adobe, RenderingIntent::perceptual);
-  toRgb.convert(row, planar);
+  toRgb.convert(row, linePlanar);
   for (std::size_t i = 0; i < pixels.size(); ++i) EXPECT_NEAR(pixels[i], before[i], 6);
 }
 

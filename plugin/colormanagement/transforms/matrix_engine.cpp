@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr std::size_t longestRun = TransformEngine::longestRun;
 constexpr int fullLevels = 65536;
 
 /// Values of a tone curve for all 16-bit samples, 0 to 1.
@@ -68,7 +67,7 @@ struct MatrixTransform {
 
 BL_ROW_KERNEL void convertByMatrix(const MatrixTransform& transform, const TransformEngine::Source& source,
                                    const TransformEngine::Destination& destination, std::size_t count) {
-  float linear[3][longestRun], mixed[longestRun];
+  float linear[3][TransformEngine::longestRun], mixed[TransformEngine::longestRun];
   for (std::size_t channel = 0; channel < 3; ++channel) {
     const float* curve = transform.linearisation[channel]->data();
     for (std::size_t i = 0; i < count; ++i) linear[channel][i] = curve[source[channel][i]];
@@ -129,11 +128,11 @@ constexpr std::array sourceTables{cmsSigAToB0Tag, cmsSigAToB1Tag, cmsSigAToB2Tag
 constexpr std::array destinationTables{cmsSigBToA0Tag, cmsSigBToA1Tag, cmsSigBToA2Tag,
                                        cmsSigBToD0Tag, cmsSigBToD1Tag, cmsSigBToD2Tag};
 
-using Curves = std::vector<std::shared_ptr<const Linearisation>>;
+using Linearisations = std::vector<std::shared_ptr<const Linearisation>>;
 
 /// One for each tag; nothing when one is missing or doesn't rise.
-Curves readCurves(cmsHPROFILE profile, Tags tags) {
-  Curves curves;
+Linearisations readCurves(cmsHPROFILE profile, Tags tags) {
+  Linearisations curves;
   std::vector<std::byte> lastElement;
   for (const cmsTagSignature tag : tags) {
     std::vector<std::byte> element = readProfileElement(profile, tag);
@@ -200,8 +199,8 @@ std::unique_ptr<const TransformEngine> makeMatrixEngine(cmsHPROFILE source, cmsH
     return nullptr;
 
   const std::vector<Vector3> rows = joinMatrices(source, destination, intent);
-  const Curves sourceCurves = readCurves(source, colorCurves);
-  const Curves destinationCurves =
+  const Linearisations sourceCurves = readCurves(source, colorCurves);
+  const Linearisations destinationCurves =
       rows.size() == 1 ? readCurves(destination, greyCurve) : readCurves(destination, colorCurves);
   if (rows.empty() || sourceCurves.empty() || destinationCurves.empty()) return nullptr;
 

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr std::size_t longestRun = TransformEngine::longestRun;
 
 /// Our L*a*b* in the coding of `TYPE_Lab_16`. LittleCMS' own widening comes out too low.
 std::uint16_t widenLab(std::uint16_t sample) {
@@ -23,7 +22,7 @@ class LcmsEngine : public TransformEngine {
       : TransformEngine(sources, destinations), transform_(std::move(transform)), isLabSource_(isLabSource) {}
 
   void convert(const Source& source, const Destination& destination, std::size_t count) const override {
-    std::uint16_t in[4 * longestRun], out[4 * longestRun];
+    std::uint16_t in[4 * TransformEngine::longestRun], out[4 * TransformEngine::longestRun];
     for (int channel = 0; channel < sourceChannels; ++channel) {
       for (std::size_t i = 0; i < count; ++i) in[i * sourceChannels + channel] = source[channel][i];
     }

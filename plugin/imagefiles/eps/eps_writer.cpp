@@ -17,7 +17,7 @@
 namespace {
 
 /// A row of one plane is read into a PostScript string.
-constexpr int longestSide = 65'535;
+constexpr int longestEpsSide = 65'535;
 
 ReducedCopy makePreview(const RowFormat& format) {
   constexpr double longestPreview = 512, screenResolution = 72, shrinking = 0.72;
@@ -49,7 +49,7 @@ class MainFile {
         preview_(makePreview(format_)),
         thumbnail_(ReducedCopy::forThumbnail(format_)) {
     constexpr std::int64_t roomForHeaders = 16 << 20;
-    refuseLongerSides(order.path, format_, longestSide);
+    refuseLongerSides(order.path, format_, longestEpsSide);
     if (std::int64_t(format_.width) * format_.height * planesInFile + roomForHeaders >
         std::numeric_limits<std::uint32_t>::max())
       throw writeFailure(order.path, stringText(Text::pictureTooLarge));

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int longestSide = 65'500;
+constexpr int longestJpegSide = 65'500;
 constexpr std::uint16_t profileMarker = 0xFFE2, resourcesMarker = 0xFFED;
 /// Of a profile or of image resources in one segment.
 constexpr std::size_t longestChunk = 65'519;
@@ -143,7 +143,7 @@ void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMet
 
 void writeJpeg(const WriteOrder& order) {
   const RowFormat& format = order.rows.format();
-  refuseLongerSides(order.path, format, longestSide);
+  refuseLongerSides(order.path, format, longestJpegSide);
   OutputFile file(order.path);
   SplitDestination destination(file, format.color);
   ReducedCopy thumbnail = ReducedCopy::forThumbnail(format);

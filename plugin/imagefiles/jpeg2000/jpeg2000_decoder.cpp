@@ -9,7 +9,7 @@
 namespace {
 
 /// Decoding in one piece is fastest and is done as long as it takes a few hundred megabytes.
-constexpr std::int64_t samplesAtOnce = 80'000'000, bandSamples = 16'000'000;
+constexpr std::int64_t samplesAtOnce = 80'000'000, decodedBandSamples = 16'000'000;
 
 /// Starting threads takes longer than decoding a small picture.
 int threadsFor(const Rect& region) {
@@ -130,9 +130,9 @@ void Jpeg2000Decoder::setRegion(const Rect& region, int reduction) {
 int Jpeg2000Decoder::endOfBand(int firstRow) const {
   const std::int64_t rowSamples = std::int64_t(rectWidth(reduced_)) * components();
   const int rows = rectHeight(reduced_);
-  if (rowSamples * rows <= (singleTile_ ? samplesAtOnce : bandSamples)) return rows;
+  if (rowSamples * rows <= (singleTile_ ? samplesAtOnce : decodedBandSamples)) return rows;
   const int end =
-      int(std::min<std::int64_t>(rows, firstRow + std::max<std::int64_t>(1, bandSamples / rowSamples)));
+      int(std::min<std::int64_t>(rows, firstRow + std::max<std::int64_t>(1, decodedBandSamples / rowSamples)));
   if (singleTile_ || end == rows) return end;
   const std::int64_t fullEnd = std::int64_t(reduced_.top + end) << reduction_;
   const std::int64_t tileEnd = fullEnd - (fullEnd - tileTop_) % tileHeight_;

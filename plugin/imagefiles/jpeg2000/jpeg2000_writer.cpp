@@ -15,7 +15,7 @@ namespace {
 
 constexpr int tileSide = jpeg2000TileSide;
 /// Tiles have numbers of 16 bits.
-constexpr int longestSide = 255 * tileSide;
+constexpr int longestJp2Side = 255 * tileSide;
 constexpr std::string_view endOfCodestream = "\xFF\xD9";
 
 /// Bits per pixel; 0 for any size.
@@ -189,6 +189,6 @@ std::int64_t jpeg2000SizeLimit(const RowFormat& format, const JPEG2000Options& o
 }
 
 void writeJpeg2000(const WriteOrder& order) {
-  refuseLongerSides(order.path, order.rows.format(), longestSide);
+  refuseLongerSides(order.path, order.rows.format(), longestJp2Side);
   withSampleType(order.rows.format(), [&]<class Sample>(Sample) { Jpeg2000File<Sample>(order).write(); });
 }

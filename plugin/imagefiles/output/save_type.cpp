@@ -10,7 +10,7 @@ struct TypeExtension {
 };
 
 /// The first of each type is the one that is written.
-constexpr TypeExtension extensions[] = {
+constexpr TypeExtension typeExtensions[] = {
     {EblSaveType::tiff, "tif"},     {EblSaveType::tiff, "tiff"},    {EblSaveType::tiff, "_dt"},
     {EblSaveType::tiff, "dt"},      {EblSaveType::epsf, "eps"},     {EblSaveType::dcs, "eps"},
     {EblSaveType::jpeg, "jpg"},     {EblSaveType::jpeg, "jpeg"},    {EblSaveType::jpeg, "jpe"},
@@ -20,7 +20,7 @@ constexpr TypeExtension extensions[] = {
 }  // namespace
 
 std::string extensionOfSaveType(EblSaveType type) {
-  for (const TypeExtension& entry : extensions) {
+  for (const TypeExtension& entry : typeExtensions) {
     if (entry.type == type) return "." + std::string(entry.extension);
   }
   return {};
@@ -28,7 +28,7 @@ std::string extensionOfSaveType(EblSaveType type) {
 
 std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension) {
   const std::string someFile = "picture" + std::string(extension);
-  for (const TypeExtension& entry : extensions) {
+  for (const TypeExtension& entry : typeExtensions) {
     if (hasExtension(someFile, entry.extension)) return entry.type;
   }
   return std::nullopt;

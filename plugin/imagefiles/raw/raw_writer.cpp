@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr std::int32_t headerBytes = 96;
-constexpr int longestSide = 32'767;
+constexpr std::int32_t rawHeaderBytes = 96;
+constexpr int longestRawSide = 32'767;
 
 int fileRowBytes(int width) {
   return (3 * width + 3) / 4 * 4;
@@ -18,7 +18,7 @@ std::vector<std::byte> buildHeader(const RowFormat& format, int reducedWidth, in
   constexpr double factors[] = {10'000, 1, 10'000, 10'000, 10'000};
   const FrameSettings& frame = details.frame;
   ByteWriter header;
-  header.i32(headerBytes);
+  header.i32(rawHeaderBytes);
   header.i16(std::int16_t(format.width));
   header.i16(std::int16_t(format.height));
   header.i32(fileRowBytes(format.width));
@@ -34,7 +34,7 @@ std::vector<std::byte> buildHeader(const RowFormat& format, int reducedWidth, in
   header.f64(frame.qualityFactor);
   for (std::size_t i = 0; i < std::size(factors); ++i)
     header.i32(std::int32_t(details.developmentValues[i] * factors[i] + 0.5));
-  header.zeros(headerBytes - header.size());
+  header.zeros(rawHeaderBytes - header.size());
   return header.take();
 }
 
@@ -83,7 +83,7 @@ Outcome writeRawFile(RowSource& rows, const std::string& path, Progress& progres
 Outcome writeRawFileWithHeader(RowSource& rows, const RawFileDetails& details, const std::string& path,
                                Progress& progress) {
   return attempt([&] {
-    refuseLongerSides(path, rows.format(), longestSide);
+    refuseLongerSides(path, rows.format(), longestRawSide);
     OutputFile file(path);
     file.append(buildHeader(rows.format(), 0, 0, details));
     withSampleType(rows.format(),

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr std::int64_t headerBytes = 8;
+constexpr std::int64_t tiffHeaderBytes = 8;
 /// Pictures with more pixels get a reduced one of about the budget.
 constexpr std::int64_t reducedThreshold = 10'000'000, reducedBudget = 1'500'000;
 /// Where count and value stand in the entry of a tag.
@@ -190,8 +190,8 @@ class TiffFile {
     tags.putTagBytes(Tag::newSubfileType, reducedResolution);
     const std::uint32_t position = nextEvenPosition();
     file_.replace(*tags_.getTagFileOffset(CblTagDirectory::nextDirectoryLink), bytesOf(position));
-    const std::vector<std::byte> block = tags.writeTiffBlock(ByteOrder::little, position - headerBytes);
-    file_.append(std::span(block).subspan(headerBytes));
+    const std::vector<std::byte> block = tags.writeTiffBlock(ByteOrder::little, position - tiffHeaderBytes);
+    file_.append(std::span(block).subspan(tiffHeaderBytes));
     if (format_.color == PixelColor::lab) signChroma(std::span(picture.samples));
     file_.append(std::as_bytes(std::span(picture.samples)));
   }

@@ -13,7 +13,7 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr int blockLength = 128;
+constexpr int turnedBlockLength = 128;
 
 /// The line through the source along which a destination row is sampled, in sixteenths of a pixel.
 struct SamplingLine {
@@ -25,13 +25,13 @@ struct SamplingLine {
 
 /// The four source pixels around each position, and how much they count: 256 in all.
 struct Neighbours {
-  int left[blockLength], right[blockLength], above[blockLength], below[blockLength];
-  int aboveLeft[blockLength], aboveRight[blockLength], belowLeft[blockLength], belowRight[blockLength];
+  int left[turnedBlockLength], right[turnedBlockLength], above[turnedBlockLength], below[turnedBlockLength];
+  int aboveLeft[turnedBlockLength], aboveRight[turnedBlockLength], belowLeft[turnedBlockLength], belowRight[turnedBlockLength];
 };
 
 /// `fromCentre` is the distance of the first destination pixel from the centre of rotation.
 BL_ROW_KERNEL void findNeighbours(const SamplingLine& line, int fromCentre, Neighbours& n) {
-  for (int i = 0; i < blockLength; ++i) {
+  for (int i = 0; i < turnedBlockLength; ++i) {
     const float across = float(fromCentre + i);
     const int u = int(across * line.cosine + line.columnStart + 0.5f);
     const int v = int(line.rowStart - across * line.sine + 0.5f);
@@ -133,10 +133,10 @@ void resampleRotated(SourceView<Sample> source, ImageView<Sample> destination, c
     const SamplingLine line{cosine,           sine,           down * sine, down * cosine, sourceCentre,
                             source.width - 1, source.rows - 1};
     Neighbours neighbours;
-    for (int x = target.left; x < target.right; x += blockLength) {
+    for (int x = target.left; x < target.right; x += turnedBlockLength) {
       findNeighbours(line, x - block.centre.x, neighbours);
       fillBlock(from, neighbours, to.from((y - origin.y) * to.row + (x - origin.x) * to.pixel),
-                std::min(blockLength, target.right - x), destination.channels, interpolated);
+                std::min(turnedBlockLength, target.right - x), destination.channels, interpolated);
     }
   });
 }

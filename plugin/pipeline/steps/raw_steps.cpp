@@ -11,7 +11,7 @@
 
 namespace {
 
-using Samples = Image<std::uint16_t>;
+using CameraSamples = Image<std::uint16_t>;
 
 CblCameraModel modelOf(const SourceImage& image) {
   return {image.raw.camera, image.raw.development};
@@ -64,11 +64,11 @@ class NoiseBlocks {
   NoiseFilterSettings settings_;
   LabConversion lab_;
   int margin_, takenTop_ = 0;
-  Samples taken_, finished_;
+  CameraSamples taken_, finished_;
 };
 
 /// At most `longestSide` pixels long; they are picked rather than averaged, so clipped ones stay so.
-Samples readCameraSamples(const SourceImage& image, const DoubleRect& area, int longestSide) {
+CameraSamples readCameraSamples(const SourceImage& image, const DoubleRect& area, int longestSide) {
   const Rect pixels = filePixelsOf(image, area);
   const int step = (std::max(rectWidth(pixels), rectHeight(pixels)) - 1) / longestSide + 1;
   const PixelSize size{std::max(rectWidth(pixels) / step, 1), std::max(rectHeight(pixels) / step, 1)};
@@ -85,7 +85,7 @@ std::optional<RawDevelopmentSettings> withGains(const SourceImage& image, std::o
 
 constexpr int measuredSide = 800;
 
-Samples readWholePicture(const SourceImage& image) {
+CameraSamples readWholePicture(const SourceImage& image) {
   return readCameraSamples(image, {0, 0, image.device.width, image.device.height}, measuredSide);
 }
 
@@ -129,7 +129,7 @@ std::optional<RawDevelopmentSettings> remeasureRawDevelopment(const SourceImage&
 }
 
 std::optional<RawDevelopmentSettings> pickRawGrey(const SourceImage& image, const DoubleRect& area) {
-  const Samples place = readCameraSamples(image, area, measuredSide);
+  const CameraSamples place = readCameraSamples(image, area, measuredSide);
   return withGains(image, balanceOfGrey(place.view(), image.raw.camera.whiteLevel), BalanceKind::byHand);
 }
 

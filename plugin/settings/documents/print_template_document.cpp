@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::int32_t currentVersion = 2;
+constexpr std::int32_t templateVersion = 2;
 
 void listBorder(XmlFields fields, TemplateBorder& border) {
   fields.value("Element_frame_on", border.isOn);
@@ -58,7 +58,7 @@ bool isUsable(const TemplateRecord& record) {
 XmlDocument putTemplate(TemplateRecord record) {
   XmlDocument document;
   document.root.name = "Template";
-  std::int32_t version = currentVersion;
+  std::int32_t version = templateVersion;
   XmlFields::writingTo(document.root).group("Template_Data", [&](XmlFields data) {
     listTemplate(data, version, record);
   });
@@ -80,6 +80,6 @@ std::optional<TemplateRecord> getTemplate(const XmlDocument& document) {
       element.fontStyle.clear();
     }
   }
-  if (version < 1 || version > currentVersion || !isUsable(record)) return std::nullopt;
+  if (version < 1 || version > templateVersion || !isUsable(record)) return std::nullopt;
   return record;
 }

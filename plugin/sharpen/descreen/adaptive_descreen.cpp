@@ -17,7 +17,7 @@ constexpr int kernelCount = 200, firstTextKernel = 100;
 constexpr int usualRadius = 12, largestRadius = 48;
 /// Pixels over which the kernel changes from pictures to text and back.
 constexpr int rampLength = 20;
-constexpr int chunk = 64;
+constexpr int filteredChunk = 64;
 
 double smoothingCutoff(const AdaptiveDescreening& settings) {
   return settings.cutoff * 1.2 / (settings.adaptation < 20 ? 1.1 : 1);
@@ -78,8 +78,8 @@ template <class Sample>
 BL_ROW_KERNEL void filterPixels(const KernelBank& bank, std::span<const int> kernels, ImageView<Sample> from,
                                 std::ptrdiff_t step, ImageView<Sample> to, int left) {
   const int count = int(kernels.size());
-  std::array<std::array<float, chunk>, 3> sums{};
-  std::array<float, chunk> weights;
+  std::array<std::array<float, filteredChunk>, 3> sums{};
+  std::array<float, filteredChunk> weights;
   for (int distance = 0; distance <= bank.radius; ++distance) {
     const float* all = &bank.weights[distance * kernelCount];
     const float share = distance == 0 ? 0.5f : 1;
@@ -135,8 +135,8 @@ class AdaptiveFilter {
       filterRow(source.band(row, 1), map.row(row + mapMargin - radius),
                 mirroredIndex(firstRow - radius + row, format_.height));
     });
-    parallelRows((band.width + chunk - 1) / chunk, [&](int strip) {
-      filterColumns(source, map.band(mapMargin, map.rows - mapMargin), band, {strip * chunk, firstRow});
+    parallelRows((band.width + filteredChunk - 1) / filteredChunk, [&](int strip) {
+      filterColumns(source, map.band(mapMargin, map.rows - mapMargin), band, {strip * filteredChunk, firstRow});
     });
   }
 
@@ -150,9 +150,9 @@ class AdaptiveFilter {
     from.data += bank_.radius;
 
     KernelChoice choice;
-    std::array<int, chunk> kernels;
-    for (int left = 0; left < row.width; left += chunk) {
-      const int count = std::min(chunk, row.width - left);
+    std::array<int, filteredChunk> kernels;
+    for (int left = 0; left < row.width; left += filteredChunk) {
+      const int count = std::min(filteredChunk, row.width - left);
       for (int x = left; x < left + count; ++x) {
         const int ahead = x + rampLength < row.width ? contrast[x + rampLength] : KernelChoice::nothingAhead;
         kernels[x - left] = choice.next(blocks_.wantsSmoothing(y, x), contrast[x], ahead, kernelCount - 1);
@@ -164,8 +164,8 @@ class AdaptiveFilter {
   /// One strip of `band`, whose top left pixel is `corner` in the picture. `map` begins with the band.
   void filterColumns(ImageView<Sample> source, ImageView<std::uint8_t> map, ImageView<Sample> band,
                      Point corner) {
-    const int count = std::min(chunk, band.width - corner.x);
-    std::array<int, chunk> kernels;
+    const int count = std::min(filteredChunk, band.width - corner.x);
+    std::array<int, filteredChunk> kernels;
     for (int row = 0; row < band.rows; ++row) {
       const int y = corner.y + row;
       const auto contrast = map.row(row), below = map.row(row + rampLength);

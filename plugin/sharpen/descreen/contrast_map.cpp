@@ -12,15 +12,15 @@ constexpr int windowRadius = 5, windowSide = 2 * windowRadius + 1, windowArea = 
 constexpr int fewestTaps = 5, mostTaps = 25;
 /// Half black, half white, and a mean that is cut to a whole number.
 constexpr int highestVariance = 128 * 128 + 2 * 256;
-constexpr int chunk = 512;
+constexpr int mappedChunk = 512;
 
 /// The neighbours of a sample lie `step` apart, from `first` on. Of 16 bits the upper 8 count.
 template <class Sample>
 BL_ROW_KERNEL void smooth(const Sample* first, std::ptrdiff_t step, std::span<const float> taps,
                           std::span<std::uint8_t> out) {
-  for (std::size_t left = 0; left < out.size(); left += chunk) {
-    const int count = int(std::min<std::size_t>(chunk, out.size() - left));
-    std::array<float, chunk> sums{};
+  for (std::size_t left = 0; left < out.size(); left += mappedChunk) {
+    const int count = int(std::min<std::size_t>(mappedChunk, out.size() - left));
+    std::array<float, mappedChunk> sums{};
     const Sample* samples = first + left;
     for (const float tap : taps) {
       for (int x = 0; x < count; ++x) sums[x] += tap * float(samples[x] >> (8 * sizeof(Sample) - 8));
@@ -34,14 +34,14 @@ BL_ROW_KERNEL void smooth(const Sample* first, std::ptrdiff_t step, std::span<co
 /// Adds one channel's share to `count` values; `corner` is the top left of the first window.
 BL_ROW_KERNEL void addDeviations(const std::uint8_t* corner, std::ptrdiff_t stride,
                                  const std::uint8_t* shares, int count, std::uint8_t* map) {
-  std::array<int, chunk + windowSide> sums{}, squares{};
+  std::array<int, mappedChunk + windowSide> sums{}, squares{};
   for (int y = 0; y < windowSide; ++y, corner += stride) {
     for (int x = 0; x < count + windowSide - 1; ++x) {
       sums[x] += corner[x];
       squares[x] += corner[x] * corner[x];
     }
   }
-  std::array<int, chunk> variances;
+  std::array<int, mappedChunk> variances;
   for (int x = 0; x < count; ++x) {
     int sum = 0, square = 0;
     for (int i = 0; i < windowSide; ++i) sum += sums[x + i], square += squares[x + i];
@@ -83,9 +83,9 @@ void ContrastMeter::measure(SourceView<Sample> band, ImageView<std::uint8_t> map
   parallelRows(map.rows, [&](int y) {
     std::ranges::fill(map.row(y), 0);
     for (int channel = 0; channel < band.channels; ++channel) {
-      for (int left = 0; left < map.width; left += chunk) {
+      for (int left = 0; left < map.width; left += mappedChunk) {
         addDeviations(&smoothed.plane(y, channel)[left], smoothed.stride, shares_.data(),
-                      std::min(chunk, map.width - left), &map.row(y)[left]);
+                      std::min(mappedChunk, map.width - left), &map.row(y)[left]);
       }
     }
   });

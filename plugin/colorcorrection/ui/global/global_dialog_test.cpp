@@ -9,7 +9,7 @@
 
 namespace {
 
-using Dialog = GlobalCorrectionDialog;
+using Global = GlobalCorrectionDialog;
 using testing::ElementsAre;
 
 TEST(GlobalDialog, EachRangeKeepsItsOwnCastUntilAllAreSelected) {
@@ -17,21 +17,21 @@ TEST(GlobalDialog, EachRangeKeepsItsOwnCastUntilAllAreSelected) {
   bench.options.General_Colour_Model_RGBModel = true;
   const FrameSettings before = bench.frame();
   int stepSize = 0;
-  Dialog dialog(bench, stepSize);
+  Global dialog(bench, stepSize);
   dialog.show();
   const auto& redOffsets = bench.frame().toneAdjust[1];
-  CastWheel& wheel = *item<CastWheel>(dialog, Dialog::wheel);
+  CastWheel& wheel = *item<CastWheel>(dialog, Global::wheel);
 
-  click(dialog, Dialog::firstRange + 1);
+  click(dialog, Global::firstRange + 1);
   QTest::mouseClick(&wheel, Qt::LeftButton, {}, {wheel.width() - 2, wheel.height() / 2});
   EXPECT_THAT(redOffsets, ElementsAre(0, 0, 0, 1, 0, 0, 0));
-  EXPECT_EQ(getDlgItemText(dialog, Dialog::firstLevel + 4), "127");
+  EXPECT_EQ(getDlgItemText(dialog, Global::firstLevel + 4), "127");
 
-  click(dialog, Dialog::firstRange);
-  EXPECT_EQ(getSliderPos(dialog, Dialog::firstSlider), 0);
-  QTest::keyClick(dialog.findItem(Dialog::firstSlider), Qt::Key_End);
+  click(dialog, Global::firstRange);
+  EXPECT_EQ(getSliderPos(dialog, Global::firstSlider), 0);
+  QTest::keyClick(dialog.findItem(Global::firstSlider), Qt::Key_End);
   EXPECT_THAT(redOffsets, ElementsAre(0, 0, 0, 1, 50, 25, 0));
-  click(dialog, Dialog::allRanges);
+  click(dialog, Global::allRanges);
   EXPECT_THAT(redOffsets, ElementsAre(0, 25, 50, 50, 50, 25, 0));
 
   click(dialog, resetCommand);
@@ -47,9 +47,9 @@ TEST(GlobalDialog, OpeningItChangesNothing) {
   applyCastSliders(bench.frameList.front(), {{40, 0, -3}, 0});
   const FrameSettings before = bench.frame();
   int stepSize = 2;
-  Dialog dialog(bench, stepSize);
+  Global dialog(bench, stepSize);
   dialog.show();
-  EXPECT_EQ(getSliderPos(dialog, Dialog::firstSlider), 40);
+  EXPECT_EQ(getSliderPos(dialog, Global::firstSlider), 40);
   click(dialog, okCommand);
   EXPECT_EQ(bench.frame(), before);
 }

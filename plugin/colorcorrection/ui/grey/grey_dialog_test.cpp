@@ -11,8 +11,8 @@
 
 namespace {
 
-using Dialog = GreyConversionDialog;
-constexpr int blue = 2;
+using Grey = GreyConversionDialog;
+constexpr int pureBlue = 2;
 
 class GreyDialog : public testing::Test {
  protected:
@@ -26,24 +26,24 @@ class GreyDialog : public testing::Test {
 
 TEST_F(GreyDialog, ThePreviewFollowsAndOkLeavesTheFrameGrey) {
   const FrameSettings before = bench.frame();
-  Dialog dialog(bench, tryOut);
+  Grey dialog(bench, tryOut);
   dialog.show();
   bench.dragOnPreview({{0, 0}});
-  auto* strip = item<StepBar>(dialog, Dialog::firstStrip + blue);
+  auto* strip = item<StepBar>(dialog, Grey::firstStrip + pureBlue);
   EXPECT_TRUE(strip->isMarked());
   QTest::mouseClick(strip, Qt::LeftButton, Qt::ShiftModifier, {10, strip->height() - 5});
-  EXPECT_EQ(greyBrightness(shown.value(), blue), 10);
-  EXPECT_EQ(greyBrightness(stored(), blue), 0);
+  EXPECT_EQ(greyBrightness(shown.value(), pureBlue), 10);
+  EXPECT_EQ(greyBrightness(stored(), pureBlue), 0);
 
-  click(dialog, Dialog::colorPreview);
-  typeText(dialog, Dialog::firstValue, "-25");
+  click(dialog, Grey::colorPreview);
+  typeText(dialog, Grey::firstValue, "-25");
   dialog.sendCommand(undoCommand);
-  EXPECT_EQ(getDlgItemInt(dialog, Dialog::firstValue), 0);
+  EXPECT_EQ(getDlgItemInt(dialog, Grey::firstValue), 0);
   EXPECT_EQ(bench.frame().colorMode, FrameColorMode::color);
 
   auto* modes = dialog.findChild<QTabBar*>();
   QTest::mouseClick(modes, Qt::LeftButton, {}, modes->tabRect(0).center());
-  click(dialog, Dialog::weightsBar);
+  click(dialog, Grey::weightsBar);
   click(dialog, okCommand);
   EXPECT_EQ(stored().mode, GreyMode::weights);
   EXPECT_THAT(stored().weights, testing::ElementsAre(0.05, 0.84, 0.11));
@@ -54,10 +54,10 @@ TEST_F(GreyDialog, CancelLeavesEvenAModeThatIsNotOffered) {
   ASSERT_TRUE(saveGreyConversionSettings(bench.appStore(), {.mode = GreyMode::twelveSectors}));
   const GreyConversionSettings before = stored();
   whenDialogOpens([&](CblDialog& dialog) {
-    typeText(dialog, Dialog::firstValue, "40");
+    typeText(dialog, Grey::firstValue, "40");
     dialog.sendCommand(undoCommand);
     EXPECT_EQ(shown.value().mode, GreyMode::sixSectors);
-    click(dialog, Dialog::cancelButton);
+    click(dialog, Grey::cancelButton);
   });
   runGreyConversionDialog(bench, tryOut);
   EXPECT_EQ(stored(), before);

@@ -15,7 +15,7 @@
 
 namespace {
 
-using Dialog = SelectiveCorrectionDialog;
+using Selective = SelectiveCorrectionDialog;
 enum Channel { red, green, blue, cyan, magenta, yellow };
 
 class SelectiveDialog : public testing::Test {
@@ -64,13 +64,13 @@ class SelectiveDialog : public testing::Test {
   SelectiveView view;
   FrameSettings askedFrame;
   int measurements = 0;
-  Dialog dialog{bench, view, links()};
+  Selective dialog{bench, view, links()};
   SectorWheel& wheel = *item<SectorWheel>(dialog, SectorPage::wheel);
 };
 
 TEST_F(SelectiveDialog, ClicksOnThePictureChooseTheSectorsThatBarsAndResetChange) {
-  click(dialog, Dialog::addButton);
-  click(dialog, Dialog::twelveSectors);
+  click(dialog, Selective::addButton);
+  click(dialog, Selective::twelveSectors);
   bench.drawPicture([](int x, int) { return x < 200 ? RgbColor{250, 130, 10} : RgbColor{20, 20, 200}; });
   bench.dragOnPreview({{10, 10}});
   bench.dragOnPreview({{300, 10}}, Qt::ShiftModifier);
@@ -110,7 +110,7 @@ TEST_F(SelectiveDialog, TheWheelAddsFromItsCentreAndTakesAwayFromItsKnobs) {
 
 TEST_F(SelectiveDialog, UndoAndCancelBringBackTheMasksWithTheFrame) {
   const FrameSettings before = bench.frame();
-  click(dialog, Dialog::addButton);
+  click(dialog, Selective::addButton);
   drawMask();
   EXPECT_STREQ(bench.frame().colorLayers.layers[1].maskName, "Maske_1");
   click(dialog, SectorPage::linkButton);
@@ -119,7 +119,7 @@ TEST_F(SelectiveDialog, UndoAndCancelBringBackTheMasksWithTheFrame) {
   dialog.sendCommand(undoCommand);
   EXPECT_EQ(maskRegion(), Region({10, 10, 110, 60}));
 
-  auto* layers = item<QTabBar>(dialog, Dialog::layerTabs);
+  auto* layers = item<QTabBar>(dialog, Selective::layerTabs);
   QTest::mouseClick(layers, Qt::LeftButton, {}, layers->tabRect(0).center());
   EXPECT_EQ(getDlgItemText(dialog, MaskItems().combo), "<Keine Maske>");
   click(dialog, cancelCommand);
@@ -144,9 +144,9 @@ TEST_F(SelectiveDialog, UndoBringsBackADeletedMask) {
 }
 
 TEST_F(SelectiveDialog, ALayerLosesTheNameOfAMaskThatIsGone) {
-  click(dialog, Dialog::addButton);
+  click(dialog, Selective::addButton);
   bench.editFrame([](FrameSettings& frame) { textToField("fort", frame.colorLayers.layers[0].maskName); });
-  click(dialog, Dialog::deleteButton);
+  click(dialog, Selective::deleteButton);
   EXPECT_STREQ(bench.frame().colorLayers.layers[0].maskName, "");
 }
 
@@ -155,10 +155,10 @@ TEST_F(SelectiveDialog, PresetsFollowTheKindOfTheLayer) {
   twelve.values[11][green] = 7;
   ASSERT_TRUE(savePreset(bench.appStore(), "P0cm", "Abend", recordOfGrid(twelve)));
   ASSERT_TRUE(installFactorySectorPresets(bench.appStore()));
-  click(dialog, Dialog::twelveSectors);
-  emit item<QComboBox>(dialog, Dialog::presetCombo)->activated(0);
+  click(dialog, Selective::twelveSectors);
+  emit item<QComboBox>(dialog, Selective::presetCombo)->activated(0);
   EXPECT_EQ(grid(), twelve);
-  EXPECT_EQ(getDlgItemText(dialog, Dialog::presetCombo), "Abend");
+  EXPECT_EQ(getDlgItemText(dialog, Selective::presetCombo), "Abend");
 
   whenDialogOpens<QMenu>([](QMenu& menu) {
     const auto entries = menu.actions();
@@ -168,25 +168,25 @@ TEST_F(SelectiveDialog, PresetsFollowTheKindOfTheLayer) {
   click(dialog, SectorPage::firstHeader + 4);
   EXPECT_EQ(grid().values[4], (SectorValues{0, 0, 0, 25, 0, -15}));
   EXPECT_EQ(grid().values[11][green], 7);
-  EXPECT_EQ(getDlgItemText(dialog, Dialog::presetCombo), "Speichern...");
+  EXPECT_EQ(getDlgItemText(dialog, Selective::presetCombo), "Speichern...");
 }
 
 TEST_F(SelectiveDialog, TheAutomaticMeasuresOnceAndGoesWithResetAll) {
-  click(dialog, Dialog::automaticCheck);
+  click(dialog, Selective::automaticCheck);
   const auto normal = bench.frame().sixColorShift;
-  typeText(dialog, Dialog::strengthNumber, "25");
+  typeText(dialog, Selective::strengthNumber, "25");
   EXPECT_EQ(bench.options.Internal_autoSatStrength, 25);
   EXPECT_NE(bench.frame().sixColorShift, normal);
   EXPECT_EQ(measurements, 1);
 
   clickBar(SectorPage::hueBar, 0.2);
-  click(dialog, Dialog::addButton);
+  click(dialog, Selective::addButton);
   QTest::keyPress(&dialog, Qt::Key_Alt);
   dialog.sendCommand(resetCommand);
   QTest::keyRelease(&dialog, Qt::Key_Alt);
   EXPECT_FALSE(hasSelectiveCorrection(bench.frame()));
-  EXPECT_FALSE(isItemChecked(dialog, Dialog::automaticCheck));
-  EXPECT_EQ(item<QTabBar>(dialog, Dialog::layerTabs)->count(), 1);
+  EXPECT_FALSE(isItemChecked(dialog, Selective::automaticCheck));
+  EXPECT_EQ(item<QTabBar>(dialog, Selective::layerTabs)->count(), 1);
 }
 
 }  // namespace
