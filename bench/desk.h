@@ -14,7 +14,7 @@ inline constexpr QSize windowSize(2140, 1220);
 
 inline void startApplication() {
   static int argumentCount = 1;
-  static char name[] = "window_bench";
+  static char name[] = "bench";
   static char* arguments[] = {name, nullptr};
   if (!qApp) applyLook(*new QApplication(argumentCount, arguments));
 }

@@ -40,6 +40,7 @@ int main(int argc, char** argv) {
   qInstallMessageHandler(nullptr);
   const std::string picture = wantedPicture();
   if (const auto exitCode = picture.empty() ? std::nullopt : sendToRunningProgram(picture)) return *exitCode;
+  QApplication::setDesktopFileName("brightlane");
   applyLook(application);
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));

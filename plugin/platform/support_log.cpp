@@ -8,6 +8,7 @@
 #include <ctime>
 #include <fstream>
 #include <map>
+#include <mutex>
 
 #include "platform/configuration.h"
 #include "platform/files/files.h"
@@ -21,6 +22,7 @@
 namespace {
 
 struct SupportLog {
+  std::recursive_mutex mutex;
   std::ofstream file;
   LogPlace place = LogPlace::dataFolder;
   bool hasFrames = false;
@@ -154,20 +156,24 @@ std::string getSupportFolder() {
 }
 
 bool openNewSupportLog(LogPlace place) {
+  const std::lock_guard lock(supportLog.mutex);
   supportLog.place = place;
   supportLog.hasFrames = false;
   return openLogFile(std::ios::trunc);
 }
 
 bool openSupportLog() {
+  const std::lock_guard lock(supportLog.mutex);
   return openLogFile(std::ios::app);
 }
 
 void writeLogText(std::string_view text) {
+  const std::lock_guard lock(supportLog.mutex);
   supportLog.file << text << '\n';
 }
 
 void writeLogHeader(const LogHeaderFacts& facts) {
+  const std::lock_guard lock(supportLog.mutex);
   if (!supportLog.file.is_open()) return;
   writeLogText("*** Brightlane LOGFILE ***\n");
   writeTexts({Text::logSeeManual, Text::logAskSupport, Text::logDescribeSteps, Text::fileIsInDataFolder});
@@ -191,6 +197,7 @@ void writeLogVersionInfo(int dialogLibraryVersion, int neededVersion) {
 }
 
 void closeSupportLog(bool writeEndLine, const std::function<std::string()>& reportFrames) {
+  const std::lock_guard lock(supportLog.mutex);
   if (!supportLog.file.is_open()) return;
   if (!supportLog.hasFrames && reportFrames) {
     const std::string report = reportFrames();

@@ -7,8 +7,8 @@
 #include <vector>
 
 // The support log "BL_LogFile.txt" describes the machine, the host and the installation for a call to the
-// support. Every start of the program writes it anew; later parts are appended. It belongs to the interface
-// thread. What is written while no log is open goes nowhere, so that nobody needs to ask.
+// support. Every start of the program writes it anew; later parts are appended. Any thread may write
+// to it. What is written while no log is open goes nowhere, so that nobody needs to ask.
 
 enum class LogPlace {
   dataFolder,
