@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int mainWindowTips = 110;
+constexpr int toolColumnTips = 110;
 /// Second buttons of a command.
-enum Item { rotateLeft = 1460, mirrorTopBottom, darkestPoint, firstSeparator = 1470 };
+enum ToolItem { rotateLeft = 1460, mirrorTopBottom, darkestPoint, firstSeparator = 1470 };
 
 struct Tool {
   int command;
@@ -76,7 +76,7 @@ ToolColumn::ToolColumn(MainWorkbench* workbench) : CblDialog(nullptr, {}), workb
   }
   setContent(toolColumn(tools));
   setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Expanding);
-  registerDialogToolTips(*this, mainWindowTips, [&commands](int id) -> std::optional<Hint> {
+  registerDialogToolTips(*this, toolColumnTips, [&commands](int id) -> std::optional<Hint> {
     if (std::string hint = commands.state(id).hint; !hint.empty()) return Hint{std::move(hint)};
     return {};
   });

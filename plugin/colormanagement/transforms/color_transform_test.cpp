@@ -99,7 +99,7 @@ TEST(ColorTransform, KeepsTheShadowsOfCurvesThatAreTables) {
 template <class Sample>
 void sendPatchesToInksAndBack(SampleLayout layout) {
   constexpr Sample top = Sample(-1);
-  const bool isPlanar = layout == planar;
+  const bool isPlanar = layout == linePlanar;
   const std::vector<Sample> rgb = isPlanar ? std::vector<Sample>{top, 0, 0, 0, top, 0, 0, 0, top}
                                            : std::vector<Sample>{top, 0, 0, 0, top, 0, 0, 0, top};
   const std::vector<Sample> inks = isPlanar

@@ -15,14 +15,14 @@
 
 namespace {
 
-constexpr int tips = 1570;
+constexpr int curvesTips = 1570;
 constexpr const char* channelSymbols[] = {"channel-all", "channel-red", "channel-green", "channel-blue"};
 
 }  // namespace
 
 CurvesPanel::CurvesPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
   setContent(content());
-  registerDialogToolTips(*this, tips);
+  registerDialogToolTips(*this, curvesTips);
   auto* curves = item<FilmCurveGraph>(*this, graph);
   connect(curves, &FilmCurveGraph::editStarted, this, &CurvesPanel::saveFilmCurveUndo);
   connect(curves, &FilmCurveGraph::curvesEdited, this,

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int tips = 1569;
+constexpr int expansionTips = 1569;
 constexpr RecordType presetType = "NgDt";
 constexpr std::uint8_t allChannels = 15;
 
@@ -14,7 +14,7 @@ constexpr std::uint8_t allChannels = 15;
 
 ExpansionPanel::ExpansionPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
   setContent(content());
-  registerDialogToolTips(*this, tips);
+  registerDialogToolTips(*this, expansionTips);
   presets_ = &PresetList::attach(*this, presets, workbench(), expansionPresets());
 
   auto* view = item<HistogramView>(*this, histogram);

@@ -13,7 +13,7 @@
 namespace {
 
 enum HelpItem { guide = 1272, movie = 1371 };
-constexpr int tips = 1568, guideTopic = 524, movieTopic = 582;
+constexpr int negativeTips = 1568, guideTopic = 524, movieTopic = 582;
 
 constexpr int exposureSteps = 100, middleExposure = 50;
 constexpr double stopsEitherWay = 3;
@@ -64,7 +64,7 @@ NegativeDialog::NegativeDialog(FilmBench& filmBench) : FilmPanel(filmBench), lis
                              page(stringText(Text::curvesTab),
                                   {control<CurvesPanel>(curvesPage, std::ref(filmBench))})})}),
        space()}));
-  registerDialogToolTips(*this, tips);
+  registerDialogToolTips(*this, negativeTips);
   edit().watch(*this, [this](const FrameSettings&) { lists_.show(); });
   connect(&filmBench, &FilmBench::editingChanged, this, &NegativeDialog::showEditing);
 }

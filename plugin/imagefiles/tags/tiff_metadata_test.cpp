@@ -17,7 +17,7 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr std::uint16_t make = 271, exposureTime = 33434, latitude = 2;
+constexpr std::uint16_t makeTag = 271, exposureTag = 33434, latitudeTag = 2;
 
 /// Two TIFF files, little-endian and big-endian, that other programs have made and given their tags.
 const std::array<TemporaryFile, 2>& taggedFiles() {
@@ -48,16 +48,16 @@ std::string exiftool(const std::string& options, const std::string& path) {
 TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {
   for (const TemporaryFile& tiff : taggedFiles()) {
     const auto reader = openReader(tiff.path());
-    EXPECT_EQ(reader->readTagValue(make, 0)->text(), "Kamerawerk");
-    EXPECT_EQ(reader->readTagValue(Tag::exifPointer, exposureTime)->valueAt(), 0.01);
-    EXPECT_EQ(reader->readTagValue(Tag::gpsPointer, latitude)->valueAt(1), 30);
-    EXPECT_FALSE(reader->readTagValue(make, 5));
-    EXPECT_FALSE(reader->readTagValue(Tag::gpsPointer, exposureTime));
+    EXPECT_EQ(reader->readTagValue(makeTag, 0)->text(), "Kamerawerk");
+    EXPECT_EQ(reader->readTagValue(Tag::exifPointer, exposureTag)->valueAt(), 0.01);
+    EXPECT_EQ(reader->readTagValue(Tag::gpsPointer, latitudeTag)->valueAt(1), 30);
+    EXPECT_FALSE(reader->readTagValue(makeTag, 5));
+    EXPECT_FALSE(reader->readTagValue(Tag::gpsPointer, exposureTag));
 
-    std::vector<ExifField> fields = {{make, 0, Text::exifManufacturer},
-                                     {Tag::exifPointer, exposureTime, Text::exifExposureTime},
+    std::vector<ExifField> fields = {{makeTag, 0, Text::exifManufacturer},
+                                     {Tag::exifPointer, exposureTag, Text::exifExposureTime},
                                      {Tag::exifPointer, Tag::orientation, Text::none},
-                                     {Tag::gpsPointer, latitude, Text::gpsLatitude},
+                                     {Tag::gpsPointer, latitudeTag, Text::gpsLatitude},
                                      {Tag::exifPointer, Tag::makerNote, Text::exifMakerNote}};
     reader->readExifFields(fields);
     EXPECT_EQ(formatExifFieldText(fields[0]).value, "Kamerawerk");

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int dialogId = 1612, optionsButton = 1466;
+constexpr int saveDialogId = 1612, saveOptionsButton = 1466;
 
 struct AlbumSaveSettings {
   std::uint8_t savesIntoAlbum = 0;
@@ -31,22 +31,22 @@ constexpr std::int32_t albumSaveId = 128;
 class SaveExtras : public CblDialog {
  public:
   explicit SaveExtras(TaggedRecordFile& store)
-      : CblDialog(nullptr, {}, row({space(), button(optionsButton, "Optionen...")})), store_(store) {
-    registerDialogToolTips(*this, dialogId);
+      : CblDialog(nullptr, {}, row({space(), button(saveOptionsButton, "Optionen...")})), store_(store) {
+    registerDialogToolTips(*this, saveDialogId);
     layout()->setContentsMargins({});
     // After a click on it Enter still saves.
-    findItem(optionsButton)->setFocusPolicy(Qt::TabFocus);
+    findItem(saveOptionsButton)->setFocusPolicy(Qt::TabFocus);
   }
 
   EblSaveType type() const { return type_; }
   void noteFileTypeChoice(EblSaveType type) {
     type_ = type;
-    enableDlgItem(*this, optionsButton, hasTypeOptions(type));
+    enableDlgItem(*this, saveOptionsButton, hasTypeOptions(type));
   }
 
  private:
   void onCommand(int id) override {
-    if (id == optionsButton) openTypeOptionsDialog(window(), type_, store_);
+    if (id == saveOptionsButton) openTypeOptionsDialog(window(), type_, store_);
   }
 
   TaggedRecordFile& store_;

@@ -9,8 +9,8 @@
 
 namespace {
 
-enum Item { opensAtStart = 1287, showsHelpTexts = 1307 };
-constexpr int tips = 1550, position = 23;
+enum SettingsItem { opensAtStart = 1287, showsHelpTexts = 1307 };
+constexpr int settingsTips = 1550, settingsPosition = 23;
 
 Node stepRow(Edit<CadrovelPreferences>& edit, const StepLook& look) {
   const auto isEnabled = [&look](const CadrovelPreferences& chosen) { return chosen.isEnabled(look.step); };
@@ -42,9 +42,9 @@ bool runAssistantSettings(QWidget* owner, CadrovelPreferences& preferences) {
               check(showsHelpTexts, "Hilfstexte").bound(edit, &CadrovelPreferences::showsHelpTexts),
               check(opensAtStart, "Öffnen bei Start").bound(edit, &CadrovelPreferences::opensAtStart),
               row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})}));
-  registerDialogToolTips(dialog, tips, stepHint);
+  registerDialogToolTips(dialog, settingsTips, stepHint);
   dialog.adjustSize();
-  placeDialogAtSavedPosition(dialog, position, owner->mapToGlobal(QPoint(owner->width(), 0)));
+  placeDialogAtSavedPosition(dialog, settingsPosition, owner->mapToGlobal(QPoint(owner->width(), 0)));
   if (dialog.runModal() != okCommand) return false;
   preferences = chosen;
   return true;

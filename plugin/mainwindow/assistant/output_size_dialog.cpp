@@ -8,14 +8,14 @@
 
 namespace {
 
-enum Item {
+enum OutputSizeItem {
   screenRuling = 1256,
   outputWidth = 1257,
   outputHeight = 1258,
   rulingUnit = 1259,
   sizeUnit = 1260
 };
-constexpr int tips = 1546, position = 20;
+constexpr int outputSizeTips = 1546, outputSizePosition = 20;
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 64;
 
@@ -23,7 +23,7 @@ class OutputSizeDialog : public CorrectionDialog {
  public:
   explicit OutputSizeDialog(MainWorkbench& workbench)
       : CorrectionDialog(workbench,
-                         {.title = stringText(Text::outputSizeTitle), .tips = tips, .position = position}),
+                         {.title = stringText(Text::outputSizeTitle), .tips = outputSizeTips, .position = outputSizePosition}),
         bench_(workbench),
         beforeTyping_(workbench.frame()) {
     setContent(column({
@@ -41,7 +41,7 @@ class OutputSizeDialog : public CorrectionDialog {
     return {frame, bench_.session().device(), unitsOf(bench_.preferences()), bench_.sizeLocks()};
   }
 
-  Node field(Item id, SizeField which) {
+  Node field(OutputSizeItem id, SizeField which) {
     const auto followUnit = [=, this](QWidget& control) {
       control.setFixedWidth(fieldWidth);
       edit().watch(control, [=, this, &control](const FrameSettings& frame) {
@@ -62,7 +62,7 @@ class OutputSizeDialog : public CorrectionDialog {
             edit(), [=, this](const FrameSettings& frame) { return sizeOf(frame).shown(which); }, enter);
   }
 
-  Node unit(Item id, std::string (*text)(const SizeUnits&)) {
+  Node unit(OutputSizeItem id, std::string (*text)(const SizeUnits&)) {
     return unitButton(id, {}).showing(
         edit(), [=, this](const FrameSettings&) { return text(unitsOf(bench_.preferences())); });
   }
@@ -85,7 +85,7 @@ class OutputSizeDialog : public CorrectionDialog {
   MainWorkbench& bench_;
   /// Each digit starts from here, so that "1" on the way to "120" leaves no trace.
   FrameSettings beforeTyping_;
-  std::map<Item, int> decimals_;
+  std::map<OutputSizeItem, int> decimals_;
 };
 
 }  // namespace

@@ -14,7 +14,7 @@ constexpr Stepper whiteThreshold{1142, 1129, 0, 100}, blackThreshold{1153, 1152,
     highlight{1143, 1130, 0, 50}, shadow{1144, 1131, 50, 100}, castRemoval{1148, 1133, 0, 100},
     frameInset{1149, 1135, 0, 80}, foundFrameInset{1160, 1161, -20, 20}, middleTarget{1145, 1132, 0, 100};
 
-enum Item {
+enum AutomaticItem {
   middleFactor = 1134,
   automaticInBatch = 1137,
   autoContrast = 1138,
@@ -28,13 +28,13 @@ enum Item {
   removesCast = 1280,
   help = 1374,
 };
-constexpr int tips = 342;
+constexpr int automaticTips = 342;
 
 class AutomaticOptionsPage : public OptionsPage {
  public:
   explicit AutomaticOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
     setContent(column({tonesGroup(), areaGroup(), occasionsGroup(), space()}));
-    registerDialogToolTips(*this, tips);
+    registerDialogToolTips(*this, automaticTips);
 
     const ScannerOptions& offered = options_.device().options;
     const bool isJob = options_.links().isEditingJob;
@@ -62,7 +62,7 @@ class AutomaticOptionsPage : public OptionsPage {
     Node first = stepperRow("Auto Schwellwert Lichter", whiteThreshold,
                             switchRow(whiteInLevels, "Stufen", &Options::Auto_Use_Level_Thr_White),
                             isRaw ? &Options::Auto_Threshold_White_WM : &Options::Auto_Threshold_White);
-    first.children.push_back(helpButton(help, tips));
+    first.children.push_back(helpButton(help, automaticTips));
     return group(
         "Tonwerte",
         {first,

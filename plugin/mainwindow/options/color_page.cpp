@@ -14,7 +14,7 @@
 
 namespace {
 
-enum Item {
+enum ColorItem {
   inputMatching = 1139,
   outputMatching = 1140,
   monitorMatching = 1141,
@@ -25,7 +25,7 @@ enum Item {
   printerProfile = 1268,
   filmProfile = 1270,
   greyProfile = 1275,
-  help = 1375,
+  colorHelp = 1375,
   embeds = 1433,
   profileToEmbed = 1436,
   embeddedProfile = 1438,
@@ -35,7 +35,7 @@ enum Item {
   asksWhenDifferent = 1487,
   assignProfile = 1490,
 };
-constexpr int tips = 343;
+constexpr int colorTips = 343;
 constexpr std::initializer_list<Text> monitorTexts = {Text::noMonitorMatching, Text::monitorByProfile,
                                                       Text::monitorAutomatic},
                                       outputTexts = {Text::outputRgb, Text::outputByProfile, Text::outputLab,
@@ -59,7 +59,7 @@ class ColorOptionsPage : public OptionsPage {
  public:
   explicit ColorOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
     setContent(column({matchingGroup(), profileGroup(), pictureGroup(), space()}));
-    registerDialogToolTips(*this, tips);
+    registerDialogToolTips(*this, colorTips);
     showRow(*this, printProfile, options_.device().takesPrints);
     showRow(*this, filmProfile, options_.device().takesFilm);
     comboSetItemStyle(*this, monitorMatching, hostMonitorEntry, {.disabled = !session().host().showsColors});
@@ -83,7 +83,7 @@ class ColorOptionsPage : public OptionsPage {
                     texts({Text::noMatching, Text::matchingByProfile, Text::inputByEmbeddedProfile}))
                   .chooses(options_, &Options::CMS_Input_to_Internal,
                            {InputMatching::none, InputMatching::profile, InputMatching::embeddedProfile}),
-              helpButton(help, tips)}),
+              helpButton(colorHelp, colorTips)}),
          row({label("Profildifferenz"),
               switchRow(asksWhenDifferent, "nachfragen", &Options::Special_cmPolicies_askMismatch)}),
          row({label("fehlendes Profil"),
@@ -97,7 +97,7 @@ class ColorOptionsPage : public OptionsPage {
   }
 
   Node profileGroup() const {
-    const auto profileRow = [this](const std::string& text, Item id, ProfileUse use,
+    const auto profileRow = [this](const std::string& text, ColorItem id, ProfileUse use,
                                    std::string Options::*field) {
       return row({label(text), profileCombo(id, use, options_, field)});
     };

@@ -17,7 +17,7 @@
 
 namespace {
 
-enum Item {
+enum GeneralItem {
   colorModel = 1120,
   qualityFactor = 1122,
   softMask = 1123,
@@ -35,14 +35,14 @@ enum Item {
   launchViewer = 1164,
   keepSettings = 1165,
   previewLight = 1166,
-  help = 1373,
+  generalHelp = 1373,
   welcome = 1431,
   frameColor = 1432,
   chooseScratchFolder = 1509,
   scratchFolder = 1510,
   gammaForUnprocessed = 1580,
 };
-constexpr int tips = 341;
+constexpr int generalTips = 341;
 constexpr std::initializer_list<Text> colorModelTexts = {Text::modelRgb, Text::modelCmy},
                                       unitTexts = {Text::optionInch, Text::optionCm, Text::unitPica,
                                                    Text::unitPoint, Text::unitPixel},
@@ -61,9 +61,9 @@ RgbColor frameColorOf(const PreferencesRecord& options) {
 class GeneralOptionsPage : public OptionsPage {
  public:
   explicit GeneralOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
-    setContent(column({row({label("Optionsparameter"), combo(optionSets), helpButton(help, tips)}),
+    setContent(column({row({label("Optionsparameter"), combo(optionSets), helpButton(generalHelp, generalTips)}),
                        displayGroup(), processingGroup(), programGroup(), space()}));
-    registerDialogToolTips(*this, tips);
+    registerDialogToolTips(*this, generalTips);
     attachOptionSets();
     showRow(*this, largePreview, options_.device().options.largestPreviewFactor > 1);
     // Under the launcher the window stays open in any case.

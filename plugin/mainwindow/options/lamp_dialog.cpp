@@ -17,7 +17,7 @@ constexpr std::array<Lamp, 4> lamps{{
     {"channel-blue", 1158, 1161, &PreferencesRecord::Special_Lamp_Lighness_Blue},
 }};
 constexpr int resetLamps = 1152;
-constexpr int tips = 222, position = 5;
+constexpr int lampTips = 222, lampPosition = 5;
 
 class LampControlDialog : public OptionsSubdialog {
  public:
@@ -33,7 +33,7 @@ class LampControlDialog : public OptionsSubdialog {
                           number(lamp.number)}));
     }
     rows.push_back(correctionButtons(resetLamps));
-    build(column(rows), tips, position);
+    build(column(rows), lampTips, lampPosition);
   }
 
  private:

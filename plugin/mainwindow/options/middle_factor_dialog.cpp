@@ -8,8 +8,8 @@
 
 namespace {
 
-enum Item { lighten = 1163, darken = 1164, lightenNumber = 1165, darkenNumber = 1166, resetFactors = 1167 };
-constexpr int tips = 223, position = 6;
+enum MiddleFactorItem { lighten = 1163, darken = 1164, lightenNumber = 1165, darkenNumber = 1166, resetFactors = 1167 };
+constexpr int middleFactorTips = 223, middleFactorPosition = 6;
 
 class MiddleFactorDialog : public OptionsSubdialog {
  public:
@@ -25,7 +25,7 @@ class MiddleFactorDialog : public OptionsSubdialog {
                        factor(number(darkenNumber), usualDarkenFactor,
                               &PreferencesRecord::Auto_MiddleFactor_Shadow)}),
                   correctionButtons(resetFactors)}),
-          tips, position);
+          middleFactorTips, middleFactorPosition);
     showEffect();
   }
 

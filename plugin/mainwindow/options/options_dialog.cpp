@@ -13,7 +13,7 @@
 
 namespace {
 
-enum Item {
+enum OptionsItem {
   resetOptions = 3,
   applyOptions = 4,
   generalPage = 341,
@@ -22,7 +22,7 @@ enum Item {
   specialPage = 344,
   pages = 1265
 };
-constexpr int tips = 345, position = 3, colorTab = 2, lastTab = 3;
+constexpr int optionsTips = 345, optionsPosition = 3, colorTab = 2, lastTab = 3;
 constexpr RecordType activeTabType = "OTNo";
 
 auto scanningOptions(const PreferencesRecord& p) {
@@ -58,13 +58,13 @@ OptionsDialog::OptionsDialog(MainWorkbench& workbench, const DeviceDescription& 
                .enabledWhen(options_, [this](auto&) { return options_.canApply(); }),
            button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")}),
   }));
-  registerDialogToolTips(*this, tips);
+  registerDialogToolTips(*this, optionsTips);
 
   std::int16_t tab = 0;
   workbench.appStore().readRecord(activeTabType, firstUserRecordId, tab);
   setItemNumber(*findItem(pages), tab >= 0 && tab <= lastTab ? tab : 0);
   const QRect place = workbench.dialogPlace();
-  placeDialogAtSavedPosition(*this, position, QPoint(place.right() + 1 - sizeHint().width(), place.top()));
+  placeDialogAtSavedPosition(*this, optionsPosition, QPoint(place.right() + 1 - sizeHint().width(), place.top()));
 }
 
 void OptionsDialog::onCommand(int id) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-enum Item {
+enum SpecialItem {
   halftone = 1123,
   colorFilter = 1124,
   fastScan = 1125,
@@ -33,14 +33,14 @@ enum Item {
   actualPixels = 1398,
   lampMinutes = 1447,
 };
-constexpr int tips = 344;
+constexpr int specialTips = 344;
 constexpr std::initializer_list<Text> filterTexts = {Text::filterWhite, Text::filterRed, Text::filterGreen,
                                                      Text::filterBlue};
 constexpr int whiteFilterEntry = 1, filling = 2, oneToOne = 3;
 
 /// A switch that only some scanners have.
 struct ScannerSwitch {
-  Item id;
+  SpecialItem id;
   const char* text;
   bool PreferencesRecord::*option;
   bool ScannerOptions::*isOffered;
@@ -67,7 +67,7 @@ class SpecialOptionsPage : public OptionsPage {
     Nodes rows = choiceRows();
     std::ranges::copy(switchRows(), std::back_inserter(rows));
     setContent(column({group("Bild", rows), group("Ablage", storageRows()), space()}));
-    registerDialogToolTips(*this, tips);
+    registerDialogToolTips(*this, specialTips);
     showOffered();
     options_.watch(*this, [this](const Options& options) {
       comboSetItemStyle(*this, colorFilter, whiteFilterEntry,

@@ -18,10 +18,10 @@ namespace {
 
 enum FrameItem { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, name = 1234 };
 enum SizeItem {
-  originalWidth = 1035,
-  widthScale = 1036,
-  outputWidth = 1037,
-  resolution = 1043,
+  originalWidthField = 1035,
+  widthScaleField = 1036,
+  outputWidthField = 1037,
+  resolutionField = 1043,
   sizeUnit = 1189,
   widthLock = 1194,
   samePixels = 1411
@@ -79,14 +79,14 @@ TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
   while (session.preferences().General_Measure_Units != MeasureUnit::pixel) click(sizes, sizeUnit);
   click(sizes, widthLock);
   EXPECT_TRUE(workbench.sizeLocks().width);
-  EXPECT_FALSE(sizes.findItem(widthScale)->isEnabled());
+  EXPECT_FALSE(sizes.findItem(widthScaleField)->isEnabled());
 
-  typeText(sizes, originalWidth, "180");
+  typeText(sizes, originalWidthField, "180");
   EXPECT_EQ(workbench.frame().scanWidth, 0.6);
-  EXPECT_EQ(getDlgItemInt(sizes, outputWidth), 360);
+  EXPECT_EQ(getDlgItemInt(sizes, outputWidthField), 360);
   commands.run(command::undo);
   EXPECT_EQ(workbench.frame().scanRect(), before.scanRect());
-  EXPECT_EQ(getDlgItemInt(sizes, originalWidth), 360);
+  EXPECT_EQ(getDlgItemInt(sizes, originalWidthField), 360);
 }
 
 TEST_F(PaletteTest, KeptPixelsDraggedUnderALockedWidthChangeTheResolution) {
@@ -98,17 +98,17 @@ TEST_F(PaletteTest, KeptPixelsDraggedUnderALockedWidthChangeTheResolution) {
 }
 
 TEST_F(PaletteTest, ALimitedNumberStaysReadableAndIsThenReplaced) {
-  typeText(sizes, widthScale, "5000");
-  EXPECT_EQ(getDlgItemText(sizes, widthScale), "5000");
+  typeText(sizes, widthScaleField, "5000");
+  EXPECT_EQ(getDlgItemText(sizes, widthScaleField), "5000");
   EXPECT_EQ(workbench.frame().scaleY, 1000);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return getDlgItemText(sizes, widthScale) == "1000.0"; }, 60000));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return getDlgItemText(sizes, widthScaleField) == "1000.0"; }, 60000));
 }
 
 TEST_F(PaletteTest, AClickBesideTheFrameFirstShowsWhatBecameOfALimitedNumber) {
   workbench.editFrame([](FrameSettings& frame) { frame.setUprightRect({0, 0, 0.4, 0.4}); });
-  typeText(sizes, widthScale, "5000");
+  typeText(sizes, widthScaleField, "5000");
   dragOnPreview({0.6, 0.2}, {1.0, 0.6});
-  EXPECT_EQ(getDlgItemText(sizes, widthScale), "1000.0");
+  EXPECT_EQ(getDlgItemText(sizes, widthScaleField), "1000.0");
   EXPECT_EQ(workbench.frames().size(), 1u);
   dragOnPreview({0.6, 0.2}, {1.0, 0.6});
   EXPECT_EQ(workbench.frames().size(), 2u);
@@ -117,9 +117,9 @@ TEST_F(PaletteTest, AClickBesideTheFrameFirstShowsWhatBecameOfALimitedNumber) {
 TEST_F(PaletteTest, TheViewOfTheBrightestPlaceShowsTheResolutionThatIsNeeded) {
   workbench.editFrame([](FrameSettings& frame) { frame.scaleX = frame.scaleY = 150; });
   workbench.feed().showQuickView(QuickView::brightest);
-  EXPECT_EQ(getDlgItemInt(sizes, resolution), 450);
+  EXPECT_EQ(getDlgItemInt(sizes, resolutionField), 450);
   workbench.feed().showQuickView(QuickView::none);
-  EXPECT_EQ(getDlgItemInt(sizes, resolution), 300);
+  EXPECT_EQ(getDlgItemInt(sizes, resolutionField), 300);
 }
 
 TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {

@@ -19,7 +19,7 @@
 
 namespace {
 
-enum Item { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, sizes = 1215, name = 1234 };
+enum FramePageItem { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, sizes = 1215, name = 1234 };
 
 /// By `EblFilterMode`.
 constexpr std::array filterTexts{Text::noFilter,
@@ -199,7 +199,7 @@ void FramePage::showFrame() {
   }
 
   if (links_.imageTypes.matching) comboSetSelection(*this, imageType, links_.imageTypes.matching(frame) + 1);
-  for (const Item id : {filter, imageType})
+  for (const FramePageItem id : {filter, imageType})
     enableDlgItem(*this, id, !isUnprocessed(frame) && !isLineArt(frame));
   if (!isTypingName_) setDlgItemText(*this, name, nameOf(frame));
 }

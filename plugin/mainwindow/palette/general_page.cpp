@@ -16,7 +16,7 @@
 
 namespace {
 
-enum Item {
+enum GeneralItem {
   original = 1030,
   workingMode = 1031,
   polarity = 1032,
@@ -170,7 +170,7 @@ void GeneralPage::fillLists() {
   for (const std::string& name : controls.filmFormats) comboAddString(*this, filmFormat, name);
   showRow(*this, filmFormat, !controls.filmFormats.empty());
 
-  for (const Item id : {landscapeFrame, portraitFrame}) {
+  for (const GeneralItem id : {landscapeFrame, portraitFrame}) {
     fillBatchFrames(*this, id, workbench_, id == landscapeFrame);
     showRow(*this, id, controls.batchFrames);
   }
@@ -195,7 +195,7 @@ void GeneralPage::showChoices() {
 
 void GeneralPage::showAvailability() {
   const bool isFree = !links_.isEditingJob();
-  for (const Item id : {workingMode, original, filmFormat, frameSet, landscapeFrame, portraitFrame}) {
+  for (const GeneralItem id : {workingMode, original, filmFormat, frameSet, landscapeFrame, portraitFrame}) {
     enableDlgItem(*this, id, isFree);
   }
   const CommandState state = workbench_.commands().state(proofing);

@@ -22,7 +22,7 @@
 
 namespace {
 
-enum Item {
+enum SizePanelItem {
   originalWidth = 1035,
   widthScale = 1036,
   outputWidth = 1037,
@@ -46,7 +46,7 @@ enum Item {
 };
 constexpr std::array printTargetRulings{72, 85, 133, 150, 175, 300};
 
-constexpr std::pair<Item, SizeField> fields[] = {
+constexpr std::pair<SizePanelItem, SizeField> fields[] = {
     {originalWidth, SizeField::originalWidth}, {originalHeight, SizeField::originalHeight},
     {widthScale, SizeField::widthScale},       {heightScale, SizeField::heightScale},
     {outputWidth, SizeField::outputWidth},     {outputHeight, SizeField::outputHeight},
@@ -57,11 +57,11 @@ constexpr RecordType outputLocksType{"PalL"};
 constexpr double largestNumber = 999999;
 constexpr int fieldWidth = 56, unitWidth = 38;
 
-Node field(Item id) {
+Node field(SizePanelItem id) {
   return number(id, 0, largestNumber).with([](QWidget& control) { control.setFixedWidth(fieldWidth); });
 }
 
-Node unit(Item id) {
+Node unit(SizePanelItem id) {
   return unitButton(id, {}).with([](QWidget& control) { control.setFixedWidth(unitWidth); });
 }
 
@@ -73,7 +73,7 @@ Node heading(const std::string& text) {
   });
 }
 
-Node lock(Item id) {
+Node lock(SizePanelItem id) {
   return stateButton(id, {"lock-open", "lock-closed"}).small();
 }
 
@@ -146,7 +146,7 @@ FrameSize SizePanel::sizeOf(const FrameSettings& frame) const {
 
 void SizePanel::onChangeStart(int id) {
   beforeTyping_ = workbench_.frame();
-  const bool isField = std::ranges::count(fields, id, &std::pair<Item, SizeField>::first) != 0;
+  const bool isField = std::ranges::count(fields, id, &std::pair<SizePanelItem, SizeField>::first) != 0;
   if (isField || id == resolutionSlider || id == samePixels) workbench_.backupFrameSettings();
 }
 
@@ -294,7 +294,7 @@ void SizePanel::showValues() {
 
 void SizePanel::showUnitsAndLocks() {
   const SizeUnits units = unitsOf(workbench_.preferences());
-  for (const Item id : {originalUnit, outputUnit}) {
+  for (const SizePanelItem id : {originalUnit, outputUnit}) {
     setDlgItemText(*this, id, sizeUnitText(units));
   }
   setDlgItemText(*this, rulingUnit, rulingUnitText(units));
@@ -303,7 +303,7 @@ void SizePanel::showUnitsAndLocks() {
 
   const SizeLocks& locks = workbench_.sizeLocks();
   const bool isTurned = workbench_.frame().quarterTurns % 2 != 0;
-  const auto showLock = [this](Item id, bool isSet) { setItemNumber(*findItem(id), isSet); };
+  const auto showLock = [this](SizePanelItem id, bool isSet) { setItemNumber(*findItem(id), isSet); };
   showLock(equalScales, locks.equalScales);
   showLock(widthLock, isTurned ? locks.height : locks.width);
   showLock(heightLock, isTurned ? locks.width : locks.height);

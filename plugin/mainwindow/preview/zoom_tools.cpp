@@ -12,7 +12,7 @@
 namespace {
 
 enum Cursor { zoomIn = 450, zoomOut = 451, noFurther = 452, showAll = 1009 };
-constexpr double longestClick = 9;  // points
+constexpr double longestZoomClick = 9;  // points
 
 }  // namespace
 
@@ -29,7 +29,7 @@ void ZoomTool::press(const PreviewPointer& pointer) {
 void ZoomTool::drag(const PreviewPointer& pointer) {
   if (!start_) return;
   const QPointF way = (pointer.position - *start_) / pointer.pixelsPerPoint;
-  if (end_ || std::max(std::abs(way.x()), std::abs(way.y())) > longestClick) end_ = pointer.position;
+  if (end_ || std::max(std::abs(way.x()), std::abs(way.y())) > longestZoomClick) end_ = pointer.position;
 }
 
 void ZoomTool::release(const PreviewPointer& pointer) {

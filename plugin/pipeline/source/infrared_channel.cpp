@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int levels = 65536;
+constexpr int infraredLevels = 65536;
 
 [[noreturn]] void failAsCutOff(const std::string& path) {
   throw WorkFailed(fillText(Text::infraredIsCutOff, {path}));
@@ -47,7 +47,7 @@ Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, d
   rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)},
                       order.preferences.General_Interpolation);
   const double change = gamma / sourceGammaOf(order.image, order.preferences);
-  auto curve = change == 1 ? buildLinearTable(levels, levels) : buildGammaTable(levels, levels, change);
+  auto curve = change == 1 ? buildLinearTable(infraredLevels, infraredLevels) : buildGammaTable(infraredLevels, infraredLevels, change);
   return convertRows<std::uint16_t, Sample>(
       std::move(rows), PixelColor::grey, [curve = std::move(curve)](auto from, auto to) {
         parallelRows(from.rows, [&](int y) {

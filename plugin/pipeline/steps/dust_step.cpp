@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int levels = 65536;
+constexpr int dustLevels = 65536;
 
 bool removesDefects(const FrameSettings& frame) {
   if (isLineArt(frame) || frame.keepInfrared) return false;
@@ -25,7 +25,7 @@ bool removesDefects(const FrameSettings& frame) {
 /// The table of a negative falls.
 EngineToneTable inverseOf(EngineToneTable table) {
   if (table.front() <= table.back()) return invertTable16(table);
-  for (std::uint16_t& entry : table) entry = std::uint16_t(levels - 1 - entry);
+  for (std::uint16_t& entry : table) entry = std::uint16_t(dustLevels - 1 - entry);
   table = invertTable16(table);
   std::ranges::reverse(table);
   return table;
@@ -42,7 +42,7 @@ void buildEngineToneTables(InfraredScan& scan, const RunOrder& order) {
   const ToneConditions conditions = toneConditionsOf(order);
   for (int c = 0; c < 3; ++c) {
     scan.forward[c] = isRaw
-                          ? buildGammaTable(levels, levels, gamma, order.preferences.Special_Limit_Gammaslope)
+                          ? buildGammaTable(dustLevels, dustLevels, gamma, order.preferences.Special_Limit_Gammaslope)
                           : buildToneCurve16(isColorFrame(order.frame) ? c + 1 : 0, order.frame, conditions);
     scan.inverse[c] = inverseOf(scan.forward[c]);
   }

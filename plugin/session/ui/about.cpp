@@ -19,7 +19,7 @@
 
 namespace {
 
-enum Item {
+enum AboutItem {
   creditsButton = 1006,
   creditsRoll = 1015,
   nameItem = 1016,

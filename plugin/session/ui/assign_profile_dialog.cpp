@@ -13,7 +13,7 @@ namespace {
 
 using Kind = ProfileAssignment::Kind;
 
-enum Item {
+enum AssignItem {
   messageItem = 1484,
   embeddedName = 1486,
   inputName = 1488,
@@ -25,7 +25,7 @@ enum Item {
   okItem = 1496,
   choiceGroup = 1501
 };
-constexpr int dialogId = 547;
+constexpr int assignDialogId = 547;
 
 Node assignProfileDialog(const ProfileQuestion& question) {
   const std::string text = stringText(question.isUsersWish          ? Text::askWhichProfile
@@ -60,7 +60,7 @@ class CblAssignProfileDialog : public CblDialog {
   CblAssignProfileDialog(QWidget* owner, const ProfileQuestion& question)
       : CblDialog(owner, stringText(Text::assignProfileTitle), assignProfileDialog(question)),
         question_(question) {
-    registerDialogToolTips(*this, dialogId);
+    registerDialogToolTips(*this, assignDialogId);
     showRow(*this, embeddedProfile, question.embedded.isValid());
     showRow(*this, inputProfile, question.input.isValid());
     for (const NamedPath& profile : profiles_) comboAddString(*this, profileList, profile.name);
@@ -80,7 +80,7 @@ class CblAssignProfileDialog : public CblDialog {
   }
 
  private:
-  Item firstChoice() const {
+  AssignItem firstChoice() const {
     if (question_.lastKind == Kind::embedded && question_.embedded.isValid()) return embeddedProfile;
     if (question_.lastKind != Kind::other || !question_.lastChosen.isValid()) return noProfile;
     return question_.lastChosen.isSameAs(question_.input) ? inputProfile : chosenProfile;

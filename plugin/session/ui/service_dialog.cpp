@@ -16,8 +16,8 @@
 
 namespace {
 
-enum Item { closeItem = 1447, deleteItem = 1448, copyItem = 1450, copyHelp = 10, deleteHelp = 11 };
-constexpr int dialogId = 1614;
+enum ServiceItem { closeItem = 1447, deleteItem = 1448, copyItem = 1450, copyHelp = 10, deleteHelp = 11 };
+constexpr int serviceDialogId = 1614;
 
 Node serviceDialog() {
   return column({
@@ -47,7 +47,7 @@ class CblServiceDialog : public CblDialog {
  public:
   CblServiceDialog(QWidget* owner, const std::function<bool()>& writeSupportLog)
       : CblDialog(owner, "Service Dialog", serviceDialog()), writeSupportLog_(writeSupportLog) {
-    registerDialogToolTips(*this, dialogId);
+    registerDialogToolTips(*this, serviceDialogId);
     // Keys that are still held must not press one of them.
     for (const int id : {copyItem, deleteItem}) findItem(id)->setFocusPolicy(Qt::NoFocus);
   }

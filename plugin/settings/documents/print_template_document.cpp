@@ -8,7 +8,7 @@ namespace {
 
 constexpr std::int32_t templateVersion = 2;
 
-void listBorder(XmlFields fields, TemplateBorder& border) {
+void listTemplateBorder(XmlFields fields, TemplateBorder& border) {
   fields.value("Element_frame_on", border.isOn);
   fields.value("Element_frame_size", border.size);
   fields.value("Element_frame_distance", border.distance);
@@ -25,7 +25,7 @@ void listElement(XmlFields fields, TemplateElement& element) {
   fields.value("Element_angle", element.angle);
   fields.value("Element_eleType", element.type);
   fields.value("Element_eleFontStyle", element.fontStyle);
-  fields.list("Element_frame", element.borders, listBorder);
+  fields.list("Element_frame", element.borders, listTemplateBorder);
 }
 
 void listTemplate(XmlFields fields, std::int32_t& version, TemplateRecord& record) {

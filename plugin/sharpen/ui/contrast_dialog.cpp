@@ -6,13 +6,13 @@
 
 namespace {
 
-constexpr int tips = 516, position = 45;
+constexpr int contrastTips = 516, contrastPosition = 45;
 
 }  // namespace
 
 ContrastDialog::ContrastDialog(Workbench& workbench)
     : CorrectionDialog(
-          workbench, {.title = stringText(Text::adaptiveContrastTitle), .tips = tips, .position = position}) {
+          workbench, {.title = stringText(Text::adaptiveContrastTitle), .tips = contrastTips, .position = contrastPosition}) {
   workbench.editFrame([](FrameSettings& frame) { frame.adaptiveContrastOn = 1; });
   const ContrastSettings usual;
   const auto percent = [&](const char* name, Node control, int numberId, auto field) {
@@ -20,7 +20,7 @@ ContrastDialog::ContrastDialog(Workbench& workbench)
   };
   setContent(
       column({row({check(isOn, "Benutze ZEBO").bound(edit(), &FrameSettings::adaptiveContrastOn), space(),
-                   helpButton(help, tips)}),
+                   helpButton(help, contrastTips)}),
               group("Einstellungen für ZEBO",
                     {percent("Stärke:", slider(strength, 0, 100).byDefault(usual.strength), strengthNumber,
                              &FrameSettings::adaptiveContrastAmount),

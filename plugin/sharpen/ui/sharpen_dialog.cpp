@@ -19,7 +19,7 @@ namespace {
 
 using namespace sharpenItem;
 
-constexpr int tips = 305, position = 10;
+constexpr int sharpenTips = 305, sharpenPosition = 10;
 constexpr int sharpeningTopic = 305, descreeningTopic = 306, bothTopic = 307;
 constexpr RecordType sizeType{"USMD"};
 constexpr double coarsestScreen = 15;
@@ -82,7 +82,7 @@ FrameSettings withDefaults(FrameSettings frame, const FrameSettings& defaults, c
 }  // namespace
 
 SharpenDialog::SharpenDialog(Workbench& workbench)
-    : CorrectionDialog(workbench, {.title = {}, .tips = tips, .position = position}) {
+    : CorrectionDialog(workbench, {.title = {}, .tips = sharpenTips, .position = sharpenPosition}) {
   setDefaultFrameSettings(defaults_, workbench.preferences(),
                           frameSurroundingsOf(describeDevice(workbench.picture())), false);
   setContent(content());

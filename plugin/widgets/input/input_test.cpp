@@ -15,7 +15,7 @@ using testing::ElementsAre;
 
 namespace {
 
-enum Item { name = 10, choice, entries, amount, amountNumber, whole, graph, strip, tool };
+enum InputItem { nameInput = 10, choice, entries, amount, amountNumber, whole, graph, strip, tool };
 constexpr int firstToolKeyCommand = 1060;
 
 struct Window : CblMainWindow {
@@ -29,17 +29,17 @@ struct Window : CblMainWindow {
 };
 
 TEST(Input, KeysOfTheWindowComeBeforeThoseOfItsControlsAndDocks) {
-  Window window(column({edit(name, "Dia"), list(entries, {"a"})}));
+  Window window(column({edit(nameInput, "Dia"), list(entries, {"a"})}));
   auto* page = new CblDialog(nullptr, "", combo(choice, {"a", "1"}));
   window.addDock("page", "", page);
-  QTest::keyClick(window.findItem(name), Qt::Key_1, Qt::ControlModifier | Qt::AltModifier);
-  QTest::keyClick(window.findItem(name), Qt::Key_A, Qt::ControlModifier);
+  QTest::keyClick(window.findItem(nameInput), Qt::Key_1, Qt::ControlModifier | Qt::AltModifier);
+  QTest::keyClick(window.findItem(nameInput), Qt::Key_A, Qt::ControlModifier);
   QTest::keyClick(page->findItem(choice), Qt::Key_Z, Qt::ControlModifier);
   QTest::keyClick(window.findItem(entries), Qt::Key_Shift);
   QTest::keyClick(&window, Qt::Key_Escape);
   QApplication::processEvents();
   EXPECT_THAT(window.commands, ElementsAre(firstToolKeyCommand, undoCommand));
-  EXPECT_EQ(getDlgItemText(window, name), "Dia");
+  EXPECT_EQ(getDlgItemText(window, nameInput), "Dia");
 }
 
 TEST(Input, TheGateRefusesCloseAndLetsAHeldSliderGo) {
@@ -111,14 +111,14 @@ TEST(Layout, ToolsWrapAndAWindowFindsItsLayoutAgain) {
 }
 
 TEST(Hints, ARuleServesEveryItemAndTheOverrideAll) {
-  Window window(edit(name));
+  Window window(edit(nameInput));
   registerDialogToolTips(window, 0, [](int) { return Hint{"Name"}; });
   std::vector<std::string> shown;
   setHintBox([&](const Hint& hint) { shown.push_back(hint.text); });
   QEnterEvent enter({}, {}, {});
-  QApplication::sendEvent(window.findItem(name), &enter);
+  QApplication::sendEvent(window.findItem(nameInput), &enter);
   setHintOverride(Hint{"Assistent"});
-  QApplication::sendEvent(window.findItem(name), &enter);
+  QApplication::sendEvent(window.findItem(nameInput), &enter);
   setHintOverride({});
   setHintBox({});
   EXPECT_THAT(shown, ElementsAre("Name", "Assistent", "Assistent", ""));
@@ -129,11 +129,11 @@ TEST(Layout, OnlyWhatCanGrowGrows) {
   Window window(row({column({button(tool, "a")}), picture}));
   EXPECT_EQ(window.findItem(tool)->width(), window.findItem(tool)->sizeHint().width());
 
-  CblDialog dialog(nullptr, "", column({picture, row({label("a"), edit(name)})}));
+  CblDialog dialog(nullptr, "", column({picture, row({label("a"), edit(nameInput)})}));
   dialog.show();
   QApplication::processEvents();
   int height = dialog.height();
-  showRow(dialog, name, false);
+  showRow(dialog, nameInput, false);
   QApplication::processEvents();
   EXPECT_LT(dialog.height(), height);
   EXPECT_EQ(dialog.findItem(graph)->height(), 100);

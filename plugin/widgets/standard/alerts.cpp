@@ -15,7 +15,7 @@ void suppressAlerts(bool suppress) {
 
 namespace {
 
-enum Item { thirdButton = 3, mainButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
+enum AlertItem { thirdButton = 3, mainButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
 
 struct AlertChoice {
   Answer answer = Answer::none;

@@ -21,7 +21,7 @@
 
 namespace {
 
-enum Item { nameField = 1108, promptText = 1228 };
+enum ChooserItem { nameField = 1108, promptText = 1228 };
 constexpr int nameTips = 1108;
 
 class NameDialog : public CblDialog {

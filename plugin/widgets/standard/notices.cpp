@@ -11,13 +11,13 @@
 #include "widgets/dialog_items.h"
 
 namespace {
-enum Item {
+enum NoticeItem {
   batchText = 1396,
   soundCheck = 1397,
-  sign = 1402,
+  noticeSign = 1402,
   textField = 1402,
   dontShowCheck = 1438,
-  messageText = 1439,
+  noticeText = 1439,
   headlineText = 1446
 };
 }
@@ -25,12 +25,12 @@ enum Item {
 static Node noticeDialog(const std::string& text, const NoticeOptions& options) {
   Nodes texts;
   if (!options.headline.empty()) texts.push_back(headline(headlineText, options.headline));
-  texts.push_back(message(messageText, text));
+  texts.push_back(message(noticeText, text));
   if (options.checkBoxText) texts.push_back(check(dontShowCheck, *options.checkBoxText));
 
   Nodes buttons = {space(), defaultButton(okCommand, stringText(Text::ok))};
   if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbruch"));
-  return column({row({column({picture(sign, "information", 36)}), column(texts)}), row(buttons)});
+  return column({row({column({picture(noticeSign, "information", 36)}), column(texts)}), row(buttons)});
 }
 
 Answer showNotice(QWidget* owner, const std::string& text, bool& dontShowAgain,

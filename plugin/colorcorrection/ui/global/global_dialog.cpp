@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int helpTopic = 576, globalTips = 226, dialogPosition = 7;
+constexpr int globalHelp = 576, globalTips = 226, globalPosition = 7;
 constexpr int reach = CastSliders::reach;
 /// The bits of red, green and blue.
 constexpr std::uint8_t allColors = 14;
@@ -73,7 +73,7 @@ class DoubleClickWatcher : public QObject {
 
 GlobalCorrectionDialog::GlobalCorrectionDialog(Workbench& workbench, int& stepSize)
     : CorrectionDialog(workbench,
-                       {.title = stringText(Text::globalCorrectionTitle), .position = dialogPosition}),
+                       {.title = stringText(Text::globalCorrectionTitle), .position = globalPosition}),
       stepSize_(stepSize),
       values_(slidersOfFrame(frame(), stepSize)),
       sliders_(
@@ -99,7 +99,7 @@ Node GlobalCorrectionDialog::content() {
        sliderRow(0), sliderRow(1), sliderRow(2),
        row({label("Schritte:"),
             combo(stepSizeCombo, {"Groß", "Mittel", "Fein"}).bound(sliders_, &CastSliders::stepSize), space(),
-            helpButton(help, helpTopic)}),
+            helpButton(help, globalHelp)}),
        separator(), levelTable(), separator(), correctionButtons()});
 }
 

@@ -13,11 +13,11 @@
 
 namespace {
 
-constexpr int helpTopic = 590;
+constexpr int greyHelp = 590;
 enum Tips { dialogTips = 1573, sectorTips = 1575, weightTips = 1576 };
 /// Their ids in the tables of tips.
 constexpr int okTip = 1621, firstStripTip = 1619;
-constexpr int dialogPosition = 34, whiteFilter = 0, colors = 6;
+constexpr int greyPosition = 34, whiteFilter = 0, colors = 6;
 
 constexpr std::array channelNames{"Rot", "Grün", "Blau"};
 constexpr std::array colorLetters{"R", "G", "B", "C", "M", "Y"};
@@ -40,7 +40,7 @@ void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
 
 GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOut)
     : CorrectionDialog(workbench, {.title = stringText(Text::greyCorrectionTitle) + " (KR2T)",
-                                   .position = dialogPosition,
+                                   .position = greyPosition,
                                    .resetItem = resetButton,
                                    .cancelItem = cancelButton}),
       tryOut_(std::move(tryOut)),
@@ -68,7 +68,7 @@ GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOu
 
 Node GreyConversionDialog::content() {
   return column(
-      {row({label("Parameter:"), combo(presetCombo).stretched(), helpButton(help, helpTopic)}),
+      {row({label("Parameter:"), combo(presetCombo).stretched(), helpButton(help, greyHelp)}),
        tabs(modeTabs, {weightsPage(), sectorsPage()})
            .chooses(settings_, &GreyConversionSettings::mode, {GreyMode::weights, GreyMode::sixSectors})
            .stretched(),

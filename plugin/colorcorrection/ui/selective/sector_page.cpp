@@ -20,7 +20,7 @@ namespace {
 
 enum Key { stepUp = 40003, stepDown = 40004, selectAll = 40008 };
 
-constexpr int columns = 6, channels = 6;
+constexpr int columns = 6, sectorChannels = 6;
 
 struct Zoom {
   int fullScale;
@@ -29,7 +29,7 @@ struct Zoom {
 constexpr std::array<Zoom, 5> zooms{{{200, "0.25x"}, {100, "0.5x"}, {50, "1x"}, {25, "2x"}, {10, "4x"}}};
 
 bool isField(int id) {
-  return id >= SectorPage::firstField && id < SectorPage::firstField + columns * channels;
+  return id >= SectorPage::firstField && id < SectorPage::firstField + columns * sectorChannels;
 }
 
 bool isHeader(int id) {
@@ -85,7 +85,7 @@ SectorPage::SectorPage(CblDialog& dialog, Workbench& workbench, Edit<SectorGrid>
     : dialog_(dialog), workbench_(workbench), grid_(grid), view_(view) {}
 
 int SectorPage::sectorOfField(int id) const {
-  return sectorOfColumn((id - firstField) / channels);
+  return sectorOfColumn((id - firstField) / sectorChannels);
 }
 
 Node SectorPage::content() {
@@ -111,7 +111,7 @@ Node SectorPage::numberTable() {
   for (int column = 0; column < columns; ++column)
     headers.push_back(control<SectorHeader>(firstHeader + column));
   Nodes rows{row(headers)};
-  for (int channel = 0; channel < channels; ++channel) {
+  for (int channel = 0; channel < sectorChannels; ++channel) {
     Nodes cells{channelDot(channel)};
     for (int column = 0; column < columns; ++column) cells.push_back(field(column, channel));
     rows.push_back(row(cells));
@@ -120,7 +120,7 @@ Node SectorPage::numberTable() {
 }
 
 Node SectorPage::field(int column, int channel) {
-  return number(firstField + channels * column + channel, -largestSectorValue, largestSectorValue)
+  return number(firstField + sectorChannels * column + channel, -largestSectorValue, largestSectorValue)
       .with([](QWidget& control) {
         static_cast<CblNumberField&>(control).hideZero();
         control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
@@ -227,10 +227,10 @@ void SectorPage::offerPresets(int sector, int button) {
 std::optional<Hint> SectorPage::hintOf(int id) const {
   const auto nameOfColumn = [this](int column) { return sectorName(grid_->hueOf(sectorOfColumn(column))); };
   if (isHeader(id)) return Hint{nameOfColumn(id - firstHeader) + ": " + stringText(Text::sectorPresetsHint)};
-  if (id >= firstChannel && id < firstChannel + channels)
+  if (id >= firstChannel && id < firstChannel + sectorChannels)
     return Hint{sectorName(channelHues[id - firstChannel])};
   if (!isField(id)) return {};
-  const int column = (id - firstField) / channels, channel = (id - firstField) % channels;
+  const int column = (id - firstField) / sectorChannels, channel = (id - firstField) % sectorChannels;
   return Hint{nameOfColumn(column) + " / " + sectorName(channelHues[channel]) + ": " +
               stringText(Text::sectorFieldHint)};
 }
@@ -254,7 +254,7 @@ void SectorPage::stepFocusedField(int step) {
   const int id = dialog_.findItemId(dialog_.focusWidget());
   if (!isField(id)) return;
   grid_.change([&](SectorGrid& grid) {
-    std::int16_t& value = grid.values[sectorOfField(id)][(id - firstField) % channels];
+    std::int16_t& value = grid.values[sectorOfField(id)][(id - firstField) % sectorChannels];
     value = std::int16_t(std::clamp(value + step, -largestSectorValue, largestSectorValue));
   });
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-enum Entry { deleteEntry = 1, saveEntry, firstPresetEntry };
+enum PresetEntry { deleteEntry = 1, saveEntry, firstPresetEntry };
 
 /// Such as "Rot_Gelb_".
 std::string sectorPrefix(int hue) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int helpTopic = 577, selectiveTips = 1581, dialogPosition = 8;
+constexpr int selectiveHelp = 577, selectiveTips = 1581, selectivePosition = 8;
 constexpr int strengthReach = 50;
 
 void changeLayersOf(FrameSettings& frame, const std::function<void(ColorLayerSet&)>& change) {
@@ -26,7 +26,7 @@ void changeLayersOf(FrameSettings& frame, const std::function<void(ColorLayerSet
 SelectiveCorrectionDialog::SelectiveCorrectionDialog(Workbench& workbench, SelectiveView& view,
                                                      SelectiveLinks links)
     : CorrectionDialog(workbench, {.title = stringText(Text::selectiveCorrectionTitle) + " (SCC)",
-                                   .position = dialogPosition}),
+                                   .position = selectivePosition}),
       links_(std::move(links)),
       grid_([this]() -> const SectorGrid& { return shownGrid_ = gridOfLayer(layer()); },
             [this](const SectorGrid& grid) {
@@ -80,7 +80,7 @@ Node SelectiveCorrectionDialog::layerRow() {
        button(deleteButton, "delete", [](Set set) { return set.count > 1; }),
        button(earlierButton, "back", [](Set set) { return set.current > 1; }),
        button(laterButton, "forward", [](Set set) { return set.current < set.count; }),
-       helpButton(help, helpTopic)});
+       helpButton(help, selectiveHelp)});
 }
 
 Node SelectiveCorrectionDialog::kindButton(int id, const std::string& text, SelectiveKind kind) {

@@ -9,7 +9,7 @@
 namespace {
 
 /// Milliseconds; the first is longer, so that a click is one step.
-constexpr int firstRepeat = 250, furtherRepeats = 70;
+constexpr int firstStepRepeat = 250, furtherStepRepeats = 70;
 constexpr int largeStep = 10;
 
 }  // namespace
@@ -42,12 +42,12 @@ void StepBar::beginStep(int half, Qt::KeyboardModifiers modifiers) {
 void StepBar::mousePressEvent(QMouseEvent* event) {
   if (event->button() != Qt::LeftButton) return event->ignore();
   hovered_ = halfAt(event->position());
-  repeat_.start(firstRepeat, this);
+  repeat_.start(firstStepRepeat, this);
   beginStep(hovered_, event->modifiers());
 }
 
 void StepBar::timerEvent(QTimerEvent*) {
-  repeat_.start(furtherRepeats, this);
+  repeat_.start(furtherStepRepeats, this);
   if (hovered_ * step_ > 0) emit edited();
 }
 

@@ -24,7 +24,7 @@
 
 namespace {
 
-enum Item {
+enum DensitometerItem {
   closeUp = 1055,
   swatch = 1102,
   gamutWarning = 1106,
@@ -35,11 +35,11 @@ enum Item {
   turn = 1208,
   mirrorLeftRight = 1209,
   navigator = 1210,
-  help = 1370,
+  densitometerHelp = 1370,
   spaceChoice = 10200,
   otherPlace = command::toggleDensitometerDock,
 };
-constexpr int helpTopic = 581;
+constexpr int densitometerTopic = 581;
 constexpr int densitometerTips = 1548;
 constexpr QSize closeUpSize(108, 108), swatchSize(80, 20);
 constexpr int inkCount = 4, rgbCount = 3;
@@ -115,7 +115,7 @@ DensitometerPage::DensitometerPage(MainWorkbench& workbench) : CblDialog(nullptr
 }
 
 Node DensitometerPage::content() {
-  const auto small = [](Item id, const char* art) { return toolButton(id, art).small(); };
+  const auto small = [](DensitometerItem id, const char* art) { return toolButton(id, art).small(); };
   const auto fixed = [](QWidget& control) { control.setFixedSize(closeUpSize); };
   const auto wide = [](QWidget& control) {
     control.setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -129,7 +129,7 @@ Node DensitometerPage::content() {
                .stretched()}),
       row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "rotate-right"),
            small(mirrorLeftRight, "mirror-left-right"), small(mirrorTopBottom, "mirror-top-bottom"), space(),
-           picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"), helpButton(help, helpTopic),
+           picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"), helpButton(densitometerHelp, densitometerTopic),
            small(otherPlace, "tab-page")}),
   });
 }

@@ -12,12 +12,12 @@
 namespace {
 
 constexpr int cloneTips = 1606, clonePosition = 43, helpTopic = 592;
-constexpr int instructions = 1400, help = 1446, firstShapeCommand = 10600;
+constexpr int cloneInstructions = 1400, cloneHelp = 1446, firstShapeCommand = 10600;
 
 /// Storing takes the longer the more strokes there are, so it waits for a pause.
 constexpr std::chrono::milliseconds brushAtRest{300};
 
-constexpr int contentWidth = 302, shapeButtonSide = 56;
+constexpr int cloneWidth = 302, shapeButtonSide = 56;
 /// Pixels of the brush's picture, for the largest brush and for one that can still be made out.
 constexpr int pictureSide = 100, smallestPicture = 20;
 
@@ -67,7 +67,7 @@ Node CloneDialog::content() {
     return brush.tip.opacity;
   };
   return column(
-      {paragraph(instructions, stringText(Text::markCloneSource)).atLeast(contentWidth),
+      {paragraph(cloneInstructions, stringText(Text::markCloneSource)).atLeast(cloneWidth),
        group(
            "Pinsel",
            {row({button(shapeButton, {}).with(large),
@@ -82,7 +82,7 @@ Node CloneDialog::content() {
             row({label("Deckkraft:"), slider(opacitySlider, 0, 100).byDefault(100).bound(brush_, opacity),
                  number(opacityNumber), label("%")})}),
        row({button(undoButton, "Rückschritt"), space(), label("Rückschritt Zähler:"), label(strokeCount)}),
-       row({helpButton(help, helpTopic), space(), button(cancelCommand, "Abbrechen"),
+       row({helpButton(cloneHelp, helpTopic), space(), button(cancelCommand, "Abbrechen"),
             defaultButton(okCommand, "OK")})});
 }
 
@@ -172,7 +172,7 @@ bool CloneDialog::storeStrokes() {
 }
 
 void CloneDialog::showState() {
-  setDlgItemText(*this, instructions,
+  setDlgItemText(*this, cloneInstructions,
                  stringText(tool_.canPaint() ? Text::paintClone : Text::markCloneSource));
   setDlgItemText(*this, strokeCount, std::to_string(record_.strokes.size()));
   enableDlgItem(*this, undoButton, !record_.strokes.empty());

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int tips = 175, expertPosition = 1, fixpointPosition = 31;
+constexpr int expertTips = 175, expertPosition = 1, fixpointPosition = 31;
 constexpr int typeZeroCommand = 40009;  // Alt with 0; the other digits follow
 constexpr int lowestScreenForGraph = 600;
 
@@ -70,7 +70,7 @@ ExpertDialog::ExpertDialog(ToneTools& tools, Mode mode)
       mode_(mode),
       rows_(tools.links().toneConditions()) {
   setContent(content());
-  registerDialogToolTips(*this, tips, [this](int id) -> std::optional<Hint> {
+  registerDialogToolTips(*this, expertTips, [this](int id) -> std::optional<Hint> {
     const std::optional<std::string> tip = tipOf(id);
     return tip ? std::optional(Hint{*tip}) : std::nullopt;
   });
@@ -129,7 +129,7 @@ Node ExpertDialog::headings() {
   Nodes buttons{toolButton(colorModel, "colours-rgb")};
   if (mode_ == Mode::tones && tools_.links().statisticsReport)
     buttons.push_back(toolButton(statistics, "report"));
-  if (mode_ == Mode::tones) buttons.push_back(helpButton(help, tips));
+  if (mode_ == Mode::tones) buttons.push_back(helpButton(help, expertTips));
   buttons.push_back(space());
   Nodes cells{row(buttons)};
   for (int id = firstHeading; const int channel : columnChannels) {

@@ -12,7 +12,7 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-constexpr int tips = 181, position = 2;
+constexpr int gradationTips = 181, gradationPosition = 2;
 constexpr int pointNumberWidth = 36;
 
 /// Where the three levels of a measured colour meet their curves.
@@ -30,7 +30,7 @@ std::vector<CurveGraph::Mark> marksOf(RgbColor color, const FrameSettings& frame
 
 GradationDialog::GradationDialog(ToneTools& tools, Mode mode)
     : ToneDialog(tools, {.title = stringText(Text::gradationTitle),
-                         .position = position,
+                         .position = gradationPosition,
                          .resetItem = resetButton,
                          .cancelItem = cancel}),
       mode_(mode) {
@@ -38,10 +38,10 @@ GradationDialog::GradationDialog(ToneTools& tools, Mode mode)
   offerResetAll();
   attachCurvePresets(*this, presets, tools, edit());
   // The tips of the points name percentages of ink, which fall where levels rise.
-  registerDialogToolTips(*this, tips, [this](int id) -> std::optional<Hint> {
+  registerDialogToolTips(*this, gradationTips, [this](int id) -> std::optional<Hint> {
     const int point = id - firstPointNumber;
     if (point < 0 || point >= curvePointCount || !isRgbModel()) return {};
-    return getTableHint(tips, firstPointNumber + curvePointCount - 1 - point);
+    return getTableHint(gradationTips, firstPointNumber + curvePointCount - 1 - point);
   });
 
   graph_ = item<CurveGraph>(*this, graph);
@@ -55,7 +55,7 @@ GradationDialog::GradationDialog(ToneTools& tools, Mode mode)
 Node GradationDialog::content() {
   const auto hasTones = [this](const Block&) { return !isLineArt(frame()); };
   Nodes top = channelButtons();
-  top.insert(top.end(), {space(), helpButton(help, tips)});
+  top.insert(top.end(), {space(), helpButton(help, gradationTips)});
   Node midtoneRow =
       sliderRow("Mitten:", midtones, midtonesNumber, &Block::midtones, mostMidtones, !isLineArt(frame()));
   midtoneRow.children.push_back(midtoneModeButton().enabledWhen(working(), hasTones));

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double topLevel = 255;
+constexpr double lastLevel = 255;
 constexpr double fillStrength = 0.55;
 constexpr double markerReach = 9, labelWidth = 30;  // points
 constexpr std::array allMarkers = {HistogramView::shadowMarker, HistogramView::highlightMarker,
@@ -44,12 +44,12 @@ QRectF HistogramView::plot() const {
 }
 
 double HistogramView::placeOf(double level) const {
-  return plot().left() + plot().width() * (style_.rgbModel ? level : topLevel - level) / topLevel;
+  return plot().left() + plot().width() * (style_.rgbModel ? level : lastLevel - level) / lastLevel;
 }
 
 double HistogramView::levelAt(double place) const {
-  const double level = (place - plot().left()) / std::max(plot().width(), 1.0) * topLevel;
-  return style_.rgbModel ? level : topLevel - level;
+  const double level = (place - plot().left()) / std::max(plot().width(), 1.0) * lastLevel;
+  return style_.rgbModel ? level : lastLevel - level;
 }
 
 std::vector<HistogramView::Lane> HistogramView::lanes() const {
@@ -140,7 +140,7 @@ void HistogramView::drawBars(QPainter& painter, const HistogramBars::Heights& he
                              QColor color) const {
   // The end levels get a whole bar's width, so that clipped shadows and highlights show.
   const auto top = [&](double bars, double height) {
-    return QPointF(placeOf(bars * topLevel / double(heights.size())), area.bottom() - height * area.height());
+    return QPointF(placeOf(bars * lastLevel / double(heights.size())), area.bottom() - height * area.height());
   };
   QPolygonF outline{top(0, 0), top(0, heights.front()), top(1, heights.front())};
   for (std::size_t level = 1; level < 255; ++level) outline.append(top(double(level) + 0.5, heights[level]));

@@ -16,7 +16,7 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-constexpr int tips = 1566, position = 4;
+constexpr int histogramTips = 1566, histogramPosition = 4;
 constexpr int histogramModes = 3;
 
 QColor colorOf(LevelMarker marker) {
@@ -37,7 +37,7 @@ int itemWithOppositeTip(int id) {
 }  // namespace
 
 HistogramDialog::HistogramDialog(ToneTools& tools)
-    : ToneDialog(tools, {.title = stringText(Text::histogramTitle), .position = position}),
+    : ToneDialog(tools, {.title = stringText(Text::histogramTitle), .position = histogramPosition}),
       display_(
           [&tools]() -> auto& { return tools.histogramDisplay(); },
           [&tools](const HistogramDisplay& display) { tools.setHistogramDisplay(display); }) {
@@ -45,8 +45,8 @@ HistogramDialog::HistogramDialog(ToneTools& tools)
     if (const std::optional<FrameSettings> removed = tools.links().withCastRemoved()) cast_.emplace(*removed);
   }
   setContent(content());
-  registerDialogToolTips(*this, tips, [this](int id) -> std::optional<Hint> {
-    return getTableHint(tips, isRgbModel() ? itemWithOppositeTip(id) : id);
+  registerDialogToolTips(*this, histogramTips, [this](int id) -> std::optional<Hint> {
+    return getTableHint(histogramTips, isRgbModel() ? itemWithOppositeTip(id) : id);
   });
 
   view_ = item<HistogramView>(*this, histogram);
@@ -87,7 +87,7 @@ Node HistogramDialog::topRow() {
                                      .shownWhen(working(), [this](auto&) { return isColorFrame(frame()); }),
                                  stateButton(countScale, {"scale-linear", "scale-logarithmic"})
                                      .bound(display_, &HistogramDisplay::isLogarithmic),
-                                 helpButton(help, tips)});
+                                 helpButton(help, histogramTips)});
   return row(buttons);
 }
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int tips = 1556, numberTip = 1;
+constexpr int fixedPipetteTips = 1556, numberTip = 1;
 
 }  // namespace
 
@@ -17,11 +17,11 @@ FixedPipette::FixedPipette(ToneTools& tools, PipetteLinks links)
     : CblDialog(nullptr, "Fixierte Pipette"), tools_(tools), links_(std::move(links)) {
   const auto panelOf = [](int point) { return control<PipettePanel>(firstPanel + point); };
   setContent(table({row({panelOf(0), panelOf(1)}), row({panelOf(2), panelOf(3)})}));
-  registerDialogToolTips(*this, tips, [](int) { return getTableHint(tips, firstPanel); });
+  registerDialogToolTips(*this, fixedPipetteTips, [](int) { return getTableHint(fixedPipetteTips, firstPanel); });
   for (int point = 0; point < mostPoints; ++point) {
     auto* shown = item<PipettePanel>(*this, firstPanel + point);
     setPartHints(*shown, [shown](QPoint place) {
-      return shown->numberRect().contains(place) ? std::optional(getTableHint(tips, numberTip))
+      return shown->numberRect().contains(place) ? std::optional(getTableHint(fixedPipetteTips, numberTip))
                                                  : std::nullopt;
     });
     connect(shown, &PipettePanel::numberClicked, this, [=, this] {

@@ -10,7 +10,7 @@
 namespace {
 
 // In points.
-constexpr int margin = 4, labelWidth = 26, leastColumnWidth = 34, swatchHeight = 12;
+constexpr int margin = 4, pipetteLabelWidth = 26, leastColumnWidth = 34, swatchHeight = 12;
 constexpr int mostColumns = 3;
 
 }  // namespace
@@ -27,11 +27,11 @@ void PipettePanel::setReadout(PipetteReadout readout) {
 }
 
 QRect PipettePanel::numberRect() const {
-  return {margin, margin, labelWidth - margin, lineHeight()};
+  return {margin, margin, pipetteLabelWidth - margin, lineHeight()};
 }
 
 QSize PipettePanel::sizeHint() const {
-  return {2 * margin + labelWidth + mostColumns * leastColumnWidth,
+  return {2 * margin + pipetteLabelWidth + mostColumns * leastColumnWidth,
           3 * margin + swatchHeight + (1 + int(readout_.labels.size())) * lineHeight()};
 }
 
@@ -65,7 +65,7 @@ void PipettePanel::drawHeading(QPainter& painter) const {
   painter.setPen((readout_.isActive ? palette().highlightedText() : palette().text()).color());
   painter.drawText(numberRect(), Qt::AlignCenter, "#" + QString::number(readout_.number));
 
-  const QRect rest(margin + labelWidth, margin, width() - 2 * margin - labelWidth, lineHeight());
+  const QRect rest(margin + pipetteLabelWidth, margin, width() - 2 * margin - pipetteLabelWidth, lineHeight());
   painter.setPen(quietTextColor);
   painter.drawText(rest, Qt::AlignLeft | Qt::AlignVCenter, QString::fromStdString(readout_.space));
   if (readout_.printedInstead)
@@ -74,9 +74,9 @@ void PipettePanel::drawHeading(QPainter& painter) const {
 
 void PipettePanel::drawColumn(QPainter& painter, int index) const {
   const PipetteReadout::Column& column = readout_.columns[index];
-  const int count = int(readout_.columns.size()), room = width() - 2 * margin - labelWidth;
+  const int count = int(readout_.columns.size()), room = width() - 2 * margin - pipetteLabelWidth;
   const int left = room * index / count, right = room * (index + 1) / count;
-  const QRect swatch(margin + labelWidth + left, lineHeight() + margin + margin / 2, right - left,
+  const QRect swatch(margin + pipetteLabelWidth + left, lineHeight() + margin + margin / 2, right - left,
                      swatchHeight);
   const bool isLast = index + 1 == count;
   drawColorSwatch(painter, swatch, column.color);
