@@ -10,6 +10,7 @@ namespace {
 void listBorder(XmlFields fields, PrintBorder& border) {
   fields.value("ImageFrame_Used", border.isUsed);
   fields.value("ImageFrame_Size", border.size);
+  fields.value("ImageFrame_Distance", border.distance);
   fields.value("ImageFrame_ColorR", border.red);
   fields.value("ImageFrame_ColorG", border.green);
   fields.value("ImageFrame_ColorB", border.blue);
@@ -99,6 +100,7 @@ void listElement(XmlFields fields, PrintElement& element) {
   fields.list("ImageFrame", element.borders, listBorder);
   fields.value("isFreeText", element.isFreeText);
   fields.group("Frame_Text", [&](XmlFields text) { listText(text, element.text); });
+  fields.group("Frame_Note", [&](XmlFields note) { listText(note, element.note); });
   fields.value("Text_HeightWarning", element.textIsTooHigh);
   fields.value("isTemplateThumb", element.isTemplateThumbnail);
   fields.value("Unique_Id", element.uniqueId);
@@ -108,7 +110,11 @@ void listElement(XmlFields fields, PrintElement& element) {
                   [&](XmlFields rect) { listRect(rect, element.picture.thumbnailPosition); });
     picture.group("Picture_Frame_Pos",
                   [&](XmlFields rect) { listRect(rect, element.picture.framePosition); });
-    if (!element.isFreeText && !element.isTemplateThumbnail) listPictureFile(picture, element.picture);
+    if (!element.isFreeText && !element.isTemplateThumbnail) {
+      listPictureFile(picture, element.picture);
+    } else if (picture.isReading() || element.picture.angle != 0) {
+      picture.group("Picture_Orientation", [&](XmlFields turn) { listOrientation(turn, element.picture); });
+    }
   });
 }
 

@@ -12,7 +12,8 @@
 
 struct PrintBorder {
   bool isUsed = false;
-  std::uint32_t size = 0;
+  std::uint32_t size = 0;     ///< tenths of a millimetre
+  std::int32_t distance = 0;  ///< tenths of a millimetre outside the frame
   std::uint16_t red = 0, green = 0, blue = 0;
 
   bool operator==(const PrintBorder&) const = default;
@@ -42,6 +43,8 @@ struct PrintText {
 
 struct PrintPicture {
   Rect thumbnailPosition, framePosition;
+  bool flipH = false, flipV = false;
+  double angle = 0;  ///< degrees
 
   // Only pictures have these, no free texts and template thumbnails.
   bool preferSaveSpec = false;
@@ -54,8 +57,6 @@ struct PrintPicture {
   std::string path;
   std::string saveName;
   std::string comment;
-  bool flipH = false, flipV = false;
-  double angle = 0;  ///< degrees
   bool clickedFlipH = false, clickedFlipV = false;
   std::int16_t clickedRotation = 0;
 
@@ -70,7 +71,7 @@ struct PrintElement {
   bool cropMode = false;
   std::array<PrintBorder, 5> borders;
   bool isFreeText = false;
-  PrintText text;
+  PrintText text, note;
   bool textIsTooHigh = false;
   bool isTemplateThumbnail = false;
   std::uint32_t uniqueId = 0;
@@ -108,6 +109,11 @@ struct PrintLayout {
 
   bool operator==(const PrintLayout&) const = default;
 };
+
+// A document with more than this couldn't be read again, since the elements that hold them have other
+// children too.
+constexpr std::size_t mostElementsOnPage = mostXmlChildren, mostLayoutPages = mostXmlChildren - 3,
+                      mostLayoutGuides = mostXmlChildren - 15;
 
 /// A picture that is exported with the layout.
 struct PictureCopy {

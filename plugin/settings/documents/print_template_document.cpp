@@ -8,8 +8,8 @@ namespace {
 
 constexpr std::int32_t templateVersion = 2;
 
-void listTemplateBorder(XmlFields fields, TemplateBorder& border) {
-  fields.value("Element_frame_on", border.isOn);
+void listTemplateBorder(XmlFields fields, PrintBorder& border) {
+  fields.value("Element_frame_on", border.isUsed);
   fields.value("Element_frame_size", border.size);
   fields.value("Element_frame_distance", border.distance);
   fields.value("Element_frame_red", border.red);
@@ -66,14 +66,12 @@ XmlDocument putTemplate(TemplateRecord record) {
 }
 
 std::optional<TemplateRecord> getTemplate(const XmlDocument& document) {
-  constexpr std::size_t mostElements = 128;
   TemplateRecord record;
   std::int32_t version = 0;
   if (document.root.name != "Template") return std::nullopt;
   XmlFields::readingFrom(document.root).group("Template_Data", [&](XmlFields data) {
     listTemplate(data, version, record);
   });
-  if (record.elements.size() > mostElements) record.elements.resize(mostElements);
   if (version == 1) {
     for (TemplateElement& element : record.elements) {
       element.type = 1;

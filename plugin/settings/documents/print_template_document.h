@@ -7,23 +7,15 @@
 #include <vector>
 
 #include "platform/geometry.h"
+#include "settings/documents/print_document.h"
 #include "settings/documents/xml_document.h"
-
-struct TemplateBorder {
-  bool isOn = false;
-  std::uint32_t size = 0;
-  std::int32_t distance = 0;
-  std::uint16_t red = 0, green = 0, blue = 0;
-
-  bool operator==(const TemplateBorder&) const = default;
-};
 
 struct TemplateElement {
   DoubleRect box;
   double angle = 0;
   std::int16_t type = 0;
   std::string fontStyle;
-  std::array<TemplateBorder, 5> borders;
+  std::array<PrintBorder, 5> borders;
 
   bool operator==(const TemplateElement&) const = default;
 };
@@ -38,6 +30,9 @@ struct TemplateRecord {
 
   bool operator==(const TemplateRecord&) const = default;
 };
+
+/// A file with more couldn't be read again.
+constexpr std::size_t mostTemplateElements = mostXmlChildren - 7;
 
 XmlDocument putTemplate(TemplateRecord record);
 /// Nothing when the document doesn't hold a template that can be used.

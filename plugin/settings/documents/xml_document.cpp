@@ -105,13 +105,13 @@ class Parser {
   }
 
   bool openElement(std::string_view name) {
-    constexpr std::size_t deepest = 64, mostChildren = 1280;
+    constexpr std::size_t deepest = 64;
     if (open_.size() == deepest) return false;
     if (open_.empty()) {
       root_.name = name;
       open_.push_back(&root_);
     } else {
-      if (open_.back()->children.size() == mostChildren) return false;
+      if (open_.back()->children.size() == mostXmlChildren) return false;
       open_.push_back(&open_.back()->addChild(name));
     }
     return true;

@@ -25,14 +25,16 @@ struct XmlNode {
 std::string xmlNumberText(double number);
 std::string xmlNumberText(float number);
 
+constexpr std::size_t mostXmlChildren = 1280;
+
 enum class XmlResult { done = 0, notReadable = 512, damaged = 513, notWritable = 514 };
 
 /// A settings file: lines of elements, each value on a line of its own.
 struct XmlDocument {
   XmlNode root;
 
-  /// False when the text ends too early, elements don't close in order or one has more than 1,280 children;
-  /// `root` then has what came before.
+  /// False when the text ends too early, elements don't close in order or one has more than
+  /// `mostXmlChildren`; `root` then has what came before.
   bool parse(std::string_view text);
   std::string text() const;
 
