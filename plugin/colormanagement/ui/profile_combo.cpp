@@ -21,6 +21,10 @@ bool serves(ProfileUse use, const ProfileKind& kind) {
       return kind == ProfileKind{ProfileClass::display, ProfileSpace::rgb};
     case ProfileUse::grey:
       return kind.space == ProfileSpace::grey;
+    case ProfileUse::rgbPrinter:
+      return kind == ProfileKind{ProfileClass::output, ProfileSpace::rgb};
+    case ProfileUse::anyRgb:
+      return kind.space == ProfileSpace::rgb;
     default:
       return kind.deviceClass == ProfileClass::output;
   }

@@ -12,6 +12,8 @@ enum class ProfileUse {
   working,  ///< RGB of monitors and working spaces
   grey,
   printer,
+  rgbPrinter,  ///< printers that take red, green and blue
+  anyRgb,
   separation  ///< ".ast" files and CMYK profiles, which are known by their file names alone
 };
 

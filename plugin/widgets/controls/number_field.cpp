@@ -9,6 +9,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -54,9 +55,8 @@ void CblNumberField::setRange(double minimum, double maximum, int decimals) {
   setValue(value_);
 }
 
-void CblNumberField::hideZero() {
-  hidesZero_ = true;
-  showValue();
+void CblNumberField::hideZero(bool hides) {
+  if (std::exchange(hidesZero_, hides) != hides) showValue();
 }
 
 double CblNumberField::rounded(double value) const {

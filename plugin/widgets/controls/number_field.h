@@ -22,7 +22,7 @@ class CblNumberField : public QLineEdit {
   void setValue(double value);
   void setRange(double minimum, double maximum, int decimals = 0);
   /// Shows 0 as an empty field and takes one for 0, so that a table shows only what is set.
-  void hideZero();
+  void hideZero(bool hides = true);
 
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override { return sizeHint(); }
