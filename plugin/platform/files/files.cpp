@@ -4,7 +4,9 @@
 #include <sys/stat.h>
 #include <sys/vfs.h>
 
+#include <cerrno>
 #include <charconv>
+#include <cstdio>
 #include <limits>
 #include <new>
 
@@ -48,17 +50,38 @@ std::string withoutSlash(std::string folder) {
   return folder;
 }
 
-/// On some disks "a.JPG" and "a.jpg" are one entry of a folder. A link and its target are two, and so are two
-/// hard links.
-bool isSameEntry(const std::string& first, const std::string& second) {
-  struct stat a {
-  }, b{};
-  if (lstat(first.c_str(), &a) != 0 || lstat(second.c_str(), &b) != 0) return false;
-  const bool hasOneName = a.st_nlink == 1 || S_ISDIR(a.st_mode);
-  return first == second || (a.st_dev == b.st_dev && a.st_ino == b.st_ino && hasOneName);
+bool copyContents(const std::string& source, NewFile& to, const CopyProgress& progress) {
+  constexpr std::size_t blockSize = 1 << 20;
+  CblFileStream from(source);
+  struct stat original {};
+  if (!from.openForReading() || stat(source.c_str(), &original) != 0) return false;
+  std::vector<std::byte> block(blockSize);
+  const std::int64_t total = from.size();
+  while (to.tell() < total) {
+    const std::size_t count = from.read(block.data(), block.size());
+    if (count == 0 || !to.write(std::span(block).first(count))) return false;
+    if (progress && !progress(to.tell(), total)) return false;
+  }
+  to.takeTime(original);
+  return true;
+}
+
+fs::path folderAround(const std::string& path) {
+  return fs::path(path).remove_filename() / ".";
 }
 
 }  // namespace
+
+bool isSameEntry(const std::string& first, const std::string& second) {
+  using Status = struct stat;
+  Status a{}, b{};
+  if (lstat(first.c_str(), &a) != 0 || lstat(second.c_str(), &b) != 0) return false;
+  if (a.st_dev != b.st_dev || a.st_ino != b.st_ino) return false;
+  std::error_code error;
+  return a.st_nlink == 1 || S_ISDIR(a.st_mode) ||
+         (getFileNamePart(first) == getFileNamePart(second) &&
+          fs::equivalent(folderAround(first), folderAround(second), error));
+}
 
 bool fileExists(const std::string& path) {
   std::error_code error;
@@ -96,33 +119,21 @@ bool writeTextFile(const std::string& path, std::string_view text) {
 
 bool copyFileWithProgress(const std::string& source, const std::string& target,
                           const CopyProgress& progress) {
-  constexpr std::size_t blockSize = 1 << 20;
-  CblFileStream from(source);
-  if (!from.openForReading()) return false;
-  std::error_code error;
-  const auto changed = fs::last_write_time(source, error);
-  NewFile to(target);
-  std::vector<std::byte> block(blockSize);
-  const std::int64_t total = from.size();
-  while (to.tell() < total) {
-    const std::size_t count = from.read(block.data(), block.size());
-    if (count == 0 || !to.write(std::span(block).first(count))) return false;
-    if (progress && !progress(to.tell(), total)) return false;
-  }
-  if (!to.commit()) return false;
-  if (!error) fs::last_write_time(target, changed, error);
-  return true;
+  NewFile copy(target);
+  return copyContents(source, copy, progress) && copy.commit();
 }
 
 bool moveFile(const std::string& source, const std::string& target, const CopyProgress& progress) {
+  if (isSameEntry(source, target)) return rename(source.c_str(), target.c_str()) == 0;
+  if (const int error = renameWithoutReplacing(source, target); error != EXDEV) return error == 0;
+  NewFile copy(NewFile::InFolder{folderAround(target)});
   std::error_code error;
-  if (fs::exists(fs::symlink_status(target, error)) && !isSameEntry(source, target)) return false;
-  fs::rename(source, target, error);
-  if (error != std::errc::cross_device_link) return !error;
-  return copyFileWithProgress(source, target, progress) && fs::remove(source, error);
+  return copyContents(source, copy, progress) && copy.takeFreeName(target) && syncFolderOf(target) == 0 &&
+         fs::remove(source, error);
 }
 
-std::string makeUniqueFileName(const std::string& path) {
+std::string makeUniqueFileName(const std::string& path,
+                               const std::function<bool(const std::string&)>& isTaken) {
   PathParts parts = splitPath(path);
   int number = 1;
   if (const std::size_t line = parts.name.rfind('_'); line != std::string::npos) {
@@ -134,7 +145,7 @@ std::string makeUniqueFileName(const std::string& path) {
   const std::string start = parts.folder + parts.name + '_';
   while (true) {
     std::string unique = start + std::to_string(number++) + parts.extension;
-    if (!fileExists(unique)) return unique;
+    if (!isTaken(unique)) return unique;
   }
 }
 

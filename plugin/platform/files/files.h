@@ -17,6 +17,9 @@
 bool fileExists(const std::string& path);
 bool isDirectory(const std::string& path);
 std::optional<std::int64_t> getFileSize(const std::string& path);
+/// Whether both paths name one entry of a folder, as "a.JPG" and "a.jpg" do on some disks. A link and its
+/// target are two entries, and so are two hard links.
+bool isSameEntry(const std::string& first, const std::string& second);
 
 /// Files of 2 GiB and more are refused, so that a crafted one can't take all memory.
 std::optional<std::vector<std::byte>> readFile(const std::string& path);
@@ -32,13 +35,15 @@ std::optional<std::string> readTextFile(const std::string& path);
 using CopyProgress = std::function<bool(std::int64_t done, std::int64_t total)>;
 [[nodiscard]] bool copyFileWithProgress(const std::string& source, const std::string& target,
                                         const CopyProgress& progress = {});
-/// Moves a file, also to another disk. Never replaces one: false when something stands at `target`.
+/// Moves a file, also to another disk. Never replaces one: false when something stands at `target`. Pictures
+/// are copied and moved by `filing/filing.h`.
 [[nodiscard]] bool moveFile(const std::string& source, const std::string& target,
                             const CopyProgress& progress = {});
 
 /// A path that nothing stands at: `path` with "_1" behind the name, or with the next number when it ends in
 /// one.
-std::string makeUniqueFileName(const std::string& path);
+std::string makeUniqueFileName(const std::string& path,
+                               const std::function<bool(const std::string&)>& isTaken = fileExists);
 /// `path` itself when nothing stands there.
 std::string uniqueFileNameIfExists(const std::string& path);
 

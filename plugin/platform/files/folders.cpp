@@ -65,6 +65,15 @@ std::string getCacheFolder(const std::string& albumRoot) {
   return madeIn(getAlbumBaseFolder(albumRoot), "Cache");
 }
 
+std::string usableAlbumRoot(const std::string& albumRoot) {
+  return getCacheFolder(albumRoot).empty() ? getMakerDataFolder() : albumRoot;
+}
+
+std::string albumNameOfFolder(const std::string& albumsFolder, std::string folder) {
+  while (folder.ends_with('/')) folder.pop_back();
+  return !albumsFolder.empty() && splitPath(folder).folder == albumsFolder ? getFileNamePart(folder) : "";
+}
+
 std::string getSpecialFolder() {
   std::string pictures = made(standardFolder(QStandardPaths::PicturesLocation));
   return pictures.empty() ? made(standardFolder(QStandardPaths::DocumentsLocation)) : pictures;

@@ -22,6 +22,10 @@ std::string getProofingFolder();
 std::string getAlbumBaseFolder(const std::string& albumRoot);
 std::string createAlbumsFolder(const std::string& albumRoot);
 std::string getCacheFolder(const std::string& albumRoot);
+/// `albumRoot` itself when albums can be kept there, else the maker's folder.
+std::string usableAlbumRoot(const std::string& albumRoot);
+/// The name is empty unless the folder lies directly in `albumsFolder`.
+std::string albumNameOfFolder(const std::string& albumsFolder, std::string folder);
 
 /// The user's folder for pictures, or for documents when there is none.
 std::string getSpecialFolder();

@@ -1,14 +1,20 @@
 #include "platform/files/new_file.h"
 
 #include <fcntl.h>
+#include <linux/limits.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <charconv>
 #include <csignal>
+#include <cstdio>
 #include <filesystem>
+#include <tuple>
+#include <vector>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -37,11 +43,38 @@ std::string folderOf(const std::string& path) {
   return folder.empty() ? "." : folder;
 }
 
-void syncFolderOf(const std::string& path) {
-  const int descriptor = open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (descriptor < 0) return;
-  fsync(descriptor);
-  close(descriptor);
+/// For file systems that can't refuse a taken name while they rename. A second name is refused like that too.
+/// Where there are no second names, an empty file or folder holds the name until the real one replaces it.
+int renameInSteps(const std::string& source, const std::string& target) {
+  struct stat file {};
+  if (lstat(source.c_str(), &file) != 0) return errno;
+  const bool isFolder = S_ISDIR(file.st_mode);
+  if (!isFolder && link(source.c_str(), target.c_str()) == 0) {
+    if (unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
+    const int error = errno;
+    if (lstat(source.c_str(), &file) == 0) unlink(target.c_str());
+    return error;
+  }
+  const int holder = isFolder ? mkdir(target.c_str(), 0700)
+                              : open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (holder < 0) return errno;
+  if (!isFolder) close(holder);
+  if (rename(source.c_str(), target.c_str()) == 0) return 0;
+  const int error = errno;
+  // A network drive may report an error for a rename that it has done.
+  if (lstat(source.c_str(), &file) == 0) std::remove(target.c_str());
+  return error;
+}
+
+/// Access lists, and the tags and ratings of file managers, are such attributes.
+void copyExtendedAttributes(const std::string& path, int file) {
+  if (listxattr(path.c_str(), nullptr, 0) <= 0) return;
+  std::vector<char> names(XATTR_LIST_MAX + 1), value(XATTR_SIZE_MAX);
+  if (listxattr(path.c_str(), names.data(), XATTR_LIST_MAX) < 0) return;
+  for (const char* name = names.data(); *name != 0; name += std::string_view(name).size() + 1) {
+    if (const ssize_t size = getxattr(path.c_str(), name, value.data(), value.size()); size >= 0)
+      fsetxattr(file, name, value.data(), std::size_t(size), 0);
+  }
 }
 
 bool isLeftByEndedProcess(std::string_view name) {
@@ -52,6 +85,21 @@ bool isLeftByEndedProcess(std::string_view name) {
 }
 
 }  // namespace
+
+int renameWithoutReplacing(const std::string& source, const std::string& target) {
+  if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
+  const bool isUnsupported = errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP;
+  return isUnsupported ? renameInSteps(source, target) : errno;
+}
+
+int syncFolderOf(const std::string& path) {
+  const int descriptor = open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  // A folder that may be written but not read can't be waited for, and some file systems never can.
+  if (descriptor < 0) return errno == EACCES ? 0 : errno;
+  const int error = fsync(descriptor) == 0 || errno == EINVAL || errno == EOPNOTSUPP ? 0 : errno;
+  close(descriptor);
+  return error;
+}
 
 void sweepUnfinishedFilesBeside(const std::string& path) {
   walkFolderTree(folderOf(behindLinks(path)), 1, [](const std::filesystem::directory_entry& entry) {
@@ -71,6 +119,25 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
     fail(errno);
     return;
   }
+  create();
+  if (exists && isGood()) {
+    // Only the administrator may keep another's name as the owner; the group is kept where the user is in it.
+    if (fchown(descriptor_, old.st_uid, old.st_gid) != 0)
+      std::ignore = fchown(descriptor_, uid_t(-1), old.st_gid);
+    copyExtendedAttributes(path_, descriptor_);
+    fchmod(descriptor_, old.st_mode & 0777);
+  }
+}
+
+NewFile::NewFile(const InFolder& place) : path_(joinPath(place.folder, unfinishedMark)) {
+  if (path_.empty()) {
+    fail(ENOENT);
+  } else {
+    create();
+  }
+}
+
+void NewFile::create() {
   // Without a name it vanishes when the program is killed. Some file systems can't do that.
   descriptor_ = open(folderOf(path_).c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
   while (descriptor_ < 0) {
@@ -78,11 +145,7 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
     descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (errno != EEXIST) break;
   }
-  if (descriptor_ < 0) {
-    fail(errno);
-  } else if (exists) {
-    fchmod(descriptor_, old.st_mode & 0777);
-  }
+  if (descriptor_ < 0) fail(errno);
 }
 
 NewFile::~NewFile() {
@@ -101,15 +164,52 @@ bool NewFile::write(std::span<const std::byte> bytes) {
   while (isGood() && !bytes.empty()) {
     const ssize_t count = pwrite(descriptor_, bytes.data(), bytes.size(), position_);
     if (count < 0) return fail(errno);
-    // The disk takes a large piece while the next one is being made, and `commit` has little to wait for.
-    if ((waitingBytes_ += count) >= largePiece) {
-      sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
-      waitingBytes_ = 0;
-    }
     bytes = bytes.subspan(static_cast<std::size_t>(count));
-    position_ += count;
+    noteWritten(count);
   }
   return isGood();
+}
+
+bool NewFile::writeFrom(int source, std::int64_t offset, std::int64_t count) {
+  constexpr std::int64_t bufferSize = 256 << 10;
+  std::vector<std::byte> buffer;
+  for (const std::int64_t end = offset + count; isGood() && offset < end;) {
+    off64_t from = offset, to = position_;
+    const auto wanted = std::size_t(std::min<std::int64_t>(end - offset, largePiece));
+    ssize_t done = buffer.empty() ? copy_file_range(source, &from, descriptor_, &to, wanted, 0) : 0;
+    if (done > 0) {
+      noteWritten(done);
+    } else {
+      buffer.resize(bufferSize);
+      done = pread(source, buffer.data(), std::min(wanted, buffer.size()), offset);
+      if (done <= 0) return fail(done == 0 ? EIO : errno);
+      write(std::span(buffer).first(std::size_t(done)));
+    }
+    offset += done;
+  }
+  return isGood();
+}
+
+void NewFile::noteWritten(std::int64_t count) {
+  position_ += count;
+  isFlushed_ = false;
+  // The disk takes a large piece while the next one is being made, and `commit` has little to wait for.
+  if ((waitingBytes_ += count) >= largePiece) beginFlush();
+}
+
+void NewFile::beginFlush() {
+  sync_file_range(descriptor_, 0, 0, SYNC_FILE_RANGE_WRITE);
+  waitingBytes_ = 0;
+}
+
+void NewFile::takeTime(const struct stat& original) {
+  const timespec times[] = {original.st_atim, original.st_mtim};
+  futimens(descriptor_, times);
+}
+
+void NewFile::takeRights(const struct stat& original) {
+  // Memory cards call every file executable.
+  fchmod(descriptor_, (original.st_mode & 0666) | S_IRUSR);
 }
 
 bool NewFile::read(std::span<std::byte> bytes) {
@@ -123,29 +223,55 @@ bool NewFile::read(std::span<std::byte> bytes) {
   return isGood();
 }
 
+bool NewFile::linkAs(const std::string& path) const {
+  const std::string self = "/proc/self/fd/" + std::to_string(descriptor_);
+  return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+}
+
 /// A file can only replace another when it has a name.
 bool NewFile::nameUnfinishedFile() {
-  const std::string self = "/proc/self/fd/" + std::to_string(descriptor_);
   do {
     unfinishedPath_ = unfinishedNameBeside(path_);
-    if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, unfinishedPath_.c_str(), AT_SYMLINK_FOLLOW) == 0)
-      return true;
+    if (linkAs(unfinishedPath_)) return true;
   } while (errno == EEXIST);
   return false;
 }
 
 bool NewFile::flush() {
-  return isGood() && (fsync(descriptor_) == 0 || fail(errno));
+  isFlushed_ = isGood() && (isFlushed_ || fsync(descriptor_) == 0 || fail(errno));
+  return isFlushed_;
+}
+
+bool NewFile::finish() {
+  close(descriptor_);
+  descriptor_ = -1;
+  return true;
 }
 
 bool NewFile::commit() {
-  if (!flush()) return false;
-  if (unfinishedPath_.empty() && !nameUnfinishedFile()) return fail(errno);
-  if (rename(unfinishedPath_.c_str(), path_.c_str()) != 0) return fail(errno);
-  close(descriptor_);
-  descriptor_ = -1;
+  if (!takeNameOver(path_)) return false;
   syncFolderOf(path_);
   return true;
+}
+
+bool NewFile::takeNameOver(const std::string& path) {
+  if (!flush()) return false;
+  if (access(path.c_str(), W_OK) != 0 && errno == EACCES) return fail(errno);
+  if (unfinishedPath_.empty() && !nameUnfinishedFile()) return fail(errno);
+  if (rename(unfinishedPath_.c_str(), path.c_str()) != 0) return fail(errno);
+  return finish();
+}
+
+bool NewFile::takeFreeName(const std::string& path) {
+  if (!flush()) return false;
+  int error = 0;
+  if (!unfinishedPath_.empty()) {
+    error = renameWithoutReplacing(unfinishedPath_, path);
+  } else if (!linkAs(path)) {
+    error = errno;
+  }
+  if (error == 0) return finish();
+  return error != EEXIST && fail(error);
 }
 
 bool NewFile::commitOnTrial() {

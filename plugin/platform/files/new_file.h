@@ -1,5 +1,7 @@
 #pragma once
 
+#include <sys/stat.h>
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -17,6 +19,11 @@
 class NewFile {
  public:
   explicit NewFile(const std::string& path);
+  /// A file that replaces none: it gets its name from `takeFreeName`, not from `commit`.
+  struct InFolder {
+    std::string folder;
+  };
+  explicit NewFile(const InFolder& place);
   /// Removes the unfinished file unless `commit` succeeded.
   ~NewFile();
   NewFile(const NewFile&) = delete;
@@ -29,12 +36,20 @@ class NewFile {
 
   bool write(std::span<const std::byte> bytes);
   bool write(std::string_view text) { return write(std::as_bytes(std::span(text))); }
+  /// Writes `count` bytes of an open file, from `offset` on, without passing them through the program where
+  /// the system can do that. A source that ends too early is an error.
+  bool writeFrom(int source, std::int64_t offset, std::int64_t count);
   /// Reads back what was written; false when there aren't that many bytes.
   bool read(std::span<std::byte> bytes);
   /// Where the next byte is written or read; a gap that is left reads as zeros.
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
 
+  /// These are for a copy, after the last write. A file system that keeps neither is no error.
+  void takeTime(const struct stat& original);
+  void takeRights(const struct stat& original);
+  /// Lets the disk begin, so that a later `flush` has little to wait for.
+  void beginFlush();
   /// Brings everything to the disk, for files that must take their places together.
   [[nodiscard]] bool flush();
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
@@ -43,10 +58,20 @@ class NewFile {
   /// kept aside as long as the object lives, and `takeBack` puts it in its place again.
   [[nodiscard]] bool commitOnTrial();
   void takeBack();
+  /// Brings everything to the disk and gives the file a name in its folder. When the name is taken the answer
+  /// is false, the file stays good, and another name can be tried. The name itself is on the disk after
+  /// `syncFolderOf`, which one call does for many files.
+  [[nodiscard]] bool takeFreeName(const std::string& path);
+  /// The same, but a file or link of that name is replaced unless it is write-protected.
+  [[nodiscard]] bool takeNameOver(const std::string& path);
 
  private:
   bool fail(int error);
+  void create();
+  bool linkAs(const std::string& path) const;
   bool nameUnfinishedFile();
+  void noteWritten(std::int64_t count);
+  bool finish();
 
   std::string path_;
   std::string unfinishedPath_;  ///< empty while the file has no name
@@ -55,7 +80,14 @@ class NewFile {
   int error_ = 0;
   std::int64_t position_ = 0;
   std::int64_t waitingBytes_ = 0;  ///< written since the disk was last told to begin
+  bool isFlushed_ = false;
 };
+
+/// Renames a file or folder on one disk, and refuses a taken name in the same step. The result is 0 or the
+/// system's code of the error: EEXIST for a taken name, EXDEV for another disk.
+int renameWithoutReplacing(const std::string& source, const std::string& target);
+/// Waits until the names in the folder of `path` are on the disk. The result is 0 or the system's code.
+int syncFolderOf(const std::string& path);
 
 /// Removes the unfinished files that killed programs have left in the folder of `path`.
 void sweepUnfinishedFilesBeside(const std::string& path);

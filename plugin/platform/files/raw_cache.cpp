@@ -1,5 +1,7 @@
 #include "platform/files/raw_cache.h"
 
+#include <map>
+
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -102,6 +104,26 @@ RawCache::State RawCache::makeRoom(const std::string& folder, std::int64_t neede
 void RawCache::deleteRawCacheFile(const std::string& imagePath) const {
   std::error_code error;
   if (const std::string found = findRawCacheFile(imagePath); !found.empty()) fs::remove(found, error);
+}
+
+void RawCache::followImages(std::span<const std::pair<std::string, std::string>> moves) const {
+  const std::string folder = getCacheFolder(settings_.albumRoot);
+  std::map<std::string, fs::path> cached;
+  walkFolderTree(folder, cacheDepth, [&](const fs::directory_entry& entry) {
+    cached.emplace(entry.path().filename(), entry.path());
+    return true;
+  });
+  if (cached.empty()) return;
+  for (const auto& [oldPath, newPath] : moves) {
+    const std::string name = cacheFileName(newPath);
+    if (name.empty()) continue;
+    const auto found = cached.find(name.substr(0, name.find('_') + 1) + getFileNamePart(oldPath));
+    if (found == cached.end()) continue;
+    const std::string album = settings_.albumName(splitPath(newPath).folder);
+    const std::string place = isPlainFileName(album) ? joinPath(folder, album) : folder;
+    std::error_code error;
+    if (createFolderTree(place)) fs::rename(found->second, joinPath(place, name), error);
+  }
 }
 
 bool RawCache::clearCacheFolder(const std::string& album) const {

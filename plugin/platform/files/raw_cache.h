@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -42,6 +43,8 @@ class RawCache {
   std::string findRawCacheFile(const std::string& imagePath) const;
 
   void deleteRawCacheFile(const std::string& imagePath) const;
+  /// Lets the decoded files follow images that were renamed or moved. Each pair is the old and the new path.
+  void followImages(std::span<const std::pair<std::string, std::string>> moves) const;
   /// Deletes the files of an album or, without a name, those that belong to none. The user should be asked
   /// before (text 7039).
   bool clearCacheFolder(const std::string& album = {}) const;

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDropEvent>
 #include <QEvent>
 #include <QPointer>
 #include <algorithm>
@@ -10,7 +11,7 @@
 
 #include "widgets/dialog.h"
 
-static constexpr char openProperty[] = "openUnderDialogs";
+static constexpr char openProperty[] = "openUnderDialogs", dragsOutProperty[] = "letsOwnDragsOut";
 
 /// Unlike `isAncestorOf` it looks beyond a window: a panel that is torn off is still its owner's.
 static bool belongsTo(const QWidget* window, const QWidget* owner) {
@@ -50,6 +51,7 @@ class InputGate : public QObject {
     if (isPointerInput(event->type()) && isKeptOpen(*target)) return false;
     if (endsEarlierPress(*target, *event)) return false;
     CblDialog* dialog = levels_.back().dialog;
+    if (isOwnDrag(dialog, *event)) return false;
     if (event->type() == QEvent::WindowActivate) {
       if (dialog && dialog->isVisible())
         QMetaObject::invokeMethod(dialog, &QWidget::activateWindow, Qt::QueuedConnection);
@@ -108,6 +110,12 @@ class InputGate : public QObject {
     return false;
   }
 
+  static bool isOwnDrag(const CblDialog* dialog, const QEvent& event) {
+    const auto* drop = dynamic_cast<const QDropEvent*>(&event);
+    return drop && dialog && dialog->property(dragsOutProperty).toBool() &&
+           belongsTo(qobject_cast<QWidget*>(drop->source()), dialog);
+  }
+
   /// To accept one of these is to let it happen.
   static bool isRefused(QEvent::Type type) {
     return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::DragMove ||
@@ -142,6 +150,10 @@ class InputGate : public QObject {
 
 void keepOpenUnderDialogs(QWidget& control, bool open) {
   control.setProperty(openProperty, open);
+}
+
+void letOwnDragsOut(CblDialog& dialog) {
+  dialog.setProperty(dragsOutProperty, true);
 }
 
 bool takesInput(const QWidget& control) {

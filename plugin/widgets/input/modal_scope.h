@@ -19,5 +19,8 @@ class ModalScope {
 /// it from input.
 void keepOpenUnderDialogs(QWidget& control, bool open);
 
+/// The windows that wait for this dialog take the drops of drags that begin in it.
+void letOwnDragsOut(CblDialog& dialog);
+
 /// Whether no modal dialog keeps it from input.
 bool takesInput(const QWidget& control);

@@ -1,0 +1,82 @@
+#include "filing/file_in_transit.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <filesystem>
+
+#include "filing/file_errors.h"
+#include "platform/files/files.h"
+#include "platform/files/plain_file.h"
+#include "platform/files/write_error.h"
+#include "platform/outcome.h"
+
+namespace {
+
+std::string describeTargetError(int error) {
+  const bool isAboutName = error == ENAMETOOLONG || error == EINVAL || error == EILSEQ || error == EIO;
+  return isAboutName ? describeFileError(error) : describeWriteError(error);
+}
+
+}  // namespace
+
+void FileInTransit::copyInto(const std::string& folder, bool keepsLink, const Report& report) {
+  // A cancel is noticed after each piece, also on a slow card.
+  constexpr std::int64_t piece = 1 << 20;
+  if (keepsLink && lstat(source_.c_str(), &original_) == 0 && S_ISLNK(original_.st_mode)) {
+    linkText_ = std::filesystem::read_symlink(source_);
+    place_.clear();
+    return;
+  }
+  const PlainFile file(source_);
+  if (file.error() == EISDIR) throw WorkFailed("Das ist keine gewöhnliche Datei.");
+  if (file.error() != 0) throw WorkFailed(describeFileError(file.error()));
+  original_ = file.status();
+  copy_ = std::make_unique<NewFile>(NewFile::InFolder{folder});
+  place_.clear();
+  for (std::int64_t done = 0; done < size() && copy_->isGood(); done += piece) {
+    report(done, size());
+    copy_->writeFrom(file.descriptor(), done, std::min(piece, size() - done));
+  }
+  if (!copy_->isGood()) throw WorkFailed(describeTargetError(copy_->error()));
+  if (struct stat now{}; fstat(file.descriptor(), &now) != 0 || !isSameFileState(now, original_))
+    throw WorkFailed(fileChangedMeanwhile);
+  copy_->takeRights(original_);
+  copy_->takeTime(original_);
+  copy_->beginFlush();
+}
+
+int FileInTransit::nameCopy(const std::string& path, bool replaces) {
+  if (!copy_) return symlink(linkText_.c_str(), path.c_str()) == 0 ? 0 : errno;
+  if (replaces ? copy_->takeNameOver(path) : copy_->takeFreeName(path)) return 0;
+  return copy_->isGood() ? EEXIST : copy_->error();
+}
+
+FileInTransit::Arrival FileInTransit::takeName(const std::string& path, bool replaces) {
+  int error = place_.empty() ? nameCopy(path, replaces) : renameWithoutReplacing(place_, path);
+  if (error == EEXIST && !place_.empty() && (replaces || isSameEntry(place_, path)))
+    error = rename(place_.c_str(), path.c_str()) == 0 ? 0 : errno;
+  if (error == EEXIST) return Arrival::nameTaken;
+  if (error == EXDEV && !isCopy()) return Arrival::otherDisk;
+  if (error != 0) throw WorkFailed(describeTargetError(error));
+  place_ = path;
+  return Arrival::done;
+}
+
+bool FileInTransit::takeBack() {
+  if (place_.empty() || place_ == source_) return true;
+  if (!isCopy()) return renameWithoutReplacing(place_, source_) == 0;
+  // A copy whose source has gone meanwhile is all that is left of the picture.
+  struct stat source {};
+  return lstat(source_.c_str(), &source) == 0 && unlink(place_.c_str()) == 0;
+}
+
+void FileInTransit::removeSource() const {
+  struct stat now {};
+  if (lstat(source_.c_str(), &now) == 0 && !isSameFileState(now, original_))
+    throw WorkFailed(fileChangedMeanwhile);
+  if (unlink(source_.c_str()) != 0 && errno != ENOENT) throw WorkFailed(describeFileError(errno));
+}

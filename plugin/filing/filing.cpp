@@ -1,0 +1,219 @@
+#include "filing/filing.h"
+
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <map>
+#include <optional>
+
+#include "filing/file_errors.h"
+#include "filing/file_in_transit.h"
+#include "filing/sidecar.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+
+namespace {
+
+/// So much waits for the disk together. More would delay the results, and use up the open files.
+constexpr std::int64_t mostWaitingBytes = 48 << 20;
+constexpr std::size_t mostWaitingPictures = 128;
+
+/// A link that leads nowhere takes a name too.
+bool standsOnDisk(const std::string& path) {
+  struct stat entry {};
+  return lstat(path.c_str(), &entry) == 0;
+}
+
+std::string sidecarGoingAlong(const FilingOrder& order) {
+  std::string sidecar = order.withSidecar ? findSidecar(order.source) : "";
+  if (!sidecar.empty() && hasExtension(order.target, splitPath(sidecar).extension.substr(1))) sidecar.clear();
+  return sidecar;
+}
+
+std::string freeTargetOfPair(const FilingOrder& order, const std::string& sidecar, const IsTaken& isTaken) {
+  const auto isInTheWay = [&](const std::string& source, const std::string& target) {
+    return isTaken(target) && !(order.transfer == Transfer::move && isSameEntry(source, target));
+  };
+  const auto isPairTaken = [&](const std::string& target) {
+    return isInTheWay(order.source, target) ||
+           (!sidecar.empty() && isInTheWay(sidecar, sidecarPathFor(target, sidecar)));
+  };
+  if (order.ifTaken == IfTaken::replace || !isPairTaken(order.target)) return order.target;
+  if (order.ifTaken == IfTaken::fail) return {};
+  if (order.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order.target, isPairTaken);
+  const std::string folder = splitPath(order.target).folder, name = getFileNamePart(order.target);
+  for (int number = 0;; ++number) {
+    std::string numbered = folder + std::to_string(number) + "_" + name;
+    if (!isPairTaken(numbered)) return numbered;
+  }
+}
+
+/// One order in its three steps. Between them the disk is waited for, once for many pictures.
+class PictureInTransit {
+ public:
+  explicit PictureInTransit(const FilingOrder& order) : order_(order), picture_(order.source) {}
+
+  /// Renames the picture, which ends its way, or else copies it without giving the copy a name.
+  void begin(const FileInTransit::Report& report) {
+    step([&] {
+      report(0, 1);
+      if (!standsOnDisk(order_.source)) throw WorkFailed(describeFileError(ENOENT));
+      isOver_ = standsThereAlready();
+      if (isOver_) return;
+      if (std::string found = sidecarGoingAlong(order_); !found.empty()) sidecar_.emplace(std::move(found));
+      freeTarget();
+      isOver_ = isMove() && takeNames();
+      if (isOver_) return;
+      const std::string folder = splitPath(order_.target).folder + ".";
+      picture_.copyInto(folder, isMove(), report);
+      if (sidecar_) sidecar_->copyInto(folder, isMove(), [](std::int64_t, std::int64_t) {});
+    });
+  }
+
+  void nameCopies(const Progress& progress) {
+    step([&] {
+      progress.throwIfCancelled();
+      takeNames();
+    });
+  }
+
+  /// `folderError` tells whether the new names have reached the disk.
+  void end(int folderError) {
+    step([&] {
+      if (folderError != 0) throw WorkFailed(describeFileError(folderError));
+      if (!isMove()) return;
+      picture_.removeSource();
+      // The picture has arrived. A sidecar that can't be removed stays as a spare.
+      if (sidecar_) (void)attempt([&] { sidecar_->removeSource(); });
+    });
+    isOver_ = true;
+  }
+
+  bool isOver() const { return isOver_; }
+  std::int64_t size() const { return picture_.size(); }
+  const std::string& place() const { return picture_.place(); }
+
+  FiledPicture result() const {
+    FiledPicture filed{.change = isMove() ? FiledPicture::Change::moved : FiledPicture::Change::copied,
+                       .source = order_.source,
+                       .outcome = outcome_};
+    if (!outcome_.isDone()) return filed;
+    filed.target = picture_.place();
+    if (sidecar_ && !sidecar_->place().empty() && sidecar_->place() != sidecar_->source()) {
+      filed.sidecarSource = sidecar_->source();
+      filed.sidecarTarget = sidecar_->place();
+    }
+    return filed;
+  }
+
+ private:
+  bool isMove() const { return order_.transfer == Transfer::move; }
+  bool replaces() const { return order_.ifTaken == IfTaken::replace; }
+
+  template <class Work>
+  void step(Work work) {
+    if (isOver_) return;
+    outcome_ = attempt(work);
+    if (outcome_.isDone()) return;
+    isOver_ = true;
+    // What has replaced another file must stay, or there would be neither.
+    if (replaces()) return;
+    if (picture_.takeBack()) {
+      if (sidecar_) sidecar_->takeBack();
+    } else if (!picture_.isCopy()) {
+      outcome_ = {};  // It stands under its new name, and whoever follows it must know.
+    }
+  }
+
+  bool standsThereAlready() const {
+    std::error_code error;
+    if (replaces() && std::filesystem::equivalent(order_.source, order_.target, error)) return true;
+    return isMove() && getFileNamePart(order_.source) == getFileNamePart(order_.target) &&
+           isSameEntry(order_.source, order_.target);
+  }
+
+  std::string freeTarget() const {
+    std::string target = freeTargetOfPair(order_, sidecar_ ? sidecar_->source() : "", standsOnDisk);
+    if (target.empty()) throw WorkFailed(nameIsTaken);
+    return target;
+  }
+
+  /// Another program may take a name between the look and the rename; then the next one is tried. The answer
+  /// is false when the target lies on another disk.
+  bool takeNames() {
+    using Arrival = FileInTransit::Arrival;
+    constexpr int mostTries = 100;
+    for (int tries = 0; tries < mostTries; ++tries) {
+      const std::string target = freeTarget();
+      const Arrival arrival = picture_.takeName(target, replaces());
+      if (arrival == Arrival::otherDisk) return false;
+      if (arrival == Arrival::nameTaken) continue;
+      if (!sidecar_ ||
+          sidecar_->takeName(sidecarPathFor(target, sidecar_->source()), replaces()) == Arrival::done)
+        return true;
+    }
+    throw WorkFailed(nameIsTaken);
+  }
+
+  static constexpr auto nameIsTaken = "Eine Datei mit diesem Namen gibt es dort schon.";
+
+  const FilingOrder& order_;
+  FileInTransit picture_;
+  std::optional<FileInTransit> sidecar_;
+  Outcome outcome_;
+  bool isOver_ = false;
+};
+
+void bringToDisk(std::vector<PictureInTransit>& waiting, const Progress& progress) {
+  for (PictureInTransit& picture : waiting) picture.nameCopies(progress);
+  std::map<std::string, int> folderErrors;
+  for (PictureInTransit& picture : waiting) {
+    if (picture.isOver()) continue;
+    const auto [folder, isNew] = folderErrors.emplace(splitPath(picture.place()).folder, 0);
+    if (isNew) folder->second = syncFolderOf(picture.place());
+    picture.end(folder->second);
+  }
+}
+
+}  // namespace
+
+std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Progress& progress,
+                                       const OnFiled& onFiled) {
+  constexpr std::int64_t stepsPerPicture = 100;
+  const int count = int(orders.size());
+  std::vector<FiledPicture> results;
+  std::vector<PictureInTransit> waiting;
+  std::int64_t waitingBytes = 0;
+  for (int index = 0; index < count; ++index) {
+    waiting.emplace_back(orders[std::size_t(index)]).begin([&](std::int64_t done, std::int64_t total) {
+      progress.throwIfCancelled();
+      progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
+                      index + 1, count);
+    });
+    waitingBytes += waiting.back().size();
+    const bool hasRoom = waitingBytes < mostWaitingBytes && waiting.size() < mostWaitingPictures;
+    if (hasRoom && !waiting.back().isOver() && index + 1 < count) continue;
+    bringToDisk(waiting, progress);
+    for (const PictureInTransit& picture : waiting) {
+      results.push_back(picture.result());
+      if (onFiled) onFiled(results.size() - 1, results.back());
+    }
+    waiting.clear();
+    waitingBytes = 0;
+  }
+  return results;
+}
+
+FiledPicture filePicture(const FilingOrder& order, Progress& progress) {
+  return filePictures({&order, 1}, progress).front();
+}
+
+FiledPicture filePicture(const FilingOrder& order) {
+  Progress unwatched;
+  return filePicture(order, unwatched);
+}
+
+std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken) {
+  return freeTargetOfPair(order, sidecarGoingAlong(order), isTaken ? isTaken : standsOnDisk);
+}

@@ -1,0 +1,182 @@
+#include "filing/filing.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <map>
+
+#include "filing/followers.h"
+#include "filing/test_disks.h"
+#include "platform/files/test_files.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using Files = std::map<std::string, std::string>;
+
+Files filesIn(const std::string& folder) {
+  Files files;
+  for (const auto& entry : fs::directory_iterator(folder)) {
+    if (!entry.is_directory()) files[entry.path().filename()] = readTextFile(entry.path()).value_or("?");
+  }
+  return files;
+}
+
+struct Way {
+  Transfer transfer;
+  bool toOtherDisk;
+};
+
+class Filing : public FolderTest, public testing::WithParamInterface<Way> {
+ protected:
+  Filing() { layOut(); }
+
+  void layOut() {
+    deleteFolderAndContents(to(""));
+    EXPECT_TRUE(createFolderTree(to("")));
+    put("from/a.CRW", picture_);
+    put("from/a.Thm", "sidecar");
+  }
+  std::string to(const std::string& name) const {
+    return GetParam().toOtherDisk ? other_.at("to/" + name) : at("to/" + name);
+  }
+  FilingOrder order(IfTaken ifTaken = IfTaken::fail) const {
+    return {at("from/a.CRW"), to("b.CRW"), GetParam().transfer, ifTaken};
+  }
+  Files pair(const std::string& name) const {
+    return {{name + ".CRW", picture_}, {name + ".Thm", "sidecar"}};
+  }
+  bool isRename() const { return GetParam().transfer == Transfer::move && !GetParam().toOtherDisk; }
+
+  const std::string picture_ = std::string(2'500'000, 'p');
+  OtherDisk other_;
+};
+
+INSTANTIATE_TEST_SUITE_P(Ways, Filing,
+                         testing::Values(Way{Transfer::copy, false}, Way{Transfer::copy, true},
+                                         Way{Transfer::move, false}, Way{Transfer::move, true}));
+
+TEST_P(Filing, TakesSidecarAndTimeAlong) {
+  const auto time = fs::last_write_time(at("from/a.CRW"));
+  const FiledPicture filed = filePicture(order());
+  EXPECT_TRUE(filed.outcome.isDone()) << filed.outcome.reason;
+  EXPECT_EQ(filed.sidecarTarget, to("b.Thm"));
+  EXPECT_TRUE(filesIn(to("")) == pair("b"));
+  EXPECT_TRUE(filesIn(at("from")) == (GetParam().transfer == Transfer::copy ? pair("a") : Files()));
+  EXPECT_EQ(fs::last_write_time(filed.target), time);
+}
+
+TEST_P(Filing, GivesPictureAndSidecarOneFreeName) {
+  for (const auto& [ifTaken, name] :
+       {std::pair{IfTaken::numberBehind, "b_2"}, {IfTaken::numberInFront, "1_b"}}) {
+    layOut();
+    Files expected = {{"b.Thm", "other"}, {"b_1.CRW", "other"}, {"0_b.Thm", "other"}};
+    for (const auto& [file, text] : expected) ASSERT_TRUE(writeTextFile(to(file), text));
+    EXPECT_TRUE(filePicture(order()).outcome.hasFailed());
+    EXPECT_EQ(filePicture(order(ifTaken)).target, to(name + std::string(".CRW")));
+    expected.merge(pair(name));
+    EXPECT_TRUE(filesIn(to("")) == expected);
+  }
+}
+
+TEST_P(Filing, ReplacesOnlyWhenAsked) {
+  ASSERT_TRUE(writeTextFile(to("b.CRW"), "old"));
+  EXPECT_TRUE(filePicture(order()).outcome.hasFailed());
+  EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "old"}}));
+  EXPECT_TRUE(filePicture(order(IfTaken::replace)).outcome.isDone());
+  EXPECT_TRUE(filesIn(to("")) == pair("b"));
+}
+
+TEST_P(Filing, ChangesNothingOnFullDiskCancelOrNameTakenDuringCopy) {
+  if (isRename()) return;
+  {
+    const FullDisk full(1'500'000);
+    EXPECT_TRUE(filePicture(order()).outcome.hasFailed());
+  }
+  Progress cancelling([&](const ProgressState& state) {
+    if (state.fraction > 0.3) cancelling.cancel();
+  });
+  EXPECT_TRUE(filePicture(order(), cancelling).outcome.isCancelled());
+  EXPECT_EQ(filesIn(to("")), Files());
+  Progress racing([&](const ProgressState& state) {
+    EXPECT_TRUE(state.fraction < 0.3 || writeTextFile(to("b.CRW"), "faster"));
+  });
+  EXPECT_TRUE(filePicture(order(), racing).outcome.hasFailed());
+  EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "faster"}}));
+  EXPECT_TRUE(filesIn(at("from")) == pair("a"));
+}
+
+TEST_P(Filing, KeepsASourceThatGrowsDuringItsCopy) {
+  if (isRename()) return;
+  Progress growing([&](const ProgressState& state) {
+    if (state.fraction > 0.3) fs::resize_file(at("from/a.CRW"), 3'000'000);
+  });
+  EXPECT_TRUE(filePicture(order(), growing).outcome.hasFailed());
+  EXPECT_EQ(getFileSize(at("from/a.CRW")), 3'000'000);
+  EXPECT_EQ(filesIn(to("")), Files());
+}
+
+TEST_P(Filing, LosesNothingWhenKilledAtAnyStep) {
+  int step = 1;
+  for (; isKilledAtStep(step, [&] { filePicture(order()); }); ++step, layOut()) {
+    Files source = filesIn(at("from")), target = filesIn(to(""));
+    for (const auto& [name, contents] : target) EXPECT_TRUE(pair("b")[name] == contents) << step << name;
+    EXPECT_TRUE(source["a.CRW"] == picture_ || target["b.CRW"] == picture_) << step;
+    EXPECT_TRUE(source["a.Thm"] == "sidecar" || target["b.Thm"] == "sidecar") << step;
+  }
+  EXPECT_GT(step, 5);
+}
+
+TEST_P(Filing, GoesOnAfterAFailureAndTellsFollowersOfTheRest) {
+  const std::vector<FilingOrder> orders = {
+      {put("1/x.jpg", "one"), to("x.jpg"), GetParam().transfer, IfTaken::numberInFront},
+      {at("gone.jpg"), to("gone.jpg"), GetParam().transfer},
+      {put("2/x.jpg", "two"), to("x.jpg"), GetParam().transfer, IfTaken::numberInFront}};
+  Progress progress;
+  const auto results = filePictures(orders, progress);
+  EXPECT_EQ(filesIn(to("")), (Files{{"x.jpg", "one"}, {"0_x.jpg", "two"}}));
+  EXPECT_THAT(describeFailures(failuresOf(results), "kopiert werden"), testing::HasSubstr("gone.jpg: "));
+  std::size_t heard = 0;
+  const PictureFollower follower([&](auto changes) { heard += changes.size(); });
+  followPictures(results);
+  EXPECT_EQ(heard, 2U);
+}
+
+using FilingInPlace = FolderTest;
+
+TEST_F(FilingInPlace, LeavesAFileThatIsItsOwnTarget) {
+  const std::string picture = put("a/x.jpg", "only copy");
+  fs::create_directory_symlink(at("a"), at("b"));
+  fs::create_hard_link(picture, at("second name"));
+  for (const FilingOrder& order : {FilingOrder{picture, at("b/x.jpg"), Transfer::move, IfTaken::numberBehind},
+                                   FilingOrder{picture, at("b/x.jpg"), Transfer::move, IfTaken::replace},
+                                   FilingOrder{picture, at("b/x.jpg"), Transfer::copy, IfTaken::replace}}) {
+    EXPECT_EQ(filePicture(order).target, picture);
+    EXPECT_EQ(filesIn(at("a")), (Files{{"x.jpg", "only copy"}}));
+  }
+}
+
+TEST_F(FilingInPlace, MovesALinkAndNotWhatItPointsTo) {
+  const OtherDisk other;
+  fs::create_symlink(put("x.jpg"), at("link.jpg"));
+  EXPECT_TRUE(filePicture({at("link.jpg"), other.at("link.jpg"), Transfer::move}).outcome.isDone());
+  EXPECT_EQ(fs::read_symlink(other.at("link.jpg")), at("x.jpg"));
+  EXPECT_EQ(filesIn(at("")), (Files{{"x.jpg", "x"}}));
+}
+
+TEST_F(FilingInPlace, TrashesUnderANoteOrNotAtAll) {
+  setenv("XDG_DATA_HOME", put("no folder").c_str(), 1);
+  EXPECT_TRUE(trashPicture(put("Grün 100%.crw", "first")).outcome.hasFailed());
+  setenv("XDG_DATA_HOME", at("data").c_str(), 1);
+  put("Grün 100%.THM", "sidecar");
+  EXPECT_TRUE(trashPicture(at("Grün 100%.crw")).outcome.isDone());
+  EXPECT_TRUE(trashPicture(put("Grün 100%.crw", "second")).outcome.isDone());
+  EXPECT_TRUE(trashPicture(at("Grün 100%.crw")).outcome.hasFailed());
+  unsetenv("XDG_DATA_HOME");
+  EXPECT_EQ(filesIn(at("data/Trash/files")),
+            (Files{{"Grün 100%.crw", "first"}, {"Grün 100%.THM", "sidecar"}, {"2_Grün 100%.crw", "second"}}));
+  EXPECT_THAT(filesIn(at("data/Trash/info"))["2_Grün 100%.crw.trashinfo"],
+              testing::HasSubstr("/Gr%C3%BCn%20100%25.crw\nDeletionDate=20"));
+}
+
+}  // namespace

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <string>
+
+/// A plain file that is open for reading, for `NewFile::writeFrom`. Pipes and devices are never opened.
+class PlainFile {
+ public:
+  explicit PlainFile(const std::string& path) {
+    if (stat(path.c_str(), &status_) == 0 && !S_ISREG(status_.st_mode)) {
+      error_ = EISDIR;
+      return;
+    }
+    descriptor_ = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (descriptor_ < 0 || fstat(descriptor_, &status_) != 0) error_ = errno;
+  }
+  ~PlainFile() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+  PlainFile(const PlainFile&) = delete;
+  PlainFile& operator=(const PlainFile&) = delete;
+
+  /// The system's code, or 0. It is EISDIR for all that isn't a plain file.
+  int error() const { return error_; }
+  int descriptor() const { return descriptor_; }
+  /// This is how the file was when it was opened.
+  const struct stat& status() const { return status_; }
+
+ private:
+  struct stat status_ {};
+  int descriptor_ = -1, error_ = 0;
+};
+
+/// Whether both looks were at one file, which nobody has written to in between.
+inline bool isSameFileState(const struct stat& a, const struct stat& b) {
+  return a.st_ino == b.st_ino && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
+         a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+}
