@@ -22,15 +22,6 @@ namespace {
 
 constexpr int resolution = 300;
 
-RawCache cacheAt(const RawCachePlace& place, const RawCameraRecord& camera) {
-  const bool isUsable = !place.albumRoot.empty() && !getCacheFolder(place.albumRoot).empty();
-  const RawImageFacts facts{camera.width, camera.height, camera.hasValidCameraProfile};
-  return RawCache({.albumRoot = isUsable ? place.albumRoot : getMakerDataFolder(),
-                   .maximumSize = std::int64_t(place.megabytes) << 20,
-                   .identifyRawFile = [facts](const std::string&) { return facts; },
-                   .albumName = [](const std::string&) { return std::string(); }});
-}
-
 /// The turn to convert a file, among all threads and programs: an advisory lock on the file itself. Where
 /// there are no locks, it is everybody's turn, which only costs time.
 class ConversionTurn {
@@ -69,6 +60,17 @@ std::string cameraProfileFileName(const RawCameraRecord& camera) {
   return name.erase(0, name.find_first_not_of('.')) + ".icc";
 }
 
+RawCache rawCacheAt(const RawCachePlace& place, const RawCameraRecord& camera) {
+  const std::string root = usableAlbumRoot(place.albumRoot);
+  const RawImageFacts facts{camera.width, camera.height, camera.hasValidCameraProfile};
+  return RawCache(
+      {.albumRoot = root,
+       .maximumSize = std::int64_t(place.megabytes) << 20,
+       .identifyRawFile = [facts](const std::string&) { return facts; },
+       .albumName = [albums = createAlbumsFolder(root)](
+                        const std::string& folder) { return albumNameOfFolder(albums, folder); }});
+}
+
 CameraRawOpener cameraRawOpener(RawCachePlace cache, ImageReaderSettings settings) {
   return [cache = std::move(cache),
           settings = std::move(settings)](const std::string& path) -> std::unique_ptr<CblImageReader> {
@@ -99,12 +101,13 @@ ImageInfoRecord CblCameraRawReader::parseInfo() {
 }
 
 bool CblCameraRawReader::needsRawConversion() const {
-  return !converted_ && !readConvertedWhiteLevel(cacheAt(cache_, camera_).findRawCacheFile(path()), camera_);
+  return !converted_ &&
+         !readConvertedWhiteLevel(rawCacheAt(cache_, camera_).findRawCacheFile(path()), camera_);
 }
 
 bool CblCameraRawReader::openConverted() {
   if (converted_) return true;
-  const std::string found = cacheAt(cache_, camera_).findRawCacheFile(path());
+  const std::string found = rawCacheAt(cache_, camera_).findRawCacheFile(path());
   const auto whiteLevel = readConvertedWhiteLevel(found, camera_);
   auto file = std::make_shared<CblFileStream>(found);
   if (!whiteLevel || !file->openForReading()) return false;
@@ -115,15 +118,15 @@ bool CblCameraRawReader::openConverted() {
   return true;
 }
 
-ReaderResult CblCameraRawReader::convert(Progress& progress) {
+ReaderResult CblCameraRawReader::convert(Progress& progress, bool mayTrimCache) {
   if (openConverted()) return ReaderResult::done;
   ConversionTurn turn(path());
   if (!turn.await(progress)) return ReaderResult::cancelled;
   if (openConverted()) return ReaderResult::done;
 
-  const RawCache cache = cacheAt(cache_, camera_);
+  const RawCache cache = rawCacheAt(cache_, camera_);
   cache.deleteRawCacheFile(path());  // a damaged one
-  const RawCache::Entry entry = cache.getRawCacheFile(path(), true);
+  const RawCache::Entry entry = cache.getRawCacheFile(path(), mayTrimCache);
   if (entry.state != RawCache::State::room) return ReaderResult::diskFull;
   const ProgressLevel level(progress, {.message = stringText(Text::converting), .compact = true});
   const ReaderResult result = convertRawToPsdFile(path(), entry.path, progress);

@@ -6,6 +6,7 @@
 #include "cameraraw/raw_metadata.h"
 #include "cameraraw/raw_picture.h"
 #include "imagefiles/image_files.h"
+#include "platform/files/raw_cache.h"
 #include "platform/progress.h"
 
 /// Reads camera files. Size, tags and thumbnails come from the file itself. Its rows are the camera's own
@@ -22,7 +23,7 @@ class CblCameraRawReader : public CblImageReader {
   bool needsRawConversion() const;
   /// Finds the decoded file, or makes it, or waits for another thread or program that is making it. Reading
   /// rows does this too, but can't be watched or cancelled.
-  ReaderResult convert(Progress& progress);
+  ReaderResult convert(Progress& progress, bool mayTrimCache = true);
 
  protected:
   ImageInfoRecord parseInfo() override;
@@ -46,6 +47,9 @@ class CblCameraRawReader : public CblImageReader {
 /// A profile of this name in the user's colour folder describes the developed colours of all of the camera's
 /// files, as if they had it embedded.
 std::string cameraProfileFileName(const RawCameraRecord& camera);
+
+/// The cache as it answers for a file of this camera.
+RawCache rawCacheAt(const RawCachePlace& place, const RawCameraRecord& camera = {});
 
 /// For `openImageReader` and `imageTypeOfFile`.
 CameraRawOpener cameraRawOpener(RawCachePlace cache = {}, ImageReaderSettings settings = {});

@@ -6,6 +6,7 @@
 #include "imagefiles/bytes_of.h"
 #include "imagefiles/tags/exif_rules.h"
 #include "imagefiles/tags/image_resources.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/thumbnail_resource.h"
 #include "platform/text.h"
@@ -98,18 +99,8 @@ CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& m
   return tags;
 }
 
-std::string getIptcCaption(std::span<const std::byte> iptc) try {
-  constexpr int datasetMark = 0x1C, captionDataset = 2 << 8 | 120;
-  constexpr std::size_t longestCaption = 2000;
-  ByteReader in(iptc, ByteOrder::big);
-  while (!in.atEnd() && in.u8() == datasetMark) {
-    const int dataset = in.u16();
-    const std::string_view text = in.characters(in.u16());
-    if (dataset == captionDataset) return std::string(fittingText(text, longestCaption));
-  }
-  return {};
-} catch (const DataError&) {
-  return {};
+std::string getIptcCaption(std::span<const std::byte> iptc) {
+  return iptcDescription(CblIptcBlock(iptc));
 }
 
 ByteWriter buildImageResources(const ReducedCopy& thumbnail, const OutputMetadata& metadata) {

@@ -27,6 +27,11 @@ constexpr int ownMakerNote = 4500;
 /// The first resource with the id. A damaged block is searched as far as it can be read.
 std::optional<ImageResource> findImageResource(std::span<const std::byte> block, int id);
 
+/// The block with other data in the first resource of this id; without one it is added. All else stays to the
+/// byte, also what follows a damage.
+std::vector<std::byte> withImageResource(std::span<const std::byte> block, int id,
+                                         std::span<const std::byte> data);
+
 /// Appends one resource to a big-endian block.
 void writeImageResource(ByteWriter& block, int id, std::span<const std::byte> data,
                         std::string_view name = {});

@@ -44,13 +44,6 @@ std::optional<TiffDirectory> findImageDirectory(const TiffMetadata& file, bool r
   return std::nullopt;
 }
 
-/// The file as its full image describes it.
-TiffMetadata openMainImage(CblFileStream& stream) {
-  TiffMetadata file(stream);
-  if (auto directory = findImageDirectory(file, false)) file.setDirectory(std::move(*directory));
-  return file;
-}
-
 /// A choice among the format's numbered ways; 0 and a missing tag stand for the standard one.
 int readChoice(const TiffMetadata& file, std::uint16_t tag, int standard) {
   const std::int64_t value = std::clamp<std::int64_t>(file.readNumber(tag, standard), 0, 0xFFFF);
@@ -135,6 +128,12 @@ void readOwnValues(const TiffMetadata& file, ImageInfoRecord& info) {
 }
 
 }  // namespace
+
+TiffMetadata openMainImage(CblFileStream& stream) {
+  TiffMetadata file(stream);
+  if (auto directory = findImageDirectory(file, false)) file.setDirectory(std::move(*directory));
+  return file;
+}
 
 ImageInfoRecord CblTiffReader::parseInfo() {
   TiffMetadata file = openMainImage(stream());

@@ -43,3 +43,6 @@ class CblTiffReader : public CblImageReader {
   bool reducedImage_ = false;
   std::optional<TiffRows> rows_;
 };
+
+/// The file's tags as its full image has them. Throws `DataError`.
+TiffMetadata openMainImage(CblFileStream& stream);

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "imagefiles/tags/iptc_block.h"
+#include "platform/string_table.h"
+
+/// A dataset that the user can edit and print.
+struct IptcField {
+  enum class Kind { text, list, digit, date };
+
+  int section;  ///< The editor's page, from 1 to 6.
+  Kind kind;
+  IptcKey key;
+  std::size_t longest;  ///< A value has at most so many bytes.
+  int item;             ///< The id of its control on that page.
+  Text label;
+};
+
+std::span<const IptcField> getIptcFieldTable();
+const IptcField* findIptcField(IptcKey key);
+
+/// Stored texts have CR between their lines, shown ones LF.
+std::string iptcDisplayText(std::string_view value);
+std::string iptcStoredText(std::string_view text);
+
+/// "20240131" is shown as "31.01.2024"; a value of another length gives an empty text.
+std::string formatIptcDate(std::string_view value);
+/// Reads day, month and year with points between them. Years below 80 are of this century.
+std::optional<std::string> parseIptcDate(std::string_view text);
+
+/// The caption as the tag ImageDescription gets it.
+std::string iptcDescription(const CblIptcBlock& block);
+
+struct IptcTextStyle {
+  std::string separator = "\n";
+  bool hasLabels = true;
+  std::string behindLabel = " ";
+  Text onlyLabel = Text::none;  ///< With a label, only that field is given.
+};
+/// All values of the table's fields, in its order.
+std::string formatIptcText(const CblIptcBlock& block, const IptcTextStyle& style = {});
