@@ -27,7 +27,6 @@
 #include "imaging/geometry/quad.h"
 #include "masked_layers.h"
 #include "pipeline/deliver_to_file.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "platform/files/paths.h"
 #include "sharpen/filter_settings.h"
 
@@ -118,7 +117,6 @@ void convertAsNegative(RunOrder& order) {
   order.image.mode.negative = true;
   order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
   Progress progress;
-  order.frame = detectFramesAutomatically(order, {}, {}, progress);
 }
 
 RunOrder orderOf(const Arguments& arguments) {

@@ -13,17 +13,6 @@ namespace {
 constexpr std::int32_t currentSettingsId = 0;
 
 /// Adds what other programs may have left out, so that no value can do harm.
-void repairSettings(GreyConversionSettings& settings) {
-  const auto& [red, green, blue] = settings.weights;
-  const auto isPart = [](double weight) { return weight >= 0 && weight <= 1; };
-  // Weights in hundredths don't always add up to 1 exactly.
-  if (!std::ranges::all_of(settings.weights, isPart) || std::abs(red + green + blue - 1) > 1e-6)
-    settings.weights = GreyConversionSettings().weights;
-  const auto limit = [](std::int16_t percent) { return std::clamp<std::int16_t>(percent, -999, 999); };
-  std::ranges::transform(settings.sixSectorValues, settings.sixSectorValues.begin(), limit);
-  std::ranges::transform(settings.twelveSectorValues, settings.twelveSectorValues.begin(), limit);
-}
-
 bool haveSameValues(const GreyConversionSettings& a, const GreyConversionSettings& b, GreyMode mode) {
   switch (mode) {
     case GreyMode::weights:
@@ -102,9 +91,21 @@ template std::uint16_t GreyConversion::greyValueOfRgb(std::uint16_t, std::uint16
 template void GreyConversion::convertToGrey(ImageView<const std::uint8_t>, ImageView<std::uint8_t>) const;
 template void GreyConversion::convertToGrey(ImageView<const std::uint16_t>, ImageView<std::uint16_t>) const;
 
+void repairGreyConversionSettings(GreyConversionSettings& settings) {
+  const auto& [red, green, blue] = settings.weights;
+  const auto isPart = [](double weight) { return weight >= 0 && weight <= 1; };
+  // Weights in hundredths don't always add up to 1 exactly.
+  if (!std::ranges::all_of(settings.weights, isPart) || std::abs(red + green + blue - 1) > 1e-6)
+    settings.weights = GreyConversionSettings().weights;
+  const auto limit = [](std::int16_t percent) { return std::clamp<std::int16_t>(percent, -999, 999); };
+  std::ranges::transform(settings.sixSectorValues, settings.sixSectorValues.begin(), limit);
+  std::ranges::transform(settings.twelveSectorValues, settings.twelveSectorValues.begin(), limit);
+}
+
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store) {
   GreyConversionSettings settings;
-  if (store.readRecord(greyConversionType, currentSettingsId, settings)) repairSettings(settings);
+  if (store.readRecord(greyConversionType, currentSettingsId, settings))
+    repairGreyConversionSettings(settings);
   return settings;
 }
 
@@ -117,7 +118,7 @@ bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSet
 bool takeGreyPreset(const RecordBytes& record, GreyConversionSettings& settings) {
   auto preset = recordFromBytes<GreyConversionSettings>(record);
   if (!preset) return false;
-  repairSettings(*preset);
+  repairGreyConversionSettings(*preset);
   settings.weights = preset->weights;
   settings.sixSectorValues = preset->sixSectorValues;
   settings.twelveSectorValues = preset->twelveSectorValues;

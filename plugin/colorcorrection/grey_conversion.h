@@ -60,6 +60,8 @@ class GreyConversion {
 
 constexpr RecordType greyConversionType{"GrL2"};
 
+/// Settings that come from a file pass here.
+void repairGreyConversionSettings(GreyConversionSettings& settings);
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
 

@@ -35,7 +35,9 @@ StoredMask readMask(ByteReader record) {
   return mask;
 }
 
-std::vector<std::byte> maskRecord(const StoredMask& mask) {
+}  // namespace
+
+std::vector<std::byte> storedMaskRecord(const StoredMask& mask) {
   const std::vector<Rect> rects = mask.region.rects();
   ByteWriter record;
   record.record(mask.reference);
@@ -48,24 +50,23 @@ std::vector<std::byte> maskRecord(const StoredMask& mask) {
   return record.take();
 }
 
-}  // namespace
+std::optional<StoredMask> readStoredMaskRecord(std::span<const std::byte> record) try {
+  return readMask(ByteReader(record));
+} catch (const DataError&) {
+  return std::nullopt;
+}
 
 std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
                                          std::string_view name) {
   const auto id = store.findRecordByName(type, name);
   const auto record = id ? store.readRecord(type, *id) : std::nullopt;
-  if (!record) return std::nullopt;
-  try {
-    return readMask(ByteReader(*record));
-  } catch (const DataError&) {
-    return std::nullopt;
-  }
+  return record ? readStoredMaskRecord(*record) : std::nullopt;
 }
 
 bool saveStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name, const StoredMask& mask) {
   auto id = store.findRecordByName(type, name);
   if (!id) id = store.findFreeRecordId(type, firstId, endOfIds);
-  return id && store.writeRecord(type, *id, maskRecord(mask), name);
+  return id && store.writeRecord(type, *id, storedMaskRecord(mask), name);
 }
 
 bool deleteStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name) {

@@ -18,6 +18,10 @@ struct StoredMask {
 /// Red-eye masks are in the store of the picture, all others in that of the application.
 constexpr RecordType correctionMaskType{"MASK"}, redEyeMaskType{"MRER"};
 
+std::vector<std::byte> storedMaskRecord(const StoredMask& mask);
+/// A damaged record gives nothing.
+std::optional<StoredMask> readStoredMaskRecord(std::span<const std::byte> record);
+
 /// Nothing when there is no such mask or its record is damaged.
 std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
                                          std::string_view name);

@@ -49,7 +49,7 @@ TaggedRecordFile& CblFilmProfileSet::takeStore(const FilmCatalogueEntry& entry) 
   const std::string folder = getObvertaFolder();
   if (folder.empty()) return store;
   const std::string path = folder + std::string(entry.name);
-  if (store.open(path) == StoreStatus::open)
+  if (access_ == FilmAccess::writing && store.open(path) == StoreStatus::open)
     installFactoryFilmProfiles(store, entry);
   else
     store.openForReading(path);
@@ -85,11 +85,12 @@ bool CblFilmProfileSet::closeAllEntryStores() {
 
 bool CblFilmProfileSet::mayExist(const FilmChoice& film) {
   const TaggedRecordFile& store = storeForTypeCode(film.source);
-  return !store.isOpen() || holdsFilm(store, film.id);
+  return !store.isOpen() || holdsFilm(store, film.id) || standIns_.contains(film);
 }
 
 FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
   if (const auto draft = drafts_.find(film); draft != drafts_.end()) return draft->second;
+  if (const auto standIn = standIns_.find(film); standIn != standIns_.end()) return standIn->second;
   if (auto stored = readProfile(storeForTypeCode(film.source), filmRecordType, film.id)) return *stored;
   const auto factory = std::ranges::find(factoryFilms(), film.id, &FactoryFilm::id);
   return factory != factoryFilms().end() ? factory->curves : loadFilmCurveSet({film.source, standardFilmId});
@@ -103,6 +104,7 @@ int CblFilmProfileSet::saveUserFilmProfile(const FilmChoice& origin, const std::
   if (id < firstUserFilmId || id > highestFilmId ||
       !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name))
     failToStore(store, findEntryByTypeCode(origin.source));
+  standIns_.erase({origin.source, id});
   return id;
 }
 

@@ -10,12 +10,16 @@
 
 constexpr RecordType filmRecordType = "NgFm";
 
+/// A set that only reads takes no store away from the one that writes.
+enum class FilmAccess { writing, reading };
+
 /// The film profiles of all sources. Each source has a store of its own, which is opened, or made, when it is
 /// first needed. No store and no profile of the user's is ever deleted here.
 class CblFilmProfileSet {
  public:
   /// `appStore` keeps what the user chose last and the film lines.
-  explicit CblFilmProfileSet(TaggedRecordFile& appStore) : appStore_(appStore) {}
+  explicit CblFilmProfileSet(TaggedRecordFile& appStore, FilmAccess access = FilmAccess::writing)
+      : appStore_(appStore), access_(access) {}
 
   /// It can only be read while another instance of the program has it, and is closed when it can't be had.
   TaggedRecordFile& storeForTypeCode(std::string_view code) { return entryStore(findEntryByTypeCode(code)); }
@@ -33,6 +37,8 @@ class CblFilmProfileSet {
   /// Curves that are being edited stand in for the stored ones until `dropDraft`.
   void setDraft(const FilmChoice& film, FilmCurveSet curves) { drafts_ = {{film, std::move(curves)}}; }
   void dropDraft() { drafts_.clear(); }
+  /// These curves count in place of the stored ones, until the user saves the profile anew.
+  void setStandIns(FilmProfiles films) { standIns_ = std::move(films); }
 
   /// Replaces the user's profile of this name, or adds one of the source and kind of `origin`, and gives its
   /// id. Throws `WorkFailed`.
@@ -54,6 +60,7 @@ class CblFilmProfileSet {
   int importInto(const FilmCatalogueEntry& entry, const TaggedRecordFile& file);
 
   TaggedRecordFile& appStore_;
+  FilmAccess access_;
   std::map<int, TaggedRecordFile> stores_;  ///< by the key of their entry
-  FilmProfiles drafts_;
+  FilmProfiles drafts_, standIns_;
 };

@@ -2,9 +2,9 @@
 
 #include <QGuiApplication>
 
+#include "document/frame_files.h"
 #include "host/log_facts.h"
 #include "host/wiring/toolkit_services.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/frame_job.h"
 #include "session/old_files.h"
@@ -77,14 +77,10 @@ std::optional<int> frameOfRunningJob(Session& session, const Acquisition& state)
 
 /// A frame of a batch may first be found and corrected.
 RunOrder orderAfterAutomatic(const Session& session, const FrameSettings& frame) {
-  RunOrder order = session.orderFor(frame);
-  const AutomaticSteps steps = batchAutomaticSteps(order.preferences);
-  if (!steps.hasAny()) return order;
-  const UserMotifs motifs = loadUserMotifs(session.appStore());
-  order.frame = runWithProgress(
-      getOwnerWindow(), {.message = stringText(Text::imageAutomatic)},
-      [&](Progress& progress) { return detectFramesAutomatically(order, steps, motifs, progress); });
-  return order;
+  const PlannedRun run = planRun(session.document(), frame);
+  if (!run.steps.hasAny()) return run.order;
+  return runWithProgress(getOwnerWindow(), {.message = stringText(Text::imageAutomatic)},
+                         [&](Progress& progress) { return runAutomatics(run, progress); });
 }
 
 /// Makes the frame at `position` the delivery; in a job the host is asked back for the one behind it.

@@ -4,6 +4,7 @@
 #include <QWidget>
 
 #include "colormanagement/profiles/profile_list.h"
+#include "document/new_frames.h"
 #include "imaging/geometry/frame_shape.h"
 #include "mainwindow/frames/change_flags.h"
 #include "mainwindow/preview/monitor_profile.h"
@@ -12,7 +13,6 @@
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/detail_road.h"
 #include "platform/string_table.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "session/store_name.h"
 #include "session/ui/open_picture.h"

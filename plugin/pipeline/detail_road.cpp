@@ -77,6 +77,7 @@ Rows DetailRoad::operator()(const FrameSettings& frame, Progress& progress) cons
   RunOrder order = order_;
   order.frame = frame;
   const PixelSize size = sizeToRead(order, frameGeometry(frame, order.image.device));
-  if (std::int64_t(size.width) * size.height > mostKeptPixels) return prepareImageRun(order, progress);
+  if (std::int64_t(size.width) * size.height > mostKeptPixels)
+    return finishImageRun(readTonedRows(order, progress), order, progress);
   return finishImageRun(rowsOfDetail(memory_->detailOf(order, size, progress)), order, progress);
 }

@@ -5,6 +5,7 @@
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"
 #include "pipeline/steps/descreen_step.h"
+#include "pipeline/steps/film_step.h"
 #include "pipeline/steps/filter_steps.h"
 #include "pipeline/steps/frame_steps.h"
 #include "pipeline/steps/output_space.h"
@@ -30,6 +31,7 @@ Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, Progres
   auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
   // Plain scaling would turn a screen into moiré.
   if (descreens(order.frame)) quality = AreaQuality::centred;
+  if (order.isForScreen) quality = AreaQuality::preview;
   return readPasses(order.frame, order.image.device, [&] {
     return readPictureArea(order.image, geometry.area, sizeToRead(order, geometry), quality, &progress);
   });
@@ -76,7 +78,9 @@ Rows deliver(Rows rows, const RowFormat& format, Progress& progress) {
 }  // namespace
 
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture) {
-  return finishImageRun(readTonedRows(order, progress), order, progress, picture);
+  RunOrder measured = order;
+  measured.frame = measureFilm(order, progress);
+  return finishImageRun(readTonedRows(measured, progress), measured, progress, picture);
 }
 
 Rows readTonedRows(const RunOrder& order, Progress& progress) {

@@ -9,12 +9,13 @@
 /// keep what they need of the order; `progress` must outlive them. Both this and reading the rows throw
 /// `WorkFailed` or `WorkCancelled`. Any number of runs may go on at once.
 ///
+/// A negative with automatic expansion is first measured on its own frame, whatever a preview has found.
 /// Steps that need the whole picture, such as a turn, do their work in this call and report it. How far the
 /// rows have come is for their reader to report.
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture = {});
 
 // Its two halves, for whoever keeps the rows between them: up to the frame's tones, and from the corrections
-// of the whole picture on.
+// of the whole picture on. They take a negative as it has been measured, so they suit a part of a frame.
 Rows readTonedRows(const RunOrder& order, Progress& progress);
 Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress,
                     const ProgressPicture& picture = {});

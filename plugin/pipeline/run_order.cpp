@@ -1,5 +1,7 @@
 #include "pipeline/run_order.h"
 
+#include "film/factory_films.h"
+#include "film/film_stores.h"
 #include "platform/error_log.h"
 #include "platform/record_text.h"
 
@@ -11,11 +13,21 @@ std::shared_ptr<const It8Calibration> readCalibration(const PreferencesRecord& p
   return calibration ? std::make_shared<const It8Calibration>(std::move(*calibration)) : nullptr;
 }
 
+FilmProfiles readFilms(FrameSettings frame, CblFilmProfileSet& films) {
+  FilmProfiles curves{{filmChoiceOf(frame), films.loadFilmCurveSet(filmChoiceOf(frame))}};
+  // When the user has chosen no film, the measurement may find that it is black and white.
+  if (frame.filmProfileId == 0) {
+    frame.filmProfileId = monochromeFilmId;
+    curves[filmChoiceOf(frame)] = films.loadFilmCurveSet(filmChoiceOf(frame));
+  }
+  return curves;
+}
+
 }  // namespace
 
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
-                              const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
-                              const ScanMode& mode) {
+                              const TaggedRecordFile& deviceStore, CblFilmProfileSet& films,
+                              const PreferencesRecord& preferences, const ScanMode& mode) {
   FrameRecords records;
   const auto readMask = [&](const std::string& name) {
     if (name.empty()) return;
@@ -34,6 +46,9 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   if (auto strokes = readCloneRecord(deviceStore, frame.cloneRecordId))
     records.cloneStrokes[frame.cloneRecordId] = std::move(*strokes);
   records.greyConversion = loadGreyConversionSettings(appStore);
-  if (!mode.negative) records.calibration = readCalibration(preferences);
+  if (mode.negative)
+    records.films = readFilms(frame, films);
+  else
+    records.calibration = readCalibration(preferences);
   return records;
 }

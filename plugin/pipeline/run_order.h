@@ -15,6 +15,8 @@
 #include "settings/frame_settings.h"
 #include "settings/preferences.h"
 
+class CblFilmProfileSet;
+
 /// What a frame and the preferences name and the stores hold, read once.
 struct FrameRecords {
   std::map<std::string, StoredMask> masks;  ///< by name; a missing one has no entry
@@ -34,9 +36,11 @@ struct RunOrder {
   FrameRecords records;
   PreferencesRecord preferences;
   WorkingSpace workingSpace;
+  /// A small picture for the screen may be read from a smaller rendition of the file.
+  bool isForScreen = false;
 };
 
 /// `deviceStore` is that of the picture.
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
-                              const TaggedRecordFile& deviceStore, const PreferencesRecord& preferences,
-                              const ScanMode& mode);
+                              const TaggedRecordFile& deviceStore, CblFilmProfileSet& films,
+                              const PreferencesRecord& preferences, const ScanMode& mode);

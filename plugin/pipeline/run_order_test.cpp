@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "colormanagement/test_calibration.h"
+#include "film/film_stores.h"
 #include "pipeline/test_orders.h"
 #include "platform/files/folders.h"
 #include "platform/record_text.h"
@@ -24,8 +25,9 @@ class RunOrderTest : public RoadTest {
   }
 
   void readRecords() {
-    order_.records =
-        readFrameRecords(order_.frame, appStore_, pictureStore_, order_.preferences, order_.image.mode);
+    CblFilmProfileSet films(appStore_, FilmAccess::reading);
+    order_.records = readFrameRecords(order_.frame, appStore_, pictureStore_, films, order_.preferences,
+                                      order_.image.mode);
   }
 
   TaggedRecordFile appStore_, pictureStore_;

@@ -3,24 +3,18 @@
 #include <filesystem>
 #include <utility>
 
-#include "cameraraw/raw_settings.h"
+#include "document/new_frames.h"
 #include "film/film_stores.h"
+#include "firstpicture/first_picture.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/progress.h"
 #include "platform/string_table.h"
-#include "session/first_picture.h"
-#include "session/frame_iptc.h"
-#include "session/new_frames.h"
 #include "session/old_files.h"
 #include "session/settings_documents.h"
 #include "session/store_name.h"
-#include "session/stored_mode.h"
-#include "settings/frames/frame_check.h"
 #include "settings/frames/frame_versions.h"
-#include "settings/frames/output_size.h"
 #include "settings/stores/old_presets.h"
-#include "settings/stores/window_records.h"
 #include "tonal/curve_block.h"
 
 namespace {
@@ -66,128 +60,59 @@ std::string provideFirstPicture(const OpenOptions& options) {
   return path;
 }
 
-SourceImage openImage(const std::string& path, const PreferencesRecord& preferences, Progress& progress) {
-  std::optional<ProgressLevel> converting;
-  if (needsRawConversion(path, preferences))
-    converting.emplace(progress,
-                       ProgressLevel::Options{.message = stringText(Text::converting), .compact = true});
-  return openSourceImage(path, preferences, {}, &progress);
-}
-
 }  // namespace
 
-struct Session::OpenPicture {
-  SourceImage image;
-  PictureFacts facts = {};
-  std::vector<std::byte> iptc = {};  ///< for a frame that has none of its own
-  ProfileAssignment assignment = {};
-  PreviewOrientation orientation = {};
-  bool isNew = false;
-  std::string formerPath = {};  ///< of the picture that was open before it
-  ProfileAssignment formerAssignment = {};
-};
-
-Session::Session(const HostFacts& host)
-    : host_(host),
-      documents_(std::make_unique<SettingsDocuments>()),
-      films_(std::make_unique<CblFilmProfileSet>(appStore_)) {
-  noteStoreProblem(openStore(appStore_, appStorePath()));
-  changePreferences(loadPreferences(appStore_, host_));
-  toolSwitches_ = loadToolSwitches(appStore_);
-  convertOldFrameSets(appStore_, preferences_);
-  convertOldCurvePresets(appStore_);
-  buildImageSourceList(appStore_);
+Session::Session(const HostFacts& host) : host_(host), documents_(std::make_unique<SettingsDocuments>()) {
+  TaggedRecordFile store;
+  noteStoreProblem(openStore(store, appStorePath()));
+  const PreferencesRecord stored = loadPreferences(store, host_);
+  settings_ = std::make_shared<UserSettings>(std::move(store), stored, host_.monitor);
+  toolSwitches_ = loadToolSwitches(appStore());
+  convertOldFrameSets(appStore(), preferences());
+  convertOldCurvePresets(appStore());
+  buildImageSourceList(appStore());
 }
 
 Session::~Session() = default;
 
-const SourceImage& Session::image() const {
-  return open_->image;
-}
-const PictureFacts& Session::picture() const {
-  return open_->facts;
-}
-bool Session::isNewPicture() const {
-  return open_->isNew;
-}
-const PreviewOrientation& Session::orientation() const {
-  return open_->orientation;
-}
-
-void Session::changePreferences(const PreferencesRecord& preferences) {
-  const PreferencesRecord former = std::exchange(preferences_, preferences);
-  if (!open_ || former.CMS_Profile_Internal != preferences_.CMS_Profile_Internal) {
-    workingSpace_ = setupWorkingSpace(CblIcmProfile(preferences_.CMS_Profile_Internal), host_.monitor);
-  }
-  if (!open_) return;
-  if (former.CMS_Input_to_Internal != preferences_.CMS_Input_to_Internal ||
-      former.CMS_Profile_Scan_R != preferences_.CMS_Profile_Scan_R) {
-    open_->assignment = applyProfileAssignment(preferences_, open_->image);
-  }
-  describePicture();
-}
-
-const ProfileAssignment& Session::profileAssignment() const {
-  return open_->assignment;
-}
-
-void Session::assignProfile(const ProfileAssignment& assignment) {
-  open_->assignment = assignment;
-  describePicture();
-}
-
-void Session::describePicture() {
-  SourceImage& image = open_->image;
-  image.profile = open_->assignment.profile;
-  image.mode.negative = preferences_.Internal_Negative;
-  image.mode.kodachrome = preferences_.Internal_Kodachrome && image.mode.transparency;
-  open_->facts = pictureFactsOf(image, preferences_);
+void Session::changePreferences(const PreferencesRecord& changed) {
+  const PreferencesRecord former = preferences();
+  settings_->changePreferences(changed);
+  if (document_) document_->followPreferences(former);
 }
 
 Outcome Session::openPicture(const std::string& path, const OpenOptions& options) {
+  if (aside_)
+    return Outcome::failed("Solange ein Jobeintrag bearbeitet wird, kann kein Bild geöffnet werden.");
   const std::string file = absolutePath(path);
-  auto next = std::make_unique<OpenPicture>();
-  const auto read = [&, preferences = preferences_](Progress& progress) {
-    next->image = openImage(file, preferences, progress);
-    next->iptc = findIptcForFile(file);
-    progress.throwIfCancelled();
+  DocumentFile next;
+  const auto read = [&, chosen = preferences()](Progress& progress) {
+    next = readDocumentFile(file, chosen, progress);
   };
   if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
-    if (outcome.hasFailed() && (!open_ || file != image().path)) unlistRecentImage(appStore_, file);
+    if (outcome.hasFailed() && (!document_ || file != image().path)) unlistRecentImage(appStore(), file);
     return outcome;
   }
   // The user is asked while the former picture is still whole: its window goes on painting.
-  if (open_ && !savePicture()) noteStoreProblem(notSaved().reason);
-  next->assignment = chooseProfile(next->image, options.askForProfile);
+  if (document_ && !savePicture()) noteStoreProblem(notSaved().reason);
+  const ProfileAssignment assignment = chooseProfile(next.image, options.askForProfile);
 
   std::optional<FrameSettings> kept;
-  if (open_ && preferences_.General_Keep_Setting && !options.deleteStore) {
-    kept = carryOverFrame(frames_.front(), device(), next->image.device);
+  if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
+    kept = carryOverFrame(frames().front(), device(), next.image.device);
   }
-  if (open_ && file != image().path) {
-    next->formerPath = image().path;
-    next->formerAssignment = open_->assignment;
-  }
+  former_.reset();
+  if (document_ && file != image().path) former_ = {image().path, profileAssignment()};
   closeDeviceStore(options);
-  open_ = std::move(next);
-  addRecentImage(appStore_, file);
-  openDeviceStore(options.deleteStore);
-
-  changeRawDevelopment(loadRawSettings(deviceStore_, image().raw.development));
-  open_->image.mode = loadScanMode(deviceStore_, device());
-  describePicture();
-  const auto storedOrientation = loadPreviewOrientation(deviceStore_);
-  open_->orientation = storedOrientation.value_or(kept ? orientationOfFrame(*kept)
-                                                       : orientationFromExifCode(image().exifOrientation));
-  loadFrames(kept ? *kept : newFrame());
-  // A frame that was stored with the preview may have been turned on its own.
-  if (open_->isNew || !storedOrientation) changeOrientation(orientation());
+  addRecentImage(appStore(), file);
+  document_ = PictureDocument(settings_, std::move(next), assignment,
+                              openDeviceStore(file, options.deleteStore), kept);
   noteStoreProblem(save().reason);
   return {};
 }
 
 Outcome Session::openLastPicture(const OpenOptions& options) {
-  if (const std::string last = loadCurrentSource(appStore_); !last.empty()) {
+  if (const std::string last = loadCurrentSource(appStore()); !last.empty()) {
     const Outcome outcome = openPicture(last, options);
     if (outcome.isDone()) return outcome;
     noteStoreProblem(outcome.reason);
@@ -203,167 +128,103 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
 }
 
 bool Session::returnToFormerPicture(const OpenOptions& options) {
-  const std::string path = open_->formerPath;
-  const ProfileAssignment assignment = open_->formerAssignment;
-  if (path.empty() || !openPicture(path, options).isDone()) return false;
-  open_->formerPath.clear();
-  assignProfile(assignment);
+  const std::optional<FormerPicture> former = former_;
+  if (!former || !openPicture(former->path, options).isDone()) return false;
+  former_.reset();
+  assignProfile(former->assignment);
   return true;
+}
+
+void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences) {
+  if (!aside_) {
+    noteStoreProblem(save().reason);
+    aside_ = {std::move(*document_), *settings_};
+  }
+  settings_->changePreferences(itsPreferences);
+  const ProfileAssignment assignment = applyProfileAssignment(itsPreferences, shown.image);
+  document_ = PictureDocument(settings_, std::move(shown), assignment, TaggedRecordFile().scratchCopy());
+}
+
+void Session::takePictureBack() {
+  if (!aside_) return;
+  settings_->changePreferences(aside_->settings.preferences());
+  document_ = std::move(aside_->document);
+  aside_.reset();
 }
 
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
   if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
-  if (image.isCameraRaw) return {ProfileAssignment::Kind::embedded, image.embeddedProfile};
-  const auto question = checkProfileAssignmentNeeded(preferences_, image.path, image.embeddedProfile);
+  if (image.isCameraRaw) return applyProfileAssignment(preferences(), image);
+  const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
-  if (!answer) return applyProfileAssignment(preferences_, image);
-  rememberProfileAnswer(preferences_, *answer);
+  if (!answer) return applyProfileAssignment(preferences(), image);
+  settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
   return *answer;
 }
 
 /// Closing waits until the store is on the disk.
 void Session::closeDeviceStore(const OpenOptions& options) {
-  if (!deviceStore_.isOpen()) return;
-  TaggedRecordFile store = std::exchange(deviceStore_, {});
+  if (!document_ || !deviceStore().isOpen()) return;
+  TaggedRecordFile store = std::exchange(deviceStore(), {});
   bool isSaved = false;
   runLongWork(options, [&](Progress&) { isSaved = store.close(); });
   if (!isSaved) noteStoreProblem(notSaved().reason);
 }
 
-void Session::openDeviceStore(bool deleteFirst) {
-  const std::string name = storeNameOf(*this), path = deviceStorePath(name);
+TaggedRecordFile Session::openDeviceStore(const std::string& picturePath, bool deleteFirst) {
+  const std::string name = storeNameOf(appStore(), picturePath), path = deviceStorePath(name);
   moveDeviceStoreToPrefsFolder(getProductProgramFolder(), name);
-  std::string problem = openStore(deviceStore_, path);
-  if (deviceStore_.isOpen() && (deleteFirst || !claimDeviceStore(deviceStore_, image().path))) {
-    deviceStore_.close();
+  TaggedRecordFile store;
+  std::string problem = openStore(store, path);
+  if (store.isOpen() && (deleteFirst || !claimDeviceStore(store, picturePath))) {
+    store.close();
     deleteRecentImageFiles(name);
-    problem = openStore(deviceStore_, path);
-    claimDeviceStore(deviceStore_, image().path);
+    problem = openStore(store, path);
+    claimDeviceStore(store, picturePath);
   }
   noteStoreProblem(problem);
-  convertOldFrameLists(deviceStore_, preferences_);
-  if (moveOldPresets(deviceStore_, appStore_)) {
-    convertOldFrameSets(appStore_, preferences_);
-    convertOldCurvePresets(appStore_);
+  convertOldFrameLists(store, preferences());
+  if (moveOldPresets(store, appStore())) {
+    convertOldFrameSets(appStore(), preferences());
+    convertOldCurvePresets(appStore());
   }
-}
-
-void Session::loadFrames(const FrameSettings& first) {
-  const auto applyMargins = [this](FrameSettings& frame) { applyFixedFrameMargins(frame, device()); };
-  open_->isNew =
-      !loadFrameList(frames_, deviceStore_, mode(), frameRules(), {first, sourceName(), applyMargins});
-  if (open_->isNew) validateFrames(frames_, frameRules());
-  importIptcForCurrentFrame(frames_, deviceStore_, open_->iptc);
-}
-
-void Session::changeRawDevelopment(const RawDevelopmentSettings& settings) {
-  if (isValidRawSettings(settings)) open_->image.raw.development = settings;
+  return store;
 }
 
 void Session::changeMode(const ScanMode& mode) {
   if (!savePicture()) noteStoreProblem(notSaved().reason);
-  open_->image.mode.transparency = mode.transparency;
-  open_->image.mode.option = mode.option;
-  describePicture();
-  loadFrames(newFrame());
-  changeOrientation(orientation());
+  document_->changeMode(mode);
 }
 
-void Session::changeOrientation(const PreviewOrientation& orientation) {
-  open_->orientation = orientation;
-  for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation);
-}
-
-std::string Session::filmSource() const {
-  return films_->sourceForScanner(image().info.scan.makerId, image().info.scan.modelNumber);
-}
-
-FrameSurroundings Session::frameSurroundings() const {
-  FrameSurroundings surroundings = frameSurroundingsOf(device());
-  surroundings.useCalibration = preferences_.Internal_Calibration;
-  surroundings.filmMaker = filmSource();
-  surroundings.flipX = orientation().flipX;
-  surroundings.flipY = orientation().flipY;
-  surroundings.quarterTurns = orientation().quarterTurns;
-  return surroundings;
-}
-
-FrameRules Session::frameRules() const {
-  return {.imageWidth = device().width,
-          .imageHeight = device().height,
-          .sourceOffersInfrared = true,
-          .imageHasInfrared = device().hasInfrared,
-          .offersMultiSampling = !device().multiSamplingPasses.empty(),
-          .offersMultiExposure = device().exposures > 0,
-          .reducesRawNoise = image().isCameraRaw,
-          .convertsNegatives = mode().negative,
-          .allowsRawOutput = true,
-          .filmMaker = filmSource(),
-          .filmProfileExists =
-              [this](const FrameSettings& frame) { return films_->mayExist(filmChoiceOf(frame)); },
-          .clampFrameScale =
-              [this](FrameSettings& frame) {
-                frame.scaleX = frame.scaleY = float(100.0 * device().pictureResolution / frame.resolution);
-              }};
-}
-
-FrameSettings Session::newFrame() const {
-  FrameSettings frame;
-  setFrameOrientation(frame, orientation());
-  const auto applySet = [this](std::int32_t id, FrameSettings& target) {
-    return applySettingsSetToFrame(appStore_, id, target, false);
-  };
-  initFrameSettings(frame, preferences_, frameSurroundings(), applySet, true);
-  computeOutputImageSize(frame, device());
-  repairFrame(frame);
-  return frame;
-}
-
-RunOrder Session::orderFor(const FrameSettings& frame) const {
-  FrameRecords records = readFrameRecords(frame, appStore_, deviceStore_, preferences_, mode());
-  if (const FilmChoice film = filmChoiceOf(frame); mode().negative)
-    records.films[film] = films_->loadFilmCurveSet(film);
-  return {.image = image(),
-          .frame = frame,
-          .records = std::move(records),
-          .preferences = preferences_,
-          .workingSpace = workingSpace_};
-}
-
-/// Of a store that isn't open the user has been told.
+/// A store that isn't open is no failure here, since the user has been told of it.
 bool Session::savePicture() {
-  bool isSaved = true;
-  if (deviceStore_.isOpen()) {
-    TaggedRecordFile::Changes changes(deviceStore_);
-    isSaved = saveFrames(frames_, deviceStore_, mode()) &&
-              savePreviewOrientation(deviceStore_, orientation()) && saveScanMode(deviceStore_, mode()) &&
-              (!image().isCameraRaw || saveRawSettings(deviceStore_, image().raw.development)) &&
-              changes.save();
-  }
-  if (!appStore_.isOpen()) return isSaved;
+  const bool isSaved = document_->save();
+  if (aside_ || !appStore().isOpen()) return isSaved;
   return documents_->currentImage.save(
-             writeCurrentImageXml(image().path, open_->assignment, preferences_.CMS_Profile_Internal)) &&
+             writeCurrentImageXml(image().path, profileAssignment(), preferences().CMS_Profile_Internal)) &&
          isSaved;
 }
 
 Outcome Session::save() {
-  bool isSaved = !open_ || savePicture();
-  if (appStore_.isOpen()) {
-    TaggedRecordFile::Changes changes(appStore_);
-    isSaved &= savePreferences(appStore_, *documents_, host_, preferences_);
-    isSaved &= saveToolSwitches(appStore_, toolSwitches_);
-    if (open_) saveCurrentSource(appStore_, image().path);
+  if (aside_) return {};
+  bool isSaved = !document_ || savePicture();
+  if (appStore().isOpen()) {
+    TaggedRecordFile::Changes changes(appStore());
+    isSaved &= savePreferences(appStore(), *documents_, host_, preferences());
+    isSaved &= saveToolSwitches(appStore(), toolSwitches_);
+    if (document_) saveCurrentSource(appStore(), image().path);
     isSaved &= changes.save();
   }
   return isSaved ? Outcome{} : notSaved();
 }
 
 Outcome Session::close() {
+  takePictureBack();
   bool isSaved = save().isDone();
-  isSaved &= closeStore(deviceStore_);
-  isSaved &= films_->closeAllEntryStores();
+  isSaved &= !document_ || closeStore(deviceStore());
+  isSaved &= films().closeAllEntryStores();
   isSaved &= documents_->wait();
-  isSaved &= closeStore(appStore_);
+  isSaved &= closeStore(appStore());
   return isSaved ? Outcome{} : notSaved();
 }
 
@@ -377,5 +238,7 @@ std::string Session::takeStoreProblem() {
 }
 
 std::string storeNameOf(const Session& session) {
+  // Pictures that only stand in share one set of caches, since nothing would ever delete their own.
+  if (session.isPictureAside()) return "Job-Editor";
   return storeNameOf(session.appStore(), session.image().path);
 }

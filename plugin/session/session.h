@@ -5,18 +5,12 @@
 #include <optional>
 #include <string>
 
-#include "imaging/geometry/orientation.h"
-#include "pipeline/run_order.h"
+#include "document/picture_document.h"
 #include "platform/outcome.h"
 #include "session/host_facts.h"
-#include "session/image_profile.h"
 #include "session/recent_images.h"
 #include "session/stored_preferences.h"
-#include "settings/frames/frame_defaults.h"
-#include "settings/frames/frame_list.h"
-#include "settings/picture_facts.h"
 
-class CblFilmProfileSet;
 struct SettingsDocuments;
 
 struct OpenOptions {
@@ -29,9 +23,9 @@ struct OpenOptions {
   std::function<void(const std::function<void(Progress&)>& work)> runLongWork = {};
 };
 
-/// The open document: the stores, the preferences, and one picture with its frames. It knows no window and
+/// The user's settings, the recent pictures, and the document of the open picture. It knows no window and
 /// sends no signal: whoever changes it tells those who show it. It belongs to one thread; workers get an
-/// order.
+/// order, or a copy of the settings.
 ///
 /// What stands below `hasPicture` needs a picture. Once there is one, there always is.
 class Session {
@@ -42,27 +36,28 @@ class Session {
   ~Session();
 
   const HostFacts& host() const { return host_; }
-  TaggedRecordFile& appStore() { return appStore_; }
-  const TaggedRecordFile& appStore() const { return appStore_; }
+  /// While the picture is set aside, these are still the user's own settings.
+  const UserSettings& settings() const { return aside_ ? aside_->settings : *settings_; }
+  TaggedRecordFile& appStore() { return settings_->appStore(); }
+  const TaggedRecordFile& appStore() const { return settings_->appStore(); }
+  CblFilmProfileSet& films() const { return settings_->films(); }
 
-  CblFilmProfileSet& films() const { return *films_; }
-
-  const PreferencesRecord& preferences() const { return preferences_; }
+  const PreferencesRecord& preferences() const { return settings_->preferences(); }
   /// The picture's facts, mode and profile follow.
   void changePreferences(const PreferencesRecord& preferences);
   template <class Edit>
   void editPreferences(Edit edit) {
-    PreferencesRecord changed = preferences_;
+    PreferencesRecord changed = preferences();
     edit(changed);
     changePreferences(changed);
   }
   ToolSwitches& toolSwitches() { return toolSwitches_; }
   /// The number in the name that is proposed for the next frame without one.
   int& untitledCount() { return untitledCount_; }
-  const WorkingSpace& workingSpace() const { return workingSpace_; }
+  const WorkingSpace& workingSpace() const { return settings_->workingSpace(); }
 
   /// The pictures opened last, the oldest first. The open one is among them.
-  std::vector<RecentImage> recentImages() const { return listRecentImages(appStore_); }
+  std::vector<RecentImage> recentImages() const { return listRecentImages(appStore()); }
   /// Saves the open picture's settings and takes those of another. After a failure the former picture and all
   /// its settings stay.
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
@@ -72,6 +67,15 @@ class Session {
   /// when there is none, or it is gone.
   bool returnToFormerPicture(const OpenOptions& options = {});
 
+  /// Shows another file in place of the open picture, with a scratch store and preferences of its own. Until
+  /// `takePictureBack`, nothing is saved and no picture can be opened. It may be called again for a third
+  /// file.
+  void setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences);
+  void takePictureBack();
+  bool isPictureAside() const { return aside_.has_value(); }
+  /// The path of the open picture, also while it is set aside.
+  const std::string& ownPicturePath() const { return (aside_ ? aside_->document : *document_).image().path; }
+
   /// Writes preferences, frames, orientation and profile. A failure has the text for the user.
   Outcome save();
   /// Saves, and waits until the stores are on the disk. Nothing is kept afterwards.
@@ -80,68 +84,62 @@ class Session {
   /// well. Worth asking after opening a picture.
   std::string takeStoreProblem();
 
-  bool hasPicture() const { return open_ != nullptr; }
+  bool hasPicture() const { return document_.has_value(); }
 
-  const SourceImage& image() const;
-  const PictureFacts& picture() const;
+  /// It is the same object for every picture, and so are its store and its list of frames.
+  PictureDocument& document() { return *document_; }
+  const PictureDocument& document() const { return *document_; }
+
+  // These are short for the same in the document.
+  const SourceImage& image() const { return document_->image(); }
+  const PictureFacts& picture() const { return document_->facts(); }
   const DeviceDescription& device() const { return image().device; }
   const ScanMode& mode() const { return image().mode; }
-  /// What lists show for the picture.
+  TaggedRecordFile& deviceStore() { return document_->store(); }
+  const TaggedRecordFile& deviceStore() const { return document_->store(); }
+  const ProfileAssignment& profileAssignment() const { return document_->profileAssignment(); }
+  void assignProfile(const ProfileAssignment& assignment) { document_->assignProfile(assignment); }
+  void changeRawDevelopment(const RawDevelopmentSettings& raw) { document_->changeRawDevelopment(raw); }
+  FrameList& frames() { return document_->frames(); }
+  const FrameList& frames() const { return document_->frames(); }
+  bool isNewPicture() const { return document_->isNew(); }
+  const PreviewOrientation& orientation() const { return document_->orientation(); }
+  void changeOrientation(const PreviewOrientation& turn) { document_->changeOrientation(turn); }
+  FrameSettings newFrame() const { return document_->newFrame(); }
+  FrameSurroundings frameSurroundings() const { return document_->frameSurroundings(); }
+  FrameRules frameRules() const { return document_->frameRules(); }
+  RunOrder orderFor(const FrameSettings& frame) const { return document_->orderFor(frame); }
+
+  /// Lists show this name for the picture.
   std::string sourceName() const { return imageDisplayName(image().path); }
-  /// The picture's own store; the same object for every picture.
-  TaggedRecordFile& deviceStore() { return deviceStore_; }
-  const TaggedRecordFile& deviceStore() const { return deviceStore_; }
-
-  const ProfileAssignment& profileAssignment() const;
-  /// Until the preferences for the input change.
-  void assignProfile(const ProfileAssignment& assignment);
-
-  /// For a camera file; `image().raw` has the settings.
-  void changeRawDevelopment(const RawDevelopmentSettings& settings);
-
-  /// Keeps the frames of the old mode and takes those of the new. Film or print, and the holder, count; what
-  /// concerns negatives follows the preferences.
+  /// Stores the frames of the old mode, and takes those of the new.
   void changeMode(const ScanMode& mode);
 
-  /// The first is the current one. Never leave it empty.
-  FrameList& frames() { return frames_; }
-  const FrameList& frames() const { return frames_; }
-  /// Whether the picture came without stored frames.
-  bool isNewPicture() const;
-
-  const PreviewOrientation& orientation() const;
-  /// All frames are delivered as the preview is shown, so they follow.
-  void changeOrientation(const PreviewOrientation& orientation);
-
-  /// A frame over the whole picture with the user's defaults, or with the settings set chosen for new frames.
-  FrameSettings newFrame() const;
-  FrameSurroundings frameSurroundings() const;
-  FrameRules frameRules() const;
-
-  /// For a run of this frame with the records and preferences of this moment.
-  RunOrder orderFor(const FrameSettings& frame) const;
-
  private:
-  struct OpenPicture;
+  /// The picture that was open before this one.
+  struct FormerPicture {
+    std::string path;
+    ProfileAssignment assignment;
+  };
+
+  struct PictureAside {
+    PictureDocument document;
+    UserSettings settings;
+  };
 
   void closeDeviceStore(const OpenOptions& options);
-  void openDeviceStore(bool deleteFirst);
+  TaggedRecordFile openDeviceStore(const std::string& picturePath, bool deleteFirst);
   ProfileAssignment chooseProfile(const SourceImage& image, const AskForProfile& ask);
-  void loadFrames(const FrameSettings& first);
   bool savePicture();
   void noteStoreProblem(const std::string& problem);
-  void describePicture();
-  std::string filmSource() const;
 
   HostFacts host_;
-  TaggedRecordFile appStore_, deviceStore_;
   std::unique_ptr<SettingsDocuments> documents_;
-  std::unique_ptr<CblFilmProfileSet> films_;
-  PreferencesRecord preferences_;
+  std::shared_ptr<UserSettings> settings_;
   ToolSwitches toolSwitches_;
   int untitledCount_ = 1;
-  WorkingSpace workingSpace_;
-  std::unique_ptr<OpenPicture> open_;
-  FrameList frames_;
+  std::optional<PictureDocument> document_;
+  std::optional<FormerPicture> former_;
+  std::optional<PictureAside> aside_;
   std::string storeProblem_;
 };

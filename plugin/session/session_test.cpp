@@ -6,14 +6,14 @@
 #include <set>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "document/frame_iptc.h"
+#include "document/new_frames.h"
+#include "document/stored_mode.h"
 #include "platform/byte_reader.h"
 #include "platform/files/folders.h"
 #include "platform/progress.h"
-#include "session/frame_iptc.h"
-#include "session/new_frames.h"
 #include "session/old_files.h"
 #include "session/store_name.h"
-#include "session/stored_mode.h"
 #include "session/test_session.h"
 
 namespace {

@@ -1,9 +1,9 @@
 #include "session/statistics_report.h"
 
 #include "colormanagement/separation/separation_list.h"
+#include "document/new_frames.h"
 #include "pipeline/image_run.h"
 #include "pipeline/steps/color_steps.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "tonal/report/statistics_report.h"
 

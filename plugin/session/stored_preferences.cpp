@@ -1,10 +1,10 @@
 #include "session/stored_preferences.h"
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "document/image_profile.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
-#include "session/image_profile.h"
 #include "session/preferences_check.h"
 #include "session/settings_documents.h"
 #include "settings/documents/preferences_document.h"

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "firstpicture/first_picture.h"
 #include "platform/files/test_files.h"
-#include "session/first_picture.h"
 #include "session/session.h"
 
 /// The base of tests that need a user of their own, who has never started the program.

@@ -38,7 +38,9 @@ class Negatives : public QObject {
 
   void choose(bool isNegative) {
     if (isNegative == bench_.isNegative()) return;
-    for (FrameSettings& frame : workbench_.session().frames()) frame.invert = 0;
+    FrameList frames = workbench_.frames();
+    for (FrameSettings& frame : frames) frame.invert = 0;
+    if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
     workbench_.editPreferences(
         [=](PreferencesRecord& preferences) { preferences.Internal_Negative = isNegative; });
     emit workbench_.pictureChanged();

@@ -3,6 +3,7 @@
 #include "platform/files/name_template.h"
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -38,9 +39,13 @@ std::string OutputNames::nameFor(const FrameSettings& frame, int number) const {
 }
 
 std::string OutputNames::composeOutputFileName(const FrameSettings& frame) {
-  const std::string wanted = nameFor(frame, int(usedNames_.size()));
+  return composeOutputFileName(frame, int(usedNames_.size()));
+}
+
+std::string OutputNames::composeOutputFileName(const FrameSettings& frame, int position) {
+  const std::string wanted = nameFor(frame, position);
   std::string name = wanted;
-  for (int number = 1; !usedNames_.insert(name).second; ++number)
+  for (int number = 1; !usedNames_.insert(upperCaseText(name)).second; ++number)
     name = wanted + "_" + std::to_string(number);
   return splitPath(chosenPath_).folder + name + extensionOfSaveType(type_);
 }

@@ -21,13 +21,16 @@ struct NamingSettings {
 /// The frame's own name as one plain file name without a picture's extension; empty when it has none.
 std::string fileNameOfFrame(const FrameSettings& frame);
 
-/// Names the files of one output job, frame after frame. No two of them get the same path.
+/// Names the files of one output job, frame after frame. No two of them get the same path, also on a disk
+/// that takes upper and lower case for the same.
 class OutputNames {
  public:
   /// `chosenPath` gives the folder and the name, which in a batch is a name template.
   OutputNames(std::string chosenPath, EblSaveType type, std::optional<NamingSettings> batch = std::nullopt);
 
   std::string composeOutputFileName(const FrameSettings& frame);
+  /// The caller counts the frames of the batch, from 0.
+  std::string composeOutputFileName(const FrameSettings& frame, int position);
 
  private:
   std::string nameFor(const FrameSettings& frame, int number) const;

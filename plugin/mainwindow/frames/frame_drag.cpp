@@ -8,11 +8,11 @@
 #include <QWidget>
 #include <cstring>
 
+#include "document/new_frames.h"
 #include "imagefiles/image_files.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/frame_image.h"
 #include "settings/frames/frame_check.h"

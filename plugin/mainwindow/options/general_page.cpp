@@ -2,10 +2,10 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "document/new_frames.h"
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/options/options_page.h"
 #include "platform/string_table.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "session/ui/color_picker.h"
 #include "tonal/active_gamma.h"

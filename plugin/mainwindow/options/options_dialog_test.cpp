@@ -3,10 +3,10 @@
 #include <QComboBox>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "document/new_frames.h"
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/option_sets.h"
 #include "mainwindow/test_window.h"
-#include "session/new_frames.h"
 #include "session/stored_preferences.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"

@@ -3,10 +3,10 @@
 #include <QApplication>
 #include <algorithm>
 
+#include "document/new_frames.h"
 #include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/options/option_sets.h"
 #include "platform/string_table.h"
-#include "session/new_frames.h"
 #include "session/preferences_check.h"
 #include "session/session.h"
 #include "session/ui/assign_profile_dialog.h"

@@ -2,9 +2,9 @@
 
 #include <optional>
 
+#include "document/image_profile.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/options/options_links.h"
-#include "session/image_profile.h"
 #include "settings/stores/presets.h"
 #include "widgets/edit.h"
 

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "document/new_frames.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/frame_size.h"
 #include "platform/string_table.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "settings/frames/frame_check.h"
 

@@ -133,9 +133,7 @@ AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
 FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
                                         Progress& progress) {
   if (isLineArt(order.frame) || isUnprocessed(order.frame)) steps.imageAutomatic = false;
-  const bool isNewNegative =
-      order.image.mode.negative && std::ranges::none_of(order.frame.filmParameters, isUsable);
-  if (!steps.hasAny() && !isNewNegative) return order.frame;
+  if (!steps.hasAny()) return order.frame;
 
   const PreviewPictures pictures = developed(loadHiddenPreview(order, progress), order);
   if (!pictures.source) return order.frame;

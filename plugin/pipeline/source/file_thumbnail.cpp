@@ -28,7 +28,8 @@ int exifOrientationOf(CblImageReader& reader) {
 
 }  // namespace
 
-Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences) {
+Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences,
+                         std::optional<PreviewOrientation> orientation) {
   const ImageReaderSettings settings = thumbnailSettings(preferences, side);
   const auto reader = openImageReader(path, settings, cameraRawOpener(rawCacheOf(preferences), settings));
   if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
@@ -36,5 +37,6 @@ Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRec
   const double scale = std::min(1.0, double(side) / std::max(width, height));
   Bitmap thumbnail(std::max(1, int(width * scale)), std::max(1, int(height * scale)), 24);
   if (!reader->drawThumbnail(thumbnail)) return {};
-  return orientBitmap(thumbnail, orientationEntry(orientationFromExifCode(exifOrientationOf(*reader))));
+  return orientBitmap(
+      thumbnail, orientationEntry(orientation.value_or(orientationFromExifCode(exifOrientationOf(*reader)))));
 }

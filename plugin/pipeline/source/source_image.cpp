@@ -57,34 +57,45 @@ void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress*
   Progress unwatched;
   checkReaderResult(reader.convert(progress ? *progress : unwatched), reader);
   image.raw.camera = reader.cameraRecord();
-  image.exifOrientation = image.raw.camera.orientation;
   image.raw.development = firstRawDevelopment(image);
+}
+
+SourceImage describeImage(CblImageReader& reader, const PreferencesRecord& preferences,
+                          const ScanMode& mode) {
+  SourceImage image;
+  image.raw.cache = rawCacheOf(preferences);
+  image.path = reader.path();
+  image.info = reader.info();
+  image.info.xResolution = std::max(image.info.xResolution, 1);
+  image.info.yResolution = std::max(image.info.yResolution, 1);
+  image.mode = mode;
+  image.isCameraRaw = reader.isCameraRaw();
+  if (const auto bytes = reader.getProfileData(); !bytes.empty())
+    image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
+  image.profile = defaultAssignedProfile(image, preferences);
+  if (const auto tag = reader.readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
+    image.exifOrientation = int(tag->wholeAt());
+  if (const auto curves = reader.transferFunction(); isDtFile(image.path))
+    image.transferFunction.assign(curves.begin(), curves.end());
+  image.device = describeDevice(pictureFactsOf(image, preferences));
+  if (image.isCameraRaw)
+    image.exifOrientation = static_cast<CblCameraRawReader&>(reader).cameraRecord().orientation;
+  return image;
 }
 
 }  // namespace
 
 SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
                             const ScanMode& mode, Progress* progress) {
-  SourceImage image;
-  image.raw.cache = rawCacheOf(preferences);
-  const auto reader = openReader(path, {}, image.raw.cache);
+  const auto reader = openReader(path, {}, rawCacheOf(preferences));
   checkPixelsCanBeRead(*reader);
-  image.path = path;
-  image.info = reader->info();
-  image.info.xResolution = std::max(image.info.xResolution, 1);
-  image.info.yResolution = std::max(image.info.yResolution, 1);
-  image.mode = mode;
-  image.isCameraRaw = reader->isCameraRaw();
-  if (const auto bytes = reader->getProfileData(); !bytes.empty())
-    image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
-  image.profile = defaultAssignedProfile(image, preferences);
-  if (const auto tag = reader->readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
-    image.exifOrientation = int(tag->wholeAt());
-  if (const auto curves = reader->transferFunction(); isDtFile(path))
-    image.transferFunction.assign(curves.begin(), curves.end());
-  image.device = describeDevice(pictureFactsOf(image, preferences));
+  SourceImage image = describeImage(*reader, preferences, mode);
   if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
   return image;
+}
+
+SourceImage glanceAtSourceImage(const std::string& path, const PreferencesRecord& preferences) {
+  return describeImage(*openReader(path, {}, rawCacheOf(preferences)), preferences, {});
 }
 
 RawCachePlace rawCacheOf(const PreferencesRecord& preferences) {

@@ -35,6 +35,9 @@ struct SourceImage {
 /// `progress` may watch and cancel.
 SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
                             const ScanMode& mode = {}, Progress* progress = nullptr);
+/// Reads only the head of the file and decodes nothing. The picture can be given a frame, but a camera file
+/// can't go down the road so.
+SourceImage glanceAtSourceImage(const std::string& path, const PreferencesRecord& preferences);
 RawCachePlace rawCacheOf(const PreferencesRecord& preferences);
 /// Whether opening will take long: it is a camera file that the cache doesn't hold.
 bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "session/image_profile.h"
+#include "document/image_profile.h"
 
 class QWidget;
 

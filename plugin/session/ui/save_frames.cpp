@@ -5,15 +5,12 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "imagefiles/eps/eps_writer.h"
+#include "document/frame_files.h"
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/output_path.h"
-#include "pipeline/deliver_to_file.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
-#include "session/frame_iptc.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/run_progress.h"
@@ -26,16 +23,6 @@ namespace {
 /// By `EblSaveType`.
 constexpr std::array batchTitles{Text::tiffBatch, Text::dcsBatch,      Text::epsfBatch,
                                  Text::jpegBatch, Text::jpeg2000Batch, Text::pdfBatch};
-
-struct FrameFile {
-  RunOrder order;
-  FileTarget target;
-};
-
-/// The current one, or all of a batch.
-FrameList framesToDeliver(const Session& session) {
-  return session.preferences().SaveFile_Batch ? session.frames() : FrameList{session.frames().front()};
-}
 
 bool askForOutputPath(QWidget* owner, Session& session) {
   const auto isRgbProfile = [](const std::string& path) {
@@ -53,26 +40,16 @@ bool askForOutputPath(QWidget* owner, Session& session) {
 }
 
 std::vector<FrameFile> planFiles(const Session& session) {
-  std::vector<FrameFile> files;
-  auto names = loadOutputNames(session.appStore(), session.preferences());
-  if (!names) return files;
-  for (const FrameSettings& frame : framesToDeliver(session)) {
-    files.push_back({session.orderFor(frame),
-                     {.path = names->composeOutputFileName(frame),
-                      .type = lastSaveType(session.preferences()),
-                      .options = loadWriterOptions(session.appStore(), session.preferences()),
-                      .iptc = readFrameIptc(frame, session.deviceStore())}});
-  }
-  return files;
+  const auto names = loadOutputNames(session.appStore(), session.preferences());
+  if (!names) return {};
+  return planFrameFiles(session.document(), *names, lastSaveType(session.preferences()),
+                        loadWriterOptions(session.appStore(), session.preferences()));
 }
 
 std::vector<std::string> existingPaths(const std::vector<FrameFile>& files) {
   std::vector<std::string> paths;
-  for (const FrameFile& file : files) {
-    paths.push_back(file.target.path);
-    if (file.target.type != EblSaveType::dcs || !file.target.options.dcs.multiFile) continue;
-    std::ranges::move(dcsPlatePaths(file.target.path), std::back_inserter(paths));
-  }
+  for (const FrameFile& file : files)
+    std::ranges::move(pathsOfTarget(file.target), std::back_inserter(paths));
   std::erase_if(paths, [](const std::string& path) { return !fileExists(path); });
   return paths;
 }
@@ -95,26 +72,23 @@ bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std
 
 void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
   const auto isDeepJpeg = [](const FrameFile& file) {
-    return file.target.type == EblSaveType::jpeg && file.order.frame.bitDepth == 16;
+    return file.target.type == EblSaveType::jpeg && file.run.order.frame.bitDepth == 16;
   };
   if (std::ranges::any_of(files, isDeepJpeg))
     showNoticeOnce(owner, "JpgW", 128, stringText(Text::deepJpegNotice));
 }
 
 /// Stops at the first file that isn't written.
-Outcome writeFiles(const std::vector<FrameFile>& files, const UserMotifs& motifs, const std::string& title,
+Outcome writeFiles(const std::vector<FrameFile>& files, const std::string& title,
                    std::vector<std::string>& written, Progress& progress) {
-  for (FrameFile file : files) {
+  for (const FrameFile& file : files) {
     Outcome outcome = attempt([&] {
       progress.setMessage(title);
       const std::string count = " " + std::to_string(written.size() + 1) + "/" + std::to_string(files.size());
-      progress.setPrefix(colorModeName(describeDelivery(file.order).format) +
+      progress.setPrefix(colorModeName(describeDelivery(file.run.order).format) +
                          (files.size() > 1 ? count : ""));
-      file.order.frame = detectFramesAutomatically(file.order, batchAutomaticSteps(file.order.preferences),
-                                                   motifs, progress);
     });
-    if (outcome.isDone())
-      outcome = deliverToFile(file.order, file.target, progress, pictureInProgressWindow());
+    if (outcome.isDone()) outcome = writeFrameFile(file, progress, pictureInProgressWindow());
     if (!outcome.isDone()) return outcome;
     written.push_back(file.target.path);
   }
@@ -150,10 +124,9 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
   const bool isBatch = session.preferences().SaveFile_Batch;
   const std::string title =
       stringText(isBatch ? batchTitles.at(std::size_t(files[0].target.type)) : Text::processingToFile);
-  const UserMotifs motifs = loadUserMotifs(session.appStore());
   std::vector<std::string> written;
   const Outcome outcome = runWithProgress(owner, {.message = title}, [&](Progress& progress) {
-    return writeFiles(files, motifs, title, written, progress);
+    return writeFiles(files, title, written, progress);
   });
   if (outcome.hasFailed()) reportFailure(owner, outcome.reason, written.size(), files.size());
   if (written.empty()) return written;

@@ -8,9 +8,9 @@
 #include <QProgressBar>
 #include <numeric>
 
+#include "document/frame_iptc.h"
 #include "imagefiles/output/output_settings.h"
 #include "platform/record_text.h"
-#include "session/frame_iptc.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/standard/progress_window.h"

@@ -3,9 +3,9 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "firstpicture/lake_scene.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
-#include "session/drawing/lake_scene.h"
 #include "session/old_files.h"
 
 namespace {

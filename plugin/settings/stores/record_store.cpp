@@ -30,18 +30,16 @@ bool isInRange(std::int32_t id, std::int32_t lowest, std::int32_t highest) {
   return (lowest == 0 || id >= lowest) && (highest == 0 || id <= highest);
 }
 
+}  // namespace
+
 /// The file as it was when it was opened: newer versions take its place but don't change it.
-class OpenFile {
+class TaggedRecordFile::OpenFile {
  public:
-  OpenFile() = default;
-  explicit OpenFile(const std::string& path) : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {}
-  OpenFile(OpenFile&& other) noexcept : descriptor_(std::exchange(other.descriptor_, -1)) {}
-  OpenFile& operator=(OpenFile&& other) noexcept {
-    std::swap(descriptor_, other.descriptor_);
-    return *this;
-  }
+  explicit OpenFile(const std::string& path) : descriptor_(::open(path.c_str(), O_RDONLY | O_CLOEXEC)) {}
+  OpenFile(const OpenFile&) = delete;
+  OpenFile& operator=(const OpenFile&) = delete;
   ~OpenFile() {
-    if (isOpen()) close(descriptor_);
+    if (isOpen()) ::close(descriptor_);
   }
 
   bool isOpen() const { return descriptor_ >= 0; }
@@ -60,8 +58,6 @@ class OpenFile {
  private:
   int descriptor_ = -1;
 };
-
-}  // namespace
 
 struct TaggedRecordFile::Entry {
   bool used = false;
@@ -97,8 +93,9 @@ struct TaggedRecordFile::Store {
 
   std::string path;
   FileLock lock;
-  OpenFile file;
+  std::shared_ptr<const OpenFile> file;  ///< Scratch copies share it.
   Directory directory = Directory(entryCount);
+  bool isScratch = false;
   bool isDamaged = false;
   bool isChanged = false;       ///< since it was last written
   std::vector<Directory> undo;  ///< the directory at the start of each open `Changes`
@@ -106,14 +103,14 @@ struct TaggedRecordFile::Store {
 };
 
 bool TaggedRecordFile::Store::load() {
-  file = OpenFile(path);
-  if (!file.isOpen()) return false;
-  if (file.size() < directorySize) {
-    isDamaged = file.size() > 0;
+  file = std::make_shared<OpenFile>(path);
+  if (!file->isOpen()) return false;
+  if (file->size() < directorySize) {
+    isDamaged = file->size() > 0;
     return true;
   }
   std::vector<std::byte> bytes(directorySize);
-  if (!file.read(0, bytes)) return false;
+  if (!file->read(0, bytes)) return false;
   ByteReader reader(bytes);
   for (Entry& entry : directory) {
     entry.used = reader.u8() != 0;
@@ -130,7 +127,7 @@ bool TaggedRecordFile::Store::load() {
 /// Frees entries that point outside the file or into another record. Of records that overlap, the one that
 /// ends first stays, so that a single wrong size doesn't cost all the records behind it.
 void TaggedRecordFile::Store::dropImpossibleRecords() {
-  const std::int64_t fileSize = file.size();
+  const std::int64_t fileSize = file->size();
   std::int64_t end = directorySize;
   for (Entry* record : inFileOrder(directory)) {
     if (record->offset >= end && record->size >= std::int64_t(nameSize) && record->end() <= fileSize) {
@@ -152,7 +149,7 @@ std::vector<TaggedRecordFile::Entry*> TaggedRecordFile::Store::inFileOrder(Direc
 }
 
 bool TaggedRecordFile::Store::read(const Entry& entry, std::int64_t start, std::span<std::byte> out) const {
-  if (!entry.bytes) return file.read(entry.offset + start, out);
+  if (!entry.bytes) return file->read(entry.offset + start, out);
   std::ranges::copy(std::span(*entry.bytes).subspan(static_cast<std::size_t>(start), out.size()),
                     out.begin());
   return true;
@@ -233,7 +230,7 @@ bool TaggedRecordFile::Store::copyBytes(std::int64_t offset, std::int64_t end, N
   std::vector<std::byte> piece;
   for (; offset < end; offset += std::ssize(piece)) {
     piece.resize(static_cast<std::size_t>(std::min(end - offset, largestPiece)));
-    if (!file.read(offset, piece) || !newFile.write(piece)) return false;
+    if (!file->read(offset, piece) || !newFile.write(piece)) return false;
   }
   return true;
 }
@@ -265,6 +262,26 @@ StoreStatus TaggedRecordFile::openForReading(const std::string& path) {
   return StoreStatus::open;
 }
 
+TaggedRecordFile TaggedRecordFile::scratchCopy() const {
+  TaggedRecordFile copy;
+  copy.store_ = std::make_unique<Store>("");
+  copy.store_->isScratch = true;
+  if (store_) {
+    copy.store_->file = store_->file;
+    copy.store_->directory = store_->directory;
+  }
+  return copy;
+}
+
+void TaggedRecordFile::keepInMemory(std::vector<RecordType> types) {
+  standIn_ = types.empty() ? nullptr : std::make_unique<TaggedRecordFile>(scratchCopy());
+  typesInMemory_ = std::move(types);
+}
+
+TaggedRecordFile* TaggedRecordFile::standInFor(RecordType type) const {
+  return std::ranges::count(typesInMemory_, type) > 0 ? standIn_.get() : nullptr;
+}
+
 bool TaggedRecordFile::isAt(const std::string& path) const {
   std::error_code error;
   return store_ && std::filesystem::equivalent(store_->path, path, error);
@@ -282,6 +299,7 @@ std::span<const TaggedRecordFile::Entry> TaggedRecordFile::entries() const {
 }
 
 const TaggedRecordFile::Entry* TaggedRecordFile::find(RecordType type, std::int32_t id) const {
+  if (auto* standIn = standInFor(type)) return standIn->find(type, id);
   for (const Entry& entry : entries()) {
     if (entry.is(type, id)) return &entry;
   }
@@ -293,6 +311,7 @@ int TaggedRecordFile::countRecords(RecordType type) const {
 }
 
 std::vector<std::int32_t> TaggedRecordFile::recordIds(RecordType type) const {
+  if (auto* standIn = standInFor(type)) return standIn->recordIds(type);
   std::vector<std::int32_t> ids;
   for (const Entry& entry : entries()) {
     if (entry.used && entry.type == type) ids.push_back(entry.id);
@@ -318,6 +337,7 @@ std::optional<std::int32_t> TaggedRecordFile::findFreeRecordId(RecordType type, 
 }
 
 std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, std::string_view name) const {
+  if (auto* standIn = standInFor(type)) return standIn->findRecordByName(type, name);
   const std::string_view storedName = fittingText(name, nameSize - 1);
   for (const Entry& entry : entries()) {
     if (entry.used && entry.type == type && store_->readName(entry) == storedName) return entry.id;
@@ -326,6 +346,7 @@ std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, 
 }
 
 std::string TaggedRecordFile::getRecordName(RecordType type, std::int32_t id) const {
+  if (auto* standIn = standInFor(type)) return standIn->getRecordName(type, id);
   const Entry* entry = find(type, id);
   return entry ? store_->readName(*entry) : "";
 }
@@ -345,12 +366,14 @@ std::optional<std::vector<std::byte>> TaggedRecordFile::readRecord(RecordType ty
 }
 
 bool TaggedRecordFile::readExactly(RecordType type, std::int32_t id, std::span<std::byte> out) const {
+  if (auto* standIn = standInFor(type)) return standIn->readExactly(type, id, out);
   const Entry* entry = find(type, id);
   return entry && std::size_t(entry->size) == nameSize + out.size() && store_->read(*entry, nameSize, out);
 }
 
 bool TaggedRecordFile::writeRecord(RecordType type, std::int32_t id, std::span<const std::byte> data,
                                    std::string_view name) {
+  if (auto* standIn = standInFor(type)) return standIn->writeRecord(type, id, data, name);
   if (!store_) return false;
   Changes changes(*this);
   return store_->put(type, id, data, name) && changes.save();
@@ -367,6 +390,7 @@ bool TaggedRecordFile::deleteRecordsInIdRange(RecordType type, std::int32_t lowe
 }
 
 bool TaggedRecordFile::deleteIds(RecordType type, std::span<const std::int32_t> ids) {
+  if (auto* standIn = standInFor(type)) return standIn->deleteIds(type, ids);
   Changes changes(*this);
   store_->isChanged = true;
   for (Entry& entry : store_->directory) {
@@ -386,10 +410,10 @@ TaggedRecordFile::Changes::~Changes() {
 }
 
 bool TaggedRecordFile::Changes::save() {
-  if (!store_ || !store_->lock.isHeld()) return false;
+  if (!store_ || !(store_->isScratch || store_->lock.isHeld())) return false;
   const bool isNested = store_->undo.size() > 1;
   const bool isUnsaved = store_->isChanged || store_->commits.result() == false;
-  if (!isNested && isUnsaved && !store_->write()) return false;
+  if (!isNested && !store_->isScratch && isUnsaved && !store_->write()) return false;
   store_->undo.pop_back();
   store_ = nullptr;
   return true;

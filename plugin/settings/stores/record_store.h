@@ -51,6 +51,7 @@ enum class StoreStatus {
 /// at all; the last steps happen in the background. A store that isn't open has no records and refuses
 /// changes. Names are cut to 63 bytes.
 class TaggedRecordFile {
+  class OpenFile;
   struct Entry;
   struct Store;
 
@@ -64,6 +65,12 @@ class TaggedRecordFile {
   StoreStatus open(const std::string& path);
   /// For looking only; works while another instance has the store open.
   StoreStatus openForReading(const std::string& path);
+  /// An open store with the records of this moment, whose changes stay in memory. It may go to another
+  /// thread.
+  TaggedRecordFile scratchCopy() const;
+  /// From now on the records of these types are scratch copies, and those on the disk stay as they are. The
+  /// next call forgets the copies.
+  void keepInMemory(std::vector<RecordType> types);
   bool isOpen() const { return store_ != nullptr; }
   /// Whether this is the store at `path`, by whatever name or link.
   bool isAt(const std::string& path) const;
@@ -125,6 +132,8 @@ class TaggedRecordFile {
   };
 
  private:
+  /// The scratch copy that stands in for this type, if there is one.
+  TaggedRecordFile* standInFor(RecordType type) const;
   std::span<const Entry> entries() const;
   const Entry* find(RecordType type, std::int32_t id) const;
   bool deleteIds(RecordType type, std::span<const std::int32_t> ids);
@@ -132,6 +141,8 @@ class TaggedRecordFile {
 
   std::unique_ptr<Store> store_;
   std::string holder_;
+  std::unique_ptr<TaggedRecordFile> standIn_;
+  std::vector<RecordType> typesInMemory_;
 };
 
 /// Copies the records with ids from `lowest` to `highest` (0 = no bound) under the same ids.

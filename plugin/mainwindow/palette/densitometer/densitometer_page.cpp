@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "colormanagement/ui/profile_hint.h"
+#include "document/new_frames.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "pipeline/preview/frame_look.h"
 #include "platform/string_table.h"
-#include "session/new_frames.h"
 #include "session/session.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"

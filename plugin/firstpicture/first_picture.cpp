@@ -1,15 +1,15 @@
-#include "session/first_picture.h"
+#include "firstpicture/first_picture.h"
 
 #include <algorithm>
 #include <vector>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "firstpicture/lake_scene.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "platform/data_error.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
-#include "session/drawing/lake_scene.h"
 
 namespace {
 

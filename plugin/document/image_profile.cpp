@@ -1,4 +1,4 @@
-#include "session/image_profile.h"
+#include "document/image_profile.h"
 
 #include "settings/documents/current_image_document.h"
 
@@ -21,6 +21,7 @@ auto& lastKindOf(Preferences& preferences) {
 }  // namespace
 
 ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image) {
+  if (image.isCameraRaw) return {Kind::embedded, image.embeddedProfile};
   const InputMatching matching = preferences.CMS_Input_to_Internal;
   const Kind kind = matching == InputMatching::profile           ? Kind::other
                     : matching == InputMatching::embeddedProfile ? Kind::embedded

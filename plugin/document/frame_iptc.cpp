@@ -1,4 +1,4 @@
-#include "session/frame_iptc.h"
+#include "document/frame_iptc.h"
 
 #include <sys/stat.h>
 
@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr RecordType iptcType = "IPTF";
 constexpr std::int32_t firstIptcId = 128, iptcIdLimit = 65535;
 constexpr std::size_t longestRecordName = 63;
 
@@ -42,9 +41,9 @@ std::optional<std::vector<std::byte>> findIptcInStore(const std::string& imagePa
   if (stat(imagePath.c_str(), &file) != 0) return std::nullopt;
   store.openForReading(joinPath(getPrefsFolder(), "BL_IPTC.prf"));
   const std::string name(fittingText(getFileNamePart(imagePath), longestRecordName));
-  for (const std::int32_t id : store.recordIds(iptcType)) {
-    if (store.getRecordName(iptcType, id) != name) continue;
-    const auto entry = store.readRecord(iptcType, id);
+  for (const std::int32_t id : store.recordIds(frameIptcType)) {
+    if (store.getRecordName(frameIptcType, id) != name) continue;
+    const auto entry = store.readRecord(frameIptcType, id);
     if (auto data = entry ? dataOfEntry(*entry, file) : std::nullopt) return data;
   }
   return std::nullopt;
@@ -62,14 +61,14 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data) {
   if (frames.size() != 1 || frames.front().iptcRecordId >= firstIptcId) return;
-  const auto id = deviceStore.findFreeRecordId(iptcType, firstIptcId, iptcIdLimit);
+  const auto id = deviceStore.findFreeRecordId(frameIptcType, firstIptcId, iptcIdLimit);
   if (data.empty() || !id) return;
-  if (deviceStore.writeRecord(iptcType, *id, data, "IPTC_" + std::to_string(*id))) {
+  if (deviceStore.writeRecord(frameIptcType, *id, data, "IPTC_" + std::to_string(*id))) {
     frames.front().iptcRecordId = *id;
   }
 }
 
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore) {
   if (frame.iptcRecordId < firstIptcId) return {};
-  return deviceStore.readRecord(iptcType, frame.iptcRecordId).value_or(std::vector<std::byte>());
+  return deviceStore.readRecord(frameIptcType, frame.iptcRecordId).value_or(std::vector<std::byte>());
 }

@@ -7,6 +7,8 @@
 
 #include "settings/frames/frame_list.h"
 
+constexpr RecordType frameIptcType = "IPTF";
+
 /// The caption data that the shared store "BL_IPTC.prf" has for this very state of a file, or else the file's
 /// own; empty when there are none.
 std::vector<std::byte> findIptcForFile(const std::string& imagePath);

@@ -1,4 +1,4 @@
-#include "session/drawing/painting.h"
+#include "firstpicture/painting.h"
 
 #include "imaging/parallel_rows.h"
 #include "platform/progress.h"

@@ -1,7 +1,7 @@
 #include <array>
 #include <numbers>
 
-#include "session/drawing/lake_scene.h"
+#include "firstpicture/lake_scene.h"
 
 namespace {
 

@@ -1,8 +1,11 @@
-#include "session/new_frames.h"
+#include "document/new_frames.h"
 
 #include <algorithm>
 #include <limits>
 
+#include "imagefiles/output/save_type.h"
+#include "platform/record_text.h"
+#include "platform/text.h"
 #include "settings/frames/frame_check.h"
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
@@ -45,6 +48,35 @@ FrameSettings carryOverFrame(FrameSettings frame, const DeviceDescription& from,
         std::int16_t(std::min<int>(to.pictureResolution, std::numeric_limits<std::int16_t>::max()));
   }
   return frame;
+}
+
+void keepPictureResolution(FrameSettings& frame, const DeviceDescription& device) {
+  constexpr double highest = std::numeric_limits<std::int16_t>::max();
+  frame.resolution = std::int16_t(std::min<double>(device.pictureResolution, highest));
+  frame.screenRuling = std::int16_t(std::clamp(frame.resolution / frame.qualityFactor + 0.5, 1.0, highest));
+}
+
+void setFrameTitle(FrameSettings& frame, const std::string& title) {
+  constexpr std::size_t room = sizeof frame.name - 1;
+  const std::string stem = withoutImageExtension(title), extension = title.substr(stem.size());
+  textToField(std::string(fittingText(stem, room - extension.size())) + extension, frame.name);
+  frame.hasName = 1;
+}
+
+FrameRules frameRulesOf(const SourceImage& image) {
+  const DeviceDescription& device = image.device;
+  return {.imageWidth = device.width,
+          .imageHeight = device.height,
+          .sourceOffersInfrared = true,
+          .imageHasInfrared = device.hasInfrared,
+          .offersMultiSampling = !device.multiSamplingPasses.empty(),
+          .offersMultiExposure = device.exposures > 0,
+          .reducesRawNoise = image.isCameraRaw,
+          .convertsNegatives = image.mode.negative,
+          .allowsRawOutput = true,
+          .clampFrameScale = [resolution = device.pictureResolution](FrameSettings& frame) {
+            frame.scaleX = frame.scaleY = float(100.0 * resolution / frame.resolution);
+          }};
 }
 
 PreviewOrientation orientationOfFrame(const FrameSettings& frame) {

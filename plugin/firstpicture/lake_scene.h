@@ -1,6 +1,6 @@
 #pragma once
 
-#include "session/drawing/painting.h"
+#include "firstpicture/painting.h"
 
 // An evening at a mountain lake, one and a half heights wide. Every correction finds something in it: a
 // smooth sky, foliage, skin, strong colours, fine lines, deep shadows and bright lights.

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "imaging/geometry/orientation.h"
-#include "settings/device_description.h"
-#include "settings/frame_settings.h"
+#include "pipeline/source/source_image.h"
+#include "settings/frames/frame_list.h"
 #include "settings/stores/record_store.h"
 
 /// The type of the application store's settings sets: one frame each.
@@ -20,6 +20,14 @@ void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
 /// The settings of a frame of one picture for the whole of another.
 FrameSettings carryOverFrame(FrameSettings frame, const DeviceDescription& from, const DeviceDescription& to);
+
+/// The frame gets the picture's own resolution.
+void keepPictureResolution(FrameSettings& frame, const DeviceDescription& device);
+/// A title that is too long is cut before its extension.
+void setFrameTitle(FrameSettings& frame, const std::string& title);
+
+/// The rules that follow from the picture alone; they let any film profile pass.
+FrameRules frameRulesOf(const SourceImage& image);
 
 PreviewOrientation orientationOfFrame(const FrameSettings& frame);
 void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orientation);

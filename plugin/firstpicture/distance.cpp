@@ -1,6 +1,6 @@
 #include <array>
 
-#include "session/drawing/lake_scene.h"
+#include "firstpicture/lake_scene.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "session/stored_mode.h"
+#include "document/stored_mode.h"
 
 #include <algorithm>
 

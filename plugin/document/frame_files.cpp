@@ -1,0 +1,87 @@
+#include "document/frame_files.h"
+
+#include <algorithm>
+
+#include "document/frame_iptc.h"
+#include "document/new_frames.h"
+#include "imagefiles/eps/eps_writer.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
+#include "settings/frames/output_size.h"
+
+namespace {
+
+void requireProfile(const std::string& path) {
+  if (!path.empty() && !readProfileKind(CblIcmProfile(path)))
+    throw WorkFailed("Das Profil „" + path + "“ kann nicht geladen werden.");
+}
+
+}  // namespace
+
+PlannedRun planRun(const PictureDocument& document, const FrameSettings& frame,
+                   std::optional<AutomaticSteps> steps) {
+  return {document.orderFor(frame), steps.value_or(batchAutomaticSteps(document.preferences())),
+          loadUserMotifs(document.settings().appStore())};
+}
+
+RunOrder runAutomatics(PlannedRun run, Progress& progress) {
+  run.order.frame = detectFramesAutomatically(run.order, run.steps, run.motifs, progress);
+  return std::move(run.order);
+}
+
+FrameFile planFrameFile(const PictureDocument& document, const FrameSettings& frame, FileTarget target,
+                        std::optional<AutomaticSteps> steps) {
+  if (target.iptc.empty()) target.iptc = readFrameIptc(frame, document.store());
+  return {planRun(document, frame, steps), std::move(target)};
+}
+
+std::vector<FrameFile> planFrameFiles(const PictureDocument& document, OutputNames names, EblSaveType type,
+                                      const WriterOptions& options) {
+  std::vector<FrameFile> files;
+  for (const FrameSettings& frame : document.frames()) {
+    files.push_back(planFrameFile(document, frame, {names.composeOutputFileName(frame), type, options}));
+    if (!document.preferences().SaveFile_Batch) break;
+  }
+  return files;
+}
+
+std::vector<std::string> pathsOfTarget(const FileTarget& target) {
+  std::vector paths{target.path};
+  if (target.type == EblSaveType::dcs && target.options.dcs.multiFile)
+    std::ranges::move(dcsPlatePaths(target.path), std::back_inserter(paths));
+  return paths;
+}
+
+Outcome writeFrameFile(const FrameFile& file, Progress& progress, const ProgressPicture& picture) {
+  RunOrder order;
+  const Outcome prepared = attempt([&] { order = runAutomatics(file.run, progress); });
+  return prepared.isDone() ? deliverToFile(order, file.target, progress, picture) : prepared;
+}
+
+FrameSettings frameForFile(FrameSettings frame, const SourceImage& image, bool keepsResolution) {
+  const DeviceDescription& device = image.device;
+  setFrameTitle(frame, textFromBytes(getFileNamePart(image.path)));
+  frame.setUprightRect({0, 0, device.width, device.height});
+  setFrameOrientation(frame, orientationFromExifCode(image.exifOrientation));
+  copyPictureRecords({}, frame);
+  if (keepsResolution) keepPictureResolution(frame, device);
+  if (frame.bitDepth == 16 && !device.isHighBit) frame.bitDepth = 8;
+  if (device.isGrey) frame.colorMode = FrameColorMode::oneChannel;
+
+  FrameList frames{frame};
+  validateFrames(frames, frameRulesOf(image));
+  computeOutputImageSize(frames.front(), device);
+  return frames.front();
+}
+
+void requireColorFiles(const RunOrder& order) {
+  const PreferencesRecord& preferences = order.preferences;
+  requireProfile(preferences.CMS_Profile_Internal);
+  if (order.image.mode.negative) return;
+  requireProfile(order.image.profile.getPath());
+  if (preferences.CMS_Input_to_Internal == InputMatching::calibration && !order.records.calibration &&
+      !preferences.CMS_Individual_Profile.empty()) {
+    throw WorkFailed("Die Kalibrierung „" + preferences.CMS_Individual_Profile +
+                     "“ kann nicht geladen werden.");
+  }
+}

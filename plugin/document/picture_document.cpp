@@ -1,0 +1,167 @@
+#include "document/picture_document.h"
+
+#include <utility>
+
+#include "cameraraw/raw_settings.h"
+#include "document/frame_iptc.h"
+#include "document/new_frames.h"
+#include "document/stored_mode.h"
+#include "film/film_stores.h"
+#include "platform/files/paths.h"
+#include "platform/record_text.h"
+#include "platform/string_table.h"
+#include "settings/frames/frame_check.h"
+#include "settings/frames/output_size.h"
+#include "settings/stores/window_records.h"
+
+namespace {
+
+SourceImage openImage(const std::string& path, const PreferencesRecord& preferences, Progress& progress) {
+  std::optional<ProgressLevel> converting;
+  if (needsRawConversion(path, preferences))
+    converting.emplace(progress,
+                       ProgressLevel::Options{.message = stringText(Text::converting), .compact = true});
+  return openSourceImage(path, preferences, {}, &progress);
+}
+
+}  // namespace
+
+DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& preferences,
+                              Progress& progress) {
+  DocumentFile file{openImage(path, preferences, progress), findIptcForFile(path)};
+  progress.throwIfCancelled();
+  return file;
+}
+
+PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, DocumentFile file,
+                                 ProfileAssignment assignment, TaggedRecordFile store,
+                                 const std::optional<FrameSettings>& firstFrame)
+    : settings_(std::move(settings)),
+      file_(std::move(file)),
+      assignment_(std::move(assignment)),
+      store_(std::move(store)) {
+  changeRawDevelopment(loadRawSettings(store_, image().raw.development));
+  file_.image.mode = loadScanMode(store_, device());
+  describePicture();
+  const auto storedOrientation = loadPreviewOrientation(store_);
+  orientation_ = storedOrientation.value_or(firstFrame ? orientationOfFrame(*firstFrame)
+                                                       : orientationFromExifCode(image().exifOrientation));
+  loadFrames(firstFrame ? *firstFrame : newFrame());
+  // A frame that was stored with the preview may have been turned on its own.
+  if (isNew_ || !storedOrientation) changeOrientation(orientation_);
+}
+
+void PictureDocument::followPreferences(const PreferencesRecord& former) {
+  if (former.CMS_Input_to_Internal != preferences().CMS_Input_to_Internal ||
+      former.CMS_Profile_Scan_R != preferences().CMS_Profile_Scan_R) {
+    assignment_ = applyProfileAssignment(preferences(), image());
+  }
+  describePicture();
+}
+
+void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
+  assignment_ = assignment;
+  describePicture();
+}
+
+void PictureDocument::describePicture() {
+  SourceImage& image = file_.image;
+  image.profile = assignment_.profile;
+  image.mode.negative = preferences().Internal_Negative;
+  image.mode.kodachrome = preferences().Internal_Kodachrome && image.mode.transparency;
+  facts_ = pictureFactsOf(image, preferences());
+}
+
+void PictureDocument::loadFrames(const FrameSettings& first) {
+  const auto applyMargins = [this](FrameSettings& frame) { applyFixedFrameMargins(frame, device()); };
+  const std::string name = textFromBytes(getFileNamePart(image().path));
+  isNew_ = !loadFrameList(frames_, store_, mode(), frameRules(), {first, name, applyMargins});
+  if (isNew_) validateFrames(frames_, frameRules());
+  importIptcForCurrentFrame(frames_, store_, file_.iptc);
+}
+
+bool PictureDocument::save() {
+  if (!store_.isOpen()) return true;
+  TaggedRecordFile::Changes changes(store_);
+  return saveFrames(frames_, store_, mode()) && savePreviewOrientation(store_, orientation_) &&
+         saveScanMode(store_, mode()) &&
+         (!image().isCameraRaw || saveRawSettings(store_, image().raw.development)) && changes.save();
+}
+
+void PictureDocument::changeRawDevelopment(const RawDevelopmentSettings& settings) {
+  if (isValidRawSettings(settings)) file_.image.raw.development = settings;
+}
+
+void PictureDocument::changeMode(const ScanMode& mode) {
+  file_.image.mode.transparency = mode.transparency;
+  file_.image.mode.option = mode.option;
+  describePicture();
+  loadFrames(newFrame());
+  changeOrientation(orientation_);
+}
+
+void PictureDocument::changeOrientation(const PreviewOrientation& orientation) {
+  orientation_ = orientation;
+  for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation);
+}
+
+std::string PictureDocument::filmSource() const {
+  return settings_->films().sourceForScanner(image().info.scan.makerId, image().info.scan.modelNumber);
+}
+
+FrameSurroundings PictureDocument::frameSurroundings() const {
+  FrameSurroundings surroundings = frameSurroundingsOf(device());
+  surroundings.useCalibration = preferences().Internal_Calibration;
+  surroundings.filmMaker = filmSource();
+  surroundings.flipX = orientation_.flipX;
+  surroundings.flipY = orientation_.flipY;
+  surroundings.quarterTurns = orientation_.quarterTurns;
+  return surroundings;
+}
+
+FrameRules PictureDocument::frameRules() const {
+  FrameRules rules = frameRulesOf(image());
+  rules.filmMaker = filmSource();
+  rules.filmProfileExists = [this](const FrameSettings& frame) {
+    return settings_->films().mayExist(filmChoiceOf(frame));
+  };
+  return rules;
+}
+
+FrameSettings PictureDocument::newFrame() const {
+  FrameSettings frame;
+  setFrameOrientation(frame, orientation_);
+  const auto applySet = [this](std::int32_t id, FrameSettings& target) {
+    return applySettingsSetToFrame(settings_->appStore(), id, target, false);
+  };
+  initFrameSettings(frame, preferences(), frameSurroundings(), applySet, true);
+  computeOutputImageSize(frame, device());
+  repairFrame(frame);
+  return frame;
+}
+
+RunOrder PictureDocument::orderFor(const FrameSettings& frame) const {
+  return {.image = image(),
+          .frame = frame,
+          .records = readFrameRecords(frame, settings_->appStore(), store_, settings_->films(), preferences(),
+                                      mode()),
+          .preferences = preferences(),
+          .workingSpace = settings_->workingSpace()};
+}
+
+PictureDocument openPictureDocument(const std::string& path, const UserSettings& settings,
+                                    Progress& progress) {
+  return openPictureDocument(path, std::make_shared<const UserSettings>(settings), progress);
+}
+
+PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<const UserSettings> settings,
+                                    Progress& progress) {
+  DocumentFile file = readDocumentFile(path, settings->preferences(), progress);
+  ProfileAssignment assignment = applyProfileAssignment(settings->preferences(), file.image);
+  return {std::move(settings), std::move(file), std::move(assignment), TaggedRecordFile().scratchCopy()};
+}
+
+RunOrder orderForFile(const std::string& path, const UserSettings& settings, Progress& progress) {
+  const PictureDocument document = openPictureDocument(path, settings, progress);
+  return document.orderFor(document.frames().front());
+}

@@ -1,0 +1,105 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "document/image_profile.h"
+#include "document/user_settings.h"
+#include "imaging/geometry/orientation.h"
+#include "pipeline/run_order.h"
+#include "platform/progress.h"
+#include "settings/frames/frame_defaults.h"
+#include "settings/frames/frame_list.h"
+#include "settings/picture_facts.h"
+
+/// What a picture's file says about itself.
+struct DocumentFile {
+  SourceImage image;
+  std::vector<std::byte> iptc = {};  ///< A frame that has no caption of its own gets this one.
+};
+
+/// Reads no pixels, except that a camera file is decoded into the cache. Throws `WorkFailed` or
+/// `WorkCancelled`.
+DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& preferences,
+                              Progress& progress);
+
+/// One picture with its profile, its store and its frames. It knows neither a window nor the recent pictures,
+/// and belongs to the thread that uses its settings. Workers get an order from it.
+class PictureDocument {
+ public:
+  /// Takes mode, orientation, frames and camera settings from `store`. When the store has no frames, the
+  /// first one is `firstFrame`, or else a new one.
+  PictureDocument(std::shared_ptr<const UserSettings> settings, DocumentFile file,
+                  ProfileAssignment assignment, TaggedRecordFile store,
+                  const std::optional<FrameSettings>& firstFrame = {});
+
+  const UserSettings& settings() const { return *settings_; }
+  const PreferencesRecord& preferences() const { return settings_->preferences(); }
+  /// Whoever changes the preferences calls this, so that facts, mode and profile follow.
+  void followPreferences(const PreferencesRecord& former);
+
+  const SourceImage& image() const { return file_.image; }
+  const PictureFacts& facts() const { return facts_; }
+  const DeviceDescription& device() const { return image().device; }
+  const ScanMode& mode() const { return image().mode; }
+
+  /// The picture's own store holds its frames, captions, clone strokes and red eyes.
+  TaggedRecordFile& store() { return store_; }
+  const TaggedRecordFile& store() const { return store_; }
+  /// Writes frames, orientation, mode and camera settings into the store, unless that is closed.
+  [[nodiscard]] bool save();
+
+  const ProfileAssignment& profileAssignment() const { return assignment_; }
+  /// The assignment lasts until the preferences for the input change.
+  void assignProfile(const ProfileAssignment& assignment);
+  void changeRawDevelopment(const RawDevelopmentSettings& settings);
+  /// Takes the stored frames of another mode. Film or print, and the holder, count; what concerns negatives
+  /// follows the preferences.
+  void changeMode(const ScanMode& mode);
+
+  /// The first frame is the current one. The list is never empty.
+  FrameList& frames() { return frames_; }
+  const FrameList& frames() const { return frames_; }
+  /// Whether the picture came without stored frames.
+  bool isNew() const { return isNew_; }
+
+  const PreviewOrientation& orientation() const { return orientation_; }
+  /// All frames are delivered as the preview is shown, so they follow.
+  void changeOrientation(const PreviewOrientation& orientation);
+
+  /// A frame over the whole picture with the user's defaults, or with the settings set chosen for new frames.
+  FrameSettings newFrame() const;
+  FrameSurroundings frameSurroundings() const;
+  FrameRules frameRules() const;
+
+  /// The order runs this frame with the records and preferences of this moment.
+  RunOrder orderFor(const FrameSettings& frame) const;
+
+ private:
+  void describePicture();
+  void loadFrames(const FrameSettings& first);
+  std::string filmSource() const;
+
+  std::shared_ptr<const UserSettings> settings_;
+  DocumentFile file_;
+  ProfileAssignment assignment_;
+  TaggedRecordFile store_;
+  PictureFacts facts_;
+  PreviewOrientation orientation_;
+  FrameList frames_;
+  bool isNew_ = false;
+};
+
+// These work on any thread, ask nothing, and change no store. They throw as `readDocumentFile` does.
+
+/// The document has a scratch store and its own copy of the settings. Its one frame covers the picture,
+/// stands upright, and has what a newly opened picture gets.
+PictureDocument openPictureDocument(const std::string& path, const UserSettings& settings,
+                                    Progress& progress);
+/// This one takes settings that the caller has copied already, and may go on changing.
+PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<const UserSettings> settings,
+                                    Progress& progress);
+/// The order of that one frame.
+RunOrder orderForFile(const std::string& path, const UserSettings& settings, Progress& progress);

@@ -1,0 +1,46 @@
+#include "pipeline/steps/film_step.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "film/factory_films.h"
+#include "film/negative_conversion.h"
+#include "pipeline/source/read_area.h"
+#include "pipeline/steps/color_steps.h"
+#include "pipeline/steps/raw_steps.h"
+
+namespace {
+
+constexpr int measuredSide = 600;
+
+PreviewPictures readFilmSamples(const RunOrder& order, const DoubleRect& area, Progress& progress) {
+  const double scale = measuredSide / std::max(area.width, area.height);
+  const auto pixels = [scale](double inches) { return std::max(1, int(std::lround(inches * scale))); };
+  const PixelSize size{pixels(area.width), pixels(area.height)};
+  const Rows rows =
+      developCameraColors(readPictureArea(order.image, area, size, AreaQuality::preview, &progress), order);
+  PreviewPictures pictures;
+  pictures.geometry.area = {0, 0, size.width, size.height};
+  pictures.geometry.shown = area;
+  pictures.source = std::make_shared<const Image<std::uint16_t>>(readAllRows<std::uint16_t>(*rows));
+  return pictures;
+}
+
+}  // namespace
+
+FrameSettings measureFilm(const RunOrder& order, Progress& progress) {
+  if (!order.image.mode.negative || !hasAutomaticExpansion(order.frame) || isUnprocessed(order.frame))
+    return order.frame;
+  const DoubleRect area = frameGeometry(order.frame, order.image.device).area;
+  if (area.width <= 0 || area.height <= 0) return order.frame;
+
+  const PreviewPictures pictures = readFilmSamples(order, area, progress);
+  RunOrder measured = order;
+  const auto negative = [&] {
+    return Negative{pictures, order.preferences, filmConversionOf(measured), order.image.device.isHighBit};
+  };
+  FrameSettings& frame = measured.frame;
+  if (frame.filmProfileId == 0 && lacksAColor(frame, negative())) frame.filmProfileId = monochromeFilmId;
+  updateNegativeConversion(frame, negative());
+  return frame;
+}

@@ -1,0 +1,127 @@
+#include <filesystem>
+#include <map>
+#include <regex>
+
+#include "document/frame_files.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/tasks.h"
+#include "session/test_session.h"
+
+namespace {
+
+class ManyPictures : public SessionTest {
+ protected:
+  /// What a file holds, but for the time of its writing.
+  static std::string contentsOf(const std::string& path) {
+    const auto bytes = readFile(path).value_or(std::vector<std::byte>());
+    static const std::regex time(R"(\d{4}:\d\d:\d\d \d\d:\d\d:\d\d)");
+    return std::regex_replace(std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size()), time,
+                              "");
+  }
+
+  static std::map<std::string, std::string> storedSettings() {
+    std::map<std::string, std::string> files;
+    for (const auto& entry : std::filesystem::directory_iterator(getPrefsFolder()))
+      if (entry.path().extension() != ".lock") files[entry.path()] = contentsOf(entry.path());
+    return files;
+  }
+
+  static Outcome deliver(const PictureDocument& document, const std::string& path, Progress& progress) {
+    return writeFrameFile(planFrameFile(document, document.frames().front(), {path, EblSaveType::jpeg}),
+                          progress);
+  }
+
+  static auto deliveryOf(const std::string& source, const std::string& target, const UserSettings& settings) {
+    return [=](Progress& progress) {
+      return deliver(openPictureDocument(source, settings, progress), target, progress);
+    };
+  }
+
+  std::string numbered(const std::string& stem, int number) const {
+    return at(stem + std::to_string(number) + ".jpg");
+  }
+};
+
+TEST_F(ManyPictures, TenFilesAreDeliveredBesideTheOpenPictureAndChangeNothing) {
+  constexpr int count = 10;
+  session.frames().front().usmStrength = 123;
+  ASSERT_TRUE(session.close().isDone());
+  const auto before = storedSettings();
+  {
+    Session other{HostFacts{}};
+    ASSERT_TRUE(other.openLastPicture().isDone());
+    const auto recent = other.recentImages();
+    TaskGroup tasks({.atOnce = 2});
+    for (int i = 0; i < count; ++i) {
+      const std::string source = putPicture("in" + std::to_string(i) + ".jpg", 90 + 6 * i);
+      tasks.start(deliveryOf(source, numbered("out", i), other.settings()),
+                  [](const Outcome& outcome) { EXPECT_TRUE(outcome.isDone()) << outcome.reason; });
+    }
+    tasks.finish();
+    EXPECT_EQ(other.recentImages(), recent);
+    EXPECT_EQ(other.frames().front().usmStrength, 123);
+    ASSERT_TRUE(other.close().isDone());
+  }
+  EXPECT_TRUE(storedSettings() == before);
+
+  Session single{HostFacts{}};
+  for (int i = 0; i < count; ++i) {
+    ASSERT_TRUE(single.openPicture(numbered("in", i)).isDone());
+    Progress progress;
+    ASSERT_TRUE(deliver(single.document(), numbered("single", i), progress).isDone());
+    EXPECT_TRUE(contentsOf(numbered("out", i)) == contentsOf(numbered("single", i))) << i;
+  }
+}
+
+TEST_F(ManyPictures, ACancelledAndAFailedTaskSpareTheOthers) {
+  std::vector<Outcome::Kind> ends(3);
+  TaskGroup tasks({.atOnce = 2});
+  const auto note = [&](int i) { return [&ends, i](const Outcome& outcome) { ends[i] = outcome.kind; }; };
+  tasks.start(
+      [work = deliveryOf(at("picture.jpg"), at("cancelled.jpg"), session.settings())](Progress& progress) {
+        progress.cancel();
+        return work(progress);
+      },
+      note(0));
+  tasks.start(deliveryOf(at("missing.jpg"), at("failed.jpg"), session.settings()), note(1));
+  tasks.start(deliveryOf(at("picture.jpg"), at("done.jpg"), session.settings()), note(2));
+  tasks.finish();
+  using enum Outcome::Kind;
+  EXPECT_EQ(ends, (std::vector{cancelled, failed, done}));
+  EXPECT_TRUE(fileExists(at("done.jpg")) && !fileExists(at("cancelled.jpg")) &&
+              !fileExists(at("failed.jpg")));
+}
+
+TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameWhateverItsFrameHolds) {
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
+  const auto fileOf = [&](const FrameSettings& frame) {
+    Progress progress;
+    const FileTarget target{at("positive.jpg"), EblSaveType::jpeg};
+    EXPECT_TRUE(writeFrameFile(planFrameFile(session.document(), frame, target), progress).isDone());
+    return contentsOf(target.path);
+  };
+  const FrameSettings unmeasured = session.frames().front();
+  FrameSettings ofAnotherFrame = unmeasured, byHand = unmeasured;
+  ofAnotherFrame.filmParameters.fill({0.4F, 0.6F});
+  byHand.filmConversionFlag = 1;
+  EXPECT_TRUE(fileOf(unmeasured) == fileOf(ofAnotherFrame));
+  EXPECT_TRUE(fileOf(unmeasured) != fileOf(byHand));
+}
+
+TEST_F(ManyPictures, ScratchRecordsNeverReachTheStore) {
+  TaggedRecordFile& store = session.appStore();
+  ASSERT_TRUE(store.writeRecord("Test", 1, 1, "") && store.writeRecord("Kept", 1, 1, ""));
+  UserSettings copy = session.settings();
+  ASSERT_TRUE(copy.appStore().writeRecord("Kept", 2, 2, ""));
+  store.keepInMemory({"Test"});
+  ASSERT_TRUE(store.writeRecord("Test", 2, 2, "new") && store.deleteRecord("Test", 1));
+  ASSERT_TRUE(store.writeRecord("Kept", 3, 3, ""));
+  EXPECT_EQ(store.findRecordByName("Test", "new"), 2);
+  store.keepInMemory({});
+  EXPECT_EQ(store.recordIds("Test"), std::vector{1});
+  EXPECT_EQ(store.recordIds("Kept"), (std::vector{1, 3}));
+  EXPECT_EQ(copy.appStore().recordIds("Kept"), (std::vector{1, 2}));
+}
+
+}  // namespace

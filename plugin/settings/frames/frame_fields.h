@@ -1,0 +1,20 @@
+#pragma once
+
+#include "settings/frame_settings.h"
+
+/// Copies members from one frame to another: `copyFields<&FrameSettings::scaleX>(source, target)`.
+template <auto... fields>
+void copyFields(const FrameSettings& source, FrameSettings& target) {
+  ((target.*fields = source.*fields), ...);
+}
+
+/// A filter is its mode, its values and its switches.
+inline void copyFilterFields(const FrameSettings& source, FrameSettings& target) {
+  using F = FrameSettings;
+  copyFields<&F::filterReserve, &F::filterMode, &F::usmThreshold, &F::usmStrength, &F::usmSharpenUpTo,
+             &F::filterReserveWord, &F::usmSoftShadows, &F::usmRadiusClass, &F::usmLightEdge, &F::usmDarkEdge,
+             &F::usmOversharpen, &F::sharpenParamA, &F::sharpenParamB, &F::sharpenParamC>(source, target);
+  copyFields<&F::inputScreen, &F::inScanFilter, &F::descreenFlag, &F::detectedScreen, &F::autoDescreen,
+             &F::autoDescreenIntense, &F::descreenValueA, &F::descreenValueB, &F::descreenSensitivity,
+             &F::descreenAdaptation, &F::descreenKeepEdges, &F::descreenKeepText>(source, target);
+}
