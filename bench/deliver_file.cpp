@@ -116,7 +116,6 @@ void developInWorkingSpace(RunOrder& order, bool isTurned) {
 void convertAsNegative(RunOrder& order) {
   order.image.mode.negative = true;
   order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
-  Progress progress;
 }
 
 RunOrder orderOf(const Arguments& arguments) {

@@ -2,6 +2,7 @@
 
 #include <QDockWidget>
 
+#include "film/film_catalogue.h"
 #include "film/negative_conversion.h"
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/test_window.h"
@@ -17,7 +18,7 @@ TEST_F(WiredNegatives, TheChoiceMeasuresTheFilmAndOpensTheDialogAndClosingThatEn
 
   palette.negatives.choose(true);
   EXPECT_TRUE(isUsable(workbench.frame().filmParameters[2]));
-  EXPECT_EQ(session.orderFor(workbench.frame()).records.films.size(), 1);
+  EXPECT_TRUE(session.orderFor(workbench.frame()).records.films.contains(filmChoiceOf(workbench.frame())));
   auto* dialog = window.findChild<QDockWidget*>("negative");
   ASSERT_TRUE(dialog && dialog->isVisible());
 

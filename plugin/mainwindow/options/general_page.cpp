@@ -61,8 +61,9 @@ RgbColor frameColorOf(const PreferencesRecord& options) {
 class GeneralOptionsPage : public OptionsPage {
  public:
   explicit GeneralOptionsPage(OptionsEdit* edited) : OptionsPage(*edited) {
-    setContent(column({row({label("Optionsparameter"), combo(optionSets), helpButton(generalHelp, generalTips)}),
-                       displayGroup(), processingGroup(), programGroup(), space()}));
+    setContent(
+        column({row({label("Optionsparameter"), combo(optionSets), helpButton(generalHelp, generalTips)}),
+                displayGroup(), processingGroup(), programGroup(), space()}));
     registerDialogToolTips(*this, generalTips);
     attachOptionSets();
     showRow(*this, largePreview, options_.device().options.largestPreviewFactor > 1);

@@ -129,8 +129,8 @@ Node DensitometerPage::content() {
                .stretched()}),
       row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "rotate-right"),
            small(mirrorLeftRight, "mirror-left-right"), small(mirrorTopBottom, "mirror-top-bottom"), space(),
-           picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"), helpButton(densitometerHelp, densitometerTopic),
-           small(otherPlace, "tab-page")}),
+           picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"),
+           helpButton(densitometerHelp, densitometerTopic), small(otherPlace, "tab-page")}),
   });
 }
 
