@@ -11,10 +11,10 @@
 
 namespace {
 
-constexpr int measuredSide = 600;
+constexpr int filmSampleSide = 600;
 
 PreviewPictures readFilmSamples(const RunOrder& order, const DoubleRect& area, Progress& progress) {
-  const double scale = measuredSide / std::max(area.width, area.height);
+  const double scale = filmSampleSide / std::max(area.width, area.height);
   const auto pixels = [scale](double inches) { return std::max(1, int(std::lround(inches * scale))); };
   const PixelSize size{pixels(area.width), pixels(area.height)};
   const Rows rows =

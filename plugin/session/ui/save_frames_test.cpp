@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QAbstractButton>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -39,8 +40,8 @@ class SaveFrames : public SessionTest {
     }
   }
 
-  std::string said_;  ///< by all dialogs
-  int answer_ = 1;    ///< to the question whether files are replaced
+  std::string said_;              ///< by all dialogs
+  QString answer_ = "Abbrechen";  ///< to the question whether files are replaced
 
  private:
   /// Takes what is proposed.
@@ -54,7 +55,10 @@ class SaveFrames : public SessionTest {
       std::string text;
       for (const QLabel* label : dialog->findChildren<QLabel*>()) text += label->text().toStdString();
       said_ += text;
-      return text.find("ersetzen") == std::string::npos ? dialog->sendCommand(1) : dialog->endDialog(answer_);
+      if (text.find("ersetzen") == std::string::npos) return dialog->sendCommand(okCommand);
+      for (auto* button : dialog->findChildren<QAbstractButton*>())
+        if (button->text() == answer_) return button->click();
+      return;
     }
   }
 
@@ -91,12 +95,11 @@ TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
 }
 
 TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
-  constexpr int replace = 2;
   makeBatch({"one", "two"});
   put("two.tif", "old");
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
   EXPECT_EQ(readTextFile(at("two.tif")), "old");
-  answer_ = replace;
+  answer_ = "Ersetzen";
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif"), at("two.tif")));
 
   ASSERT_TRUE(session.openPicture(at("two.tif")).isDone());
