@@ -262,6 +262,13 @@ function(bl_module name)
   endif()
 endfunction()
 
+# Has the library marld built with a target that loads it. The library is added to the build last, since its
+# windows use modules of the plug-in.
+function(bl_loads_dialog_library target)
+  add_dependencies(${target} marld)
+  set_property(GLOBAL PROPERTY BL_LOADS_DIALOG_LIBRARY ON)
+endfunction()
+
 # A benchmark program, built with the fast preset only: bl_bench(imaging_bench USES imaging SOURCES imaging_bench.cpp)
 # RUNS names the programs and plug-ins that it starts.
 function(bl_bench name)

@@ -7,8 +7,6 @@
 
 // What the library `marld` offers for PDF files.
 
-constexpr std::int32_t marldVersion = 2;
-
 /// A page as a file without a header: rows from the top, of blue, green, red bytes or of grey ones.
 struct PdfPageNode {
   const char* rawPath = nullptr;
@@ -26,9 +24,6 @@ struct PdfPageList {
 struct PdfPathHolder {
   const char* path = nullptr;
 };
-
-/// `getVersion`: a library is used only when it answers `marldVersion`.
-using GetVersionExport = std::int32_t();
 
 /// `MARLSaveFileAsPSD`: every picture becomes an A4 page that it fits, and the raw files are deleted. After
 /// false, `errno` says why, and the raw files and what stood at the path are as they were.

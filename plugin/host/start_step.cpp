@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 
+#include "dialoglibrary/qt_library.h"
 #include "document/frame_files.h"
 #include "host/log_facts.h"
 #include "host/wiring/toolkit_services.h"
@@ -130,6 +131,7 @@ HostFacts hostFactsOf(const AcquireRecord& record) {
 
 void handleAcquireStart(const MainWindowSlot& runMainWindow) {
   Acquisition& state = acquisition();
+  const RunningQtLibrary library;
   attendToSettingsFiles(state);
   state.session = std::make_unique<Session>(hostFactsOf(*state.record));
   Session& session = *state.session;

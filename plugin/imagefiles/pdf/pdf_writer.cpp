@@ -1,32 +1,13 @@
 #include "imagefiles/pdf/pdf_writer.h"
 
-#include <dlfcn.h>
-
 #include <cerrno>
 
+#include "dialoglibrary/qt_library.h"
 #include "imagefiles/output/output_file.h"
 #include "imaging/sample_kernels.h"
-#include "interfaces/pdf_export.h"
-#include "platform/files/folders.h"
-#include "platform/files/paths.h"
 #include "platform/string_table.h"
 
 namespace {
-
-/// Null without the library. It stays loaded.
-PdfExport* bindQtLibrary() {
-  const std::string path = joinPath(getModuleFolder(), "marld.so");
-  void* library = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  if (!library) return nullptr;
-  auto* getVersion = reinterpret_cast<GetVersionExport*>(dlsym(library, "getVersion"));
-  if (!getVersion || getVersion() != marldVersion) return nullptr;
-  return reinterpret_cast<PdfExport*>(dlsym(library, "MARLSaveFileAsPSD"));
-}
-
-PdfExport* pdfExport() {
-  static PdfExport* const bound = bindQtLibrary();
-  return bound;
-}
 
 void keepBlueFirst(ScratchPicture& page, ImageView<std::uint8_t> band, int firstRow) {
   Image<std::uint8_t> pixels(band.rows, band.width, band.channels);
@@ -39,7 +20,7 @@ void keepBlueFirst(ScratchPicture& page, ImageView<std::uint8_t> band, int first
 }  // namespace
 
 bool isPdfExportAvailable() {
-  return pdfExport() != nullptr;
+  return qtLibrary().MARLSaveFileAsPSD != nullptr;
 }
 
 void CblPdfWriter::addPage(RowSource& rows, std::vector<std::byte> profile, const std::string& scratchFolder,
@@ -64,7 +45,7 @@ void CblPdfWriter::finishDocument(const std::string& path, Progress& progress) {
   const PdfPageList list{nodes.empty() ? nullptr : nodes.data(),
                          [&](std::int64_t done, std::int64_t total) { return progress.update(done, total); }};
   const PdfPathHolder pdfPath{path.c_str()};
-  if (!pdfExport()(&list, &pdfPath)) {
+  if (!qtLibrary().MARLSaveFileAsPSD(&list, &pdfPath)) {
     const int error = errno;
     progress.throwIfCancelled();
     throw writeFailure(path, error);

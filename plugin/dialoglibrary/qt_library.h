@@ -1,0 +1,37 @@
+#pragma once
+
+#include <string>
+
+#include "interfaces/compact_window.h"
+#include "interfaces/dialog_library.h"
+#include "interfaces/hot_folder_window.h"
+#include "interfaces/pdf_export.h"
+
+/// The exports of the library `marld`, under their own names. One that is missing is null, and so are all
+/// when the library is missing or has another version. The program then goes without their features.
+struct QtLibrary {
+  CreateApplicationExport* createApplication = nullptr;
+  QuitApplicationExport* quitApplication = nullptr;
+  MarldBlockExport* createMARLD = nullptr;
+  MarldBlockExport* initMARLD = nullptr;
+  MarldMessageExport* signalToMARLD = nullptr;
+  HotFolderBlockExport* createHotFolderDialog = nullptr;
+  HotFolderMessageExport* signalToHotFolderDialog = nullptr;
+  HotFolderPictureExport* signalImageToHotFolderDialog = nullptr;
+  PdfExport* MARLSaveFileAsPSD = nullptr;
+};
+
+/// A library that has been loaded stays loaded.
+QtLibrary bindQtLibrary(const std::string& path);
+
+/// The library in the plug-in's own folder. It is bound at the first call, on any thread.
+const QtLibrary& qtLibrary();
+
+/// The library shows windows for as long as this object lives. PDF files are made without it too.
+class RunningQtLibrary {
+ public:
+  RunningQtLibrary();
+  ~RunningQtLibrary();
+  RunningQtLibrary(const RunningQtLibrary&) = delete;
+  RunningQtLibrary& operator=(const RunningQtLibrary&) = delete;
+};

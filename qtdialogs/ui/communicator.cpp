@@ -1,0 +1,36 @@
+#include "qtdialogs/ui/communicator.h"
+
+#include "qtdialogs/ui/compact_window.h"
+#include "qtdialogs/ui/hot_folder_dialog.h"
+
+CblCommunicator::CblCommunicator() = default;
+CblCommunicator::~CblCommunicator() = default;
+
+void CblCommunicator::createMarld(const MarldSettingsBlock& block) {
+  marld_.reset();
+  firstMarldSettings_ = block;
+  marld_ = std::make_unique<marld>(block);
+}
+
+void CblCommunicator::initMarld(const MarldSettingsBlock* block) {
+  if (!marld_) return;
+  marld_->initialise(block ? *block : firstMarldSettings_);
+  marld_->show();
+}
+
+void CblCommunicator::deliver(const MarldMessage& message) {
+  if (marld_) marld_->take(message);
+}
+
+void CblCommunicator::createHotFolderDialog(const HotFolderBlock& block) {
+  hotFolderDialog_ = std::make_unique<HotFolderDialog>(block);
+  hotFolderDialog_->show();
+}
+
+void CblCommunicator::deliver(const HotFolderMessage& message) {
+  if (hotFolderDialog_) hotFolderDialog_->take(message);
+}
+
+void CblCommunicator::deliver(const HotFolderPicture& picture) {
+  if (hotFolderDialog_) hotFolderDialog_->setProgressPicture(picture);
+}

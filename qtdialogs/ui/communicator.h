@@ -1,0 +1,30 @@
+#pragma once
+
+#include <memory>
+
+#include "interfaces/compact_window.h"
+#include "interfaces/hot_folder_window.h"
+
+class HotFolderDialog;
+class marld;
+
+/// Owns the windows of the library, at most one of each kind, and takes the caller's messages to them.
+class CblCommunicator {
+ public:
+  CblCommunicator();
+  ~CblCommunicator();
+
+  void createMarld(const MarldSettingsBlock& block);
+  /// Null stands for the block that the window was made from.
+  void initMarld(const MarldSettingsBlock* block);
+  void deliver(const MarldMessage& message);
+
+  void createHotFolderDialog(const HotFolderBlock& block);
+  void deliver(const HotFolderMessage& message);
+  void deliver(const HotFolderPicture& picture);
+
+ private:
+  MarldSettingsBlock firstMarldSettings_;
+  std::unique_ptr<marld> marld_;
+  std::unique_ptr<HotFolderDialog> hotFolderDialog_;
+};
