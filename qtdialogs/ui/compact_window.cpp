@@ -6,6 +6,7 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/string_table.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
 
@@ -32,14 +33,19 @@ Node marld::describe() {
   const auto sizeRow = [](const std::string& name, Item value, Item unit) {
     return row({label(name), label(value), unitButton(unit, "inch"), space()});
   };
-  return column({row({picture(0, "program", 48), headline(productName), space()}),
-                 row({label("Modus:"), combo(userMode)}), separator(),
-                 row({label("Bildmodus:"), combo(imageMode)}), row({label("Filter:"), combo(filter)}),
-                 row({label("Qualität:"), combo(quality)}),
-                 group("Ausgabe", {row({label("Zoom:"), slider(zoom, 0, 0), label(zoomValue).atLeast(40)}),
-                                   sizeRow("Breite:", outputWidth, widthUnit),
-                                   sizeRow("Höhe:", outputHeight, heightUnit)}),
-                 row({button(prescan, "Vorschau"), button(process, "Bearbeiten"), button(quit, "Beenden")})});
+  return column(
+      {row({picture(0, "program", 48), headline(productName), space()}),
+       row({label(stringText(Text::compactUserMode)), combo(userMode)}), separator(),
+       row({label(stringText(Text::compactImageMode)), combo(imageMode)}),
+       row({label(stringText(Text::compactFilter)), combo(filter)}),
+       row({label(stringText(Text::compactQuality)), combo(quality)}),
+       group(stringText(Text::libraryOutputGroup),
+             {row({label(stringText(Text::compactZoom)), slider(zoom, 0, 0), label(zoomValue).atLeast(40)}),
+              sizeRow(stringText(Text::compactWidth), outputWidth, widthUnit),
+              sizeRow(stringText(Text::compactHeight), outputHeight, heightUnit)}),
+       row({button(prescan, stringText(Text::compactPrescan)),
+            button(process, stringText(Text::compactProcess)),
+            button(quit, stringText(Text::compactQuit))})});
 }
 
 marld::marld(const MarldSettingsBlock& settings) : CblDialog(nullptr, "Brightlane", describe()) {
@@ -138,7 +144,7 @@ void marld::showUserMode() {
   setDlgItemText(*this, productName, "Brightlane " + name);
   comboClear(*this, userMode);
   comboAddString(*this, userMode, name);
-  comboAddString(*this, userMode, "Standard");
+  comboAddString(*this, userMode, stringText(Text::compactStandardMode));
   comboSetSelection(*this, userMode, ownModeEntry);
 }
 

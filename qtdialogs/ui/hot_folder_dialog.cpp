@@ -4,6 +4,7 @@
 #include <QListWidget>
 #include <algorithm>
 
+#include "platform/string_table.h"
 #include "qtdialogs/controls/progress_box.h"
 #include "qtdialogs/controls/round_button.h"
 #include "qtdialogs/controls/separator.h"
@@ -21,7 +22,7 @@ constexpr double roundCorners = 0.3, squareCorners = 1;
 
 HotFolderRecord untitledHotFolder() {
   HotFolderRecord record;
-  record.name = "Unbenannt";
+  record.name = stringText(Text::hotFolderUntitled);
   return record;
 }
 
@@ -70,11 +71,11 @@ Node HotFolderDialog::settingsColumn() {
     colors.setColor(QPalette::WindowText, attentionColor);
     text.setPalette(colors);
   };
-  return column({row({label("Status:"), label(status), space(), roundButton(guideMovie, "help", roundCorners),
-                      roundButton(leave, "back", roundCorners)}),
-                 paragraph(problem).with(inRed),
-                 control<HotFolderSettings>(settings, std::cref(block_), std::ref(record_), askForOptions),
-                 space()});
+  return column(
+      {row({label(stringText(Text::hotFolderStatus)), label(status), space(),
+            roundButton(guideMovie, "help", roundCorners), roundButton(leave, "back", roundCorners)}),
+       paragraph(problem).with(inRed),
+       control<HotFolderSettings>(settings, std::cref(block_), std::ref(record_), askForOptions), space()});
 }
 
 void HotFolderDialog::take(const HotFolderMessage& message) {
@@ -203,7 +204,8 @@ void HotFolderDialog::showList() {
 void HotFolderDialog::setStarted(bool isStarted) {
   isStarted_ = isStarted;
   item<HotFolderLogo>(*this, logo)->setRunning(isStarted);
-  setDlgItemText(*this, status, isStarted ? "gestartet" : "gestoppt");
+  setDlgItemText(*this, status,
+                 isStarted ? stringText(Text::hotFolderStarted) : stringText(Text::hotFolderStopped));
   for (const Item id : {start, guideMovie, leave, remove, folders, settings})
     enableDlgItem(*this, id, !isStarted);
   enableDlgItem(*this, stop, isStarted);

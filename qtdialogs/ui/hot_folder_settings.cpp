@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "platform/string_table.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/literal_text.h"
 #include "widgets/look/look.h"
@@ -31,7 +32,7 @@ std::vector<HotFolderChoiceEntry> inOrderOfPopup(std::vector<HotFolderChoiceEntr
   if (std::ranges::count(choices, 0, &HotFolderChoiceEntry::id) == 0) choices.emplace_back();
   std::ranges::stable_sort(choices, {},
                            [](const auto& choice) { return std::pair(choice.id != 0, choice.id); });
-  choices.front().name = "<Aktuell>";
+  choices.front().name = stringText(Text::hotFolderCurrentSet);
   return choices;
 }
 
@@ -40,8 +41,8 @@ bool hasFormatOptions(const HotFolderRecord& record) {
 }
 
 std::string fateOfFailedFiles(const HotFolderRecord& record) {
-  return record.archiveFolder.empty() ? "Keiner: Die Dateien bleiben im Eingang."
-                                      : "Keiner: Die Dateien kommen ins Archiv.";
+  return record.archiveFolder.empty() ? stringText(Text::hotFolderErrorsStay)
+                                      : stringText(Text::hotFolderErrorsToArchive);
 }
 
 }  // namespace
@@ -67,37 +68,45 @@ Node HotFolderSettings::inputGroup() {
     return row({label(""), check(id, text).bound(record_, field), space()});
   };
   return group(
-      "Eingabe",
-      {folderRow("Eingangsordner:", inputFolder, &HotFolderRecord::inputFolder,
-                 quietLabel("Noch nicht gewählt")),
-       choiceRows("Rahmen-Einstellung:", settingsSet, block_.settingsChoices, &HotFolderRecord::settingsId),
-       option(imageAutomatic, "Bild-Automatik anwenden", &HotFolderRecord::applyImageAutomatic),
-       option(cropToFrame, "Auf den Rahmen beschneiden", &HotFolderRecord::cropToFrame),
-       row({label("Bildgröße:"), sizeChoice(sizeUnchanged, "Unverändert", hot_folder_size::unchanged),
+      stringText(Text::hotFolderInputGroup),
+      {folderRow(stringText(Text::hotFolderInput), inputFolder, &HotFolderRecord::inputFolder,
+                 quietLabel(stringText(Text::hotFolderNotChosen))),
+       choiceRows(stringText(Text::hotFolderSettingsSet), settingsSet, block_.settingsChoices,
+                  &HotFolderRecord::settingsId),
+       option(imageAutomatic, stringText(Text::hotFolderAutomatic), &HotFolderRecord::applyImageAutomatic),
+       option(cropToFrame, stringText(Text::hotFolderCrop), &HotFolderRecord::cropToFrame),
+       row({label(stringText(Text::hotFolderSize)),
+            sizeChoice(sizeUnchanged, stringText(Text::hotFolderSizeUnchanged), hot_folder_size::unchanged),
             space()}),
-       row({label(""), sizeChoice(sizeByResolution, "Auflösung anwenden", hot_folder_size::byResolution),
+       row({label(""),
+            sizeChoice(sizeByResolution, stringText(Text::hotFolderSizeByResolution),
+                       hot_folder_size::byResolution),
             space()}),
-       row({label(""), sizeChoice(sizeByScale, "Skalierung anwenden", hot_folder_size::byScale), space()}),
-       choiceRows("Brightlane-Optionen:", optionSet, block_.optionChoices, &HotFolderRecord::optionsId)});
+       row({label(""),
+            sizeChoice(sizeByScale, stringText(Text::hotFolderSizeByScale), hot_folder_size::byScale),
+            space()}),
+       choiceRows(stringText(Text::hotFolderOptionSet), optionSet, block_.optionChoices,
+                  &HotFolderRecord::optionsId)});
 }
 
 Node HotFolderSettings::outputGroup() {
   using namespace hot_folder_format;
   return group(
-      "Ausgabe",
-      {folderRow("Ausgabeordner:", outputFolder, &HotFolderRecord::outputFolder,
-                 quietLabel("Noch nicht gewählt")),
-       row({label("Dateiformat:"),
+      stringText(Text::libraryOutputGroup),
+      {folderRow(stringText(Text::hotFolderOutput), outputFolder, &HotFolderRecord::outputFolder,
+                 quietLabel(stringText(Text::hotFolderNotChosen))),
+       row({label(stringText(Text::hotFolderFormat)),
             combo(fileFormat, {"TIFF", "JPEG", "JPEG2000"})
                 .chooses(record_, &HotFolderRecord::fileFormat, {tiff, jpeg, jpeg2000}),
-            button(formatOptions, "Optionen...").enabledWhen(record_, hasFormatOptions)}),
+            button(formatOptions, stringText(Text::hotFolderFormatOptions))
+                .enabledWhen(record_, hasFormatOptions)}),
        row({label(""),
-            check(preferOriginal, "Format des Originals bevorzugen")
+            check(preferOriginal, stringText(Text::hotFolderPreferOriginal))
                 .bound(record_, &HotFolderRecord::preferOriginal),
             space()}),
-       folderRow("Archiv:", archiveFolder, &HotFolderRecord::archiveFolder,
-                 tinted(label(noArchiveWarning, "Keines: Die Originale werden gelöscht!"), attentionColor)),
-       folderRow("Fehlerordner:", errorFolder, &HotFolderRecord::errorFolder,
+       folderRow(stringText(Text::hotFolderArchive), archiveFolder, &HotFolderRecord::archiveFolder,
+                 tinted(label(noArchiveWarning, stringText(Text::hotFolderNoArchive)), attentionColor)),
+       folderRow(stringText(Text::hotFolderErrors), errorFolder, &HotFolderRecord::errorFolder,
                  quietLabel().showing(record_, fateOfFailedFiles))});
 }
 
@@ -129,17 +138,19 @@ Node HotFolderSettings::choiceRows(const std::string& name, Item id,
   };
   const auto descriptionOf = [=](const HotFolderRecord& record) {
     const int entry = entryOf(record);
-    return entry < 0 ? "Die gewählte Einstellung wurde gelöscht." : choices[entry].description;
+    return entry < 0 ? stringText(Text::hotFolderSetIsGone) : choices[entry].description;
   };
   return column({row({label(name), combo(id, names).bound(record_, entryOf, choose)}),
                  row({label(""), quietLabel().showing(record_, descriptionOf), space()})});
 }
 
 void HotFolderSettings::onCommand(int id) {
-  if (id == inputFolder) chooseFolder(&HotFolderRecord::inputFolder, "Eingangsordner wählen");
-  if (id == outputFolder) chooseFolder(&HotFolderRecord::outputFolder, "Ausgabeordner wählen");
-  if (id == archiveFolder) chooseFolder(&HotFolderRecord::archiveFolder, "Archivordner wählen");
-  if (id == errorFolder) chooseFolder(&HotFolderRecord::errorFolder, "Fehlerordner wählen");
+  if (id == inputFolder) chooseFolder(&HotFolderRecord::inputFolder, stringText(Text::hotFolderChooseInput));
+  if (id == outputFolder)
+    chooseFolder(&HotFolderRecord::outputFolder, stringText(Text::hotFolderChooseOutput));
+  if (id == archiveFolder)
+    chooseFolder(&HotFolderRecord::archiveFolder, stringText(Text::hotFolderChooseArchive));
+  if (id == errorFolder) chooseFolder(&HotFolderRecord::errorFolder, stringText(Text::hotFolderChooseErrors));
   if (id == formatOptions) askForFormatOptions_();
 }
 
@@ -154,7 +165,7 @@ bool HotFolderSettings::refusesInputFolder(const std::string& folder) {
     std::error_code error;
     if (&other == &record_.value() || !std::filesystem::equivalent(other.inputFolder, folder, error))
       continue;
-    showError("Diesen Ordner überwacht schon der Eintrag „" + other.name + "“.", window());
+    showError(fillText(Text::hotFolderInputTaken, {other.name}), window());
     return true;
   }
   return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "imagefiles/output/image_writer.h"
 #include "imagefiles/output/output_settings.h"
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
@@ -120,31 +121,23 @@ Node dcsOptions(Edit<DCSOptions>& edit) {
        closingButtons("Abbrechen")});
 }
 
-/// Nothing when the user cancels.
+/// The answer is false, and the value as it was, when the user cancels.
 template <class Value>
-std::optional<Value> runOptionsDialog(QWidget* owner, int dialogId, const char* title,
-                                      Node (*content)(Edit<Value>&), Value value) {
-  Edit<Value> edit(value);
+bool runOptionsDialog(QWidget* owner, int dialogId, const char* title, Node (*content)(Edit<Value>&),
+                      Value& value) {
+  Value edited = value;
+  Edit<Value> edit(edited);
   CblDialog dialog(owner, title, content(edit));
   registerDialogToolTips(dialog, dialogId);
-  return dialog.runModal() == okCommand ? std::optional(value) : std::nullopt;
+  if (dialog.runModal() != okCommand) return false;
+  value = edited;
+  return true;
 }
 
-/// False when the store refuses what was chosen.
-bool editStoredOptions(QWidget* owner, EblSaveType type, TaggedRecordFile& store) {
-  enum Dialog { dcsDialog = 433, jpegDialog = 434, jpeg2000Dialog = 515 };
-  if (type == EblSaveType::jpeg) {
-    const auto chosen =
-        runOptionsDialog(owner, jpegDialog, "JPEG-Optionen", jpegOptions, JpegChoice(loadJpegOptions(store)));
-    return !chosen || saveJpegOptions(store, chosen->options());
-  }
-  if (type == EblSaveType::jpeg2000) {
-    const auto chosen = runOptionsDialog(owner, jpeg2000Dialog, "JPEG2000-Optionen", jpeg2000Options,
-                                         loadJpeg2000Options(store));
-    return !chosen || saveJpeg2000Options(store, *chosen);
-  }
-  const auto chosen = runOptionsDialog(owner, dcsDialog, "DCS-Optionen", dcsOptions, loadDcsOptions(store));
-  return !chosen || saveDcsOptions(store, *chosen);
+bool saveOptionsOfType(TaggedRecordFile& store, EblSaveType type, const WriterOptions& options) {
+  if (type == EblSaveType::jpeg) return saveJpegOptions(store, options.jpeg);
+  if (type == EblSaveType::jpeg2000) return saveJpeg2000Options(store, options.jpeg2000);
+  return saveDcsOptions(store, options.dcs);
 }
 
 }  // namespace
@@ -157,8 +150,23 @@ bool hasTypeOptions(EblSaveType type) {
   return type == EblSaveType::jpeg || type == EblSaveType::jpeg2000 || type == EblSaveType::dcs;
 }
 
+bool openTypeOptionsDialog(QWidget* owner, EblSaveType type, WriterOptions& options) {
+  enum Dialog { dcsDialog = 433, jpegDialog = 434, jpeg2000Dialog = 515 };
+  if (type == EblSaveType::jpeg2000)
+    return runOptionsDialog(owner, jpeg2000Dialog, "JPEG2000-Optionen", jpeg2000Options, options.jpeg2000);
+  if (type == EblSaveType::dcs)
+    return runOptionsDialog(owner, dcsDialog, "DCS-Optionen", dcsOptions, options.dcs);
+  JpegChoice choice(options.jpeg);
+  if (type != EblSaveType::jpeg || !runOptionsDialog(owner, jpegDialog, "JPEG-Optionen", jpegOptions, choice))
+    return false;
+  options.jpeg = choice.options();
+  return true;
+}
+
 void openTypeOptionsDialog(QWidget* owner, EblSaveType type, TaggedRecordFile& store) {
-  if (hasTypeOptions(type) && !editStoredOptions(owner, type, store)) showNotStoredAlert(owner);
+  WriterOptions options{loadJpegOptions(store), loadJpeg2000Options(store), loadDcsOptions(store)};
+  if (openTypeOptionsDialog(owner, type, options) && !saveOptionsOfType(store, type, options))
+    showNotStoredAlert(owner);
 }
 
 void showNotStoredAlert(QWidget* owner) {
