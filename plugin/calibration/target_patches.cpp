@@ -13,6 +13,8 @@ DoubleRect middleOfCell(int x, int y, int height, int across, int down) {
   return {(x + inset) / across, (y + inset) / down, (1 - 2 * inset) / across, (height - 2 * inset) / down};
 }
 
+}  // namespace
+
 std::optional<PatchMeasure> measureRegion(ImageView<const std::uint16_t> samples, const Quad& window,
                                           double gamma) {
   const bool isMirrored = !isPointInQuad(quadCenter(window), window);
@@ -40,8 +42,6 @@ std::optional<PatchMeasure> measureRegion(ImageView<const std::uint16_t> samples
   }
   return measure;
 }
-
-}  // namespace
 
 DoubleRect it8PatchCellRect(TargetKind kind, int column, int row) {
   return kind == TargetKind::it8 ? middleOfCell(column, row, 1, it8Columns + 2, it8Rows + 4)

@@ -42,6 +42,10 @@ struct TargetPicture {
 struct PatchMeasure {
   Vector3 mean{}, variance{};
 };
+/// Measures the pixels whose middles lie in `window`, raised to `gamma`, if there are any.
+std::optional<PatchMeasure> measureRegion(ImageView<const std::uint16_t> samples, const Quad& window,
+                                          double gamma = 1);
+
 using PatchMeasures = It8Calibration::Patches<PatchMeasure>;
 
 /// Nothing when a window has no pixel. The values are raised to `gamma` first.

@@ -33,21 +33,6 @@ std::string readUnicodeDescription(std::span<const std::byte> element) try {
   return {};
 }
 
-std::vector<std::byte> makeOldDescription(std::u16string text) {
-  constexpr std::size_t scriptCodeSize = 70;
-  text += u'\0';
-  ByteWriter element(ByteOrder::big);
-  element.characters("desc");
-  element.u32(0);
-  element.u32(std::uint32_t(text.size()));
-  for (const char16_t unit : text) element.u8(std::uint8_t(unit < 0x80 ? unit : replacement));
-  element.u32(0);
-  element.u32(std::uint32_t(text.size()));
-  for (const char16_t unit : text) element.u16(unit);
-  element.zeros(scriptCodeSize);
-  return element.take();
-}
-
 void writeText(cmsHPROFILE profile, cmsTagSignature tag, const std::u16string& text) {
   const LcmsText element(cmsMLUalloc(nullptr, 1));
   cmsMLUsetWide(element.get(), "en", "US", std::wstring(text.begin(), text.end()).c_str());
@@ -75,14 +60,29 @@ std::string profileText(cmsHPROFILE profile, cmsInfoType kind) {
   return hasLostCharacters && !unicode.empty() ? unicode : textFromBytes(bytes.c_str());
 }
 
+std::vector<std::byte> makeDescriptionElement(const std::string& description) {
+  constexpr std::size_t scriptCodeSize = 70;
+  const std::u16string text = toUtf16(description) + u'\0';
+  ByteWriter element(ByteOrder::big);
+  element.characters("desc");
+  element.u32(0);
+  element.u32(std::uint32_t(text.size()));
+  for (const char16_t unit : text) element.u8(std::uint8_t(unit < 0x80 ? unit : replacement));
+  element.u32(0);
+  element.u32(std::uint32_t(text.size()));
+  for (const char16_t unit : text) element.u16(unit);
+  element.zeros(scriptCodeSize);
+  return element.take();
+}
+
 void describeProfile(cmsHPROFILE profile, const std::string& description) {
   const std::u16string text = toUtf16(description);
   const bool fits7Bits = std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; });
   if (fits7Bits || cmsGetProfileVersion(profile) >= 4) {
     writeText(profile, cmsSigProfileDescriptionTag, text);
   } else {
-    const std::vector<std::byte> element = makeOldDescription(text);
+    const std::vector<std::byte> element = makeDescriptionElement(description);
     cmsWriteRawTag(profile, cmsSigProfileDescriptionTag, element.data(), cmsUInt32Number(element.size()));
   }
-  writeText(profile, cmsSigCopyrightTag, u"Made by Brightlane, Tervane Roreriz. No rights reserved.");
+  writeText(profile, cmsSigCopyrightTag, toUtf16(profileCopyright));
 }
