@@ -58,6 +58,7 @@ bool lockInto(const std::string& home) {
   fs::current_path(home);
   for (const char* name : {"HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) setenv(name, home.c_str(), 1);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
+  setenv("CUPS_SERVER", (home + "/no-print-server").c_str(), 1);
 
   std::signal(SIGXFSZ, SIG_IGN);
   const rlimit limit{largestFile, largestFile};
