@@ -1,0 +1,18 @@
+#include "print/page/page.h"
+
+#include <utility>
+
+VisiblePart visiblePartOf(const PagePicture& picture, const DoubleRect& frame) {
+  VisiblePart part{picture.rect.width, picture.rect.height, intersectRectDouble(picture.rect, frame)};
+  if (part.isEmpty()) return {};
+  DoubleRect& rect = part.rect;
+  rect.x -= picture.rect.x;
+  rect.y -= picture.rect.y;
+  if (picture.orientation.flipX) rect.x = part.width - rect.x - rect.width;
+  if (picture.orientation.flipY) rect.y = part.height - rect.y - rect.height;
+  for (int turn = 0; turn < (picture.orientation.quarterTurns & 3); ++turn) {
+    rect = {rect.y, part.width - rect.x - rect.width, rect.height, rect.width};
+    std::swap(part.width, part.height);
+  }
+  return part;
+}
