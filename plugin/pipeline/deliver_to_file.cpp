@@ -6,8 +6,6 @@
 #include "pipeline/source/source_paths.h"
 #include "settings/frames/output_size.h"
 
-namespace {
-
 OutputMetadata metadataOfSource(const SourceImage& image) {
   if (!image.isCameraRaw) return readSourceMetadata(image.path);
   RawMetadata file(image.path);
@@ -19,6 +17,8 @@ OutputMetadata metadataOfSource(const SourceImage& image) {
   metadata.iptc = std::move(blocks.iptc);
   return metadata;
 }
+
+namespace {
 
 OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progress& progress) {
   OutputMetadata metadata = metadataOfSource(order.image);

@@ -18,3 +18,6 @@ struct FileTarget {
 /// reported to the level of `progress` that is open.
 Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress& progress,
                       const ProgressPicture& picture = {});
+
+/// What a file that is made of the picture takes over from it.
+OutputMetadata metadataOfSource(const SourceImage& image);

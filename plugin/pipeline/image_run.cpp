@@ -27,8 +27,8 @@ int sampleBitsOf(const FrameSettings& frame) {
   return frame.bitDepth == 16 ? 16 : 8;
 }
 
-Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, Progress& progress) {
-  auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+Rows readFrameArea(const RunOrder& order, const FrameGeometry& geometry, AreaQuality quality,
+                   Progress& progress) {
   // Plain scaling would turn a screen into moiré.
   if (descreens(order.frame)) quality = AreaQuality::centred;
   if (order.isForScreen) quality = AreaQuality::preview;
@@ -84,8 +84,13 @@ Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPi
 }
 
 Rows readTonedRows(const RunOrder& order, Progress& progress) {
+  const auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+  return readTonedRows(order, quality, progress);
+}
+
+Rows readTonedRows(const RunOrder& order, AreaQuality quality, Progress& progress) {
   const FrameGeometry geometry = checkedGeometry(order);
-  Rows rows = readFrameArea(order, geometry, progress);
+  Rows rows = readFrameArea(order, geometry, quality, progress);
   rows = developCameraFile(std::move(rows), order, geometry);
   rows = convertColorsAndTones(std::move(rows), order);
   return reduceToGrey(std::move(rows), order);

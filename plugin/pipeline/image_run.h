@@ -2,6 +2,7 @@
 
 #include "imaging/row_source.h"
 #include "pipeline/run_order.h"
+#include "pipeline/source/read_area.h"
 #include "pipeline/steps/progress_picture.h"
 #include "platform/progress.h"
 
@@ -17,6 +18,8 @@ Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPi
 // Its two halves, for whoever keeps the rows between them: up to the frame's tones, and from the corrections
 // of the whole picture on. They take a negative as it has been measured, so they suit a part of a frame.
 Rows readTonedRows(const RunOrder& order, Progress& progress);
+/// The same with another quality of scaling than the preferences ask for.
+Rows readTonedRows(const RunOrder& order, AreaQuality quality, Progress& progress);
 Rows finishImageRun(Rows rows, const RunOrder& order, Progress& progress,
                     const ProgressPicture& picture = {});
 

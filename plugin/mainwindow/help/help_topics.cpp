@@ -29,6 +29,7 @@ constexpr TopicLink topicLinks[] = {
     {343, movie, "MovieOptionCMS"},
     {516, movie, "MovieZEBO"},
     {524, document, "GuideNegativ"},
+    {546, document, "GuideTessaly"},
     {573, movie, "MovieGeneral"},
     {576, movie, "MovieColBal"},
     {577, movie, "MovieColSec"},

@@ -201,4 +201,5 @@ void GeneralPage::showAvailability() {
   const CommandState state = workbench_.commands().state(proofing);
   showRow(*this, proofing, state.isVisible);
   enableDlgItem(*this, proofing, state.isEnabled);
+  setDlgItemText(*this, proofing, state.isInUse ? "Einstellungen (aktiv)" : "Einstellungen");
 }

@@ -288,9 +288,8 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   result.monitor = monitor;
 
   // Grey and unprocessed frames are delivered without the output's conversion.
-  const bool showsProof = view.softProof && isColorFrame(frames.front()) && !isUnprocessed(frames.front());
-  if (showsProof && !(softProof && softProof->serves(order, view.outputChannels)))
-    softProof.emplace(order, view.outputChannels);
+  const bool showsProof = view.showsProof() && isColorFrame(frames.front()) && !isUnprocessed(frames.front());
+  if (showsProof && !(softProof && softProof->serves(order, view))) softProof.emplace(order, view);
   if (showsProof) result.softProofProblem = softProof->problem();
 
   progress.throwIfCancelled();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "colormanagement/profiles/color_profile.h"
+#include "colormanagement/transforms/color_transform.h"
 
 /// What the preview shows of the current frame while the user holds a key.
 enum class QuickView {
@@ -21,6 +21,9 @@ struct PreviewView {
   /// Shows the colours as the output will have them, so that those which can't be printed give themselves
   /// away.
   bool softProof = false;
+  /// While it is valid, the soft proof shows this press in place of the output, whatever `softProof` says.
+  CblIcmProfile press{};
+  RenderingIntent pressIntent{};
   /// Of the soft proof: a bit for each of cyan, magenta, yellow, black, or of the output's red, green, blue.
   unsigned outputChannels = 0xF;
   QuickView quickView = QuickView::none;
@@ -28,4 +31,6 @@ struct PreviewView {
   bool withSharpening = false;
   /// More changes will follow at once. What lies around the frames of a negative waits for the last of them.
   bool isInDrag = false;
+
+  bool showsProof() const { return softProof || press.isValid(); }
 };

@@ -1,15 +1,34 @@
 #include "pipeline/preview/soft_proof.h"
 
+#include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/separation/output_preview_table.h"
 #include "platform/outcome.h"
 
-SoftProof::SoftProof(const RunOrder& order, unsigned outputChannels)
-    : preferences_(order.preferences), space_(order.workingSpace), channels_(outputChannels) {
-  problem_ = attempt([&] { table_ = buildOutputPreviewTable(preferences_, space_, channels_); }).reason;
+namespace {
+
+ProofingTransforms pressTransforms(const PreferencesRecord& preferences, const PreviewView& view) {
+  const std::string& chosen = preferences.CMS_Profile_Internal;
+  const CblIcmProfile working(chosen.empty() ? standardProfilePath(StandardProfile::sRgb) : chosen);
+  return {{working, view.press, view.pressIntent},
+          {view.press, working, RenderingIntent::relativeColorimetric}};
 }
 
-bool SoftProof::serves(const RunOrder& order, unsigned outputChannels) const {
-  return outputChannels == channels_ && order.preferences == preferences_ && order.workingSpace == space_;
+}  // namespace
+
+SoftProof::SoftProof(const RunOrder& order, const PreviewView& view)
+    : preferences_(order.preferences), space_(order.workingSpace), view_(view) {
+  const Outcome built = attempt([&] {
+    table_ = view.press.isValid()
+                 ? buildOutputPreviewTable(pressTransforms(preferences_, view), view.outputChannels)
+                 : buildOutputPreviewTable(preferences_, space_, view.outputChannels);
+  });
+  problem_ = built.reason;
+}
+
+bool SoftProof::serves(const RunOrder& order, const PreviewView& view) const {
+  return view.outputChannels == view_.outputChannels && view.press.isSameAs(view_.press) &&
+         view.pressIntent == view_.pressIntent && order.preferences == preferences_ &&
+         order.workingSpace == space_;
 }
 
 void SoftProof::convertRow(ImageView<std::uint8_t> row) const {

@@ -5,14 +5,16 @@
 #include <string>
 
 #include "colormanagement/color_table.h"
+#include "pipeline/preview/preview_view.h"
 #include "pipeline/run_order.h"
 
-/// The colours of the output, in the working space. It never changes, and any number of threads may use it.
+/// The colours of the output or of a press, in the working space. It never changes, and any number of threads
+/// may use it.
 class SoftProof {
  public:
-  SoftProof(const RunOrder& order, unsigned outputChannels);
+  SoftProof(const RunOrder& order, const PreviewView& view);
 
-  bool serves(const RunOrder& order, unsigned outputChannels) const;
+  bool serves(const RunOrder& order, const PreviewView& view) const;
   /// Interleaved pixels, in place.
   void convertRow(ImageView<std::uint8_t> row) const;
   /// For the user: why the colours stay as they are. Empty when all is well.
@@ -21,7 +23,7 @@ class SoftProof {
  private:
   PreferencesRecord preferences_;
   WorkingSpace space_;
-  unsigned channels_;
+  PreviewView view_;
   std::optional<ColorTable<std::uint8_t>> table_;
   std::string problem_;
 };

@@ -195,13 +195,16 @@ void DensitometerPage::orientFrame(int id) {
   if (!workbench_.preferences().Internal_ShowRotate) sendCommand(navigator);
 }
 
+bool DensitometerPage::proofsInks() const {
+  return workbench_.feed().view().showsProof() && isOutputCmyk_;
+}
+
 bool DensitometerPage::switchesInks() const {
-  return workbench_.feed().view().softProof && isOutputCmyk_ && readoutSpace() == ReadoutSpace::cmyk;
+  return proofsInks() && readoutSpace() == ReadoutSpace::cmyk;
 }
 
 bool DensitometerPage::switchesColors() const {
-  const bool proofsInks = workbench_.feed().view().softProof && isOutputCmyk_;
-  return !proofsInks && isColorFrame(workbench_.frame()) && readoutSpace() == ReadoutSpace::rgb;
+  return !proofsInks() && isColorFrame(workbench_.frame()) && readoutSpace() == ReadoutSpace::rgb;
 }
 
 /// Without a channel, and in place of none, all are shown.
@@ -251,6 +254,7 @@ void DensitometerPage::followView() {
 
   std::string note =
       view.softProof ? readoutSpaceName(isOutputCmyk_ ? ReadoutSpace::cmyk : ReadoutSpace::rgb) : "";
+  if (view.press.isValid()) note = "Tessaly";
   if (view.outputChannels != allOf(inkCount)) note = channelNames(view.outputChannels, inkCount, Text::cyan);
   if (view.channels != allOf(rgbCount)) note = channelNames(view.channels, rgbCount, Text::red);
   workbench_.shell().setTitleNote(note);
