@@ -1,18 +1,20 @@
 #include <gtest/gtest.h>
 #include <tiffio.h>
 
+#include <QCheckBox>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QRadioButton>
 #include <QTest>
 
 #include "platform/files/test_files.h"
+#include "print/spooler/test_print_server.h"
 #include "tests/program/program_driver.h"
 #include "widgets/picture/picture_view.h"
 
 namespace {
 
-enum Item { open = 1012, scan = 1017, quit = 1018, preview = 1047, rotate = 1221 };
+enum Item { open = 1012, scan = 1017, quit = 1018, preview = 1047, rotate = 1221, print = 1228 };
 
 constexpr int width = 600, height = 400;
 const QColor red(200, 40, 40), green(40, 180, 60), blue(40, 60, 200), yellow(220, 210, 50);
@@ -85,14 +87,19 @@ void answerWithFile(int id, const std::string& path) {
   });
 }
 
+QWidget* waitForWindow(const std::function<bool(QWidget&)>& isWanted) {
+  QWidget* found = nullptr;
+  const bool hasCome = waitUntil([&] {
+    for (QWidget* window : visibleWindows())
+      if (isWanted(*window)) found = window;
+    return found != nullptr;
+  });
+  if (!hasCome) throw std::logic_error("the window doesn't open");
+  return found;
+}
+
 void takeFirstChoice(const QString& title) {
-  QPointer<QWidget> question;
-  ASSERT_TRUE(waitUntil([&] {
-    for (QWidget* window : QApplication::topLevelWidgets()) {
-      if (window->isVisible() && window->windowTitle() == title) question = window;
-    }
-    return !question.isNull();
-  }));
+  QWidget* question = waitForWindow([&](QWidget& window) { return window.windowTitle() == title; });
   act([=] {
     question->findChild<QRadioButton*>()->click();
     QTest::keyClick(question, Qt::Key_Return);
@@ -150,6 +157,51 @@ TEST_F(UserWay, OpenFrameTurnScanAndFindItAllAgain) {
     EXPECT_NEAR(found.blue(), expected.blue(), 2);
   }
   EXPECT_TRUE(readTiff(at("second.tif")) == picture);
+}
+
+TEST_F(UserWay, PrintAFrameFittedAndCentred) {
+  TestPrintServer server;
+  writeFields(at("fields.tif"));
+  runProgram([&] {
+    answerWithFile(open, at("fields.tif"));
+    takeFirstChoice("Profil zuweisen");
+    CblDialog* window = waitForMainWindow();
+    ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
+    click(rotate);
+    scanTo("before.tif");
+    const QPointer notice =
+        windowOpenedBy([&] { QTest::mouseClick(findAnywhere(*window, print), Qt::LeftButton); });
+    act([=] { QTest::keyClick(notice, Qt::Key_Return); });
+    act([dialog = waitForWindow([](QWidget& each) { return each.inherits("QPrintDialog"); })] {
+      QTest::keyClick(dialog, Qt::Key_Return);
+    });
+    act([dialog = waitForWindow([](QWidget& each) { return each.windowTitle() == "Simple Print"; })] {
+      for (auto* box : dialog->findChildren<QCheckBox*>()) box->click();
+      QTest::keyClick(dialog, Qt::Key_Return);
+    });
+    ASSERT_TRUE(waitUntil([&] { return server.jobCount() == 1 && visibleWindows().size() == 1; }));
+    scanTo("after.tif");
+  });
+
+  // The 600 pixels fit the printable height at 55 ppi, so the 400 across are 184.7 mm wide.
+  const PrintedRaster raster = server.printedPages().at(0);
+  const double x = raster.left + raster.width / raster.pixelsPerMillimeter / 2;
+  const double y = raster.top + raster.height / raster.pixelsPerMillimeter / 2;
+  const QColor white(Qt::white);
+  for (const auto& [dx, dy, expected] : {std::tuple(-3.0, -3.0, blue),
+                                         {3, -3, red},
+                                         {-3, 3, yellow},
+                                         {3, 3, green},
+                                         {-92.1, -50, blue},
+                                         {-92.6, -50, white},
+                                         {92.1, 50, green},
+                                         {92.6, 50, white}}) {
+    const auto [r, g, b] = raster.at(x + dx, y + dy);
+    EXPECT_LE(std::abs(r - expected.red()) + std::abs(g - expected.green()) + std::abs(b - expected.blue()),
+              6)
+        << dx;
+  }
+  EXPECT_TRUE(readTiff(at("after.tif")) == readTiff(at("before.tif")));
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "host/wiring/image_settings.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
+#include "host/wiring/printing.h"
 #include "host/wiring/retouch.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
@@ -34,6 +35,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);
   wireNegatives(workbench, palette);
+  wirePrinting(workbench);
 }
 
 }  // namespace

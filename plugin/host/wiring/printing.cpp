@@ -1,0 +1,25 @@
+#include "host/wiring/printing.h"
+
+#include "mainwindow/main_workbench.h"
+#include "platform/string_table.h"
+#include "print/ui/quick_prints.h"
+#include "session/session.h"
+#include "widgets/standard/notices.h"
+
+namespace {
+
+void printCurrentFrame(MainWorkbench& workbench) {
+  if (PreferencesRecord preferences = workbench.preferences(); !preferences.DontWarn_No_Gravimo) {
+    showNotice(workbench.window(), stringText(Text::printFrameNotice), preferences.DontWarn_No_Gravimo);
+    if (preferences.DontWarn_No_Gravimo) workbench.changePreferences(preferences);
+  }
+  printCurrentImage(workbench.window(), workbench.appStore(),
+                    workbench.session().orderFor(workbench.frame()));
+}
+
+}  // namespace
+
+void wirePrinting(MainWorkbench& workbench) {
+  workbench.commands().add(command::print,
+                           {.run = [&](const CommandCall&) { printCurrentFrame(workbench); }});
+}

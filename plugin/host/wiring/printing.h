@@ -1,0 +1,6 @@
+#pragma once
+
+class MainWorkbench;
+
+/// The button that prints the current frame.
+void wirePrinting(MainWorkbench& workbench);

@@ -1,0 +1,174 @@
+#include "print/ui/printer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "print/ui/printer_options_dialog.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+
+namespace {
+
+const ProgressLevel::Options askingPrinter{.message = "Drucker abfragen...", .compact = true};
+
+PrinterSetup defaultSetupOf(const PrintQueue& queue) {
+  return {queue, queue.paper(queue.defaultPaper)};
+}
+
+/// A margin that the user has left at the printer's least goes on following the printer.
+PageMargins marginsBeyondLeast(PageMargins margins, const Paper& paper) {
+  constexpr double dialogRounding = 0.2;
+  const DoubleRect& reach = paper.printable;
+  const auto beyond = [](double margin, double least) {
+    return margin > least + dialogRounding ? margin : 0;
+  };
+  return {beyond(margins.left, reach.x), beyond(margins.top, reach.y),
+          beyond(margins.right, paper.width - reach.x - reach.width),
+          beyond(margins.bottom, paper.height - reach.y - reach.height)};
+}
+
+}  // namespace
+
+CblPrinter::CblPrinter(TaggedRecordFile& appStore, QWidget* owner)
+    : store_(appStore),
+      owner_(owner),
+      setup_(loadPrinterSetup(appStore)),
+      whyNoPrinter_(askingPrinter.message) {
+  loading_.onFailure = [this](const Outcome& outcome) { takeFailure(outcome.reason); };
+}
+
+void CblPrinter::loadPrinter() {
+  loading_.start([stored = setup_](Progress& progress) { return findPrinter(stored, progress); },
+                 [this](const Found& found) { takeFound(found); });
+}
+
+CblPrinter::Found CblPrinter::findPrinter(const PrinterSetup& stored, Progress& progress) {
+  const PrinterList list = listPrintQueues(progress);
+  if (list.names.empty()) return {{}, stored};
+  if (std::ranges::count(list.names, stored.queue.name) > 0)
+    return {list.names, stored.on(readPrintQueue(stored.queue.name, progress))};
+  return {list.names, defaultSetupOf(readPrintQueue(list.defaultName, progress))};
+}
+
+void CblPrinter::takeFound(const Found& found) {
+  if (found.names.empty()) return takeFailure("Es ist kein Drucker eingerichtet.");
+  names_ = found.names;
+  setup_ = found.setup;
+  isConfirmed_ = true;
+  whyNoPrinter_.clear();
+  emit changed();
+}
+
+/// The stored printer and its paper stay, for the day when the server is back.
+void CblPrinter::takeFailure(const std::string& reason) {
+  names_.clear();
+  isConfirmed_ = false;
+  whyNoPrinter_ = reason;
+  emit changed();
+}
+
+/// Asks the server again while the user waits. It is false when Qt's dialogs would hang, and after a cancel.
+bool CblPrinter::refresh() {
+  loading_.cancel();
+  try {
+    takeFound(runWithProgress(owner_, askingPrinter,
+                              [this](Progress& progress) { return findPrinter(setup_, progress); }));
+  } catch (const WorkCancelled&) {
+    if (!isConfirmed_) loadPrinter();
+    return false;
+  } catch (const SpoolerSilent& silence) {
+    takeFailure(silence.what());
+    showError(whyNoPrinter_, owner_);
+    return false;
+  } catch (const WorkFailed& failure) {
+    takeFailure(failure.what());
+  }
+  return true;
+}
+
+std::optional<PrintQueue> CblPrinter::readQueue(const std::string& name) {
+  std::optional<PrintQueue> queue;
+  const Outcome outcome = attempt([&] {
+    queue = runWithProgress(owner_, askingPrinter,
+                            [&](Progress& progress) { return readPrintQueue(name, progress); });
+  });
+  if (outcome.hasFailed()) showError(outcome.reason, owner_);
+  return queue;
+}
+
+void CblPrinter::take(const PrinterSetup& setup) {
+  setup_ = setup;
+  savePrinterSetup(store_, setup_);
+  emit changed();
+}
+
+bool CblPrinter::selectPrinter(const std::string& name) {
+  const std::optional<PrintQueue> queue = readQueue(name);
+  if (!queue) return false;
+  loading_.cancel();
+  isConfirmed_ = true;
+  take(setup_.on(*queue));
+  return true;
+}
+
+bool CblPrinter::pageSetup() {
+  if (!refresh()) return false;
+  PrinterSetup shown = setup_;
+  if (!hasPrinter()) shown.queue = {};
+  const std::optional<ChosenPaper> paper = runPageSetupDialog(owner_, shown);
+  if (!paper) return false;
+  PrinterSetup chosen = paper->in(shown);
+  chosen.queue = setup_.queue;
+  // Margins that were only the former paper's least must not stay behind on another paper.
+  chosen.margins = marginsBeyondLeast(paper->margins, chosen.paper());
+  const PageMargins untouched = marginsBeyondLeast(paper->margins, shown.paper());
+  for (double PageMargins::*side :
+       {&PageMargins::left, &PageMargins::top, &PageMargins::right, &PageMargins::bottom})
+    if (untouched.*side == 0 && shown.margins.*side == 0) chosen.margins.*side = 0;
+  take(chosen);
+  return true;
+}
+
+bool CblPrinter::printerProperties() {
+  if (!refresh()) return false;
+  if (!hasPrinter()) return showError(whyNoPrinter_, owner_), false;
+  PrinterSetup edited = setup_;
+  if (!editPrinterOptions(owner_, edited)) return false;
+  take(edited);
+  return true;
+}
+
+std::optional<PrintChoice> CblPrinter::printDialog(const PrintRequest& request) {
+  const Paper laidOut = paper();
+  if (!refresh()) return {};
+  if (!hasPrinter())
+    showAlertDialog(owner_, AlertIcon::information, whyNoPrinter_, "Sie können in eine PDF-Datei drucken.");
+  PrinterSetup setup = request.keepsSetup ? setup_ : PrinterSetup();
+  if (!hasPrinter())
+    setup.queue = {};
+  else if (!request.keepsSetup)
+    setup = defaultSetupOf(setup_.queue);
+  const std::optional<PrintDialogAnswer> answer = runSystemPrintDialog(owner_, setup, request);
+  if (!answer) return {};
+
+  if (answer->queue.empty()) {
+    setup.queue = {};
+  } else if (answer->queue != setup.queue.name) {
+    const std::optional<PrintQueue> queue = readQueue(answer->queue);
+    if (!queue) return {};
+    setup = setup.on(*queue);
+    if (request.keepsSetup) take(setup);
+  }
+  if (!request.keepsSetup) {
+    setup = answer->paper.in(setup);
+  } else if (setup.hasPrinter() && setup.paper() != laidOut) {
+    showAlertDialog(owner_, AlertIcon::information,
+                    "Mit diesem Drucker ändern sich das Papier oder seine Ränder. Es wurde nichts gedruckt.",
+                    "Bitte prüfen Sie die Seite und drucken Sie noch einmal.");
+    return {};
+  }
+  // The stored options stay, except that the sides are the dialog's to choose.
+  setup.options.erase("Duplex");
+  setup.options.insert(answer->options.begin(), answer->options.end());
+  return PrintChoice{setup, answer->pages, answer->onlySelection, answer->pdfPath};
+}

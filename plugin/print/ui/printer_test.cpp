@@ -1,0 +1,128 @@
+#include "print/ui/printer.h"
+
+#include <QComboBox>
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+#include "print/job/test_prints.h"
+#include "print/ui/run_job.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+class PrinterTest : public PrintTest {
+ protected:
+  PrinterTest() { EXPECT_EQ(store_.open(at("store")), StoreStatus::open); }
+
+  static void load(CblPrinter& printer) {
+    bool isAnswered = false;
+    const auto listening = QObject::connect(&printer, &CblPrinter::changed, [&] { isAnswered = true; });
+    printer.loadPrinter();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return isAnswered; }, 60000));
+    QObject::disconnect(listening);
+  }
+  /// Waits for a window of ours that has this item, and so passes over the progress window.
+  static void whenItemAppears(int id, const std::function<void(CblDialog&)>& act) {
+    whenDialogOpens([=](CblDialog& dialog) { dialog.findItem(id) ? act(dialog) : whenItemAppears(id, act); });
+  }
+  static PrintJob numberedPages(const Paper& paper) {
+    std::vector<Page> pages;
+    for (const char* text : {"one", "two", "three"}) pages.push_back({paper, {}, {{{20, 20, 50, 10}, text}}});
+    return jobOf(pages);
+  }
+
+  TaggedRecordFile store_;
+  QWidget owner_;
+};
+
+TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
+  constexpr int paperList = 1000, mediaList = 1001;
+  {
+    CblPrinter printer(store_, &owner_);
+    whenItemAppears(mediaList, [](CblDialog& dialog) {
+      comboSelectText(dialog, paperList, "A3");
+      comboSetSelection(dialog, mediaList, 2);
+      click(dialog, okCommand);
+    });
+    ASSERT_TRUE(printer.printerProperties());
+    whenDialogOpens<QDialog>([](QDialog& dialog) {
+      auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo");
+      EXPECT_EQ(sizes->currentText(), "A3");
+      sizes->setCurrentText("4 x 6 borderless");
+      dialog.findChild<QRadioButton*>("landscape")->click();
+      dialog.findChild<QDoubleSpinBox*>("leftMargin")->setValue(20);
+      auto* units = dialog.findChild<QComboBox*>("unitCombo");
+      QTest::keyClick(units, Qt::Key_Down);
+      dialog.accept();
+    });
+    ASSERT_TRUE(printer.pageSetup());
+  }
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  EXPECT_EQ(printer.describeMedia(), "Glossy paper, 4 x 6 borderless, Querformat");
+  EXPECT_NEAR(printer.paper().pageRect.x, 20, 0.1);
+  EXPECT_EQ(printer.paper().pageRect.height, printer.paper().height);
+
+  whenDialogOpens<QDialog>([](QDialog& dialog) {
+    EXPECT_FALSE(dialog.findChild<QPushButton*>("properties")->isVisible());
+    dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
+    dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
+    dialog.findChild<QSpinBox*>("copies")->setValue(2);
+    dialog.accept();
+  });
+  ASSERT_TRUE(askAndPrint(printer, numberedPages(printer.paper())));
+  EXPECT_EQ(outputOfCommand("pdftotext " + server_.document(1) + " - | tr -cd a-z"), "onethree");
+  EXPECT_THAT(server_.options(1), HasSubstr("MediaType=Glossy"));
+  const std::vector<PrintedRaster> pages = server_.printedPages();
+  EXPECT_EQ(pages.at(0).width, 1200);
+  EXPECT_EQ(pages.at(0).height, 1800);
+}
+
+TEST_F(PrinterTest, AnotherPrinterWithOtherPaperIsTakenOverAndPrintsNothing) {
+  constexpr int alertAnswer = 1399;
+  server_.administer("lpadmin -d photo");
+  server_.administer("lpadmin -p bare -E -v file:///dev/null");
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  whenDialogOpens<QDialog>([](QDialog& dialog) {
+    dialog.findChild<QComboBox*>("printers")->setCurrentText("bare");
+    whenItemAppears(alertAnswer, [](CblDialog& alert) { QTest::keyClick(&alert, Qt::Key_Return); });
+    dialog.accept();
+  });
+  EXPECT_FALSE(askAndPrint(printer, numberedPages(printer.paper())));
+  EXPECT_EQ(printer.getDeviceName(), "bare");
+  EXPECT_EQ(server_.jobCount(), 0);
+
+  server_.administer("lpadmin -x bare");
+  CblPrinter later(store_, &owner_);
+  load(later);
+  EXPECT_EQ(later.getDeviceName(), "photo");
+}
+
+TEST_F(PrinterTest, ASilentServerHoldsNobodyAndAMissingOneIsNamed) {
+  server_.freeze(true);
+  QElapsedTimer clock;
+  clock.start();
+  {
+    CblPrinter printer(store_, &owner_);
+    printer.loadPrinter();
+    QTest::qWait(100);
+  }
+  EXPECT_LT(clock.elapsed(), 5000);
+
+  server_.stop();
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  EXPECT_FALSE(printer.hasPrinter());
+  EXPECT_THAT(printer.whyNoPrinter(), HasSubstr("nicht erreichbar"));
+  EXPECT_EQ(printer.paper(), Paper());
+}
+
+}  // namespace

@@ -1,0 +1,28 @@
+#include "print/ui/quick_prints.h"
+
+#include "print/job/single_print.h"
+#include "print/ui/run_job.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+std::optional<SinglePrintOptions> askSinglePrintOptions(QWidget* owner) {
+  enum Item { fitToPage = 1399, centerOnPage = 1400 };
+  CblDialog dialog(
+      owner, "Simple Print",
+      column({check(fitToPage, "Fit to Page"), check(centerOnPage, "Center on Page"),
+              row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
+  dialog.findItem(fitToPage)->setToolTip("Das Bild so groß drucken, wie es auf die Seite passt");
+  dialog.findItem(centerOnPage)->setToolTip("Das Bild in die Mitte des druckbaren Bereichs stellen");
+  if (dialog.runModal() != okCommand) return {};
+  return SinglePrintOptions{isItemChecked(dialog, fitToPage), isItemChecked(dialog, centerOnPage)};
+}
+
+}  // namespace
+
+bool printCurrentImage(QWidget* owner, TaggedRecordFile& appStore, const RunOrder& order) {
+  const std::optional<PrintChoice> choice = CblPrinter(appStore, owner).printDialog({});
+  if (!choice) return false;
+  const std::optional<SinglePrintOptions> options = askSinglePrintOptions(owner);
+  return options && sendDocument(owner, singlePrintOf(order, choice->setup.paper(), *options), *choice);
+}

@@ -1,0 +1,204 @@
+#include "print/ui/system_dialogs.h"
+
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QLineEdit>
+#include <QPageRanges>
+#include <QPageSetupDialog>
+#include <QPrintDialog>
+#include <QPrintEngine>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QPushButton>
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+
+namespace {
+
+/// Qt's engine for CUPS keeps the options of the dialog under this key, as names and values in turn.
+const auto cupsOptionsKey = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+
+constexpr std::pair<QPrinter::DuplexMode, const char*> duplexChoices[] = {
+    {QPrinter::DuplexNone, "None"},
+    {QPrinter::DuplexLongSide, "DuplexNoTumble"},
+    {QPrinter::DuplexShortSide, "DuplexTumble"}};
+
+QPageSize qtPageSizeOf(const QPrinterInfo& printer, const QueuePaper& sheet) {
+  for (const QPageSize& size : printer.supportedPageSizes())
+    if (size.key().toStdString() == sheet.key) return size;
+  return QPageSize(QSizeF(sheet.width, sheet.height), QPageSize::Millimeter);
+}
+
+void presetQtPrinter(QPrinter& printer, const PrinterSetup& setup) {
+  printer.setPrinterName(QString::fromStdString(setup.queue.name));
+  printer.setPageSize(qtPageSizeOf(QPrinterInfo(printer), setup.sheet));
+  printer.setPageOrientation(setup.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+  // Qt's own least margins don't turn with the page, and would refuse ours.
+  printer.setFullPage(true);
+  const QueueOption* duplex = setup.queue.option("Duplex");
+  const QueueOption::Choice* sides = duplex ? duplex->choiceIn(setup.options) : nullptr;
+  for (const auto& [mode, choice] : duplexChoices)
+    if (sides && sides->key == choice) printer.setDuplex(mode);
+}
+
+/// The fields are switched to millimetres first.
+void forEachMarginField(const QDialog& dialog,
+                        const std::function<void(QDoubleSpinBox&, double PageMargins::*)>& use) {
+  auto* units = dialog.findChild<QComboBox*>("unitCombo");
+  if (!units) return;
+  units->setCurrentIndex(units->findData(QVariant::fromValue(QPageLayout::Millimeter)));
+  emit units->activated(units->currentIndex());
+  for (const auto& [name, side] : {std::pair("leftMargin", &PageMargins::left),
+                                   {"topMargin", &PageMargins::top},
+                                   {"rightMargin", &PageMargins::right},
+                                   {"bottomMargin", &PageMargins::bottom}})
+    if (auto* field = dialog.findChild<QDoubleSpinBox*>(name)) use(*field, side);
+}
+
+/// The dialog always begins with the queue's default paper, whatever its printer has.
+void showPaperOf(const PrinterSetup& setup, const QDialog& dialog) {
+  auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo");
+  for (int entry = 0; sizes && entry < sizes->count(); ++entry)
+    if (sizes->itemData(entry).value<QPageSize>().key().toStdString() == setup.sheet.key)
+      sizes->setCurrentIndex(entry);
+  const Paper paper = setup.paper();
+  const DoubleRect& page = paper.pageRect;
+  const PageMargins margins{page.x, page.y, paper.width - page.x - page.width,
+                            paper.height - page.y - page.height};
+  forEachMarginField(
+      dialog, [&](QDoubleSpinBox& field, double PageMargins::*side) { field.setValue(margins.*side); });
+}
+
+/// The dialog would show a hidden button again, so it goes into a hidden parent.
+void removePropertiesButton(QPrintDialog& dialog) {
+  auto* button = dialog.findChild<QPushButton*>("properties");
+  if (!button) return;
+  auto* hidden = new QWidget(&dialog);
+  hidden->hide();
+  button->setParent(hidden);
+}
+
+ChosenPaper chosenPaperOf(const QPrinter& printer) {
+  const QPageLayout layout = printer.pageLayout();
+  const QSizeF size = layout.pageSize().size(QPageSize::Millimeter);
+  const QMarginsF margins = layout.margins(QPageLayout::Millimeter);
+  return {layout.pageSize().key().toStdString(),
+          size.width(),
+          size.height(),
+          layout.orientation() == QPageLayout::Landscape,
+          {margins.left(), margins.top(), margins.right(), margins.bottom()}};
+}
+
+/// Qt's printer silently refuses a layout whose margins are below those that Qt expects, and keeps its former
+/// paper. So the dialog's own fields count, where it has shown them.
+ChosenPaper chosenPaperOf(const QDialog& dialog, const QPrinter& printer) {
+  ChosenPaper paper = chosenPaperOf(printer);
+  const auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo");
+  if (!sizes) return paper;
+  forEachMarginField(
+      dialog, [&](QDoubleSpinBox& field, double PageMargins::*side) { paper.margins.*side = field.value(); });
+  if (const auto size = sizes->currentData().value<QPageSize>(); size.isValid()) {
+    paper.key = size.key().toStdString();
+    paper.width = size.size(QPageSize::Millimeter).width();
+    paper.height = size.size(QPageSize::Millimeter).height();
+  }
+  return paper;
+}
+
+/// Qt 6.4 checks a typed list of pages before it has read it, and would refuse every one.
+void readPageListAtOnce(const QPrintDialog& dialog, QPrinter& printer) {
+  if (const auto* field = dialog.findChild<QLineEdit*>("pagesLineEdit")) {
+    QObject::connect(field, &QLineEdit::textChanged, [&printer](const QString& text) {
+      printer.setPageRanges(QPageRanges::fromString(text));
+    });
+  }
+}
+
+JobOptions chosenOptionsOf(const QPrinter& printer) {
+  JobOptions options;
+  const QStringList words = printer.printEngine()->property(cupsOptionsKey).toStringList();
+  for (qsizetype i = 0; i + 1 < words.size(); i += 2)
+    options[words[i].toStdString()] = words[i + 1].toStdString();
+  // Pages and paper are settled before the job is handed over.
+  for (const char* key : {"page-ranges", "PageSize", "PageRegion", "media"}) options.erase(key);
+  if (printer.copyCount() > 1) {
+    options["copies"] = std::to_string(printer.copyCount());
+    options["Collate"] = printer.collateCopies() ? "True" : "False";
+  }
+  if (printer.colorMode() == QPrinter::GrayScale) options["print-color-mode"] = "monochrome";
+  for (const auto& [mode, choice] : duplexChoices)
+    if (printer.duplex() == mode) options["Duplex"] = choice;
+  options["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
+                     : printer.duplex() == QPrinter::DuplexShortSide ? "two-sided-short-edge"
+                                                                     : "two-sided-long-edge";
+  return options;
+}
+
+std::vector<int> chosenPagesOf(const QPrinter& printer, int pageCount) {
+  const bool takesAll = printer.printRange() != QPrinter::PageRange || printer.pageRanges().isEmpty();
+  std::vector<int> pages;
+  for (int page = 0; page < pageCount; ++page)
+    if (takesAll || printer.pageRanges().contains(page + 1)) pages.push_back(page);
+  if (printer.pageOrder() == QPrinter::LastPageFirst) std::ranges::reverse(pages);
+  return pages;
+}
+
+}  // namespace
+
+PrinterSetup ChosenPaper::in(PrinterSetup setup) const {
+  // Qt's sizes have been rounded to points.
+  const auto hasSize = [&](const QueuePaper& paper) {
+    return std::abs(paper.width - width) < 0.5 && std::abs(paper.height - height) < 0.5;
+  };
+  const std::vector<QueuePaper>& papers = setup.queue.papers;
+  auto found = std::ranges::find(papers, key, &QueuePaper::key);
+  if (found == papers.end()) found = std::ranges::find_if(papers, hasSize);
+  if (found != papers.end())
+    setup.sheet = *found;
+  else if (!hasSize(setup.sheet) && (setup.queue.customPaper || !setup.hasPrinter()))
+    setup.sheet = customPaperOf(setup.queue, width, height);
+  setup.isLandscape = isLandscape;
+  return setup;
+}
+
+std::optional<ChosenPaper> runPageSetupDialog(QWidget* owner, const PrinterSetup& setup) {
+  QPrinter printer;
+  presetQtPrinter(printer, setup);
+  QPageSetupDialog dialog(&printer, owner);
+  showPaperOf(setup, dialog);
+  if (dialog.exec() != QDialog::Accepted) return {};
+  return chosenPaperOf(dialog, printer);
+}
+
+std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const PrinterSetup& setup,
+                                                      const PrintRequest& request) {
+  QPrinter printer;
+  presetQtPrinter(printer, setup);
+  if (!setup.hasPrinter())
+    printer.setOutputFileName(QString::fromStdString(getSpecialFolder() + "Brightlane.pdf"));
+  printer.setDocName("Brightlane");
+  if (request.prefersSelection) printer.setPrintRange(QPrinter::Selection);
+  QPrintDialog dialog(&printer, owner);
+  dialog.setMinMax(1, std::max(request.pageCount, 1));
+  dialog.setOption(QAbstractPrintDialog::PrintPageRange, request.pageCount > 1);
+  dialog.setOption(QAbstractPrintDialog::PrintSelection, request.offersSelection);
+  readPageListAtOnce(dialog, printer);
+  if (request.keepsSetup) removePropertiesButton(dialog);
+  if (dialog.exec() != QDialog::Accepted) return {};
+
+  PrintDialogAnswer answer{{},
+                           {},
+                           chosenPaperOf(dialog, printer),
+                           chosenOptionsOf(printer),
+                           chosenPagesOf(printer, request.pageCount),
+                           printer.printRange() == QPrinter::Selection};
+  if (printer.outputFormat() == QPrinter::PdfFormat)
+    answer.pdfPath = printer.outputFileName().toStdString();
+  else
+    answer.queue = printer.printerName().section('/', 0, 0).toStdString();
+  return answer;
+}
