@@ -1,0 +1,147 @@
+#include "print/layout/arrangement.h"
+
+#include "print/layout/guides.h"
+#include "print/layout/layout_undo.h"
+#include "print/layout/test_layout.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+/// The pictures 3 and 4 fill the cells 1 and 2.
+Layout twoFilledCells() {
+  Layout layout = layoutWith({cellAt({10, 10, 60, 90}), cellAt({100, 10, 60, 90}), pictureAt({0, 0, 30, 20}),
+                              pictureAt({0, 0, 20, 30}, 0, "/b.jpg")});
+  dropImageOnFrame(layout.page(), 3, 1, false, false);
+  dropImageOnFrame(layout.page(), 4, 2, false, false);
+  return layout;
+}
+
+TEST(Cells, TakePicturesTurnedAndCroppedAsAsked) {
+  const struct {
+    double cellAngle, angleBefore;
+    bool turns, fills;
+    double angle, width, height, pictureWidth;
+  } cases[] = {{0, 0, false, false, 0, 60, 40, 60},     {0, 0, false, true, 0, 60, 80, 120},
+               {0, 0, true, false, 90, 80, 53.33, 80},  {0, 0, true, true, 90, 80, 60, 90},
+               {0, 180, false, false, 180, 60, 40, 60}, {0, 270, true, false, 270, 80, 53.33, 80},
+               {30, 0, false, false, 30, 60, 40, 60},   {90, 90, true, false, 180, 80, 53.33, 80},
+               {0, 17, false, false, 0, 60, 40, 60}};
+  for (const auto& test : cases) {
+    Layout layout =
+        layoutWith({pictureAt({0, 0, 30, 20}, test.angleBefore), cellAt({20, 10, 60, 80}, test.cellAngle)});
+    dropImageOnFrame(layout.page(), 1, 2, test.turns, test.fills);
+    const LayoutElement& picture = layout.page().elements[1];
+    EXPECT_EQ(picture.partner, 2);
+    EXPECT_EQ(picture.angle, test.angle);
+    EXPECT_THAT(picture.frame, isRect(50 - test.width / 2, 50 - test.height / 2, test.width, test.height));
+    EXPECT_NEAR(picture.pictureRect.width, test.pictureWidth, 0.01);
+  }
+}
+
+TEST(Cells, ExchangeTheirPicturesOrGiveOneUp) {
+  Layout layout = twoFilledCells();
+  selectOnly(layout.page(), 3);
+  dropSelectionAt(layout, {}, {}, 3, {120, 50}, {80, 0});
+  EXPECT_THAT(idsOf(layout.page()), ElementsAre(1, 4, 2, 3));
+  EXPECT_THAT(layout.page().findById(4)->frame, isRect(10, 10, 60, 90));
+  EXPECT_EQ(layout.page().findById(3)->partner, 2);
+
+  dropIntoCell(layout.page(), appendElement(layout, 0, pictureAt({0, 0, 5, 5})), 1, {});
+  EXPECT_THAT(idsOf(layout.page()), ElementsAre(2, 3, 1, 5));
+}
+
+TEST(Partners, MoveTurnAndGrowTogether) {
+  Layout layout = twoFilledCells();
+  LayoutPage& page = layout.page();
+  selectAllOnPage(layout);
+  moveSelected(page, ArrowKey::down, 5);
+  EXPECT_THAT(page.findById(1)->frame, isRect(10, 15, 60, 90));
+
+  selectOnly(page, 3);
+  turnSelected(page, 1, false);
+  EXPECT_THAT(getRotatedBounds(*page.findById(3)), isRect(10, 15, 60, 90));
+  turnSelected(page, 1, false, true);
+  EXPECT_THAT(getRotatedBounds(*page.findById(1)), isRect(-5, 30, 90, 60));
+  fitSelectedToPage(page, {});
+  for (ElementId id : {1, 3})
+    EXPECT_THAT(getRotatedBounds(*page.findById(id)), isRect(5, 81.833, 200, 133.333));
+}
+
+TEST(Partners, ChangePagesWithTheCellOnly) {
+  Layout layout = twoFilledCells();
+  insertPage(layout, 1);
+  selectOnly(layout.page(), 1);
+  moveSelectedToPage(layout, 1, true);
+  selectOnly(layout.page(), 4);
+  moveSelectedToPage(layout, 1, false);
+  EXPECT_THAT(idsOf(layout.pages[0]), ElementsAre(1, 3, 2));
+  EXPECT_EQ(layout.pages[0].findById(2)->partner, 0);
+  const auto& moved = layout.pages[1].elements;
+  ASSERT_EQ(moved.size(), 3);
+  EXPECT_EQ(moved[0].partner, moved[1].id);
+  EXPECT_EQ(moved[2].partner, 0);
+}
+
+TEST(Stacking, PassesCellsAndKeepsThemUnderTheirPictures) {
+  Layout layout = twoFilledCells();
+  LayoutPage& page = layout.page();
+  appendElement(layout, 0, pictureAt({0, 0, 5, 5}));
+  restack(page, 3, Stacking::bringForward);
+  EXPECT_THAT(idsOf(page), ElementsAre(2, 4, 1, 3, 5));
+  restack(page, 5, Stacking::sendToBack);
+  EXPECT_THAT(idsOf(page), ElementsAre(5, 2, 4, 1, 3));
+  EXPECT_FALSE(canRestack(page, 3, Stacking::bringToFront));
+  EXPECT_TRUE(canRestack(page, 3, Stacking::sendBackward));
+}
+
+TEST(Mirroring, IsThatOfThePageAndKeepsTheCrop) {
+  Layout layout = layoutWith({pictureAt({10, 10, 30, 20}, 90)});
+  LayoutElement& element = layout.page().elements[0];
+  element.pictureRect.height = 50;
+  selectAllOnPage(layout);
+  mirrorSelected(layout.page(), true);
+  EXPECT_TRUE(element.flipV && !element.flipH && isMirrored(element, true));
+  EXPECT_THAT(element.pictureRect, isRect(10, -20, 30, 50));
+}
+
+TEST(Pages, KeepTheirGuidesAndOneAlwaysStays) {
+  Layout layout;
+  layout.page().guides = {{true, 10}};
+  insertPage(layout, 0);
+  EXPECT_EQ(layout.currentPage, 1);
+  EXPECT_TRUE(layout.pages[0].guides.empty());
+  deletePage(layout, 0);
+  EXPECT_EQ(layout.page().guides.size(), 1);
+  deletePage(layout, 0);
+  EXPECT_EQ(layout, Layout());
+}
+
+TEST(SmallerPaper, FetchesOnlyWhatIsWhollyOutside) {
+  Layout layout = layoutWith({pictureAt({200, 10, 50, 50})});
+  EXPECT_FALSE(moveIntoArea(layout, {}));
+  appendElement(layout, 0, pictureAt({300, 400, 60, 20}, 90));
+  EXPECT_TRUE(moveIntoArea(layout, {}));
+  EXPECT_EQ(layout.page().elements[0].frame.x, 200);
+  EXPECT_THAT(getRotatedBounds(layout.page().elements[1]), isRect(185, 232, 20, 60));
+}
+
+TEST(Undo, TogglesAndIsNotUsedUpByAClick) {
+  Layout layout = twoFilledCells();
+  const Layout before = layout;
+  LayoutUndo undo;
+  undo.snapshot(layout);
+  EXPECT_FALSE(undo.canUndo(layout));
+  deleteElement(layout.page(), 3);
+  undo.snapshot(layout);
+  selectAllOnPage(layout);
+  const Layout after = layout;
+  EXPECT_TRUE(undo.undo(layout));
+  EXPECT_EQ(layout, before);
+  EXPECT_TRUE(undo.undo(layout));
+  EXPECT_EQ(layout, after);
+  undo.barrier();
+  EXPECT_FALSE(undo.undo(layout));
+}
+
+}  // namespace

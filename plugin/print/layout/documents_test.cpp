@@ -1,0 +1,179 @@
+#include <filesystem>
+
+#include "platform/files/test_files.h"
+#include "print/layout/layout_document.h"
+#include "print/layout/layout_export.h"
+#include "print/layout/print_settings.h"
+#include "print/layout/test_layout.h"
+#include "settings/stores/test_store.h"
+
+namespace {
+
+/// It has every kind of element, and every field differs from its default somewhere.
+Layout richLayout(const std::string& first = "/a & b.jpeg", const std::string& second = "/b.tif") {
+  const PageText text{"{\\rtf1 Grüße <%fileName>\n}",
+                      {"Times New Roman", 12, true, true, true, true, {1, 2, 3}},
+                      TextPlacement::left,
+                      TextAlignment::right,
+                      true,
+                      true,
+                      3};
+  LayoutElement picture = pictureAt({10, 20, 50, 25}, 33.5, first), freeText = cellAt({1, 2, 30, 40}, 90);
+  picture.pictureRect = {0, 20, 100, 25};
+  picture.flipH = picture.flipV = picture.cropMode = picture.isSelected = true;
+  picture.borders[4] = {true, 12, -7, 256, 512, 65280};
+  picture.caption = picture.note = freeText.caption = text;
+  picture.note.text = "© Ich";
+  freeText.isFreeText = true;
+  LayoutElement textCell = freeText;
+  freeText.isCell = false;
+
+  Layout layout = layoutWith({cellAt({10, 20, 50, 50}, 33.5), picture, freeText, textCell});
+  linkPartners(layout.page(), 2, 1);
+  layout.pages.resize(3);
+  for (const std::string& path : {second, first})
+    appendElement(layout, 2, pictureAt({1.0 / 3, 5, 9, 9}, 0, path));
+  layout.pages[2].guides = {{true, 12.25}, {false, 3}};
+  layout.currentPage = 2;
+  layout.grid = {true, GridSettings::Mode::linesPerUnit, EblMeasureUnit::inch, {1, 2}, 3, 4, {1, 0, 200}};
+  layout.showsGuides = false;
+  return layout;
+}
+
+using LayoutFiles = FolderTest;
+
+TEST_F(LayoutFiles, ComeBackEqual) {
+  saveLayoutDocument(richLayout(), at("a.xml"));
+  EXPECT_EQ(loadLayoutDocument(at("a.xml")), richLayout());
+}
+
+TEST_F(LayoutFiles, ThatAreDamagedOrForeignAreRefused) {
+  const std::string text = putPrintDialog(storedLayoutOf(richLayout())).text();
+  for (const std::string& damaged :
+       {std::string(), std::string("\xff\xd8\xff"), text.substr(0, text.size() / 2),
+        std::string("<Template></Template>"), std::string("<PrintDialog></PrintDialog>")}) {
+    EXPECT_THROW(loadLayoutDocument(put("a.xml", damaged)), WorkFailed);
+  }
+  EXPECT_THROW(loadLayoutDocument(at("missing.xml")), WorkFailed);
+}
+
+TEST_F(LayoutFiles, NeverReplaceAPictureAndAreNeverTooLargeToRead) {
+  EXPECT_THROW(saveLayoutDocument(richLayout(put("a.jpg")), at("a.jpg")), WorkFailed);
+  EXPECT_EQ(readTextFile(at("a.jpg")), "x");
+
+  Layout layout;
+  layout.pages.resize(mostLayoutPages);
+  layout.page().guides.resize(mostLayoutGuides);
+  saveLayoutDocument(layout, at("a.xml"));
+  EXPECT_EQ(loadLayoutDocument(at("a.xml")), layout);
+  layout.page().guides.emplace_back();
+  EXPECT_THROW(saveLayoutDocument(layout, at("a.xml")), WorkFailed);
+}
+
+TEST(StoredLayout, HasEveryNumberChecked) {
+  PrintLayout stored = storedLayoutOf(richLayout());
+  stored.currentPage = 9;
+  stored.guides[0].page = 4;
+  stored.grid.spacing.x = 0;
+  stored.grid.units = 77;
+  auto &first = stored.pages[0], &last = stored.pages[2];
+  first[0].templatePartnerId = 3;
+  first[1].picture.framePosition = {};
+  first[1].borders[4].size = 1U << 31;
+  first[2].position.width = 0;
+  first[3].position.x = NAN;
+  last[0].uniqueId = last[1].uniqueId = 1;
+  last[1].picture.framePosition = {10, 10, 20, 20};
+  last[1].picture.thumbnailPosition = {10, 0, 20, 30};
+
+  const Layout layout = layoutOf(stored);
+  EXPECT_EQ(layout.currentPage, 2);
+  EXPECT_EQ(layout.page().guides.size(), 1);
+  EXPECT_EQ(layout.grid.horizontal, 1);
+  EXPECT_EQ(layout.grid.unit, EblMeasureUnit::centimeter);
+  ASSERT_THAT(idsOf(layout.pages[0]), testing::ElementsAre(1, 2));
+  const LayoutElement& picture = layout.pages[0].elements[1];
+  EXPECT_TRUE(picture.partner == 0 && picture.pictureRect == picture.frame && picture.borders == noBorders);
+  EXPECT_THAT(idsOf(layout.page()), testing::ElementsAre(3, 4));
+  EXPECT_THAT(layout.page().elements[1].pictureRect, isRect(0.333, -4, 9, 27));
+}
+
+class LayoutExport : public FolderTest {
+ protected:
+  Outcome exportTo(const Layout& exported, const std::string& name) {
+    EXPECT_TRUE(createFolderTree(at("out")));
+    return attempt([&] { exportLayout(exported, at("out/" + name), progress); });
+  }
+
+  Layout layout = richLayout(put("in/a.jpeg", "first"), put("in/b.tif", "second"));
+  Progress progress;
+};
+
+TEST_F(LayoutExport, CanBeMovedAndMeetsNoOtherExport) {
+  ASSERT_TRUE(exportTo(layout, "one.xml").isDone());
+  const Layout other = richLayout(put("in/c.jpeg", "third"), at("out/PictureExport_00030001.tif"));
+  ASSERT_TRUE(exportTo(other, "two.xml").isDone());
+  std::filesystem::rename(at("out"), at("moved"));
+
+  const std::string first = at("moved/PictureExport_00010002.jpeg"),
+                    second = at("moved/PictureExport_00030001.tif");
+  EXPECT_EQ(loadLayoutDocument(at("moved/one.xml")), richLayout(first, second));
+  const auto paths = picturePaths(loadLayoutDocument(at("moved/two.xml")));
+  EXPECT_EQ(readTextFile(first), "first");
+  EXPECT_EQ(readTextFile(paths.at(0)), "third");
+  EXPECT_EQ(paths.at(1), second);
+}
+
+TEST_F(LayoutExport, LeavesNothingAfterAFailureOrACancel) {
+  EXPECT_THAT(exportTo(richLayout(at("in/a.jpeg"), at("in/gone.tif")), "a.xml").reason,
+              testing::HasSubstr("gone.tif"));
+  {
+    const FullDisk disk(100);
+    EXPECT_TRUE(exportTo(layout, "a.xml").hasFailed());
+  }
+  progress.cancel();
+  EXPECT_TRUE(exportTo(layout, "a.xml").isCancelled());
+  EXPECT_TRUE(std::filesystem::is_empty(at("out")));
+}
+
+using PrintRecords = StoreTest;
+
+TEST_F(PrintRecords, KeepTheLayout) {
+  EXPECT_EQ(loadKeptLayout(store), Layout());
+  ASSERT_TRUE(saveKeptLayout(store, richLayout()));
+  EXPECT_EQ(loadKeptLayout(store), richLayout());
+}
+
+TEST_F(PrintRecords, KeepTheSettingsAndDoubtEveryNumber) {
+  constexpr auto inch = EblMeasureUnit::inch;
+  EXPECT_EQ(loadPrintDialogSettings(store, inch), PrintDialogSettings{.unit = inch});
+  const PrintDialogSettings settings{{SizePreset::Mode::fixedResolution, 1, 2, 3},
+                                     inch,
+                                     {"Serif", 9, true},
+                                     "p.icc",
+                                     3,
+                                     {1, 2, 3, 4},
+                                     "/a.xml",
+                                     "b/c.xml",
+                                     true,
+                                     true,
+                                     false,
+                                     false,
+                                     {7, 8},
+                                     PrintSourceMode::hostList,
+                                     2,
+                                     "/d/",
+                                     "e.icc"};
+  ASSERT_TRUE(savePrintDialogSettings(store, settings));
+  EXPECT_EQ(loadPrintDialogSettings(store, {}), settings);
+
+  std::vector<std::byte> bytes(1656, std::byte{0xff});
+  ASSERT_TRUE(store.writeRecord("PDPr", 128, bytes, ""));
+  const PrintDialogSettings repaired = loadPrintDialogSettings(store, inch), defaults;
+  EXPECT_TRUE(repaired.size == defaults.size && repaired.unit == defaults.unit &&
+              repaired.renderingIntent == 0 && repaired.minimumMargins == defaults.minimumMargins &&
+              repaired.sourceMode == defaults.sourceMode && repaired.hostListIndex == 1 &&
+              repaired.previewWindowRect == Rect());
+}
+
+}  // namespace

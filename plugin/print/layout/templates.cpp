@@ -1,0 +1,161 @@
+#include "print/layout/templates.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/string_table.h"
+#include "print/layout/arrangement.h"
+#include "print/layout/frame_geometry.h"
+
+namespace {
+
+std::vector<TemplateElement> centeredGrid(TemplateElement cell, int columns, int rows, const DoubleRect& area,
+                                          Point gaps) {
+  const double stepX = cell.box.width + gaps.x, stepY = cell.box.height + gaps.y;
+  const DoubleRect block = rectAround(centerOf(area), columns * stepX - gaps.x, rows * stepY - gaps.y);
+  std::vector<TemplateElement> cells;
+  for (int row = 0; row < rows; ++row) {
+    for (int column = 0; column < columns; ++column) {
+      cell.box.x = block.x + column * stepX;
+      cell.box.y = block.y + row * stepY;
+      cells.push_back(cell);
+    }
+  }
+  return cells;
+}
+
+std::vector<TemplateElement> generatePhotoGrid(TemplateElement cell, const DoubleRect& area, Point gaps) {
+  const auto fitting = [](double room, double side, int gap) {
+    constexpr double slack = 1e-6, mostInRow = 99;
+    return static_cast<int>(
+        std::min((room + gap + slack) / (std::max(side, smallestFrameSide) + gap), mostInRow));
+  };
+  cell.angle = 0;
+  return centeredGrid(cell, fitting(area.width, cell.box.width, gaps.x),
+                      fitting(area.height, cell.box.height, gaps.y), area, gaps);
+}
+
+DoublePoint templateScale(const TemplateRecord& record, const Paper& paper, bool fitToPaper) {
+  if (record.type == inPercent) return {paper.width / 100, paper.height / 100};
+  if (!fitToPaper || record.paperWidth <= 0 || record.paperHeight <= 0) return {1, 1};
+  // The reference page is stored in whole millimetres, and a template must stay as it is on its own paper.
+  return {std::round(paper.width) / record.paperWidth, std::round(paper.height) / record.paperHeight};
+}
+
+LayoutElement cellElement(const TemplateElement& cell, const TextFont& font) {
+  DoubleRect frame = cell.box;
+  frame.width = std::max(frame.width, smallestFrameSide);
+  frame.height = std::max(frame.height, smallestFrameSide);
+  LayoutElement element{.isFreeText = cell.type == textCellKind,
+                        .isCell = true,
+                        .frame = frame,
+                        .pictureRect = frame,
+                        .angle = normalizedAngle(cell.angle),
+                        .borders = cell.borders};
+  element.caption.font = element.note.font = font;
+  if (element.isFreeText) element.caption.text = cell.fontStyle;
+  return element;
+}
+
+/// Removes the cells, and answers the text cells among them in reading order.
+std::vector<LayoutElement> takeCells(LayoutPage& page, const Paper& paper) {
+  std::vector<LayoutElement> texts;
+  for (ElementId id : cellsInReadingOrder(page, paper)) {
+    if (page.findById(id)->isFreeText) texts.push_back(*page.findById(id));
+  }
+  std::erase_if(page.elements, [](const LayoutElement& element) { return element.isCell; });
+  for (LayoutElement& element : page.elements) element.partner = 0;
+  return texts;
+}
+
+void carryTextsOver(Layout& layout, int index, std::vector<LayoutElement> texts, const Paper& paper) {
+  auto next = texts.begin();
+  for (ElementId id : cellsInReadingOrder(layout.pageAt(index), paper)) {
+    LayoutElement& cell = *layout.pageAt(index).findById(id);
+    if (!cell.isFreeText || next == texts.end()) continue;
+    if (!next->caption.text.empty()) cell.caption = next->caption;
+    ++next;
+  }
+  for (; next != texts.end(); ++next) {
+    next->isCell = false;
+    if (!next->caption.text.empty()) appendElement(layout, index, *next);
+  }
+}
+
+void fitPageElements(LayoutPage& page, const Paper& paper, const PrintDialogSettings& settings) {
+  std::vector<ElementId> pictures, cells = cellsInReadingOrder(page, paper);
+  std::erase_if(cells, [&](ElementId id) { return page.findById(id)->isFreeText; });
+  for (const LayoutElement& element : page.elements) {
+    if (element.isPicture()) pictures.push_back(element.id);
+  }
+  for (std::size_t index = 0; index < std::min(pictures.size(), cells.size()); ++index) {
+    dropImageOnFrame(page, pictures[index], cells[index], settings.rotateToFit, settings.cropToFit);
+  }
+}
+
+TemplateRecord templateOnPaper(const std::string& name, const Paper& paper,
+                               std::vector<TemplateElement> cells) {
+  return {name,
+          0,
+          onReferencePage,
+          static_cast<std::int32_t>(std::lround(paper.width)),
+          static_cast<std::int32_t>(std::lround(paper.height)),
+          std::move(cells)};
+}
+
+}  // namespace
+
+std::vector<TemplateElement> templateCells(const TemplateRecord& record, const Paper& paper,
+                                           const PrintDialogSettings& settings) {
+  std::vector<TemplateElement> cells = record.elements;
+  if (record.type == photoSize && !cells.empty()) {
+    return generatePhotoGrid(cells.front(), paper.pageRect, settings.minimumMargins);
+  }
+  const DoublePoint scale = templateScale(record, paper, settings.fitToPaper);
+  for (TemplateElement& cell : cells) {
+    const DoubleRect& box = cell.box;
+    cell.box = {box.x * scale.x, box.y * scale.y, box.width * scale.x, box.height * scale.y};
+    if (quarterTurnsOf(cell.angle) % 2 == 1) {
+      cell.box = rectAround(centerOf(box), box.width * scale.y / scale.x, box.height * scale.x / scale.y);
+    }
+  }
+  return cells;
+}
+
+bool applyTemplateToPage(Layout& layout, int index, const TemplateRecord& record, const Paper& paper,
+                         const PrintDialogSettings& settings) {
+  const std::vector<TemplateElement> cells = templateCells(record, paper, settings);
+  if (cells.empty() && record.type == photoSize) return false;
+  LayoutPage& page = layout.pageAt(index);
+  std::vector<LayoutElement> texts = takeCells(page, paper);
+  for (const TemplateElement& cell : cells)
+    appendElement(layout, index, cellElement(cell, settings.textFont));
+  std::ranges::rotate(page.elements, page.elements.end() - std::ssize(cells));
+  carryTextsOver(layout, index, std::move(texts), paper);
+  fitPageElements(page, paper, settings);
+  return true;
+}
+
+TemplateRecord pageToTemplate(const LayoutPage& page, const std::string& name, const Paper& paper) {
+  std::vector<TemplateElement> cells;
+  for (const LayoutElement& element : page.elements) {
+    const LayoutElement* partner = page.findById(element.partner);
+    if (partner && !element.isCell) continue;
+    cells.push_back({element.frame, element.angle, element.isFreeText ? textCellKind : pictureCellKind,
+                     element.isFreeText ? element.caption.text : "",
+                     partner ? partner->borders : element.borders});
+  }
+  return templateOnPaper(name, paper, std::move(cells));
+}
+
+std::optional<TemplateRecord> generateGridLayout(int columns, int rows, const Paper& paper, Point margins) {
+  const auto side = [](double room, int count, int margin) {
+    return (room - margin * (count - 1)) / count - 0.5;
+  };
+  const DoubleRect& area = paper.pageRect;
+  const DoubleRect box{0, 0, side(area.width, columns, margins.x), side(area.height, rows, margins.y)};
+  if (box.width < smallestFrameSide || box.height < smallestFrameSide) return std::nullopt;
+  return templateOnPaper(
+      stringText(Text::generatedLayout), paper,
+      centeredGrid({box, 0, pictureCellKind, "", noBorders}, columns, rows, area, margins));
+}

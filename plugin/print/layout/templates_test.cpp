@@ -1,0 +1,109 @@
+#include "print/layout/templates.h"
+
+#include <filesystem>
+
+#include "platform/files/test_files.h"
+#include "print/layout/template_store.h"
+#include "print/layout/test_layout.h"
+
+namespace {
+
+constexpr Paper sheetA3{297, 420, {5, 5, 287, 410}, {5, 5, 287, 410}};
+const std::string tenByFifteen = "Generiere Photogrössen/Portrait/10x15 cm - 4x6 inch.xml";
+
+class Templates : public FolderTest {
+ protected:
+  const TemplateRecord& recordAt(const std::string& key) const { return store.findByKey(key)->record; }
+
+  CblTemplateStore store{at("")};
+};
+
+TEST_F(Templates, TheBuiltInOnesAreReadBackAndFitBothPapers) {
+  ASSERT_EQ(store.entries().size(), 26);
+  for (const CblTemplateEntry& builtIn : builtInTemplates()) {
+    EXPECT_EQ(recordAt(builtIn.key), builtIn.record);
+    for (const Paper& paper : {Paper(), sheetA3}) {
+      Layout layout = layoutWith({pictureAt({0, 0, 30, 20})});
+      ASSERT_TRUE(applyTemplateToPage(layout, 0, builtIn.record, paper, {}));
+      EXPECT_NE(layout.page().findById(1)->partner, 0);
+      for (const LayoutElement& element : layout.page().elements) {
+        EXPECT_TRUE(rectDoubleInside(element.frame, paper.pageRect)) << builtIn.key;
+      }
+      EXPECT_EQ(pagesOf(layout, paper)[0].elements.size(),
+                1 + std::ranges::count(builtIn.record.elements, textCellKind, &TemplateElement::type));
+    }
+  }
+}
+
+TEST_F(Templates, APhotoSizeFillsThePaperOrChangesNothing) {
+  EXPECT_EQ(recordAt(tenByFifteen).name, "10x15 cm / 4x6 inch");
+  const auto cells = templateCells(recordAt(tenByFifteen), {}, {.minimumMargins = {}});
+  ASSERT_EQ(cells.size(), 2);
+  EXPECT_THAT(cells[1].box, isRect(105, 73.5, 100, 150));
+  EXPECT_EQ(templateCells(recordAt(tenByFifteen), sheetA3, {}).size(), 4);
+
+  Layout layout = layoutWith({cellAt({0, 0, 9, 9})});
+  EXPECT_FALSE(applyTemplateToPage(layout, 0, recordAt(tenByFifteen), {100, 150, {}, {3, 3, 94, 144}}, {}));
+  EXPECT_EQ(layout.page().elements.size(), 1);
+}
+
+TEST_F(Templates, TypedTextsOutliveTheirCells) {
+  Layout layout;
+  applyTemplateToPage(layout, 0, recordAt("Bild-Text Layouts/2 Bilder.xml"), {}, {});
+  layout.page().elements[1].caption.text = "oben";
+  layout.page().elements[3].caption.text = "unten";
+  applyTemplateToPage(layout, 0, recordAt("Bild-Text Layouts/1 Bild unten.xml"), {}, {});
+  const auto& elements = layout.page().elements;
+  ASSERT_EQ(elements.size(), 3);
+  EXPECT_TRUE(elements[1].isCell && elements[1].caption.text == "oben");
+  EXPECT_TRUE(!elements[2].isCell && elements[2].caption.text == "unten");
+}
+
+TEST_F(Templates, APageBecomesOneOfTheUsersOwn) {
+  Layout layout = layoutWith({pictureAt({10, 20, 40, 20}, 90), cellAt({100, 100, 50, 50})});
+  layout.page().elements[0].borders[1] = {true, 20, -5, 1, 2, 3};
+  const CblTemplateEntry entry{CblTemplateStore::userKeyFor("Mein"),
+                               pageToTemplate(layout.page(), "Mein", {})};
+  ASSERT_TRUE(store.addTemplate(entry));
+  EXPECT_EQ(CblTemplateStore(at("")).findByKey(entry.key)->record, entry.record);
+
+  layout = layoutWith({pictureAt({0, 0, 10, 10})});
+  applyTemplateToPage(layout, 0, entry.record, {420, 297, {}, {}}, {.cropToFit = true});
+  EXPECT_THAT(getRotatedBounds(*layout.page().findById(1)), isRect(40, 10, 40, 40));
+  EXPECT_EQ(layout.page().findById(1)->borders[1].distance, -5);
+
+  EXPECT_FALSE(store.removeByKey(tenByFifteen));
+  EXPECT_TRUE(store.removeByKey(entry.key));
+  EXPECT_FALSE(store.isTaken(entry.key));
+  for (const char* name : {"", "../x", "a/b", ".hidden", "a\n"})
+    EXPECT_EQ(CblTemplateStore::userKeyFor(name), "");
+}
+
+TEST_F(Templates, GeneratedGridsAreReadBackUpToTheLimitOfAFile) {
+  const auto grid = generateGridLayout(2, 3, {}, {5, 5});
+  ASSERT_EQ(grid->elements.size(), 6);
+  EXPECT_THAT(grid->elements[5].box, isRect(107.5, 199.417, 97, 91.833));
+  EXPECT_EQ(generateGridLayout(40, 2, {}, {5, 5}), std::nullopt);
+
+  CblTemplateEntry entry{CblTemplateStore::userKeyFor("Viele"), *grid};
+  entry.record.elements.resize(mostTemplateElements, grid->elements[0]);
+  ASSERT_TRUE(store.addTemplate(entry));
+  entry.record.elements.push_back(grid->elements[0]);
+  EXPECT_FALSE(store.addTemplate(entry));
+  EXPECT_EQ(CblTemplateStore(at("")).findByKey(entry.key)->record.elements.size(), mostTemplateElements);
+}
+
+TEST_F(Templates, OnlySoundVisibleFilesAreListedAndEmptiedSetsComeBack) {
+  const std::string text = *readTextFile(at(tenByFifteen));
+  for (const char* name : {"A.XML", "A.xml.bak", ".B.xml", ".old/C.xml"}) put(name, text);
+  put("cut.xml", text.substr(0, text.size() - 20));
+  put("foreign.xml", "<a></a>");
+  std::filesystem::create_directory_symlink(at(""), at("loop"));
+  std::filesystem::remove(at(tenByFifteen));
+  deleteFilesInFolder(at("Standard Layouts"));
+  const CblTemplateStore again(at(""));
+  EXPECT_EQ(again.entries().size(), 26);
+  EXPECT_TRUE(again.findByKey("A.XML") && !again.findByKey(tenByFifteen));
+}
+
+}  // namespace
