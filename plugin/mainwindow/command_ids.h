@@ -71,6 +71,7 @@ enum Id : int {
   jobManager = 40019,
 
   // Keys and menus.
+  leaveLightTable = 1353,
   prescan = 10100,
   stopPrescan = 10110,
   maximizePreview = 10400,

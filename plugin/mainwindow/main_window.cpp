@@ -119,7 +119,9 @@ void MainWindow::tellPreviewFailure(const std::string& reason) {
 }
 
 bool MainWindow::isFree() {
-  return takesInput(*this) && !workbench_.commands().isRunning();
+  // While the light table is shown, the dialogs open over that.
+  const QWidget* inFront = getOwnerWindow() ? getOwnerWindow() : this;
+  return takesInput(*this) && takesInput(*inFront) && !workbench_.commands().isRunning();
 }
 
 bool MainWindow::isSettled() const {
@@ -220,6 +222,7 @@ bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& 
   const PictureRequestListener listener([&](const PictureRequest& request) {
     if (!window.isFree()) return false;
     const auto open = [&window, &workbench, request] {
+      workbench.commands().run(command::leaveLightTable);
       window.raise();
       window.activateWindow();
       workbench.switchImageSource([&](Session&) {

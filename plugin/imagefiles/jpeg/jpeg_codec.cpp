@@ -307,6 +307,15 @@ Bitmap readJpegBitmap(std::span<const std::byte> jpeg, int minimumSize) {
   return readJpegBitmap(stream, 0, minimumSize);
 }
 
+std::vector<std::byte> writeJpegBitmap(const Bitmap& bitmap, int quality) {
+  CblMemoryStream stream((std::vector<std::byte>()));
+  const auto encoder =
+      createJpegEncoder(stream, {.width = bitmap.width(), .height = bitmap.height(), .quality = quality});
+  for (int y = 0; y < bitmap.height(); ++y) encoder->writeRow(bitmap.row(y));
+  encoder->finish();
+  return {stream.contents().begin(), stream.contents().end()};
+}
+
 std::unique_ptr<JpegEncoder> createJpegEncoder(CblFileStream& destination,
                                                const JpegEncoderSettings& settings) {
   if (settings.depth == 12) return createJpegEncoder12Bit(destination, settings);

@@ -44,6 +44,9 @@ int chooseJpegReduction(int width, int height, int minimumSize);
 Bitmap readJpegBitmap(CblFileStream& stream, std::int64_t start = 0, int minimumSize = 0);
 Bitmap readJpegBitmap(std::span<const std::byte> jpeg, int minimumSize = 0);
 
+/// A bitmap of 24 bits as a JPEG picture without metadata.
+std::vector<std::byte> writeJpegBitmap(const Bitmap& bitmap, int quality);
+
 struct JpegEncoderSettings {
   int width = 0, height = 0;
   int channels = 3;  ///< 1 grey, 3 red, green, blue, 4 cyan, magenta, yellow, black

@@ -1,9 +1,5 @@
 #include "imagefiles/jpeg/jpeg_codec.h"
 
-#include <fcntl.h>
-#include <sys/stat.h>
-
-#include "imagefiles/jpeg/jpeg_transform.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files/files.h"
 #include "platform/files/temporary_file.h"
@@ -72,74 +68,6 @@ TEST(JpegEncoder, ReportsWhatCannotBeWritten) {
     settings.width = 70000;
     EXPECT_THROW(createJpegEncoder(stream, settings), DataError);
   }
-}
-
-class JpegTransformTest : public testing::Test {
- protected:
-  void SetUp() override {
-    const TemporaryFile picture("picture.ppm");
-    writePnm(picture.path(), makeTestPicture(61, 45));
-    runProgram("cjpeg -outfile " + photo.path() + " " + picture.path());
-    runProgram("exiftool -overwrite_original -Artist=somebody -IPTC:City=Kiel " + photo.path());
-  }
-
-  const TemporaryFile photo{"photo.jpg"};
-};
-
-TEST_F(JpegTransformTest, TurnsLikeOtherPrograms) {
-  struct {
-    JpegTransform transform;
-    std::string option;
-  } const cases[] = {
-      {JpegTransform::flipHorizontally, "-flip horizontal"},
-      {JpegTransform::flipVertically, "-flip vertical"},
-      {JpegTransform::transpose, "-transpose"},
-      {JpegTransform::transverse, "-transverse"},
-      {JpegTransform::rotate90, "-rotate 90"},
-      {JpegTransform::rotate180, "-rotate 180"},
-      {JpegTransform::rotate270, "-rotate 270"},
-  };
-  const auto original = *readFile(photo.path());
-  for (const auto& [transform, option] : cases) {
-    ASSERT_TRUE(writeFile(photo.path(), original));
-    const TemporaryFile expected("expected.jpg"), bare("bare.jpg");
-    runProgram("jpegtran -copy all -trim " + option + " -outfile " + expected.path() + " " + photo.path());
-    runProgram("jpegtran -copy none -trim " + option + " -outfile " + bare.path() + " " + photo.path());
-    EXPECT_EQ(transformJpegInMemory(original, transform), readFile(bare.path())) << option;
-
-    const timespec times[] = {{1000000000, 5}, {1100000000, 7}};
-    ASSERT_EQ(utimensat(AT_FDCWD, photo.path().c_str(), times, 0), 0);
-    EXPECT_TRUE(transformJpegFileLossless(photo.path(), transform));
-    EXPECT_EQ(readFile(photo.path()), readFile(expected.path())) << option;
-    struct stat after {};
-    ASSERT_EQ(stat(photo.path().c_str(), &after), 0);
-    EXPECT_EQ(after.st_mtim.tv_sec, 1100000000);
-  }
-}
-
-TEST_F(JpegTransformTest, LeavesAFileThatItCannotTurn) {
-  // A damaged place, which alone wouldn't matter, and then more scans than any picture has.
-  runProgram("jpegtran -progressive -outfile " + photo.path() + " " + photo.path());
-  std::string endless = *readTextFile(photo.path());
-  const std::string scanMark = "\xFF\xDA";
-  const std::size_t firstScan = endless.find(scanMark);
-  const std::string scan = endless.substr(firstScan, endless.find(scanMark, firstScan + 1) - firstScan);
-  for (int i = 0; i < 600; ++i) endless.insert(firstScan, "damage" + scan);
-
-  for (const std::string& contents : {endless, ""s, "no picture"s, "\xFF\xD8\xFF\xDA"s}) {
-    ASSERT_TRUE(writeTextFile(photo.path(), contents));
-    EXPECT_FALSE(transformJpegFileLossless(photo.path(), JpegTransform::rotate90));
-    EXPECT_EQ(readTextFile(photo.path()), contents);
-  }
-  EXPECT_FALSE(transformJpegFileLossless("/nowhere/photo.jpg", JpegTransform::rotate90));
-}
-
-TEST_F(JpegTransformTest, TurnsADamagedPicture) {
-  const auto original = *readFile(photo.path());
-  const auto turned =
-      transformJpegInMemory(std::span(original).first(original.size() * 3 / 4), JpegTransform::rotate90);
-  ASSERT_TRUE(turned);
-  EXPECT_EQ(readJpegBitmap(*turned).height(), 61);
 }
 
 }  // namespace

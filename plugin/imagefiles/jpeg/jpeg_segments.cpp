@@ -94,6 +94,11 @@ void JpegSegments::moveFurtherPictures() try {
 
 void JpegSegments::write(int source, NewFile& file) {
   moveFurtherPictures();
+  writeSegments(file);
+  file.writeFrom(source, scanPosition_, stream_.size() - scanPosition_);
+}
+
+void JpegSegments::writeSegments(NewFile& file) const {
   ByteWriter start(ByteOrder::big);
   start.u16(jpegFileStart);
   file.write(start.written());
@@ -106,5 +111,4 @@ void JpegSegments::write(int source, NewFile& file) {
     out.bytes(contents);
     file.write(out.written());
   }
-  file.writeFrom(source, scanPosition_, stream_.size() - scanPosition_);
 }

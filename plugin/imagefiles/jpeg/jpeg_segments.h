@@ -47,6 +47,9 @@ class JpegSegments {
   /// Writes the whole file; `source` is the descriptor of the old one. The index of further pictures, which
   /// follow the first one, is kept right.
   void write(int source, NewFile& file);
+  /// Writes what stands in front of the pixels, which begin at `scanPosition` of the old file.
+  void writeSegments(NewFile& file) const;
+  std::int64_t scanPosition() const { return scanPosition_; }
 
  private:
   void moveFurtherPictures();

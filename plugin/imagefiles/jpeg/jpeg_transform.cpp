@@ -4,59 +4,142 @@
 #include <sys/stat.h>
 #include <turbojpeg.h>
 
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
 #include <memory>
+#include <system_error>
 
 #include "imagefiles/jpeg/jpeg_metadata.h"
+#include "imagefiles/jpeg/jpeg_segments.h"
+#include "imagefiles/jpeg/turned_metadata.h"
 #include "platform/files/files.h"
+#include "platform/files/new_file.h"
 
 namespace {
 
-static_assert(int(JpegTransform::flipHorizontally) == TJXOP_HFLIP &&
-              int(JpegTransform::rotate90) == TJXOP_ROT90 && int(JpegTransform::rotate270) == TJXOP_ROT270);
+constexpr std::uint8_t progressiveFrameMarker = 0xC2, imageEndMarker = 0xD9, commentMarker = 0xFE;
 
-/// Throws `DataError` for data that would take more memory than they are worth.
-void checkSize(std::span<const std::byte> jpeg) {
-  CblMemoryStream stream(std::vector<std::byte>(jpeg.begin(), jpeg.end()));
-  readJpegMetadata(stream);
+bool isMetadataMarker(std::uint8_t marker) {
+  return marker >= JpegMarker::app0 && marker <= commentMarker;
 }
 
-std::optional<std::vector<std::byte>> transformJpeg(std::span<const std::byte> jpeg, JpegTransform transform,
-                                                    int options) try {
-  checkSize(jpeg);
+/// Whether the file ends with its picture, and no metadata stand between the scans.
+bool holdsOnlyScans(std::span<const std::byte> scans) {
+  const std::string_view bytes = ByteReader(scans).characters(scans.size());
+  for (std::size_t at = bytes.find('\xFF'); at < bytes.size() - 1; at = bytes.find('\xFF', at + 1)) {
+    const auto marker = std::uint8_t(bytes[at + 1]);
+    if (marker == imageEndMarker) return at + 2 == bytes.size();
+    if (isMetadataMarker(marker)) return false;
+  }
+  return false;
+}
+
+bool isXmpSegment(const JpegSegment& segment) {
+  return segment.is(JpegMarker::app1, "http://ns.adobe.");
+}
+
+SegmentBytes& contentsToChange(const JpegSegments& file, JpegSegment& segment) {
+  return *(segment.newContents = file.readContents(segment));
+}
+
+int exifCodeOfOrientation(const PreviewOrientation& orientation) {
+  int code = 8;
+  while (code > 1 && orientationEntry(orientationFromExifCode(code)) != orientationEntry(orientation)) --code;
+  return code;
+}
+
+/// Gives the picture without its metadata. Throws `DataError` unless every block arrives unharmed.
+std::vector<std::byte> moveJpegBlocks(std::span<const std::byte> jpeg, int exifCode, bool isProgressive) {
+  constexpr int operations[] = {TJXOP_NONE,      TJXOP_HFLIP, TJXOP_ROT180,     TJXOP_VFLIP,
+                                TJXOP_TRANSPOSE, TJXOP_ROT90, TJXOP_TRANSVERSE, TJXOP_ROT270};
   const std::unique_ptr<void, int (*)(tjhandle)> codec(tjInitTransform(), tjDestroy);
-  if (!codec) return std::nullopt;
+  if (!codec) throw std::bad_alloc();
   tjtransform operation{};
-  operation.op = int(transform);
-  operation.options = TJXOPT_TRIM | options;
-  unsigned char* transformed = nullptr;
+  operation.op = operations[exifCode - 1];
+  operation.options = TJXOPT_PERFECT | TJXOPT_COPYNONE | (isProgressive ? TJXOPT_PROGRESSIVE : 0);
+  unsigned char* moved = nullptr;
   unsigned long length = 0;
-  tjTransform(codec.get(), reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size(), 1, &transformed,
-              &length, &operation, TJFLAG_LIMITSCANS);
-  const std::unique_ptr<unsigned char, void (*)(unsigned char*)> owner(transformed, tjFree);
-  // The result doesn't tell a picture that is a little damaged from one that wasn't finished.
-  const bool finished = length > 2 && transformed[length - 2] == 0xFF && transformed[length - 1] == 0xD9;
-  if (!finished) return std::nullopt;
-  const auto bytes = std::as_bytes(std::span(transformed, length));
-  return std::vector<std::byte>(bytes.begin(), bytes.end());
+  const int result =
+      tjTransform(codec.get(), reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size(), 1, &moved,
+                  &length, &operation, TJFLAG_LIMITSCANS | TJFLAG_STOPONWARNING);
+  const std::unique_ptr<unsigned char, void (*)(unsigned char*)> owner(moved, tjFree);
+  if (result != 0) throw DataError("the blocks can't be moved");
+  const auto bytes = std::as_bytes(std::span(moved, length));
+  return {bytes.begin(), bytes.end()};
+}
+
+/// It writes nothing, and says false, when anything would be dropped.
+bool writeTurnedBlocks(CblMemoryStream& jpeg, int exifCode, NewFile& target) try {
+  JpegSegments old(jpeg);
+  if (exifCode == 1 || !holdsOnlyScans(jpeg.contents().subspan(std::size_t(old.scanPosition()))))
+    return false;
+  const OrientationEntry& steps = orientationEntry(orientationFromExifCode(exifCode));
+  std::vector<JpegSegment> metadata;
+  for (JpegSegment& segment : old.list) {
+    if (!isMetadataMarker(segment.marker)) continue;
+    SegmentBytes& contents = contentsToChange(old, segment);
+    if (&segment == old.findExif()) turnExifSegment(contents, steps);
+    if (segment.is(JpegMarker::app13, "Photoshop 3.0")) turnResourceSegment(contents, steps);
+    if (isXmpSegment(segment)) setXmpOrientation(contents, 1);
+    metadata.push_back(segment);
+  }
+  const bool isProgressive = std::ranges::count(old.list, progressiveFrameMarker, &JpegSegment::marker) != 0;
+  CblMemoryStream moved(moveJpegBlocks(jpeg.contents(), exifCode, isProgressive));
+  JpegSegments turned(moved);
+  std::erase_if(turned.list, [](const JpegSegment& segment) { return isMetadataMarker(segment.marker); });
+  turned.list.insert(turned.list.begin(), metadata.begin(), metadata.end());
+  turned.writeSegments(target);
+  target.write(moved.contents().subspan(std::size_t(turned.scanPosition())));
+  return true;
 } catch (const DataError&) {
-  return std::nullopt;
+  return false;
+}
+
+void writeWithOrientationTag(CblFileStream& jpeg, int source, int exifCode, NewFile& target) {
+  JpegSegments file(jpeg);
+  if (JpegSegment* exif = file.findExif()) {
+    setExifOrientation(contentsToChange(file, *exif), exifCode);
+  } else if (exifCode != 1) {
+    const auto isBehindJfif = [](const JpegSegment& segment) { return segment.marker != JpegMarker::app0; };
+    file.list.insert(std::ranges::find_if(file.list, isBehindJfif),
+                     {.marker = JpegMarker::app1, .newContents = newExifSegment(exifCode)});
+  }
+  for (JpegSegment& segment : file.list) {
+    if (isXmpSegment(segment)) setXmpOrientation(contentsToChange(file, segment), exifCode);
+  }
+  file.write(source, target);
+}
+
+void writeTurnedJpeg(const std::string& path, int exifCode, NewFile& target) try {
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> source(std::fopen(path.c_str(), "rbe"), std::fclose);
+  auto bytes = readFile(path);
+  if (!source || !bytes) throw WorkFailed("Die Datei lässt sich nicht lesen.");
+  CblMemoryStream jpeg(std::move(*bytes));
+  // This refuses a few bytes that claim a picture which would take all memory.
+  readJpegMetadata(jpeg);
+  if (writeTurnedBlocks(jpeg, exifCode, target)) return;
+  if (target.tell() != 0) throw DataError("the turned picture can't be written");
+  writeWithOrientationTag(jpeg, fileno(source.get()), exifCode, target);
+} catch (const DataError&) {
+  throw WorkFailed("Die Datei ist beschädigt oder kein JPEG-Bild.");
+}
+
+timespec aMicrosecondLater(timespec time) {
+  constexpr long microsecond = 1000, second = 1'000'000'000;
+  return {time.tv_sec + (time.tv_nsec + microsecond) / second, (time.tv_nsec + microsecond) % second};
 }
 
 }  // namespace
 
-bool transformJpegFileLossless(const std::string& path, JpegTransform transform) {
-  struct stat before {};
-  if (stat(path.c_str(), &before) != 0) return false;
-  const auto original = readFile(path);
-  if (!original) return false;
-  const auto transformed = transformJpeg(*original, transform, 0);
-  if (!transformed || !writeFile(path, *transformed)) return false;
-  const timespec times[] = {before.st_atim, before.st_mtim};
-  utimensat(AT_FDCWD, path.c_str(), times, 0);
-  return true;
-}
-
-std::optional<std::vector<std::byte>> transformJpegInMemory(std::span<const std::byte> jpeg,
-                                                            JpegTransform transform) {
-  return transformJpeg(jpeg, transform, TJXOPT_COPYNONE);
+Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
+  return attempt([&] {
+    struct stat before {};
+    if (stat(path.c_str(), &before) != 0) throw WorkFailed(std::generic_category().message(errno));
+    NewFile file(path);
+    if (file.isGood()) writeTurnedJpeg(path, exifCodeOfOrientation(shown), file);
+    if (!file.commit()) throw WorkFailed(std::generic_category().message(file.error()));
+    const timespec times[] = {before.st_atim, aMicrosecondLater(before.st_mtim)};
+    utimensat(AT_FDCWD, path.c_str(), times, 0);
+  });
 }

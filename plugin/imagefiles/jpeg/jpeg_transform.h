@@ -1,29 +1,16 @@
 #pragma once
 
-#include <cstddef>
-#include <optional>
-#include <span>
 #include <string>
-#include <vector>
 
-/// Ways to turn a JPEG picture without decoding it, under their usual numbers.
-enum class JpegTransform {
-  flipHorizontally = 1,
-  flipVertically = 2,
-  transpose = 3,
-  transverse = 4,
-  rotate90 = 5,  ///< clockwise
-  rotate180 = 6,
-  rotate270 = 7,
-};
+#include "imaging/geometry/orientation.h"
+#include "platform/outcome.h"
 
-// Blocks that are cut by the right or lower edge can't be moved and are dropped when they would come to lie
-// inside the picture.
+// Turning a JPEG picture loses nothing. Its blocks are moved, the Orientation tag becomes 1, and the EXIF
+// sizes and the embedded thumbnails follow. Where that would drop anything (blocks that are cut by an edge,
+// damaged data, bytes behind the picture), only the Orientation tag is set, or added.
+//
+// `shown` says how the stored pixels are to look from now on. It includes the file's own orientation.
 
-/// Turns the picture in the file and keeps its metadata and file times. After a failure the file is as it
-/// was.
-bool transformJpegFileLossless(const std::string& path, JpegTransform transform);
-
-/// The turned picture without its metadata; nothing when the data are no JPEG picture of 8 bits.
-std::optional<std::vector<std::byte>> transformJpegInMemory(std::span<const std::byte> jpeg,
-                                                            JpegTransform transform);
+/// Replaces the file in one step. After a failure it is as it was; the reason doesn't name it. Its time of
+/// change moves on by only a microsecond, so that caches notice and an order by date stays.
+Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown);

@@ -13,8 +13,6 @@ class QWidget;
 // The program's own formats for dragging and for the clipboard.
 /// One `FrameSettings`.
 inline constexpr char scanParametersFormat[] = "application/x-BL_ScanParameters";
-/// A choice of pictures, as the light table and the print dialog hand it on.
-inline constexpr char multiImageFormat[] = "application/x-BL_MultiImage";
 
 /// The current frame as its record, and as the finished picture, which is made when somebody asks for it.
 std::unique_ptr<QMimeData> frameDragData(MainWorkbench& workbench);

@@ -1,6 +1,7 @@
 #include "pipeline/source/file_thumbnail.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "cameraraw/camera_raw_reader.h"
 #include "colormanagement/profiles/standard_profiles.h"
@@ -12,13 +13,44 @@
 
 namespace {
 
-ImageReaderSettings thumbnailSettings(PreferencesRecord preferences, int side) {
+ImageReaderSettings srgbReaderSettings(PreferencesRecord preferences, int minimumSize) {
   preferences.CMS_Input_to_Internal = InputMatching::embeddedProfile;
   preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
   ImageReaderSettings settings = workingSpaceReaderSettings(preferences);
-  settings.minimumSize = side;
-  settings.preferReducedImage = true;
+  settings.minimumSize = minimumSize;
   return settings;
+}
+
+bool isWiderThanHigh(const ImageInfoRecord& info) {
+  return info.width > info.height;
+}
+
+/// A TIFF's reduced image serves when it is large enough and lies as the full one does.
+std::unique_ptr<CblImageReader> openReducedImage(const CblImageReader& full, int side,
+                                                 const PreferencesRecord& preferences) {
+  if (full.isCameraRaw() || imageTypeOfFile(full.path()) != EblImageFileType::tiff) return nullptr;
+  ImageReaderSettings settings = srgbReaderSettings(preferences, side);
+  settings.preferReducedImage = true;
+  auto reader = openImageReader(full.path(), settings);
+  const bool serves = reader && reader->readInfo() == ReaderResult::done && reader->isReducedImage() &&
+                      std::max(reader->info().width, reader->info().height) >= side &&
+                      isWiderThanHigh(reader->info()) == isWiderThanHigh(full.info());
+  return serves ? std::move(reader) : nullptr;
+}
+
+Bitmap blankThumbnail(const ImageInfoRecord& info, int side) {
+  const PixelSize size = squarePixelSize(info);
+  const double scale = std::min(1.0, double(side) / std::max(size.width, size.height));
+  const auto scaled = [&](int length) { return std::max(1, int(std::lround(length * scale))); };
+  return Bitmap(scaled(size.width), scaled(size.height), 24);
+}
+
+}  // namespace
+
+std::unique_ptr<CblImageReader> openSrgbReader(const std::string& path, int minimumSize,
+                                               const PreferencesRecord& preferences) {
+  const ImageReaderSettings settings = srgbReaderSettings(preferences, minimumSize);
+  return openImageReader(path, settings, cameraRawOpener(rawCacheOf(preferences), settings));
 }
 
 int exifOrientationOf(CblImageReader& reader) {
@@ -26,17 +58,41 @@ int exifOrientationOf(CblImageReader& reader) {
   return int(reader.readTagValue(Tag::orientation, 0).value_or(TagEntry()).wholeAt());
 }
 
-}  // namespace
+PixelSize squarePixelSize(const ImageInfoRecord& info) {
+  constexpr double mostStretch = 8;
+  const double ratio =
+      info.xResolution > 0 && info.yResolution > 0 ? double(info.yResolution) / info.xResolution : 1;
+  if (ratio > mostStretch || ratio < 1 / mostStretch) return {info.width, info.height};
+  return {int(std::lround(info.width * std::max(ratio, 1.0))),
+          int(std::lround(info.height / std::min(ratio, 1.0)))};
+}
+
+UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side,
+                                        const PreferencesRecord& preferences, ThumbnailSource source) {
+  UnturnedThumbnail thumbnail;
+  auto reader = openSrgbReader(path, side, preferences);
+  thumbnail.hasReader = reader && reader->isOpen();
+  if (thumbnail.hasReader) thumbnail.result = reader->readInfo();
+  if (thumbnail.result != ReaderResult::done) return thumbnail;
+
+  thumbnail.exifOrientation = exifOrientationOf(*reader);
+  Bitmap picture = blankThumbnail(reader->info(), side);
+  const auto reduced = openReducedImage(*reader, side, preferences);
+  if ((reduced && reduced->drawThumbnail(picture)) || reader->drawThumbnail(picture, source)) {
+    thumbnail.picture = std::move(picture);
+  } else if (source == ThumbnailSource::any) {
+    // A TIFF of some kinds is refused only when its pixels are asked for.
+    thumbnail.result = reader->beginReading();
+    if (thumbnail.result == ReaderResult::done) thumbnail.result = ReaderResult::badData;
+  }
+  return thumbnail;
+}
 
 Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences,
                          std::optional<PreviewOrientation> orientation) {
-  const ImageReaderSettings settings = thumbnailSettings(preferences, side);
-  const auto reader = openImageReader(path, settings, cameraRawOpener(rawCacheOf(preferences), settings));
-  if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
-  const int width = reader->info().width, height = reader->info().height;
-  const double scale = std::min(1.0, double(side) / std::max(width, height));
-  Bitmap thumbnail(std::max(1, int(width * scale)), std::max(1, int(height * scale)), 24);
-  if (!reader->drawThumbnail(thumbnail)) return {};
+  const UnturnedThumbnail thumbnail = readUnturnedThumbnail(path, side, preferences);
+  if (thumbnail.picture.isEmpty()) return {};
   return orientBitmap(
-      thumbnail, orientationEntry(orientation.value_or(orientationFromExifCode(exifOrientationOf(*reader)))));
+      thumbnail.picture,
+      orientationEntry(orientation.value_or(orientationFromExifCode(thumbnail.exifOrientation))));
 }

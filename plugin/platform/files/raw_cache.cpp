@@ -1,4 +1,5 @@
 #include "platform/files/raw_cache.h"
+#include <unordered_set>
 
 #include <map>
 
@@ -71,6 +72,22 @@ std::string RawCache::findRawCacheFile(const std::string& imagePath) const {
   std::error_code error;
   fs::remove(found, error);
   return {};
+}
+
+std::vector<std::string> RawCache::findCachedImages(const std::vector<std::string>& imagePaths) const {
+  std::unordered_set<std::string> cacheNames, imageNames;
+  walkFolderTree(getCacheFolder(settings_.albumRoot), cacheDepth, [&](const fs::directory_entry& entry) {
+    const std::string name = entry.path().filename();
+    cacheNames.insert(name);
+    imageNames.insert(name.substr(name.find('_') + 1));
+    return true;
+  });
+  std::vector<std::string> cached;
+  for (const std::string& path : imagePaths) {
+    if (imageNames.contains(getFileNamePart(path)) && cacheNames.contains(cacheFileName(path)))
+      cached.push_back(path);
+  }
+  return cached;
 }
 
 RawCache::Entry RawCache::getRawCacheFile(const std::string& imagePath, bool mayTrim,

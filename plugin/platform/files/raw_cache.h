@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <utility>
+#include <vector>
 
 /// What a camera file says about itself before it is decoded.
 struct RawImageFacts {
@@ -42,6 +43,8 @@ class RawCache {
   /// Only looks for the decoded file; empty when there is none that is still valid.
   std::string findRawCacheFile(const std::string& imagePath) const;
 
+  /// Those of the images that have a decoded file. It reads the names in the cache once, and opens nothing.
+  std::vector<std::string> findCachedImages(const std::vector<std::string>& imagePaths) const;
   void deleteRawCacheFile(const std::string& imagePath) const;
   /// Lets the decoded files follow images that were renamed or moved. Each pair is the old and the new path.
   void followImages(std::span<const std::pair<std::string, std::string>> moves) const;

@@ -14,7 +14,7 @@
 static constexpr double largestZoom = 32;
 static constexpr double zoomPerNotch = 1.25;
 
-PictureView::PictureView(QSize smallest) {
+PictureView::PictureView(QSize smallest) : ground_(pictureGround) {
   setMinimumSize(smallest);
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
   setAttribute(Qt::WA_OpaquePaintEvent);
@@ -53,6 +53,11 @@ void PictureView::setTool(PictureTool* tool) {
 void PictureView::setMargin(int margin) {
   margin_ = margin;
   changeView();
+}
+
+void PictureView::setGround(const QColor& color) {
+  ground_ = color;
+  update();
 }
 
 double PictureView::fittingZoom() const {
@@ -123,7 +128,7 @@ void PictureView::resizeEvent(QResizeEvent*) {
 
 void PictureView::paintEvent(QPaintEvent*) {
   QPainter painter(this);
-  if (picture_.isNull()) return painter.fillRect(rect(), pictureGround);
+  if (picture_.isNull()) return painter.fillRect(rect(), ground_);
 
   QRect place = placeOnScreen();
   QRect part = place & QRect({}, sizeOnScreen());
@@ -139,7 +144,7 @@ void PictureView::paintEvent(QPaintEvent*) {
   painter.scale(1 / devicePixelRatio(), 1 / devicePixelRatio());
   QRegion ground = QRect({}, sizeOnScreen() + QSize(1, 1));
   if (isReady || !scaled_.isNull()) ground -= part;
-  for (const QRect& piece : ground) painter.fillRect(piece, pictureGround);
+  for (const QRect& piece : ground) painter.fillRect(piece, ground_);
   painter.setCompositionMode(QPainter::CompositionMode_Source);
   painter.drawImage(isReady ? place.topLeft() : part.topLeft(), isReady ? picture_ : scaled_);
   painter.setCompositionMode(QPainter::CompositionMode_SourceOver);

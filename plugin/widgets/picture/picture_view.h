@@ -39,6 +39,7 @@ class PictureView : public QWidget {
   void setZoomable(bool zoomable) { isZoomable_ = zoomable; }
   /// Points that stay free around a fitted picture.
   void setMargin(int margin);
+  void setGround(const QColor& color);
 
   QTransform pictureToView() const;
   /// The part of the picture that is seen.
@@ -83,6 +84,7 @@ class PictureView : public QWidget {
   QPointF centre_;  ///< the place in the middle of the view, while it is zoomed
   bool isZoomable_ = true;
   int margin_ = 0;
+  QColor ground_;
 
   QImage scaled_;  ///< what is seen, as the screen gets it
   QRect scaledPlace_, scaledPart_;

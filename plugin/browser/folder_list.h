@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QTreeView>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "browser/picture_drag.h"
+
+class FolderRows;
+
+/// The tree of the folders and pictures below one folder. It follows the disk by itself, and reads on a
+/// thread of Qt's.
+class CblFolderDropList : public QTreeView {
+  Q_OBJECT
+
+ public:
+  CblFolderDropList();
+
+  void setBaseFolderPath(const std::string& folder);
+  void setDragKind(EblDragSourceKind kind) { dragKind_ = kind; }
+  /// `name` gives what a picture's row shows in place of its file name. Call it again when its answers
+  /// change.
+  void setPictureNames(std::function<std::string(const std::string& path)> name);
+
+  /// Makes it the only selected row, and scrolls to it.
+  void selectPath(const std::string& path);
+  /// The selected pictures or, when there are none, the first selected folder.
+  std::vector<std::string> selectedPaths() const;
+  /// The row at a place of the viewport; empty when there is none.
+  std::string pathAt(QPoint place) const;
+  /// The next folder beside this one, else the one before it; empty when it is alone.
+  std::string neighbourFolder(const std::string& folder) const;
+
+ signals:
+  /// The user has clicked on the row, or gone there with the keys.
+  void folderChosen(const std::string& folder);
+  void fileChosen(const std::string& path);
+  /// A double click, or Enter.
+  void folderEntered(const std::string& folder);
+  void fileEntered(const std::string& path);
+
+ protected:
+  void startDrag(Qt::DropActions actions) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  void choose(const QModelIndex& row);
+  void enter(const QModelIndex& row);
+
+  FolderRows* rows_;
+  EblDragSourceKind dragKind_ = EblDragSourceKind::files;
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QPixmap>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "imaging/geometry/orientation.h"
+
+class QMimeData;
+class QWidget;
+
+/// The program's own format for pictures in a drag.
+inline constexpr char multiImageFormat[] = "application/x-BL_MultiImage";
+
+enum class EblDragSourceKind : std::int32_t {
+  files = 2,  ///< from a folder list or a search; a path may be a folder
+  album = 3,  ///< a whole album, by its folder
+  overview = 4,
+  albumPane = 5,
+  outside = 6,  ///< files and folders from another program
+  printList = 7,
+  printPage = 8,
+};
+
+struct DraggedPicture {
+  std::string path;
+  std::optional<PreviewOrientation> orientation = {};  ///< as in `ListedPicture`
+  Point offset = {};  ///< from the middle of the picture's cell to the pointer
+
+  bool operator==(const DraggedPicture&) const = default;
+};
+
+struct PictureDrag {
+  EblDragSourceKind kind = EblDragSourceKind::files;
+  std::vector<DraggedPicture> pictures;
+
+  bool operator==(const PictureDrag&) const = default;
+};
+
+/// Files without places of their own land in a cascade, each a little to the right of and below the last.
+PictureDrag dragOfPaths(EblDragSourceKind kind, const std::vector<std::string>& paths);
+
+/// It offers nothing that another program takes.
+std::unique_ptr<QMimeData> pictureDragData(const PictureDrag& drag);
+/// Reads a drag of this process, or the local pictures and folders that another program offers. The latter
+/// have the kind `outside` and must be accepted as a copy, so that their sender deletes nothing. The answer
+/// is never an empty list.
+std::optional<PictureDrag> readPictureDrag(const QMimeData& data);
+
+/// Runs the drag until the user lets go. Whoever takes the drop does all the work, also for a move.
+void startPictureDrag(QWidget& source, const PictureDrag& drag, const QPixmap& image = {},
+                      QPoint hotSpot = {});

@@ -1,0 +1,134 @@
+#include "thumbnails/folder_listing.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QString>
+#include <algorithm>
+#include <cerrno>
+#include <filesystem>
+#include <memory>
+#include <system_error>
+
+#include "cameraraw/raw_decoder.h"
+#include "imagefiles/image_files.h"
+#include "platform/outcome.h"
+#include "platform/text.h"
+
+namespace {
+
+std::string_view nameInPath(std::string_view path) {
+  return path.substr(path.rfind('/') + 1);
+}
+
+/// With its point.
+std::string_view extensionInPath(std::string_view path) {
+  const std::string_view name = nameInPath(path);
+  const std::size_t point = name.rfind('.');
+  return point == name.npos || point == 0 ? std::string_view() : name.substr(point);
+}
+
+const ImageFileExtension* listedExtensionOf(std::string_view path) {
+  const std::string_view extension = extensionInPath(path);
+  for (const ImageFileExtension& known : imageFileExtensions()) {
+    if (equalsIgnoringCase(known.text, extension)) return &known;
+  }
+  return nullptr;
+}
+
+std::optional<PictureFile> findFileAt(int folder, const char* name, std::string path) {
+  constexpr std::int64_t second = 1'000'000'000;
+  struct stat facts {};
+  if (fstatat(folder, name, &facts, 0) != 0 || !S_ISREG(facts.st_mode)) return {};
+  const std::int64_t seconds = std::clamp<std::int64_t>(facts.st_mtim.tv_sec, -9 * second, 9 * second);
+  return PictureFile{std::move(path), facts.st_size, seconds * second + facts.st_mtim.tv_nsec};
+}
+
+bool mayBeListed(std::string_view name) {
+  return !name.starts_with('.') && (extensionInPath(name).empty() || hasListedExtension(name));
+}
+
+bool isListed(const PictureFile& file) {
+  return hasListedExtension(file.path) || identifyRawFile(file.path);
+}
+
+/// What files are compared by, made once for each.
+struct SortKey {
+  SortKey(const PictureFile& sorted, SortMode mode) : file(&sorted), name(folded(nameInPath(sorted.path))) {
+    if (mode == SortMode::size) number = -sorted.size;
+    if (mode == SortMode::date) number = -sorted.changed;
+    if (mode == SortMode::type) extension = folded(extensionInPath(sorted.path));
+  }
+  static QString folded(std::string_view text) {
+    return QString::fromStdString(textFromBytes(text)).toCaseFolded();
+  }
+
+  bool operator<(const SortKey& other) const {
+    return std::tie(number, extension, name, file->path) <
+           std::tie(other.number, other.extension, other.name, other.file->path);
+  }
+
+  const PictureFile* file;
+  std::int64_t number = 0;
+  QString extension, name;
+};
+
+}  // namespace
+
+std::optional<PictureFile> findPictureFile(const std::string& path) {
+  return findFileAt(AT_FDCWD, path.c_str(), path);
+}
+
+bool isSortedBefore(const PictureFile& a, const PictureFile& b, SortMode mode) {
+  return SortKey(a, mode) < SortKey(b, mode);
+}
+
+void sortListedImages(std::vector<PictureFile>& files, SortMode mode) {
+  std::vector<SortKey> keys;
+  for (const PictureFile& file : files) keys.emplace_back(file, mode);
+  std::sort(keys.begin(), keys.end());
+  std::vector<PictureFile> sorted;
+  for (const SortKey& key : keys) sorted.push_back(*key.file);
+  files = std::move(sorted);
+}
+
+bool hasListedExtension(std::string_view path) {
+  return listedExtensionOf(path) != nullptr;
+}
+
+bool isBrowsableImageFile(const std::string& path) {
+  const auto file = mayBeListed(nameInPath(path)) ? findPictureFile(path) : std::nullopt;
+  return file && isListed(*file);
+}
+
+bool isJpegPath(std::string_view path) {
+  const ImageFileExtension* known = listedExtensionOf(path);
+  return known && known->type == EblImageFileType::jpeg;
+}
+
+std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mode) {
+  const auto failure = [&] {
+    const std::string reason = std::generic_category().message(errno);
+    return WorkFailed("Der Ordner „" + textFromBytes(folder) + "“ lässt sich nicht lesen: " + reason);
+  };
+  const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+  if (!entries) throw failure();
+  const std::string prefix = folder.ends_with('/') ? folder : folder + '/';
+  std::vector<PictureFile> files;
+  for (errno = 0; const dirent* entry = readdir(entries.get()); errno = 0) {
+    if (entry->d_type == DT_DIR || !mayBeListed(entry->d_name)) continue;
+    auto file = findFileAt(dirfd(entries.get()), entry->d_name, prefix + entry->d_name);
+    if (file && isListed(*file)) files.push_back(std::move(*file));
+  }
+  if (errno != 0) throw failure();
+  sortListedImages(files, mode);
+  return files;
+}
+
+std::string resolveShortcut(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_symlink(path, error)) return path;
+  const std::filesystem::path target = std::filesystem::canonical(path, error);
+  return error ? path : target.string();
+}

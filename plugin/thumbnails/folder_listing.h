@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// A file as it was at one moment. A symbolic link has its own path, and the size and time of its target.
+struct PictureFile {
+  std::string path;
+  std::int64_t size = 0;
+  std::int64_t changed = 0;  ///< nanoseconds since 1970
+
+  bool operator==(const PictureFile&) const = default;
+};
+
+/// Gives nothing unless a plain file stands at the path, so that no pipe or device is ever opened.
+std::optional<PictureFile> findPictureFile(const std::string& path);
+
+/// The stored layouts hold these numbers.
+enum class SortMode : std::int32_t { name = 0, size = 1, date = 2, type = 3 };
+
+/// The largest and the newest come first; names are compared ignoring case.
+bool isSortedBefore(const PictureFile& a, const PictureFile& b, SortMode mode);
+void sortListedImages(std::vector<PictureFile>& files, SortMode mode);
+
+/// Whether the name has an extension that the light table lists.
+bool hasListedExtension(std::string_view path);
+/// Such a file, or a camera file without an extension. Hidden files are not listed.
+bool isBrowsableImageFile(const std::string& path);
+bool isJpegPath(std::string_view path);
+
+/// The pictures that lie in the folder itself, sorted. Throws `WorkFailed` when it can't be read.
+std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mode = SortMode::name);
+
+/// The file that a symbolic link leads to; any other path stays as it is.
+std::string resolveShortcut(const std::string& path);

@@ -1,0 +1,178 @@
+#include "thumbnails/thumbnail_database.h"
+
+#include <unistd.h>
+
+#include <QStandardPaths>
+#include <chrono>
+#include <unordered_set>
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "thumbnails/sqlite_connection.h"
+
+namespace {
+
+// Nothing waits for the disk: what a power cut spoils is made again. The index answers all questions but
+// that for the picture itself.
+constexpr char thumbnailTables[] = R"(
+  PRAGMA page_size = 8192;
+  PRAGMA journal_mode = WAL;
+  PRAGMA synchronous = OFF;
+  CREATE TABLE IF NOT EXISTS folders (folder BLOB PRIMARY KEY, seen INTEGER);
+  CREATE TABLE IF NOT EXISTS thumbnails (folder BLOB, name BLOB, size INTEGER, changed INTEGER,
+                                         orientation INTEGER, jpeg BLOB, UNIQUE (folder, name));
+  CREATE INDEX IF NOT EXISTS stamps ON thumbnails (folder, name, size, changed, orientation);
+)";
+
+struct ThumbnailKey {
+  explicit ThumbnailKey(std::string_view path)
+      : folder(path.substr(0, path.rfind('/') + 1)), name(path.substr(folder.size())) {}
+
+  std::string_view folder;  ///< with its '/'
+  std::string_view name;
+};
+
+std::string folderKeyOf(const std::string& folder) {
+  return folder.ends_with('/') ? folder : folder + '/';
+}
+
+void noteFolderSeen(SqliteConnection& connection, std::string_view folder) {
+  const std::int64_t now = std::chrono::system_clock::now().time_since_epoch().count();
+  connection.run("INSERT OR REPLACE INTO folders VALUES (?, ?)", folder, now);
+}
+
+void deleteFolderRows(SqliteConnection& connection, std::string_view folder) {
+  connection.run("DELETE FROM thumbnails WHERE folder = ?", folder);
+  connection.run("DELETE FROM folders WHERE folder = ?", folder);
+}
+
+std::int64_t usedDatabaseBytes(SqliteConnection& connection) {
+  SqliteQuery used = connection.query(
+      "SELECT (page_count - freelist_count) * page_size FROM pragma_page_count, pragma_freelist_count, "
+      "pragma_page_size");
+  return used.next() ? used.number(0) : 0;
+}
+
+}  // namespace
+
+std::string thumbnailDatabasePath() {
+  const std::string cache =
+      QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation).toStdString();
+  const std::string folder = joinPath(cache, "Brightlane");
+  return !folder.empty() && createFolderTree(folder) ? joinPath(folder, "thumbnails.db") : std::string();
+}
+
+ThumbnailDatabase::ThumbnailDatabase(std::string path, std::int64_t mostBytes)
+    : path_(std::move(path)), mostBytes_(mostBytes) {}
+
+ThumbnailDatabase::~ThumbnailDatabase() = default;
+
+template <class Work>
+void ThumbnailDatabase::withConnection(const Work& work) {
+  const std::lock_guard lock(mutex_);
+  for (int attempt = 0; attempt < 2 && !path_.empty(); ++attempt) {
+    try {
+      if (!connection_) connection_ = std::make_unique<SqliteConnection>(path_, thumbnailTables);
+      return work(*connection_);
+    } catch (const SqliteError& error) {
+      // Closing also takes back a change that was begun.
+      connection_.reset();
+      if (!error.meansDamage) return;
+      for (const char* ending : {"", "-wal", "-shm"}) unlink((path_ + ending).c_str());
+    }
+  }
+}
+
+std::optional<StoredThumbnail> ThumbnailDatabase::lookupThumbnail(const PictureFile& file) {
+  std::optional<StoredThumbnail> found;
+  withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
+    SqliteQuery row = connection.query(
+        "SELECT jpeg, orientation FROM thumbnails WHERE folder = ? AND name = ? AND size = ? AND changed = ?",
+        key.folder, key.name, file.size, file.changed);
+    if (!row.next()) return;
+    const auto jpeg = row.bytes(0);
+    found = {{jpeg.begin(), jpeg.end()}, int(row.number(1))};
+  });
+  return found;
+}
+
+std::optional<int> ThumbnailDatabase::lookupOrientation(const PictureFile& file) {
+  std::optional<int> found;
+  withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
+    SqliteQuery row = connection.query(
+        "SELECT orientation FROM thumbnails INDEXED BY stamps "
+        "WHERE folder = ? AND name = ? AND size = ? AND changed = ?",
+        key.folder, key.name, file.size, file.changed);
+    if (row.next()) found = int(row.number(0));
+  });
+  return found;
+}
+
+void ThumbnailDatabase::storeThumbnail(const PictureFile& file, const StoredThumbnail& thumbnail) {
+  withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
+    connection.run("BEGIN IMMEDIATE");
+    connection.run("INSERT OR REPLACE INTO thumbnails VALUES (?, ?, ?, ?, ?, ?)", key.folder, key.name,
+                   file.size, file.changed, thumbnail.exifOrientation, thumbnail.jpeg);
+    noteFolderSeen(connection, key.folder);
+    connection.run("COMMIT");
+    trim(connection, key.folder);
+  });
+}
+
+void ThumbnailDatabase::copyCachedThumbnail(const std::string& source, const std::string& target) {
+  const auto file = findPictureFile(target);
+  if (!file || source == target) return;
+  // A source that has changed since its thumbnail was made must not pass that on.
+  const PictureFile stamp = findPictureFile(source).value_or(PictureFile{source, file->size, file->changed});
+  if (const auto thumbnail = lookupThumbnail(stamp)) storeThumbnail(*file, *thumbnail);
+}
+
+void ThumbnailDatabase::renameCachedThumbnail(const std::string& source, const std::string& target) {
+  copyCachedThumbnail(source, target);
+  if (source != target) removeCachedThumbnail(source);
+}
+
+void ThumbnailDatabase::removeCachedThumbnail(const std::string& path) {
+  withConnection([key = ThumbnailKey(path)](SqliteConnection& connection) {
+    connection.run("DELETE FROM thumbnails WHERE folder = ? AND name = ?", key.folder, key.name);
+  });
+}
+
+void ThumbnailDatabase::deleteFolderThumbnailCache(const std::string& folder) {
+  withConnection([&](SqliteConnection& connection) { deleteFolderRows(connection, folderKeyOf(folder)); });
+}
+
+void ThumbnailDatabase::pruneThumbnailDatabase(const std::string& folder,
+                                               std::span<const PictureFile> files) {
+  const std::string key = folderKeyOf(folder);
+  std::unordered_set<std::string_view> names;
+  for (const PictureFile& file : files) names.insert(ThumbnailKey(file.path).name);
+  withConnection([&](SqliteConnection& connection) {
+    std::vector<std::string> gone;
+    bool isKnown = false;
+    for (SqliteQuery row = connection.query("SELECT name FROM thumbnails WHERE folder = ?", key);
+         row.next();) {
+      isKnown = true;
+      if (std::string name = row.text(0); !names.contains(name)) gone.push_back(std::move(name));
+    }
+    if (!isKnown) return;
+    connection.run("BEGIN IMMEDIATE");
+    for (const std::string& name : gone)
+      connection.run("DELETE FROM thumbnails WHERE folder = ? AND name = ?", key, name);
+    noteFolderSeen(connection, key);
+    connection.run("COMMIT");
+  });
+}
+
+void ThumbnailDatabase::trim(SqliteConnection& connection, std::string_view keptFolder) const {
+  const auto oldestFolder = [&] {
+    SqliteQuery row =
+        connection.query("SELECT folder FROM folders WHERE folder != ? ORDER BY seen LIMIT 1", keptFolder);
+    return row.next() ? std::optional(row.text(0)) : std::nullopt;
+  };
+  while (usedDatabaseBytes(connection) > mostBytes_) {
+    const auto folder = oldestFolder();
+    if (!folder) return;
+    deleteFolderRows(connection, *folder);
+  }
+}
