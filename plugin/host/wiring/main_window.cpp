@@ -8,6 +8,7 @@
 #include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
 #include "host/wiring/help.h"
+#include "host/wiring/hot_folders.h"
 #include "host/wiring/image_settings.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
@@ -28,6 +29,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireColors(workbench);
   wireFilters(workbench);
   wireCalibration(workbench);
+  wireHotFolders(workbench);
   wireFrameFinder(workbench);
   wireRetouch(workbench);
   ToneTools& tones = wireTones(workbench);

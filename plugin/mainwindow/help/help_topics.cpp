@@ -17,6 +17,7 @@ constexpr TopicLink topicLinks[] = {
     {help_topic::quickStart, document, "GuideStudioUpgrade", Text::newInStudio},
     {help_topic::quickStart, document, "Guide65Upgrade", Text::newInVersion},
     {help_topic::introduction, movie, "MovieMain"},
+    {help_topic::hotFolders, movie, "MovieHotFolder", Text::hotFolderMovie},
     {175, movie, "MovieExpert"},
     {181, movie, "MovieGradation"},
     {305, movie, "MovieUSM"},

@@ -78,6 +78,7 @@ void copyExtendedAttributes(const std::string& path, int file) {
 }
 
 bool isLeftByEndedProcess(std::string_view name) {
+  if (name.starts_with('.')) name.remove_prefix(1);
   if (!name.starts_with(unfinishedMark)) return false;
   pid_t process = 0;
   std::from_chars(name.data() + unfinishedMark.size(), name.data() + name.size(), process);

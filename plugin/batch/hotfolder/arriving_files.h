@@ -1,0 +1,43 @@
+#pragma once
+
+#include <chrono>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/files/file_stamp.h"
+
+/// A picture file in an input folder, as it was seen at one moment.
+struct ArrivedFile {
+  std::string name;
+  FileStamp stamp;
+};
+
+/// Hidden files, and all that isn't a plain file or a link to one, are passed over. There is no list when the
+/// folder can't be read.
+using FolderListing = std::optional<std::vector<ArrivedFile>>;
+FolderListing listArrivedFiles(const std::string& folder);
+
+/// Follows the files of one input folder from listing to listing, until they have come to rest.
+class ArrivingFiles {
+ public:
+  using Time = std::chrono::steady_clock::time_point;
+  static constexpr std::chrono::milliseconds restingTime{5000};
+
+  /// Gives the files that have become ready, by name. The listing was made between `begun` and `ended`. A
+  /// file is given once; it comes again only after it has changed, or has been forgotten.
+  std::vector<ArrivedFile> takeReadyFiles(const std::vector<ArrivedFile>& listed, Time begun, Time ended);
+  /// The file has left. One that takes its name is new, even when it looks the same.
+  void forget(const ArrivedFile& file);
+  /// The moment when the next of the waiting files will have rested for long enough.
+  std::optional<Time> nextReadyTime() const;
+
+ private:
+  struct HotFolderWatchSlot {
+    FileStamp stamp;
+    Time unchangedSince;
+    bool isTaken = false;
+  };
+  std::map<std::string, HotFolderWatchSlot> slots_;
+};

@@ -1,0 +1,44 @@
+#include "batch/hotfolder/hot_folder_list.h"
+
+#include "document/new_frames.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "settings/documents/hot_folder_document.h"
+#include "sharpen/filter_settings.h"
+
+namespace {
+
+std::string hotFolderListPath() {
+  return joinPath(getPrefsFolder(), "PallantorPrefs.xml");
+}
+
+std::string describeFilter(EblFilterMode mode) {
+  if (isManualDescreening(mode) || isAutoDescreening(mode)) return "Descreen";
+  if (mode == EblFilterMode::tolx || mode == EblFilterMode::tolxAndUnsharpMask) return "TOLX";
+  return mode == EblFilterMode::none ? "" : "USM";
+}
+
+}  // namespace
+
+std::vector<HotFolderRecord> loadHotFolderJobs() {
+  // An entry that is cut off may have lost its archive, and would delete its originals.
+  XmlDocument document;
+  const bool isDamaged = document.loadFile(hotFolderListPath()) == XmlResult::damaged;
+  if (isDamaged && !document.root.children.empty()) document.root.children.pop_back();
+  return getHotFolders(document);
+}
+
+Outcome saveHotFolderJobs(const std::vector<HotFolderRecord>& entries) {
+  const std::string path = hotFolderListPath();
+  if (putHotFolders(entries).saveAsXml(path) == XmlResult::done) return {};
+  return Outcome::failed("Die Liste der Ordner konnte nicht in „" + path + "“ gesichert werden.");
+}
+
+std::vector<HotFolderChoiceEntry> listSettingsChoices(const TaggedRecordFile& appStore) {
+  std::vector<HotFolderChoiceEntry> choices;
+  for (const std::int32_t id : appStore.recordIds(settingsSetType)) {
+    if (FrameSettings set; applySettingsSetToFrame(appStore, id, set, false))
+      choices.push_back({id, appStore.getRecordName(settingsSetType, id), describeFilter(set.filterMode)});
+  }
+  return choices;
+}

@@ -1,0 +1,107 @@
+#include "batch/hotfolder/hot_folder_recipe.h"
+
+#include "batch/hotfolder/folder_check.h"
+#include "document/new_frames.h"
+#include "imagefiles/image_files.h"
+#include "imagefiles/output/save_rules.h"
+#include "interfaces/hot_folder_window.h"
+#include "settings/frames/output_size.h"
+#include "sharpen/filter_settings.h"
+
+namespace {
+
+PreviewOrientation uprightAndTurned(const SourceImage& image, HotFolderRecipe::Turn turn) {
+  PreviewOrientation orientation = orientationFromExifCode(image.exifOrientation);
+  for (int quarter = 0; quarter < turn.quarters; ++quarter)
+    orientation = turnDisplayedPicture(orientation, true);
+  return turn.isMirrored ? mirrorDisplayedPicture(orientation, true) : orientation;
+}
+
+HotFolderRecipe::Turn turnByUser(const PictureDocument& open) {
+  const OrientationEntry& shown = orientationEntry(orientationOfFrame(open.frames().front()));
+  for (const bool isMirrored : {false, true}) {
+    for (const int quarters : {0, 1, 2, 3}) {
+      if (orientationEntry(uprightAndTurned(open.image(), {quarters, isMirrored})) == shown)
+        return {quarters, isMirrored};
+    }
+  }
+  return {};
+}
+
+void cropToFrameOf(const FrameSettings& set, const DeviceDescription& device, FrameSettings& frame) {
+  const DoubleRect inside = intersectRectDouble(set.scanRect(), {0, 0, device.width, device.height});
+  if (!(inside.width > 0 && inside.height > 0)) throw WorkFailed("Der Rahmen liegt außerhalb des Bildes.");
+  frame.setUprightRect(inside);
+  if (set.rotationAngle == 0) return;
+  frame.frameRect = set.frameRect;
+  frame.rotationBox = set.rotationBox;
+  frame.rotationAngle = set.rotationAngle;
+}
+
+FrameSettings frameOfRecipe(const HotFolderRecipe& recipe, const PictureDocument& document) {
+  const HotFolderRecord& entry = recipe.entry;
+  const bool appliesResolution = entry.sizeMode == hot_folder_size::byResolution;
+  const bool appliesScale = entry.sizeMode == hot_folder_size::byScale;
+  FrameSettings model = recipe.frame;
+  if (appliesResolution || appliesScale) model.keepPixelCount = 0;
+  if (!appliesScale) model.scaleX = model.scaleY = 100;
+  pickFilterMode(model, model.filterMode);
+
+  FrameList frames{frameForFile(model, document.image(), !appliesResolution)};
+  FrameSettings& frame = frames.front();
+  // The main window's own frame was drawn on another picture, so only that of a set counts.
+  if (entry.cropToFrame && entry.settingsId != 0) cropToFrameOf(model, document.device(), frame);
+  setFrameOrientation(frame, uprightAndTurned(document.image(), recipe.turn));
+  frame.iptcRecordId = document.frames().front().iptcRecordId;
+  validateFrames(frames, document.frameRules());
+  computeOutputImageSize(frame, document.device());
+  return frame;
+}
+
+EblSaveType wantedTypeFor(const HotFolderRecord& entry, const SourceImage& image) {
+  if (entry.preferOriginal && !image.isCameraRaw) {
+    const EblImageFileType original = imageTypeOfFile(image.path);
+    if (original == EblImageFileType::tiff) return EblSaveType::tiff;
+    if (original == EblImageFileType::jpeg) return EblSaveType::jpeg;
+  }
+  if (entry.fileFormat == hot_folder_format::jpeg) return EblSaveType::jpeg;
+  return entry.fileFormat == hot_folder_format::jpeg2000 ? EblSaveType::jpeg2000 : EblSaveType::tiff;
+}
+
+bool canTypeHold(EblSaveType type, const FrameSettings& frame, const PreferencesRecord& preferences) {
+  const auto isRgbProfile = [](const std::string& path) {
+    const auto kind = readProfileKind(CblIcmProfile(path));
+    return kind && kind->space == ProfileSpace::rgb;
+  };
+  return !checkOutputTypeForFrame(type, frame, preferences, isOutputRgb(preferences, isRgbProfile));
+}
+
+}  // namespace
+
+HotFolderRecipe makeHotFolderRecipe(const HotFolderRecord& entry, const PictureDocument& open,
+                                    const PreferencesRecord& options) {
+  HotFolderRecipe recipe{entry, open.settings(), open.frames().front(), turnByUser(open)};
+  recipe.settings.changePreferences(options);
+  if (entry.settingsId != 0 &&
+      !applySettingsSetToFrame(recipe.settings.appStore(), entry.settingsId, recipe.frame, false))
+    throw entryFailure(entry, "Die gewählte Rahmen-Einstellung gibt es nicht mehr.");
+  return recipe;
+}
+
+FrameFile planHotFolderFile(const HotFolderRecipe& recipe, const std::string& source, Progress& progress) {
+  const HotFolderRecord& entry = recipe.entry;
+  const PictureDocument document = openPictureDocument(source, recipe.settings, progress);
+  const PreferencesRecord& preferences = document.preferences();
+  const FrameSettings frame = frameOfRecipe(recipe, document);
+  const EblSaveType wanted = wantedTypeFor(entry, document.image());
+  const FileTarget target{.path = {},
+                          .type = canTypeHold(wanted, frame, preferences) ? wanted : EblSaveType::tiff,
+                          .options = {.jpeg = entry.jpegOptions,
+                                      .jpeg2000 = entry.jpeg2000Options,
+                                      .reducedImage = preferences.Special_Use_QuMoTT,
+                                      .scratchFolder = preferences.General_Scratch_Disk}};
+  FrameFile file =
+      planFrameFile(document, frame, target, AutomaticSteps{.imageAutomatic = entry.applyImageAutomatic});
+  requireColorFiles(file.run.order);
+  return file;
+}

@@ -1,0 +1,97 @@
+#include "batch/hotfolder/hot_folder_recipe.h"
+
+#include <gmock/gmock.h>
+
+#include "batch/hotfolder/hot_folder_list.h"
+#include "document/new_frames.h"
+#include "session/test_session.h"
+#include "settings/frames/output_size.h"
+
+namespace {
+
+class HotFolderOrder : public SessionTest {
+ protected:
+  FrameFile plan(const std::string& source) const {
+    Progress progress;
+    return planHotFolderFile(makeHotFolderRecipe(entry, session.document(), options), source, progress);
+  }
+  PixelSize deliveredSize(const std::string& source) const {
+    const RunOrder order = plan(source).run.order;
+    return frameGeometry(order.frame, order.image.device).delivered;
+  }
+  /// Writes the picture of 600 by 400 pixels with an EXIF orientation.
+  std::string putTurnedPicture(const std::string& name, char code) const {
+    using namespace std::string_literals;
+    const std::string exif =
+        "\xFF\xE1\0\x22"
+        "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0"s +
+        code + "\0\0\0\0\0\0\0"s;
+    return put(name, readTextFile(file)->insert(2, exif));
+  }
+
+  const std::string file = putPicture("in/large.jpg", 600);
+  HotFolderRecord entry;
+  PreferencesRecord options = session.preferences();
+};
+
+TEST_F(HotFolderOrder, SizeAndCropFollowTheEntry) {
+  FrameSettings& frame = session.frames().front();
+  frame.setUprightRect({1.5, 0.5, 1, 0.5});
+  frame.resolution = 100;
+  frame.scaleX = frame.scaleY = 50;
+  frame.keepPixelCount = 1;
+  frame.filterMode = EblFilterMode::tolx;
+  ASSERT_TRUE(session.appStore().writeRecord(settingsSetType, 200, frame, "Klein"));
+  frame.rotationAngle = 0.1F;
+  EXPECT_EQ(listSettingsChoices(session.appStore()).back().description, "TOLX");
+
+  struct Case {
+    int settingsId, sizeMode;
+    bool crops;
+    PixelSize size;
+  };
+  using namespace hot_folder_size;
+  for (const Case& test : {Case{0, unchanged, true, {600, 400}},
+                           {200, unchanged, false, {600, 400}},
+                           {200, unchanged, true, {150, 150}},
+                           {200, byResolution, false, {200, 133}},
+                           {200, byScale, false, {300, 200}}}) {
+    entry.settingsId = test.settingsId;
+    entry.sizeMode = test.sizeMode;
+    entry.cropToFrame = test.crops;
+    EXPECT_EQ(deliveredSize(file), test.size) << test.size.width;
+    EXPECT_EQ(plan(file).run.order.frame.rotationAngle, 0);
+  }
+  entry.cropToFrame = true;
+  EXPECT_THROW(plan(at("picture.jpg")), WorkFailed) << "The frame lies beside this picture.";
+  entry.settingsId = 201;
+  EXPECT_THROW(plan(file), WorkFailed);
+}
+
+TEST_F(HotFolderOrder, AFileStandsUprightAndThenFollowsTheUsersTurn) {
+  constexpr char turnedRight = 6, upsideDown = 3, turnedLeft = 8;
+  const auto orientationOf = [&](const std::string& source) {
+    return orientationEntry(orientationOfFrame(plan(source).run.order.frame));
+  };
+  const std::string portrait = putTurnedPicture("in/portrait.jpg", turnedRight);
+  ASSERT_TRUE(session.openPicture(putTurnedPicture("open.jpg", turnedLeft)).isDone());
+  EXPECT_EQ(orientationOf(file), OrientationEntry());
+  EXPECT_EQ(orientationOf(portrait), orientationEntry(orientationFromExifCode(turnedRight)));
+  session.changeOrientation(turnDisplayedPicture(session.orientation(), true));
+  EXPECT_EQ(orientationOf(portrait), orientationEntry(orientationFromExifCode(upsideDown)));
+}
+
+TEST_F(HotFolderOrder, TheOpenPictureKeepsItsRecordsAndATypeThatCannotHoldTheResultBecomesTiff) {
+  session.frames().front().cloneRecordId = session.frames().front().iptcRecordId = 300;
+  entry.fileFormat = hot_folder_format::jpeg2000;
+  const FrameFile planned = plan(file);
+  EXPECT_NE(planned.run.order.frame.cloneRecordId, 300);
+  EXPECT_NE(planned.run.order.frame.iptcRecordId, 300);
+  EXPECT_EQ(planned.target.type, EblSaveType::jpeg);
+  entry.preferOriginal = false;
+  EXPECT_EQ(plan(file).target.type, EblSaveType::jpeg2000);
+  options.CMS_Internal_to_Output = OutputColor::lab;
+  EXPECT_EQ(plan(file).target.type, EblSaveType::tiff);
+}
+
+}  // namespace

@@ -1,0 +1,160 @@
+#include "batch/hotfolder/settle_file.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <filesystem>
+#include <utility>
+
+#include "filing/file_errors.h"
+#include "imagefiles/output/output_file.h"
+#include "platform/files/files.h"
+#include "platform/files/new_file.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace {
+
+bool beginsCharacter(char byte) {
+  return (byte & 0xC0) != 0x80;
+}
+
+void dropLastCharacter(std::string& text) {
+  while (!text.empty() && !beginsCharacter(text.back())) text.pop_back();
+  if (!text.empty()) text.pop_back();
+}
+
+/// A link that leads nowhere takes a name too.
+bool isNameTaken(const std::string& path) {
+  std::error_code error;
+  return std::filesystem::exists(std::filesystem::symlink_status(path, error));
+}
+
+bool isUnchanged(const HotFolderRecord& entry, const ArrivedFile& file) {
+  return readFileStamp(joinPath(entry.inputFolder, file.name)) == file.stamp;
+}
+
+Text titleOfRun(EblSaveType type) {
+  return type == EblSaveType::jpeg       ? Text::jpegBatch
+         : type == EblSaveType::jpeg2000 ? Text::jpeg2000Batch
+                                         : Text::tiffBatch;
+}
+
+/// The user knows nothing of the hidden name.
+std::string withShownPath(std::string reason, const HiddenResult& result) {
+  if (const std::size_t place = reason.find(result.path()); place != std::string::npos)
+    reason.replace(place, result.path().size(), result.freePath());
+  return reason;
+}
+
+FiledPicture moveSource(const std::string& source, const std::string& folder, Progress& progress) {
+  // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
+  FiledPicture filed = filePicture({source, joinPath(folder, getFileNamePart(source)), Transfer::move,
+                                    IfTaken::numberBehind, !hasExtension(source, "raw")},
+                                   progress);
+  if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
+  return filed;
+}
+
+FiledPicture deleteSource(const std::string& source) {
+  return {.change = FiledPicture::Change::trashed,
+          .source = source,
+          .outcome = unlink(source.c_str()) == 0 ? Outcome() : Outcome::failed(describeFileError(errno))};
+}
+
+SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
+                                 Progress& progress) {
+  const bool hasArchive = !entry.archiveFolder.empty();
+  const FiledPicture filed =
+      hasArchive ? moveSource(source, entry.archiveFolder, progress) : deleteSource(source);
+  if (filed.outcome.isDone()) return {.filed = filed};
+  return {
+      .isStuck = true,
+      .problem = "Das Bild ist fertig, aber das Original bleibt im Eingangsordner. " + filed.outcome.reason};
+}
+
+SettledFile settleFailedSource(const HotFolderRecord& entry, const std::string& source,
+                               const std::string& reason, Progress& progress) {
+  const bool hasErrorFolder = !entry.errorFolder.empty();
+  const std::string& folder = hasErrorFolder ? entry.errorFolder : entry.archiveFolder;
+  const std::string stays = reason + "\nDas Original bleibt im Eingangsordner.";
+  if (folder.empty()) return {.isStuck = true, .problem = stays};
+  const FiledPicture filed = moveSource(source, folder, progress);
+  if (!filed.outcome.isDone()) return {.isStuck = true, .problem = stays + " " + filed.outcome.reason};
+  return {.problem = reason + (hasErrorFolder ? "\nDas Original liegt im Fehlerordner."
+                                              : "\nDas Original liegt im Archiv."),
+          .filed = filed};
+}
+
+}  // namespace
+
+HiddenResult::HiddenResult(const std::string& folder, const std::string& sourceName, EblSaveType type)
+    : folder_(folder), stem_(splitPath(sourceName).name), extension_(extensionOfSaveType(type)) {
+  // `sweepUnfinishedFilesBeside` knows such names, and removes what a killed program has left.
+  static std::atomic<int> count = 0;
+  do {
+    path_ = joinPath(folder, ".~BLTemp" + std::to_string(getpid()) + "-" + std::to_string(++count));
+  } while (isNameTaken(path_));
+}
+
+HiddenResult::~HiddenResult() {
+  if (!path_.empty()) unlink(path_.c_str());
+}
+
+std::string HiddenResult::freePath() const {
+  constexpr int mostCharacters = 48;
+  for (std::string stem = stem_;; dropLastCharacter(stem)) {
+    std::string path = joinPath(folder_, stem + extension_);
+    if (isNameTaken(path)) path = makeUniqueFileName(path, isNameTaken);
+    if (std::ranges::count_if(getFileNamePart(path), beginsCharacter) <= mostCharacters) return path;
+  }
+}
+
+std::string HiddenResult::publish() {
+  // Another program may take the name between the look and the rename.
+  constexpr int mostTries = 100;
+  std::string target;
+  int error = EEXIST;
+  for (int tries = 0; error == EEXIST && tries < mostTries; ++tries)
+    error = renameWithoutReplacing(path_, target = freePath());
+  if (error != 0) throw writeFailure(target, error);
+  path_ = target;
+  if (error = syncFolderOf(target); error != 0) throw writeFailure(target, error);
+  return std::exchange(path_, {});
+}
+
+ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,
+                                   const ProgressPicture& picture) {
+  const HotFolderRecord& entry = recipe.entry;
+  if (!isUnchanged(entry, file)) return {};
+  const ProgressLevel level(progress, {});
+  FrameFile planned;
+  if (Outcome opened = attempt(
+          [&] { planned = planHotFolderFile(recipe, joinPath(entry.inputFolder, file.name), progress); });
+      !opened.isDone())
+    return {opened};
+  const auto result = std::make_shared<HiddenResult>(entry.outputFolder, file.name, planned.target.type);
+  planned.target.path = result->path();
+  progress.setMessage(stringText(titleOfRun(planned.target.type)));
+  const Outcome written = writeFrameFile(planned, progress, picture);
+  if (written.isDone()) return {written, result};
+  return {{written.kind, withShownPath(written.reason, *result)}};
+}
+
+SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
+                                const ProcessedFile& processed, Progress& progress) {
+  if (processed.outcome.isCancelled() || !isUnchanged(entry, file)) return {};
+  std::string resultPath;
+  const Outcome outcome =
+      processed.result ? attempt([&] { resultPath = processed.result->publish(); }) : processed.outcome;
+  if (!isUnchanged(entry, file)) return {.resultPath = resultPath};
+  const std::string source = joinPath(entry.inputFolder, file.name);
+  SettledFile settled = outcome.isDone() ? settleFinishedSource(entry, source, progress)
+                                         : settleFailedSource(entry, source, outcome.reason, progress);
+  if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;
+  settled.resultPath = resultPath;
+  return settled;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "batch/hotfolder/arriving_files.h"
+#include "batch/hotfolder/hot_folder_recipe.h"
+#include "filing/filing.h"
+
+// The two halves of a file's way through a hot folder; both work on any thread. The first takes long and
+// changes nothing that anybody sees, so many run side by side. The second gives the names and runs in order.
+// Whatever fails or is killed when, a source goes only after its result is whole on the disk.
+
+/// A result under a hidden name in the output folder. It is removed with the object, unless it got its name.
+class HiddenResult {
+ public:
+  HiddenResult(const std::string& folder, const std::string& sourceName, EblSaveType type);
+  ~HiddenResult();
+  HiddenResult(const HiddenResult&) = delete;
+  HiddenResult& operator=(const HiddenResult&) = delete;
+
+  const std::string& path() const { return path_; }
+  /// This name is free at the moment.
+  std::string freePath() const;
+  /// Takes a free name, waits for the disk, and gives the new path. Throws `WorkFailed`.
+  std::string publish();
+
+ private:
+  std::string folder_, stem_, extension_, path_;
+};
+
+struct ProcessedFile {
+  Outcome outcome = Outcome::cancelled();
+  std::shared_ptr<HiddenResult> result = {};  ///< It exists when the outcome is "done".
+};
+
+ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,
+                                   const ProgressPicture& picture = {});
+
+struct SettledFile {
+  /// The source is as it was, and taking it again would only repeat this.
+  bool isStuck = false;
+  std::string problem = {};  ///< It names the file, and says where the source is now.
+  /// The source has gone to the archive or the error folder, or has been deleted.
+  std::optional<FiledPicture> filed = {};
+  std::string resultPath = {};
+};
+
+/// Nothing happens to a source that has changed since it was ready, or whose run was cancelled.
+SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
+                                const ProcessedFile& processed, Progress& progress);

@@ -1,0 +1,112 @@
+#include <gmock/gmock.h>
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QTest>
+#include <regex>
+
+#include "firstpicture/first_picture.h"
+#include "platform/files/test_files.h"
+#include "qtdialogs/ui/hot_folder_dialog.h"
+#include "qtdialogs/ui/hot_folder_settings.h"
+#include "qtdialogs/ui/test_library.h"
+#include "tests/program/program_driver.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+enum MainCommand { scan = 1017, rotate = 1221, hotFolders = 1230 };
+
+/// Does `action`, and types the path into the chooser that it opens.
+void answerChooser(const std::function<void()>& action, const std::string& path) {
+  const QPointer<QWidget> opened = windowOpenedBy(action);
+  ASSERT_TRUE(opened);
+  act([=] {
+    auto* name = opened->findChild<QLineEdit*>("fileNameEdit");
+    QTest::keyClick(name, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(name, QString::fromStdString(path));
+    QTest::keyClick(name, Qt::Key_Return);
+  });
+  ASSERT_TRUE(waitUntil([&] { return !opened || !opened->isVisible(); }));
+}
+
+CblDialog* openHotFolders() {
+  waitForMainWindow()->postCommand(hotFolders);
+  CblDialog* window = nullptr;
+  waitUntil([&] { return (window = findShownWindow("Brightlane Pallantor")) != nullptr; });
+  return window;
+}
+
+CblDialog& panelOf(CblDialog* window) {
+  return *item<CblDialog>(*window, HotFolderDialog::settings);
+}
+
+struct HotFolderProgram : FolderTest {
+  HotFolderProgram() {
+    setenv("HOME", folder_.path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
+    EXPECT_TRUE(writeFirstPicture(at("picture.jpg"), 600));
+  }
+
+  void scanTo(const std::string& name) const {
+    answerChooser([window = waitForMainWindow()] { window->sendCommand(scan); }, at(name));
+    EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
+  }
+  void chooseFolder(CblDialog* window, int button, const std::string& name) const {
+    EXPECT_TRUE(createFolderTree(at(name)));
+    answerChooser([=] { click(panelOf(window), button); }, at(name));
+  }
+  void setUpTwoFolders(CblDialog* window) const {
+    chooseFolder(window, HotFolderSettings::inputFolder, "in 1");
+    act([=] { click(*window, HotFolderDialog::start); });
+    EXPECT_TRUE(waitUntil([&] { return !getDlgItemText(*window, HotFolderDialog::problem).empty(); }))
+        << "It has no output folder yet.";
+    chooseFolder(window, HotFolderSettings::outputFolder, "out 1");
+    chooseFolder(window, HotFolderSettings::archiveFolder, "archive");
+    act([=] { click(*window, HotFolderDialog::add); });
+    chooseFolder(window, HotFolderSettings::inputFolder, "in 2");
+    chooseFolder(window, HotFolderSettings::outputFolder, "out 2");
+    act([=] {
+      click(panelOf(window), HotFolderSettings::preferOriginal);
+      QTest::keyClick(panelOf(window).findItem(HotFolderSettings::fileFormat), Qt::Key_Home);
+    });
+  }
+  std::string withoutTimes(const std::string& name) const {
+    static const std::regex time(R"(\d{4}:\d\d:\d\d \d\d:\d\d:\d\d)");
+    return std::regex_replace(readTextFile(at(name)).value_or(name + " is missing"), time, "");
+  }
+};
+
+TEST_F(HotFolderProgram, ResultsEqualThoseOfTheMainWindowWhichStaysAsItWas) {
+  const std::string photograph = *readTextFile(at("picture.jpg"));
+  runProgram(
+      [&] {
+        waitForMainWindow()->postCommand(rotate);
+        scanTo("before.tif");
+        CblDialog* window = openHotFolders();
+        EXPECT_EQ(look(visibleWindows).size(), 1);
+        setUpTwoFolders(window);
+        act([=] { window->close(); });
+
+        window = openHotFolders();
+        act([=] { click(*window, HotFolderDialog::start); });
+        put("in 1/picture.jpg", photograph);
+        put("in 2/picture.jpg", photograph);
+        EXPECT_TRUE(waitUntil(
+            [&] { return fileExists(at("archive/picture.jpg")) && !fileExists(at("in 2/picture.jpg")); }));
+        act([=] {
+          click(*window, HotFolderDialog::stop);
+          click(*window, HotFolderDialog::leave);
+        });
+        scanTo("after.tif");
+        scanTo("after.jpg");
+      },
+      at("picture.jpg"));
+  EXPECT_TRUE(withoutTimes("out 2/picture.tif") == withoutTimes("before.tif"));
+  EXPECT_TRUE(withoutTimes("out 1/picture.jpg") == withoutTimes("after.jpg"));
+  EXPECT_TRUE(withoutTimes("after.tif") == withoutTimes("before.tif"));
+  EXPECT_TRUE(readTextFile(at("archive/picture.jpg")) == photograph);
+}
+
+}  // namespace
