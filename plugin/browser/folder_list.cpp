@@ -102,6 +102,28 @@ void CblFolderDropList::selectPath(const std::string& path) {
   scrollTo(row);
 }
 
+QModelIndexList CblFolderDropList::shownPictureRows() const {
+  QModelIndexList pictures;
+  for (QModelIndex row = rows_->index(0, 0, rootIndex()); row.isValid(); row = indexBelow(row)) {
+    if (!rows_->isFolder(row)) pictures.push_back(row);
+  }
+  return pictures;
+}
+
+void CblFolderDropList::selectPaths(const std::vector<std::string>& paths) {
+  QItemSelection selection;
+  for (const QModelIndex& row : paths.empty() ? QModelIndexList() : shownPictureRows()) {
+    if (std::ranges::count(paths, rows_->pathOf(row)) > 0) selection.select(row, row);
+  }
+  selectionModel()->select(selection, QItemSelectionModel::ClearAndSelect);
+}
+
+std::vector<std::string> CblFolderDropList::shownPictures() const {
+  std::vector<std::string> paths;
+  for (const QModelIndex& row : shownPictureRows()) paths.push_back(rows_->pathOf(row));
+  return paths;
+}
+
 std::vector<std::string> CblFolderDropList::selectedPaths() const {
   QModelIndexList selected = selectedIndexes();
   std::ranges::sort(selected, {}, [this](const QModelIndex& row) { return visualRect(row).top(); });

@@ -25,6 +25,10 @@ class CblFolderDropList : public QTreeView {
 
   /// Makes it the only selected row, and scrolls to it.
   void selectPath(const std::string& path);
+  /// Selects those of the files that lie in the base folder or in a folder that is unfolded, and no others.
+  void selectPaths(const std::vector<std::string>& paths);
+  /// The pictures of those folders, from top to bottom.
+  std::vector<std::string> shownPictures() const;
   /// The selected pictures or, when there are none, the first selected folder.
   std::vector<std::string> selectedPaths() const;
   /// The row at a place of the viewport; empty when there is none.
@@ -45,6 +49,7 @@ class CblFolderDropList : public QTreeView {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
+  QModelIndexList shownPictureRows() const;
   void choose(const QModelIndex& row);
   void enter(const QModelIndex& row);
 

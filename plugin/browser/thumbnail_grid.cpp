@@ -288,3 +288,13 @@ void CblThumbnailGrid::hideEvent(QHideEvent* event) {
   reader_.stop();
   telling_.start();
 }
+
+void CblThumbnailGrid::arrangeInRows(GridElements& elements) const {
+  constexpr int gap = CellShape::gap;
+  const int across = shape_.width() + gap, down = shape_.height() + gap;
+  const int columns = std::max(1, (viewport()->width() - gap) / across);
+  for (int i = 0; CblRotatableElement & element : elements) {
+    element.place = {gap + i % columns * across, gap + i / columns * down};
+    ++i;
+  }
+}

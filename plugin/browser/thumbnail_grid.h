@@ -78,6 +78,8 @@ class CblThumbnailGrid : public QGraphicsView {
  protected:
   /// Gives the elements their places when they, their size or the pane's width have changed.
   virtual void arrangeItems(GridElements&) const {}
+  /// Fills row after row, as many cells as the pane is wide.
+  void arrangeInRows(GridElements& elements) const;
   /// Whether the order of the elements is that of the cells: Shift selects a run, and left and right follow
   /// it.
   virtual bool isOrdered() const { return true; }

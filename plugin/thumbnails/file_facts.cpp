@@ -27,7 +27,8 @@ std::string describeByteCount(std::int64_t bytes) {
 std::optional<ImageFileSize> readImageSize(const std::string& path) {
   const auto reader = openForFacts(path);
   if (!reader) return {};
-  return ImageFileSize{reader->info().width, reader->info().height, getFileSize(path).value_or(0)};
+  const ImageInfoRecord& info = reader->info();
+  return ImageFileSize{info.width, info.height, getFileSize(path).value_or(0), double(info.xResolution)};
 }
 
 std::string describeImageSize(const ImageFileSize& size) {

@@ -13,6 +13,7 @@
 struct ImageFileSize {
   int width = 0, height = 0;  ///< unturned
   std::int64_t bytes = 0;
+  double resolution = 0;  ///< pixels per inch
 };
 std::optional<ImageFileSize> readImageSize(const std::string& path);
 /// "6000 x 4000 Pixel (7.25 MB)"
