@@ -40,6 +40,8 @@ constexpr TopicLink topicLinks[] = {
     {592, movie, "MoviePixelCloning"},
     {1578, movie, "MovieKPR"},
     {1578, document, "GuideDSC"},
+    {1615, document, "GuideEnhPrintDialog", Text::layoutDocumentLabel},
+    {1616, movie, "MovieEnhPrintDialog", Text::layoutMovieLabel},
     {597, movie, "MovieBatchFileNumbering"},
     {1566, movie, "MovieHistogram"},
 };

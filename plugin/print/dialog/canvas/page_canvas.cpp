@@ -1,0 +1,250 @@
+#include "print/dialog/canvas/page_canvas.h"
+
+#include <QPaintEvent>
+#include <QScrollBar>
+#include <algorithm>
+#include <cmath>
+
+#include "print/dialog/canvas/page_aids.h"
+#include "print/dialog/canvas/ruler.h"
+#include "print/layout/frame_geometry.h"
+#include "widgets/input/held_keys.h"
+
+namespace {
+
+/// So many points of ground stay around the sheet.
+constexpr int groundAroundSheet = 16;
+
+Layout currentPageOnly(const Layout& layout) {
+  return {{layout.page()}, 0, layout.grid, layout.showsGuides, layout.showsTemplates, layout.showsTextBoxes};
+}
+
+bool differInAids(const Layout& a, const Layout& b) {
+  return a.grid != b.grid || a.page().guides != b.page().guides ||
+         std::tie(a.showsGuides, a.showsTemplates, a.showsTextBoxes) !=
+             std::tie(b.showsGuides, b.showsTemplates, b.showsTextBoxes);
+}
+
+DoubleRect toDoubleRect(const QRectF& rect) {
+  return {rect.x(), rect.y(), rect.width(), rect.height()};
+}
+
+}  // namespace
+
+CblPageCanvas::CblPageCanvas(LayoutEditor* editor, ScreenPictures* pictures)
+    : editor_(*editor),
+      pictures_(*pictures),
+      topRuler_(new CblRuler(Qt::Horizontal, this)),
+      sideRuler_(new CblRuler(Qt::Vertical, this)),
+      painter_({.drawPicture = std::bind_front(&ScreenPictures::draw, pictures),
+                .deviceColor = std::bind_front(&CblPageCanvas::screenColorOf, this)}) {
+  setFrameShape(QFrame::NoFrame);
+  setViewportMargins(CblRuler::thickness, CblRuler::thickness, 0, 0);
+  setMinimumSize(200, 200);
+  setFocusPolicy(Qt::StrongFocus);
+  viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+  viewport()->setMouseTracking(true);
+  viewport()->setAcceptDrops(true);
+  for (CblRuler* ruler : {topRuler_, sideRuler_}) ruler->installEventFilter(this);
+  wanting_.setSingleShot(true);
+
+  connect(&wanting_, &QTimer::timeout, this, &CblPageCanvas::wantSeenPictures);
+  connect(editor, &LayoutEditor::changed, this, &CblPageCanvas::followLayout);
+  connect(editor, &LayoutEditor::settingsChanged, this, &CblPageCanvas::placeSheet);
+  connect(pictures, &ScreenPictures::arrived, this, &CblPageCanvas::followPicture);
+  connect(pictures, &ScreenPictures::colorsChanged, this, [this] {
+    screenColors_.clear();
+    painter_.forgetColors();
+    viewport()->update();
+  });
+  watchHeldKeys(*this, [this](Qt::Key key, bool) {
+    const bool isModifier = key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt;
+    if (isModifier && pointerOnScreen_) continueGesture(*pointerOnScreen_, heldModifiers());
+  });
+  setZoom({});
+  followLayout();
+}
+
+DoublePoint CblPageCanvas::toPage(QPointF place) const {
+  return {(place.x() - view_.dx()) / view_.m11(), (place.y() - view_.dy()) / view_.m22()};
+}
+
+DoublePoint CblPageCanvas::visibleCorner() const {
+  const DoublePoint corner = toPage({0, 0});
+  return {std::max(corner.x, editor_.paper().pageRect.x), std::max(corner.y, editor_.paper().pageRect.y)};
+}
+
+double CblPageCanvas::pointsAtFullSize() const {
+  return logicalDpiX() / millimetresPerInch;
+}
+
+double CblPageCanvas::wholePageZoom() const {
+  constexpr int taken = CblRuler::thickness + 2 * groundAroundSheet;
+  const double scale =
+      std::min((width() - taken) / editor_.paper().width, (height() - taken) / editor_.paper().height);
+  return std::max(scale / pointsAtFullSize(), 0.01);
+}
+
+void CblPageCanvas::setZoom(std::optional<double> factor) {
+  const DoublePoint middle = toPage(QRectF(viewport()->rect()).center());
+  zoom_ = factor;
+  setHorizontalScrollBarPolicy(factor ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+  setVerticalScrollBarPolicy(horizontalScrollBarPolicy());
+  layOut();
+  const QPointF way = view_.map(QPointF(middle.x, middle.y)) - QRectF(viewport()->rect()).center();
+  horizontalScrollBar()->setValue(horizontalScrollBar()->value() + int(way.x()));
+  verticalScrollBar()->setValue(verticalScrollBar()->value() + int(way.y()));
+}
+
+void CblPageCanvas::resizeEvent(QResizeEvent*) {
+  layOut();
+}
+
+void CblPageCanvas::scrollContentsBy(int, int) {
+  placeSheet();
+}
+
+void CblPageCanvas::layOut() {
+  const QRect room = viewport()->geometry();
+  topRuler_->setGeometry(room.left(), 0, room.width(), CblRuler::thickness);
+  sideRuler_->setGeometry(0, room.top(), CblRuler::thickness, room.height());
+  const double scale = zoom_.value_or(wholePageZoom()) * pointsAtFullSize();
+  const auto fitBar = [&](QScrollBar& bar, double sheet, int seen) {
+    bar.setRange(0, zoom_ ? std::max(int(sheet * scale) + 2 * groundAroundSheet - seen, 0) : 0);
+    bar.setPageStep(seen - 1);
+    bar.setSingleStep(20);
+  };
+  fitBar(*horizontalScrollBar(), editor_.paper().width, room.width());
+  fitBar(*verticalScrollBar(), editor_.paper().height, room.height());
+  placeSheet();
+  emit zoomChanged();
+}
+
+void CblPageCanvas::placeSheet() {
+  const double scale = zoom_.value_or(wholePageZoom()) * pointsAtFullSize();
+  const auto cornerAlong = [&](const QScrollBar& bar, double sheet, int seen) {
+    return bar.maximum() > 0 ? groundAroundSheet - bar.value() : std::round((seen - sheet * scale) / 2);
+  };
+  const QTransform view(scale, 0, 0, scale,
+                        cornerAlong(*horizontalScrollBar(), editor_.paper().width, viewport()->width()),
+                        cornerAlong(*verticalScrollBar(), editor_.paper().height, viewport()->height()));
+  topRuler_->setView(-view.dx() / scale, scale, editor_.settings().unit);
+  sideRuler_->setView(-view.dy() / scale, scale, editor_.settings().unit);
+  if (std::exchange(view_, view) == view) return;
+  viewport()->update();
+  if (!wanting_.isActive()) wanting_.start(50);
+}
+
+/// Only the places of the elements that have changed are painted again, so a drag is as fast on a full page.
+void CblPageCanvas::followLayout() {
+  if (gesture_ && !editor_.isInRun()) dropGesture();
+  const Layout before = std::exchange(shown_, currentPageOnly(editor_.layout()));
+  const bool isOtherPaper = std::exchange(shownPaper_, editor_.paper()) != editor_.paper();
+  if (isOtherPaper) layOut();
+  const auto &old = before.page().elements, &now = shown_.page().elements;
+  if (isOtherPaper || differInAids(before, shown_) || old.size() != now.size()) {
+    viewport()->update();
+  } else {
+    QRect dirty;
+    for (std::size_t index = 0; index < now.size(); ++index) {
+      if (old[index] != now[index]) dirty |= dirtyRectOf(old[index]) | dirtyRectOf(now[index]);
+    }
+    viewport()->update(dirty);
+  }
+  for (CblRuler* ruler : {topRuler_, sideRuler_}) {
+    const Qt::CursorShape shape = ruler == topRuler_ ? Qt::SplitVCursor : Qt::SplitHCursor;
+    if (before.showsGuides != shown_.showsGuides || !ruler->testAttribute(Qt::WA_SetCursor)) {
+      ruler->setCursor(shown_.showsGuides ? shape : Qt::ArrowCursor);
+    }
+  }
+  // A picture that is being sized is read again only when it rests.
+  wanting_.start(editor_.isInRun() && old.size() == now.size() ? 120 : 0);
+}
+
+void CblPageCanvas::followPicture(const std::string& path) {
+  const LayoutPicture* facts = pictures_.factsOf(path);
+  std::vector<LayoutElement> reshaped;
+  for (const LayoutElement& element : editor_.page().elements) {
+    if (element.path != path) continue;
+    viewport()->update(dirtyRectOf(element));
+    LayoutElement fitted = element;
+    if (facts) fitPictureToAspect(fitted, 1.0 * facts->width / facts->height);
+    if (fitted != element) reshaped.push_back(fitted);
+  }
+  if (reshaped.empty() || editor_.isInRun()) return;
+  editor_.amend([&](Layout& layout) {
+    for (const LayoutElement& element : reshaped) *layout.page().findById(element.id) = element;
+  });
+}
+
+void CblPageCanvas::wantSeenPictures() {
+  const QRectF seen = view_.inverted().mapRect(QRectF(viewport()->rect()));
+  const double pixels = view_.m11() * devicePixelRatioF();
+  std::vector<ScreenPictures::Wish> wishes;
+  for (const LayoutElement& element : editor_.page().elements) {
+    if (!element.isPicture()) continue;
+    const PageElement drawn = *pageElementOf(element);
+    const QRectF frame = turnOf(drawn).inverted().mapRect(seen) & toQRectF(drawn.frame);
+    const VisiblePart part = visiblePartOf(*drawn.picture, toDoubleRect(frame));
+    if (!part.isEmpty())
+      wishes.push_back({element.path, part.width * pixels, part.height * pixels, part.fractions()});
+  }
+  pictures_.want(std::move(wishes));
+}
+
+DoubleRect CblPageCanvas::boundsOf(const LayoutElement& element) {
+  const PageElement drawn = pageElementOf(element).value_or(
+      PageElement{.frame = element.frame, .angle = element.angle, .borders = pageBordersOf(element.borders)});
+  return toDoubleRect(painter_.boundsOf(drawn, editor_.paper()));
+}
+
+QRect CblPageCanvas::dirtyRectOf(const LayoutElement& element) {
+  const QRectF bounds = view_.mapRect(toQRectF(boundsOf(element)));
+  const int reach = element.isSelected ? reachOfMarks : 2;
+  return (bounds.adjusted(-reach, -reach, reach, reach) & viewport()->rect()).toAlignedRect();
+}
+
+void CblPageCanvas::paintEvent(QPaintEvent* event) {
+  const Layout& layout = editor_.layout();
+  std::vector<const LayoutElement*> touched;
+  for (const LayoutElement& element : layout.page().elements) {
+    if (layout.shows(element) && event->region().intersects(dirtyRectOf(element)))
+      touched.push_back(&element);
+  }
+  QPainter painter(viewport());
+  const PageAids aids{painter, view_,           event->rect(),
+                      layout,  editor_.paper(), palette().highlight().color().lighter(125)};
+  aids.drawSheet();
+
+  painter.save();
+  painter.setClipRect(event->rect());
+  painter.setTransform(view_);
+  for (const LayoutElement* element : touched) paintElement(painter, *element);
+  painter.restore();
+
+  aids.veilUnprintable();
+  aids.drawGrid();
+  aids.drawGuides();
+  if (const LayoutElement* cell = layout.page().findById(dropCell_)) aids.drawDropTarget(*cell);
+  for (const LayoutElement* element : touched) aids.drawMarks(*element);
+  if (gesture_ && gesture_->band) aids.drawBand(*gesture_->band);
+}
+
+void CblPageCanvas::paintElement(QPainter& painter, const LayoutElement& element) {
+  painter.setRenderHint(QPainter::SmoothPixmapTransform);
+  painter.setRenderHint(QPainter::Antialiasing,
+                        std::fmod(element.angle, 90) != 0 || element.borders != noBorders);
+  if (const auto drawn = pageElementOf(element)) {
+    painter_.paint(painter, *drawn, editor_.paper());
+  } else if (element.partner == 0) {
+    painter_.paint(
+        painter, {.frame = element.frame, .angle = element.angle, .borders = pageBordersOf(element.borders)},
+        editor_.paper());
+  }
+}
+
+QColor CblPageCanvas::screenColorOf(PageColor color) {
+  const auto [known, isNew] = screenColors_.try_emplace(qRgb(color.red, color.green, color.blue));
+  if (isNew) known->second = pictures_.colors().toScreen(color);
+  return known->second;
+}

@@ -1,0 +1,95 @@
+#include "print/dialog/document_menu.h"
+
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "print/dialog/layout_commands.h"
+#include "print/dialog/layout_editor.h"
+#include "print/layout/arrangement.h"
+#include "print/layout/layout_document.h"
+#include "print/layout/layout_export.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/popup.h"
+
+namespace {
+
+class DocumentCommands {
+ public:
+  DocumentCommands(QWidget* owner, LayoutEditor& editor) : owner_(owner), editor_(editor) {}
+
+  void save(const std::string& path) {
+    if (isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); }))) setDocumentPath(path);
+  }
+
+  void saveAs() {
+    if (const auto path = askForTarget()) save(*path);
+  }
+
+  void exportWithPictures() {
+    const auto path = askForTarget();
+    if (!path) return;
+    isDoneOrTold(runWithProgress(owner_, {.message = "Exportieren..."},
+                                 [&, layout = editor_.layout()](Progress& progress) {
+                                   return attempt([&] { exportLayout(layout, *path, progress); });
+                                 }));
+  }
+
+  void load() {
+    const auto path = showOpenFileDialog(owner_, choice(Text::chooseXmlImportFile));
+    Layout loaded;
+    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
+    const bool hasMoved = moveIntoArea(loaded, editor_.paper());
+    if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
+    setDocumentPath(*path);
+    if (hasMoved) showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, owner_);
+    std::vector<std::string> missing = picturePaths(loaded);
+    std::erase_if(missing, fileExists);
+    if (missing.empty()) return;
+    showAlert(Text::warningCaption,
+              listFilesBelow("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing), owner_);
+  }
+
+ private:
+  FileChoice choice(Text title) const {
+    const std::string folder = splitPath(editor_.settings().documentPath).folder;
+    return {stringText(title),
+            {{stringText(Text::xmlFiles), stringText(Text::xmlPattern)}},
+            isDirectory(folder) ? folder : getMakerDataFolder(),
+            title == Text::chooseXmlExportFile ? stringText(Text::optionsXmlFileName) : ""};
+  }
+
+  std::optional<std::string> askForTarget() const {
+    return showSaveFileDialog(owner_, choice(Text::chooseXmlExportFile));
+  }
+
+  bool isDoneOrTold(const Outcome& outcome) const {
+    if (outcome.hasFailed()) showError(outcome.reason, owner_);
+    return outcome.isDone();
+  }
+
+  void setDocumentPath(const std::string& path) {
+    editor_.changeSettings([path](PrintDialogSettings& settings) { settings.documentPath = path; });
+  }
+
+  QWidget* owner_;
+  LayoutEditor& editor_;
+};
+
+}  // namespace
+
+void showDocumentMenu(QWidget& button, LayoutEditor& editor) {
+  enum Entry { save = 1, saveAs, exportWithPictures, load = 5 };
+  const std::string path = editor.settings().documentPath;
+  const int chosen = choosePopupEntry(button, {{.id = save, .text = "Speichern", .enabled = !path.empty()},
+                                               {saveAs, "Speichern unter ..."},
+                                               {exportWithPictures, "Exportieren"},
+                                               {},
+                                               {load, "Laden"}});
+  DocumentCommands commands(button.window(), editor);
+  if (chosen == save) commands.save(path);
+  if (chosen == saveAs) commands.saveAs();
+  if (chosen == exportWithPictures) commands.exportWithPictures();
+  if (chosen == load) commands.load();
+}

@@ -1,0 +1,97 @@
+#include "print/dialog/layout_editor.h"
+
+#include <chrono>
+
+#include "print/layout/arrangement.h"
+#include "print/layout/layout_document.h"
+
+LayoutEditor::LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUnit, const Paper& paper)
+    : store_(appStore),
+      layout_(loadKeptLayout(appStore)),
+      keptLayout_(layout_),
+      settings_(loadPrintDialogSettings(appStore, defaultUnit)),
+      keptSettings_(settings_),
+      paper_(paper) {
+  keeping_.setSingleShot(true);
+  keeping_.setInterval(std::chrono::seconds(3));
+  connect(&keeping_, &QTimer::timeout, this, &LayoutEditor::keep);
+}
+
+bool LayoutEditor::change(const Change& apply) {
+  endRun();
+  undo_.snapshot(layout_);
+  return take(layout_, apply);
+}
+
+void LayoutEditor::amend(const Change& apply) {
+  endRun();
+  take(layout_, apply);
+}
+
+void LayoutEditor::beginRun() {
+  undo_.snapshot(layout_);
+  runStart_ = layout_;
+}
+
+void LayoutEditor::changeRun(const Change& apply) {
+  if (!runStart_) beginRun();
+  take(*runStart_, apply);
+}
+
+void LayoutEditor::cancelRun() {
+  if (runStart_) take(*std::exchange(runStart_, {}), [](Layout&) {});
+}
+
+void LayoutEditor::undo() {
+  endRun();
+  take(layout_, [this](Layout& layout) { undo_.undo(layout); });
+}
+
+void LayoutEditor::barrier() {
+  endRun();
+  undo_.barrier();
+  emit changed();
+}
+
+void LayoutEditor::changeSettings(const std::function<void(PrintDialogSettings&)>& apply) {
+  apply(settings_);
+  keepSoon();
+  emit settingsChanged();
+}
+
+bool LayoutEditor::setPaper(const Paper& paper) {
+  if (std::exchange(paper_, paper) == paper) return false;
+  bool hasMoved = false;
+  amend([&](Layout& layout) { hasMoved = moveIntoArea(layout, paper); });
+  barrier();
+  return hasMoved;
+}
+
+bool LayoutEditor::keep() {
+  keeping_.stop();
+  TaggedRecordFile::Changes changes(store_);
+  const bool isWritten = (layout_ == keptLayout_ || saveKeptLayout(store_, layout_)) &&
+                         (settings_ == keptSettings_ || savePrintDialogSettings(store_, settings_));
+  if (!isWritten || !changes.save()) return false;
+  keptLayout_ = layout_;
+  keptSettings_ = settings_;
+  return true;
+}
+
+bool LayoutEditor::take(Layout layout, const Change& apply) {
+  apply(layout);
+  if (const std::string reason = whyTooLargeToStore(layout); !reason.empty()) {
+    endRun();
+    emit refused(reason);
+    return false;
+  }
+  if (layout == layout_) return true;
+  layout_ = std::move(layout);
+  keepSoon();
+  emit changed();
+  return true;
+}
+
+void LayoutEditor::keepSoon() {
+  if (!keeping_.isActive()) keeping_.start();
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <functional>
+#include <optional>
+
+#include "print/layout/layout.h"
+#include "print/layout/layout_undo.h"
+#include "print/layout/print_settings.h"
+
+/// The layout and the settings of the open print dialog. Everything changes them here, and whatever shows
+/// them listens. Both are stored three seconds after a change.
+class LayoutEditor : public QObject {
+  Q_OBJECT
+
+ public:
+  using Change = std::function<void(Layout& layout)>;
+
+  /// Begins with what the store has kept.
+  LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUnit, const Paper& paper);
+
+  const Layout& layout() const { return layout_; }
+  const LayoutPage& page() const { return layout_.page(); }
+  const PrintDialogSettings& settings() const { return settings_; }
+  const Paper& paper() const { return paper_; }
+
+  /// One step of Undo. A layout that would be too large for its document is refused, and the answer is false.
+  bool change(const Change& apply);
+  /// It belongs to the step before, as a change of the selection or of the current page does.
+  void amend(const Change& apply);
+
+  /// A run is a drag or a typed number: one step of Undo, in which each change starts anew from the layout
+  /// that the run began with. Any other change ends it.
+  void beginRun();
+  void changeRun(const Change& apply);
+  void endRun() { runStart_.reset(); }
+  void cancelRun();
+  bool isInRun() const { return runStart_.has_value(); }
+
+  bool canUndo() const { return undo_.canUndo(layout_); }
+  void undo();
+  /// Nothing that was before can be undone any more.
+  void barrier();
+
+  void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
+  /// True when elements had to be moved into the new printable area.
+  bool setPaper(const Paper& paper);
+
+  /// Stores what has changed; false when the store didn't take it.
+  bool keep();
+
+ signals:
+  void changed();
+  void settingsChanged();
+  void refused(const std::string& reason);
+
+ private:
+  bool take(Layout layout, const Change& apply);
+  void keepSoon();
+
+  TaggedRecordFile& store_;
+  Layout layout_, keptLayout_;
+  PrintDialogSettings settings_, keptSettings_;
+  Paper paper_;
+  LayoutUndo undo_;
+  std::optional<Layout> runStart_;
+  QTimer keeping_;
+};

@@ -1,0 +1,348 @@
+#include "print/dialog/print_dialog.h"
+
+#include <QDockWidget>
+#include <QScreen>
+#include <cmath>
+
+#include "platform/files/folders.h"
+#include "print/dialog/border_dialog.h"
+#include "print/dialog/canvas/page_number_bar.h"
+#include "print/dialog/document_menu.h"
+#include "print/dialog/grid_dialog.h"
+#include "print/dialog/page_menu.h"
+#include "print/dialog/panel/picture_fields.h"
+#include "print/dialog/panel/source_browser.h"
+#include "print/dialog/units.h"
+#include "print/job/picture_rows.h"
+#include "print/layout/arrangement.h"
+#include "print/layout/frame_geometry.h"
+#include "print/ui/run_job.h"
+#include "widgets/controls/help_button.h"
+#include "widgets/dialog_items.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/windows/place_dialog.h"
+
+namespace {
+
+constexpr int printPreviewPosition = 47;
+
+enum PrintDialogKey { selectAllKey = 40008, toggleAidsKey = 40100, scaleUpKey, scaleDownKey };
+
+/// The other signs are those that keyboards have with or without Shift on the same keys.
+constexpr Accelerator printDialogKeys[] = {{Qt::Key_F7, toggleAidsKey},
+                                           {Qt::CTRL | Qt::Key_Plus, scaleUpKey},
+                                           {Qt::CTRL | Qt::Key_Equal, scaleUpKey},
+                                           {Qt::CTRL | Qt::Key_Asterisk, scaleUpKey},
+                                           {Qt::CTRL | Qt::Key_Minus, scaleDownKey},
+                                           {Qt::CTRL | Qt::SHIFT | Qt::Key_Underscore, scaleDownKey}};
+
+EblMeasureUnit defaultUnitOf(const PreferencesRecord& preferences) {
+  return preferences.General_Measure_Units == MeasureUnit::centimeter ? EblMeasureUnit::centimeter
+                                                                      : EblMeasureUnit::inch;
+}
+
+PrintColors printColorsOf(const PrintDialogSettings& settings) {
+  return {.printerProfile = CblIcmProfile(settings.printerProfile),
+          .intent = RenderingIntent(settings.renderingIntent),
+          .defaultProfile = CblIcmProfile(settings.proofProfile)};
+}
+
+}  // namespace
+
+CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
+    : CblMainWindow(nullptr, stringText(Text::printPreview)),
+      setup_(std::move(setup)),
+      printer_(setup_.appStore, this),
+      editor_(setup_.appStore, defaultUnitOf(setup_.preferences), printer_.paper()),
+      thumbnails_(setup_.preferences),
+      pictures_(thumbnails_, plainPictureOrders(setup_.preferences, setup_.workingSpace),
+                std::make_shared<PaperColors>(printColorsOf(editor_.settings()), setup_.monitor)) {
+  setContent(row(
+      {tools(), column({row({control<CblPageNumberBar>(pageNumbers, &editor_).stretched(),
+                             toolButton(addPage, "add").small(), toolButton(removePage, "remove").small()}),
+                        control<CblPageCanvas>(pageCanvas, &editor_, &pictures_).stretched()})
+                    .stretched()}));
+  setStatusItems({unitButton(zoom, "100%").atLeast(48), label(position).atLeast(190)});
+  commands_ = std::make_unique<LayoutCommands>(setup_, editor_, canvas());
+  desk_.reset(new PrintDesk{
+      setup_, editor_, *commands_, pictures_, printer_, {thumbnails_, ScreenColors(setup_.monitor)}});
+  panel_ = new PrintPanel(desk_.get());
+  addDock("panel", stringText(Text::layoutTitle), panel_);
+  addAccelerators(printDialogKeys);
+  registerDialogToolTips(*this, printPreviewTips, [this](int id) -> std::optional<Hint> {
+    if (id == addPictures && offersNewCell())
+      return Hint{"Ein leeres Feld in der voreingestellten Größe hinzufügen"};
+    return {};
+  });
+
+  connectCanvas();
+  connectPanel();
+  restorePlace();
+  updateToolButtons();
+  canvas().setFocus();
+  printer_.loadPrinter();
+}
+
+/// The controls use the members, so they go first.
+CblPrintDialog::~CblPrintDialog() {
+  disconnect(&editor_, nullptr, this, nullptr);
+  delete panel_;
+  delete findItem(pageCanvas);
+  delete findItem(pageNumbers);
+}
+
+Node CblPrintDialog::tools() const {
+  const auto staysPressed = [](QWidget& button) { static_cast<QAbstractButton&>(button).setCheckable(true); };
+  Nodes buttons{toolButton(addPictures, "picture-add"),
+                toolButton(removePictures, "picture-remove"),
+                separator(),
+                toolButton(toFront, "bring-to-front"),
+                toolButton(toBack, "send-to-back"),
+                separator(),
+                toolButton(turn, "rotate-right"),
+                toolButton(mirrorTopBottom, "mirror-top-bottom").with(staysPressed),
+                toolButton(mirrorLeftRight, "mirror-left-right").with(staysPressed),
+                toolButton(center, "center-on-page"),
+                toolButton(fitToPage, "fit-to-page"),
+                toolButton(borders, "picture-border"),
+                separator(),
+                toolButton(crop, "crop").with(staysPressed),
+                separator(),
+                toolButton(documents, "open"),
+                separator()};
+  if (setup_.showAbout) buttons.push_back(toolButton(about, "about"));
+  buttons.insert(buttons.end(),
+                 {helpButton(manual, layoutManualTopic, "quick-start"), helpButton(movie, layoutMovieTopic)});
+  return toolColumn(std::move(buttons));
+}
+
+void CblPrintDialog::connectCanvas() {
+  CblPageCanvas* page = &canvas();
+  auto* numbers = item<CblPageNumberBar>(*this, pageNumbers);
+  page->setPageNumberBar(numbers);
+  setPartHints(*page, [=, this](QPoint place) {
+    const ElementHit hit = page->hitAt(page->viewport()->mapFromParent(place));
+    return describeElement(hit.handle == FrameHandle::body ? hit.id : 0);
+  });
+  connect(page, &CblPageCanvas::zoomChanged, this, [=, this] {
+    setDlgItemText(*this, zoom, std::to_string(std::lround(page->getZoomFactor() * 100)) + '%');
+  });
+  connect(page, &CblPageCanvas::hovered, this, &CblPrintDialog::showPosition);
+  connect(page, &CblPageCanvas::rulerDoubleClicked, this, [this] { runGridSettingsDialog(this, editor_); });
+  connect(page, &CblPageCanvas::contextMenuRequested, this, [=, this](QPoint place) {
+    showPageMenu(*this, place, pageMenuEntries(editor_, *commands_, *page));
+  });
+  connect(page, &CblPageCanvas::picturesDropped, this,
+          [this](const PictureDrag& drag, DoublePoint place) { dropPictures(drag, {.dropPlace = place}); });
+  connect(numbers, &CblPageNumberBar::picturesDropped, this,
+          [this](const PictureDrag& drag, int number) { dropPictures(drag, {.page = number}); });
+}
+
+void CblPrintDialog::connectPanel() {
+  connect(&editor_, &LayoutEditor::changed, this, &CblPrintDialog::updateToolButtons);
+  connect(&editor_, &LayoutEditor::settingsChanged, this, &CblPrintDialog::followColors);
+  connect(&editor_, &LayoutEditor::refused, this,
+          [this](const std::string& reason) { showError(reason, this); });
+  connect(&printer_, &CblPrinter::changed, this, &CblPrintDialog::followPrinter);
+  connect(&panel_->browser(), &SourceBrowser::selectionChanged, this, &CblPrintDialog::updateToolButtons);
+  connect(panel_, &PrintPanel::printRequested, this, &CblPrintDialog::printJob);
+  connect(panel_, &PrintPanel::closeRequested, this, &CblPrintDialog::finish);
+  watchHeldKeys(*panel_, [this](Qt::Key key, bool) {
+    if (key == Qt::Key_Shift) updateToolButtons();
+  });
+}
+
+void CblPrintDialog::restorePlace() {
+  const Rect& last = editor_.settings().previewWindowRect;
+  if (rectWidth(last) == 0) return;
+  resize(QSize(rectWidth(last), rectHeight(last)).boundedTo(screen()->availableSize()));
+  placeDialogAtSavedPosition(*this, printPreviewPosition, {last.left, last.top});
+}
+
+void CblPrintDialog::finish() {
+  editor_.changeSettings([this](PrintDialogSettings& settings) {
+    settings.previewWindowRect = {x(), y(), x() + width(), y() + height()};
+  });
+  if (!editor_.keep()) {
+    const std::string question =
+        "Das Layout konnte nicht für das nächste Mal aufbewahrt werden. Trotzdem beenden?";
+    if (askYesNo(Text::warningCaption, question, this) == Answer::no) return;
+  }
+  endDialog(0);
+}
+
+void CblPrintDialog::onCommand(int id) {
+  switch (id) {
+    case cancelCommand:
+    case closeWindowCommand:
+      return finish();
+    case undoCommand:
+      return editor_.undo();
+    case selectAllKey:
+      return panel_->browser().hasListFocus() ? panel_->browser().selectAll()
+                                              : editor_.amend(selectAllOnPage);
+    case toggleAidsKey:
+      return toggleAids();
+    case scaleUpKey:
+    case scaleDownKey:
+      return panel_->pictureFields().stepScale((id == scaleUpKey ? 1 : -1) *
+                                               (isKeyOrButtonDown(Qt::Key_Shift) ? 1 : 10));
+    case addPage:
+      return commands_->insertPage(true);
+    case removePage:
+      return commands_->deletePage();
+    case addPictures:
+      return offersNewCell() ? commands_->addCell() : panel_->browser().placeSelected(isAltHeld());
+    case borders:
+      return runFrameSettingsDialog(this, editor_);
+    case documents:
+      return showDocumentMenu(*findItem(documents), editor_);
+    case zoom:
+      return showZoomMenu(*findItem(zoom), canvas());
+    case about:
+      return setup_.showAbout(this);
+    default:
+      return onToolButton(id);
+  }
+}
+
+void CblPrintDialog::changePage(const std::function<void(LayoutPage&)>& change) {
+  editor_.change([&](Layout& layout) { change(layout.page()); });
+}
+
+void CblPrintDialog::onToolButton(int id) {
+  if (id == removePictures) return changePage(deleteSelectedOnPage);
+  const LayoutElement* selected = editor_.page().singleSelected();
+  if (!selected) return;
+  const ElementId element = selected->id;
+  const bool shift = isShiftHeld();
+  switch (id) {
+    case turn:
+      return changePage([&](LayoutPage& page) {
+        turnSelected(page, shift ? -1 : 1, editor_.settings().cropToFit, isAltHeld());
+      });
+    case mirrorTopBottom:
+    case mirrorLeftRight:
+      return changePage([&](LayoutPage& page) { mirrorSelected(page, id == mirrorLeftRight); });
+    case center:
+      return changePage([&](LayoutPage& page) { centerSelected(page, editor_.paper()); });
+    case fitToPage:
+      return changePage([&](LayoutPage& page) { fitSelectedToPage(page, editor_.paper()); });
+    case crop:
+      return changePage(toggleCropMode);
+    case toFront:
+      return changePage([&](LayoutPage& page) {
+        restack(page, element, shift ? Stacking::bringForward : Stacking::bringToFront);
+      });
+    case toBack:
+      return changePage([&](LayoutPage& page) {
+        restack(page, element, shift ? Stacking::sendBackward : Stacking::sendToBack);
+      });
+  }
+}
+
+bool CblPrintDialog::offersNewCell() const {
+  return editor_.layout().showsTemplates && (isShiftHeld() || !panel_->browser().hasSelectedPictures());
+}
+
+void CblPrintDialog::updateToolButtons() {
+  const LayoutPage& page = editor_.page();
+  const LayoutElement* one = page.singleSelected();
+  const bool isPicture = one && one->isPicture();
+  const auto enable = [this](std::initializer_list<Item> ids, bool isEnabled) {
+    for (const Item id : ids) enableDlgItem(*this, id, isEnabled);
+  };
+  const bool addsCell = offersNewCell();
+  if (std::exchange(showsNewCell_, addsCell) != addsCell)
+    setItemBitmap(*this, addPictures, addsCell ? "cell-add" : "picture-add");
+  enable({addPictures}, addsCell || panel_->browser().hasSelectedPictures());
+  enable({removePictures, borders}, !page.selectedIds().empty());
+  enable({center, fitToPage}, one != nullptr);
+  enable({turn}, one && !(one->isCell && one->partner != 0));
+  enable({mirrorTopBottom, mirrorLeftRight, crop}, isPicture);
+  enable({toFront}, one && canRestack(page, one->id, Stacking::bringToFront));
+  enable({toBack}, one && canRestack(page, one->id, Stacking::sendToBack));
+  enable({removePage}, editor_.layout().pageCount() > 1 || !page.elements.empty());
+  setItemInUse(*this, turn, one && one->angle != 0);
+  setItemCheck(*this, mirrorTopBottom, isPicture && isMirrored(*one, false));
+  setItemCheck(*this, mirrorLeftRight, isPicture && isMirrored(*one, true));
+  setItemCheck(*this, crop, isPicture && one->cropMode);
+}
+
+void CblPrintDialog::toggleAids() {
+  editor_.change([](Layout& layout) {
+    const bool showsAll = layout.showsTemplates && layout.grid.isShown && layout.showsGuides;
+    layout.showsTemplates = layout.grid.isShown = layout.showsGuides = !showsAll;
+    deselectHidden(layout);
+  });
+}
+
+void CblPrintDialog::showPosition(std::optional<DoublePoint> place, ElementId id) {
+  const auto pair = [unit = editor_.settings().unit](double first, double second) {
+    return lengthText(first, unit) + '/' + lengthText(second, unit);
+  };
+  std::string text = place ? "x/y: " + pair(place->x, place->y) : "";
+  if (const LayoutElement* element = editor_.page().findById(id); element && !element->isCell) {
+    const DoubleRect bounds =
+        std::fmod(element->angle, 90) == 0 ? getRotatedBounds(*element) : element->frame;
+    text = "x/y: " + pair(bounds.x, bounds.y) + " h/v: " + pair(bounds.width, bounds.height);
+  }
+  setDlgItemText(*this, position, text);
+}
+
+std::optional<Hint> CblPrintDialog::describeElement(ElementId id) {
+  const LayoutElement* element = editor_.page().findById(id);
+  if (!element || element->isCell) return Hint();
+  if (element->isFreeText) return Hint{stringText(Text::freeTextTip)};
+  const EblMeasureUnit unit = editor_.settings().unit;
+  const std::string albums = getAlbumBaseFolder(setup_.preferences.Special_Album_Folder);
+  std::string text =
+      textFromBytes(element->path.substr(element->path.starts_with(albums) ? albums.size() : 0)) + '\n' +
+      lengthText(element->frame.width, unit) + " x " + lengthText(element->frame.height, unit) + ' ' +
+      unitName(unit);
+  if (const LayoutPicture* facts = pictures_.factsOf(element->path)) {
+    const Point seen = visiblePixelSize(*element, *facts);
+    text += '\n' + std::to_string(seen.x) + " x " + std::to_string(seen.y) + " Pix\n" +
+            std::to_string(std::lround(effectiveResolution(*element, *facts))) + " dpi";
+  } else if (pictures_.hasLookedAt(element->path)) {
+    text += "\nDie Datei fehlt oder kann nicht gelesen werden.";
+  }
+  return Hint{text};
+}
+
+/// The sender of a drag waits for the drop to end, so nothing is read or asked within it.
+void CblPrintDialog::dropPictures(const PictureDrag& drag, const PlacingOptions& options) {
+  ListedPictures dropped;
+  for (const DraggedPicture& picture : drag.pictures) dropped.push_back({picture.path, picture.orientation});
+  QTimer::singleShot(0, this, [=, this] { commands_->addFilesToPage(dropped, options); });
+}
+
+void CblPrintDialog::followPrinter() {
+  if (editor_.setPaper(printer_.paper())) showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, this);
+}
+
+void CblPrintDialog::followColors() {
+  const PrintColors colors = printColorsOf(editor_.settings()), &shown = pictures_.colors().printColors();
+  if (colors.printerProfile.isSameAs(shown.printerProfile) && colors.intent == shown.intent &&
+      colors.defaultProfile.isSameAs(shown.defaultProfile)) {
+    return;
+  }
+  pictures_.setColors(std::make_shared<PaperColors>(colors, setup_.monitor));
+}
+
+void CblPrintDialog::printJob(bool asPdf) {
+  editor_.keep();
+  PrintJob job{.pages = pagesOf(editor_.layout(), editor_.paper()),
+               .orderFor = pictures_.orders(),
+               .colors = printColorsOf(editor_.settings())};
+  if (asPdf) {
+    askAndWritePdf(this, job);
+  } else {
+    askAndPrint(printer_, std::move(job));
+  }
+}
+
+void openPrintDialog(PrintDialogSetup setup) {
+  CblPrintDialog(std::move(setup)).runModal();
+}

@@ -1,0 +1,256 @@
+#include "print/dialog/print_dialog.h"
+
+#include <QAbstractButton>
+#include <QDialog>
+#include <QDropEvent>
+#include <QLabel>
+#include <QMimeData>
+#include <QTabWidget>
+#include <QTreeWidget>
+#include <QUrl>
+#include <filesystem>
+
+#include "print/dialog/canvas/page_number_bar.h"
+#include "print/dialog/panel/picture_fields.h"
+#include "print/job/test_prints.h"
+#include "print/layout/layout_document.h"
+#include "print/layout/test_layout.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+class PrintDialogTest : public PrintTest {
+ protected:
+  using enum CblPrintDialog::Item;
+  enum Field { width = 1427, height = 1428, slider = 1430, resolutionField = 1432 };
+
+  PrintDialogTest() { EXPECT_EQ(store_.open(at("app.prf")), StoreStatus::open); }
+
+  void open() {
+    PreferencesRecord preferences;
+    preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
+    dialog_ = std::make_unique<CblPrintDialog>(PrintDialogSetup{store_, preferences, {}, {}, {}, at("")});
+    dialog_->resize(1100, 760);
+    dialog_->show();
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return dialog_->panel().findItem(PrintPanel::print)->isEnabled(); }, 60'000));
+  }
+
+  void settle() {
+    for (int turn = 0; turn < 4; ++turn) QTest::qWait(50);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog_->pictures().isBusy(); }, 60'000));
+  }
+
+  QWidget* sheet() const { return dialog_->canvas().viewport(); }
+  QPoint onScreen(DoublePoint place) const {
+    return dialog_->canvas().pageTransform().map(QPointF(place.x, place.y)).toPoint();
+  }
+  const Layout& layout() const { return dialog_->editor().layout(); }
+  const LayoutElement& topmost() const { return layout().page().elements.back(); }
+  CblDialog& fields() const { return dialog_->panel().pictureFields(); }
+
+  /// Drops files as another program does.
+  void drop(const std::vector<std::string>& paths, DoublePoint place) {
+    QMimeData data;
+    QList<QUrl> urls;
+    for (const std::string& path : paths) urls << QUrl::fromLocalFile(QString::fromStdString(path));
+    data.setUrls(urls);
+    QDragEnterEvent enter(onScreen(place), Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent dropped(onScreen(place), Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(sheet(), &enter);
+    QApplication::sendEvent(sheet(), &dropped);
+    settle();
+  }
+
+  void clickAt(DoublePoint place) { QTest::mouseClick(sheet(), Qt::LeftButton, {}, onScreen(place)); }
+  void hold(DoublePoint from, QPoint to) {
+    QTest::mousePress(sheet(), Qt::LeftButton, {}, onScreen(from));
+    QTest::mouseMove(sheet(), to);
+  }
+  void drag(DoublePoint from, QPoint to, Qt::KeyboardModifiers keys = {}) {
+    hold(from, to);
+    QTest::mouseRelease(sheet(), Qt::LeftButton, keys, to);
+  }
+  void press(Qt::Key key, Qt::KeyboardModifiers keys = {}) { QTest::keyClick(&dialog_->canvas(), key, keys); }
+
+  std::vector<PrintedRaster> printAll() {
+    whenDialogOpens<QDialog>([](QDialog& question) { QTest::keyClick(&question, Qt::Key_Return); });
+    click(dialog_->panel(), PrintPanel::print);
+    return server_.printedPages();
+  }
+
+  /// Where the colour first differs from the paper's and where it last does, along a row of the page.
+  static std::pair<double, double> inkedRange(const std::function<PrintedColor(double)>& colorAt, double from,
+                                              double to) {
+    std::pair range(to, from);
+    for (double place = from; place < to; place += 0.02) {
+      if (std::ranges::min(colorAt(place)) < 160) range = {std::min(range.first, place), place};
+    }
+    return range;
+  }
+
+  TaggedRecordFile store_;
+  std::unique_ptr<CblPrintDialog> dialog_;
+};
+
+TEST_F(PrintDialogTest, ThePrintIsWhatTheScreenShowed) {
+  const CblIcmProfile printer = testPrinterProfile(), sRgb = standardProfile(StandardProfile::sRgb);
+  ASSERT_TRUE(writeFile(at("printer.icc"), printer.readWholeProfile()));
+  ASSERT_TRUE(savePrintDialogSettings(store_, {.printerProfile = at("printer.icc")}));
+  open();
+  drop({quartersFile()}, {100, 70});
+  clickAt({100, 70});
+  click(*dialog_, crop);
+  typeText(fields(), width, "15");
+  typeText(fields(), height, "10");
+  click(*dialog_, mirrorLeftRight);
+  const DoubleRect typed = topmost().frame;
+
+  click(*dialog_, addPage);
+  dialog_->canvas().setZoom(1);
+  drop({at("quarters.tif")}, {105, 150});
+  clickAt({105, 150});
+  const DoublePoint middle = centerOf(topmost().frame),
+                    grip{middle.x + 75 + 20 * dialog_->canvas().pointSize(), middle.y};
+  drag(grip, onScreen(turnPoint(grip, 30, middle)));
+  EXPECT_NEAR(topmost().angle, 30, 0.2);
+  whenDialogOpens([](CblDialog& frames) {
+    click(frames, 1524);
+    typeText(frames, 1526, "60");
+    click(frames, okCommand);
+  });
+  click(*dialog_, borders);
+  dialog_->canvas().setZoom({});
+
+  const std::vector<PrintedRaster> rasters = printAll();
+  ASSERT_EQ(rasters.size(), 2);
+  const auto [left, right] = inkedRange([&](double x) { return rasters[0].at(x, typed.y + 20); }, 5, 200);
+  const auto [top, bottom] = inkedRange([&](double y) { return rasters[0].at(typed.x + 20, y); }, 10, 200);
+  EXPECT_NEAR(left, typed.x, 0.2);
+  EXPECT_NEAR(right - left, 150, 0.2);
+  EXPECT_NEAR(bottom - top, 100, 0.2);
+
+  for (int page = 0; page < 2; ++page) {
+    dialog_->editor().amend([&](Layout& shown) { selectOnly(shown.pageAt(shown.currentPage = page), 0); });
+    settle();
+    const QImage screen = sheet()->grab().toImage();
+    const auto screenAt = [&](double x, double y) {
+      const QPointF place = dialog_->canvas().pageTransform().map(QPointF(x, y));
+      const QColor color = screen.pixelColor(int(place.x()), int(place.y()));
+      return PrintedColor{color.red(), color.green(), color.blue()};
+    };
+    const PrintedRaster& raster = rasters[std::size_t(page)];
+    const DoublePoint at = centerOf(topmost().frame);
+    for (const DoublePoint offset : {DoublePoint{-30, -20}, {30, -20}, {-30, 20}, {30, 20}, {0, 37.5}}) {
+      if (page == 0 && offset.x == 0) continue;
+      const auto [x, y] = turnPoint(at + offset, topmost().angle, at);
+      EXPECT_THAT(screenAt(x, y),
+                  IsWithinLevelsOf(3, convertByLcms(sharesOf(raster.at(x, y)), printer, sRgb)))
+          << x << y;
+    }
+    const double row = dialog_->canvas().toPage({0, onScreen(at).y() + 10.5}).y;
+    const auto printed = inkedRange([&](double x) { return raster.at(x, row); }, 6, 198);
+    const auto shown = inkedRange([&](double x) { return screenAt(x, row); }, 6, 198);
+    EXPECT_NEAR(shown.first, printed.first, dialog_->canvas().pointSize());
+    EXPECT_NEAR(shown.second, printed.second, dialog_->canvas().pointSize());
+  }
+}
+
+TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  const DoubleRect start = topmost().frame;
+  hold({100, 70}, onScreen({100, 150}));
+  EXPECT_NEAR(topmost().frame.y, start.y + 80, 1);
+  press(Qt::Key_Escape);
+  QTest::mouseRelease(sheet(), Qt::LeftButton, {}, onScreen({100, 150}));
+  EXPECT_EQ(topmost().frame, start);
+
+  drag({100, 70}, onScreen({100, 150}));
+  const DoubleRect moved = topmost().frame;
+  clickAt({100, 260});
+  clickAt({100, 150});
+  press(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(topmost().frame, start);
+  press(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(topmost().frame, moved);
+
+  typeText(fields(), resolutionField, "200");
+  EXPECT_EQ(topmost().frame, moved);
+  QTest::keyClick(fields().findItem(resolutionField), Qt::Key_Return);
+  EXPECT_NEAR(topmost().frame.width, 50.8, 0.01);
+  EXPECT_EQ(getSliderPos(fields(), slider), 35);
+  press(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(topmost().frame, moved);
+}
+
+TEST_F(PrintDialogTest, PicturesGoOntoPageNumbersAndGuidesComeFromTheRulers) {
+  open();
+  click(*dialog_, addPage);
+  drop({quartersFile()}, {100, 70});
+  auto* numbers = item<CblPageNumberBar>(*dialog_, pageNumbers);
+  const QPoint first = sheet()->mapFromGlobal(numbers->mapToGlobal(numbers->rectOfPage(0).center()));
+  drag({100, 70}, first, Qt::ControlModifier);
+  drag({100, 70}, first);
+  EXPECT_EQ(layout().pages[0].elements.size(), 2);
+  EXPECT_TRUE(layout().pages[1].elements.empty());
+
+  QWidget* ruler = dialog_->canvas().childAt(100, 5);
+  const QPoint target = ruler->mapFromGlobal(sheet()->mapToGlobal(onScreen({100, 200})));
+  QTest::mousePress(ruler, Qt::LeftButton);
+  QTest::mouseMove(ruler, target);
+  QTest::mouseRelease(ruler, Qt::LeftButton, {}, target);
+  ASSERT_EQ(layout().page().guides.size(), 1);
+  EXPECT_NEAR(layout().page().guides[0].position, 200, 0.5);
+  drag({100, 200}, {100, -5});
+  EXPECT_TRUE(layout().page().guides.empty());
+}
+
+TEST_F(PrintDialogTest, BadFilesAreNamedAndTheLayoutIsKeptWithoutClosing) {
+  open();
+  std::string message;
+  whenDialogOpens([&](CblDialog& alert) {
+    for (const QLabel* text : alert.findChildren<QLabel*>()) message += text->text().toStdString();
+    QTest::keyClick(&alert, Qt::Key_Return);
+  });
+  dialog_->commands().addFilesToPage({{put("broken.jpg")}, {at("")}, {quartersFile()}});
+  EXPECT_THAT(message, testing::HasSubstr("broken.jpg"));
+  ASSERT_EQ(layout().page().elements.size(), 1);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return loadKeptLayout(store_) == layout(); }, 20'000));
+
+  const Layout before = layout();
+  std::filesystem::remove(at("quarters.tif"));
+  open();
+  settle();
+  EXPECT_EQ(layout(), before);
+  EXPECT_FALSE(dialog_->pictures().factsOf(at("quarters.tif")));
+  QTest::qWait(400);
+  orderFor(noise<std::uint8_t>(100, 100), "quarters.tif");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return topmost().frame.width == topmost().frame.height; }, 20'000));
+}
+
+TEST_F(PrintDialogTest, ThePhotoSizeOfATemplateIsPrintedInItsSize) {
+  open();
+  dialog_->editor().changeSettings([](PrintDialogSettings& settings) { settings.cropToFit = true; });
+  item<QTabWidget>(dialog_->panel(), PrintPanel::pages)->setCurrentIndex(1);
+  auto* list = item<QTreeWidget>(*item<CblDialog>(dialog_->panel(), PrintPanel::templatesPart), 1469);
+  list->expandAll();
+  QTreeWidgetItem* row = list->findItems("10x15 cm / 4x6 inch (1)", Qt::MatchRecursive).value(0);
+  ASSERT_TRUE(row);
+  list->scrollToItem(row);
+  QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(row).center());
+  drop({quartersFile()}, {100, 150});
+  click(*dialog_, addPage);
+  EXPECT_TRUE(topmost().isPictureCell());
+
+  const std::vector<PrintedRaster> rasters = printAll();
+  ASSERT_EQ(rasters.size(), 2);
+  const auto [left, right] = inkedRange([&](double x) { return rasters[0].at(x, 120); }, 5, 200);
+  const auto [top, bottom] = inkedRange([&](double y) { return rasters[0].at(80, y); }, 10, 280);
+  EXPECT_NEAR(right - left, 100, 0.2);
+  EXPECT_NEAR(bottom - top, 150, 0.2);
+  EXPECT_EQ(rasters[1].samples.find_first_not_of('\xff'), std::string::npos);
+}
+
+}  // namespace
