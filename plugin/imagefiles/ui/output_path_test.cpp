@@ -7,6 +7,7 @@
 #include <QLineEdit>
 
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/test_files.h"
 #include "platform/record_text.h"
@@ -46,6 +47,33 @@ class OutputPathTest : public FolderTest {
   FrameList frames{1};
   int untitledCount = 1;
 };
+
+TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
+  std::string openedFrom;
+  setAlbumLinks({.albums =
+                     [&] {
+                       return std::vector<NamedPath>{{"Alt", at("Alt/")}, {"Ferien", at("Ferien/")}};
+                     },
+                 .currentAlbum = [] { return "Ferien"; },
+                 .albumOfOpenPicture = [&] { return openedFrom; },
+                 .createNewAlbum = {}});
+  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
+    click(*dialog.findChild<AlbumRow*>(), AlbumRow::savesIntoAlbum);
+    QTest::keyClick(dialog.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien/Unbenannt-1.tif"));
+  saveAs("Bild", "Unbenannt-2.tif");
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Ferien/Bild.tif"));
+
+  openedFrom = "Alt";
+  preferences.SaveFile_Batch = 1;
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, ok); });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(splitPath(nextFile()).folder, at("Alt/"));
+  setAlbumLinks({});
+}
 
 TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   saveAs("Hafen.tiff", "Unbenannt-1.tif");

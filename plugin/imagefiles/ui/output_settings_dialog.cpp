@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/name_template.h"
 #include "platform/files/paths.h"
@@ -24,6 +25,7 @@ enum Item {
   folderButton = 1138,
   typeList = 1136,
   help = 1307,
+  albumRow = 1450,
   zeroPadding = 1453,
   ignoreFrameNames = 1454,
   namingGroup = 1456,
@@ -98,12 +100,13 @@ Node namingRow(int number) {
               unitButton(firstAddButton + number, "+")});
 }
 
-Node outputSettings() {
+Node outputSettings(const std::string& folder) {
   Nodes naming;
   for (int number = 0; number < mostRows; ++number) naming.push_back(namingRow(number));
   naming.push_back(row({label("Beispiel:"), control<CblPathLabel>(namePreview)}));
   return column(
       {row({label("Ordner:"), control<CblPathLabel>(folderPath), button(folderButton, "Wählen...")}),
+       control<AlbumRow>(albumRow, albumChoiceOfFolder(folder)),
        row({label(stringText(Text::fileTypeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
        group(namingGroup, "Dateibenennung", naming),
        group(indexGroup, "Index",
@@ -129,9 +132,10 @@ std::optional<Hint> rowHint(int id) {
 class OutputSettingsDialog : public CblDialog {
  public:
   OutputSettingsDialog(QWidget* owner, const SaveChoice& choice, TaggedRecordFile& store)
-      : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings()),
+      : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings(choice.folder)),
         choice_(choice),
         store_(store),
+        folder_(choice.folder),
         rows_(buildNamingRows(choice.name)) {
     constexpr int roomForPaths = 440;
     setMinimumWidth(roomForPaths);
@@ -178,7 +182,9 @@ class OutputSettingsDialog : public CblDialog {
     NamingSettings& naming = choice_.naming;
     switch (id) {
       case folderButton:
-        choice_.folder = browseForFolder(this, {}, choice_.folder).value_or(choice_.folder);
+        folder_ = browseForFolder(this, {}, folder_).value_or(folder_);
+        return true;
+      case albumRow:
         return true;
       case typeList:
         choice_.type = EblSaveType(comboGetItemData(*this, id, comboGetSelection(*this, id)));
@@ -208,6 +214,9 @@ class OutputSettingsDialog : public CblDialog {
       enableDlgItem(*this, firstRemoveButton + number, rows_.size() > 1);
       enableDlgItem(*this, firstAddButton + number, rows_.size() < mostRows);
     }
+    const auto album = item<AlbumRow>(*this, albumRow)->folder();
+    choice_.folder = album.value_or(folder_);
+    enableDlgItem(*this, folderButton, !album);
     setDlgItemText(*this, folderPath, choice_.folder);
     enableDlgItem(*this, optionsButton, hasTypeOptions(choice_.type));
     setDlgItemInt(*this, startNumber, choice_.naming.firstNumber());
@@ -246,6 +255,7 @@ class OutputSettingsDialog : public CblDialog {
 
   SaveChoice choice_;
   TaggedRecordFile& store_;
+  std::string folder_;             ///< It counts while no album is chosen.
   std::vector<std::string> rows_;  ///< each a word or one of the index texts
 };
 

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-constexpr int saveDialogId = 1612, saveOptionsButton = 1466;
+constexpr int saveDialogId = 1612, saveOptionsButton = 1466, saveAlbumRow = 1447;
 
 struct AlbumSaveSettings {
   std::uint8_t savesIntoAlbum = 0;
@@ -30,14 +31,18 @@ constexpr std::int32_t albumSaveId = 128;
 /// Stands below the files.
 class SaveExtras : public CblDialog {
  public:
-  explicit SaveExtras(TaggedRecordFile& store)
-      : CblDialog(nullptr, {}, row({space(), button(saveOptionsButton, "Optionen...")})), store_(store) {
+  SaveExtras(TaggedRecordFile& store, const AlbumChoice& album)
+      : CblDialog(
+            nullptr, {},
+            row({control<AlbumRow>(saveAlbumRow, album), space(), button(saveOptionsButton, "Optionen...")})),
+        store_(store) {
     registerDialogToolTips(*this, saveDialogId);
     layout()->setContentsMargins({});
     // After a click on it Enter still saves.
     findItem(saveOptionsButton)->setFocusPolicy(Qt::TabFocus);
   }
 
+  const AlbumRow& albumRow() const { return *item<AlbumRow>(*this, saveAlbumRow); }
   EblSaveType type() const { return type_; }
   void noteFileTypeChoice(EblSaveType type) {
     type_ = type;
@@ -53,8 +58,7 @@ class SaveExtras : public CblDialog {
   EblSaveType type_ = EblSaveType::tiff;
 };
 
-bool chooseFile(QWidget* owner, SaveChoice& choice, TaggedRecordFile& store) {
-  SaveExtras extras(store);
+bool chooseFile(QWidget* owner, SaveChoice& choice, SaveExtras& extras) {
   FileChoice files{
       .title = stringText(Text::save),
       .folder = choice.folder,
@@ -81,9 +85,14 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
   AlbumSaveSettings settings;
   store.readRecord(albumSaveType, albumSaveId, settings);
   if (const std::string folder = textFromField(settings.folder); isDirectory(folder)) choice.folder = folder;
-  while (chooseFile(owner, choice, store)) {
+  SaveExtras extras(store, {settings.savesIntoAlbum != 0, textFromField(settings.albumName)});
+  while (chooseFile(owner, choice, extras)) {
+    const AlbumChoice album = extras.albumRow().choice();
+    settings.savesIntoAlbum = album.savesIntoAlbum;
+    textToField(album.name, settings.albumName);
+    textToField(choice.folder, settings.folder);
+    choice.folder = extras.albumRow().folder().value_or(choice.folder);
     if (choice.path().size() <= longestOutputPath) {
-      textToField(choice.folder, settings.folder);
       store.writeRecord(albumSaveType, albumSaveId, settings, "SaveToAlbumSettings");
       return true;
     }
