@@ -19,3 +19,6 @@ void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
 
 /// Empty when the frame has none.
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);
+/// `frame` is one of `frames`, or a copy of one. When it shares its record with another, it gets its own.
+bool writeFrameIptc(FrameSettings& frame, const FrameList& frames, TaggedRecordFile& deviceStore,
+                    std::span<const std::byte> data);

@@ -80,6 +80,12 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
   importIptcForCurrentFrame(frames_, store_, file_.iptc);
 }
 
+void PictureDocument::followFile(const std::string& path) {
+  file_.image.path = path;
+  file_.iptc = findIptcForFile(path);
+  importIptcForCurrentFrame(frames_, store_, file_.iptc);
+}
+
 bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
   TaggedRecordFile::Changes changes(store_);

@@ -45,6 +45,9 @@ class PictureDocument {
   const DeviceDescription& device() const { return image().device; }
   const ScanMode& mode() const { return image().mode; }
 
+  /// The file has got this path or another caption, and still has the same pixels.
+  void followFile(const std::string& path);
+
   /// The picture's own store holds its frames, captions, clone strokes and red eyes.
   TaggedRecordFile& store() { return store_; }
   const TaggedRecordFile& store() const { return store_; }

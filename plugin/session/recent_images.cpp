@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
@@ -145,6 +146,29 @@ bool addRecentImage(TaggedRecordFile& appStore, const std::string& path) {
   trimRecentImages(images, mostRecentImages - 1);
   images.push_back(added);
   return writeRecentImages(appStore, images);
+}
+
+void moveRecentImage(TaggedRecordFile& appStore, const std::string& oldPath, const std::string& newPath) {
+  std::vector<RecentImage> images = listRecentImages(appStore);
+  if (std::ranges::count(images, oldPath, &RecentImage::path) == 0) return;
+  const bool isCurrent = loadCurrentSource(appStore) == oldPath;
+  // A picture that stood at the new path is gone, or it would not have been free.
+  if (const auto gone = std::ranges::find(images, newPath, &RecentImage::path); gone != images.end()) {
+    deleteRecentImageFiles(gone->name);
+    images.erase(gone);
+  }
+  RecentImage& image = *std::ranges::find(images, oldPath, &RecentImage::path);
+  if (TaggedRecordFile store; store.open(deviceStorePath(image.name)) == StoreStatus::open) {
+    store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(newPath)), "");
+    store.close();
+    const std::string name =
+        imageDisplayName(newPath) == image.name ? image.name : storeNameOf(appStore, newPath);
+    if (name != image.name && moveFile(deviceStorePath(image.name), deviceStorePath(name)))
+      deleteRecentImageFiles(std::exchange(image.name, name));
+  }
+  image.path = newPath;
+  writeRecentImages(appStore, images);
+  if (isCurrent) saveCurrentSource(appStore, newPath);
 }
 
 void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path) {

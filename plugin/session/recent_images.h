@@ -29,6 +29,8 @@ std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore);
 void buildImageSourceList(TaggedRecordFile& appStore);
 /// A new picture takes the place of the oldest when the list is full.
 bool addRecentImage(TaggedRecordFile& appStore, const std::string& path);
+/// The entry and the store follow a picture to its new path. The store must be closed.
+void moveRecentImage(TaggedRecordFile& appStore, const std::string& oldPath, const std::string& newPath);
 /// For a picture that can't be read at the moment: its store stays.
 void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
 

@@ -152,6 +152,17 @@ void Session::takePictureBack() {
   aside_.reset();
 }
 
+void Session::followPicture(const std::string& oldPath, const std::string& newPath) {
+  if (former_ && former_->path == oldPath) former_->path = newPath;
+  if (!document_ || ownPicturePath() != oldPath) return moveRecentImage(appStore(), oldPath, newPath);
+  PictureDocument& own = aside_ ? aside_->document : *document_;
+  if (!own.save() || !own.store().close()) noteStoreProblem(notSaved().reason);
+  moveRecentImage(appStore(), oldPath, newPath);
+  noteStoreProblem(openStore(own.store(), deviceStorePath(storeNameOf(appStore(), newPath))));
+  own.followFile(newPath);
+  noteStoreProblem(save().reason);
+}
+
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
   if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
   if (image.isCameraRaw) return applyProfileAssignment(preferences(), image);

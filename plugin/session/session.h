@@ -67,6 +67,9 @@ class Session {
   /// when there is none, or it is gone.
   bool returnToFormerPicture(const OpenOptions& options = {});
 
+  /// The settings of a recent picture follow it to its new path, and the open one stays open there.
+  void followPicture(const std::string& oldPath, const std::string& newPath);
+
   /// Shows another file in place of the open picture, with a scratch store and preferences of its own. Until
   /// `takePictureBack`, nothing is saved and no picture can be opened. It may be called again for a third
   /// file.

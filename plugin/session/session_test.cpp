@@ -43,6 +43,36 @@ class SessionOfPicture : public SessionTest {
   }
 };
 
+TEST_F(SessionOfPicture, SettingsFollowTheirPictureToANewName) {
+  const auto rename = [&](const std::string& from, const std::string& to) {
+    ASSERT_TRUE(createFolderTree(splitPath(at(to)).folder) && moveFile(at(from), at(to)));
+    session.followPicture(at(from), at(to));
+  };
+  session.changeOrientation({.quarterTurns = 1});
+  open(copyPicture("second.jpg"));
+  session.changeOrientation({.quarterTurns = 2});
+  rename("picture.jpg", "one.jpg");
+  rename("second.jpg", "elsewhere/one.jpg");
+  EXPECT_EQ(session.image().path, at("elsewhere/one.jpg"));
+  EXPECT_EQ(loadCurrentSource(session.appStore()), at("elsewhere/one.jpg"));
+  for (const auto& [name, turns] : {std::pair{"one.jpg", 1}, {"elsewhere/one.jpg", 2}}) {
+    open(at(name));
+    EXPECT_EQ(session.orientation().quarterTurns, turns);
+  }
+  EXPECT_EQ(session.recentImages().size(), 2U);
+  EXPECT_EQ(session.takeStoreProblem(), "");
+}
+
+TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
+  const std::vector shared(3, std::byte{1}), own(3, std::byte{2});
+  FrameList& frames = session.frames();
+  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, session.deviceStore(), shared));
+  frames.push_back(frames.front());
+  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, session.deviceStore(), own));
+  EXPECT_EQ(readFrameIptc(frames.front(), session.deviceStore()), own);
+  EXPECT_EQ(readFrameIptc(frames.back(), session.deviceStore()), shared);
+}
+
 TEST_F(HomeTest, FirstStartDrawsItsPicture) {
   const std::string path = put(".local/share/Tervane Roreriz/Brightlane/BL_CalImage.jpg", "damaged");
   Session session({});
