@@ -23,6 +23,10 @@ void setAlbumLinks(AlbumLinks links) {
   albumLinks() = std::move(links);
 }
 
+void notifyFolderChanged(const std::string& savedPath) {
+  if (albumLinks().onFileSaved) albumLinks().onFileSaved(savedPath);
+}
+
 AlbumChoice albumChoiceOfFolder(const std::string& folder) {
   if (!albumLinks().albums) return {};
   const std::vector<NamedPath> albums = albumLinks().albums();

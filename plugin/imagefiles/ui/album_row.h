@@ -16,8 +16,12 @@ struct AlbumLinks {
   /// The name is empty unless the open picture was opened from its album.
   std::function<std::string()> albumOfOpenPicture;
   std::function<std::optional<std::string>(QWidget* owner)> createNewAlbum;
+  std::function<void(const std::string& path)> onFileSaved = {};
 };
 void setAlbumLinks(AlbumLinks links);
+
+/// A picture that was saved into an album's folder becomes an entry of that album.
+void notifyFolderChanged(const std::string& savedPath);
 
 struct AlbumChoice {
   bool savesIntoAlbum = false;

@@ -7,6 +7,7 @@
 
 #include "document/frame_files.h"
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/output_path.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -130,6 +131,7 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
   });
   if (outcome.hasFailed()) reportFailure(owner, outcome.reason, written.size(), files.size());
   if (written.empty()) return written;
+  for (const std::string& path : written) notifyFolderChanged(path);
 
   if (isBatch) {
     countSeries(session, written.size());
