@@ -23,10 +23,10 @@ std::string describeTargetError(int error) {
 
 }  // namespace
 
-void FileInTransit::copyInto(const std::string& folder, bool keepsLink, const Report& report) {
+void FileInTransit::copyInto(const std::string& folder, bool isMove, const Report& report) {
   // A cancel is noticed after each piece, also on a slow card.
   constexpr std::int64_t piece = 1 << 20;
-  if (keepsLink && lstat(source_.c_str(), &original_) == 0 && S_ISLNK(original_.st_mode)) {
+  if (isMove && lstat(source_.c_str(), &original_) == 0 && S_ISLNK(original_.st_mode)) {
     linkText_ = std::filesystem::read_symlink(source_);
     place_.clear();
     return;
@@ -44,6 +44,8 @@ void FileInTransit::copyInto(const std::string& folder, bool keepsLink, const Re
   if (!copy_->isGood()) throw WorkFailed(describeTargetError(copy_->error()));
   if (struct stat now{}; fstat(file.descriptor(), &now) != 0 || !isSameFileState(now, original_))
     throw WorkFailed(fileChangedMeanwhile);
+  // A copy is there to be worked on, also when it comes from a CD or a protected card.
+  if (!isMove) original_.st_mode |= S_IWUSR;
   copy_->takeRights(original_);
   copy_->takeTime(original_);
   copy_->beginFlush();

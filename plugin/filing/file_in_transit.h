@@ -23,7 +23,7 @@ class FileInTransit {
 
   /// From here on the copy is what travels. `report` gets the bytes done and in all, and may throw.
   using Report = std::function<void(std::int64_t done, std::int64_t total)>;
-  void copyInto(const std::string& folder, bool keepsLink, const Report& report);
+  void copyInto(const std::string& folder, bool isMove, const Report& report);
 
   enum class Arrival { done, nameTaken, otherDisk };
   Arrival takeName(const std::string& path, bool replaces);

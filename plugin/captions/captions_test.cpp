@@ -1,0 +1,154 @@
+#include "captions/captions.h"
+
+#include <filesystem>
+
+#include "captions/metadata_maps.h"
+#include "captions/test_captions.h"
+#include "filing/test_disks.h"
+#include "imagefiles/jpeg/jpeg_segments.h"
+
+namespace {
+
+using namespace std::string_literals;
+using testing::HasSubstr;
+
+class Captions : public PicturesTest {
+ protected:
+  CaptionReport write(const std::vector<std::string>& paths, const CblIptcBlock& block) const {
+    std::vector<CaptionChange> changes;
+    for (const std::string& path : paths) changes.push_back({path, {}, block});
+    Progress progress;
+    CaptionReport report;
+    writeCaptions(changes, progress, report);
+    return report;
+  }
+  std::string shell(const std::string& command) const {
+    return outputOf("cd '" + at("") + "' && " + command);
+  }
+  std::string otherTags(const std::string& name) const {
+    return shell(
+        "exiftool -a -u -G1 -s --IPTC:all --System:all --ImageDescription --CurrentIPTCDigest --MPF:all " +
+        name + " | grep -v IPTCDigest.is.not.current");
+  }
+};
+
+/// A segment with its marker and length.
+std::string jpegSegment(char marker, const std::string& contents) {
+  return "\xFF"s + marker + char((contents.size() + 2) >> 8) + char(contents.size() + 2) + contents;
+}
+
+TEST_F(Captions, ChangeNoOtherTagAndNoPixel) {
+  putPicture("a.tif");
+  putPicture("a.jpg");
+  put("note", "a maker's note");
+  shell(
+      "tiffcp -B a.tif big.tif && tiffcp -L -t -w 16 -l 16 -c zip a.tif tiles.tif && tiffcp a.tif a.tif "
+      "a.tif pages.tif && "
+      "convert a.tif -alpha on infrared.tif && convert a.tif -strip bare.jpg && cp bare.jpg big.jpg && "
+      "exiftool -q -m -m -overwrite_original -ExifByteOrder=MM -Make=X -XMP:Title=t -GPSLatitude=5 "
+      "-IPTC:TimeCreated=10:15:00+01:00 "
+      "-Photoshop:URL=8BIM -Photoshop:IPTCDigest=new '-MakerNotes<=note' '-ThumbnailImage<=bare.jpg' big.jpg "
+      "big.tif 2>/dev/null");
+  for (const char* name :
+       {"a.tif", "big.tif", "tiles.tif", "pages.tif", "infrared.tif", "a.jpg", "bare.jpg", "big.jpg"}) {
+    const auto look = [&] { return otherTags(name) + shell("identify -quiet -format '%#\\n' "s + name); };
+    const std::string before = look();
+    CblIptcBlock block = readFileIptc(at(name));
+    block.setFirstValue(Iptc::caption, "Grüße vom 8BIM-Hafen");
+    EXPECT_TRUE(write({at(name)}, block).failures.empty()) << name;
+    EXPECT_EQ(look(), before) << name;
+    EXPECT_EQ(shell("exiftool -a -s3 -Caption-Abstract "s + name + " | uniq"), "Grüße vom 8BIM-Hafen\n")
+        << name;
+    EXPECT_EQ(readFileIptc(at(name)), block) << name;
+  }
+  EXPECT_EQ(shell("exiftool -q -s3 -ImageDescription -TimeCreated big.jpg"),
+            "Grüße vom 8BIM-Hafen\n10:15:00+01:00\n");
+}
+
+TEST_F(Captions, KeepFurtherPicturesOfAJpegFileReachable) {
+  const std::string second = contentsOf(putPicture("second.jpg"));
+  shell("convert second.jpg -strip first.jpg");
+  const std::string rest = contentsOf(at("first.jpg")).substr(2);
+  constexpr std::uint32_t indexLength = 4 + 8 + 18 + 32, indexStart = 2 + 4 + 4;
+  const auto firstLength = std::uint32_t(2 + 4 + indexLength + rest.size());
+  ByteWriter index;
+  index.characters("MPF\0II*\0\x08\0\0\0\x01\0\x02\xB0\x07\0\x20\0\0\0\x1A\0\0\0\0\0\0\0"s);
+  for (const std::uint32_t field : {0x20030000U, firstLength, 0U, 0U, 0x10001U, std::uint32_t(second.size()),
+                                    firstLength - indexStart, 0U})
+    index.u32(field);
+  const std::string contents(reinterpret_cast<const char*>(index.written().data()), index.size());
+  put("two.jpg", "\xFF\xD8" + jpegSegment('\xE2', contents) + rest + second);
+  for (const char* caption : {"ein langer Text", "kurz"}) {
+    EXPECT_TRUE(write({at("two.jpg")}, captionBlock(caption)).failures.empty());
+    shell("exiftool -b -PreviewImage two.jpg | cmp - second.jpg");
+  }
+}
+
+TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {
+  const std::string jpeg = contentsOf(putPicture("good.jpg")), tiff = contentsOf(putPicture("good.tif"));
+  const std::string locked = put("locked.jpg", jpeg);
+  std::filesystem::permissions(locked, std::filesystem::perms::owner_read);
+  const std::vector paths = {locked,
+                             put("cut.jpg", jpeg.substr(0, 30)),
+                             put("gap.jpg", "\xFF\xD8gap" + jpeg.substr(2)),
+                             put("cut.tif", tiff.substr(0, 9)),
+                             put("empty.tif", ""),
+                             at("good.jpg")};
+  std::vector<std::string> before;
+  for (const std::string& path : paths) before.push_back(contentsOf(path));
+  const CaptionReport report = write(paths, captionBlock("neu"));
+  EXPECT_EQ(report.failures.size(), 5U);
+  EXPECT_FALSE(report.someTakeNoData);
+  EXPECT_EQ(captionIn(at("good.jpg")), "neu");
+  for (std::size_t i = 0; i < 5; ++i) EXPECT_EQ(contentsOf(paths[i]), before[i]) << paths[i];
+
+  const std::string large = put("large.jpg", jpeg);
+  EXPECT_THAT(describeCaptionFailures(write({large}, captionBlock(std::string(66'000, 'x')))),
+              HasSubstr("zu lang"));
+  const FullDisk full(tiff.size());
+  EXPECT_EQ(write({at("good.tif")}, captionBlock("neu")).failures.size(), 1U);
+  EXPECT_TRUE(contentsOf(large) == jpeg && contentsOf(at("good.tif")) == tiff);
+}
+
+TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {
+  for (const char* name : {"a.jpg", "a.tif"}) {
+    const std::string before = contentsOf(putPicture(name, "alt"));
+    ASSERT_TRUE(writeIptcIntoFile(captionBlock("neu"), at(name)));
+    const std::string after = contentsOf(at(name));
+    int step = 1;
+    for (; isKilledAtStep(step,
+                          [&, path = put(name, before)] { writeIptcIntoFile(captionBlock("neu"), path); });
+         ++step)
+      EXPECT_THAT(contentsOf(at(name)), testing::AnyOf(before, after)) << step;
+    EXPECT_GT(step, 10);
+  }
+}
+
+TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
+  const std::string longName(100, 'n'), raw = putPicture("a.tif"), camera = at(longName + ".nef");
+  std::filesystem::rename(raw, camera);
+  const std::string before = contentsOf(camera);
+  EXPECT_TRUE(write({camera}, captionBlock("roh")).someTakeNoData);
+  EXPECT_EQ(contentsOf(camera), before);
+  const FiledPicture copied = filePicture({camera, at("copy.nef")});
+  followInCaptionStore({&copied, 1});
+  const FiledPicture moved = filePicture({camera, at("b.nef"), Transfer::move});
+  followInCaptionStore({&moved, 1});
+  for (const char* name : {"copy.nef", "b.nef"})
+    EXPECT_EQ(readIptcFieldMap(at(name))[Iptc::caption], "roh") << name;
+  put("b.nef", "another picture");
+  EXPECT_TRUE(readIptcFieldMap(at("b.nef")).empty());
+}
+
+TEST_F(Captions, ThatTheFileHasAreNotWrittenAgain) {
+  const std::string path = putPicture("a.jpg", "alt");
+  const auto time = std::filesystem::last_write_time(path) - std::chrono::hours(1);
+  std::filesystem::last_write_time(path, time);
+  EXPECT_EQ(write({path}, captionBlock("alt")).made.size(), 1U);
+  EXPECT_EQ(std::filesystem::last_write_time(path), time);
+  write({path}, {});
+  EXPECT_EQ(captionIn(path), "");
+  EXPECT_TRUE(IptcStore().isEmpty());
+}
+
+}  // namespace

@@ -1,0 +1,191 @@
+#include "captions/file_iptc.h"
+
+#include <algorithm>
+
+#include "cameraraw/camera_raw_reader.h"
+#include "filing/file_errors.h"
+#include "imagefiles/image_files.h"
+#include "imagefiles/jpeg/jpeg_segments.h"
+#include "imagefiles/tags/appended_directory.h"
+#include "imagefiles/tags/image_resources.h"
+#include "imagefiles/tags/iptc_fields.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tiff/tiff_copy.h"
+#include "imagefiles/tiff/tiff_reader.h"
+#include "platform/files/new_file.h"
+#include "platform/files/plain_file.h"
+#include "platform/files/write_error.h"
+#include "platform/outcome.h"
+
+namespace {
+
+enum class IptcTargetKind { none, jpeg, tiff };
+
+constexpr std::string_view resourcesIdentifier{"Photoshop 3.0\0", 14};
+constexpr std::size_t resourcesPerSegment = JpegSegment::longestContents - resourcesIdentifier.size();
+
+bool holdsResources(const JpegSegment& segment) {
+  return segment.is(JpegMarker::app13, resourcesIdentifier);
+}
+
+std::vector<std::byte> resourcesOfJpeg(const JpegSegments& segments) {
+  ByteWriter resources;
+  for (const JpegSegment& segment : segments.list) {
+    if (!holdsResources(segment)) continue;
+    const std::vector<std::byte> contents = segments.readContents(segment);
+    resources.bytes(std::span(contents).subspan(resourcesIdentifier.size()));
+  }
+  return resources.take();
+}
+
+CblIptcBlock iptcOfResources(std::span<const std::byte> resources) {
+  const auto resource = findImageResource(resources, ImageResourceId::iptc);
+  return resource ? CblIptcBlock(resource->data) : CblIptcBlock();
+}
+
+CblIptcBlock iptcOfTiff(const TiffMetadata& tags) {
+  if (const auto iptc = tags.readTag(Tag::iptc)) return CblIptcBlock(iptc->bytes);
+  const auto resources = tags.readTag(Tag::imageResources);
+  return resources ? iptcOfResources(resources->bytes) : CblIptcBlock();
+}
+
+/// New resources stand before the third segment, but behind JFIF, EXIF and the profile.
+std::ptrdiff_t placeOfResources(const std::vector<JpegSegment>& list) {
+  if (const auto old = std::ranges::find_if(list, holdsResources); old != list.end())
+    return old - list.begin();
+  const auto comesFirst = [](const JpegSegment& segment) {
+    return segment.marker >= JpegMarker::app0 && segment.marker <= JpegMarker::app2;
+  };
+  const auto third = list.begin() + std::min<std::ptrdiff_t>(2, std::ssize(list));
+  return std::find_if_not(third, list.end(), comesFirst) - list.begin();
+}
+
+void putIptcResource(JpegSegments& segments, std::span<const std::byte> iptc) {
+  if (withImageResource({}, ImageResourceId::iptc, iptc).size() > resourcesPerSegment)
+    throw WorkFailed("Die IPTC-Daten sind zu lang für eine JPEG-Datei.");
+  const auto resources = withImageResource(resourcesOfJpeg(segments), ImageResourceId::iptc, iptc);
+  std::ptrdiff_t place = placeOfResources(segments.list);
+  std::erase_if(segments.list, holdsResources);
+  for (std::span rest = resources; !rest.empty();) {
+    const std::size_t count = std::min(rest.size(), resourcesPerSegment);
+    ByteWriter contents;
+    contents.characters(resourcesIdentifier);
+    contents.bytes(rest.first(count));
+    rest = rest.subspan(count);
+    segments.list.insert(segments.list.begin() + place++,
+                         {.marker = JpegMarker::app13, .newContents = contents.take()});
+  }
+}
+
+bool needsDescription(const TiffMetadata& tags, const std::string& caption) {
+  const auto old = tags.readTag(Tag::imageDescription);
+  return !caption.empty() && !(old && old->text() == caption);
+}
+
+void putExifDescription(JpegSegments& segments, const std::string& caption) try {
+  JpegSegment* exif = segments.findExif();
+  if (!exif) return;
+  const std::vector<std::byte> old = segments.readContents(*exif);
+  std::vector<std::byte> structure(old.begin() + JpegSegments::exifIdentifier.size(), old.end());
+  if (CblMemoryStream stream(structure); !needsDescription(TiffMetadata(stream), caption)) return;
+  const TagEntry description = textTag(Tag::imageDescription, caption);
+  ByteWriter contents;
+  contents.characters(JpegSegments::exifIdentifier);
+  contents.bytes(withAppendedTags(std::move(structure), {&description, 1}));
+  if (contents.size() <= JpegSegment::longestContents) exif->newContents = contents.take();
+} catch (const DataError&) {
+  // EXIF data that can't be read stay as they are.
+}
+
+void copyJpegWithIptc(CblFileStream& stream, int source, const CblIptcBlock& block, NewFile& copy) {
+  JpegSegments segments(stream);
+  putIptcResource(segments, block.serialise());
+  putExifDescription(segments, iptcDescription(block));
+  segments.write(source, copy);
+}
+
+std::int64_t linkToMainImage(const TiffMetadata& tags) {
+  constexpr std::int64_t countSize = 2, entrySize = 12;
+  std::int64_t link = 4;
+  for (std::uint32_t position = tags.firstDirectory(); position != tags.directory().position;) {
+    const TiffDirectory before = tags.readDirectory(position);
+    link = position + countSize + entrySize * std::ssize(before.entries);
+    position = before.next;
+  }
+  return link;
+}
+
+void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& block, NewFile& copy) {
+  const TiffMetadata old = openMainImage(stream);
+  if (!old.directory().find(Tag::stripOffsets) && !old.directory().find(Tag::tileOffsets))
+    throw DataError("TIFF file without a picture");
+  const std::vector<std::byte> iptc = block.serialise();
+  std::vector tags = {iptcTag(iptc)};
+  if (const std::string caption = iptcDescription(block); needsDescription(old, caption))
+    tags.push_back(textTag(Tag::imageDescription, caption));
+  if (auto resources = old.readTag(Tag::imageResources);
+      resources && tagTypeSize(resources->type) == 1 &&
+      findImageResource(resources->bytes, ImageResourceId::iptc)) {
+    resources->bytes = withImageResource(resources->bytes, ImageResourceId::iptc, iptc);
+    tags.push_back(std::move(*resources));
+  }
+  const AppendedDirectory directory = appendDirectory(old.directory(), tags, old.byteOrder(), stream.size());
+  copy.writeFrom(source, 0, stream.size());
+  writeNewDirectory(copy, directory, old.byteOrder(), linkToMainImage(old));
+}
+
+/// Camera files are never written to, whatever they look like.
+IptcTargetKind detectIptcTargetKind(CblFileStream& stream) {
+  std::string start(4, ' ');
+  stream.read(start.data(), start.size());
+  if (start.starts_with("\xFF\xD8")) return IptcTargetKind::jpeg;
+  const bool isTiff = start == std::string_view("II*\0", 4) || start == std::string_view("MM\0*", 4);
+  return isTiff && imageTypeOfFile(stream.path(), cameraRawOpener()) == EblImageFileType::tiff
+             ? IptcTargetKind::tiff
+             : IptcTargetKind::none;
+}
+
+bool hasChangedSince(const std::string& path, const struct stat& before) {
+  struct stat now {};
+  return stat(path.c_str(), &now) != 0 || !isSameFileState(now, before);
+}
+
+}  // namespace
+
+CblIptcBlock readFileIptc(const std::string& path) {
+  CblFileStream stream(path);
+  if (PlainFile(path).error() != 0 || !stream.openForReading()) return {};
+  try {
+    const IptcTargetKind kind = detectIptcTargetKind(stream);
+    if (kind == IptcTargetKind::jpeg) return iptcOfResources(resourcesOfJpeg(JpegSegments(stream)));
+    if (kind == IptcTargetKind::tiff) return iptcOfTiff(openMainImage(stream));
+  } catch (const DataError&) {
+    // The readers put up with more damage.
+  }
+  const auto reader = openImageReader(path, {}, cameraRawOpener());
+  if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
+  return CblIptcBlock(reader->getMetadataBlocks().iptc);
+}
+
+bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
+  const PlainFile source(path);
+  CblFileStream stream(path);
+  if (source.error() != 0 || !stream.openForReading()) throw WorkFailed(describeFileError(source.error()));
+  const IptcTargetKind kind = detectIptcTargetKind(stream);
+  if (kind == IptcTargetKind::none) {
+    const EblImageFileType type = imageTypeOfFile(path, cameraRawOpener());
+    if (type == EblImageFileType::jpeg || type == EblImageFileType::tiff)
+      throw DataError("not what its name says");
+    return false;
+  }
+  // The administrator may write every file, but one without any right to write is meant to stay.
+  if ((source.status().st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
+  NewFile copy(path);
+  (kind == IptcTargetKind::jpeg ? copyJpegWithIptc : copyTiffWithIptc)(stream, source.descriptor(), block,
+                                                                       copy);
+  if (copy.flush() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
+  if (!copy.commit()) throw WorkFailed(describeWriteError(copy.error()));
+  return true;
+} catch (const DataError&) {
+  throw WorkFailed("Die Datei ist beschädigt oder anders aufgebaut als erwartet.");
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "imagefiles/tags/iptc_block.h"
+
+// The caption data inside picture files. Any thread may read and write them.
+
+/// This also works for JPEG and TIFF files whose pixels the program can't read.
+CblIptcBlock readFileIptc(const std::string& path);
+
+/// Replaces the file by one with this block, and with its caption as the image description. All else stays,
+/// and the pixels are never coded again. The answer is false for a kind of file that takes no data. Throws
+/// `WorkFailed`, and then the file is as it was.
+bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path);

@@ -1,0 +1,183 @@
+#include "captions/move_rename.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <unordered_map>
+
+#include "captions/rename_template.h"
+#include "filing/sidecar.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+
+/// Plays one run through on the names alone.
+class RenamePlanner::Run {
+ public:
+  Run(RenamePlanner& planner, const MoveRenameJob& job)
+      : planner_(planner), job_(job), names_(job.nameTemplate) {}
+
+  std::string giveName(const std::string& source, const std::string& sidecar) {
+    const std::string folder = targetFolderOf(source);
+    std::string name = names_.makeNewName(source), prefix;
+    while (!name.empty() && isPairTaken(source, sidecar, folder + prefix + name)) {
+      if (names_.hasRunningIndex()) {
+        name = names_.makeNewName(source);
+      } else {
+        prefix = std::to_string(nextPrefix_[folder + name]++) + '_';
+      }
+    }
+    if (name.empty()) return {};
+    std::string target = folder + prefix + name;
+    note(source, target);
+    if (!sidecar.empty()) note(sidecar, sidecarPathFor(target, sidecar));
+    return target;
+  }
+
+ private:
+  /// Files that are moved within their folder keep its spelling, so that their own names are known as theirs.
+  const std::string& targetFolderOf(const std::string& source) {
+    const std::string own = splitPath(source).folder;
+    const auto [found, isNew] = targetFolders_.emplace(own, own);
+    std::error_code error;
+    if (isNew && job_.mode != MoveRenameMode::rename && !std::filesystem::equivalent(own, job_.folder, error))
+      found->second = job_.folder.ends_with('/') ? job_.folder : job_.folder + '/';
+    return found->second;
+  }
+
+  bool isTaken(const std::string& source, const std::string& target) {
+    if (source == target && job_.mode != MoveRenameMode::copy) return false;
+    if (const auto changed = changedNames_.find(target); changed != changedNames_.end())
+      return changed->second;
+    const std::size_t nameStart = target.rfind('/') + 1;
+    return planner_.namesIn(target.substr(0, nameStart)).contains(target.substr(nameStart));
+  }
+
+  bool isPairTaken(const std::string& source, const std::string& sidecar, const std::string& target) {
+    return isTaken(source, target) || (!sidecar.empty() && isTaken(sidecar, sidecarPathFor(target, sidecar)));
+  }
+
+  void note(const std::string& source, const std::string& target) {
+    if (job_.mode != MoveRenameMode::copy) changedNames_[source] = false;
+    changedNames_[target] = true;
+  }
+
+  RenamePlanner& planner_;
+  const MoveRenameJob& job_;
+  CblRenameTemplate names_;
+  std::unordered_map<std::string, bool> changedNames_;  ///< True says that the path is taken by now.
+  std::unordered_map<std::string, int> nextPrefix_;
+  std::map<std::string, std::string> targetFolders_;
+};
+
+const std::unordered_set<std::string>& RenamePlanner::namesIn(const std::string& folder) {
+  const auto [found, isNew] = folders_.try_emplace(folder);
+  if (!isNew) return found->second;
+  walkFolderTree(folder + ".", 1, [&names = found->second](const std::filesystem::directory_entry& entry) {
+    names.insert(entry.path().filename());
+    return true;
+  });
+  return found->second;
+}
+
+const std::string& RenamePlanner::sidecarOf(const std::string& path) {
+  const auto [found, isNew] = sidecars_.try_emplace(path);
+  if (isNew) found->second = findSidecar(path);
+  return found->second;
+}
+
+std::vector<PlannedName> RenamePlanner::plan(const MoveRenameJob& job) {
+  std::unordered_map<std::string, std::string> sidecarTargets;
+  for (const std::string& path : job.paths) sidecarTargets.try_emplace(sidecarOf(path));
+  Run run(*this, job);
+  std::vector<PlannedName> planned;
+  for (const std::string& path : job.paths) {
+    PlannedName& name =
+        planned.emplace_back(PlannedName{.source = path, .isSidecar = sidecarTargets.contains(path)});
+    if (name.isSidecar) continue;
+    const std::string& sidecar = sidecarOf(path);
+    name.target = run.giveName(path, sidecar);
+    if (!sidecar.empty() && !name.target.empty())
+      sidecarTargets[sidecar] = sidecarPathFor(name.target, sidecar);
+  }
+  for (PlannedName& name : planned) {
+    if (name.isSidecar) name.target = sidecarTargets[name.source];
+  }
+  return planned;
+}
+
+namespace {
+
+void addCaption(const CaptionFinder& finder, const FiledPicture& filed, const CblIptcBlock& added,
+                CaptionReport& report) {
+  const auto addTo = [&](const std::string& path, const std::string& formerPath) {
+    const CblIptcBlock before = finder.findForFile(path, formerPath);
+    const CaptionChange change{path, before, mergeIptcBlocks(before, added)};
+    Progress unwatched;
+    writeCaptions({&change, 1}, unwatched, report);
+  };
+  addTo(filed.target, filed.source);
+  const bool hasStayed = filed.source == filed.target;
+  if (const std::string sidecar = hasStayed ? findSidecar(filed.target) : filed.sidecarTarget;
+      !sidecar.empty())
+    addTo(sidecar, filed.sidecarSource);
+}
+
+bool isHiddenPath(const std::filesystem::path& path) {
+  return path.filename().native().starts_with('.');
+}
+
+void listFilesBelow(const std::string& folder, std::vector<std::string>& files) {
+  std::vector<std::filesystem::directory_entry> entries;
+  walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
+    if (!isHiddenPath(entry.path())) entries.push_back(entry);
+    return true;
+  });
+  std::sort(entries.begin(), entries.end());
+  for (const std::filesystem::directory_entry& entry : entries) {
+    std::error_code error;
+    if (entry.is_regular_file(error)) files.push_back(entry.path());
+    if (entry.is_directory(error) && !entry.is_symlink(error)) listFilesBelow(entry.path(), files);
+  }
+}
+
+}  // namespace
+
+MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, const OnFiled& onFiled) {
+  MoveRenameResult result;
+  const auto report = [&](const FiledPicture& filed) {
+    result.filed.push_back(filed);
+    if (onFiled) onFiled(result.filed.size() - 1, filed);
+  };
+  const bool hasFolder = job.mode == MoveRenameMode::rename || createFolderTree(job.folder);
+  const Transfer transfer = job.mode == MoveRenameMode::copy ? Transfer::copy : Transfer::move;
+  std::vector<FilingOrder> orders;
+  for (const PlannedName& name : RenamePlanner().plan(job)) {
+    if (name.isSidecar) continue;
+    if (hasFolder && !name.target.empty()) {
+      orders.push_back({name.source, name.target, transfer, IfTaken::numberInFront});
+    } else {
+      report({.source = name.source,
+              .outcome = Outcome::failed(hasFolder ? "Der neue Name ist kein gültiger Dateiname."
+                                                   : "Der Zielordner lässt sich nicht anlegen.")});
+    }
+  }
+  std::optional<CaptionFinder> finder;
+  if (!job.addedIptc.isEmpty()) finder.emplace();
+  filePictures(orders, progress, [&](std::size_t, const FiledPicture& filed) {
+    if (finder && filed.outcome.isDone()) addCaption(*finder, filed, job.addedIptc, result.captions);
+    report(filed);
+  });
+  return result;
+}
+
+std::vector<std::string> listDroppedFiles(const std::vector<std::string>& paths) {
+  std::vector<std::string> files;
+  for (const std::string& path : paths) {
+    if (isHiddenPath(path)) continue;
+    if (isDirectory(path)) {
+      listFilesBelow(path, files);
+    } else {
+      files.push_back(path);
+    }
+  }
+  return files;
+}

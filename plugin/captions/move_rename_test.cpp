@@ -1,0 +1,100 @@
+#include "captions/move_rename.h"
+
+#include <filesystem>
+#include <map>
+
+#include "captions/rename_template.h"
+#include "captions/test_captions.h"
+
+namespace {
+
+TEST(RenameTemplate, MakesNames) {
+  struct Case {
+    std::string text, path, first, second;
+  };
+  for (const Case& row :
+       {Case{"%oN03%Ix03-7-02", "/a/IMG_0815.JPG", "IMG007.JPG", "IMG009.JPG"},
+        Case{"%nWurlaub%It", "/a/DSC00042x7.NEF", "urlaub00042.NEF", "urlaub00042.NEF"},
+        Case{"%oF%It", "/a/Rom/scan", "Rom0", "Rom0"}, Case{"%oN02", "/a/Übel.tiff", "Üb.tiff", "Üb.tiff"},
+        Case{"%oN01", "/a/ab.c.d", "a.c.d", "a.c.d"},
+        Case{"%Ix00-2147483647-99%Ix02-0-01", "/a/b.jpg", "214748364700.jpg", "214748374601.jpg"},
+        Case{"%oN99%xstop%nWmore", "/a/b.jpg", "b.jpg", "b.jpg"}, Case{"", "/a/b.jpg", "b.jpg", "b.jpg"},
+        Case{"%nW../x", "/a/b.jpg", "", ""}, Case{"%nWa/b", "/a/b.jpg", "", ""},
+        Case{"%oN00", "/a/b.jpg", "", ""}, Case{"no token", "/a/b.jpg", "", ""}}) {
+    CblRenameTemplate names(row.text);
+    EXPECT_EQ(names.makeNewName(row.path), row.first) << row.text;
+    EXPECT_EQ(names.makeNewName(row.path), row.second) << row.text;
+  }
+}
+
+TEST(RenameTemplate, GivesItsSettingsBack) {
+  const NameSettings settings{true, 3, true, "Rom ", true, true, 10, 2'000'000'000, 5, true};
+  EXPECT_EQ(buildNameTemplate(settings), "%oN03%nWRom %oF%Ix10-2000000000-05%It");
+  EXPECT_EQ(readNameSettings(buildNameTemplate(settings)), settings);
+}
+
+using MoveRename = PicturesTest;
+
+TEST_F(MoveRename, GivesTheNamesThatItShowedAndReplacesNothing) {
+  using Names = std::vector<std::string>;
+  struct Case {
+    std::string text;
+    MoveRenameMode mode;
+    Names listed, others, targets;
+  };
+  using enum MoveRenameMode;
+  for (const Case& row :
+       {Case{"%nWx", rename, {"a.jpg", "b.jpg", "c.jpg"}, {"0_x.jpg"}, {"x.jpg", "1_x.jpg", "2_x.jpg"}},
+        Case{"%Ix01-1-01", rename, {"a.jpg", "b.jpg"}, {"2.jpg"}, {"1.jpg", "3.jpg"}},
+        Case{"%Ix01-1-01", rename, {"2.jpg", "3.jpg"}, {}, {"1.jpg", "2.jpg"}},
+        Case{"%Ix01-1-00", rename, {"1.jpg", "b.jpg"}, {}, {"1.jpg", "0_1.jpg"}},
+        Case{"%Ix01-1-01",
+             rename,
+             {"a.jpg", "a.RAW", "b.CRW", "b.THM"},
+             {"2.THM"},
+             {"1.jpg", "1.RAW", "3.CRW", "3.THM"}},
+        Case{"", copy, {"a.jpg"}, {}, {"0_a.jpg"}}, Case{"", move, {"a.jpg"}, {}, {"a.jpg"}}}) {
+    deleteFolderAndContents(at("in"));
+    MoveRenameJob job{.nameTemplate = row.text, .mode = row.mode, .folder = at("in/.")};
+    for (const std::string& name : row.listed) job.paths.push_back(put("in/" + name, name));
+    for (const std::string& name : row.others) put("in/" + name, name);
+    Names shown;
+    for (const PlannedName& name : RenamePlanner().plan(job)) shown.push_back(getFileNamePart(name.target));
+    EXPECT_EQ(shown, row.targets);
+    Progress progress;
+    EXPECT_TRUE(failuresOf(moveAndRename(job, progress).filed).empty());
+    for (std::size_t i = 0; i < row.listed.size(); ++i)
+      EXPECT_EQ(contentsOf(at("in/" + row.targets[i])), row.listed[i]);
+    for (const std::string& name : row.others) EXPECT_EQ(contentsOf(at("in/" + name)), name);
+  }
+}
+
+TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
+  const std::string camera = put("b.crw", "raw");
+  Progress progress;
+  CaptionReport stored;
+  writeCaptions(std::vector<CaptionChange>{{camera, {}, captionBlock("roh")}}, progress, stored);
+  putPicture("b.thm");
+  const MoveRenameJob job{{putPicture("a.jpg", "eigen"), at("gone.jpg"), camera},
+                          "%nWneu",
+                          MoveRenameMode::copy,
+                          at("new/folder"),
+                          captionBlock("dazu")};
+  const MoveRenameResult result = moveAndRename(job, progress);
+  followInCaptionStore(result.filed);
+  EXPECT_EQ(failuresOf(result.filed).size(), 1U);
+  EXPECT_TRUE(result.captions.someTakeNoData);
+  EXPECT_EQ(captionIn(at("a.jpg")), "eigen");
+  EXPECT_EQ(captionIn(at("new/folder/neu.jpg")), "eigen; dazu");
+  EXPECT_EQ(captionIn(at("new/folder/neu.thm")), "dazu");
+  EXPECT_EQ(CaptionFinder().findForFile(at("new/folder/neu.crw")), captionBlock("roh; dazu"));
+  EXPECT_EQ(CaptionFinder().findForFile(camera), captionBlock("roh"));
+}
+
+TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesAndLinkedFolders) {
+  for (const char* name : {"d/a", "d/.b", "d/e/c", "d/.f/g"}) put(name);
+  std::filesystem::create_directory_symlink(at("d"), at("d/loop"));
+  EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
+}
+
+}  // namespace

@@ -1,0 +1,120 @@
+#include <QListWidget>
+
+#include "captions/test_captions.h"
+#include "captions/ui/caption_commands.h"
+#include "captions/ui/iptc_editor.h"
+#include "captions/ui/iptc_page.h"
+#include "imagefiles/tags/iptc_fields.h"
+#include "settings/stores/record_store.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+class CaptionDialogs : public PicturesTest {
+ protected:
+  CaptionDialogs() { store_.open(at("store")); }
+
+  static IptcPage& pageOf(CblDialog& editor) { return *item<IptcPage>(editor, CblIptcEditor::page); }
+  static void goToSection(CblDialog& editor, int section) {
+    QTest::keyClick(&editor, Qt::Key(Qt::Key_0 + section), Qt::ControlModifier);
+  }
+  void expectAlert() {
+    whenDialogOpens([this](CblDialog& alert) {
+      ++alerts_;
+      alert.sendCommand(cancelCommand);
+    });
+  }
+
+  TaggedRecordFile store_;
+  int alerts_ = 0;
+};
+
+TEST_F(CaptionDialogs, EditorChangesOnlyWhatTheUserChanges) {
+  CblIptcBlock block = captionBlock("zwei\r\nZeilen" + std::string(2500, 'x'));
+  block.setValues(iptcKey(2, 80), {"erster", "zweiter"});
+  block.setValues(iptcKey(2, 60), {"101500"});
+  block.setValues(Iptc::keywords, {"a", "b"});
+  block.setValues(Iptc::dateCreated, {"2024"});
+  CblIptcEditor editor(nullptr, {{{}, block}}, store_);
+  editor.show();
+  goToSection(editor, 2);
+  item<QListWidget>(pageOf(editor), IptcPage::keywordList)->setCurrentRow(1);
+  typeText(pageOf(editor), IptcPage::keywordEntry, "c");
+  click(pageOf(editor), IptcPage::replaceKeyword);
+  typeText(pageOf(editor), IptcPage::keywordEntry, "Grün");
+  QTest::keyClick(pageOf(editor).findItem(IptcPage::keywordEntry), Qt::Key_Return);
+  goToSection(editor, 3);
+  comboSelectText(pageOf(editor), IptcPage::urgency, "Normal");
+  pageOf(editor).sendCommand(IptcPage::urgency);
+  expectAlert();
+  typeText(pageOf(editor), findIptcField(iptcKey(2, 15))->item, "abä");
+  goToSection(editor, 4);
+  typeText(pageOf(editor), findIptcField(iptcKey(2, 80))->item, "neuer");
+  for (const int section : {5, 6, 1}) goToSection(editor, section);
+  editor.sendCommand(CblIptcEditor::accept);
+
+  block.setValues(Iptc::keywords, {"a", "c", "Grün"});
+  block.setValues(Iptc::urgency, {"5"});
+  block.setValues(iptcKey(2, 15), {"ab"});
+  block.setValues(iptcKey(2, 80), {"neuer", "zweiter"});
+  EXPECT_EQ(editor.records().front().block, block);
+  EXPECT_EQ(alerts_, 1);
+}
+
+TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
+  CblIptcEditor editor(nullptr, {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}}, store_);
+  editor.show();
+  goToSection(editor, 5);
+  typeText(pageOf(editor), IptcPage::date, "1/2/5");
+  expectAlert();
+  editor.sendCommand(CblIptcEditor::nextImage);
+  EXPECT_EQ(alerts_, 1);
+  EXPECT_EQ(getDlgItemText(editor, CblIptcEditor::counter), "#1/#2");
+  typeText(pageOf(editor), IptcPage::date, "1.2.85");
+  click(editor, CblIptcEditor::addToAll);
+  editor.sendCommand(CblIptcEditor::nextImage);
+  EXPECT_EQ(getDlgItemText(pageOf(editor), IptcPage::date), "01.02.1985");
+  click(editor, CblIptcEditor::replaceInAll);
+  EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "zwei; eins");
+}
+
+TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
+  const std::vector paths = {putPicture("a.jpg"), putPicture("b.tif", "alt")};
+  for (const int end : {CblIptcEditor::cancel, CblIptcEditor::accept}) {
+    whenDialogOpens<CblIptcEditor>([end](CblIptcEditor& editor) {
+      typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Grüße");
+      click(editor, CblIptcEditor::replaceInAll);
+      click(editor, end);
+    });
+    editIptcOfSelection(nullptr, paths, {store_});
+    EXPECT_EQ(captionIn(paths[1]), end == CblIptcEditor::cancel ? "alt" : "Grüße");
+  }
+}
+
+TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
+  using Dialog = CblRenameFilesDialog;
+  whenDialogOpens<Dialog>([](Dialog& dialog) {
+    const auto canStart = [&] { return dialog.findItem(okCommand)->isEnabled(); };
+    click(dialog, Dialog::usesWord);
+    EXPECT_FALSE(canStart());
+    typeText(dialog, Dialog::word, "../x");
+    EXPECT_FALSE(canStart());
+    typeText(dialog, Dialog::word, "Rom");
+    click(dialog, Dialog::usesIndex);
+    EXPECT_EQ(getDlgItemText(dialog, Dialog::templateText), "%nWRom%Ix04-0-01");
+    click(dialog, Dialog::move);
+    EXPECT_FALSE(canStart());
+    click(dialog, Dialog::toAlbum);
+    click(dialog, Dialog::togglePreview);
+    EXPECT_EQ(item<QListWidget>(dialog, Dialog::fileList)->item(1)->text(), "Rom0002.jpg");
+    dialog.sendCommand(canStart() ? okCommand : cancelCommand);
+  });
+  put("Reise/Rom0001.jpg");
+  const TargetAlbums albums{{{"Alt", at("Alt/")}, {"Reise", at("Reise/")}}, "Reise"};
+  EXPECT_EQ(runMoveAndRename(nullptr, {put("a.jpg", "a"), put("b.jpg", "b")}, albums, {store_}),
+            at("Reise/"));
+  EXPECT_EQ(contentsOf(at("Reise/Rom0002.jpg")), "b");
+}
+
+}  // namespace

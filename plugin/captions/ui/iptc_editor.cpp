@@ -1,0 +1,177 @@
+#include "captions/ui/iptc_editor.h"
+
+#include <algorithm>
+
+#include "captions/ui/iptc_page.h"
+#include "captions/ui/iptc_parameters.h"
+#include "platform/text.h"
+#include "settings/stores/record_store.h"
+#include "widgets/controls/path_label.h"
+#include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/image_file_preview.h"
+#include "widgets/windows/hints.h"
+#include "widgets/windows/place_dialog.h"
+
+namespace {
+
+constexpr RecordType iptcEditorType = "IPTC";
+constexpr int lastSectionId = 1, sectionCount = 6, iptcEditorTips = 1593, iptcEditorPosition = 40;
+
+std::span<const Accelerator> iptcEditorKeys() {
+  static const std::vector<Accelerator> keys = [] {
+    std::vector<Accelerator> table = {{Qt::CTRL | Qt::Key_Delete, CblIptcEditor::cancel},
+                                      {Qt::CTRL | Qt::Key_Up, CblIptcEditor::previousSection},
+                                      {Qt::CTRL | Qt::Key_Down, CblIptcEditor::nextSection},
+                                      {Qt::CTRL | Qt::Key_PageUp, CblIptcEditor::previousImage},
+                                      {Qt::CTRL | Qt::Key_PageDown, CblIptcEditor::nextImage}};
+    for (int section = 0; section < sectionCount; ++section)
+      table.push_back({Qt::CTRL | Qt::Key(Qt::Key_1 + section), CblIptcEditor::firstSectionKey + section});
+    return table;
+  }();
+  return keys;
+}
+
+}  // namespace
+
+bool runIptcEditor(QWidget* owner, std::vector<IptcImageRecord>& records, TaggedRecordFile& appStore) {
+  if (records.empty()) return false;
+  CblIptcEditor editor(owner, records, appStore);
+  if (editor.runModal() != okCommand) return false;
+  records = editor.records();
+  return true;
+}
+
+bool runIptcEditor(QWidget* owner, CblIptcBlock& block, TaggedRecordFile& appStore) {
+  std::vector<IptcImageRecord> records = {{{}, block}};
+  if (!runIptcEditor(owner, records, appStore)) return false;
+  block = records.front().block;
+  return true;
+}
+
+CblIptcEditor::CblIptcEditor(QWidget* owner, std::vector<IptcImageRecord> records, TaggedRecordFile& appStore)
+    : CblDialog(owner, stringText(Text::iptcFiles)),
+      records_(std::move(records)),
+      opening_(records_),
+      appStore_(appStore) {
+  setContent(content());
+  appStore_.readRecord(iptcEditorType, lastSectionId, section_);
+  section_ = std::clamp(section_, 1, sectionCount);
+  addAccelerators(iptcEditorKeys());
+  registerDialogToolTips(*this, iptcEditorTips);
+  showImage();
+  placeDialogAtSavedPosition(*this, iptcEditorPosition);
+}
+
+Node CblIptcEditor::content() const {
+  constexpr int pageWidth = 460, pageHeight = 250;
+  std::vector<std::string> sections;
+  for (int section = 0; section < sectionCount; ++section)
+    sections.push_back(stringText(textAfter(Text::iptcCaptionSection, section)));
+  Nodes columns = {column({row({combo(sectionList, sections).stretched(), button(previousSection, "Voriger"),
+                                button(nextSection, "Nächster")}),
+                           separator(), control<IptcPage>(page).atLeast(pageWidth, pageHeight).stretched()})
+                       .stretched()};
+  if (records_.size() > 1) {
+    columns.push_back(
+        group(imageGroup, "Bild",
+              {row({label(counter), spin(imageSpin, 1, int(records_.size())), space()}),
+               row({label(stringText(Text::exifFile)), control<CblPathLabel>(filePath).stretched()}),
+               control<ImageFilePreview>(preview).stretched(), button(addToAll, "Zu allen hinzufügen"),
+               button(replaceInAll, "In allen ersetzen"), label(spreadNote, " ")}));
+  } else if (!records_.front().path.empty()) {
+    columns.push_back(control<ImageFilePreview>(preview));
+  }
+  return column({row(columns).stretched(), row({button(load, "Laden"), button(save, "Speichern"), space(),
+                                                button(cancel, "Abbruch"), defaultButton(accept, "OK")})});
+}
+
+void CblIptcEditor::onCommand(int id) {
+  if (id >= firstSectionKey && id < firstSectionKey + sectionCount)
+    return goToSection(id - firstSectionKey + 1);
+  switch (id) {
+    case okCommand:
+    case accept:
+      if (!readPage()) return;
+      appStore_.writeRecord(iptcEditorType, lastSectionId, section_, "");
+      return endDialog(okCommand);
+    case cancel:
+      return endDialog(0);
+    case previousSection:
+      return goToSection(section_ == 1 ? sectionCount : section_ - 1);
+    case nextSection:
+      return goToSection(section_ % sectionCount + 1);
+    case sectionList:
+      return goToSection(comboGetSelection(*this, sectionList));
+    case imageSpin:
+      return goToImage(getSliderPos(*this, imageSpin) - 1);
+    case previousImage:
+    case nextImage:
+      return goToImage(int(index_) + (id == nextImage ? 1 : -1));
+    case addToAll:
+    case replaceInAll:
+      return spreadToAll(id == replaceInAll);
+    case load:
+      return loadParameters();
+    case save:
+      if (readPage()) saveIptcParameters(this, block(), appStore_);
+      return;
+    default:
+      return CblDialog::onCommand(id);
+  }
+}
+
+bool CblIptcEditor::readPage() {
+  const auto read = item<IptcPage>(*this, page)->readBlock();
+  if (read) block() = *read;
+  return read.has_value();
+}
+
+void CblIptcEditor::showPage() {
+  comboSetSelection(*this, sectionList, section_);
+  item<IptcPage>(*this, page)->showSection(section_, block());
+}
+
+void CblIptcEditor::showImage() {
+  showPage();
+  const std::string& path = records_[index_].path;
+  if (findItem(preview)) item<ImageFilePreview>(*this, preview)->showFile(QString::fromStdString(path));
+  if (!findItem(imageGroup)) return;
+  setSliderPos(*this, imageSpin, int(index_) + 1);
+  setDlgItemText(*this, counter, "#" + std::to_string(index_ + 1) + "/#" + std::to_string(records_.size()));
+  setDlgItemText(*this, filePath, textFromBytes(path));
+  setDlgItemText(*this, spreadNote, " ");
+}
+
+void CblIptcEditor::goToSection(int section) {
+  if (section == section_ || !readPage()) return comboSetSelection(*this, sectionList, section_);
+  section_ = section;
+  showPage();
+}
+
+void CblIptcEditor::goToImage(int index) {
+  if (index < 0 || index >= std::ssize(records_)) return;
+  if (!readPage()) return setSliderPos(*this, imageSpin, int(index_) + 1);
+  index_ = std::size_t(index);
+  showImage();
+}
+
+void CblIptcEditor::spreadToAll(bool replaces) {
+  if (!readPage()) return;
+  for (IptcImageRecord& other : records_) {
+    if (&other.block != &block()) other.block = replaces ? block() : mergeIptcBlocks(other.block, block());
+  }
+  setDlgItemText(*this, spreadNote,
+                 replaces ? "Ersetzt; OK schreibt die Dateien." : "Hinzugefügt; OK schreibt die Dateien.");
+}
+
+void CblIptcEditor::loadParameters() {
+  if (!readPage()) return;
+  if (block() != opening_[index_].block &&
+      askYesNo(Text::warningCaption, Text::askDiscardIptcChanges, this) != Answer::yes)
+    return;
+  if (const auto loaded = loadIptcParameters(this, appStore_)) {
+    block() = *loaded;
+    showPage();
+  }
+}
