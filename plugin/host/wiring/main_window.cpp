@@ -1,8 +1,10 @@
 #include "host/wiring/main_window.h"
 
+#include "host/wiring/albums.h"
 #include "host/wiring/assistant.h"
 #include "host/wiring/automatic.h"
 #include "host/wiring/calibration.h"
+#include "host/wiring/captions.h"
 #include "host/wiring/colors.h"
 #include "host/wiring/filters.h"
 #include "host/wiring/fixed_pipette.h"
@@ -37,6 +39,8 @@ void wireTopics(MainWorkbench& workbench) {
   wireFixedPipette(workbench, tones);
   wireImageSettings(workbench, tones);
   wireNegatives(workbench, palette);
+  wireCaptions(workbench);
+  wireAlbums(workbench);
   wirePrinting(workbench);
 }
 

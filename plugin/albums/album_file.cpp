@@ -1,0 +1,186 @@
+#include "albums/album_file.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+#include <unordered_set>
+#include <utility>
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/outcome.h"
+#include "platform/record_text.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr RecordType albumType = "LTLT";
+constexpr std::int32_t albumId = 129, markedTag = 3;
+
+struct StoredAlbumEntry {
+  Rect image, cell;
+  std::uint8_t isImage = 1;
+  char path[256] = {};
+  char alternatePath[259] = {};
+  std::int32_t tag = 0;
+  char caption[256] = {};
+  std::uint8_t isSelected = 0, isTurned = 0, flipX = 0, flipY = 0, isHidden = 0;
+  // Older files have zeros here.
+  std::uint8_t followsFileOrientation = 0, awaitsCaption = 0, unused = 0;
+  std::int32_t isEdited = 0;
+};
+static_assert(sizeof(StoredAlbumEntry) == 820 && offsetof(StoredAlbumEntry, tag) == 548 &&
+              offsetof(StoredAlbumEntry, isHidden) == 812);
+
+std::string albumFilePath(const std::string& folder) {
+  return joinPath(folder, "info.alb");
+}
+
+/// Paths are bytes, and are never converted like texts.
+std::string pathInField(std::span<const char> field) {
+  return {field.begin(), std::ranges::find(field.first(field.size() - 1), '\0')};
+}
+
+void pathToField(const std::string& path, std::span<char> field) {
+  const std::string fitting = path.size() < field.size() ? path : getFileNamePart(path);
+  fitting.copy(field.data(), field.size() - 1);
+}
+
+StoredAlbumEntry storedEntryOf(const AlbumEntry& entry, const CellShape& shape) {
+  const Rect cell = offsetRect({0, 0, shape.width(), shape.height()}, entry.place.x, entry.place.y);
+  StoredAlbumEntry stored{
+      .image = offsetRect({0, 0, shape.side(), shape.side()}, cell.left + CellShape::border,
+                          cell.top + CellShape::border + CellShape::badgeHeight),
+      .cell = cell,
+      .tag = entry.isMarked ? markedTag : 0,
+      .isSelected = entry.isSelected,
+      .isHidden = entry.isWaiting,
+      .followsFileOrientation = !entry.orientation,
+      .awaitsCaption = entry.awaitsCaption,
+      .isEdited = entry.isEdited};
+  pathToField(entry.path, stored.path);
+  pathToField(entry.alternatePath, stored.alternatePath);
+  textToField(entry.caption, stored.caption);
+  // Half a turn is both mirrors.
+  const PreviewOrientation turn = entry.orientation.value_or(PreviewOrientation());
+  const bool hasHalfTurn = turn.quarterTurns & 2;
+  stored.isTurned = turn.quarterTurns & 1;
+  stored.flipX = bool(turn.flipX) != hasHalfTurn;
+  stored.flipY = bool(turn.flipY) != hasHalfTurn;
+  return stored;
+}
+
+AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& folder) {
+  AlbumEntry entry{.path = pathInField(stored.path),
+                   .place = {std::clamp(stored.cell.left, 0, farthestAlbumPlace),
+                             std::clamp(stored.cell.top, 0, farthestAlbumPlace)},
+                   .caption = std::string(fittingText(textFromField(stored.caption), longestAlbumCaption)),
+                   .isSelected = stored.isSelected != 0,
+                   .isMarked = stored.tag == markedTag,
+                   .isEdited = stored.isEdited == 1,
+                   .isWaiting = stored.isHidden != 0,
+                   .awaitsCaption = stored.awaitsCaption == 1,
+                   .alternatePath = pathInField(stored.alternatePath)};
+  // An album may come from a system that parts its paths with backslashes.
+  const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;
+  if (!entry.isWaiting)
+    entry.path = joinPath(folder, entry.path.substr(entry.path.rfind(isForeign ? '\\' : '/') + 1));
+  if (stored.followsFileOrientation == 1) return entry;
+  const bool hasHalfTurn = stored.flipX && stored.flipY;
+  entry.orientation = {.flipX = stored.flipX && !hasHalfTurn,
+                       .flipY = stored.flipY && !hasHalfTurn,
+                       .quarterTurns = std::int16_t((stored.isTurned ? 1 : 0) + (hasHalfTurn ? 2 : 0))};
+  return entry;
+}
+
+std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std::string& folder) {
+  const auto record = store.readRecord(albumType, albumId);
+  if (!record || record->size() % sizeof(StoredAlbumEntry) != 0) return {};
+  std::vector<AlbumEntry> entries;
+  for (ByteReader in(*record); !in.atEnd();) {
+    StoredAlbumEntry stored;
+    in.record(stored);
+    AlbumEntry entry = entryOfStored(stored, folder);
+    // A source whose path was too long for its field can't be found again.
+    if (entry.isWaiting ? entry.path.starts_with('/')
+                        : isPlainFileName(getFileNamePart(entry.path)) || fileExists(entry.path))
+      entries.push_back(std::move(entry));
+  }
+  return entries;
+}
+
+}  // namespace
+
+std::vector<AlbumEntry> readAlbumEntries(const std::string& folder) {
+  TaggedRecordFile store;
+  store.openForReading(albumFilePath(folder));
+  return entriesInStore(store, folder);
+}
+
+int countAlbumEntries(const std::string& folder) {
+  TaggedRecordFile store;
+  store.openForReading(albumFilePath(folder));
+  return int(store.getRecordSize(albumType, albumId).value_or(0) / sizeof(StoredAlbumEntry));
+}
+
+AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {
+  const std::string path = albumFilePath(folder);
+  const StoreStatus status = store_.open(path);
+  if (status != StoreStatus::open) {
+    noteProblem(status == StoreStatus::inUse
+                    ? "ist in einem anderen Programm geöffnet: " + store_.holder() +
+                          ". Was Sie hier anordnen, wird nicht gesichert."
+                    : "lässt sich nicht beschreiben. Was Sie hier anordnen, wird nicht gesichert.");
+    album.entries = readAlbumEntries(folder);
+    // They are the other program's to copy.
+    std::erase_if(album.entries, [](const AlbumEntry& entry) { return entry.isWaiting; });
+    return;
+  }
+  album.entries = entriesInStore(store_, folder);
+  if (store_.getRecordSize(albumType, albumId).value_or(0) % sizeof(StoredAlbumEntry) == 0) return;
+  isChanged = copyFileWithProgress(path, uniqueFileNameIfExists(path + ".damaged"));
+  if (!isChanged) store_.close();
+  noteProblem("war beschädigt und wird aus seinen Bildern neu aufgebaut.");
+}
+
+void AlbumFile::addFolderImages(const AlbumSheet& sheet) {
+  std::vector<PictureFile> files;
+  if (const Outcome listed = attempt([&] { files = listFolderImages(album.folder); }); listed.hasFailed())
+    return noteProblem("lässt sich nicht lesen.\n\n" + listed.reason);
+  std::unordered_set<std::string_view> unclaimed;
+  for (const PictureFile& file : files) unclaimed.insert(file.path);
+  const auto dropped = std::erase_if(album.entries, [&](const AlbumEntry& entry) {
+    return !entry.isWaiting && unclaimed.erase(entry.path) == 0;
+  });
+  std::vector<NewAlbumEntry> added;
+  for (const PictureFile& file : files) {
+    if (unclaimed.contains(file.path)) added.push_back({{.path = file.path, .awaitsCaption = true}});
+  }
+  appendAndPlace(album, added, sheet);
+  isChanged |= dropped > 0 || !added.empty();
+}
+
+void AlbumFile::save(const AlbumSheet& sheet) {
+  if (!std::exchange(isChanged, false) || !store_.isOpen()) return;
+  std::vector<StoredAlbumEntry> stored;
+  stored.reserve(album.entries.size());
+  for (const AlbumEntry& entry : album.entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
+  TaggedRecordFile::Changes changes(store_);
+  store_.deleteRecord(albumType, albumId);
+  if (!stored.empty()) store_.writeRecord(albumType, albumId, std::as_bytes(std::span(stored)), "");
+  isChanged = !changes.save();
+  if (isChanged && !hasFailed_) noteProblem("konnte nicht gesichert werden. Seine Bilder sind unversehrt.");
+  hasFailed_ = isChanged;
+}
+
+void AlbumFile::close() {
+  if (!store_.close()) noteProblem("konnte nicht gesichert werden. Seine Bilder sind unversehrt.");
+}
+
+void AlbumFile::noteProblem(const std::string& what) {
+  problem_ = "Das Album „" + textFromBytes(album.name) + "“ " + what;
+}
+
+std::string AlbumFile::takeProblem() {
+  return std::exchange(problem_, {});
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "albums/album.h"
+#include "albums/album_layout.h"
+#include "settings/stores/record_store.h"
+
+/// An album with its file "info.alb", which other instances of the program can't change meanwhile.
+class AlbumFile {
+ public:
+  /// The entries point into the album's folder, whether their files are there or not.
+  AlbumFile(const std::string& name, const std::string& folder);
+
+  Album album;
+  bool isChanged = false;
+  std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
+
+  bool isInUseElsewhere() const { return !store_.holder().empty(); }
+  /// Drops the entries whose files are gone, and adds the pictures that have none.
+  void addFolderImages(const AlbumSheet& sheet);
+  /// The file is replaced in one step, in the background.
+  void save(const AlbumSheet& sheet);
+  /// Waits until the last change is on the disk.
+  void close();
+  /// The text tells the user once what went wrong; it is empty when all is well.
+  std::string takeProblem();
+
+ private:
+  void noteProblem(const std::string& what);
+
+  TaggedRecordFile store_;
+  std::string problem_;
+  bool hasFailed_ = false;
+};
+
+// These only look, on any thread, and also while the album is in use.
+
+std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
+int countAlbumEntries(const std::string& folder);

@@ -1,0 +1,322 @@
+#include "albums/album_shelf.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "albums/album_file.h"
+#include "albums/album_transfers.h"
+#include "albums/search.h"
+#include "captions/captions.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr std::chrono::milliseconds albumSavingDelay{500};
+
+AlbumEntry waitingEntryOf(const std::string& path, const PictureForAlbum& picture) {
+  return {.path = resolveShortcut(path),
+          .caption = picture.caption,
+          .orientation = picture.orientation,
+          .isSelected = true,
+          .isWaiting = true,
+          .awaitsCaption = picture.caption.empty()};
+}
+
+std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& pictures) {
+  std::vector<NewAlbumEntry> entries;
+  for (const PictureForAlbum& picture : pictures) {
+    if (!isDirectory(picture.path)) {
+      entries.push_back({waitingEntryOf(picture.path, picture), picture.place});
+      continue;
+    }
+    (void)attempt([&] {
+      for (std::optional place = picture.place; const PictureFile& file : listFolderImages(picture.path))
+        entries.push_back({waitingEntryOf(file.path, {}), std::exchange(place, std::nullopt)});
+    });
+  }
+  return entries;
+}
+
+/// Changes one album for many filed pictures, without searching it for each.
+class AlbumChange {
+ public:
+  explicit AlbumChange(Album& album) : album_(album) {
+    for (std::size_t index = 0; index < album.entries.size(); ++index) {
+      if (!album.entries[index].isWaiting) indices_[album.entries[index].path] = index;
+    }
+  }
+
+  bool rename(const std::string& path, const std::string& newPath) {
+    auto entry = indices_.extract(path);
+    if (!entry) return false;
+    take(newPath);
+    album_.entries[entry.mapped()].path = entry.key() = newPath;
+    indices_.insert(std::move(entry));
+    return true;
+  }
+
+  /// Taken entries lose their path, and go at the end.
+  std::optional<AlbumEntry> take(const std::string& path) {
+    const auto entry = indices_.extract(path);
+    if (!entry) return {};
+    return std::exchange(album_.entries[entry.mapped()], {});
+  }
+
+  void add(AlbumEntry entry) {
+    if (!indices_.contains(entry.path) && isBrowsableImageFile(entry.path))
+      added_.push_back({std::move(entry)});
+  }
+
+  void end(const AlbumSheet& sheet) {
+    std::erase_if(album_.entries, [](const AlbumEntry& entry) { return entry.path.empty(); });
+    appendAndPlace(album_, added_, sheet);
+  }
+
+ private:
+  Album& album_;
+  std::unordered_map<std::string, std::size_t> indices_;
+  std::vector<NewAlbumEntry> added_;
+};
+
+}  // namespace
+
+AlbumShelf::AlbumShelf(const std::string& albumRoot)
+    : follower_([this](std::span<const FiledPicture> changes) { follow(changes); }),
+      captionReading_({.atOnce = 1, .priority = TaskGroup::Priority::low}) {
+  saving_.setSingleShot(true);
+  QObject::connect(&saving_, &QTimer::timeout, [this] {
+    // An album that was stored a while ago is on the disk by now, and is left to other programs again.
+    if (!copies_.isBusy())
+      std::erase_if(loaded_, [this](const auto& file) {
+        return file.first != currentName_ && !file.second->isChanged;
+      });
+    if (loaded_.size() > 1) saving_.start(albumSavingDelay);
+    save();
+  });
+  changeRoot(albumRoot);
+}
+
+AlbumShelf::~AlbumShelf() {
+  listener = {};
+  save();
+}
+
+AlbumFile& AlbumShelf::load(const std::string& name) {
+  std::unique_ptr<AlbumFile>& file = loaded_[name];
+  if (!file) file = std::make_unique<AlbumFile>(name, folderOf(name));
+  return *file;
+}
+
+AlbumFile* AlbumShelf::loadAround(const std::string& path) {
+  const std::string name = nameOfFolder(splitPath(path).folder);
+  return name.empty() || (!loaded_.contains(name) && !isDirectory(folderOf(name))) ? nullptr : &load(name);
+}
+
+const Album& AlbumShelf::current() const {
+  static const Album none;
+  const auto file = loaded_.find(currentName_);
+  return file == loaded_.end() ? none : file->second->album;
+}
+
+void AlbumShelf::open(const std::string& name) {
+  currentName_ = isDirectory(folderOf(name)) ? name : createUntitledAlbumFolder();
+  isCurrentChanged_ = isListChanged_ = true;
+  if (currentName_.empty()) {
+    tellChanges();
+    return tell("Der Ordner der Alben lässt sich nicht anlegen.");
+  }
+  // The other program may have let go of it.
+  if (loaded_.contains(currentName_) && load(currentName_).isInUseElsewhere() && !copies_.isBusy())
+    loaded_.erase(currentName_);
+  AlbumFile& file = load(currentName_);
+  file.addFolderImages(sheet);
+  copyWaiting(file);
+  saveSoon();
+  tellChanges();
+}
+
+void AlbumShelf::edit(const std::function<void(Album&)>& change) {
+  if (currentName_.empty()) return;
+  AlbumFile& file = load(currentName_);
+  change(file.album);
+  file.isChanged = true;
+  saveSoon();
+}
+
+void AlbumShelf::saveSoon() {
+  if (!saving_.isActive()) saving_.start(albumSavingDelay);
+}
+
+void AlbumShelf::save() {
+  for (const auto& [name, file] : loaded_) file->save(sheet);
+  tellChanges();
+}
+
+void AlbumShelf::noteChange(AlbumFile& file) {
+  file.isChanged = isListChanged_ = true;
+  isCurrentChanged_ |= file.album.name == currentName_;
+  saveSoon();
+}
+
+/// Listeners may show an alert and call the shelf, so they are told when all is in order again.
+void AlbumShelf::tellChanges() {
+  std::string problems;
+  for (const auto& [name, file] : loaded_) problems = joinedMessages(problems, file->takeProblem());
+  if (std::exchange(isCurrentChanged_, false)) {
+    readCaptions();
+    if (listener.onCurrentChanged) listener.onCurrentChanged();
+  }
+  if (std::exchange(isListChanged_, false) && listener.onListChanged) listener.onListChanged();
+  tell(problems);
+}
+
+void AlbumShelf::tell(const std::string& problem) const {
+  if (!problem.empty() && listener.onProblem) listener.onProblem(problem);
+}
+
+void AlbumShelf::readCaptions() {
+  constexpr std::size_t filesAtOnce = 500;
+  using Captions = std::unordered_map<AlbumEntryId, std::string>;
+  if (captionReading_.isBusy()) return;
+  Captions paths;
+  for (const AlbumEntry& entry : current().entries) {
+    if (entry.awaitsCaption && !entry.isWaiting && paths.size() < filesAtOnce) paths[entry.id] = entry.path;
+  }
+  if (paths.empty()) return;
+  const auto read = [paths](Progress& progress) {
+    const IptcStore store;
+    Captions captions;
+    for (const auto& [id, path] : paths) {
+      progress.throwIfCancelled();
+      (void)attempt(
+          [&caption = captions[id], &path = path, &store] { caption = readFileCaption(path, store); });
+    }
+    return captions;
+  };
+  captionReading_.start(read, [this](const Outcome& outcome, const Captions& captions) {
+    if (!outcome.isDone()) return;
+    edit([&](Album& album) {
+      for (AlbumEntry& entry : album.entries) {
+        const auto found = captions.find(entry.id);
+        if (found == captions.end() || !std::exchange(entry.awaitsCaption, false) || !entry.caption.empty())
+          continue;
+        entry.caption = found->second;
+        isCurrentChanged_ |= !entry.caption.empty();
+      }
+    });
+    readCaptions();
+    tellChanges();
+  });
+}
+
+void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures) {
+  if (!isDirectory(folderOf(name))) return;
+  AlbumFile& file = load(name);
+  std::vector<NewAlbumEntry> added = waitingEntriesOf(pictures);
+  std::erase_if(
+      added, [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == file.album.folder; });
+  if (added.empty()) return;
+  file.album.clearSelection();
+  appendAndPlace(file.album, added, sheet);
+  noteChange(file);
+  copyWaiting(file);
+  tellChanges();
+}
+
+void AlbumShelf::copyWaiting(AlbumFile& file) {
+  std::vector<AlbumEntry> entries;
+  for (const AlbumEntry& entry : file.album.entries) {
+    if (entry.isWaiting && file.queued.insert(entry.id).second) entries.push_back(entry);
+  }
+  if (entries.empty()) return;
+  CopyRun run = albumCopyRun(entries, file.album.folder);
+  std::vector<AlbumEntryId> ids;
+  for (const AlbumEntry& entry : entries) ids.push_back(entry.id);
+  run.onFiled = [this, ids, name = file.album.name](std::size_t index, const FiledPicture& filed) {
+    if (filed.outcome.isDone() && loaded_.contains(name)) noteCopied(load(name), ids[index], filed);
+  };
+  run.onEnd = [this, mine = std::set(ids.begin(), ids.end()), name = file.album.name] {
+    if (!loaded_.contains(name)) return;
+    AlbumFile& target = load(name);
+    std::erase_if(target.album.entries,
+                  [&](const AlbumEntry& entry) { return entry.isWaiting && mine.contains(entry.id); });
+    for (const AlbumEntryId id : mine) target.queued.erase(id);
+    noteChange(target);
+    tellChanges();
+  };
+  copies_.start(std::move(run));
+}
+
+void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed) {
+  if (!file.album.find(id)) return;
+  // Reading the folder anew may have found the copy before this news came.
+  std::erase_if(file.album.entries,
+                [&](const AlbumEntry& entry) { return !entry.isWaiting && entry.path == filed.target; });
+  AlbumEntry& entry = *file.album.find(id);
+  entry.path = filed.target;
+  entry.isWaiting = false;
+  if (filed.hasOtherPixels) entry.orientation.reset();
+  noteChange(file);
+  // Followers don't hear of a turned copy.
+  if (filed.hasOtherPixels) tellChanges();
+}
+
+std::string AlbumShelf::noteSavedFile(const std::string& path) {
+  AlbumFile* file = isBrowsableImageFile(path) ? loadAround(path) : nullptr;
+  if (!file) return {};
+  Album& album = file->album;
+  album.clearSelection();
+  if (!album.findPath(path)) appendAndPlace(album, std::vector<NewAlbumEntry>{{{.path = path}}}, sheet);
+  AlbumEntry& entry = *album.findPath(path);
+  entry.isSelected = entry.isEdited = entry.awaitsCaption = true;
+  entry.orientation.reset();
+  noteChange(*file);
+  std::string name = album.name;
+  tellChanges();
+  return name;
+}
+
+void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
+  for (const CaptionChange& change : changes) {
+    const std::string caption = albumCaptionOf(change.after);
+    AlbumFile* file = caption == albumCaptionOf(change.before) ? nullptr : loadAround(change.path);
+    AlbumEntry* entry = file ? file->album.findPath(change.path) : nullptr;
+    if (!entry) continue;
+    entry->caption = caption;
+    noteChange(*file);
+  }
+  tellChanges();
+}
+
+void AlbumShelf::follow(std::span<const FiledPicture> changes) {
+  std::map<AlbumFile*, AlbumChange> albums;
+  const auto changeAround = [&](const std::string& path) -> AlbumChange* {
+    AlbumFile* file = loadAround(path);
+    return file ? &albums.try_emplace(file, file->album).first->second : nullptr;
+  };
+  const auto followFile = [&](const std::string& source, const std::string& target, bool isCopy) {
+    AlbumChange *from = isCopy ? nullptr : changeAround(source), *to = changeAround(target);
+    if (from && from == to && from->rename(source, target)) return;
+    AlbumEntry entry = (from ? from->take(source) : std::nullopt).value_or(AlbumEntry{.awaitsCaption = true});
+    entry.path = target;
+    entry.isSelected = true;
+    if (to) to->add(std::move(entry));
+  };
+  for (const FiledPicture& filed : changes) {
+    const bool isCopy = filed.change == FiledPicture::Change::copied;
+    followFile(filed.source, filed.target, isCopy);
+    followFile(filed.sidecarSource, filed.sidecarTarget, isCopy);
+  }
+  for (auto& [file, change] : albums) {
+    change.end(sheet);
+    noteChange(*file);
+  }
+  for (const FiledPicture& filed : changes) {
+    const std::string name = filed.change == FiledPicture::Change::copied ? "" : nameOfFolder(filed.source);
+    if (!name.empty()) followAlbumFolder(name, nameOfFolder(filed.target));
+  }
+  tellChanges();
+}

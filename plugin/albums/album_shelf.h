@@ -1,0 +1,123 @@
+#pragma once
+
+#include <QTimer>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "albums/album.h"
+#include "albums/album_layout.h"
+#include "albums/copy_queue.h"
+#include "filing/followers.h"
+#include "platform/files/paths.h"
+#include "platform/tasks.h"
+
+class AlbumFile;
+struct CaptionChange;
+
+/// A picture or folder that was dropped on an album.
+struct PictureForAlbum {
+  std::string path;
+  std::optional<PreviewOrientation> orientation = {};  ///< A JPEG's copy is turned to it.
+  std::optional<Point> place = {};                     ///< The wished top left corner of its cell.
+  std::string caption = {};                            ///< Without one the file's own is read.
+};
+
+/// All albums of the user: their list, the current one, and the pictures on their way into them. It belongs
+/// to the interface thread. Entries follow `followPictures` by themselves, so renaming or trashing an album's
+/// picture needs nothing but `filePicture` or `trashPicture`, and that call.
+class AlbumShelf {
+ public:
+  /// `albumRoot` is `Special_Album_Folder`. No album is current until `open`.
+  explicit AlbumShelf(const std::string& albumRoot);
+  /// Stores what has changed. Entries that still wait go on when their album is next opened.
+  ~AlbumShelf();
+
+  /// The window that shows the albums fills these in.
+  struct Listener {
+    /// The entries of the current album have changed other than by `edit`, or another album is current.
+    std::function<void()> onCurrentChanged;
+    /// An album has come, gone or been renamed, or holds another number of pictures.
+    std::function<void()> onListChanged;
+    /// An album is in use elsewhere, was damaged, or can't be stored. The text is for the user.
+    std::function<void(const std::string& message)> onProblem;
+  };
+  Listener listener;
+  /// The pane keeps this up to date; new entries of every album are placed by it.
+  AlbumSheet sheet;
+
+  // The list.
+
+  /// It ends with '/', and is empty when it can't be made.
+  const std::string& albumsFolder() const { return albumsFolder_; }
+  std::string folderOf(const std::string& name) const;
+  /// They are sorted, ignoring case.
+  std::vector<std::string> names() const;
+  std::vector<NamedPath> folders() const;
+  /// The name is empty for a folder that is no album.
+  std::string nameOfFolder(const std::string& folder) const;
+  int countEntries(const std::string& name) const;
+  /// "Unbenannt-" and the first number that is free.
+  std::string proposeName() const;
+  /// A failure has the text for the user. The new album doesn't become current.
+  Outcome create(const std::string& name);
+  Outcome rename(const std::string& name, const std::string& newName);
+  /// Moves the album to the trash. When it was current, the next one is, or else an untitled one.
+  Outcome trash(const std::string& name);
+  /// Takes the albums of another folder and moves nothing.
+  void changeRoot(const std::string& albumRoot);
+
+  // The current album.
+
+  /// Makes it current, matches it with its folder and lets waiting entries go on. For an empty name, or an
+  /// album that doesn't exist, an untitled one is taken. Opening the current album again reads its folder
+  /// anew.
+  void open(const std::string& name);
+  /// Its name is empty until the first `open`.
+  const Album& current() const;
+  /// The change is stored soon. The listener isn't told.
+  void edit(const std::function<void(Album&)>& change);
+  /// Stores every change now.
+  void save();
+
+  // Pictures coming in.
+
+  /// Adds waiting, selected entries and copies their files. A folder stands for its pictures, a link for its
+  /// target; a file of this very album is left out.
+  void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
+  /// When the file lies in an album's folder, it gets a selected entry that counts as edited, or its entry is
+  /// renewed. The answer is the album's name, or empty.
+  std::string noteSavedFile(const std::string& path);
+
+  /// The entries of these pictures show their new captions.
+  void noteCaptions(std::span<const CaptionChange> changes);
+
+  /// Albums, drops, export and import share it. Cancelling it drops the entries that wait for it.
+  CopyQueue& copies() { return copies_; }
+
+ private:
+  AlbumFile& load(const std::string& name);
+  /// The answer is null for a file outside the albums.
+  AlbumFile* loadAround(const std::string& path);
+  std::string createUntitledAlbumFolder() const;
+  void copyWaiting(AlbumFile& file);
+  void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
+  void readCaptions();
+  void follow(std::span<const FiledPicture> changes);
+  void followAlbumFolder(const std::string& name, const std::string& newName);
+  Outcome fileAlbumFolder(const std::string& name, const std::function<FiledPicture()>& file);
+  void saveSoon();
+  void noteChange(AlbumFile& file);
+  void tellChanges();
+  void tell(const std::string& problem) const;
+
+  std::string root_, albumsFolder_, currentName_;
+  std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
+  bool isCurrentChanged_ = false, isListChanged_ = false;
+  QTimer saving_;
+  PictureFollower follower_;
+  TaskGroup captionReading_;
+  CopyQueue copies_;
+};

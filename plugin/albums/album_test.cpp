@@ -1,0 +1,128 @@
+#include <filesystem>
+#include <set>
+
+#include "albums/album_file.h"
+#include "albums/test_albums.h"
+#include "captions/captions.h"
+
+namespace {
+
+using Albums = AlbumsTest;
+
+TEST(AlbumLayout, PlacesAtTheEndInCascadesAndOnTheGrid) {
+  const AlbumSheet sheet{.sizeStep = 3, .width = 260};
+  const int second = 20 + sheet.cell().width(), below = 20 + sheet.cell().height();
+  Album album;
+  const auto places = [&] {
+    std::vector<Point> all;
+    for (const AlbumEntry& entry : album.entries) all.push_back(entry.place);
+    return all;
+  };
+  appendAndPlace(album,
+                 std::vector<NewAlbumEntry>{
+                     {{.path = "/d"}}, {{.path = "/B"}}, {{.path = "/c"}}, {{.path = "/a"}, Point{-50, 12}}},
+                 sheet);
+  EXPECT_EQ(places(), (std::vector<Point>{{10, 10}, {second, 10}, {10, below}, {20, 20}}));
+  snapAllToGrid(album, sheet);
+  const std::vector<Point> grid = {{10, 10}, {second, 10}, {10, below}, {second, below}};
+  EXPECT_EQ(places(), grid);
+  changeSizeClass(album, 3, 1);
+  changeSizeClass(album, 1, 3);
+  EXPECT_EQ(places(), grid);
+  sortAndArrange(album, SortMode::name, sheet);
+  EXPECT_EQ(places(), grid);
+  EXPECT_EQ(album.entries[1].path, "/B");
+}
+
+TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
+  const std::string longName = std::string(240, 'n') + "\xFF.jpg";
+  for (const std::string& name : {longName, std::string("gone.jpg")}) put(albumPath(name));
+  shelf_->open("Reise");
+  const AlbumEntry left{.path = inAlbum(longName),
+                        .place = {300, 4000},
+                        .caption = "Grün",
+                        .orientation = PreviewOrientation{.quarterTurns = 3},
+                        .isMarked = true,
+                        .isEdited = true};
+  shelf_->edit([&](Album& album) { *album.findPath(left.path) = left; });
+  std::filesystem::remove(inAlbum("gone.jpg"));
+  putPicture(albumPath("new.jpg"), "eigen");
+  startAgain();
+  ASSERT_EQ(entries().size(), 2U);
+  AlbumEntry found = entries().front();
+  found.id = left.id;
+  EXPECT_EQ(found, left);
+  EXPECT_TRUE(waitFor([&] { return entries().back().caption == "eigen"; }));
+  shelf_->noteCaptions(
+      std::vector<CaptionChange>{{inAlbum("new.jpg"), captionBlock("eigen"), captionBlock("neu")}});
+  EXPECT_EQ(entries().back().caption, "neu");
+  EXPECT_EQ(told_, "");
+}
+
+TEST_F(Albums, AreRebuiltFromADamagedFileAndNeverPointOutside) {
+  put(albumPath("a.jpg"));
+  const auto storeRecord = [&](const std::string& record) {
+    shelf_.reset();
+    TaggedRecordFile store;
+    store.open(inAlbum("info.alb"));
+    store.writeRecord("LTLT", 129, std::as_bytes(std::span(record)), "");
+  };
+  storeRecord(std::string(821, 'x'));
+  startAgain();
+  EXPECT_TRUE(fileExists(inAlbum("info.alb.damaged")));
+  EXPECT_EQ(entries().size(), 1U);
+
+  std::string hostile(820, '\x7F');
+  hostile[812] = 0;
+  std::string outside = hostile;
+  storeRecord(hostile + outside.replace(33, put("a.jpg").size() + 1, at("a.jpg") + '\0'));
+  startAgain();
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_EQ(entries().front().path, inAlbum("a.jpg"));
+  EXPECT_EQ(entries().front().place.x, farthestAlbumPlace);
+  EXPECT_EQ(entries().front().caption.size(), longestAlbumCaption);
+}
+
+TEST_F(Albums, InUseElsewhereAreShownButNotChanged) {
+  put(albumPath("a.jpg"));
+  AlbumShelf second(at("root"));
+  second.listener.onProblem = shelf_->listener.onProblem;
+  second.open("Reise");
+  EXPECT_THAT(told_, testing::HasSubstr("in einem anderen Programm"));
+  EXPECT_EQ(second.current().entries.size(), 1U);
+  EXPECT_TRUE(second.trash("Reise").hasFailed());
+}
+
+TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {
+  put(albumPath("a.jpg"));
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  shelf_->open("Reise");
+  shelf_->edit([](Album& album) {
+    album.entries.front() = {.path = album.entries.front().path, .place = {77, 88}, .isMarked = true};
+  });
+  shelf_->open("Zwei");
+  followPicture(filePicture({inAlbum("a.jpg"), inAlbum("b.jpg"), Transfer::move}));
+  ASSERT_TRUE(shelf_->rename("Reise", "Ferien").isDone());
+  shelf_->open("Ferien");
+  EXPECT_EQ(entries().at(0).place, (Point{77, 88}));
+  followPicture(filePicture({entries().at(0).path, shelf_->folderOf("Zwei") + "b.jpg", Transfer::move}));
+  EXPECT_TRUE(entries().empty());
+  shelf_->open("Zwei");
+  EXPECT_TRUE(entries().at(0).isMarked);
+}
+
+TEST_F(Albums, TakeOnlyPlainNamesAndGoToTheTrash) {
+  for (const std::string& name :
+       std::vector<std::string>{"", "..", "a/b", ".x", "Reise", std::string(64, 'x')})
+    EXPECT_TRUE(shelf_->create(name).hasFailed()) << name;
+  for (const std::string name : {"", "..", "Reise/.."}) EXPECT_TRUE(shelf_->trash(name).hasFailed()) << name;
+  EXPECT_EQ(shelf_->noteSavedFile(put(albumPath("below/a.jpg"))), "");
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(shelf_->noteSavedFile(put(albumPath("a.jpg"))), "Reise");
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_TRUE(shelf_->trash("Reise").isDone());
+  EXPECT_EQ(countAlbumEntries(at("data/Trash/files/Reise")), 1);
+  EXPECT_EQ(shelf_->names(), std::vector<std::string>{"Unbenannt-1"});
+  EXPECT_EQ(shelf_->current().name, "Unbenannt-1");
+}
+
+}  // namespace

@@ -1,0 +1,112 @@
+#include "albums/album_transfers.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "albums/cards.h"
+#include "albums/search.h"
+#include "captions/file_iptc.h"
+#include "captions/move_rename.h"
+#include "imagefiles/jpeg/jpeg_transform.h"
+#include "imagefiles/tags/iptc_fields.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "thumbnails/file_facts.h"
+#include "thumbnails/folder_listing.h"
+
+namespace {
+
+FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTaken ifTaken) {
+  return {entry.path, joinPath(folder, getFileNamePart(entry.path)), Transfer::copy, ifTaken};
+}
+
+/// A copy that can't be turned is whole all the same, and its entry goes on showing it turned.
+bool turnCopy(const AlbumEntry& entry, const std::string& copy) {
+  if (!isJpegPath(copy)) return false;
+  const PreviewOrientation own = readFileOrientation(copy), shown = entry.orientation.value_or(own);
+  return orientationEntry(shown) != orientationEntry(PreviewOrientation()) &&
+         transformJpegFileLossless(copy, shown).isDone();
+}
+
+void setImageCaption(const std::string& path, const std::string& caption) {
+  if (caption.empty()) return;
+  CblIptcBlock block = readFileIptc(path);
+  if (albumCaptionOf(block) == caption) return;
+  block.setFirstValue(Iptc::caption, iptcStoredText(caption));
+  writeIptcIntoFile(block, path);
+}
+
+std::string describeMissing(std::span<const FiledPicture> results) {
+  const auto missing = std::ranges::count_if(results, &Outcome::isCancelled, &FiledPicture::outcome);
+  if (missing == 0) return {};
+  return "Der Import wurde abgebrochen. Von " + std::to_string(results.size()) + " Dateien " +
+         (missing == 1 ? "fehlt eine" : "fehlen " + std::to_string(missing)) +
+         "; das Medium ist unverändert.";
+}
+
+}  // namespace
+
+CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder) {
+  const auto work = [entries = std::move(entries), folder](Progress& progress, const OnFiled& report) {
+    std::vector<FilingOrder> orders;
+    for (const AlbumEntry& entry : entries)
+      orders.push_back(copyOrderOf(entry, folder, IfTaken::numberBehind));
+    filePictures(orders, progress, [&](std::size_t index, FiledPicture filed) {
+      filed.hasOtherPixels =
+          filed.outcome.isDone() && !progress.cancelled() && turnCopy(entries[index], filed.target);
+      report(index, filed);
+    });
+    return std::string();
+  };
+  return {.title = stringText(Text::lightTableCopyingFiles), .work = work};
+}
+
+std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order) {
+  std::vector<AlbumEntryId> existing;
+  for (const AlbumEntry& entry : order.entries) {
+    const FilingOrder copy = copyOrderOf(entry, order.folder, IfTaken::fail);
+    if (freeTargetFor(copy).empty()) existing.push_back(entry.id);
+  }
+  return existing;
+}
+
+CopyRun albumExportRun(AlbumExport order) {
+  const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report) {
+    const std::set replacing(order.replacing.begin(), order.replacing.end());
+    std::vector<FilingOrder> orders;
+    for (const AlbumEntry& entry : order.entries) {
+      orders.push_back(
+          copyOrderOf(entry, order.folder, replacing.contains(entry.id) ? IfTaken::replace : IfTaken::fail));
+      // The JPEG beside a RAW file is an entry of its own.
+      orders.back().withSidecar = !hasExtension(entry.path, "raw");
+    }
+    CaptionReport captions;
+    filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
+      const bool isCopied = filed.outcome.isDone() && filed.target != filed.source;
+      const Outcome captioned = attempt([&] {
+        if (isCopied) setImageCaption(filed.target, order.entries[index].caption);
+      });
+      if (captioned.hasFailed()) captions.failures.push_back({filed.target, captioned.reason});
+      report(index, filed);
+    });
+    return describeCaptionFailures(captions);
+  };
+  return {.title = stringText(Text::exportingFiles), .whatFailed = "exportiert werden", .work = work};
+}
+
+CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) {
+  const auto someTakeNoData = std::make_shared<bool>();
+  const auto work = [order = std::move(order), someTakeNoData](Progress& progress, const OnFiled& report) {
+    const MoveRenameJob job{listImageFiles(order.source), order.nameTemplate, MoveRenameMode::copy,
+                            order.folder, order.addedIptc};
+    if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));
+    const MoveRenameResult result = moveAndRename(job, progress, report);
+    *someTakeNoData = result.captions.someTakeNoData;
+    return joinedMessages(describeMissing(result.filed), describeCaptionFailures(result.captions));
+  };
+  const auto end = [someTakeNoData, tell = std::move(onSomeTakeNoData)] {
+    if (*someTakeNoData && tell) tell();
+  };
+  return {.title = "Dateien importieren...", .whatFailed = "importiert werden", .work = work, .onEnd = end};
+}

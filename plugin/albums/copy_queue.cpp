@@ -1,0 +1,74 @@
+#include "albums/copy_queue.h"
+
+#include <mutex>
+#include <utility>
+
+#include "filing/followers.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+
+struct CopyQueue::Running {
+  CopyRun run;
+  std::vector<FileFailure> failures = {};
+  // The worker adds to these, and the interface thread takes all that have come.
+  std::mutex mutex = {};
+  std::vector<std::size_t> indices = {};
+  std::vector<FiledPicture> results = {};
+};
+
+CopyQueue::CopyQueue() : tasks_({.atOnce = 1}) {}
+CopyQueue::~CopyQueue() = default;
+
+void CopyQueue::start(CopyRun run) {
+  const std::shared_ptr<Running> running(new Running{std::move(run)});
+  const auto report = [this, running](std::size_t index, const FiledPicture& filed) {
+    const std::lock_guard lock(running->mutex);
+    if (running->results.empty())
+      QMetaObject::invokeMethod(
+          &receiver_, [this, running] { deliver(*running); }, Qt::QueuedConnection);
+    running->indices.push_back(index);
+    running->results.push_back(filed);
+  };
+  const auto end = [this, running](const Outcome& outcome, const std::string& remark) {
+    deliver(*running);
+    if (running->run.onEnd) running->run.onEnd();
+    for (const std::string& text :
+         {describeFailures(running->failures, running->run.whatFailed), outcome.reason, remark})
+      message_ = joinedMessages(message_, text);
+    if (isBusy()) return;
+    const std::string message = std::exchange(message_, {});
+    if (listener.onIdle) listener.onIdle(message);
+  };
+  const auto show = [this, running](const ProgressState& state) {
+    if (listener.onProgress) listener.onProgress(running->run.title, state.fraction);
+  };
+  const bool isFirst = !isBusy();
+  tasks_.start([running, report](Progress& progress) { return running->run.work(progress, report); }, end,
+               {.onProgress = show});
+  if (isFirst) show({});
+}
+
+void CopyQueue::deliver(Running& running) {
+  std::unique_lock lock(running.mutex);
+  const std::vector<std::size_t> indices = std::exchange(running.indices, {});
+  const std::vector<FiledPicture> results = std::exchange(running.results, {});
+  lock.unlock();
+  for (FileFailure& failure : failuresOf(results)) running.failures.push_back(std::move(failure));
+  for (std::size_t i = 0; i < results.size() && running.run.onFiled; ++i)
+    running.run.onFiled(indices[i], results[i]);
+  followPictures(results);
+}
+
+void CopyQueue::fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder,
+                               Transfer transfer) {
+  std::vector<FilingOrder> orders;
+  for (const std::string& path : paths)
+    orders.push_back({path, joinPath(folder, getFileNamePart(path)), transfer, IfTaken::numberBehind});
+  const bool isMove = transfer == Transfer::move;
+  start({.title = isMove ? "Dateien verschieben..." : stringText(Text::lightTableCopyingFiles),
+         .whatFailed = isMove ? "verschoben werden" : "kopiert werden",
+         .work = [orders = std::move(orders)](Progress& progress, const OnFiled& report) {
+           filePictures(orders, progress, report);
+           return std::string();
+         }});
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "document/iptc_store.h"
+#include "imagefiles/tags/iptc_block.h"
+#include "platform/progress.h"
+
+/// The caption as an album's entry holds it: cut, and with "\n" between its lines.
+std::string albumCaptionOf(const CblIptcBlock& block);
+std::string readFileCaption(const std::string& path, const IptcStore& store);
+
+/// They stand in the order of the dialog's lists.
+enum class Comparison { contains, beginsWith, endsWith, is, isNot, doesNotContain };
+
+struct SearchCriterion {
+  Comparison comparison = Comparison::contains;
+  std::string text = {};
+
+  /// Upper and lower case are the same for a to z.
+  bool matches(std::string_view subject) const;
+};
+
+struct SearchOrder {
+  std::string folder;
+  std::optional<SearchCriterion> name = {};
+  std::optional<SearchCriterion> caption = {};  ///< A picture without a caption never meets it.
+};
+
+struct SearchHit {
+  std::string path;
+  std::string caption;  ///< It is the file's own, or else the one in its album.
+};
+
+/// Walks through the folder and those below it, and follows no link to a folder. A folder's own files come
+/// first. `report` gets the new hits and the folder that is being searched, about ten times a second.
+using SearchReport = std::function<void(std::vector<SearchHit> hits, const std::string& folder)>;
+void searchPictures(const SearchOrder& order, Progress& progress, const SearchReport& report);

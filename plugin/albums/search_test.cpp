@@ -1,0 +1,51 @@
+#include "albums/search.h"
+
+#include <filesystem>
+
+#include "albums/test_albums.h"
+
+namespace {
+
+class Search : public AlbumsTest {
+ protected:
+  /// The answer has the first letter of each hit's name.
+  static std::string find(const SearchOrder& order) {
+    std::string letters;
+    Progress progress;
+    searchPictures(order, progress, [&](const std::vector<SearchHit>& hits, const std::string&) {
+      for (const SearchHit& hit : hits) letters += getFileNamePart(hit.path).front();
+    });
+    std::ranges::sort(letters);
+    return letters;
+  }
+};
+
+TEST_F(Search, MeetsTwelveConditions) {
+  putPicture("root/a-hafen.jpg", "Hafen");
+  putPicture("root/below/b.tif", "Am Hafen früh");
+  put(albumPath("c.jpg"));
+  put("root/d.jpg");
+  put("root/e-hafen.txt");
+  std::filesystem::create_directory_symlink(at("root"), at("root/below/loop"));
+  shelf_->open("Reise");
+  shelf_->edit([](Album& album) { album.entries.front().caption = "Berg"; });
+  shelf_.reset();
+
+  struct Case {
+    Comparison comparison;
+    std::string name, byName, caption, byCaption;
+  };
+  using enum Comparison;
+  for (const Case& row : {Case{contains, "HAFEN", "a", "hafen", "ab"}, Case{contains, "ü", "", "FRÜH", ""},
+                          Case{beginsWith, "B", "b", "hafen", "a"}, Case{endsWith, ".JPG", "acd", "ERG", "c"},
+                          Case{is, "c.JPG", "c", "HAFEN", "a"}, Case{isNot, "c.jpg", "abd", "hafen", "bc"},
+                          Case{doesNotContain, "jpg", "b", "hafen", "c"}}) {
+    EXPECT_EQ(find({.folder = at("root"), .name = {{row.comparison, row.name}}}), row.byName) << row.name;
+    EXPECT_EQ(find({.folder = at("root"), .caption = {{row.comparison, row.caption}}}), row.byCaption)
+        << row.caption;
+  }
+  EXPECT_EQ(find({at("root")}), "abcd");
+  EXPECT_EQ(find({at("root"), {{endsWith, "tif"}}, {{contains, "hafen"}}}), "b");
+}
+
+}  // namespace

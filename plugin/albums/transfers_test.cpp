@@ -1,0 +1,158 @@
+#include <filesystem>
+#include <map>
+
+#include "albums/album_transfers.h"
+#include "albums/cards.h"
+#include "albums/test_albums.h"
+#include "captions/move_rename.h"
+#include "filing/test_disks.h"
+#include "thumbnails/file_facts.h"
+
+namespace {
+
+enum class Trouble { none, fullDisk, cancel, takenName, vanishedSource, kill };
+
+class Transfers : public AlbumsTest {
+ protected:
+  /// Counts the files with each contents; a half file would show as contents of its own.
+  static std::map<std::string, int> picturesIn(const std::vector<std::string>& folders) {
+    std::map<std::string, int> found;
+    for (const std::string& path : listDroppedFiles(folders)) {
+      if (hasExtension(path, "tif")) ++found[contentsOf(path)];
+    }
+    return found;
+  }
+
+  static void runHere(const CopyRun& run, Progress& progress) {
+    run.work(progress, [](std::size_t, const FiledPicture&) {});
+  }
+};
+
+TEST_F(Transfers, LoseNoOriginalWhateverGoesWrong) {
+  const OtherDisk other;
+  const std::string from = at("from/"), to = other.at("to/"), first(1'500'000, '1'), second(1'500'000, '2');
+  const std::vector paths = {from + "a.tif", from + "b.tif"};
+  const std::vector<AlbumEntry> both = {{.path = paths[0]}, {.path = paths[1]}};
+  const auto moveRun = [&](MoveRenameMode mode) {
+    return CopyRun{.title = "", .work = [=](Progress& progress, const OnFiled& report) {
+                     return moveAndRename({paths, "%oN01", mode, to}, progress, report), std::string();
+                   }};
+  };
+  const std::map<std::string, CopyRun> runs = {{"album", albumCopyRun(both, to)},
+                                               {"export", albumExportRun({both, to})},
+                                               {"import", cardImportRun({from, to})},
+                                               {"move", moveRun(MoveRenameMode::move)}};
+  using enum Trouble;
+  for (const auto& [name, run] : runs) {
+    for (const Trouble trouble : {none, fullDisk, cancel, takenName, vanishedSource, kill}) {
+      SCOPED_TRACE(name + " " + std::to_string(int(trouble)));
+      deleteFolderAndContents(to);
+      ASSERT_TRUE(createFolderTree(to));
+      put("from/a.tif", first);
+      put("from/b.tif", second);
+      if (trouble == takenName) (void)writeTextFile(to + "a.tif", "other");
+      Progress progress([&](const ProgressState& state) {
+        if (trouble == cancel && state.fraction > 0.6) progress.cancel();
+        if (trouble == vanishedSource) (void)moveFile(paths[1], at("from/elsewhere.tif"));
+      });
+      std::optional<FullDisk> full;
+      if (trouble == fullDisk) full.emplace(1'200'000);
+      if (trouble == kill) {
+        Progress dying([](const ProgressState& state) { (void)(state.fraction > 0.6 && raise(SIGKILL)); });
+        EXPECT_TRUE(isKilledAtStep(1'000'000, [&, &run = run] { runHere(run, dying); }));
+      } else {
+        runHere(run, progress);
+      }
+      auto found = picturesIn({from, to});
+      const int copies = trouble == none && name != "move" ? 2 : 1;
+      EXPECT_TRUE(found[first] >= copies && found[second] >= copies);
+      EXPECT_EQ(found["other"], trouble == takenName);
+      EXPECT_EQ(found.size(), 3U);
+      std::filesystem::remove(at("from/elsewhere.tif"));
+    }
+  }
+}
+
+TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
+  const std::string turned = putPicture("in/a.jpeg"), before = contentsOf(turned);
+  put(albumPath("b.crw"));
+  put("in/b.thm");
+  shelf_->open("Reise");
+  shelf_->addPictures("Reise", {{at("gone.jpg")},
+                                {turned, orientationFromExifCode(6), Point{200, 300}},
+                                {put("in/b.crw")},
+                                {inAlbum("b.crw")}});
+  shelf_->open("Reise");
+  shelf_->copies().finish();
+  EXPECT_THAT(told_, testing::StartsWith("1 Datei konnte nicht kopiert werden"));
+  ASSERT_EQ(entries().size(), 3U);
+  EXPECT_EQ(entries()[1].place, (Point{200, 300}));
+  EXPECT_FALSE(entries()[1].orientation);
+  EXPECT_EQ(readImageSize(entries()[1].path)->width, 32);
+  EXPECT_EQ(contentsOf(turned), before);
+  EXPECT_EQ(entries()[2].path, inAlbum("b_1.crw"));
+  EXPECT_TRUE(fileExists(inAlbum("b_1.thm")));
+}
+
+TEST_F(Transfers, ThatWaitGoOnAtTheNextStartUnlessTheyWereCancelled) {
+  for (const bool cancels : {true, false}) {
+    shelf_->copies().start({.title = "", .work = [](Progress& progress, const OnFiled&) {
+                              while (!progress.cancelled()) usleep(1000);
+                              return std::string();
+                            }});
+    shelf_->addPictures("Reise", {{put("a.tif")}});
+    if (cancels) {
+      shelf_->copies().cancel();
+      shelf_->copies().finish();
+    }
+    startAgain();
+    shelf_->copies().finish();
+    EXPECT_EQ(shelf_->current().shownCount(), cancels ? 0 : 1);
+  }
+}
+
+TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
+  const std::string longCaption(400, 'l');
+  const std::vector<AlbumEntry> album = {
+      {.path = putPicture(albumPath("a.jpg"), "alt"), .caption = "neu"},
+      {.path = putPicture(albumPath("b.jpg"), longCaption), .caption = longCaption.substr(0, 255)}};
+  put("out/a.jpg", "old");
+  for (const std::string& folder : {at("out"), inAlbum("")}) {
+    AlbumExport order{album, folder};
+    order.replacing = findExistingTargets(order);
+    shelf_->copies().start(albumExportRun(order));
+  }
+  shelf_->copies().finish();
+  EXPECT_EQ(told_, "");
+  EXPECT_EQ(captionIn(at("out/a.jpg")), "neu");
+  EXPECT_EQ(captionIn(inAlbum("a.jpg")), "alt");
+  EXPECT_EQ(contentsOf(at("out/b.jpg")), contentsOf(inAlbum("b.jpg")));
+}
+
+TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
+  put("plain/a.jpg");
+  put("direct/DCIM/a.jpg");
+  for (const char* name : {"one/DCIM/100/a.jpg", "one/DCIM/MISC/a.txt", "one/DCIM/.x/a.jpg",
+                           "two/DCIM/100/a.jpg", "two/DCIM/101/a.jpg"})
+    put(name);
+  std::vector volumes = {at("plain"), at("direct")};
+  CardWatch watch([&] { return volumes; });
+  ASSERT_TRUE(waitFor([&] { return !watch.cards().empty(); }));
+  std::vector<std::string> offered;
+  watch.onChanged = [&](const auto& newCards) { offered = newCards; };
+  volumes = {at("direct"), at("one"), at("two")};
+  watch.lookAgain();
+  ASSERT_TRUE(waitFor([&] { return !offered.empty(); }));
+  EXPECT_THAT(offered, testing::ElementsAre(at("one/DCIM/100"), at("two/DCIM/")));
+
+  const CopyRun import = cardImportRun({offered.back(), inAlbum("")});
+  Progress cancelled;
+  cancelled.cancel();
+  EXPECT_THAT(import.work(cancelled, {}), testing::HasSubstr("fehlen 2"));
+  shelf_->copies().start(import);
+  shelf_->copies().finish();
+  ASSERT_EQ(entries().size(), 2U);
+  EXPECT_EQ(entries().back().path, inAlbum("0_a.jpg"));
+}
+
+}  // namespace

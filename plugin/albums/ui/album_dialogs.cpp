@@ -1,0 +1,104 @@
+#include "albums/ui/album_dialogs.h"
+
+#include <QLayout>
+#include <algorithm>
+#include <array>
+
+#include "albums/album_shelf.h"
+#include "albums/album_transfers.h"
+#include "albums/ui/search_dialog.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/record_text.h"
+#include "platform/text.h"
+#include "settings/stores/record_store.h"
+#include "widgets/dialog.h"
+#include "widgets/edit.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+
+namespace {
+
+constexpr RecordType exportFolderType = "LTUP";
+using ExportFolderField = std::array<char, 256>;
+
+std::optional<std::string> chooseExportFolder(QWidget* owner, const Album& album,
+                                              const std::string& startFolder, ExportChoice& choice) {
+  constexpr int firstChoiceItem = 1389;
+  constexpr const char* texts[] = {"alle Dateien speichern", "nur markierte Dateien speichern",
+                                   "nur bearbeitete Dateien speichern", "nur ausgewählte Dateien speichern"};
+  ExportChoice chosen = collectAlbumEntries(album, choice).empty() ? ExportChoice::all : choice;
+  Edit<ExportChoice> edit(chosen);
+  Nodes radios;
+  for (int index = 0; const char* text : texts) {
+    const auto one = ExportChoice(int(ExportChoice::all) + index);
+    const bool hasEntries = !collectAlbumEntries(album, one).empty();
+    radios.push_back(radio(firstChoiceItem + index++, text)
+                         .chooses(
+                             edit, [](auto& value) -> auto& { return value; }, one)
+                         .enabledWhen(edit, [hasEntries](ExportChoice) { return hasEntries; }));
+  }
+  CblDialog extra(nullptr, {}, table({row({radios[0], radios[2]}), row({radios[1], radios[3]})}));
+  extra.layout()->setContentsMargins({});
+  auto folder = browseForFolder(owner, stringText(Text::chooseExportFolder), startFolder, &extra);
+  if (folder) choice = chosen;
+  return folder;
+}
+
+bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& order) {
+  // Nothing is copied onto itself, so there is nothing to ask.
+  if (isSameEntry(album.folder + ".", order.folder + ".")) {
+    order.entries.clear();
+    return true;
+  }
+  order.replacing = findExistingTargets(order);
+  if (order.replacing.empty()) return true;
+  const AlbumEntry& first = *std::ranges::find(order.entries, order.replacing.front(), &AlbumEntry::id);
+  const std::string question =
+      fillText(Text::askOverwriteFiles, {textFromBytes(getFileNamePart(first.path))});
+  return askYesNo(Text::errorCaption, question, owner) == Answer::yes;
+}
+
+}  // namespace
+
+std::optional<std::string> createNewAlbum(QWidget* owner, AlbumShelf& shelf) {
+  std::optional<std::string> name = shelf.proposeName();
+  while ((name = askForName(owner, *name, Text::albumNamePrompt))) {
+    const Outcome made = shelf.create(*name);
+    if (made.isDone()) break;
+    showAlert(Text::warningCaption, made.reason, owner);
+  }
+  return name;
+}
+
+bool deleteAlbum(QWidget* owner, AlbumShelf& shelf, const std::string& name) {
+  const std::string question = stringText(Text::askDeleteAlbum) + "\n\n„" + textFromBytes(name) +
+                               "“ kommt mit allen Bildern in den Papierkorb.";
+  if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
+  const Outcome trashed = shelf.trash(name);
+  if (!trashed.isDone()) showError("Das Album wurde nicht gelöscht.\n\n" + trashed.reason, owner);
+  return trashed.isDone();
+}
+
+void exportAlbum(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore, ExportChoice& choice) {
+  if (!findDuplicateNames(shelf.current()).empty()) return showError(Text::filesHaveSameName, owner);
+  if (shelf.current().shownCount() == 0)
+    return showAlert(Text::noteCaption, "Das Album enthält keine Bilder.", owner);
+  ExportFolderField field{};
+  appStore.readRecord(exportFolderType, firstUserRecordId, field);
+  const std::string last = textFromField(field);
+  const auto folder =
+      chooseExportFolder(owner, shelf.current(), isDirectory(last) ? last : getSpecialFolder(), choice);
+  if (!folder) return;
+  AlbumExport order{collectAlbumEntries(shelf.current(), choice), *folder};
+  if (!confirmOverwriteExisting(owner, shelf.current(), order)) return;
+  if (wholeTextToField(*folder, field)) appStore.writeRecord(exportFolderType, firstUserRecordId, field, "");
+  shelf.copies().start(albumExportRun(std::move(order)));
+}
+
+void openSearchDialog(QWidget* owner, AlbumShelf& shelf, const PictureSupply& supply,
+                      const std::string& startFolder) {
+  shelf.save();
+  CblSearchDialog(owner, shelf, supply, startFolder).runModal();
+}

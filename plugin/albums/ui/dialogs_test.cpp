@@ -1,0 +1,57 @@
+#include <QTreeWidget>
+
+#include "albums/test_albums.h"
+#include "albums/ui/card_dialog.h"
+#include "albums/ui/card_offers.h"
+#include "albums/ui/search_dialog.h"
+#include "browser/picture_supply.h"
+#include "captions/ui/rename_dialog.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+using AlbumDialogs = AlbumsTest;
+
+TEST_F(AlbumDialogs, SearchUsesOnlyTickedConditions) {
+  put("in/a.jpg");
+  put("in/b.jpg");
+  const PictureSupply supply{ThumbnailService(PreferencesRecord())};
+  CblSearchDialog dialog(nullptr, *shelf_, supply, at("in"));
+  dialog.show();
+  typeText(dialog, CblSearchDialog::nameText, "b");
+  for (const std::size_t expected : {1, 2}) {
+    click(dialog, CblSearchDialog::search);
+    EXPECT_TRUE(waitFor([&] { return !dialog.isSearching(); }));
+    EXPECT_EQ(dialog.foundPaths().size(), expected);
+    auto* hits = item<QTreeWidget>(dialog, CblSearchDialog::hitList);
+    hits->setCurrentItem(hits->topLevelItem(0));
+    click(dialog, CblSearchDialog::usesName);
+  }
+}
+
+TEST_F(AlbumDialogs, ACardIsImportedUnderNewNamesThatAreKeptForNextTime) {
+  put("card/DCIM/100/a.jpg");
+  TaggedRecordFile store;
+  store.open(at("store"));
+  QWidget owner;
+  CardOffers offers(&owner, *shelf_, store, [card = at("card")] { return std::vector{card}; });
+  whenDialogOpens<CardImportDialog>([](CardImportDialog& dialog) {
+    EXPECT_TRUE(waitFor([&] { return dialog.findItem(CardImportDialog::importButton)->isEnabled(); }));
+    whenDialogOpens<CblRenameFilesDialog>([](CblRenameFilesDialog& names) {
+      click(names, CblRenameFilesDialog::usesFolder);
+      click(names, okCommand);
+    });
+    QTest::keyClick(dialog.findItem(CardImportDialog::renaming), Qt::Key_Down);
+    click(dialog, CardImportDialog::offersNewCards);
+    click(dialog, CardImportDialog::importButton);
+  });
+  offers.startCardImportFromMenu();
+  shelf_->copies().finish();
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_EQ(entries().front().path, inAlbum("100.jpg"));
+  const CardImportSettings kept = loadCardImportSettings(store);
+  EXPECT_TRUE(kept.renames && !kept.offersNewCards && kept.nameTemplate == "%oF");
+}
+
+}  // namespace

@@ -1,0 +1,37 @@
+#include "host/wiring/albums.h"
+
+#include "albums/album_output_flag.h"
+#include "albums/album_shelf.h"
+#include "albums/ui/album_dialogs.h"
+#include "imagefiles/ui/album_row.h"
+#include "mainwindow/main_workbench.h"
+#include "session/session.h"
+
+namespace {
+
+class WiredAlbums : public QObject {
+ public:
+  explicit WiredAlbums(MainWorkbench& workbench)
+      : QObject(&workbench), shelf(workbench.preferences().Special_Album_Folder) {
+    connect(&workbench, &Workbench::preferencesChanged, this,
+            [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
+    const auto albumOfOpenPicture = [this, &session = workbench.session()] {
+      const bool isFromAlbum = readAlbumOutputFlag(session.deviceStore());
+      return isFromAlbum ? shelf.nameOfFolder(splitPath(session.image().path).folder) : std::string();
+    };
+    setAlbumLinks({.albums = [this] { return shelf.folders(); },
+                   .currentAlbum = [this] { return shelf.current().name; },
+                   .albumOfOpenPicture = albumOfOpenPicture,
+                   .createNewAlbum = [this](QWidget* owner) { return createNewAlbum(owner, shelf); },
+                   .onFileSaved = [this](const std::string& path) { shelf.noteSavedFile(path); }});
+  }
+  ~WiredAlbums() override { setAlbumLinks({}); }
+
+  AlbumShelf shelf;
+};
+
+}  // namespace
+
+AlbumShelf& wireAlbums(MainWorkbench& workbench) {
+  return (new WiredAlbums(workbench))->shelf;
+}

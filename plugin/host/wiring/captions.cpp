@@ -1,0 +1,114 @@
+#include "host/wiring/captions.h"
+
+#include "albums/album_shelf.h"
+#include "cameraraw/camera_raw_reader.h"
+#include "captions/ui/iptc_editor.h"
+#include "document/frame_iptc.h"
+#include "filing/followers.h"
+#include "mainwindow/main_workbench.h"
+#include "session/session.h"
+#include "session/ui/open_picture.h"
+#include "widgets/standard/alerts.h"
+
+namespace {
+
+void editFrameIptc(MainWorkbench& workbench) {
+  Session& session = workbench.session();
+  const std::string path = session.image().path;
+  const std::vector<std::byte> own = readFrameIptc(workbench.frame(), session.deviceStore());
+  const CblIptcBlock before(own.empty() ? findIptcForFile(path) : own);
+  std::vector<IptcImageRecord> records = {{path, before}};
+  if (!runIptcEditor(workbench.window(), records, session.appStore()) || records.front().block == before)
+    return;
+  FrameSettings frame = workbench.frame();
+  if (!writeFrameIptc(frame, session.frames(), session.deviceStore(), records.front().block.serialise()))
+    return showError("Die IPTC-Daten des Rahmens konnten nicht gesichert werden.", workbench.window());
+  workbench.changeFrame(frame, Refresh::settled);
+  saveAndReport(workbench.window(), session);
+}
+
+void showOpenPictureAnew(MainWorkbench& workbench) {
+  workbench.switchImageSource([](Session&) { return true; });
+}
+
+/// The answer is empty when the picture is neither the moved file nor in the moved folder.
+std::string pathAfterMove(const std::string& path, const FiledPicture& filed) {
+  if (path == filed.sidecarSource) return filed.sidecarTarget;
+  const bool isInside = path.starts_with(filed.source) && path[filed.source.size()] == '/';
+  return path == filed.source || isInside ? filed.target + path.substr(filed.source.size()) : std::string();
+}
+
+void followWithSettings(MainWorkbench& workbench, std::span<const FiledPicture> moves) {
+  Session& session = workbench.session();
+  const std::string shown = session.image().path;
+  std::vector<RecentImage> recent = session.recentImages();
+  // The open picture isn't listed while another program has the store.
+  if (std::ranges::count(recent, shown, &RecentImage::path) == 0) recent.push_back({{}, shown});
+  for (const FiledPicture& filed : moves) {
+    for (RecentImage& picture : recent) {
+      const std::string path = pathAfterMove(picture.path, filed);
+      if (!path.empty()) session.followPicture(std::exchange(picture.path, path), path);
+    }
+  }
+  if (session.image().path != shown) showOpenPictureAnew(workbench);
+}
+
+void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture> changes) {
+  followInCaptionStore(changes);
+  std::vector<FiledPicture> moves;
+  std::vector<std::pair<std::string, std::string>> paths;
+  for (const FiledPicture& filed : changes) {
+    if (filed.change != FiledPicture::Change::moved) continue;
+    moves.push_back(filed);
+    paths.emplace_back(filed.source, filed.target);
+  }
+  if (moves.empty()) return;
+  rawCacheAt(rawCacheOf(workbench.preferences())).followImages(paths);
+  followWithSettings(workbench, moves);
+}
+
+void giveCaptionsToFrames(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
+  Session& session = workbench.session();
+  const std::vector<RecentImage> recent = session.recentImages();
+  for (const CaptionChange& change : changes) {
+    const auto listed = std::ranges::find(recent, change.path, &RecentImage::path);
+    if (change.path == session.image().path) {
+      changeFrameCaptions(session.deviceStore(), change);
+      session.document().followFile(change.path);
+      showOpenPictureAnew(workbench);
+    } else if (TaggedRecordFile store;
+               listed != recent.end() && store.open(deviceStorePath(listed->name)) == StoreStatus::open) {
+      changeFrameCaptions(store, change);
+    }
+  }
+}
+
+class WiredFollower : public QObject {
+ public:
+  explicit WiredFollower(MainWorkbench& workbench)
+      : QObject(&workbench), follower_([&workbench](std::span<const FiledPicture> changes) {
+          followFiledPictures(workbench, changes);
+        }) {}
+
+ private:
+  PictureFollower follower_;
+};
+
+}  // namespace
+
+void wireCaptions(MainWorkbench& workbench) {
+  new WiredFollower(workbench);
+  workbench.commands().add(
+      command::iptc,
+      {.run = [&](const CommandCall&) { editFrameIptc(workbench); },
+       .needs = Needs::nothing,
+       .state =
+           [&] { return CommandState{.isInUse = workbench.frame().iptcRecordId >= firstUserRecordId}; }});
+}
+
+CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
+  return {workbench.appStore(), [&workbench, &shelf](std::span<const CaptionChange> changes) {
+            giveCaptionsToFrames(workbench, changes);
+            shelf.noteCaptions(changes);
+          }};
+}
