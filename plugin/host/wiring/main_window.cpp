@@ -15,6 +15,7 @@
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
 #include "host/wiring/printing.h"
+#include "host/wiring/proofing.h"
 #include "host/wiring/retouch.h"
 #include "host/wiring/tones.h"
 #include "mainwindow/main_window.h"
@@ -42,6 +43,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireCaptions(workbench);
   wireAlbums(workbench);
   wirePrinting(workbench);
+  wireProofing(workbench);
 }
 
 }  // namespace

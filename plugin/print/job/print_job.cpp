@@ -9,6 +9,7 @@
 #include "print/painter/text_document.h"
 #include "print/proof/cmyk_files.h"
 #include "print/proof/proof_page.h"
+#include "print/text/picture_metadata.h"
 
 namespace {
 
@@ -32,7 +33,8 @@ class PageRun {
         progress_(progress),
         colors_(writer.printer() ? job.colors.printerProfile : CblIcmProfile(), job.colors.intent),
         painter_({.drawPicture = std::bind_front(&PageRun::drawPicture, this),
-                  .deviceColor = [this](PageColor color) { return toQColor(colors_.convert(color)); }}) {
+                  .deviceColor = [this](PageColor color) { return toQColor(colors_.convert(color)); },
+                  .placeholder = std::bind_front(&MetadataCache::valueOf, &metadata_)}) {
     if (!writer.printer() || !job.proof.isOn()) return;
     if (!job.colors.printerProfile.isValid()) throw WorkFailed(stringText(Text::proofNeedsPrinter));
     press_.emplace(job.proof, job.colors.printerProfile);
@@ -122,6 +124,7 @@ class PageRun {
   Progress& progress_;
   DeviceColors colors_;
   std::optional<PressColors> press_;
+  MetadataCache metadata_;
   PagePainter painter_;
   int pageNumber_ = 0;
   double areaDone_ = 0, areaOfPage_ = 0;  ///< Progress counts in square millimetres of pictures.

@@ -123,4 +123,17 @@ TEST_F(PrintedTexts, TurnedCaptionsStandInTheirBoxes) {
   }
 }
 
+TEST_F(PrintedTexts, PlaceholdersSayWhatAnotherProgramWrote) {
+  const std::string path = quartersFile();
+  outputOfCommand(
+      "exiftool -q -overwrite_original -Make='Käfer {AG}' -ISO=640 -GPSMapDatum=WGS-84 -IPTC:City=Kiel "
+      "-IPTC:Keywords=sea -IPTC:Keywords=sail " +
+      path);
+  PageElement element = pictureAt(path, {20, 20, 160, 20});
+  element.caption.text = "<%fileName>|<%make>|<%iso>|<%gpsMapDat>|<%iCity>|<%iKeyword>|<%model>|<%Make>";
+  writeDocumentAsPdf(documentOf(jobOf({{{}, {element}}})), at("page.pdf"), progress_);
+  EXPECT_THAT(outputOfCommand("pdftotext " + at("page.pdf") + " -"),
+              HasSubstr("quarters.tif|Käfer {AG}|640|WGS-84|Kiel|sea, sail||<%Make>"));
+}
+
 }  // namespace

@@ -26,3 +26,13 @@ bool printCurrentImage(QWidget* owner, TaggedRecordFile& appStore, const RunOrde
   const std::optional<SinglePrintOptions> options = askSinglePrintOptions(owner);
   return options && sendDocument(owner, singlePrintOf(order, choice->setup.paper(), *options), *choice);
 }
+
+bool printContactSheet(QWidget* owner, TaggedRecordFile& appStore, ContactSheet sheet) {
+  ListedPictures selected = selectedPictures(sheet.pictures);
+  const std::optional<PrintChoice> choice =
+      CblPrinter(appStore, owner)
+          .printDialog({.offersSelection = !selected.empty(), .prefersSelection = selected.size() > 1});
+  if (!choice) return false;
+  if (choice->onlySelection) sheet.pictures = std::move(selected);
+  return sendDocument(owner, contactSheetOf(std::move(sheet), choice->setup.paper()), *choice);
+}

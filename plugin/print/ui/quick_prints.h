@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pipeline/run_order.h"
+#include "print/job/contact_sheet.h"
 #include "settings/stores/record_store.h"
 
 class QWidget;
@@ -9,3 +10,5 @@ class QWidget;
 
 /// Prints the order's frame on one page.
 bool printCurrentImage(QWidget* owner, TaggedRecordFile& appStore, const RunOrder& order);
+/// Prints all pictures of the sheet, or only the selected ones when the user says so.
+bool printContactSheet(QWidget* owner, TaggedRecordFile& appStore, ContactSheet sheet);

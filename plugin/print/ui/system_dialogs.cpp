@@ -73,6 +73,12 @@ void showPaperOf(const PrinterSetup& setup, const QDialog& dialog) {
       dialog, [&](QDoubleSpinBox& field, double PageMargins::*side) { field.setValue(margins.*side); });
 }
 
+/// The options are folded away at first, and nobody would see that only the selection is to be printed.
+void showOptionsOf(const QPrintDialog& dialog) {
+  for (auto* button : dialog.findChildren<QPushButton*>())
+    if (button->text().endsWith(">>")) button->click();
+}
+
 /// The dialog would show a hidden button again, so it goes into a hidden parent.
 void removePropertiesButton(QPrintDialog& dialog) {
   auto* button = dialog.findChild<QPushButton*>("properties");
@@ -187,6 +193,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
   dialog.setOption(QAbstractPrintDialog::PrintPageRange, request.pageCount > 1);
   dialog.setOption(QAbstractPrintDialog::PrintSelection, request.offersSelection);
   readPageListAtOnce(dialog, printer);
+  if (request.prefersSelection) showOptionsOf(dialog);
   if (request.keepsSetup) removePropertiesButton(dialog);
   if (dialog.exec() != QDialog::Accepted) return {};
 

@@ -28,7 +28,7 @@ constexpr int editorRim = 3;
 
 }  // namespace
 
-TextEditor::TextEditor(QWidget* parent, const RichText& text, double lineLength)
+TextEditor::TextEditor(QWidget* parent, const RichText& text)
     : QGraphicsView(parent), item_(new FramelessTextItem) {
   scene_.setItemIndexMethod(QGraphicsScene::NoIndex);
   scene_.setSceneRect(0, 0, 1, 1);
@@ -36,7 +36,6 @@ TextEditor::TextEditor(QWidget* parent, const RichText& text, double lineLength)
   QTextDocument& document = *item_->document();
   fillTextDocument(document, text);
   document.setUndoRedoEnabled(true);
-  item_->setTextWidth(lineLength * textUnitsPerMillimeter);
   item_->setTextInteractionFlags(Qt::TextEditorInteraction);
   item_->setAcceptDrops(false);
   // The item passes neither of these properties on to the object that edits for it.
@@ -61,6 +60,11 @@ TextEditor::TextEditor(QWidget* parent, const RichText& text, double lineLength)
 
 RichText TextEditor::text() const {
   return richTextOf(*item_->document());
+}
+
+void TextEditor::setLineLength(double length) {
+  if (const double units = length * textUnitsPerMillimeter; units != item_->textWidth())
+    item_->setTextWidth(units);
 }
 
 double TextEditor::depth() const {

@@ -12,11 +12,11 @@ class TextEditor : public QGraphicsView {
   Q_OBJECT
 
  public:
-  /// The lines are `lineLength` millimetres long.
-  TextEditor(QWidget* parent, const RichText& text, double lineLength);
+  TextEditor(QWidget* parent, const RichText& text);
 
   RichText text() const;
-  /// The height of all lines, in millimetres.
+  /// Both the length of the lines and the height of all of them count in millimetres.
+  void setLineLength(double length);
   double depth() const;
   /// Puts the editor over this rectangle of its parent, whose width is that of the lines.
   void place(const QRectF& box);
