@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "print/dialog/text/picture_texts.h"
 #include "print/layout/arrangement.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/windows/popup.h"
 
 std::vector<PageMenuEntry> pageMenuEntries(LayoutEditor& editor, LayoutCommands& commands,
-                                           CblPageCanvas& canvas) {
+                                           CblPageCanvas& canvas, TaggedRecordFile& appStore) {
   const auto ofLayout = [&editor](LayoutEditor::Change change) {
     return [&editor, change] { editor.change(change); };
   };
@@ -61,6 +62,10 @@ std::vector<PageMenuEntry> pageMenuEntries(LayoutEditor& editor, LayoutCommands&
            ofPage([paper](LayoutPage& page) { fitSelectedToPage(page, paper); })},
           {single && single->cropMode ? Text::cropModeOff : Text::cropModeOn, single && single->isPicture(),
            ofPage(toggleCropMode)},
+          {},
+          {Text::textForSelectedPicture, single && !single->isPictureCell(),
+           [&] { editImageText(editor, canvas, appStore, false); }},
+          {Text::textForSeveralPictures, true, [&] { editImageText(editor, canvas, appStore, true); }},
           {},
           toggle(&Layout::showsTextBoxes, Text::hideTextBoxes, Text::showTextBoxes),
           toggle(&Layout::showsTemplates, Text::hideTemplates, Text::showTemplates),

@@ -15,7 +15,7 @@ struct PageMenuEntry {
 };
 
 std::vector<PageMenuEntry> pageMenuEntries(LayoutEditor& editor, LayoutCommands& commands,
-                                           CblPageCanvas& canvas);
+                                           CblPageCanvas& canvas, TaggedRecordFile& appStore);
 void showPageMenu(QWidget& owner, QPoint place, const std::vector<PageMenuEntry>& entries);
 
 /// Offers the whole page and the steps above it, below `button`.

@@ -7,10 +7,12 @@
 #include "platform/files/folders.h"
 #include "print/dialog/border_dialog.h"
 #include "print/dialog/canvas/page_number_bar.h"
+#include "print/dialog/canvas/proof_marks.h"
 #include "print/dialog/document_menu.h"
 #include "print/dialog/grid_dialog.h"
 #include "print/dialog/page_menu.h"
 #include "print/dialog/panel/picture_fields.h"
+#include "print/dialog/panel/proof_box.h"
 #include "print/dialog/panel/source_browser.h"
 #include "print/dialog/units.h"
 #include "print/job/picture_rows.h"
@@ -22,6 +24,7 @@
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/place_dialog.h"
+#include "widgets/windows/popup.h"
 
 namespace {
 
@@ -40,6 +43,10 @@ constexpr Accelerator printDialogKeys[] = {{Qt::Key_F7, toggleAidsKey},
 EblMeasureUnit defaultUnitOf(const PreferencesRecord& preferences) {
   return preferences.General_Measure_Units == MeasureUnit::centimeter ? EblMeasureUnit::centimeter
                                                                       : EblMeasureUnit::inch;
+}
+
+ProofSetup proofSetupOf(const PrintDialogSetup& setup) {
+  return setup.proofing ? setup.proofing->setup() : ProofSetup();
 }
 
 PrintColors printColorsOf(const PrintDialogSettings& settings) {
@@ -68,6 +75,9 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
   desk_.reset(new PrintDesk{
       setup_, editor_, *commands_, pictures_, printer_, {thumbnails_, ScreenColors(setup_.monitor)}});
   panel_ = new PrintPanel(desk_.get());
+  texts_ = new PageTextEditing(editor_, canvas());
+  if (setup_.proofing)
+    new ProofMarks(*setup_.proofing, printer_, editor_, pictures_, canvas(), setup_.monitor);
   addDock("panel", stringText(Text::layoutTitle), panel_);
   addAccelerators(printDialogKeys);
   registerDialogToolTips(*this, printPreviewTips, [this](int id) -> std::optional<Hint> {
@@ -79,6 +89,7 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
   connectCanvas();
   connectPanel();
   restorePlace();
+  followColors();
   updateToolButtons();
   canvas().setFocus();
   printer_.loadPrinter();
@@ -109,6 +120,8 @@ Node CblPrintDialog::tools() const {
                 separator(),
                 toolButton(crop, "crop").with(staysPressed),
                 separator(),
+                toolButton(textTool, "text-tool"),
+                separator(),
                 toolButton(documents, "open"),
                 separator()};
   if (setup_.showAbout) buttons.push_back(toolButton(about, "about"));
@@ -131,7 +144,7 @@ void CblPrintDialog::connectCanvas() {
   connect(page, &CblPageCanvas::hovered, this, &CblPrintDialog::showPosition);
   connect(page, &CblPageCanvas::rulerDoubleClicked, this, [this] { runGridSettingsDialog(this, editor_); });
   connect(page, &CblPageCanvas::contextMenuRequested, this, [=, this](QPoint place) {
-    showPageMenu(*this, place, pageMenuEntries(editor_, *commands_, *page));
+    showPageMenu(*this, place, pageMenuEntries(editor_, *commands_, *page, setup_.appStore));
   });
   connect(page, &CblPageCanvas::picturesDropped, this,
           [this](const PictureDrag& drag, DoublePoint place) { dropPictures(drag, {.dropPlace = place}); });
@@ -142,6 +155,8 @@ void CblPrintDialog::connectCanvas() {
 void CblPrintDialog::connectPanel() {
   connect(&editor_, &LayoutEditor::changed, this, &CblPrintDialog::updateToolButtons);
   connect(&editor_, &LayoutEditor::settingsChanged, this, &CblPrintDialog::followColors);
+  if (setup_.proofing) connect(setup_.proofing, &Proofing::changed, this, &CblPrintDialog::followColors);
+  connect(texts_, &PageTextEditing::toolChanged, this, &CblPrintDialog::updateToolButtons);
   connect(&editor_, &LayoutEditor::refused, this,
           [this](const std::string& reason) { showError(reason, this); });
   connect(&printer_, &CblPrinter::changed, this, &CblPrintDialog::followPrinter);
@@ -161,6 +176,7 @@ void CblPrintDialog::restorePlace() {
 }
 
 void CblPrintDialog::finish() {
+  texts_->endTextEditing();
   editor_.changeSettings([this](PrintDialogSettings& settings) {
     settings.previewWindowRect = {x(), y(), x() + width(), y() + height()};
   });
@@ -194,6 +210,8 @@ void CblPrintDialog::onCommand(int id) {
       return commands_->deletePage();
     case addPictures:
       return offersNewCell() ? commands_->addCell() : panel_->browser().placeSelected(isAltHeld());
+    case textTool:
+      return onTextButton();
     case borders:
       return runFrameSettingsDialog(this, editor_);
     case documents:
@@ -242,6 +260,22 @@ void CblPrintDialog::onToolButton(int id) {
   }
 }
 
+void CblPrintDialog::onTextButton() {
+  enum Entry { caption = 1, note, newText };
+  const LayoutElement* one = editor_.page().singleSelected();
+  const ElementId id = one ? one->id : 0;
+  const int chosen =
+      choosePopupEntry(*findItem(textTool),
+                       {{caption, stringText(Text::editPictureTextTip), false, one && !one->isPictureCell()},
+                        {note, stringText(Text::editCopyrightTip), false, one && one->isPicture()},
+                        {},
+                        {newText, stringText(Text::newTextTip), texts_->usesTextTool()}});
+  if (chosen != 0) texts_->useTextTool(chosen == newText && !texts_->usesTextTool());
+  if (chosen == caption || chosen == note)
+    texts_->beginTextEditing(id, chosen == note ? TextRole::note : TextRole::caption);
+  updateToolButtons();
+}
+
 bool CblPrintDialog::offersNewCell() const {
   return editor_.layout().showsTemplates && (isShiftHeld() || !panel_->browser().hasSelectedPictures());
 }
@@ -264,6 +298,7 @@ void CblPrintDialog::updateToolButtons() {
   enable({toFront}, one && canRestack(page, one->id, Stacking::bringToFront));
   enable({toBack}, one && canRestack(page, one->id, Stacking::sendToBack));
   enable({removePage}, editor_.layout().pageCount() > 1 || !page.elements.empty());
+  setItemCheck(*this, textTool, texts_->usesTextTool());
   setItemInUse(*this, turn, one && one->angle != 0);
   setItemCheck(*this, mirrorTopBottom, isPicture && isMirrored(*one, false));
   setItemCheck(*this, mirrorLeftRight, isPicture && isMirrored(*one, true));
@@ -323,7 +358,13 @@ void CblPrintDialog::followPrinter() {
 }
 
 void CblPrintDialog::followColors() {
-  const PrintColors colors = printColorsOf(editor_.settings()), &shown = pictures_.colors().printColors();
+  PrintColors colors = printColorsOf(editor_.settings());
+  // The screen shows a proof as the press prints it.
+  if (const ProofSetup proof = proofSetupOf(setup_); proof.isOn()) {
+    colors.printerProfile = proof.reference;
+    colors.intent = proof.settings.adaptation;
+  }
+  const PrintColors& shown = pictures_.colors().printColors();
   if (colors.printerProfile.isSameAs(shown.printerProfile) && colors.intent == shown.intent &&
       colors.defaultProfile.isSameAs(shown.defaultProfile)) {
     return;
@@ -332,10 +373,13 @@ void CblPrintDialog::followColors() {
 }
 
 void CblPrintDialog::printJob(bool asPdf) {
+  texts_->endTextEditing();
   editor_.keep();
+  if (!asPdf && !confirmPrint(this, *desk_)) return;
   PrintJob job{.pages = pagesOf(editor_.layout(), editor_.paper()),
                .orderFor = pictures_.orders(),
-               .colors = printColorsOf(editor_.settings())};
+               .colors = printColorsOf(editor_.settings()),
+               .proof = proofSetupOf(setup_)};
   if (asPdf) {
     askAndWritePdf(this, job);
   } else {

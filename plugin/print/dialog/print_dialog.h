@@ -4,6 +4,7 @@
 
 #include "print/dialog/panel/print_panel.h"
 #include "print/dialog/print_dialog_setup.h"
+#include "print/dialog/text/text_editing.h"
 #include "widgets/windows/main_window.h"
 
 /// The window in which pictures are arranged on pages: the page with its tools, and the panel beside it.
@@ -23,6 +24,7 @@ class CblPrintDialog : public CblMainWindow {
     fitToPage = 1424,
     crop = 1425,
     movie = 1443,
+    textTool = 1448,
     toFront = 1452,
     toBack = 1453,
     documents = 1455,
@@ -41,6 +43,7 @@ class CblPrintDialog : public CblMainWindow {
   ScreenPictures& pictures() { return pictures_; }
   CblPageCanvas& canvas() const { return *item<CblPageCanvas>(*this, pageCanvas); }
   PrintPanel& panel() const { return *panel_; }
+  PageTextEditing& texts() const { return *texts_; }
 
  protected:
   void onCommand(int id) override;
@@ -54,6 +57,7 @@ class CblPrintDialog : public CblMainWindow {
 
   void changePage(const std::function<void(LayoutPage&)>& change);
   void onToolButton(int id);
+  void onTextButton();
   void updateToolButtons();
   bool offersNewCell() const;
   void toggleAids();
@@ -72,6 +76,7 @@ class CblPrintDialog : public CblMainWindow {
   std::unique_ptr<LayoutCommands> commands_;
   std::unique_ptr<PrintDesk> desk_;
   PrintPanel* panel_;
+  PageTextEditing* texts_;
   bool showsNewCell_ = false;
 };
 

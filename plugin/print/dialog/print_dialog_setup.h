@@ -9,6 +9,7 @@
 #include "settings/stores/record_store.h"
 #include "thumbnails/listed_picture.h"
 
+class Proofing;
 class QWidget;
 
 /// Pictures that the one who opens the dialog offers beside folders and albums.
@@ -27,6 +28,9 @@ struct PrintDialogSetup {
   std::string folder = {};       ///< The browser begins here when it remembers no folder.
   std::string albumFolder = {};  ///< It is that of the current album.
   bool offersAlbums = true;
+  Proofing* proofing = nullptr;  ///< Without it there are no proofs.
+  /// It is asked before a proof is printed.
+  std::function<bool(QWidget* owner)> confirmProof = {};
 
   // An empty function has no button.
   std::function<void(QWidget* owner)> showAbout = {};

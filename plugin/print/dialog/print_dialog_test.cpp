@@ -12,9 +12,11 @@
 
 #include "print/dialog/canvas/page_number_bar.h"
 #include "print/dialog/panel/picture_fields.h"
+#include "print/dialog/text/picture_texts.h"
 #include "print/job/test_prints.h"
 #include "print/layout/layout_document.h"
 #include "print/layout/test_layout.h"
+#include "print/ui/proof/proofing.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
@@ -30,7 +32,9 @@ class PrintDialogTest : public PrintTest {
   void open() {
     PreferencesRecord preferences;
     preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-    dialog_ = std::make_unique<CblPrintDialog>(PrintDialogSetup{store_, preferences, {}, {}, {}, at("")});
+    PrintDialogSetup setup{store_, preferences, {}, {}, {}, at("")};
+    setup.proofing = proofing_.get();
+    dialog_ = std::make_unique<CblPrintDialog>(setup);
     dialog_->resize(1100, 760);
     dialog_->show();
     ASSERT_TRUE(
@@ -91,6 +95,7 @@ class PrintDialogTest : public PrintTest {
   }
 
   TaggedRecordFile store_;
+  std::unique_ptr<Proofing> proofing_;
   std::unique_ptr<CblPrintDialog> dialog_;
 };
 
@@ -251,6 +256,92 @@ TEST_F(PrintDialogTest, ThePhotoSizeOfATemplateIsPrintedInItsSize) {
   EXPECT_NEAR(right - left, 100, 0.2);
   EXPECT_NEAR(bottom - top, 150, 0.2);
   EXPECT_EQ(rasters[1].samples.find_first_not_of('\xff'), std::string::npos);
+}
+
+TEST_F(PrintDialogTest, TextsAreTypedInPlaceAndEveryEndKeepsThem) {
+  open();
+  drop({quartersFile()}, {100, 80});
+  const DoubleRect frame = topmost().frame;
+  const auto typed = [&](const PageText& text) { return plainTextOf(richTextOf(text)); };
+  const auto type = [&](const char* keys) { QTest::keyClicks(dialog_->texts().textEditor(), keys); };
+  QTest::mouseDClick(sheet(), Qt::LeftButton, {}, onScreen({frame.x + 20, frame.y + 20}));
+  ASSERT_TRUE(dialog_->texts().textEditor());
+  type("of <%fileName>");
+  for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Delete, Qt::Key_Escape})
+    QTest::keyClick(dialog_->texts().textEditor(), key);
+  EXPECT_EQ(typed(topmost().caption), "of <%fileName>");
+  EXPECT_EQ(topmost().frame, frame);
+  EXPECT_EQ(dialog_->canvas().hitAt(onScreen({frame.x + 50, frame.y + frame.height + 3})).id, topmost().id);
+  dialog_->sendCommand(undoCommand);
+  EXPECT_EQ(topmost().caption.text, "");
+  dialog_->sendCommand(undoCommand);
+
+  // A new text is kept by a click elsewhere or by printing, unless it is empty.
+  for (const char* keys : {"", "free", "last"}) {
+    dialog_->texts().useTextTool(true);
+    const double y = 200 + 20 * double(layout().page().elements.size());
+    drag({20, y}, onScreen({90, y + 10}));
+    ASSERT_TRUE(dialog_->texts().textEditor());
+    type(keys);
+    if (keys != std::string("last")) clickAt({150, 270});
+  }
+  printAll();
+  EXPECT_EQ(layout().page().elements.size(), 3U);
+  EXPECT_EQ(outputOfCommand("pdftotext " + server_.document(1) + " - | tr -s '[:space:]' ' '"),
+            "of quarters.tif free last ");
+}
+
+TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
+  enum TextItem { cancel = 1446, ok, text, scope = 1470 };
+  open();
+  drop({quartersFile()}, {100, 80});
+  dialog_->editor().change([](Layout& edited) {
+    appendElement(edited, 0, {.isFreeText = true, .frame = {9, 9, 50, 9}, .caption = {"free"}});
+    insertPage(edited, 1);
+    appendElement(edited, 1, edited.page().elements.front());
+  });
+  const auto captions = [&] {
+    std::string all;
+    for (const LayoutPage& page : layout().pages)
+      for (const LayoutElement& element : page.elements)
+        all += plainTextOf(richTextOf(element.caption)) + "|";
+    return all;
+  };
+  for (const auto& [end, kept] : {std::pair(cancel, "|free||"), {ok, "x|free|x|"}}) {
+    whenDialogOpens([&, last = end](CblDialog& dialog) {
+      typeText(dialog, text, "x");
+      EXPECT_EQ(captions(), "x|free||");
+      QTest::keyClick(dialog.findItem(scope), Qt::Key_Down);
+      click(dialog, last);
+    });
+    editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
+    EXPECT_EQ(captions(), kept);
+  }
+  dialog_->sendCommand(undoCommand);
+  EXPECT_EQ(captions(), "|free||");
+}
+
+TEST_F(PrintDialogTest, AProofShowsItsWedgeAndIsPrintedWithIt) {
+  const auto cyan = paint<std::uint8_t>(400, 50, 4, [](int, int, int ink) { return ink == 0 ? 255 : 0; });
+  ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *rowsOfImage(cyan.view(), PixelColor::cmyk, 100), {}, {},
+                             at("MK.TIF"), progress_)
+                  .isDone());
+  ASSERT_TRUE(writeFile(at("ISO.icc"), inkProfile().readWholeProfile()));
+  ASSERT_TRUE(writeFile(at("printer.icc"), testPrinterProfile().readWholeProfile()));
+  proofing_ = std::make_unique<Proofing>(store_, folder_.path());
+  open();
+  dialog_->editor().changeSettings(
+      [&](PrintDialogSettings& settings) { settings.printerProfile = at("printer.icc"); });
+  const auto wedgeShows = [&] {
+    return sheet()->grab().toImage().pixelColor(onScreen({100, 278})).red() < 60;
+  };
+  EXPECT_FALSE(wedgeShows());
+  proofing_->change({.wedgeName = "MK.TIF", .referenceName = "ISO.icc", .isActive = true}, nullptr);
+  EXPECT_TRUE(QTest::qWaitFor(wedgeShows, 60'000));
+  EXPECT_TRUE(
+      dialog_->pictures().colors().printColors().printerProfile.isSameAs(proofing_->setup().reference));
+  const PrintedColor printed = printAll().at(0).at(100, 278);
+  EXPECT_LT(printed[0], printed[2] - 60);
 }
 
 }  // namespace

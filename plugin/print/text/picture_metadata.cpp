@@ -2,23 +2,12 @@
 
 #include <QDate>
 
-#include "cameraraw/camera_raw_reader.h"
-#include "imagefiles/image_files.h"
+#include "captions/file_iptc.h"
 #include "imagefiles/tags/exif_texts.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/paths.h"
 #include "print/text/placeholders.h"
 #include "thumbnails/file_facts.h"
-
-namespace {
-
-CblIptcBlock iptcOfPicture(const std::string& path) {
-  const auto reader = openImageReader(path, {}, cameraRawOpener());
-  if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
-  return CblIptcBlock(reader->getMetadataBlocks().iptc);
-}
-
-}  // namespace
 
 PictureMetadata readPictureMetadata(const std::string& path) {
   PictureMetadata metadata;
@@ -28,7 +17,7 @@ PictureMetadata readPictureMetadata(const std::string& path) {
     metadata.values[field.label] = value;
     metadata.exifText += (metadata.exifText.empty() ? "" : "\n") + label + ": " + value;
   }
-  const CblIptcBlock iptc = iptcOfPicture(path);
+  const CblIptcBlock iptc = readFileIptc(path);
   metadata.iptcText = formatIptcText(iptc);
   for (const IptcField& field : getIptcFieldTable())
     metadata.values[field.label] =

@@ -144,6 +144,21 @@ void PageAids::drawMarks(const LayoutElement& element) const {
   if (element.isSelected) drawHandles(painter, axes.frame, element.cropMode, accent);
 }
 
+void PageAids::drawTextBox(const LayoutElement& element, const DoubleRect& box) const {
+  const FrameAxes axes(*this, element);
+  painter.setPen(QPen(textBoxColor, 0));
+  painter.drawRect(view.mapRect(toQRectF(box)).translated(-view.map(toQRectF(element.frame).center())));
+}
+
+void PageAids::drawOverflowMark(const LayoutElement& element) const {
+  const FrameAxes axes(*this, element);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QPen(Qt::red, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  painter.translate(0, axes.frame.bottom());
+  painter.drawLine(0, -18, 0, -7);
+  painter.drawPolyline(QPolygon({{-5, -12}, {0, -7}, {5, -12}}));
+}
+
 void PageAids::drawBand(const DoubleRect& band) const {
   const QRect shown = view.mapRect(toQRectF(band)).toRect();
   painter.fillRect(shown, withAlpha(accent, 50));

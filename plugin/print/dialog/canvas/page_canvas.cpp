@@ -37,7 +37,8 @@ CblPageCanvas::CblPageCanvas(LayoutEditor* editor, ScreenPictures* pictures)
       topRuler_(new CblRuler(Qt::Horizontal, this)),
       sideRuler_(new CblRuler(Qt::Vertical, this)),
       painter_({.drawPicture = std::bind_front(&ScreenPictures::draw, pictures),
-                .deviceColor = std::bind_front(&CblPageCanvas::screenColorOf, this)}) {
+                .deviceColor = std::bind_front(&CblPageCanvas::screenColorOf, this),
+                .placeholder = std::bind_front(&MetadataCache::valueOf, &metadata_)}) {
   setFrameShape(QFrame::NoFrame);
   setViewportMargins(CblRuler::thickness, CblRuler::thickness, 0, 0);
   setMinimumSize(200, 200);
@@ -130,7 +131,9 @@ void CblPageCanvas::placeSheet() {
                         cornerAlong(*verticalScrollBar(), editor_.paper().height, viewport()->height()));
   topRuler_->setView(-view.dx() / scale, scale, editor_.settings().unit);
   sideRuler_->setView(-view.dy() / scale, scale, editor_.settings().unit);
-  if (std::exchange(view_, view) == view) return;
+  const bool hasMoved = std::exchange(view_, view) != view;
+  emit viewChanged();
+  if (!hasMoved) return;
   viewport()->update();
   if (!wanting_.isActive()) wanting_.start(50);
 }
@@ -220,13 +223,17 @@ void CblPageCanvas::paintEvent(QPaintEvent* event) {
   painter.setClipRect(event->rect());
   painter.setTransform(view_);
   for (const LayoutElement* element : touched) paintElement(painter, *element);
+  if (paintOverElements) paintOverElements(painter);
   painter.restore();
 
   aids.veilUnprintable();
   aids.drawGrid();
   aids.drawGuides();
   if (const LayoutElement* cell = layout.page().findById(dropCell_)) aids.drawDropTarget(*cell);
-  for (const LayoutElement* element : touched) aids.drawMarks(*element);
+  for (const LayoutElement* element : touched) {
+    drawTextMarks(aids, *element);
+    aids.drawMarks(*element);
+  }
   if (gesture_ && gesture_->band) aids.drawBand(*gesture_->band);
 }
 
@@ -234,12 +241,34 @@ void CblPageCanvas::paintElement(QPainter& painter, const LayoutElement& element
   painter.setRenderHint(QPainter::SmoothPixmapTransform);
   painter.setRenderHint(QPainter::Antialiasing,
                         std::fmod(element.angle, 90) != 0 || element.borders != noBorders);
-  if (const auto drawn = pageElementOf(element)) {
+  if (const auto drawn = shownElementOf(element)) {
     painter_.paint(painter, *drawn, editor_.paper());
   } else if (element.partner == 0) {
     painter_.paint(
         painter, {.frame = element.frame, .angle = element.angle, .borders = pageBordersOf(element.borders)},
         editor_.paper());
+  }
+}
+
+void CblPageCanvas::hideText(ElementId id, TextRole role) {
+  hiddenText_ = {id, role};
+  viewport()->update();
+}
+
+std::optional<PageElement> CblPageCanvas::shownElementOf(const LayoutElement& element) const {
+  std::optional<PageElement> shown = pageElementOf(element);
+  if (shown && element.id == hiddenText_.first)
+    (hiddenText_.second == TextRole::note ? shown->note : shown->caption).text.clear();
+  return shown;
+}
+
+void CblPageCanvas::drawTextMarks(const PageAids& aids, const LayoutElement& element) {
+  if (element.caption.text.empty() && element.note.text.empty()) return;
+  const std::optional<PageElement> shown = shownElementOf(element);
+  for (const TextRole role : {TextRole::caption, TextRole::note}) {
+    const auto place = shown ? painter_.placeOfText(*shown, role, editor_.paper()) : std::nullopt;
+    if (place && place->overflows) aids.drawOverflowMark(element);
+    if (place && element.isPicture() && aids.layout.showsTextBoxes) aids.drawTextBox(element, place->box);
   }
 }
 

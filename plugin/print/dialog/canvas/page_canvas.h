@@ -10,9 +10,11 @@
 #include "print/dialog/canvas/screen_pictures.h"
 #include "print/dialog/layout_editor.h"
 #include "print/painter/page_painter.h"
+#include "print/text/picture_metadata.h"
 
 class CblPageNumberBar;
 class CblRuler;
+struct PageAids;
 
 /// The current page between its rulers. It is painted by the painter of the print, and the user arranges its
 /// elements with pointer and keys.
@@ -45,15 +47,22 @@ class CblPageCanvas : public QAbstractScrollArea {
 
   /// What the element takes of the page, with borders and texts.
   DoubleRect boundsOf(const LayoutElement& element);
-  /// The element at a place of the viewport.
+  /// The element at a place of the viewport. Its texts count as its body.
   ElementHit hitAt(QPointF place);
+
+  /// The text isn't painted while it is edited. An id of 0 shows all texts again.
+  void hideText(ElementId id, TextRole role);
+  /// It paints what belongs to the print but not to the layout, in millimetres.
+  std::function<void(QPainter&)> paintOverElements;
 
  signals:
   void zoomChanged();
+  /// The page's transform or the viewport's size may have changed.
+  void viewChanged();
   /// The pointer is at this place of the sheet, or has left it. `element` is the one that it would drag, or
   /// 0.
   void hovered(std::optional<DoublePoint> place, ElementId element);
-  void doubleClicked(ElementId element);
+  void doubleClicked(ElementId element, TextRole role);
   void contextMenuRequested(QPoint placeOnScreen);
   void rulerDoubleClicked();
   void picturesDropped(const PictureDrag& drag, DoublePoint place);
@@ -93,6 +102,9 @@ class CblPageCanvas : public QAbstractScrollArea {
   void wantSeenPictures();
   QRect dirtyRectOf(const LayoutElement& element);
   void paintElement(QPainter& painter, const LayoutElement& element);
+  std::optional<PageElement> shownElementOf(const LayoutElement& element) const;
+  void drawTextMarks(const PageAids& aids, const LayoutElement& element);
+  bool isOnText(const LayoutElement& element, TextRole role, DoublePoint place);
   QColor screenColorOf(PageColor color);
 
   PagePointer pointerAt(QPointF placeOnScreen, Qt::KeyboardModifiers keys);
@@ -121,4 +133,7 @@ class CblPageCanvas : public QAbstractScrollArea {
   std::optional<RunningGesture> gesture_;
   std::optional<QPointF> pointerOnScreen_;
   ElementId dropCell_ = 0;
+
+  std::pair<ElementId, TextRole> hiddenText_{};
+  MetadataCache metadata_{[this] { viewport()->update(); }};
 };

@@ -38,7 +38,24 @@ std::optional<ArrowKey> arrowKeyOf(int key) {
 }  // namespace
 
 ElementHit CblPageCanvas::hitAt(QPointF place) {
-  return hitTestElement(editor_.layout(), toPage(place), pointSize());
+  const ElementHit hit = hitTestElement(editor_.layout(), toPage(place), pointSize());
+  if (hit.id != 0) return hit;
+  const std::vector<LayoutElement>& elements = editor_.page().elements;
+  const auto captioned = std::find_if(elements.rbegin(), elements.rend(), [&](const LayoutElement& element) {
+    return isOnText(element, TextRole::caption, toPage(place));
+  });
+  return captioned == elements.rend() ? hit : ElementHit{captioned->id, FrameHandle::body};
+}
+
+bool CblPageCanvas::isOnText(const LayoutElement& element, TextRole role, DoublePoint place) {
+  if (!element.isPicture() || (role == TextRole::note ? element.note : element.caption).text.empty())
+    return false;
+  const PageElement drawn = *pageElementOf(element);
+  const auto text = painter_.placeOfText(drawn, role, editor_.paper());
+  const double reach = 2 * pointSize();
+  return text && toQRectF(text->box)
+                     .adjusted(-reach, -reach, reach, reach)
+                     .contains(turnOf(drawn).inverted().map(QPointF(place.x, place.y)));
 }
 
 PagePointer CblPageCanvas::pointerAt(QPointF placeOnScreen, Qt::KeyboardModifiers keys) {
@@ -68,7 +85,11 @@ void CblPageCanvas::mouseReleaseEvent(QMouseEvent* event) {
 void CblPageCanvas::mouseDoubleClickEvent(QMouseEvent* event) {
   mousePressEvent(event);
   const ElementHit hit = hitAt(event->position());
-  if (event->button() == Qt::LeftButton && hit.handle == FrameHandle::body) emit doubleClicked(hit.id);
+  const LayoutElement* element = editor_.page().findById(hit.id);
+  if (!element || event->button() != Qt::LeftButton || hit.handle != FrameHandle::body) return;
+  const bool isOnNote = isOnText(*element, TextRole::note, toPage(event->position()));
+  finishGesture(event->globalPosition(), event->modifiers());
+  emit doubleClicked(hit.id, isOnNote ? TextRole::note : TextRole::caption);
 }
 
 void CblPageCanvas::contextMenuEvent(QContextMenuEvent* event) {

@@ -7,6 +7,7 @@
 #include "print/dialog/grid_dialog.h"
 #include "print/dialog/panel/picture_fields.h"
 #include "print/dialog/panel/printer_box.h"
+#include "print/dialog/panel/proof_box.h"
 #include "print/dialog/panel/source_browser.h"
 #include "print/dialog/panel/templates_page.h"
 #include "widgets/dialog_items.h"
@@ -41,6 +42,7 @@ Nodes PrintPanel::optionControls() {
       group("voreingestelltes ICC Profil", {profileCombo(defaultProfile, ProfileUse::anyRgb, settings_,
                                                          &PrintDialogSettings::proofProfile)}),
       group("Raster", {row({button(gridSettings, "Einstellungen..."), space()})})};
+  if (desk_.setup.proofing) controls.insert(controls.begin(), control<ProofBox>(proofPart, &desk_));
   if (desk_.setup.showWelcome)
     controls.push_back(group("Begrüßungsdialog", {row({button(welcome, "Öffnen..."), space()})}));
   controls.push_back(space());

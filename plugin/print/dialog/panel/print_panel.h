@@ -15,6 +15,7 @@ class PrintPanel : public PanelPart {
     browserPart = 1397,
     picturePart = 1401,
     printerPart = 1439,
+    proofPart = 1526,
     templatesPart = 1414,
 
     pdf = 1312,

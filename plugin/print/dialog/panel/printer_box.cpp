@@ -3,6 +3,7 @@
 #include <QComboBox>
 
 #include "colormanagement/ui/profile_combo.h"
+#include "print/ui/proof/proofing.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
 
@@ -31,6 +32,8 @@ PrinterBox::PrinterBox(PrintDesk* desk) : PanelPart(desk) {
     return {};
   });
   connect(&desk->printer, &CblPrinter::changed, this, &PrinterBox::showPrinterSelection);
+  if (desk->setup.proofing)
+    connect(desk->setup.proofing, &Proofing::changed, this, &PrinterBox::showPrinterSelection);
   showPrinterSelection();
 }
 
@@ -43,6 +46,8 @@ void PrinterBox::showPrinterSelection() {
   setDlgItemText(*this, description, printer.describeMedia());
   enableDlgItem(*this, printers, !printer.listPrinters().empty());
   enableDlgItem(*this, properties, printer.hasPrinter());
+  // A proof has its own intents.
+  enableDlgItem(*this, intent, !desk_.setup.proofing || !desk_.setup.proofing->setup().isOn());
 }
 
 void PrinterBox::onCommand(int id) {

@@ -1,0 +1,66 @@
+#include "print/dialog/text/picture_texts.h"
+
+#include <algorithm>
+
+#include "print/text/text_settings.h"
+
+namespace {
+
+/// The scope is remembered as long as the program runs.
+TextScope lastTextScope = TextScope::page;
+
+/// The dialog for several pictures begins with the text of the first selected one.
+const LayoutElement* subjectOfText(const LayoutPage& page, bool forSeveral) {
+  if (!forSeveral) return page.singleSelected();
+  const auto found = std::ranges::find_if(
+      page.elements, [](const LayoutElement& each) { return each.isSelected && each.isPicture(); });
+  return found == page.elements.end() ? nullptr : &*found;
+}
+
+TextSubject describeSubject(const LayoutElement& element, const CblPageCanvas& canvas) {
+  const QRect place =
+      canvas.pageTransform().mapRect(toQRectF(element.frame)).toRect() & canvas.viewport()->rect();
+  return {true,
+          element.isFreeText,
+          element.path,
+          {canvas.viewport()->mapToGlobal(place.topLeft()), place.size()}};
+}
+
+}  // namespace
+
+void applyTextPropertiesTo(Layout& layout, const PageText& settings, TextScope scope) {
+  for (LayoutPage& page : layout.pages) {
+    if (scope == TextScope::noPicture || (scope != TextScope::allPages && &page != &layout.page())) continue;
+    for (LayoutElement& element : page.elements) {
+      if (element.isPicture() && (element.isSelected || scope != TextScope::selected))
+        element.caption = withPlainSettings(element.caption, settings);
+    }
+  }
+}
+
+void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile& appStore, bool forSeveral) {
+  const LayoutElement* element = subjectOfText(editor.page(), forSeveral);
+  const ElementId id = element ? element->id : 0;
+  ImageTextSettings first{plainSettingsOf(element ? element->caption : PageText())};
+  if (first.text.text.empty()) first.text.font = editor.settings().textFont;
+  if (forSeveral) first.scope = lastTextScope;
+  const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
+    if (settings.scope) return applyTextPropertiesTo(layout, settings.text, *settings.scope);
+    LayoutElement* target = layout.page().findById(id);
+    if (target) target->caption = withPlainSettings(target->caption, settings.text);
+    if (target && target->isFreeText && !target->isCell && target->caption.text.empty())
+      deleteElement(layout.page(), id);
+  };
+
+  editor.beginRun();
+  const auto chosen = runTextPropertiesDialog(
+      canvas.window(), appStore, first, element ? describeSubject(*element, canvas) : TextSubject(),
+      [&](const ImageTextSettings& shown) {
+        editor.changeRun([&](Layout& layout) { apply(layout, shown); });
+      });
+  if (!chosen) return editor.cancelRun();
+  editor.endRun();
+  lastTextScope = chosen->scope.value_or(lastTextScope);
+  if (chosen->scope == TextScope::noPicture)
+    editor.changeSettings([&](PrintDialogSettings& settings) { settings.textFont = chosen->text.font; });
+}
