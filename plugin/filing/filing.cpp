@@ -182,6 +182,9 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
                                        const OnFiled& onFiled) {
   constexpr std::int64_t stepsPerPicture = 100;
   const int count = int(orders.size());
+  // On some disks a killed run leaves its unfinished copies. One picture isn't worth reading the folder.
+  if (count > 1 && orders.front().transfer == Transfer::copy)
+    sweepUnfinishedFilesBeside(orders.front().target);
   std::vector<FiledPicture> results;
   std::vector<PictureInTransit> waiting;
   std::int64_t waitingBytes = 0;

@@ -1,12 +1,18 @@
 #include "filing/filing.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 
 #include <filesystem>
 #include <map>
 
 #include "filing/followers.h"
 #include "filing/test_disks.h"
+#include "platform/files/new_file.h"
 #include "platform/files/test_files.h"
 
 namespace {
@@ -140,6 +146,41 @@ TEST_P(Filing, GoesOnAfterAFailureAndTellsFollowersOfTheRest) {
   const PictureFollower follower([&](auto changes) { heard += changes.size(); });
   followPictures(results);
   EXPECT_EQ(heard, 2U);
+}
+
+/// From here on this process finds every disk as plain as a memory stick or a network drive: without nameless
+/// files, without a rename that refuses, and perhaps without second names.
+void makeDisksPlain(bool hasLinks) {
+  const auto refuse = [](std::uint32_t call, std::uint32_t error) {
+    return std::vector<sock_filter>{BPF_JUMP(BPF_JMP | BPF_JEQ, call, 0, 1),
+                                    BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | error)};
+  };
+  std::vector<sock_filter> filter = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr))};
+  std::ranges::copy(refuse(SYS_renameat2, EINVAL), std::back_inserter(filter));
+  if (!hasLinks) std::ranges::copy(refuse(SYS_linkat, EPERM), std::back_inserter(filter));
+  filter.insert(filter.end(),
+                {BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_openat, 0, 3),
+                 BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, args[2])),
+                 BPF_JUMP(BPF_JMP | BPF_JSET, O_TMPFILE & ~O_DIRECTORY, 0, 1),
+                 BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | EOPNOTSUPP), BPF_STMT(BPF_RET, SECCOMP_RET_ALLOW)});
+  const sock_fprog program{std::uint16_t(filter.size()), filter.data()};
+  if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) != 0 ||
+      prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0)
+    _exit(2);
+}
+
+TEST_P(Filing, ReplacesNothingOnPlainDisksEither) {
+  for (const bool hasLinks : {true, false}) {
+    layOut();
+    const auto file = [&] {
+      makeDisksPlain(hasLinks);
+      const bool isFiled = filePicture(order()).outcome.isDone();
+      _exit(isFiled && renameWithoutReplacing(to("b.Thm"), to("b.CRW")) == EEXIST ? 0 : 1);
+    };
+    EXPECT_EXIT(file(), testing::ExitedWithCode(0), "");
+    EXPECT_TRUE(filesIn(to("")) == pair("b"));
+    EXPECT_EQ(filesIn(at("from")).empty(), GetParam().transfer == Transfer::move);
+  }
 }
 
 using FilingInPlace = FolderTest;

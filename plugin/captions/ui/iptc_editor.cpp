@@ -64,7 +64,7 @@ CblIptcEditor::CblIptcEditor(QWidget* owner, std::vector<IptcImageRecord> record
 }
 
 Node CblIptcEditor::content() const {
-  constexpr int pageWidth = 460, pageHeight = 250;
+  constexpr int pageWidth = 460, pageHeight = 300;
   std::vector<std::string> sections;
   for (int section = 0; section < sectionCount; ++section)
     sections.push_back(stringText(textAfter(Text::iptcCaptionSection, section)));

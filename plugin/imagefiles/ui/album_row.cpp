@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int albumRowTips = 1612;
+constexpr int albumRowTips = 1612, albumListWidth = 160;
 
 AlbumLinks& albumLinks() {
   static AlbumLinks links;
@@ -36,7 +36,8 @@ AlbumChoice albumChoiceOfFolder(const std::string& folder) {
 
 AlbumRow::AlbumRow(const AlbumChoice& choice)
     : CblDialog(nullptr, {},
-                row({check(savesIntoAlbum, stringText(Text::saveInAlbum)), combo(albumList).stretched(),
+                row({check(savesIntoAlbum, stringText(Text::saveInAlbum)),
+                     combo(albumList).atLeast(albumListWidth).stretched(),
                      button(newAlbum, stringText(Text::newAlbum))})) {
   const AlbumLinks& links = albumLinks();
   if (!links.albums) {

@@ -49,7 +49,7 @@ int renameInSteps(const std::string& source, const std::string& target) {
   struct stat file {};
   if (lstat(source.c_str(), &file) != 0) return errno;
   const bool isFolder = S_ISDIR(file.st_mode);
-  if (!isFolder && link(source.c_str(), target.c_str()) == 0) {
+  if (!isFolder && linkat(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), 0) == 0) {
     if (unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
     const int error = errno;
     if (lstat(source.c_str(), &file) == 0) unlink(target.c_str());
