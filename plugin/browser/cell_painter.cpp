@@ -30,7 +30,7 @@ CellPainter::CellPainter(QPainter& painter, const CellShape& shape, const QPalet
       palette_(palette),
       lineFont_(painter.font()),
       badgeFont_(painter.font()) {
-  lineFont_.setPixelSize(11);
+  lineFont_.setPixelSize(shape.sizeStep > 2 ? 11 : 10);
   badgeFont_.setPixelSize(9);
 }
 

@@ -285,6 +285,7 @@ TEST_F(WholeRoad, ScanInTheMainWindowSendsABatchToAnEditor) {
       session.frames().sort([](const auto& a, const auto& b) { return a.scanWidth < b.scanWidth; });
       window.sendCommand(command::scan);
     });
+    session.editPreferences([](PreferencesRecord& options) { options.General_Open_GXT_Start = false; });
     const bool delivers = runWiredMainWindow(session);
     expectMessage();
     return delivers;

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QFileDialog>
+#include <QGraphicsView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -51,6 +52,8 @@ std::optional<ControlKind> kindOf(QWidget& control) {
   if (qobject_cast<QScrollBar*>(&control) || qobject_cast<QLabel*>(&control)) return label;
   if (qobject_cast<QAbstractSlider*>(&control) || qobject_cast<QTabBar*>(&control)) return slider;
   if (dynamic_cast<PictureView*>(&control)) return surface;
+  const auto* grid = qobject_cast<QGraphicsView*>(control.parentWidget());
+  if (grid && grid->viewport() == &control) return surface;
   if (control.findChild<QWidget*>())
     return control.property("checkable").toBool() ? std::optional(label) : std::nullopt;
   if (typeid(control) == typeid(QWidget) || typeid(control) == typeid(QFrame)) return {};
@@ -77,7 +80,7 @@ bool isMainWindow(const QWidget& window) {
 }
 
 QString windowName(const QWidget& window) {
-  if (isMainWindow(window)) return "main window";
+  if (isMainWindow(window)) return window.inherits("LightTableWindow") ? "light table" : "main window";
   return window.windowTitle().isEmpty() ? window.metaObject()->className()
                                         : window.windowTitle().simplified();
 }

@@ -13,7 +13,21 @@ using namespace std::chrono_literals;
 
 std::atomic<bool> isRunning = false;
 
+/// Presses Ctrl+W in the first light table that is shown.
+class LightTableLeaver : public QObject {
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    if (event->type() != QEvent::Show || !isLightTable(*watched)) return false;
+    static_cast<CblDialog*>(watched)->postCommand(closeWindowCommand);
+    qApp->removeEventFilter(this);
+    return false;
+  }
+};
+
 }  // namespace
+
+bool isLightTable(const QObject& window) {
+  return window.inherits("LightTableWindow");
+}
 
 QWidgetList visibleWindows() {
   QWidgetList windows = QApplication::topLevelWidgets();
@@ -24,6 +38,8 @@ QWidgetList visibleWindows() {
 
 void runProgram(const std::function<void()>& script, const std::string& picture) {
   QApplication::setQuitOnLastWindowClosed(false);
+  LightTableLeaver leaver;
+  if (picture.empty()) qApp->installEventFilter(&leaver);
   isRunning = true;
   std::atomic<bool> hasScriptEnded = false;
   std::jthread person([&] {

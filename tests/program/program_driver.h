@@ -10,8 +10,11 @@
 // A person at the real program. The launcher runs the plug-in on the interface thread, and the script, on a
 // thread of its own, reads from top to bottom however the dialogs nest.
 
-/// Starts the launcher and waits for its end. What the script leaves open is closed.
+/// Starts the launcher and waits for its end. What the script leaves open is closed. The script begins at the
+/// main window: the light table that opens at the start is left.
 void runProgram(const std::function<void()>& script, const std::string& picture = {});
+
+bool isLightTable(const QObject& window);
 
 /// For a script that may have made the program quit.
 bool hasProgramEnded();
@@ -34,7 +37,8 @@ bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit =
 /// On the interface thread.
 QWidgetList visibleWindows();
 
-/// The main window, once it shows a picture and has no work left; null when it doesn't come to that.
+/// The main window or the light table, once it shows its pictures and has no work left; null when it doesn't
+/// come to that.
 CblDialog* waitForMainWindow();
 
 /// Does `action`, and gives the window that opens; null when none does in that time.

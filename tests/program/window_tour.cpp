@@ -80,7 +80,14 @@ QWidget* windowAddedTo(const QWidgetList& before) {
 bool closeWindowsOver(QWidget* mainWindow) {
   QWidgetList windows = visibleWindows();
   windows.removeOne(mainWindow);
-  for (QWidget* window : windows) QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+  for (QWidget* window : windows) {
+    // The light table's close box would end the program.
+    if (!isLightTable(*window)) {
+      QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+    } else if (windows.size() == 1) {
+      static_cast<CblDialog*>(window)->postCommand(closeWindowCommand);
+    }
+  }
   return !windows.isEmpty();
 }
 

@@ -12,6 +12,7 @@
 #include "host/wiring/help.h"
 #include "host/wiring/hot_folders.h"
 #include "host/wiring/image_settings.h"
+#include "host/wiring/light_table.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
 #include "host/wiring/printing.h"
@@ -41,7 +42,8 @@ void wireTopics(MainWorkbench& workbench) {
   wireImageSettings(workbench, tones);
   wireNegatives(workbench, palette);
   wireCaptions(workbench);
-  wireAlbums(workbench);
+  AlbumShelf& shelf = wireAlbums(workbench);
+  wireLightTable(workbench, shelf);
   wirePrinting(workbench);
   wireProofing(workbench);
 }

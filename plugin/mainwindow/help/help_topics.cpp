@@ -18,6 +18,7 @@ constexpr TopicLink topicLinks[] = {
     {help_topic::quickStart, document, "Guide65Upgrade", Text::newInVersion},
     {help_topic::introduction, movie, "MovieMain"},
     {help_topic::hotFolders, movie, "MovieHotFolder", Text::hotFolderMovie},
+    {1584, movie, "MovieGXT"},
     {175, movie, "MovieExpert"},
     {181, movie, "MovieGradation"},
     {305, movie, "MovieUSM"},

@@ -1,0 +1,217 @@
+#include "host/wiring/light_table.h"
+
+#include <ranges>
+
+#include "albums/album_output_flag.h"
+#include "albums/album_shelf.h"
+#include "host/acquisition.h"
+#include "host/wiring/captions.h"
+#include "lighttable/ui/full_screen.h"
+#include "lighttable/ui/light_table_window.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "pipeline/image_run.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "platform/tasks.h"
+#include "session/session.h"
+#include "session/store_name.h"
+#include "session/ui/clear_cache.h"
+#include "session/ui/color_picker.h"
+#include "session/ui/open_picture.h"
+#include "session/ui/run_progress.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/program_windows.h"
+
+namespace {
+
+/// Shows the light table in place of all other windows, and does for it what concerns the open picture.
+class LightTableHost : public QObject {
+ public:
+  LightTableHost(MainWorkbench& workbench, AlbumShelf& shelf)
+      : QObject(&workbench),
+        workbench_(workbench),
+        session_(workbench.session()),
+        shelf_(shelf),
+        follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
+    links.openPicture = std::bind_front(&LightTableHost::openPicture, this);
+    links.openPicturePath = [this] { return session_.image().path; };
+    links.onPicturesTurned = std::bind_front(&LightTableHost::forgetSettings, this);
+    links.goBack = [this] { closeLightTable(); };
+    links.endProgram = [this] { workbench_.shell().finish(false); };
+    links.pickColor = [this](QWidget* owner, RgbColor color) { return pickColor(owner, session_, color); };
+    links.clearCache = [this](QWidget* owner, const std::optional<std::string>& album) {
+      album ? clearCacheFolder(owner, session_.preferences(), *album)
+            : deleteCacheFolder(owner, session_.preferences());
+    };
+    connect(&workbench, &MainWorkbench::closing, this, &LightTableHost::destroyLightTable);
+  }
+
+  void showLightTable() {
+    if (others_) return;
+    if (!window_) {
+      window_ = std::make_unique<LightTableWindow>(session_.appStore(), shelf_, pictureSupplyOf(workbench_),
+                                                   links, getFolderOfPath(session_.image().path));
+    }
+    window_->showLightTable(pictureSupplyOf(workbench_));
+    others_.emplace(std::initializer_list<const QWidget*>{window_.get()});
+    setMainWindow(window_.get());
+  }
+
+  void closeLightTable() {
+    if (!others_ || !window_->mayLeave()) return;
+    window_->saveState();
+    setMainWindow(workbench_.window());
+    others_.reset();
+    window_->hide();
+    workbench_.window()->activateWindow();
+  }
+
+  LightTableLayout layout() const {
+    return window_ ? window_->layoutState()
+                   : restoreLightTableLayout(session_.appStore()).value_or(LightTableLayout());
+  }
+
+  LightTableLinks links;
+
+ private:
+  void destroyLightTable() {
+    if (!window_) return;
+    window_->saveState();
+    setMainWindow(workbench_.window());
+    others_.reset();
+    window_.reset();
+  }
+
+  bool open(const std::string& path, bool deleteStore = false) {
+    return workbench_.switchImageSource(
+        [&](Session&) { return openPictureAndReport(getOwnerWindow(), session_, path, deleteStore); });
+  }
+
+  bool openPicture(const ListedPicture& picture, bool isFromAlbum) {
+    if (picture.path != session_.image().path && !open(picture.path)) return false;
+    // A picture that the user hasn't turned here keeps the orientation that it was given in the main window.
+    const PreviewOrientation own = orientationFromExifCode(session_.image().exifOrientation);
+    if (orientationEntry(picture.orientation.value_or(own)) != orientationEntry(own))
+      workbench_.changeOrientation(*picture.orientation);
+    writeAlbumOutputFlag(session_.deviceStore(), isFromAlbum);
+    return true;
+  }
+
+  void forgetSettings(const std::vector<std::string>& paths) {
+    const std::string openPath = session_.image().path, openFile = resolveShortcut(openPath);
+    for (const std::string& path : paths) {
+      if (path == openFile) {
+        open(openPath, true);
+      } else {
+        deleteRecentImageFiles(storeNameOf(session_.appStore(), path));
+      }
+    }
+  }
+
+  /// The other followers must have heard of the change before another picture opens.
+  void follow(std::span<const FiledPicture> changes) {
+    followInDatabase({changes.begin(), changes.end()});
+    if (std::ranges::count(changes, FiledPicture::Change::trashed, &FiledPicture::change) > 0)
+      QMetaObject::invokeMethod(this, &LightTableHost::replaceDeletedPicture, Qt::QueuedConnection);
+  }
+
+  void followInDatabase(std::vector<FiledPicture> changes) {
+    const auto work = [database = database_, changes = std::move(changes)](Progress&) {
+      for (const FiledPicture& filed : changes) {
+        if (filed.change != FiledPicture::Change::trashed)
+          database->copyCachedThumbnail(filed.source, filed.target);
+        if (filed.change != FiledPicture::Change::copied) database->removeCachedThumbnail(filed.source);
+      }
+    };
+    databaseWork_.start(work, [](const Outcome&) {});
+  }
+
+  void replaceDeletedPicture() {
+    if (fileExists(session_.image().path)) return;
+    const std::vector<RecentImage> recent = session_.recentImages();
+    for (const RecentImage& image : recent | std::views::reverse) {
+      if (fileExists(image.path) && open(image.path)) return;
+    }
+    workbench_.switchImageSource([this](Session&) {
+      const Outcome outcome = openLastPictureWithProgress(session_);
+      session_.takeStoreProblem();  // It only says that the last picture is gone.
+      return outcome.isDone();
+    });
+  }
+
+  MainWorkbench& workbench_;
+  Session& session_;
+  AlbumShelf& shelf_;
+  std::unique_ptr<LightTableWindow> window_;
+  std::optional<HiddenWindows> others_;  ///< It is there while the light table is shown.
+  std::shared_ptr<ThumbnailDatabase> database_ = std::make_shared<ThumbnailDatabase>();
+  PictureFollower follower_;
+  TaskGroup databaseWork_{{.atOnce = 1}};
+};
+
+/// Whoever names a picture on the command line has found it already.
+bool opensLightTableAtStart(const Session& session) {
+  const Acquisition& state = acquisition();
+  const bool isPictureNamed =
+      state.isPrepared && session.host().isStandaloneHost() && state.record->launcherPicture;
+  return session.preferences().General_Open_GXT_Start && !isPictureNamed && !session.host().isHotFolderHost();
+}
+
+RunOrder orderForScreen(const Session& session, FrameSettings frame) {
+  if (!isLineArt(frame)) frame.bitDepth = 8;
+  RunOrder order = session.orderFor(frame);
+  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  return order;
+}
+
+void showFrameOnWholeScreen(MainWorkbench& workbench, LightTableLayout layout) {
+  const RunOrder order = orderForScreen(workbench.session(), workbench.frame());
+  std::shared_ptr<const LargePicture> pixels;
+  const Outcome outcome = attempt([&] {
+    pixels = runWithProgress(
+        workbench.window(), {.message = stringText(Text::makingZoomPreview)}, [&](Progress& progress) {
+          const Rows rows = prepareImageRun(order, progress, pictureInProgressWindow());
+          return std::make_shared<LargePicture>(*rows, order.preferences.General_Scratch_Disk, progress);
+        });
+  });
+  if (outcome.hasFailed()) showError(outcome.reason, workbench.window());
+  if (!pixels) return;
+  layout.zoomSize =
+      order.preferences.Special_FS_Preview_Type == int(ZoomSize::full) ? ZoomSize::full : ZoomSize::fitted;
+  // The colours go the same way to the monitor as those of the preview.
+  const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
+  const PictureSupply supply{
+      ThumbnailService(order.preferences),
+      working.isValid() ? ScreenColors(workbench.feed().view().monitor, working) : ScreenColors()};
+  FullScreenView(workbench.window(), supply, layout).showFullScreen(pixels);
+}
+
+}  // namespace
+
+PictureSupply pictureSupplyOf(MainWorkbench& workbench) {
+  return {ThumbnailService(workbench.preferences()), ScreenColors(workbench.feed().view().monitor)};
+}
+
+LightTableLinks& wireLightTable(MainWorkbench& workbench, AlbumShelf& shelf) {
+  auto* host = new LightTableHost(workbench, shelf);
+  CommandRegistry& commands = workbench.commands();
+  commands.add(command::lightTable, {[host](const CommandCall&) { host->showLightTable(); }, Needs::nothing});
+  commands.add(command::leaveLightTable,
+               {[host](const CommandCall&) { host->closeLightTable(); }, Needs::nothing});
+  commands.add(command::fullScreenPreview, {[&workbench, host](const CommandCall&) {
+                 workbench.backupFrameSettings();
+                 showFrameOnWholeScreen(workbench, host->layout());
+               }});
+  host->links.editIptc = [&](QWidget* owner, const ListedPictures& pictures) {
+    editIptcOfSelection(owner, pathsOf(pictures), captionLinksOf(workbench, shelf));
+  };
+  host->links.moveAndRename = [&](QWidget* owner, const ListedPictures& pictures, const std::string& album) {
+    return runMoveAndRename(owner, pathsOf(pictures), {shelf.folders(), album},
+                            captionLinksOf(workbench, shelf));
+  };
+  if (opensLightTableAtStart(workbench.session())) commands.post(command::lightTable);
+  return host->links;
+}

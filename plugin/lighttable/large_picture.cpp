@@ -1,0 +1,141 @@
+#include "lighttable/large_picture.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "cameraraw/camera_raw_reader.h"
+#include "cameraraw/quick_development.h"
+#include "cameraraw/raw_decoder.h"
+#include "imaging/bitmap_rows.h"
+#include "pipeline/source/file_thumbnail.h"
+#include "pipeline/source/read_area.h"
+#include "pipeline/source/source_failure.h"
+#include "thumbnails/folder_listing.h"
+
+namespace {
+
+PixelSize sizeWithin(PixelSize size, std::optional<PixelSize> room) {
+  if (!room) return size;
+  const double scale = std::min({1.0, double(room->width) / size.width, double(room->height) / size.height});
+  const auto scaled = [&](int length) { return std::max(1, int(std::lround(length * scale))); };
+  return {scaled(size.width), scaled(size.height)};
+}
+
+Rows rowsAtSize(Rows rows, PixelSize size) {
+  if (size == PixelSize{rows->format().width, rows->format().height}) return rows;
+  return resampleRows(std::move(rows), size, true, true);
+}
+
+/// Reads in small steps, so that the next picture needn't wait for a cancelled one.
+Rows rowsOfReader(CblImageReader& reader, int sampleBits, Progress& progress) {
+  static constexpr int rowsAtOnce = 32;
+  checkReaderResult(reader.beginReading(), reader);
+  const RowFormat format{reader.info().width, reader.info().height, PixelColor::rgb, sampleBits};
+  return makeRows(format, [&reader, &progress](auto band, int firstRow) {
+    for (int y = 0; y < band.rows; y += rowsAtOnce) {
+      progress.report(firstRow + y, reader.info().height);
+      checkReaderResult(reader.readRows(firstRow + y, 0, band.band(y, std::min(rowsAtOnce, band.rows - y))),
+                        reader);
+    }
+  });
+}
+
+Rows rowsOfPixels(const Bitmap& bitmap) {
+  return makeRows({bitmap.width(), bitmap.height()}, [&bitmap](auto band, int firstRow) {
+    for (int y = 0; y < band.rows; ++y) {
+      const std::uint8_t* pixels = bitmap.pixel(0, firstRow + y);
+      for (int channel = 0; channel < 3; ++channel) {
+        const auto plane = band.plane(y, channel);
+        for (int x = 0; x < band.width; ++x)
+          plane[std::size_t(x)] = pixels[x * bitmap.bytesPerPixel() + channel];
+      }
+    }
+  });
+}
+
+std::unique_ptr<CblImageReader> openForView(const std::string& path, int minimumSize,
+                                            const PreferencesRecord& preferences) {
+  auto reader = openSrgbReader(path, minimumSize, preferences);
+  if (!reader || !reader->isOpen()) failToOpen(path);
+  checkReaderResult(reader->readInfo(), *reader);
+  return reader;
+}
+
+Bitmap developCameraFile(CblCameraRawReader& reader, PixelSize size, Progress& progress) {
+  checkReaderResult(reader.convert(progress), reader);
+  const Image samples = readAllRows<std::uint16_t>(*rowsAtSize(rowsOfReader(reader, 16, progress), size));
+  return developRawPreview(reader.cameraRecord(), samples.view());
+}
+
+Bitmap embeddedPictureWithin(const std::string& path, PixelSize size) {
+  const Bitmap embedded = readEmbeddedPicture(path, std::max(size.width, size.height));
+  return embedded.isEmpty() ? Bitmap() : fitPreviewInto(rowsOfPixels(embedded), size);
+}
+
+}  // namespace
+
+LargePicture::LargePicture(RowSource& rows, const std::string& scratchFolder, Progress& progress,
+                           std::int64_t mostMemory)
+    : format_(rows.format()) {
+  if (format_.rowBytes() * format_.height > mostMemory) {
+    scratch_ = keepWholePicture(rows, scratchFolder, progress);
+    return;
+  }
+  pixels_ = Image<std::uint8_t>(format_.height, format_.width, format_.channels());
+  while (rows.rowsLeft() > 0) {
+    progress.report(rows.nextRow(), format_.height);
+    rows.read(pixels_.view().band(rows.nextRow(), std::min(format_.bandRows(), rows.rowsLeft())));
+  }
+}
+
+Bitmap LargePicture::readPreviewPiece(const Rect& piece) const {
+  Bitmap bitmap(rectWidth(piece), rectHeight(piece), 32);
+  Image<std::uint8_t> line(scratch_ ? 1 : 0, format_.width, format_.channels());
+  for (int y = 0; y < bitmap.height(); ++y) {
+    if (scratch_) scratch_->read(piece.top + y, line.view());
+    packBitmapRow<std::uint8_t>(scratch_ ? std::as_const(line).view() : pixels_.view().band(piece.top + y, 1),
+                                bitmap.row(y), piece.left);
+  }
+  return bitmap;
+}
+
+Rows LargePicture::rows() const {
+  return scratch_ ? rowsOfScratchPicture(scratch_) : rowsOfImage(pixels_.view(), format_.color);
+}
+
+Bitmap fitPreviewInto(Rows rows, PixelSize room) {
+  const PixelSize size = sizeWithin({rows->format().width, rows->format().height}, room);
+  return bitmapOfRows(*rowsAtSize(std::move(rows), size));
+}
+
+ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const PreferencesRecord& preferences,
+                             Progress& progress) {
+  const std::string path = resolveShortcut(request.path);
+  auto reader = openForView(path, 0, preferences);
+  ZoomPreview preview{{}, {}, orientationFromExifCode(exifOrientationOf(*reader))};
+  std::optional<PixelSize> room = request.room;
+  if (room && orientationEntry(request.orientation.value_or(preview.fileOrientation)).turn)
+    std::swap(room->width, room->height);
+  const PixelSize size = sizeWithin(squarePixelSize(reader->info()), room);
+
+  Bitmap developed;
+  Rows rows;
+  if (!reader->isCameraRaw()) {
+    if (room) reader = openForView(path, std::max(size.width, size.height), preferences);
+    rows = rowsAtSize(rowsOfReader(*reader, 8, progress), size);
+  } else if (auto& camera = static_cast<CblCameraRawReader&>(*reader);
+             request.mayConvert || !camera.needsRawConversion()) {
+    developed = developCameraFile(camera, size, progress);
+    rows = rowsOfPixels(developed);
+  } else {
+    if (room) preview.fitted = embeddedPictureWithin(path, size);
+    preview.isDraft = true;
+    return preview;
+  }
+  if (room) {
+    preview.fitted = bitmapOfRows(*rows);
+  } else {
+    preview.whole = std::make_shared<LargePicture>(*rows, preferences.General_Scratch_Disk, progress);
+  }
+  return preview;
+}

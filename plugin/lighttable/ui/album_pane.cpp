@@ -1,0 +1,210 @@
+#include "lighttable/ui/album_pane.h"
+
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <algorithm>
+
+#include "lighttable/ui/overview_pane.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
+
+CblAlbumPane::CblAlbumPane(const PictureSupply* supply, AlbumShelf* shelf)
+    : CblThumbnailGrid(supply, shelf->sheet.cell(), EblDragSourceKind::albumPane),
+      supply_(*supply),
+      shelf_(*shelf) {
+  setNote("Ziehen Sie Bilder hierher, um sie in das Album zu kopieren.");
+  connect(this, &CblThumbnailGrid::changed, this, &CblAlbumPane::storeSelection);
+}
+
+void CblAlbumPane::showAlbum() {
+  const Album& album = shelf_.current();
+  GridElements shown;
+  shown.reserve(album.entries.size());
+  for (const AlbumEntry& entry : album.entries) {
+    const auto known = states_.files.find(entry.path);
+    shown.push_back({.file = known == states_.files.end() ? PictureFile{entry.path} : known->second,
+                     .place = {entry.place.x, entry.place.y},
+                     .orientation = entry.orientation,
+                     .caption = entry.caption,
+                     .isSelected = entry.isSelected && !entry.isWaiting,
+                     .isMarked = entry.isMarked,
+                     .isEdited = entry.isEdited,
+                     .isCached = states_.cached.contains(entry.path),
+                     .isHidden = entry.isWaiting,
+                     .isDuplicate = std::ranges::binary_search(duplicates_, entry.id)});
+  }
+  if (std::exchange(shownFolder_, album.folder) != album.folder) ensureVisible(0, 0, 1, 1);
+  setElements(std::move(shown));
+}
+
+void CblAlbumPane::edit(const std::function<void(Album&)>& change) {
+  shelf_.edit(change);
+  showAlbum();
+}
+
+/// The elements stand in the order of the entries.
+void CblAlbumPane::storeSelection() {
+  const std::vector<AlbumEntry>& entries = shelf_.current().entries;
+  if (entries.size() != elements().size()) return;
+  std::vector<std::size_t> differing;
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    if (!entries[i].isWaiting && entries[i].isSelected != elements()[i].isSelected) differing.push_back(i);
+  }
+  if (differing.empty()) return;
+  shelf_.edit([&](Album& album) {
+    for (const std::size_t i : differing) album.entries[i].isSelected = elements()[i].isSelected;
+  });
+}
+
+void CblAlbumPane::lookAtFiles() {
+  const auto look = [paths = pathsOf(pictures()), thumbnails = supply_.thumbnails](Progress&) {
+    FileStates states{{}, findCachedPictures(paths, thumbnails.preferences())};
+    for (const std::string& path : paths)
+      states.files[path] = findPictureFile(path).value_or(PictureFile{path});
+    return states;
+  };
+  looking_.cancelWaiting();
+  looking_.start(look, [this](const Outcome& outcome, FileStates states) {
+    if (!outcome.isDone() || states == states_) return;
+    states_ = std::move(states);
+    showAlbum();
+  });
+}
+
+void CblAlbumPane::storeOrientations(const ListedPictures& pictures) {
+  edit([&](Album& album) {
+    for (const ListedPicture& picture : pictures) {
+      if (AlbumEntry* entry = album.findPath(picture.path)) entry->orientation = picture.orientation;
+    }
+  });
+}
+
+void CblAlbumPane::markDuplicateItems() {
+  duplicates_ = findDuplicateNames(shelf_.current());
+  std::ranges::sort(duplicates_);
+  showAlbum();
+}
+
+void CblAlbumPane::changeSizeClass(int step) {
+  const int before = std::exchange(shelf_.sheet.sizeStep, step);
+  setThumbnailSizeClass(step);
+  if (before != step) edit([&](Album& album) { ::changeSizeClass(album, before, step); });
+}
+
+void CblAlbumPane::sortAndArrange(SortMode mode) {
+  edit([&](Album& album) { ::sortAndArrange(album, mode, shelf_.sheet); });
+}
+
+void CblAlbumPane::snapAllToGrid() {
+  edit([&](Album& album) { ::snapAllToGrid(album, shelf_.sheet); });
+}
+
+std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& drag, QPoint place) const {
+  const QPoint corner =
+      mapToScene(place).toPoint() - QPoint(cellShape().width() / 2, cellShape().height() / 2);
+  std::vector<PictureForAlbum> pictures;
+  for (const auto& [path, orientation, offset] : drag.pictures)
+    pictures.push_back({path, orientation, Point{corner.x() - offset.x, corner.y() - offset.y}});
+  return pictures;
+}
+
+void CblAlbumPane::placeItems(const std::vector<PictureForAlbum>& moved) {
+  std::unordered_map<std::string_view, std::optional<Point>> places;
+  for (const PictureForAlbum& picture : moved) places[picture.path] = picture.place;
+  edit([&](Album& album) {
+    std::vector<NewAlbumEntry> lifted;
+    const auto isMoved = [&](const AlbumEntry& entry) {
+      return !entry.isWaiting && places.contains(entry.path);
+    };
+    for (const AlbumEntry& entry : album.entries) {
+      if (isMoved(entry)) lifted.push_back({entry, places[entry.path]});
+    }
+    std::erase_if(album.entries, isMoved);
+    appendAndPlace(album, lifted, shelf_.sheet);
+  });
+}
+
+bool CblAlbumPane::autoScrollDuringDrag(QPoint place, bool scrolls) {
+  constexpr int edge = 20;
+  if (!isVisible() || !viewport()->rect().contains(place)) return false;
+  const auto push = [](int position, int length) {
+    return std::max(0, position - (length - edge)) - std::max(0, edge - position);
+  };
+  const QPoint step(push(place.x(), viewport()->width()), push(place.y(), viewport()->height()));
+  if (scrolls) {
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() + step.x());
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + step.y());
+  }
+  return !step.isNull();
+}
+
+void CblAlbumPane::resizeEvent(QResizeEvent* event) {
+  CblThumbnailGrid::resizeEvent(event);
+  if (isVisible()) shelf_.sheet.width = width() - verticalScrollBar()->sizeHint().width();
+}
+
+void CblAlbumPane::mousePressEvent(QMouseEvent* event) {
+  const CblRotatableElement* hit = event->button() == Qt::LeftButton ? elementAt(event->pos()) : nullptr;
+  if (!hit) return CblThumbnailGrid::mousePressEvent(event);
+  const std::string path = hit->file.path;
+  const CellParts parts = partsOf(*hit);
+  const QPoint place = mapToScene(event->pos()).toPoint();
+  const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+  if (isPlain && parts.nameLine.contains(place)) return editName(path, parts.nameLine);
+  if (isPlain && parts.captionLine.contains(place)) return editCaption(path, parts.captionLine);
+  if (!isMarking_) CblThumbnailGrid::mousePressEvent(event);
+  edit([&](Album& album) {
+    AlbumEntry* entry = album.findPath(path);
+    if (entry && isMarking_) entry->isMarked = !entry->isMarked;
+    if (entry && !isMarking_) album.moveToEnd(entry->id);
+  });
+}
+
+void CblAlbumPane::mouseDoubleClickEvent(QMouseEvent* event) {
+  isMarking_ ? mousePressEvent(event) : CblThumbnailGrid::mouseDoubleClickEvent(event);
+}
+
+void CblAlbumPane::mouseMoveEvent(QMouseEvent* event) {
+  Qt::CursorShape shape = Qt::ArrowCursor;
+  if (const CblRotatableElement* element = event->buttons() ? nullptr : elementAt(event->pos())) {
+    const CellParts parts = partsOf(*element);
+    if (isMarking_) shape = Qt::PointingHandCursor;
+    if ((parts.nameLine | parts.captionLine).contains(mapToScene(event->pos()).toPoint()))
+      shape = Qt::IBeamCursor;
+  }
+  viewport()->setCursor(shape);
+  CblThumbnailGrid::mouseMoveEvent(event);
+}
+
+QRect CblAlbumPane::placeOnScreen(const QRect& line) const {
+  return {viewport()->mapToGlobal(mapFromScene(line.topLeft())), line.size()};
+}
+
+void CblAlbumPane::editName(const std::string& path, const QRect& line) {
+  const PathParts parts = splitPath(path);
+  const std::string shown = textFromBytes(parts.name);
+  const auto typed = showTextEntry(window(), placeOnScreen(line), shown);
+  if (!typed || *typed == shown) return;
+  if (typed->empty() || typed->starts_with('.') || !isPlainFileName(*typed + parts.extension))
+    return showError("„" + *typed + "“ ist als Dateiname nicht möglich.", window());
+  const FiledPicture renamed = filePicture({path, parts.folder + *typed + parts.extension, Transfer::move});
+  followPicture(renamed);
+  if (renamed.outcome.hasFailed())
+    showError(describeFailures(failuresOf({&renamed, 1}), "umbenannt werden"), window());
+}
+
+void CblAlbumPane::editCaption(const std::string& path, const QRect& line) {
+  const std::string before = findItemByPath(path)->caption;
+  const auto typed =
+      showTextEntry(window(), placeOnScreen(line), before, before.find_first_of("\r\n") != before.npos);
+  if (!typed || *typed == before) return;
+  edit([&](Album& album) {
+    AlbumEntry* entry = album.findPath(path);
+    if (!entry) return;
+    entry->caption = fittingText(*typed, longestAlbumCaption);
+    entry->awaitsCaption = false;
+  });
+  shelf_.save();
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "albums/album_shelf.h"
+#include "browser/thumbnail_grid.h"
+
+/// Shows the shelf's current album, whose pictures lie where the user has put them. What the user changes
+/// here goes into the album at once.
+class CblAlbumPane : public CblThumbnailGrid {
+ public:
+  CblAlbumPane(const PictureSupply* supply, AlbumShelf* shelf);
+
+  /// The album has changed, or another one is current.
+  void showAlbum();
+  /// Finds out on a worker which files have changed, and which the cache holds.
+  void lookAtFiles();
+  /// In mark mode a click marks a picture in place of selecting it.
+  void setMarkMode(bool isOn) { isMarking_ = isOn; }
+  bool isMarkMode() const { return isMarking_; }
+  /// Without a value the files' own orientation counts again.
+  void storeOrientations(const ListedPictures& pictures);
+  void markDuplicateItems();
+
+  /// The pictures move apart or together, so that the arrangement stays.
+  void changeSizeClass(int step);
+  void sortAndArrange(SortMode mode);
+  void snapAllToGrid();
+
+  /// The pictures of a drag as they are to lie when it ends at this place of the viewport.
+  std::vector<PictureForAlbum> picturesDroppedAt(const PictureDrag& drag, QPoint place) const;
+  void placeItems(const std::vector<PictureForAlbum>& moved);
+  /// Scrolls by how near a place of the viewport is to an edge; false when it is near none.
+  bool autoScrollDuringDrag(QPoint place, bool scrolls);
+
+ protected:
+  bool isOrdered() const override { return false; }
+  void resizeEvent(QResizeEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+
+ private:
+  struct FileStates {
+    std::unordered_map<std::string, PictureFile> files;
+    std::unordered_set<std::string> cached;
+    bool operator==(const FileStates&) const = default;
+  };
+
+  void edit(const std::function<void(Album&)>& change);
+  void storeSelection();
+  void editName(const std::string& path, const QRect& line);
+  void editCaption(const std::string& path, const QRect& line);
+  QRect placeOnScreen(const QRect& line) const;
+
+  const PictureSupply& supply_;
+  AlbumShelf& shelf_;
+  std::string shownFolder_;
+  FileStates states_;
+  std::vector<AlbumEntryId> duplicates_;
+  bool isMarking_ = false;
+  TaskGroup looking_{{.atOnce = 1}};
+};

@@ -1,0 +1,98 @@
+#include "lighttable/ui/file_actions.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <unordered_set>
+
+#include "filing/followers.h"
+#include "imagefiles/jpeg/jpeg_transform.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "platform/text.h"
+#include "thumbnails/file_facts.h"
+#include "thumbnails/folder_listing.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+
+namespace {
+
+void trashAndTell(QWidget* owner, const std::vector<std::string>& paths) {
+  const auto results = runWithProgress(owner, {.message = "In den Papierkorb legen...", .compact = true},
+                                       [&](Progress& progress) {
+                                         std::vector<FiledPicture> trashed;
+                                         for (const std::string& path : paths) {
+                                           if (progress.update(std::ssize(trashed), std::ssize(paths))) break;
+                                           trashed.push_back(trashPicture(path));
+                                         }
+                                         return trashed;
+                                       });
+  followPictures(results);
+  const std::string message = describeFailures(failuresOf(results), "in den Papierkorb gelegt werden");
+  if (!message.empty()) showError(message, owner);
+}
+
+/// Links on the way to it don't count; the last name does, also when it is a link's.
+std::filesystem::path placeOnDisk(const std::filesystem::path& path) {
+  std::error_code ignored;
+  return std::filesystem::weakly_canonical(path.parent_path(), ignored) / path.filename();
+}
+
+}  // namespace
+
+TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, const OrientationChange& change) {
+  TurnedPictures turned;
+  std::vector<FileFailure> failures;
+  runWithProgress(
+      owner, {.message = stringText(Text::transformingJpeg), .compact = true}, [&](Progress& progress) {
+        std::unordered_set<std::string> doneFiles;  // A link and its target are one file.
+        for (std::int64_t done = 0; const ListedPicture& picture : pictures) {
+          if (progress.update(done++, std::ssize(pictures))) break;
+          const std::string file = resolveShortcut(picture.path);
+          const PreviewOrientation shown =
+              change(picture.orientation ? *picture.orientation : readFileOrientation(file));
+          if (!isJpegPath(picture.path)) {
+            turned.onScreen.push_back({picture.path, shown});
+          } else if (const Outcome outcome =
+                         doneFiles.contains(file) ? Outcome() : transformJpegFileLossless(file, shown);
+                     outcome.isDone()) {
+            doneFiles.insert(file);
+            turned.onDisk.push_back(picture.path);
+          } else {
+            failures.push_back({picture.path, outcome.reason});
+          }
+        }
+      });
+  if (!failures.empty()) showError(describeFailures(failures, "gedreht oder gespiegelt werden"), owner);
+  return turned;
+}
+
+void deleteFilesAfterAsking(QWidget* owner, std::vector<std::string> paths, const std::string& openPath) {
+  if (paths.empty()) return;
+  const std::string which = paths.size() == 1
+                                ? "„" + textFromBytes(getFileNamePart(paths.front())) + "“ kommt"
+                                : std::to_string(paths.size()) + " Dateien kommen";
+  const std::string question = stringText(Text::askDeleteFiles) + "\n\n" + which + " in den Papierkorb.";
+  if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return;
+  const auto open =
+      std::ranges::find_if(paths, [&, name = getFileNamePart(openPath)](const std::string& path) {
+        return getFileNamePart(path) == name && placeOnDisk(path) == placeOnDisk(openPath);
+      });
+  if (open != paths.end() && askYesNo(Text::warningCaption, Text::askDeleteOpenPicture, owner) != Answer::yes)
+    paths.erase(open);
+  trashAndTell(owner, paths);
+}
+
+bool deleteFolderWithConfirmation(QWidget* owner, const std::string& folder,
+                                  const std::string& albumsFolder) {
+  std::error_code ignored;
+  const std::string albums = joinPath(std::filesystem::weakly_canonical(albumsFolder, ignored).string(), "");
+  if (albums.starts_with(joinPath(placeOnDisk(folder).string(), ""))) {
+    showError("In diesem Ordner liegen die Alben. Er lässt sich hier nicht löschen.", owner);
+    return false;
+  }
+  const std::string question = stringText(Text::askDeleteFolder) + "\n\n„" + textFromBytes(folder) +
+                               "“ kommt mit allem, was er enthält, in den Papierkorb.";
+  if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
+  trashAndTell(owner, {folder});
+  return !std::filesystem::exists(folder, ignored);
+}

@@ -1,0 +1,267 @@
+#include <QCursor>
+#include <QKeyEvent>
+
+#include "albums/ui/album_dialogs.h"
+#include "browser/folder_list.h"
+#include "browser/info_pane.h"
+#include "browser/navigator.h"
+#include "lighttable/ui/album_pane.h"
+#include "lighttable/ui/album_selector.h"
+#include "lighttable/ui/exif_dialog.h"
+#include "lighttable/ui/full_screen.h"
+#include "lighttable/ui/light_table_items.h"
+#include "lighttable/ui/light_table_menus.h"
+#include "lighttable/ui/light_table_window.h"
+#include "lighttable/ui/overview_pane.h"
+#include "lighttable/ui/preset_selector.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+#include "widgets/input/held_keys.h"
+#include "widgets/standard/notices.h"
+#include "widgets/standard/progress_window.h"
+
+// What the user can ask of a `LightTableWindow`.
+
+void LightTableWindow::onCommand(int id) {
+  using namespace light_table;
+  switch (id) {
+    case cancelCommand:
+    case quit:
+    case quitBySystemKey:
+      if (mayLeave()) links_.endProgram();
+      return;
+    case goBack:
+    case closeWindowCommand:
+      if (mayLeave()) links_.goBack();
+      return;
+    case toggleOverview:
+    case toggleAlbum:
+      return changeLayout([id](LightTableLayout& layout) {
+        (id == toggleOverview ? layout.showsOverview : layout.showsAlbum) ^= 1;
+        if (!layout.showsOverview && !layout.showsAlbum)
+          (id == toggleOverview ? layout.showsAlbum : layout.showsOverview) = 1;
+      });
+    case light_table::search:
+      return openSearchDialog(this, shelf_, supply_,
+                              navigator_->isVisible() ? overview_->getFolder() : shelf_.current().folder);
+    case jobManager:
+    case jobManagerByKey:
+      if (links_.showJobManager) links_.showJobManager(this);
+      return;
+    case cancelCopy:
+      return shelf_.copies().cancel();
+    case convert:
+      return conversion_.status().state == AlbumConversion::State::converting ? conversion_.stop()
+                                                                              : conversion_.start();
+    default:
+      if (!onPaneCommand(id) && !onListCommand(id)) showLightTableMenu(*this, id);
+      updateLightTableToolbars();
+  }
+}
+
+bool LightTableWindow::onPaneCommand(int id) {
+  using namespace light_table;
+  CblThumbnailGrid* pane = paneWithSelection();
+  switch (id) {
+    case markMode:
+      album_->setMarkMode(!album_->isMarkMode());
+      break;
+    case turnLeft:
+    case turnRight:
+      rotateSelectedItems([clockwise = (id == turnRight) != isShiftHeld()](auto shown) {
+        return turnDisplayedPicture(shown, clockwise);
+      });
+      break;
+    case mirrorLeftRight:
+    case mirrorTopBottom:
+      rotateSelectedItems([id](auto shown) { return mirrorDisplayedPicture(shown, id == mirrorLeftRight); });
+      break;
+    case exif:
+      if (pane) CblExifInfoDialog(this, pathsOf(pane->pictures(EblItemFilter::selected))).runModal();
+      break;
+    case iptc:
+      if (pane && links_.editIptc) links_.editIptc(this, pane->pictures(EblItemFilter::selected));
+      break;
+    case deleteFromAlbum:
+      if (isShown(*album_)) deleteFiles(pathsOf(album_->pictures(EblItemFilter::selected)));
+      break;
+    case selectAll:
+      paneForKeys().select(EblItemFilter::all);
+      break;
+    case fullScreen:
+      showFullScreen();
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+bool LightTableWindow::onListCommand(int id) {
+  using namespace light_table;
+  switch (id) {
+    case albumSelector:
+      if (albums_->selectedAlbum() == shelf_.current().name) break;
+      if (layout_.previewMode == EblPreviewMode::inAlbum)
+        changeLayout([](auto& layout) { layout.previewMode = EblPreviewMode::off; });
+      openAlbum(albums_->selectedAlbum());
+      break;
+    case newAlbum:
+      if (const auto name = createNewAlbum(this, shelf_)) openAlbum(*name);
+      break;
+    case removeAlbum:
+      deleteAlbum(this, shelf_, std::string(shelf_.current().name));
+      break;
+    case presets:
+      changeLayout(
+          [this](LightTableLayout& layout) { layout = presets_->applySelectedLayoutPreset(layout); });
+      break;
+    case newPreset:
+    case removePreset:
+      id == newPreset ? presets_->addLayoutPreset(currentLayout()) : presets_->deleteLayoutPreset();
+      presets_->selectMatchingLayoutPreset(layout_);
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
+void LightTableWindow::onDoubleClick(int id) {
+  if (id == light_table::albumSelector) albums_->renameSelectedAlbum();
+}
+
+bool LightTableWindow::onContextMenu(int id, QPoint place) {
+  return showPaneMenu(*this, id, place);
+}
+
+void LightTableWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape) {
+    shelf_.copies().cancel();
+    if (conversion_.status().state == AlbumConversion::State::converting) conversion_.stop();
+  } else if (event->key() == Qt::Key_Space) {
+    if (!event->isAutoRepeat()) showPictureUnderPointer();
+  } else if (const Qt::ArrowType arrow = arrowOfKey(event->key()); arrow != Qt::NoArrow) {
+    paneForKeys().moveSelection(arrow);
+  } else {
+    CblDialog::keyPressEvent(event);
+  }
+}
+
+CblThumbnailGrid& LightTableWindow::paneForKeys() const {
+  if (CblThumbnailGrid* pane = paneWithSelection()) return *pane;
+  if (album_->hasFocus() || !isShown(*overview_)) return *album_;
+  return *overview_;
+}
+
+void LightTableWindow::showPictureUnderPointer() {
+  for (CblThumbnailGrid* pane : std::initializer_list<CblThumbnailGrid*>{overview_, album_}) {
+    // A picture that the user has gone to with the keys counts more than where the mouse was left.
+    const CblRotatableElement* element =
+        isShown(*pane) && !info_->path().empty()
+            ? pane->elementAt(pane->viewport()->mapFromGlobal(QCursor::pos()))
+            : nullptr;
+    if (!element) continue;
+    const std::string path = element->file.path;
+    emit pane->touched();
+    pane->selectElementByPath(path);
+  }
+  showFullScreen();
+}
+
+void LightTableWindow::showFullScreen() {
+  CblThumbnailGrid* pane = paneWithSelection();
+  if (!pane || !mayLeave()) return;
+  const std::string first =
+      std::ranges::find_if(pane->elements(), &CblRotatableElement::isSelected)->file.path;
+  pane->selectElementByPath(FullScreenView(this, supply_, layout_).showFullScreen(*pane, first));
+  activateWindow();
+  pane->setFocus();
+  refreshCacheState();
+}
+
+void LightTableWindow::openAlbum(const std::string& name) {
+  shelf_.open(name);
+  showAlbum();
+}
+
+void LightTableWindow::openChosenImage(ListedPicture picture, bool isFromAlbum) {
+  picture.path = resolveShortcut(picture.path);
+  if (mayLeave() && links_.openPicture(picture, isFromAlbum)) links_.goBack();
+}
+
+void LightTableWindow::rotateSelectedItems(const OrientationChange& change) {
+  constexpr int noticeId = 128;
+  if (!canTurn()) return;
+  const ListedPictures pictures = paneWithSelection()->pictures(EblItemFilter::selected);
+  if (!std::ranges::all_of(pictures, isJpegPath, &ListedPicture::path))
+    showNoticeOnce(this, "LTLJ", noticeId, stringText(Text::turnedOnScreenNotice));
+  TurnedPictures turned = turnPictures(this, pictures, change);
+  for (const std::string& path : turned.onDisk) {
+    supply_.thumbnails.database().removeCachedThumbnail(path);
+    turned.onScreen.push_back({path});
+  }
+  album_->storeOrientations(turned.onScreen);
+  reloadFiles(turned.onDisk);
+  std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
+  if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
+}
+
+void LightTableWindow::reloadFiles(const std::vector<std::string>& paths) {
+  if (paths.empty()) return;
+  zoom_->clear();
+  info_->showItem({});
+  overview_->reloadThumbnails(paths);
+  album_->reloadThumbnails(paths);
+  album_->lookAtFiles();
+}
+
+void LightTableWindow::deleteFiles(const std::vector<std::string>& paths) {
+  deleteFilesAfterAsking(this, paths, links_.openPicturePath());
+  info_->showItem({});
+  refreshCacheState();
+}
+
+void LightTableWindow::deleteFolder(const std::string& folder) {
+  if (const std::string album = shelf_.nameOfFolder(folder); !album.empty()) {
+    deleteAlbum(this, shelf_, album);
+    return;
+  }
+  const std::string neighbour = navigator_->list().neighbourFolder(folder);
+  if (mayLeave() && deleteFolderWithConfirmation(this, folder, shelf_.albumsFolder()))
+    showFolder(neighbour.empty() ? splitPath(folder).folder : neighbour);
+}
+
+void LightTableWindow::remakeThumbnails(CblThumbnailGrid& pane) {
+  const bool isAlbum = &pane == album_;
+  const std::string folder = isAlbum ? shelf_.current().folder : overview_->getFolder();
+  runWithProgress(this, {.message = stringText(Text::remakeThumbnails), .canCancel = false, .compact = true},
+                  [&](Progress&) { supply_.thumbnails.database().deleteFolderThumbnailCache(folder); });
+  pane.reloadAllThumbnails();
+  if (isAlbum) openAlbum(shelf_.current().name);
+  refreshCacheState();
+}
+
+void LightTableWindow::moveAndRename(CblThumbnailGrid& pane) {
+  const std::string target =
+      links_.moveAndRename(this, pane.pictures(EblItemFilter::selected), std::string(shelf_.current().name));
+  if (const std::string album = shelf_.nameOfFolder(target); !album.empty()) openAlbum(album);
+  refreshCacheState();
+}
+
+void LightTableWindow::exportCurrentAlbum() {
+  auto choice = ExportChoice(layout_.exportChoice);
+  album_->markDuplicateItems();
+  exportAlbum(this, shelf_, store_, choice);
+  layout_.exportChoice = std::int32_t(choice);
+}
+
+void LightTableWindow::runPrintDialog() {
+  if (!mayLeave()) return;
+  const LightTablePictures all = pictures();
+  hide();
+  links_.runPrintDialog(all);
+  show();
+  activateWindow();
+}

@@ -1,0 +1,253 @@
+#include <gmock/gmock.h>
+
+#include <QAbstractButton>
+#include <QDropEvent>
+#include <QLabel>
+#include <QMimeData>
+#include <filesystem>
+
+#include "imagefiles/test_pictures.h"
+#include "lighttable/ui/album_pane.h"
+#include "lighttable/ui/drop_rules.h"
+#include "lighttable/ui/full_screen.h"
+#include "lighttable/ui/light_table_items.h"
+#include "lighttable/ui/light_table_window.h"
+#include "lighttable/ui/overview_pane.h"
+#include "platform/files/test_files.h"
+#include "thumbnails/file_facts.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class LightTableTest : public FolderTest {
+ protected:
+  LightTableTest() {
+    setenv("XDG_DATA_HOME", at("data").c_str(), 1);
+    EXPECT_TRUE(createFolderTree(at("shoot")) && createFolderTree(at("data")));
+    EXPECT_EQ(store.open(at("store.prf")), StoreStatus::open);
+    links.openPicturePath = [this] { return openPath; };
+    links.onPicturesTurned = [this](const std::vector<std::string>& paths) { turned = paths; };
+    for (const auto& [name, color] : {std::pair("a.jpg", "red"), {"b.jpg", "lime"}, {"c.tif", "blue"}})
+      runProgram("convert -size 96x64 xc:" + std::string(color) +
+                 " -depth 8 -type TrueColor -compress none " + inShoot(name));
+    start();
+  }
+  ~LightTableTest() override { unsetenv("XDG_DATA_HOME"); }
+
+  void start() {
+    if (window) window->saveState();
+    window.reset();
+    shelf.reset();
+    shelf.emplace(at("data"));
+    window.emplace(store, *shelf, supply, links, at("shoot"));
+    window->showLightTable(supply);
+    settle();
+  }
+  static bool soon(const std::function<bool()>& holds) { return QTest::qWaitFor(holds, 30000); }
+  void settle() {
+    QTest::qWait(1);
+    ASSERT_TRUE(soon([&] { return window->isSettled(); }));
+  }
+  std::string inShoot(const std::string& name) const { return at("shoot/" + name); }
+  static std::string namesIn(const CblThumbnailGrid& pane, EblItemFilter filter = EblItemFilter::all) {
+    std::string names;
+    for (const ListedPicture& picture : pane.pictures(filter)) names += splitPath(picture.path).name;
+    return names;
+  }
+  /// Presses the buttons of these texts in the next dialogs, and notes what those say.
+  void answer(std::vector<QString> buttons) {
+    if (buttons.empty()) return;
+    auto* timer = new QTimer(&*window);
+    timer->callOnTimeout([this, timer, buttons]() mutable {
+      for (QAbstractButton* button : window->findChildren<QAbstractButton*>()) {
+        const bool isTextEntry = button->window()->windowTitle().isEmpty();
+        if (button->window() == &*window || isTextEntry || !button->isVisible() ||
+            button->text() != buttons.front())
+          continue;
+        for (const QLabel* label : button->window()->findChildren<QLabel*>())
+          said += label->text().toStdString();
+        buttons.erase(buttons.begin());
+        if (buttons.empty()) timer->stop();
+        return button->click();
+      }
+    });
+    timer->start(5);
+  }
+  void drop(const PictureDrag& drag, QWidget& target, QPoint place) {
+    const auto data = pictureDragData(drag);
+    const QPoint point = target.mapTo(&*window, place);
+    QDragEnterEvent enter(point, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
+    QDropEvent release(point, Qt::CopyAction | Qt::MoveAction, data.get(), Qt::LeftButton, {});
+    QApplication::sendEvent(&*window, &enter);
+    QApplication::sendEvent(&*window, &release);
+    settle();
+  }
+  void fillAlbum() {
+    drop({EblDragSourceKind::overview, {{inShoot("a.jpg")}, {inShoot("c.tif"), {}, {-200, 0}}}},
+         *window->album().viewport(), {100, 100});
+    ASSERT_EQ(namesIn(window->album()), "ac");
+  }
+
+  TaggedRecordFile store;
+  PictureSupply supply{ThumbnailService({}, at("thumbnails.db"))};
+  LightTableLinks links;
+  std::string openPath, said;
+  std::vector<std::string> turned;
+  std::optional<AlbumShelf> shelf;
+  std::optional<LightTableWindow> window;
+};
+
+TEST_F(LightTableTest, FollowsItsFolderAndFindsEverythingAgainAfterARestart) {
+  for (int i = 100; i < 300; ++i)
+    std::filesystem::copy_file(inShoot("a.jpg"), inShoot("z" + std::to_string(i) + ".jpg"));
+  ASSERT_TRUE(soon([&] { return window->overview().elements().size() == 203; }));
+  window->changeLayout([](LightTableLayout& layout) { layout.overviewSizeStep = 4; });
+  window->overview().selectElementByPath(inShoot("z200.jpg"));
+  const QPoint scrolled = window->overview().scrollPosition();
+  ASSERT_GT(scrolled.y(), 0);
+
+  std::filesystem::remove(inShoot("b.jpg"));
+  ASSERT_TRUE(soon([&] { return window->overview().elements().size() == 202; }));
+  for (int run = 0; run < 2; ++run, start()) {
+    EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "z200");
+    EXPECT_EQ(window->overview().scrollPosition(), scrolled);
+  }
+}
+
+TEST_F(LightTableTest, TurnsJpegsOnDiskAndOtherFilesOnlyInTheAlbum) {
+  window->overview().select(EblItemFilter::all);
+  EXPECT_FALSE(window->findItem(light_table::turnRight)->isEnabled());
+  window->overview().selectElementByPath(inShoot("a.jpg"));
+  window->sendCommand(light_table::turnRight);
+  EXPECT_EQ(readImageSize(inShoot("a.jpg"))->width, 64);
+  EXPECT_THAT(turned, ElementsAre(inShoot("a.jpg")));
+  settle();
+  EXPECT_LT(window->overview().thumbnailOf(inShoot("a.jpg")).width(), 50);
+
+  fillAlbum();
+  const std::string tiff = shelf->current().folder + "c.tif";
+  window->album().selectElementByPath(tiff);
+  answer({"OK"});
+  window->sendCommand(light_table::turnRight);
+  start();
+  EXPECT_EQ(window->album().findItemByPath(tiff)->orientation, orientationFromExifCode(6));
+  EXPECT_EQ(readFile(tiff), readFile(inShoot("c.tif")));
+}
+
+TEST_F(LightTableTest, AFailedTurnIsToldAndCostsNoSettings) {
+  window->overview().selectElementByPath(inShoot("a.jpg"));
+  answer({"OK"});
+  const FullDisk disk(100);
+  window->sendCommand(light_table::turnRight);
+  EXPECT_THAT(said, HasSubstr("a.jpg"));
+  EXPECT_TRUE(turned.empty());
+}
+
+TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
+  const std::string blocked = put("data/Trash");
+  answer({"Ja", "OK"});
+  window->deleteFiles({inShoot("a.jpg")});
+  EXPECT_TRUE(fileExists(inShoot("a.jpg")));
+  EXPECT_EQ(namesIn(window->overview()), "abc");
+
+  std::filesystem::remove(blocked);
+  window->overview().select(EblItemFilter::all);
+  QTest::keyClick(&window->overview(), Qt::Key_Delete);
+  EXPECT_EQ(namesIn(window->overview()), "abc");
+  openPath = inShoot("b.jpg");
+  answer({"Ja", "Nein"});
+  window->deleteFiles(pathsOf(window->overview().pictures()));
+  EXPECT_EQ(namesIn(window->overview()), "b");
+  EXPECT_TRUE(fileExists(at("data/Trash/files/c.tif")));
+
+  answer({"OK"});
+  window->deleteFolder(at("data"));
+  EXPECT_TRUE(isDirectory(shelf->current().folder));
+}
+
+TEST_F(LightTableTest, TheLargeViewAndTheWholeScreenFollowTheArrows) {
+  const auto middleOf = [](QWidget& view) { return view.grab().toImage().pixelColor(view.rect().center()); };
+  window->changeLayout([](LightTableLayout& layout) { layout.previewMode = EblPreviewMode::inAlbum; });
+  auto* zoom = item<CblPreviewZoomPane>(*window, light_table::zoomPane);
+  for (int step = 0; step < 2; ++step) QTest::keyClick(&window->overview(), Qt::Key_Right);
+  ASSERT_TRUE(soon([&] { return zoom->isSharp(); }));
+  EXPECT_GT(middleOf(*zoom).green(), 240);
+  EXPECT_EQ(zoom->grab().toImage().pixelColor(0, 0), QColor(127, 127, 127));
+
+  whenDialogOpens<FullScreenView>([&](FullScreenView& screen) {
+    for (int step = 0; step < 2; ++step) QTest::keyClick(&screen, Qt::Key_Left);
+    QTest::keyClick(&screen, Qt::Key_6, Qt::ControlModifier);
+    EXPECT_TRUE(soon([&] { return screen.view().isSharp(); }));
+    EXPECT_GT(middleOf(screen).blue(), 240);
+    EXPECT_EQ(screen.grab().toImage().pixelColor(0, 0), Qt::black);
+    QTest::keyClick(&screen, Qt::Key_Escape);
+  });
+  window->sendCommand(light_table::fullScreen);
+  EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "c");
+}
+
+TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
+  fillAlbum();
+  CblAlbumPane& pane = window->album();
+  const std::string folder = shelf->current().folder;
+  const auto partsOf = [&](const std::string& name) {
+    return CellParts(*pane.findItemByPath(folder + name), pane.cellShape());
+  };
+  const auto typeInto = [&](const QRect& line, const char* text) {
+    whenDialogOpens([text](CblDialog& entry) {
+      QTest::keyClick(entry.focusWidget(), Qt::Key_A, Qt::ControlModifier);
+      QTest::keyClicks(entry.focusWidget(), text);
+      QTest::keyClick(entry.focusWidget(), Qt::Key_Return);
+    });
+    QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, line.center());
+  };
+  drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}}}, *pane.viewport(), {180, 120});
+  const QRect moved = partsOf("a.jpg").cell;
+  EXPECT_LE((moved.center() - QPoint(180, 120)).manhattanLength(), 2);
+  answer({"OK"});
+  typeInto(partsOf("a.jpg").nameLine, "../out");
+  typeInto(partsOf("a.jpg").nameLine, "dawn");
+  typeInto(partsOf("dawn.jpg").captionLine, "At six");
+  window->sendCommand(light_table::markMode);
+  QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, moved.center());
+
+  start();
+  const CblRotatableElement* again = window->album().findItemByPath(folder + "dawn.jpg");
+  ASSERT_TRUE(again);
+  EXPECT_EQ(again->place, moved.topLeft());
+  EXPECT_EQ(again->caption, "At six");
+  EXPECT_EQ(namesIn(window->album(), EblItemFilter::marked), "dawn");
+  EXPECT_TRUE(fileExists(inShoot("a.jpg")));
+}
+
+TEST(LightTableDropRules, DependOnTheKindThePlaceAndThePreviewMode) {
+  using enum EblDragSourceKind;
+  // A letter for each place: album pane, album button, album row, folder row, navigator, delete button.
+  const std::tuple<EblDragSourceKind, EblPreviewMode, std::string> rows[] = {
+      {files, EblPreviewMode::off, "aa---t"},
+      {files, EblPreviewMode::inAlbum, "-----t"},
+      {album, EblPreviewMode::off, "-----t"},
+      {overview, EblPreviewMode::off, "aaac-t"},
+      {overview, EblPreviewMode::inAlbum, "--ac-t"},
+      {albumPane, EblPreviewMode::off, "w-ac-t"},
+      {albumPane, EblPreviewMode::inOverview, "w-a--t"},
+      {outside, EblPreviewMode::off, "aaass-"},
+      {outside, EblPreviewMode::inOverview, "aaa---"},
+      {outside, EblPreviewMode::inAlbum, "--ass-"},
+      {printPage, EblPreviewMode::off, "------"}};
+  for (const auto& [kind, mode, expected] : rows) {
+    std::string found;
+    for (int place = 1; place <= 6; ++place)
+      found += "-awcmst"[int(hitTestLightTableDrop({kind, DropPlace(place), mode, false, true}))];
+    EXPECT_EQ(found, expected) << int(kind) << " in mode " << int(mode);
+  }
+  EXPECT_EQ(hitTestLightTableDrop({.kind = overview, .place = DropPlace::folderRow, .hasShift = true}),
+            DropEffect::moveIntoFolder);
+  EXPECT_EQ(hitTestLightTableDrop({outside, DropPlace::navigator}), DropEffect::refused);
+}
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include "lighttable/ui/overview_pane.h"
+
+#include <chrono>
+
+#include "cameraraw/camera_raw_reader.h"
+#include "pipeline/source/source_image.h"
+#include "platform/files/paths.h"
+#include "platform/files/raw_cache.h"
+
+namespace {
+
+/// The system tells when a file is made, but not when it has been written to its end.
+bool mayStillGrow(const PictureFile& file) {
+  using namespace std::chrono;
+  const nanoseconds age =
+      system_clock::now().time_since_epoch() - nanoseconds(std::max<std::int64_t>(file.changed, 0));
+  return abs(age) < seconds(2);
+}
+
+}  // namespace
+
+std::unordered_set<std::string> findCachedPictures(const std::vector<std::string>& paths,
+                                                   const PreferencesRecord& preferences) {
+  const std::vector<std::string> cached = rawCacheAt(rawCacheOf(preferences)).findCachedImages(paths);
+  return {cached.begin(), cached.end()};
+}
+
+CblOverviewPane::CblOverviewPane(const PictureSupply* supply)
+    : CblThumbnailGrid(supply, {}, EblDragSourceKind::overview),
+      supply_(*supply),
+      follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
+  constexpr int reloadMilliseconds = 400;
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  // A bar that came and went would change the number of columns, and with it the need for the bar.
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+  reloading_.setSingleShot(true);
+  reloading_.setInterval(reloadMilliseconds);
+  connect(&reloading_, &QTimer::timeout, this, &CblOverviewPane::loadFolder);
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, &CblOverviewPane::loadSoon);
+}
+
+void CblOverviewPane::setFolder(const std::string& folder, const std::vector<std::string>& selectedNames) {
+  if (std::exchange(folder_, folder) == folder) return;
+  toSelect_.clear();
+  for (const std::string& name : selectedNames) toSelect_.insert(joinPath(folder, name));
+  if (!watcher_.directories().isEmpty()) watcher_.removePaths(watcher_.directories());
+  setNote("Der Ordner wird gelesen …");
+  setElements({});
+  loadFolder();
+}
+
+void CblOverviewPane::setSortMode(SortMode mode) {
+  if (std::exchange(sortMode_, mode) != mode) loadFolder();
+}
+
+void CblOverviewPane::loadSoon() {
+  if (!reloading_.isActive()) reloading_.start();
+}
+
+void CblOverviewPane::loadFolder() {
+  if (!isVisible() || folder_.empty()) return;
+  if (watcher_.directories().isEmpty()) watcher_.addPath(QString::fromStdString(folder_));
+  const auto list = [folder = folder_, mode = sortMode_, thumbnails = supply_.thumbnails](Progress&) {
+    Listing listing{listFolderImages(folder, mode), {}};
+    std::vector<std::string> paths;
+    for (const PictureFile& file : listing.files) paths.push_back(file.path);
+    listing.cached = findCachedPictures(paths, thumbnails.preferences());
+    return listing;
+  };
+  isLoading_ = true;
+  tasks_.cancelWaiting();
+  tasks_.start(list, [this, number = ++lastListing_](const Outcome& outcome, Listing listing) {
+    if (number != lastListing_) return;
+    isLoading_ = false;
+    setNote(outcome.isDone() ? "Dieser Ordner enthält keine Bilder." : outcome.reason);
+    takeListing(listing);
+    if (!outcome.isDone()) return;
+    tasks_.start([thumbnails = supply_.thumbnails, folder = folder_, files = std::move(listing.files)](
+                     Progress&) { thumbnails.database().pruneThumbnailDatabase(folder, files); },
+                 [](const Outcome&) {});
+  });
+}
+
+void CblOverviewPane::takeListing(const Listing& listing) {
+  GridElements elements;
+  elements.reserve(listing.files.size());
+  for (const PictureFile& file : listing.files) {
+    const CblRotatableElement* before = findItemByPath(file.path);
+    elements.push_back({.file = file,
+                        .isSelected = before ? before->isSelected : toSelect_.contains(file.path),
+                        .isCached = listing.cached.contains(file.path)});
+  }
+  toSelect_.clear();
+  setElements(std::move(elements));
+  if (std::ranges::any_of(listing.files, mayStillGrow)) loadSoon();
+}
+
+void CblOverviewPane::follow(std::span<const FiledPicture> changes) {
+  std::unordered_set<std::string_view> gone;
+  for (const FiledPicture& filed : changes) {
+    if (filed.change != FiledPicture::Change::copied && findItemByPath(filed.source))
+      gone.insert(filed.source);
+  }
+  if (gone.empty()) return;
+  GridElements left = elements();
+  std::erase_if(left, [&](const CblRotatableElement& element) { return gone.contains(element.file.path); });
+  setElements(std::move(left));
+  loadSoon();
+}
+
+void CblOverviewPane::showEvent(QShowEvent* event) {
+  CblThumbnailGrid::showEvent(event);
+  loadFolder();
+}

@@ -1,0 +1,190 @@
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QGraphicsView>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QTest>
+#include <QUrl>
+#include <thread>
+
+#include "platform/files/test_files.h"
+#include "platform/picture_request.h"
+#include "tests/program/program_driver.h"
+#include "widgets/picture/picture_view.h"
+
+namespace {
+
+struct LightTableWay : FolderTest {
+  enum Item {
+    scan = 1017,
+    preview = 1047,
+    lightTable = 1220,
+    frameOnWholeScreen = 1233,
+    navigator = 1354,
+    overview = 1355,
+    album = 1356,
+    markMode = 1369,
+    turnRight = 1370,
+    largeView = 1523,
+    deleteFromAlbum = 10536
+  };
+
+  /// The pictures are stored lying, with a white right half. "b.jpg" is to stand upright, its green half
+  /// above.
+  LightTableWay() {
+    setenv("HOME", folder_.path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
+    EXPECT_TRUE(createFolderTree(at("shoot")));
+    const std::string make =
+        "cd " + at("shoot") +
+        " && for each in a:red b:lime c:blue; do convert -size 300x400 xc:${each#*:} xc:white +append "
+        "${each%:*}.jpg; done && exiftool -q -overwrite_original -ColorSpace#=1 *.jpg && exiftool -q "
+        "-overwrite_original -Orientation#=6 b.jpg";
+    EXPECT_EQ(std::system(make.c_str()), 0);
+  }
+
+  static CblDialog* waitFor(bool wantsLightTable) {
+    EXPECT_TRUE(waitUntil([&] {
+      return std::ranges::any_of(visibleWindows(), [&](const QWidget* window) {
+        return isLightTable(*window) == wantsLightTable && window->property("isSettled").toBool();
+      });
+    }));
+    return waitForMainWindow();
+  }
+  static CblDialog* openLightTable() {
+    waitFor(false)->postCommand(lightTable);
+    return waitFor(true);
+  }
+  static QWidget* paneOf(CblDialog* table, Item pane) {
+    return item<QGraphicsView>(*table, pane)->viewport();
+  }
+
+  static PictureView* viewIn(QWidget* screen) {
+    return item<PictureView>(*static_cast<CblDialog*>(screen), largeView);
+  }
+
+  /// As from a file manager.
+  static void drop(CblDialog* table, const std::string& path, QWidget* target, QPoint place) {
+    look([&] {
+      QMimeData data;
+      data.setUrls({QUrl::fromLocalFile(QString::fromStdString(path))});
+      QDragEnterEvent enter(target->mapTo(table, place), Qt::CopyAction, &data, Qt::LeftButton, {});
+      QDropEvent release(target->mapTo(table, place), Qt::CopyAction, &data, Qt::LeftButton, {});
+      return QApplication::sendEvent(table, &enter) && QApplication::sendEvent(table, &release);
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    waitFor(true);
+  }
+  static void doubleClick(QWidget* pane, QPoint place) {
+    act([=] {
+      QTest::mouseClick(pane, Qt::LeftButton, {}, place);
+      QTest::mouseDClick(pane, Qt::LeftButton, {}, place);
+    });
+  }
+  /// The first letter of the colour at a place of the shown picture, in fractions of it.
+  static char colorAt(PictureView& view, QPointF place) {
+    const QSize size = view.pictureSize();
+    const QPointF inView =
+        view.pictureToView().map(QPointF(place.x() * size.width(), place.y() * size.height()));
+    const QColor color = view.grab().toImage().pixelColor(inView.toPoint());
+    const int bits = (color.red() > 180) * 4 + (color.green() > 180) * 2 + (color.blue() > 180);
+    return "-bg-r--w"[bits];
+  }
+  static bool shows(PictureView* view, const std::string& upperRightAndLowerLeft) {
+    return waitUntil([&] {
+      return std::string{colorAt(*view, {0.75, 0.25}), colorAt(*view, {0.25, 0.75})} ==
+             upperRightAndLowerLeft;
+    });
+  }
+  static void press(const QString& text) {
+    EXPECT_TRUE(waitUntil([&] {
+      for (QWidget* window : visibleWindows()) {
+        for (auto* button : window->findChildren<QAbstractButton*>()) {
+          if (button->isVisible() && button->text() == text)
+            return QMetaObject::invokeMethod(button, &QAbstractButton::click, Qt::QueuedConnection);
+        }
+      }
+      return false;
+    }));
+  }
+};
+
+TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
+  runProgram([&] {
+    CblDialog* mainWindow = waitFor(false);
+    auto* canvas = item<PictureView>(*mainWindow, preview);
+    CblDialog* table = openLightTable();
+    EXPECT_EQ(look(visibleWindows), QWidgetList{table});
+    drop(table, at("shoot"), table->findItem(navigator), {50, 100});
+    for (int step = 0; step < 3; ++step)
+      act([=] { QTest::keyClick(table->findItem(overview), Qt::Key_Right); });
+    QPointer screen = windowOpenedBy([=] {
+      QTest::keyClick(table->findItem(overview), Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    });
+    EXPECT_TRUE(shows(viewIn(screen), "wb"));
+    act([=] { QTest::keyClick(screen, Qt::Key_Left); });
+    EXPECT_TRUE(shows(viewIn(screen), "gw"));
+    act([=] { QTest::keyClick(screen, Qt::Key_Escape); });
+    ASSERT_TRUE(waitUntil([&] { return !screen; }));
+
+    doubleClick(paneOf(table, overview), {130, 60});
+    waitFor(false);
+    EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("b.jpg") && !table->isVisible(); }));
+    EXPECT_TRUE(shows(canvas, "gw"));
+    mainWindow->postCommand(frameOnWholeScreen);
+    ASSERT_TRUE(waitUntil([&] {
+      for (QWidget* window : visibleWindows()) screen = window->isFullScreen() ? window : screen.data();
+      return !screen.isNull();
+    }));
+    EXPECT_TRUE(shows(viewIn(screen), "gw"));
+    act([=] { QTest::keyClick(screen, Qt::Key_Escape); });
+    ASSERT_TRUE(waitUntil([&] { return !screen; }));
+
+    // The open picture is turned on the disk, and the main window shows it so.
+    openLightTable()->postCommand(turnRight);
+    ASSERT_TRUE(waitUntil([&] {
+      return canvas->pictureSize().width() > canvas->pictureSize().height() &&
+             table->findItem(turnRight)->isEnabled();
+    }));
+    ASSERT_TRUE(waitUntil([&] { return mainWindow->property("isSettled").toBool(); }));
+    EXPECT_EQ(sendPictureRequest({at("shoot/a.jpg")}), RequestAnswer::taken);
+    waitFor(false);
+    EXPECT_TRUE(shows(canvas, "wr"));
+  });
+}
+
+TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
+  const QPoint place(300, 100);
+  QImage before;
+  const auto albumImage = [](CblDialog* table) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    return look([&] { return paneOf(table, album)->grab({200, 20, 200, 170}).toImage(); });
+  };
+  runProgram([&] {
+    CblDialog* table = openLightTable();
+    drop(table, at("shoot/c.jpg"), paneOf(table, album), place);
+    table->postCommand(markMode);
+    act([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, place); });
+    table->postCommand(markMode);
+    doubleClick(paneOf(table, album), place);
+    CblDialog* mainWindow = waitFor(false);
+    EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("c.jpg"); }));
+    before = albumImage(openLightTable());
+  });
+  runProgram([&] {
+    CblDialog* mainWindow = waitFor(false);
+    CblDialog* table = openLightTable();
+    EXPECT_TRUE(albumImage(table) == before);
+    table->postCommand(deleteFromAlbum);
+    press("Ja");
+    ASSERT_TRUE(waitUntil([&] { return visibleWindows().size() == 2; }));
+    press("Ja");
+    EXPECT_TRUE(waitUntil([&] { return !mainWindow->windowTitle().contains("c.jpg"); }));
+  });
+  EXPECT_EQ(readFile(at(".local/share/Trash/files/c.jpg")), readFile(at("shoot/c.jpg")));
+}
+
+}  // namespace
