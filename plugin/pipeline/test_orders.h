@@ -32,9 +32,10 @@ class RoadTest : public FolderTest {
 
   /// Writes the picture as a TIFF file, and asks for all of it as it is.
   template <class Sample>
-  RunOrder orderFor(const Image<Sample>& image, std::string_view name = "source.tif") {
+  RunOrder orderFor(const Image<Sample>& image, std::string_view name = "source.tif",
+                    int perInch = resolution) {
     const auto color = image.channels() == 3 ? PixelColor::rgb : PixelColor::grey;
-    const Rows rows = rowsOfImage(image.view(), color, resolution);
+    const Rows rows = rowsOfImage(image.view(), color, perInch);
     EXPECT_TRUE(runImageWriter(EblSaveType::tiff, *rows, {}, {}, at(name), progress_).isDone());
     RunOrder order;
     order.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);

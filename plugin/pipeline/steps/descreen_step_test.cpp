@@ -38,6 +38,18 @@ TEST_F(FilterRun, EveryFilterGivesAFileAndDescreeningTakesTheScreenOut) {
   }
 }
 
+TEST_F(FilterRun, UsualScreensGoAtEveryResolution) {
+  for (const auto& [perInch, lines] :
+       {std::pair(2400, 60), {2400, 200}, {1600, 60}, {700, 60}, {300, 60}, {300, 133}, {200, 85}}) {
+    const TestScreen screen{double(perInch) / lines, 45};
+    const auto print = drawLevels<Byte>(500, 500, 1, [&](int x, int y, int) { return screen.at(x, y); });
+    RunOrder order = orderFor(print, "print.tif", perInch);
+    pickFilterMode(order.frame, EblFilterMode::autoDescreen);
+    EXPECT_LT(screen.amplitudeIn(run<Byte>(order)) / screen.amplitudeIn(print), 0.03)
+        << perInch << ", " << lines;
+  }
+}
+
 TEST_F(FilterRun, ScaledAndTurnedTheEdgesStayStraight) {
   RunOrder order = print();
   pickFilterMode(order.frame, EblFilterMode::autoDescreen);

@@ -14,6 +14,9 @@
 namespace {
 
 constexpr int largestFilter = 65;
+/// Here the coarsest screen, of 60 lines, has the longest period that is found and that the largest filter
+/// takes out. What is finer than the screen doesn't outlast descreening anyway.
+constexpr int finestResolution = 1200;
 
 struct Screen {
   double linesPerInch;
@@ -68,13 +71,17 @@ DescreenSettings::DescreenSettings(const FrameSettings& frame, const DeviceDescr
   const FrameGeometry geometry = frameGeometry(frame, device);
   outputResolution = std::max(geometry.xScale, 1.0);
   // Enlarging a file further brings no detail, only work: one of 72 ppi would get 70 times its pixels.
-  const int highest = 2 * device.pictureResolution;
+  const int highest = std::min(2 * device.pictureResolution, finestResolution);
   FrameSettings scan = frame;
   scan.scaleX = 100;
   scan.resolution = toShort(std::lround(std::min<double>(outputResolution, highest)));
   chooseDescreenScanResolution(scan, device.resolutions, false);
   resolution = std::min<int>(scan.resolution, highest);
   filterSize = scan.descreenValueB;
+  // Only the search for edges needs more pixels than the file has; an even filter shrinks with them.
+  if (keepsEdges || resolution <= device.pictureResolution) return;
+  filterSize = filterSize * device.pictureResolution / resolution | 1;
+  resolution = device.pictureResolution;
 }
 
 Rows descreenPicture(Rows rows, const DescreenSettings& settings, const std::string& scratchFolder,

@@ -124,8 +124,12 @@ TEST(Descreening, ReadsAtTheResolutionThatTheOutputAndTheFileAllow) {
   struct Case {
     int file, output, expected;
   };
-  for (const Case& one :
-       {Case{300, 300, 600}, {2400, 300, 600}, {1200, 800, 800}, {72, 72, 144}, {300, 1200, 600}}) {
+  for (const Case& one : {Case{300, 300, 300},
+                          {2400, 300, 600},
+                          {1200, 800, 800},
+                          {72, 72, 72},
+                          {300, 1200, 300},
+                          {2400, 2400, 1200}}) {
     DeviceDescription device;
     device.width = 4, device.height = 3, device.pictureResolution = one.file;
     FrameSettings frame;

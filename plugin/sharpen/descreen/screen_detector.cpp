@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <numbers>
 #include <numeric>
 
 #include "imaging/parallel_rows.h"
@@ -17,7 +18,10 @@ constexpr std::size_t tilesAnalysed = 6;
 constexpr double tolerance = 0.04;
 
 FrequencyRange plausibleScreens(int resolution) {
-  if (resolution <= 700) return {0.1, 0.5};
+  // A coarse file is measured in its own pixels, where a slanted screen reaches into the spectrum's corners.
+  // The coarsest ones often state less than they were scanned with.
+  if (resolution < 600) return {resolution < 300 ? 0.1 : 60.0 / resolution, std::numbers::sqrt2 / 2};
+  if (resolution <= 700) return {60.0 / resolution, 0.5};
   return resolution < 1000 ? FrequencyRange{0.06, 0.375} : FrequencyRange{0.05, 0.25};
 }
 
