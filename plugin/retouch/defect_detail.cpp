@@ -1,6 +1,7 @@
 #include "retouch/defect_detail.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "imaging/parallel_rows.h"
 #include "retouch/defect_fill.h"
@@ -10,6 +11,18 @@
 namespace {
 
 constexpr int red = 0, green = 1;
+
+/// Marks need colours, so a grey detail gets three channels first.
+ImageView<std::uint8_t> inColor(Image<std::uint8_t>& detail) {
+  if (detail.channels() > 1) return detail.view();
+  const Image<std::uint8_t> grey =
+      std::exchange(detail, Image<std::uint8_t>(detail.rows(), detail.width(), 3));
+  for (int y = 0; y < grey.rows(); ++y) {
+    for (int c = 0; c < detail.channels(); ++c)
+      std::ranges::copy(grey.view().row(y), detail.view().plane(y, c).begin());
+  }
+  return detail.view();
+}
 
 void paintPixel(ImageView<std::uint8_t> detail, int x, int y, int channel, int level) {
   for (int c = 0; c < detail.channels; ++c) detail.plane(y, c)[x] = std::uint8_t(c == channel ? level : 0);
@@ -39,19 +52,19 @@ void paintDefectClasses(ImageView<std::uint8_t> detail, DefectMapView map) {
 
 }  // namespace
 
-void removeDefectsInPreview(ImageView<std::uint8_t> detail, Point origin, const DefectLayer& layer,
+void removeDefectsInPreview(Image<std::uint8_t>& detail, Point origin, const DefectLayer& layer,
                             DefectView view, const Progress& progress) {
-  const DefectMap map = detectDefects<std::uint8_t>(detail, origin, layer, progress);
-  if (view == DefectView::marked) return markDefectsInPreview(detail, map.view());
-  fillDefects(detail, map.view(), softwareFillRule(layer.settings), progress);
+  const DefectMap map = detectDefects<std::uint8_t>(detail.view(), origin, layer, progress);
+  if (view == DefectView::marked) return markDefectsInPreview(inColor(detail), map.view());
+  fillDefects(detail.view(), map.view(), softwareFillRule(layer.settings), progress);
 }
 
-void removeInfraredDefectsInPreview(ImageView<std::uint8_t> detail, InfraredPlane<std::uint8_t> infrared,
+void removeInfraredDefectsInPreview(Image<std::uint8_t>& detail, InfraredPlane<std::uint8_t> infrared,
                                     Point origin, const DefectLayer& layer, const InfraredScan& scan,
                                     const InfraredStatistics& statistics, DefectView view,
                                     const Progress& progress) {
   const InfraredFilter filter(layer, scan, statistics);
-  const DefectMap map = filter.filterBand(detail, std::move(infrared), origin, progress);
-  if (view == DefectView::marked) return paintDefectClasses(detail, map.view());
-  fillDefects(detail, map.view(), infraredFillRule, progress);
+  const DefectMap map = filter.filterBand(detail.view(), std::move(infrared), origin, progress);
+  if (view == DefectView::marked) return paintDefectClasses(inColor(detail), map.view());
+  fillDefects(detail.view(), map.view(), infraredFillRule, progress);
 }

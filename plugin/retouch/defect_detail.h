@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "imaging/image_view.h"
+#include "imaging/image.h"
 #include "platform/progress.h"
 #include "retouch/defect_layers.h"
 #include "retouch/infrared/infrared_scan.h"
@@ -17,16 +17,16 @@
 // (infrared/shift_search.h).
 
 enum class DefectView {
-  marked,  ///< defects in red; what was found but is taken for texture in green
+  marked,  ///< defects in red; what was found but is taken for texture in green; grey gets three channels
   corrected,
 };
 
-void removeDefectsInPreview(ImageView<std::uint8_t> detail, Point origin, const DefectLayer& layer,
+void removeDefectsInPreview(Image<std::uint8_t>& detail, Point origin, const DefectLayer& layer,
                             DefectView view, const Progress& progress);
 
 /// `infrared` lies exactly under the detail, as `readInfraredUnder` gives it. `statistics` are those of the
 /// whole picture and serve any number of calls.
-void removeInfraredDefectsInPreview(ImageView<std::uint8_t> detail, InfraredPlane<std::uint8_t> infrared,
+void removeInfraredDefectsInPreview(Image<std::uint8_t>& detail, InfraredPlane<std::uint8_t> infrared,
                                     Point origin, const DefectLayer& layer, const InfraredScan& scan,
                                     const InfraredStatistics& statistics, DefectView view,
                                     const Progress& progress);

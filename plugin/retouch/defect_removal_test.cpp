@@ -132,11 +132,10 @@ TEST(DefectDetail, ShowsWhatIsDeliveredOrMarksIt) {
     const auto detailIn = [&](DefectView view) {
       auto detail = scan.dusty;
       if (usesSoftwareRemoval(order.layers[0].settings)) {
-        removeDefectsInPreview(detail.view(), {}, order.layers[0], view, progress);
+        removeDefectsInPreview(detail, {}, order.layers[0], view, progress);
       } else {
-        removeInfraredDefectsInPreview(detail.view(),
-                                       readInfraredUnder<std::uint8_t>(*infrared, scan.bounds(), {}), {},
-                                       order.layers[0], order.scan, statistics, view, progress);
+        removeInfraredDefectsInPreview(detail, readInfraredUnder<std::uint8_t>(*infrared, scan.bounds(), {}),
+                                       {}, order.layers[0], order.scan, statistics, view, progress);
       }
       return detail;
     };
@@ -147,6 +146,17 @@ TEST(DefectDetail, ShowsWhatIsDeliveredOrMarksIt) {
     EXPECT_EQ(marked.view().plane(speck.y, 1)[speck.x], 0);
     EXPECT_LT(scan.harmedShare(marked), 0.01);
   }
+}
+
+TEST(DefectDetail, MarksInRedOnGreyToo) {
+  Image<std::uint8_t> detail(100, 100, 1);
+  for (int y = 0; y < detail.rows(); ++y) std::ranges::fill(detail.view().row(y), 60);
+  detail.view().row(50)[50] = 250;
+  removeDefectsInPreview(detail, {}, softwareOrder().layers[0], DefectView::marked, Progress());
+  ASSERT_EQ(detail.channels(), 3);
+  EXPECT_EQ(detail.view().plane(50, 0)[50], 250);
+  EXPECT_EQ(detail.view().plane(50, 1)[50], 0);
+  EXPECT_EQ(detail.view().plane(10, 1)[10], 60);
 }
 
 }  // namespace

@@ -10,10 +10,7 @@ constexpr int pipetteCursor = 264;
 }  // namespace
 
 MaskTool* ColorPipette::maskTool(Qt::KeyboardModifiers modifiers) const {
-  if (!masks_) return nullptr;
-  MaskTool& tool = masks_->lendTool();
-  const bool isAskedFor = modifiers & (Qt::ShiftModifier | Qt::AltModifier) && masks_->currentMask();
-  return tool.isInGesture() || isAskedFor ? &tool : nullptr;
+  return masks_ ? masks_->lendTool(modifiers) : nullptr;
 }
 
 void ColorPipette::hover(const PreviewPointer& pointer) {

@@ -103,10 +103,12 @@ void MaskControls::putToolDown() {
   showTool();
 }
 
-MaskTool& MaskControls::lendTool() {
-  MaskTool& tool = *tools_.front();
-  if (!tool.isInGesture()) tool.choose(shape(), MaskAction::add);
-  return tool;
+MaskTool* MaskControls::lendTool(Qt::KeyboardModifiers modifiers, std::size_t surface) {
+  MaskTool& tool = *tools_.at(surface);
+  if (tool.isInGesture()) return &tool;
+  if (!(modifiers & (Qt::ShiftModifier | Qt::AltModifier)) || !currentMask()) return nullptr;
+  tool.choose(shape(), MaskAction::add);
+  return &tool;
 }
 
 void MaskControls::showTool() {

@@ -63,9 +63,9 @@ class MaskControls : public QObject {
 
   void takeTool(MaskAction action);
   void putToolDown();
-  /// While no tool is in hand: that of the first surface, ready to add, for another tool to hand a gesture
-  /// to.
-  MaskTool& lendTool();
+  /// While no tool is in hand, Shift and Alt extend or cut the current mask: another tool hands its input to
+  /// this one. It is null unless these keys ask for it or it is in a gesture.
+  MaskTool* lendTool(Qt::KeyboardModifiers modifiers, std::size_t surface = 0);
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;

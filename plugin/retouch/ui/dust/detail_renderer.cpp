@@ -67,7 +67,7 @@ DustPictures DustRenderer::render(const Rect& pixels, const DefectLayerBlock& la
   Image<std::uint8_t> cleaned =
       afterLayers(layersOn(part, shown.first(shown.size() - 1), dust), dust, progress);
   for (const DefectLayer& current : layersOn(part, shown.last(1), dust))
-    applyLayer(cleaned.view(), current, view, dust, progress);
+    applyLayer(cleaned, current, view, dust, progress);
   return {detail_->pixels, asSeen(cleaned.view()), detail_->original, detail_->infrared};
 }
 
@@ -76,15 +76,14 @@ Image<std::uint8_t> DustRenderer::afterLayers(const std::vector<DefectLayer>& la
   if (layers.empty()) return detail_->samples;
   if (layers != detail_->earlierLayers) {
     Image<std::uint8_t> samples = detail_->samples;
-    for (const DefectLayer& layer : layers)
-      applyLayer(samples.view(), layer, DustView::corrected, dust, progress);
+    for (const DefectLayer& layer : layers) applyLayer(samples, layer, DustView::corrected, dust, progress);
     detail_->earlierLayers = layers;
     detail_->afterEarlierLayers = std::move(samples);
   }
   return detail_->afterEarlierLayers;
 }
 
-void DustRenderer::applyLayer(ImageView<std::uint8_t> samples, const DefectLayer& layer, DustView view,
+void DustRenderer::applyLayer(Image<std::uint8_t>& samples, const DefectLayer& layer, DustView view,
                               const DustRoad& dust, Progress& progress) {
   const auto shown = view == DustView::marked ? DefectView::marked : DefectView::corrected;
   if (usesInfraredRemoval(layer.settings)) {

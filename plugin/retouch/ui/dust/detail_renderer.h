@@ -57,8 +57,8 @@ class DustRenderer {
   void readDetail(const Rect& pixels, Progress& progress);
   Image<std::uint8_t> afterLayers(const std::vector<DefectLayer>& layers, const DustRoad& dust,
                                   Progress& progress);
-  void applyLayer(ImageView<std::uint8_t> samples, const DefectLayer& layer, DustView view,
-                  const DustRoad& dust, Progress& progress);
+  void applyLayer(Image<std::uint8_t>& samples, const DefectLayer& layer, DustView view, const DustRoad& dust,
+                  Progress& progress);
   const InfraredStudy& studyInfrared(const DustRoad& dust, Progress& progress);
   /// A part among the pixels of the frame as it lies in the file.
   Rect placeInFrame(const Rect& pixels) const;

@@ -4,7 +4,23 @@
 
 ToolScope DetailSurface::borrow(PreviewTool& tool) {
   borrowed_ = &tool;
-  return ToolScope([this] { borrowed_ = nullptr; });
+  return ToolScope([this] { borrowed_ = pressed_ = nullptr; });
+}
+
+PreviewTool& DetailSurface::tool(Qt::KeyboardModifiers keys) const {
+  PreviewTool* other = borrowed_ || !toolOfKeys_ ? borrowed_ : toolOfKeys_(keys);
+  return other ? *other : own_;
+}
+
+void DetailSurface::press(const PreviewPointer& pointer) {
+  pressed_ = &tool(pointer.modifiers);
+  pressed_->press(inPicture(pointer));
+}
+
+void DetailSurface::release(const PreviewPointer& pointer) {
+  PreviewTool& released = pressedTool();
+  pressed_ = nullptr;
+  released.release(inPicture(pointer));
 }
 
 PreviewPointer DetailSurface::inPicture(PreviewPointer pointer) const {
@@ -20,6 +36,6 @@ void DetailSurface::paint(QPainter& painter, double pixelsPerPoint) const {
   painter.setTransform(toView, true);
   own_.paint(painter, pixelsPerPoint / toView.m11());
   paintOver_(painter);
-  if (borrowed_) borrowed_->paint(painter, pixelsPerPoint / toView.m11());
+  if (const PreviewTool& other = tool(); &other != &own_) other.paint(painter, pixelsPerPoint / toView.m11());
   painter.restore();
 }

@@ -20,24 +20,35 @@ class DetailSurface : public PreviewTool {
       : own_(own), toView_(std::move(toView)), paintOver_(std::move(paintOver)) {}
 
   ToolScope borrow(PreviewTool& tool);
+  /// While none is borrowed, it may give the tool that held keys ask for, or one whose gesture goes on.
+  using ToolOfKeys = std::function<PreviewTool*(Qt::KeyboardModifiers keys)>;
+  void setToolOfKeys(ToolOfKeys toolOfKeys) {
+    toolOfKeys_ = std::move(toolOfKeys);
+    pressed_ = nullptr;
+  }
 
   void hover(const PreviewPointer& pointer) override { tool().hover(inPicture(pointer)); }
-  void press(const PreviewPointer& pointer) override { tool().press(inPicture(pointer)); }
-  void drag(const PreviewPointer& pointer) override { tool().drag(inPicture(pointer)); }
-  void release(const PreviewPointer& pointer) override { tool().release(inPicture(pointer)); }
+  void press(const PreviewPointer& pointer) override;
+  void drag(const PreviewPointer& pointer) override { pressedTool().drag(inPicture(pointer)); }
+  void release(const PreviewPointer& pointer) override;
   void doubleClick(const PreviewPointer& pointer) override { tool().doubleClick(inPicture(pointer)); }
   void leave() override { own_.leave(); }
-  bool cancel() override { return tool().cancel(); }
-  QCursor cursor(const PreviewPointer& pointer) const override { return tool().cursor(inPicture(pointer)); }
+  bool cancel() override { return pressedTool().cancel(); }
+  QCursor cursor(const PreviewPointer& pointer) const override {
+    return tool(pointer.modifiers).cursor(inPicture(pointer));
+  }
   void paint(QPainter& painter, double pixelsPerPoint) const override;
   bool showsFrames() const override { return false; }
 
  private:
-  PreviewTool& tool() const { return borrowed_ ? *borrowed_ : own_; }
+  PreviewTool& tool(Qt::KeyboardModifiers keys = {}) const;
+  PreviewTool& pressedTool() const { return pressed_ ? *pressed_ : tool(); }
   PreviewPointer inPicture(PreviewPointer pointer) const;
 
   PreviewTool& own_;
   PreviewTool* borrowed_ = nullptr;
+  PreviewTool* pressed_ = nullptr;  ///< It keeps the button, whatever the keys do meanwhile.
+  ToolOfKeys toolOfKeys_;
   std::function<QTransform()> toView_;
   std::function<void(QPainter&)> paintOver_;
 };

@@ -69,6 +69,19 @@ std::vector<MaskSurface> DustDetail::maskSurfaces() {
           {placement, std::bind_front(&DetailSurface::borrow, &onNavigator_)}};
 }
 
+ToolScope DustDetail::drawWithKeys(MaskControls& masks) {
+  onPreview_.setToolOfKeys([this, &masks](Qt::KeyboardModifiers keys) {
+    const bool showsInfrared =
+        infrared_ && isKeyOrButtonDown(Qt::Key_Control) && isKeyOrButtonDown(Qt::Key_Shift);
+    return masks.lendTool(showsInfrared ? Qt::NoModifier : keys, 0);
+  });
+  onNavigator_.setToolOfKeys([&masks](Qt::KeyboardModifiers keys) { return masks.lendTool(keys, 1); });
+  return ToolScope([this] {
+    onPreview_.setToolOfKeys({});
+    onNavigator_.setToolOfKeys({});
+  });
+}
+
 const DefectRemovalSettings& DustDetail::currentLayer() const {
   const DefectLayerBlock& block = workbench_.frame().defectSettings;
   return block.layers[block.currentLayer - 1];

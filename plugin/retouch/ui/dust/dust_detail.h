@@ -24,6 +24,8 @@ class DustDetail : public QObject {
 
   /// The detail and the navigator.
   std::vector<MaskSurface> maskSurfaces();
+  /// Until the scope ends, Shift and Alt draw on the current mask of `masks`, which has these surfaces.
+  ToolScope drawWithKeys(MaskControls& masks);
   /// After a stored mask has changed.
   void renderAgain();
   void setComparing(bool isComparing);

@@ -29,11 +29,14 @@ std::optional<Layer> layerOfRecord(const RecordBytes& record) {
   return layer;
 }
 
-/// Without an infrared channel, a layer that relies on it would do nothing.
-Block layersForEditing(const Block& stored, bool isInfrared) {
+/// Without an infrared channel, a layer that relies on it would do nothing, and so would one whose mask is
+/// gone.
+Block layersForEditing(const Block& stored, bool isInfrared, const TaggedRecordFile& appStore) {
   Block block = loadDefectLayers(stored, isInfrared);
   for (Layer& layer : std::span(block.layers).first(block.layerCount)) {
     if (!usesSoftwareRemoval(layer)) keepOneKindOfRemoval(layer, isInfrared);
+    const std::string mask = textFromField(layer.maskName);
+    if (!mask.empty() && !readStoredMask(appStore, correctionMaskType, mask)) textToField("", layer.maskName);
   }
   return block;
 }
@@ -60,7 +63,7 @@ DustDialog::DustDialog(Workbench& workbench, std::function<DustRoad()> takeRoad)
           [&workbench]() -> auto& { return workbench.preferences(); },
           [&workbench](const PreferencesRecord& changed) { workbench.changePreferences(changed); }) {
   workbench.editFrame([&](FrameSettings& frame) {
-    frame.defectSettings = layersForEditing(frame.defectSettings, isInfrared_);
+    frame.defectSettings = layersForEditing(frame.defectSettings, isInfrared_, workbench.appStore());
   });
   setContent(content());
   detail_ =
@@ -157,7 +160,7 @@ Presets DustDialog::presets() {
     if (!preset) return;
     Block block = block_.value();
     applyDefectPreset(block, *preset);
-    block_.set(layersForEditing(block, isInfrared_));
+    block_.set(layersForEditing(block, isInfrared_, workbench().appStore()));
   };
   const auto matches = [this](const RecordBytes& record) {
     const auto preset = layerOfRecord(record);
@@ -189,6 +192,7 @@ void DustDialog::addMaskControls() {
                                 .surfaces = detail_->maskSurfaces(),
                                 .masksChanged = [this] { detail_->renderAgain(); },
                                 .items = maskItems});
+  maskKeys_ = detail_->drawWithKeys(*masks_);
 }
 
 /// Masks are work of their own, and stay when the dialog is cancelled: the first copy, Cancel's, restores

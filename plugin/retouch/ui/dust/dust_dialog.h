@@ -54,4 +54,5 @@ class DustDialog : public CorrectionDialog {
   Edit<PreferencesRecord> preferences_;
   std::unique_ptr<DustDetail> detail_;
   std::unique_ptr<MaskControls> masks_;
+  ToolScope maskKeys_;
 };

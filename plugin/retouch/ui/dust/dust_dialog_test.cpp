@@ -103,6 +103,22 @@ TEST_F(Dust, CancelRestoresTheLayersButKeepsADrawnMask) {
   EXPECT_EQ(placeStoredMask(*mask, {}, {0, 0, 400, 300}).bounds(), (Rect{50, 50, 150, 150}));
 }
 
+TEST_F(Dust, AMaskThatIsGoneIsForgottenAndShiftAndAltChangeOneThatIsThere) {
+  textToField("gone", bench.frameList.front().defectSettings.layers[0].maskName);
+  click(open(), MaskItems().toolButton);
+  EXPECT_EQ(textFromField(block().layers[0].maskName), "");
+  whenDialogOpens([](CblDialog& name) { name.sendCommand(okCommand); });
+  bench.dragOnPreview({{50, 50}, {150, 50}, {150, 150}, {50, 150}});
+  QTest::keyClick(&*dialog, Qt::Key_Escape);
+
+  bench.dragOnPreview({{150, 50}, {250, 50}, {250, 150}, {150, 150}}, Qt::ShiftModifier);
+  bench.dragOnPreview({{40, 40}, {100, 40}, {100, 160}, {40, 160}}, Qt::AltModifier);
+  bench.dragOnPreview({{300, 200}, {350, 200}, {350, 250}});
+  const auto mask =
+      readStoredMask(bench.appStore(), correctionMaskType, textFromField(block().layers[0].maskName));
+  EXPECT_EQ(placeStoredMask(mask.value(), {}, {0, 0, 400, 300}).bounds(), (Rect{100, 50, 250, 150}));
+}
+
 TEST(DustNavigator, AClickChoosesATileAndADragSnapsToIt) {
   Rect view{0, 0, 100, 100};
   NavigatorTool tool({0, 0, 250, 250}, [&](const Rect& moved) { tool.setView(view = moved); });
