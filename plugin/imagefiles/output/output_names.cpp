@@ -14,13 +14,6 @@ std::string plainName(std::string name) {
   return name == "." || name == ".." ? std::string() : name;
 }
 
-/// What a frame can keep of a name.
-std::string cutToFrameName(const std::string& name) {
-  char field[sizeof FrameSettings::name];
-  textToField(name, field);
-  return textFromField(field);
-}
-
 }  // namespace
 
 std::string fileNameOfFrame(const FrameSettings& frame) {
@@ -32,8 +25,8 @@ OutputNames::OutputNames(std::string chosenPath, EblSaveType type, std::optional
 
 std::string OutputNames::nameFor(const FrameSettings& frame, int number) const {
   const std::string chosenName = withoutImageExtension(getFileNamePart(chosenPath_));
+  if (!batch_) return chosenName;
   const std::string ownName = fileNameOfFrame(frame);
-  if (!batch_) return ownName.empty() || ownName == cutToFrameName(chosenName) ? chosenName : ownName;
   if (!ownName.empty() && !batch_->ignoreFrameNames) return ownName;
   return plainName(expandNameTemplate(chosenName, batch_->firstNumber() + number, batch_->zeroPadding));
 }

@@ -60,14 +60,6 @@ bool saveOutputPath(TaggedRecordFile& store, const std::string& path) {
   return store.writeRecord(outputPathType, outputPathId, field, "VererIro Location") && changes.save();
 }
 
-std::optional<OutputNames> loadOutputNames(const TaggedRecordFile& store,
-                                           const PreferencesRecord& preferences) {
-  const auto path = loadOutputPath(store);
-  if (!path) return std::nullopt;
-  return OutputNames(*path, lastSaveType(preferences),
-                     preferences.SaveFile_Batch ? std::optional(namingSettings(preferences)) : std::nullopt);
-}
-
 std::string readBatchBaseName(const TaggedRecordFile& store) {
   const std::string name = readText(store, batchNameType, batchNameId);
   return name.empty() ? stringText(Text::defaultBatchName) : name;

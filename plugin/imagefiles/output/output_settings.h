@@ -20,9 +20,6 @@ std::optional<std::string> loadOutputPath(const TaggedRecordFile& store);
 /// Longer ones don't fit the record and are refused.
 constexpr std::size_t longestOutputPath = 255;
 [[nodiscard]] bool saveOutputPath(TaggedRecordFile& store, const std::string& path);
-/// The names for the path, the type and the mode that were chosen last; nothing before the first choice.
-std::optional<OutputNames> loadOutputNames(const TaggedRecordFile& store,
-                                           const PreferencesRecord& preferences);
 
 std::string readBatchBaseName(const TaggedRecordFile& store);
 [[nodiscard]] bool writeBatchBaseName(TaggedRecordFile& store, const std::string& name);

@@ -6,11 +6,9 @@
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/ui/output_settings_dialog.h"
 #include "imagefiles/ui/save_dialog.h"
-#include "imagefiles/ui/type_options.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
-#include "platform/record_text.h"
 #include "platform/string_table.h"
 
 namespace {
@@ -38,36 +36,35 @@ SaveChoice firstChoice(const OutputPathRequest& request) {
           .type = last == types.end() ? types.front() : *last,
           .folder = startFolder(request.store),
           .name = defaultOutputName(request),
-          .naming = namingSettings(request.preferences)};
+          .naming = namingSettings(request.preferences),
+          .options = loadWriterOptions(request.store, request.preferences)};
 }
 
-bool storeChoice(const SaveChoice& choice, const OutputPathRequest& request) {
-  TaggedRecordFile::Changes changes(request.store);
-  if (request.preferences.SaveFile_Batch && !writeBatchBaseName(request.store, choice.name)) return false;
-  return saveOutputPath(request.store, choice.path()) && changes.save();
-}
-
-void nameCurrentFrame(const std::string& name, const OutputPathRequest& request) {
-  if (!request.frames.empty() && request.frames.front().hasName) {
-    textToField(name, request.frames.front().name);
-  } else {
-    ++request.untitledCount;
-  }
+/// The store only makes the next proposal, so it does no harm when it is closed or its disk is full.
+void storeChoice(const SaveChoice& choice, bool isAccepted, const OutputPathRequest& request) {
+  TaggedRecordFile& store = request.store;
+  TaggedRecordFile::Changes changes(store);
+  const WriterOptions& options = choice.options;
+  if (options.jpeg != loadJpegOptions(store)) (void)saveJpegOptions(store, options.jpeg);
+  if (options.jpeg2000 != loadJpeg2000Options(store)) (void)saveJpeg2000Options(store, options.jpeg2000);
+  if (options.dcs != loadDcsOptions(store)) (void)saveDcsOptions(store, options.dcs);
+  if (isAccepted && request.preferences.SaveFile_Batch) (void)writeBatchBaseName(store, choice.name);
+  if (isAccepted) (void)saveOutputPath(store, choice.path());
+  (void)changes.save();
 }
 
 }  // namespace
 
-bool getBatchOutputPath(QWidget* owner, const OutputPathRequest& request) {
+std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathRequest& request) {
   const bool isBatch = request.preferences.SaveFile_Batch;
   SaveChoice choice = firstChoice(request);
-  if (!(isBatch ? runOutputSettingsDialog : runSaveWithAlbumDialog)(owner, choice, request.store))
-    return false;
-  if (!storeChoice(choice, request)) {
-    showNotStoredAlert(owner);
-    return false;
-  }
+  const bool isAccepted =
+      isBatch ? runOutputSettingsDialog(owner, choice) : runSaveWithAlbumDialog(owner, choice, request.store);
+  storeChoice(choice, isAccepted, request);
+  if (!isAccepted) return std::nullopt;
   request.preferences.SaveFile_FileFormat = std::int32_t(choice.type);
   setNamingSettings(request.preferences, choice.naming);
-  if (!isBatch) nameCurrentFrame(choice.name, request);
-  return true;
+  return OutputChoice{{choice.path(), choice.type, isBatch ? std::optional(choice.naming) : std::nullopt},
+                      choice.type,
+                      choice.options};
 }

@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "imagefiles/output/image_writer.h"
+#include "imagefiles/output/output_names.h"
 #include "imagefiles/output/save_type.h"
 #include "settings/frames/frame_list.h"
 #include "settings/preferences.h"
@@ -13,12 +15,18 @@ class QWidget;
 struct OutputPathRequest {
   TaggedRecordFile& store;         ///< of the application: gets the path and the options of the types
   PreferencesRecord& preferences;  ///< says whether it is a batch; gets the type and the numbering
-  FrameList& frames;               ///< outside a batch a current frame that has a name gets the chosen one
-  int& untitledCount;              ///< the number in the next name for a frame without one; begins at 1
+  const FrameList& frames;         ///< outside a batch the name of the current one is proposed
+  int untitledCount = 1;           ///< the number in the name for a frame without one
   bool isOutputRgb = true;
   std::optional<EblSaveType> onlyType = std::nullopt;
 };
 
+struct OutputChoice {
+  OutputNames names;
+  EblSaveType type;
+  WriterOptions options;
+};
+
 /// Asks for folder, name and type of the files that the current frame, or in a batch all frames, will be
-/// saved as. After true `loadOutputNames`, `lastSaveType` and `loadWriterOptions` tell what was chosen.
-bool getBatchOutputPath(QWidget* owner, const OutputPathRequest& request);
+/// saved as. There is no choice when the user cancels.
+std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathRequest& request);

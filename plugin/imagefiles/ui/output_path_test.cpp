@@ -28,10 +28,11 @@ class OutputPathTest : public FolderTest {
     frames.front().colorMode = FrameColorMode::color;
   }
 
-  bool ask() { return getBatchOutputPath(nullptr, {store, preferences, frames, untitledCount}); }
-  std::string nextFile() {
-    return loadOutputNames(store, preferences)->composeOutputFileName(frames.front());
+  bool ask() {
+    choice = getBatchOutputPath(nullptr, {store, preferences, frames});
+    return choice.has_value();
   }
+  std::string nextFile() { return choice.value().names.composeOutputFileName(frames.front()); }
 
   static void saveAs(const std::string& name, const QString& proposal) {
     whenDialogOpens<QFileDialog>([=](QFileDialog& dialog) {
@@ -45,7 +46,7 @@ class OutputPathTest : public FolderTest {
   TaggedRecordFile store;
   PreferencesRecord preferences;
   FrameList frames{1};
-  int untitledCount = 1;
+  std::optional<OutputChoice> choice;
 };
 
 TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
@@ -79,7 +80,6 @@ TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   saveAs("Hafen.tiff", "Unbenannt-1.tif");
   ASSERT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Hafen.tif"));
-  EXPECT_EQ(untitledCount, 2);
 
   const std::string longName(60, 'n');
   frames.front().hasName = 1;
@@ -87,7 +87,6 @@ TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   preferences.SaveFile_FileFormat = int(EblSaveType::jpeg);
   saveAs(longName, "Küste.jpg");
   ASSERT_TRUE(ask());
-  EXPECT_EQ(textFromField(frames.front().name), longName.substr(0, 47));
   EXPECT_EQ(nextFile(), at(longName + ".jpg"));
 }
 
@@ -121,7 +120,7 @@ TEST_F(OutputPathTest, ABatchIsNamedByItsRows) {
     click(dialog, cancel);
   });
   EXPECT_FALSE(ask());
-  EXPECT_EQ(nextFile(), at("Ferien07b.jpg"));
+  EXPECT_THAT(readBatchBaseName(store), testing::HasSubstr("Ferien"));
 }
 
 TEST_F(OutputPathTest, AnEmptyNameBecomesTheUsualOne) {
@@ -137,19 +136,19 @@ TEST_F(OutputPathTest, AnEmptyNameBecomesTheUsualOne) {
   EXPECT_EQ(nextFile(), at("Stapel Bild0001.tif"));
 }
 
-TEST_F(OutputPathTest, OptionsAreStoredByOkAlone) {
+TEST_F(OutputPathTest, OptionsAreChangedByOkAlone) {
   enum { progressive = 1484, byFileSize = 1449, fileSize = 1450, multiFile = 1476 };
+  WriterOptions edited{.jpeg = {.quality = 42}};
   const auto edit = [&](EblSaveType type, const std::function<void(CblDialog&)>& change, Item button) {
     whenDialogOpens([&](CblDialog& dialog) {
       change(dialog);
       click(dialog, button);
     });
-    openTypeOptionsDialog(nullptr, type, store);
+    openTypeOptionsDialog(nullptr, type, edited);
   };
-  ASSERT_TRUE(saveJpegOptions(store, {.quality = 42}));
   edit(
       EblSaveType::jpeg, [](CblDialog& dialog) { click(dialog, progressive); }, ok);
-  EXPECT_EQ(loadJpegOptions(store), (JPEGOptions{.quality = 90, .baseline = 0, .progressive = 1}));
+  EXPECT_EQ(edited.jpeg, (JPEGOptions{.quality = 90, .baseline = 0, .progressive = 1}));
 
   const auto limitSize = [](CblDialog& dialog) {
     EXPECT_FALSE(dialog.findItem(fileSize)->isEnabled());
@@ -157,12 +156,29 @@ TEST_F(OutputPathTest, OptionsAreStoredByOkAlone) {
     typeText(dialog, fileSize, "250");
   };
   edit(EblSaveType::jpeg2000, limitSize, ok);
-  EXPECT_EQ(loadJpeg2000Options(store), (JPEG2000Options{.lossyMode = 3, .fileSizeKB = 250}));
+  EXPECT_EQ(edited.jpeg2000, (JPEG2000Options{.lossyMode = 3, .fileSizeKB = 250}));
 
   for (const Item button : {cancel, ok}) {
     edit(
         EblSaveType::dcs, [](CblDialog& dialog) { click(dialog, multiFile); }, button);
-    EXPECT_EQ(loadDcsOptions(store).multiFile, button == ok);
+    EXPECT_EQ(edited.dcs.multiFile, button == ok);
+  }
+}
+
+TEST_F(OutputPathTest, ChosenOptionsCountWithOrWithoutAStore) {
+  constexpr int progressive = 1484;
+  preferences.SaveFile_Batch = true;
+  preferences.SaveFile_FileFormat = int(EblSaveType::jpeg);
+  for (const bool hasStore : {true, false}) {
+    if (!hasStore) store.close();
+    whenDialogOpens([](CblDialog& dialog) {
+      whenDialogOpens([](CblDialog& jpeg) { click(jpeg, progressive), click(jpeg, ok); });
+      click(dialog, options);
+      click(dialog, ok);
+    });
+    ASSERT_TRUE(ask());
+    EXPECT_TRUE(choice->options.jpeg.progressive);
+    EXPECT_EQ(loadJpegOptions(store).progressive, hasStore);
   }
 }
 

@@ -131,10 +131,9 @@ std::optional<Hint> rowHint(int id) {
 
 class OutputSettingsDialog : public CblDialog {
  public:
-  OutputSettingsDialog(QWidget* owner, const SaveChoice& choice, TaggedRecordFile& store)
+  OutputSettingsDialog(QWidget* owner, const SaveChoice& choice)
       : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings(choice.folder)),
         choice_(choice),
-        store_(store),
         folder_(choice.folder),
         rows_(buildNamingRows(choice.name)) {
     constexpr int roomForPaths = 440;
@@ -190,7 +189,7 @@ class OutputSettingsDialog : public CblDialog {
         choice_.type = EblSaveType(comboGetItemData(*this, id, comboGetSelection(*this, id)));
         return true;
       case optionsButton:
-        openTypeOptionsDialog(this, choice_.type, store_);
+        openTypeOptionsDialog(this, choice_.type, choice_.options);
         return true;
       case startNumber:
         naming.startIndex = getDlgItemInt(*this, id) - 1;
@@ -254,16 +253,16 @@ class OutputSettingsDialog : public CblDialog {
   }
 
   SaveChoice choice_;
-  TaggedRecordFile& store_;
   std::string folder_;             ///< It counts while no album is chosen.
   std::vector<std::string> rows_;  ///< each a word or one of the index texts
 };
 
 }  // namespace
 
-bool runOutputSettingsDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile& store) {
-  OutputSettingsDialog dialog(owner, choice, store);
-  if (dialog.runModal() != okCommand) return false;
-  choice = dialog.choice();
-  return true;
+bool runOutputSettingsDialog(QWidget* owner, SaveChoice& choice) {
+  OutputSettingsDialog dialog(owner, choice);
+  const bool isAccepted = dialog.runModal() == okCommand;
+  choice.options = dialog.choice().options;  // they have had an OK of their own
+  if (isAccepted) choice = dialog.choice();
+  return isAccepted;
 }

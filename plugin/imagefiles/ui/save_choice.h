@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "imagefiles/output/image_writer.h"
 #include "imagefiles/output/output_names.h"
 #include "imagefiles/output/save_type.h"
 
@@ -13,6 +14,7 @@ struct SaveChoice {
   std::string folder;
   std::string name;  ///< without the extension; in a batch a name template
   NamingSettings naming;
+  WriterOptions options;
 
   std::string path() const { return folder + name + extensionOfSaveType(type); }
 };

@@ -31,11 +31,11 @@ constexpr std::int32_t albumSaveId = 128;
 /// Stands below the files.
 class SaveExtras : public CblDialog {
  public:
-  SaveExtras(TaggedRecordFile& store, const AlbumChoice& album)
+  SaveExtras(WriterOptions& options, const AlbumChoice& album)
       : CblDialog(
             nullptr, {},
             row({control<AlbumRow>(saveAlbumRow, album), space(), button(saveOptionsButton, "Optionen...")})),
-        store_(store) {
+        options_(options) {
     registerDialogToolTips(*this, saveDialogId);
     layout()->setContentsMargins({});
     // After a click on it Enter still saves.
@@ -51,10 +51,10 @@ class SaveExtras : public CblDialog {
 
  private:
   void onCommand(int id) override {
-    if (id == saveOptionsButton) openTypeOptionsDialog(window(), type_, store_);
+    if (id == saveOptionsButton) openTypeOptionsDialog(window(), type_, options_);
   }
 
-  TaggedRecordFile& store_;
+  WriterOptions& options_;
   EblSaveType type_ = EblSaveType::tiff;
 };
 
@@ -85,7 +85,7 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
   AlbumSaveSettings settings;
   store.readRecord(albumSaveType, albumSaveId, settings);
   if (const std::string folder = textFromField(settings.folder); isDirectory(folder)) choice.folder = folder;
-  SaveExtras extras(store, {settings.savesIntoAlbum != 0, textFromField(settings.albumName)});
+  SaveExtras extras(choice.options, {settings.savesIntoAlbum != 0, textFromField(settings.albumName)});
   while (chooseFile(owner, choice, extras)) {
     const AlbumChoice album = extras.albumRow().choice();
     settings.savesIntoAlbum = album.savesIntoAlbum;

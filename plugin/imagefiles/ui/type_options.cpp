@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "imagefiles/output/image_writer.h"
-#include "imagefiles/output/output_settings.h"
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"
-#include "widgets/standard/alerts.h"
 #include "widgets/windows/hints.h"
 
 namespace {
@@ -134,12 +131,6 @@ bool runOptionsDialog(QWidget* owner, int dialogId, const char* title, Node (*co
   return true;
 }
 
-bool saveOptionsOfType(TaggedRecordFile& store, EblSaveType type, const WriterOptions& options) {
-  if (type == EblSaveType::jpeg) return saveJpegOptions(store, options.jpeg);
-  if (type == EblSaveType::jpeg2000) return saveJpeg2000Options(store, options.jpeg2000);
-  return saveDcsOptions(store, options.dcs);
-}
-
 }  // namespace
 
 std::string saveTypeName(EblSaveType type) {
@@ -161,14 +152,4 @@ bool openTypeOptionsDialog(QWidget* owner, EblSaveType type, WriterOptions& opti
     return false;
   options.jpeg = choice.options();
   return true;
-}
-
-void openTypeOptionsDialog(QWidget* owner, EblSaveType type, TaggedRecordFile& store) {
-  WriterOptions options{loadJpegOptions(store), loadJpeg2000Options(store), loadDcsOptions(store)};
-  if (openTypeOptionsDialog(owner, type, options) && !saveOptionsOfType(store, type, options))
-    showNotStoredAlert(owner);
-}
-
-void showNotStoredAlert(QWidget* owner) {
-  showError(Text::typeOptionsNotStored, owner);
 }

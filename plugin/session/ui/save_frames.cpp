@@ -11,6 +11,7 @@
 #include "imagefiles/ui/output_path.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -25,26 +26,19 @@ namespace {
 constexpr std::array batchTitles{Text::tiffBatch, Text::dcsBatch,      Text::epsfBatch,
                                  Text::jpegBatch, Text::jpeg2000Batch, Text::pdfBatch};
 
-bool askForOutputPath(QWidget* owner, Session& session) {
+std::optional<OutputChoice> askForOutputPath(QWidget* owner, Session& session) {
   const auto isRgbProfile = [](const std::string& path) {
     const auto kind = readProfileKind(CblIcmProfile(path));
     return kind && kind->space == ProfileSpace::rgb;
   };
   PreferencesRecord preferences = session.preferences();
-  const bool isChosen = getBatchOutputPath(owner, {.store = session.appStore(),
-                                                   .preferences = preferences,
-                                                   .frames = session.frames(),
-                                                   .untitledCount = session.untitledCount(),
-                                                   .isOutputRgb = isOutputRgb(preferences, isRgbProfile)});
-  if (isChosen) session.changePreferences(preferences);
-  return isChosen;
-}
-
-std::vector<FrameFile> planFiles(const Session& session) {
-  const auto names = loadOutputNames(session.appStore(), session.preferences());
-  if (!names) return {};
-  return planFrameFiles(session.document(), *names, lastSaveType(session.preferences()),
-                        loadWriterOptions(session.appStore(), session.preferences()));
+  auto choice = getBatchOutputPath(owner, {.store = session.appStore(),
+                                           .preferences = preferences,
+                                           .frames = session.frames(),
+                                           .untitledCount = session.untitledCount(),
+                                           .isOutputRgb = isOutputRgb(preferences, isRgbProfile)});
+  if (choice) session.changePreferences(preferences);
+  return choice;
 }
 
 std::vector<std::string> existingPaths(const std::vector<FrameFile>& files) {
@@ -112,11 +106,22 @@ void countSeries(Session& session, std::size_t written) {
   });
 }
 
+/// A frame that has a name takes that of its file; another has used up a number.
+void nameCurrentFrame(Session& session, const std::string& path) {
+  if (FrameSettings& frame = session.frames().front(); frame.hasName) {
+    textToField(splitPath(path).name, frame.name);
+  } else {
+    ++session.untitledCount();
+  }
+}
+
 }  // namespace
 
 std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
-  if (!askForOutputPath(owner, session)) return {};
-  const std::vector<FrameFile> files = planFiles(session);
+  const std::optional<OutputChoice> choice = askForOutputPath(owner, session);
+  if (!choice) return {};
+  const std::vector<FrameFile> files =
+      planFrameFiles(session.document(), choice->names, choice->type, choice->options);
   if (files.empty() || !mayReplace(owner, existingPaths(files), session.image().path)) return {};
   warnOfDeepJpeg(owner, files);
   // What the user has set up outlasts whatever happens to the run.
@@ -136,8 +141,10 @@ std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
   if (isBatch) {
     countSeries(session, written.size());
     saveAndReport(owner, session);
-  } else if (session.host().isStandaloneHost() && session.preferences().General_Launch_Viewer) {
-    QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(written.back())));
+    return written;
   }
+  nameCurrentFrame(session, written.back());
+  if (session.host().isStandaloneHost() && session.preferences().General_Launch_Viewer)
+    QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(written.back())));
   return written;
 }

@@ -40,6 +40,7 @@ class SaveFrames : public SessionTest {
     }
   }
 
+  QString typed_;                 ///< in place of the proposed name
   std::string said_;              ///< by all dialogs
   QString answer_ = "Abbrechen";  ///< to the question whether files are replaced
 
@@ -48,8 +49,10 @@ class SaveFrames : public SessionTest {
   void answerWindows() {
     for (QWidget* window : QApplication::topLevelWidgets()) {
       if (!window->isVisible() || window->findChild<QProgressBar*>()) continue;
-      if (auto* name = window->findChild<QLineEdit*>("fileNameEdit"))
+      if (auto* name = window->findChild<QLineEdit*>("fileNameEdit")) {
+        if (!typed_.isEmpty()) name->setText(typed_);
         return QTest::keyClick(name, Qt::Key_Return);
+      }
       auto* dialog = dynamic_cast<CblDialog*>(window);
       if (!dialog) continue;
       std::string text;
@@ -73,6 +76,21 @@ TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
   EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()).size(), caption.size());
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("captioned.tif")));
   EXPECT_THAT(readTextFile(at("captioned.tif")).value_or(""), HasSubstr(caption));
+}
+
+TEST_F(SaveFrames, NeedsNoApplicationStore) {
+  session.appStore().close();
+  typed_ = QString::fromStdString(at("saved.tif"));
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("saved.tif")));
+}
+
+TEST_F(SaveFrames, TheFrameTakesTheTypedNameOnlyWithTheFile) {
+  typed_ = QString::fromStdString(put("taken.tif"));
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
+  EXPECT_EQ(textFromField(session.frames().front().name), "picture");
+  typed_ = "Hafen";
+  saveFramesToFiles(nullptr, session);
+  EXPECT_EQ(textFromField(session.frames().front().name), "Hafen");
 }
 
 TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
