@@ -11,6 +11,7 @@ TiffOutput::TiffOutput(const std::string& path, const AcquireRecord& record)
       file_(path),
       window_(file_, tiffHeaderSize, format_.rowBytes()),
       missingSamples_(std::int64_t(format_.width) * format_.height * format_.planes) {
+  sweepUnfinishedFilesBeside(path);
   if (!file_.isGood()) {
     fail(OutputStatus::notCreated);
   } else if (!format_.isValid() || !writeHeader()) {

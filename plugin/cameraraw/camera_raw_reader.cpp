@@ -101,19 +101,18 @@ ImageInfoRecord CblCameraRawReader::parseInfo() {
 }
 
 bool CblCameraRawReader::needsRawConversion() const {
-  return !converted_ &&
-         !readConvertedWhiteLevel(rawCacheAt(cache_, camera_).findRawCacheFile(path()), camera_);
+  return !converted_ && !readConvertedCamera(rawCacheAt(cache_, camera_).findRawCacheFile(path()), camera_);
 }
 
 bool CblCameraRawReader::openConverted() {
   if (converted_) return true;
   const std::string found = rawCacheAt(cache_, camera_).findRawCacheFile(path());
-  const auto whiteLevel = readConvertedWhiteLevel(found, camera_);
+  const auto decoded = readConvertedCamera(found, camera_);
   auto file = std::make_shared<CblFileStream>(found);
-  if (!whiteLevel || !file->openForReading()) return false;
+  if (!decoded || !file->openForReading()) return false;
   auto reader = std::make_unique<CblPsdReader>(std::move(file), ImageReaderSettings());
   if (reader->readInfo() != ReaderResult::done) return false;
-  camera_.whiteLevel = *whiteLevel;
+  camera_ = *decoded;
   converted_ = std::move(reader);
   return true;
 }

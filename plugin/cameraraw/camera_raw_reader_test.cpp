@@ -12,6 +12,7 @@
 #include "cameraraw/test_dng.h"
 #include "colormanagement/lab/lab_tables.h"
 #include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/test_pictures.h"
 #include "imaging/image.h"
 #include "platform/files/folders.h"
 #include "platform/files/test_files.h"
@@ -230,6 +231,28 @@ TEST_F(CameraRawReaderTest, AFailedConversionLeavesNoFile) {
   bytes[stripOffset + 1] = 0x20;
   EXPECT_EQ(open(put("short.dng", bytes))->convert(progress_), ReaderResult::badData);
   EXPECT_TRUE(cacheFiles().empty());
+}
+
+TEST_F(CameraRawReaderTest, DamageIsNotedAndOutlastsTheConversion) {
+  // A camera whose files are known by their length, and whose samples have 12 bits.
+  std::string bytes(2'868'726, '\1');
+  const std::string sound = put("sound.raw", bytes),
+                    damaged = put("damaged.raw", bytes.replace(1'000'000, 4096, 4096, '\xFF'));
+  for (const std::string& path : {sound, damaged, damaged}) {
+    const auto reader = open(path);
+    ASSERT_EQ(reader->convert(progress_), ReaderResult::done);
+    EXPECT_EQ(reader->cameraRecord().isDamaged, path == damaged);
+  }
+}
+
+TEST_F(CameraRawReaderTest, OnlyTheGpsDirectoryTellsAPlace) {
+  constexpr std::uint16_t altitude = 6;
+  const std::string path = TestCamera{.width = 4, .height = 4}.photograph(at("a.dng"), chart);
+  std::string withBorder = *readTextFile(path);
+  withBorder[8 + 4 * 4 * 2 + 2] = altitude;  // the first tag of the main directory
+  EXPECT_FALSE(RawMetadata(put("b.rw2", withBorder)).tagsOfDevelopedPicture({}).hasTag(altitude));
+  runProgram("exiftool -q -m -overwrite_original -GPSAltitude=12 " + path);
+  EXPECT_TRUE(RawMetadata(path).tagsOfDevelopedPicture({}).hasTag(altitude));
 }
 
 TEST_F(CameraRawReaderTest, TagsAreFoundWhereEachFormatKeepsThem) {

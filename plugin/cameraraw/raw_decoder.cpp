@@ -19,7 +19,7 @@
 namespace {
 
 constexpr int whiteLevelUnit = 16384;
-constexpr std::int64_t psdHeaderSize = 40, whiteLevelPosition = 10;
+constexpr std::int64_t psdHeaderSize = 40, damagePosition = 6, whiteLevelPosition = 10;
 
 /// Scanners and editors write a maker's name too, and LibRaw takes their grey pictures for mosaics.
 bool isFinishedTiff(CblFileStream& stream, int sensorWidth) try {
@@ -59,7 +59,7 @@ std::vector<std::byte> psdHeader(const RawCameraRecord& camera) {
   header.bytes(std::as_bytes(std::span("8BPS", 4)));
   header.u16(version);
   // The format reserves these six bytes.
-  header.u16(0);
+  header.u16(camera.isDamaged);
   header.u8(wholeFactor);
   header.u8(camera.hasValidCameraProfile);
   header.u16(std::uint16_t(std::lround(camera.whiteLevel * whiteLevelUnit)));
@@ -135,11 +135,13 @@ ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& 
     if (raw->isDng()) checkTilesAreThere(rawPath);
     raw->decode(progress, decodingShare);
     camera->whiteLevel = raw->camera().whiteLevel;
+    camera->isDamaged = raw->camera().isDamaged;
     writePsdFile(*raw, *camera, psdPath, progress, decodingShare);
   });
 }
 
-std::optional<double> readConvertedWhiteLevel(const std::string& psdPath, const RawCameraRecord& camera) {
+std::optional<RawCameraRecord> readConvertedCamera(const std::string& psdPath,
+                                                   const RawCameraRecord& camera) {
   CblFileStream file(psdPath);
   const std::int64_t size = psdHeaderSize + std::int64_t(camera.width) * camera.height * 3 * 2;
   if (!file.openForReading() || file.size() != size) return std::nullopt;
@@ -147,7 +149,8 @@ std::optional<double> readConvertedWhiteLevel(const std::string& psdPath, const 
   const int level = ByteReader(std::span(header).subspan(whiteLevelPosition), ByteOrder::big).u16();
   RawCameraRecord expected = camera;
   expected.whiteLevel = double(std::clamp(level, 1, whiteLevelUnit)) / whiteLevelUnit;
-  return header == psdHeader(expected) ? std::optional(expected.whiteLevel) : std::nullopt;
+  expected.isDamaged = ByteReader(std::span(header).subspan(damagePosition)).u16() != 0;
+  return header == psdHeader(expected) ? std::optional(expected) : std::nullopt;
 }
 
 Bitmap readEmbeddedPicture(const std::string& path, int minimumSize) try {

@@ -15,8 +15,8 @@ std::optional<RawCameraRecord> identifyRawFile(const std::string& path);
 /// Writes the camera's own linear colours, unbalanced and unturned, as a Photoshop file of 16 bits: black is
 /// 0 and the sensor's white 65,535. Unless the answer is `done`, there is no new file.
 ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& psdPath, Progress& progress);
-/// What the conversion noted in its file; nothing when that isn't a whole one of this picture.
-std::optional<double> readConvertedWhiteLevel(const std::string& psdPath, const RawCameraRecord& camera);
+/// `camera` with what the conversion noted in its file; nothing when that isn't a whole one of this picture.
+std::optional<RawCameraRecord> readConvertedCamera(const std::string& psdPath, const RawCameraRecord& camera);
 
 /// The picture that the camera made for its own display; empty when there is none. It may come smaller as
 /// long as one side keeps `minimumSize`.

@@ -95,7 +95,7 @@ std::unique_ptr<RawFile> RawFile::open(const std::string& path, Size size) {
   options.use_camera_wb = 1;  // balanced samples interpolate far better
   options.user_qual = ahd;
   options.half_size = size == Size::half;
-  // Its own handlers print.
+  // Its own handlers print. Errors in the data are counted without one.
   file->set_dataerror_handler(nullptr, nullptr);
   file->set_memerror_handler(nullptr, nullptr);
   if (file->open_file(path.c_str()) != LIBRAW_SUCCESS) return nullptr;
@@ -163,6 +163,7 @@ void RawFile::decode(Progress& progress, double share) {
   if (result == LIBRAW_SUCCESS) result = dcraw_process();
   set_progress_handler(nullptr, nullptr);
   check(progress.cancelled() ? LIBRAW_CANCELLED_BY_CALLBACK : result);
+  camera_.isDamaged = error_count() > 0;
   if (!imgdata.image || decodedWidth() == 0 || decodedHeight() == 0) throw ReaderError(ReaderResult::badData);
 }
 

@@ -19,7 +19,7 @@ class RawFile : private LibRaw {
 
   bool isDng() const { return imgdata.idata.dng_version != 0; }
   bool hasMosaic() const { return imgdata.idata.filters != 0; }
-  /// With the white level once the file is decoded.
+  /// With white level and damage once the file is decoded.
   const RawCameraRecord& camera() const { return camera_; }
   /// Nothing can be decoded afterwards.
   RawCameraRecord identify();

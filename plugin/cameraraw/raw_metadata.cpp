@@ -33,9 +33,9 @@ std::string sidecarOf(const std::string& path) {
 
 /// The main directory describes the sensor's samples or a thumbnail, and so do a few tags of the others.
 bool describesPicture(std::uint16_t tag) {
-  constexpr std::uint16_t lastGpsTag = 31, mosaicPattern = 41730, firstDngTag = 50000;
+  constexpr std::uint16_t mosaicPattern = 41730, firstDngTag = 50000;
   constexpr std::uint16_t mainTags[] = {Tag::imageDescription, makeTag, modelTag, Tag::artist, copyrightTag};
-  if (tag <= lastGpsTag || std::ranges::count(mainTags, tag) != 0) return true;
+  if (tag <= Tag::lastGps || std::ranges::count(mainTags, tag) != 0) return true;
   return tag >= firstExifTag && tag < firstDngTag && tag != Tag::makerNote && tag != mosaicPattern &&
          tag != Tag::colorSpace;
 }

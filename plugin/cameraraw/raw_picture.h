@@ -27,6 +27,7 @@ struct RawCameraRecord {
   bool hasAsShot = false;
   /// The part of full scale where the sensor clips. Only decoding finds a lower one than 1.
   double whiteLevel = 1;
+  bool isDamaged = false;  ///< Decoding has met data that can't be right, and has gone on.
 
   bool operator==(const RawCameraRecord&) const = default;
 };

@@ -16,28 +16,20 @@ namespace {
 using Type = EblImageFileType;
 
 constexpr ImageFileExtension extensions[] = {
-    // text, type, supported, listed, chosen
-    {".tif", Type::tiff, true, true, true},       {".tiff", Type::tiff, true, true, false},
-    {".dt", Type::tiff, true, true, false},       {"._dt", Type::tiff, true, true, false},
-    {".jpg", Type::jpeg, true, true, true},       {".jpe", Type::jpeg, true, true, false},
-    {".jp2", Type::jpeg2000, true, true, true},   {".jpx", Type::jpeg2000, true, true, true},
-    {".jpf", Type::jpeg2000, true, true, true},   {".psd", Type::psd, true, true, true},
-    {".pcd", Type::photoCd, true, true, true},    {".crw", Type::cameraRaw, true, true, true},
-    {".mrw", Type::cameraRaw, true, true, true},  {".mef", Type::cameraRaw, true, true, false},
-    {".arw", Type::cameraRaw, true, true, false}, {".nef", Type::cameraRaw, true, true, true},
-    {".nrw", Type::cameraRaw, true, true, false}, {".raf", Type::cameraRaw, true, true, true},
-    {".orf", Type::cameraRaw, true, true, true},  {".dcr", Type::cameraRaw, true, true, true},
-    {".x3f", Type::cameraRaw, true, true, true},  {".rw2", Type::cameraRaw, true, true, false},
-    {".rwz", Type::cameraRaw, true, true, false}, {".rwl", Type::cameraRaw, true, true, false},
-    {".raw", Type::cameraRaw, true, true, true},  {".srf", Type::cameraRaw, true, true, true},
-    {".sr2", Type::cameraRaw, true, true, true},  {".cs1", Type::cameraRaw, true, true, true},
-    {".cs4", Type::cameraRaw, true, true, true},  {".cs16", Type::none, true, true, true},
-    {".mos", Type::cameraRaw, true, true, true},  {".kst", Type::cameraRaw, true, true, true},
-    {".hdr", Type::none, false, true, false},     {".pef", Type::cameraRaw, true, true, true},
-    {".cr2", Type::cameraRaw, true, true, true},  {".dng", Type::cameraRaw, true, true, true},
-    {".erf", Type::cameraRaw, true, true, true},  {".k25", Type::cameraRaw, true, true, true},
-    {".kdc", Type::cameraRaw, true, true, true},  {".dc2", Type::cameraRaw, true, true, true},
-    {".jpeg", Type::jpeg, false, false, false},
+    {".tif", Type::tiff},       {".tiff", Type::tiff},     {".dt", Type::tiff},
+    {"._dt", Type::tiff},       {".jpg", Type::jpeg},      {".jpeg", Type::jpeg},
+    {".jpe", Type::jpeg},       {".jp2", Type::jpeg2000},  {".jpx", Type::jpeg2000},
+    {".jpf", Type::jpeg2000},   {".psd", Type::psd},       {".pcd", Type::photoCd},
+    {".crw", Type::cameraRaw},  {".mrw", Type::cameraRaw}, {".mef", Type::cameraRaw},
+    {".arw", Type::cameraRaw},  {".nef", Type::cameraRaw}, {".nrw", Type::cameraRaw},
+    {".raf", Type::cameraRaw},  {".orf", Type::cameraRaw}, {".dcr", Type::cameraRaw},
+    {".x3f", Type::cameraRaw},  {".rw2", Type::cameraRaw}, {".rwz", Type::cameraRaw},
+    {".rwl", Type::cameraRaw},  {".raw", Type::cameraRaw}, {".srf", Type::cameraRaw},
+    {".sr2", Type::cameraRaw},  {".cs1", Type::cameraRaw}, {".cs4", Type::cameraRaw},
+    {".cs16", Type::cameraRaw}, {".mos", Type::cameraRaw}, {".kst", Type::cameraRaw},
+    {".pef", Type::cameraRaw},  {".cr2", Type::cameraRaw}, {".cr3", Type::cameraRaw},
+    {".dng", Type::cameraRaw},  {".erf", Type::cameraRaw}, {".k25", Type::cameraRaw},
+    {".kdc", Type::cameraRaw},  {".dc2", Type::cameraRaw},
 };
 
 const ImageFileExtension* findExtension(const std::string& path) {
@@ -67,6 +59,13 @@ std::span<const ImageFileExtension> imageFileExtensions() {
   return extensions;
 }
 
+std::string imageFilePatterns() {
+  std::string patterns;
+  for (const ImageFileExtension& known : extensions)
+    patterns += (patterns.empty() ? "*" : ";*") + std::string(known.text);
+  return patterns;
+}
+
 std::unique_ptr<CblImageReader> openImageReader(const std::string& path, const ImageReaderSettings& settings,
                                                 const CameraRawOpener& openCameraRaw) {
   if (!isFile(path)) return nullptr;
@@ -93,8 +92,7 @@ std::unique_ptr<CblImageReader> openImageReader(const std::string& path, const I
 }
 
 bool isSupportedImageFile(const std::string& path) {
-  const ImageFileExtension* known = findExtension(path);
-  return hasNoExtension(path) || (known && known->supported);
+  return hasNoExtension(path) || findExtension(path);
 }
 
 EblImageFileType imageTypeOfFile(const std::string& path, const CameraRawOpener& openCameraRaw) {

@@ -18,17 +18,16 @@ enum class EblImageFileType {
   psd = 6
 };
 
-/// An extension, in lower case with its point, and where the program offers files that have it.
+/// An extension, in lower case with its point.
 struct ImageFileExtension {
   std::string_view text;
   EblImageFileType type;
-  bool supported;  ///< `isSupportedImageFile` says yes
-  bool listed;     ///< the light table shows such files
-  bool chosen;     ///< the choosers for files show them
 };
 
-/// In the order in which folders are listed.
+/// The one list for choosers, drops and folders: what the readers open. Folders are listed in this order.
 std::span<const ImageFileExtension> imageFileExtensions();
+/// The same for a chooser: "*.tif;*.tiff;...".
+std::string imageFilePatterns();
 
 /// Makes a reader when the file is a camera RAW file, else nothing. Asked before the extension counts,
 /// because such files may be named ".tif".

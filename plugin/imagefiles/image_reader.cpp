@@ -43,6 +43,14 @@ void swapRedAndBlue(Bitmap& picture) {
   }
 }
 
+/// EXIF has no number for Adobe RGB: cameras say "uncalibrated" and name the rule "R03".
+std::optional<int> readExifColorSpace(CblImageReader& reader) {
+  const auto space = reader.readTagDirectory().getTagValueAsInt(Tag::colorSpace);
+  if (space != ExifColorSpace::uncalibrated) return space;
+  const auto rule = reader.readTagValue(Tag::interoperabilityPointer, Tag::interoperabilityIndex);
+  return rule && rule->text() == "R03" ? std::optional<int>(ExifColorSpace::adobeRgb) : space;
+}
+
 std::string describeProfile(std::span<const std::byte> bytes) {
   std::string text;
   if (const cmsHPROFILE profile = cmsOpenProfileFromMem(bytes.data(), cmsUInt32Number(bytes.size()))) {
@@ -273,8 +281,7 @@ bool CblImageReader::drawThumbnailFromPixels(Bitmap& target) {
 
 std::span<const std::byte> CblImageReader::getProfileData() {
   if (profile_.empty() && wantsDefaultProfile()) {
-    if (const auto value = readTagDirectory().getTagValueAsInt(Tag::colorSpace))
-      profile_ = settings_.colors->defaultProfile(*value);
+    if (const auto space = readExifColorSpace(*this)) profile_ = settings_.colors->defaultProfile(*space);
   }
   return profile_;
 }

@@ -107,7 +107,8 @@ TEST(ImageFiles, FindTheReaderByNameUnlessTheyAreRawFiles) {
   EXPECT_TRUE(isSupportedImageFile("Photo.tIf"));
   EXPECT_TRUE(isSupportedImageFile("photo._dt"));
   EXPECT_TRUE(isSupportedImageFile("name"));
-  EXPECT_FALSE(isSupportedImageFile("photo.jpeg"));
+  EXPECT_TRUE(isSupportedImageFile("photo.jpeg"));
+  EXPECT_NE(imageFilePatterns().find(";*.cr3;"), std::string::npos);
   EXPECT_FALSE(isSupportedImageFile("scan.iri"));
 }
 

@@ -1,6 +1,7 @@
 #include "pipeline/deliver_to_file.h"
 
 #include "cameraraw/raw_metadata.h"
+#include "colormanagement/transforms/srgb_check.h"
 #include "imagefiles/output/output_file.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/source/source_paths.h"
@@ -24,6 +25,7 @@ OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progr
   OutputMetadata metadata = metadataOfSource(order.image);
   metadata.sourceResources = resourcesForFrame(metadata.sourceResources, order);
   metadata.profile = profileToEmbed(order);
+  metadata.isSrgb = isSrgbProfile(describeDelivery(order).profile);
   if (!target.iptc.empty()) metadata.iptc = target.iptc;
   metadata.gamma = describeDelivery(order).gamma;
   metadata.scanResolution = frameGeometry(order.frame, order.image.device).xScale;

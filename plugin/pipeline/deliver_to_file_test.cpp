@@ -1,10 +1,15 @@
 #include "pipeline/deliver_to_file.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/file.h>
 
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
+#include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "pipeline/source/file_thumbnail.h"
 #include "pipeline/source/read_ahead.h"
@@ -67,6 +72,8 @@ TEST_F(DeliverToFile, FailsWithTheNameOfASourceThatIsCutOffChangedOrGone) {
   std::filesystem::remove(at("whole.ppm"));
   std::filesystem::remove(at("whole.psd"));
 
+  orderFor(paint<Word>(20, 1700, 3, [](int x, int, int) { return x; }));
+  expectFailure("verändert");
   orderFor(noise<Word>(20, 20));
   expectFailure("verändert");
   expectOldFileAlone();
@@ -148,6 +155,39 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsCutOffOnTheWay) {
   expectOldFileAlone();
 }
 
+TEST_F(DeliverToFile, FailsWhenItsSourceIsOverwrittenOnTheWay) {
+  const ProgressPicture overwritesSource{
+      [&](const Bitmap&) { std::fstream(order.image.path).seekp(900'000) << "other pixels"; }};
+  order = orderFor(noise<Word>(20, 9000));
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the clock of files is coarse
+  EXPECT_THAT(deliverToFile(order, {target}, progress_, overwritesSource).reason, HasSubstr("verändert"));
+  expectOldFileAlone();
+}
+
+TEST_F(DeliverToFile, SweepsWhatAKilledSaveHasLeft) {
+  const std::string left = put("~BLTemp2000000000-1"), ofAnotherMachine = put("~BLTemp2000000000-2");
+  const int writer = open(ofAnotherMachine.c_str(), O_RDWR);
+  flock(writer, LOCK_EX);
+  ASSERT_TRUE(deliver(progress_).isDone());
+  close(writer);
+  EXPECT_FALSE(fileExists(left));
+  EXPECT_TRUE(fileExists(ofAnotherMachine));
+}
+
+TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
+  order.frame.bitDepth = 8;
+  order.image.profile = standardProfile(StandardProfile::sRgb);
+  for (const StandardProfile space : {StandardProfile::sRgb, StandardProfile::adobeRgb}) {
+    for (const bool embeds : {false, true}) {
+      order.preferences.CMS_Profile_Internal = standardProfilePath(space);
+      order.preferences.CMS_Embed_Profile = embeds;
+      ASSERT_TRUE(deliverToFile(order, {at("out.jpg"), EblSaveType::jpeg}, progress_).isDone());
+      EXPECT_EQ(readSourceMetadata(at("out.jpg")).sourceTags.getTagValueAsInt(Tag::colorSpace),
+                space == StandardProfile::sRgb ? ExifColorSpace::sRgb : ExifColorSpace::uncalibrated);
+    }
+  }
+}
+
 TEST_F(DeliverToFile, RefusesItsSourceAndClosedFoldersBeforeAnyWork) {
   order.frame.quarterTurns = 1;
   const ProgressPicture works{[](const Bitmap&) { ADD_FAILURE(); }};
@@ -197,10 +237,51 @@ TEST_F(SourceFile, NamesTheKindThatIsRefused) {
     runProgram("convert " + at("in.ppm") + " -type TrueColor " + options + " " + at("a.tif"));
     EXPECT_THAT(reasonFor(at("a.tif")), AllOf(HasSubstr("a.tif"), HasSubstr(kind)));
   }
+  runProgram("convert " + at("in.ppm") + " -compress none TIFF64:" + at("a.tif"));
+  EXPECT_THAT(reasonFor(at("a.tif")), HasSubstr("BigTIFF"));
+  runProgram("convert " + at("in.ppm") + " -type TrueColor -compress none -define tiff:endian=lsb " +
+             at("a.tif"));
+  std::string oneDepth = readTextFile(at("a.tif")).value();
+  oneDepth.replace(oneDepth.rfind(std::string_view("\2\1\3\0\3\0", 6)) + 4, 6, "\1\0\0\0\10\0", 6);
+  EXPECT_THAT(reasonFor(put("a.tif", oneDepth)), HasSubstr("für jeden Kanal"));
   runProgram("convert " + at("in.ppm") + " -colorspace CMYK " + at("a.jpg"));
   EXPECT_THAT(reasonFor(at("a.jpg")), HasSubstr("CMYK"));
   EXPECT_THAT(reasonFor(put("b.png")), HasSubstr("(.png)"));
   EXPECT_THAT(reasonFor(put("c.jpg")), HasSubstr("beschädigt"));
+}
+
+TEST_F(SourceFile, ASenselessResolutionCountsAs72) {
+  const std::string path = orderFor(noise<Word>(4, 4)).image.path;
+  for (const auto& [tags, expected] : {std::pair("-XResolution=1 -YResolution=1", 72),
+                                       {"-XResolution=10 -YResolution=10", 10},
+                                       {"-XResolution=300 -YResolution=300 -ResolutionUnit=None", 72}}) {
+    runProgram("exiftool -q -overwrite_original " + std::string(tags) + " " + path);
+    const ImageInfoRecord info = openSourceImage(path, {}).info;
+    EXPECT_EQ(std::pair(info.xResolution, info.yResolution), std::pair(expected, expected)) << tags;
+  }
+}
+
+TEST_F(SourceFile, ACamerasRuleNamesItsAdobeRgb) {
+  writePnm(at("in.ppm"), makeTestPicture(16, 16));
+  runProgram("cjpeg -outfile " + at("a.jpg") + " " + at("in.ppm"));
+  for (const std::string rule : {"R03", "R98"}) {
+    runProgram("exiftool -q -overwrite_original -n -ColorSpace=65535 -InteropIndex=" + rule + " " +
+               at("a.jpg"));
+    const CblIcmProfile expected =
+        rule == "R03" ? standardProfile(StandardProfile::adobeRgb) : CblIcmProfile();
+    EXPECT_EQ(openSourceImage(at("a.jpg"), {}).embeddedProfile.getDescription(), expected.getDescription());
+  }
+}
+
+TEST_F(SourceFile, HalfClearPixelsLieOnWhite) {
+  for (const std::string kind : {"TrueColorAlpha -depth 8", "GrayscaleAlpha -depth 16"}) {
+    runProgram(
+        "convert -size 4x4 'xc:rgba(100,100,100,0.5)' -compress none -define tiff:alpha=associated -type " +
+        kind + " " + at("a.tif"));
+    const auto area =
+        readAllRows<Word>(*readPictureArea(openSourceImage(at("a.tif"), {}), {0, 0, 9, 9}, {4, 4}));
+    EXPECT_NEAR(sampleAt(area, 1, 1, 2) / 257.0, (100 + 255) / 2.0, 1.5) << kind;
+  }
 }
 
 TEST_F(SourceFile, GivesTheSameAreaInEveryFormatAndFromSmallRenditions) {

@@ -7,6 +7,7 @@
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/pdf/pdf_writer.h"
 #include "imagefiles/tiff/tiff_writer.h"
+#include "platform/files/new_file.h"
 #include "platform/string_table.h"
 
 static void writeAs(EblSaveType type, const WriteOrder& order) {
@@ -32,6 +33,7 @@ Outcome runImageWriter(EblSaveType type, RowSource& rows, const OutputMetadata& 
     if (const auto refusal = checkOutputType(type, rows.format().color, rows.format().sampleBits))
       throw writeFailure(path, stringText(*refusal));
     refuseSourceAsTarget(path, metadata);
+    sweepUnfinishedFilesBeside(path);
     writeAs(type, {rows, metadata, options, path, progress});
   });
 }

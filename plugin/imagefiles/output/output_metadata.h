@@ -16,6 +16,7 @@ struct OutputMetadata {
   std::vector<std::byte> sourceResources;  ///< an image-resource block; its paths are kept
 
   std::vector<std::byte> profile;  ///< describes the rows; empty when none is to be embedded
+  bool isSrgb = false;             ///< of the rows, whether or not a profile says so
   std::vector<std::byte> iptc;     ///< the frame's datasets, else those of the source
 
   // For the program's own maker note.

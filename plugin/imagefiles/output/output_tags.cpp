@@ -35,11 +35,11 @@ void setLength(CblTagDirectory& tags, std::uint16_t tag, int length) {
   tags.addTag(tag, TagType::u32, bytesOf(length));
 }
 
-/// A camera's "sRGB" no longer holds for colours that have been converted.
-void leaveColorsToProfile(CblTagDirectory& tags) {
-  constexpr std::uint16_t uncalibrated = 0xFFFF;
-  tags.addTag(Tag::colorSpace, TagType::u16, bytesOf(uncalibrated));
-  tags.selectTag(Tag::colorSpace);
+/// What the camera said no longer holds for colours that have been converted.
+void describeColorSpace(CblTagDirectory& tags, const OutputMetadata& metadata) {
+  const std::uint16_t space = metadata.isSrgb ? ExifColorSpace::sRgb : ExifColorSpace::uncalibrated;
+  tags.addTag(Tag::colorSpace, TagType::u16, bytesOf(space));
+  if (metadata.isSrgb || !metadata.profile.empty()) tags.selectTag(Tag::colorSpace);
 }
 
 /// A path is a list of records of 26 bytes, each of one of nine kinds.
@@ -89,7 +89,7 @@ CblTagDirectory buildOutputTags(const RowFormat& format, const OutputMetadata& m
   CblTagDirectory tags = metadata.sourceTags;
   for (const std::uint16_t tag : staleTags) tags.removeTag(tag);
   repairExifTags(tags);
-  if (!metadata.profile.empty()) leaveColorsToProfile(tags);
+  describeColorSpace(tags, metadata);
   setPixelSizeTags(tags, format);
   setLength(tags, Tag::pixelXDimension, format.width);
   setLength(tags, Tag::pixelYDimension, format.height);

@@ -47,6 +47,7 @@ class WrittenFile : public FolderTest {
     constexpr std::uint16_t make = 271;
     OutputMetadata metadata;
     metadata.sourceTags.setTagText(make, "Canon");
+    metadata.sourceTags.setTagText(Tag::artist, "Anna");
     metadata.sourceTags.addTag(Tag::makerNote, TagType::undefined, bytesOfText("a directory"));
     metadata.sourceTags.putTagBytes(Tag::orientation, 6);
     ByteWriter resources(ByteOrder::big);
@@ -119,8 +120,8 @@ TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
     const std::string path = write(type, {301, 200, rgb, 8, 300, 150}, metadata);
     EXPECT_THAT(
         outputOf("exiftool -S -a " + path),
-        AllOf(HasSubstr("Make: Canon"), HasSubstr("Orientation: Horizontal"), HasSubstr("XResolution: 300"),
-              HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
+        AllOf(HasSubstr("Make: Canon"), HasSubstr("Artist: Anna"), HasSubstr("Orientation: Horizontal"),
+              HasSubstr("XResolution: 300"), HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
               HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
               HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
     const auto reader = openImageReader(path);
@@ -130,6 +131,14 @@ TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
     EXPECT_EQ(reader->getMetadataBlocks().description, "Hafen");
     EXPECT_EQ(reader->getImageResource(2000).value().name, "Umriss");
   }
+}
+
+TEST_F(WrittenFile, AnOldCaptionBecomesADescriptionInUtf8) {
+  using namespace std::string_view_literals;
+  OutputMetadata metadata;
+  metadata.iptc = bytesOfText("\x1C\x02\x78\x00\x04K\xF6ln"sv);
+  const CblTagDirectory tags = readSourceMetadata(write(tiff, {30, 20}, metadata)).sourceTags;
+  EXPECT_EQ(tags.findTag(Tag::imageDescription)->text(), "Köln");
 }
 
 TEST_F(WrittenFile, TheOwnNoteComesBackUntilAnotherProgramRewritesTheFile) {

@@ -35,6 +35,7 @@ constexpr TagRule rules[] = {
     {18, 18, ascii, anyCount},        // survey
     {29, 29, ascii, 11},              // day
     {269, 272, ascii, anyCount},      // document, description, maker, model
+    {315, 315, ascii, anyCount},      // artist
     {33432, 33432, ascii, anyCount},  // rights
     {33434, 33434, ratio},            // exposure time
     {33437, 33437, ratio},            // f-number

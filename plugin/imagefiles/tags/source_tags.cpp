@@ -14,6 +14,11 @@ namespace {
 constexpr std::uint16_t leftOut[] = {Tag::interoperabilityPointer, Tag::infraredPosition, Tag::jpegData,
                                      Tag::jpegDataLength};
 
+/// Some cameras give the low numbers meanings of their own, which would be written as a place on earth.
+bool isTakenOver(std::uint16_t tag, bool isInGpsDirectory) {
+  return tag <= Tag::lastGps ? isInGpsDirectory : std::ranges::count(leftOut, tag) == 0;
+}
+
 /// Takes over a directory and the ones below it.
 class TagCollector {
  public:
@@ -22,14 +27,14 @@ class TagCollector {
 
   TagReadResult result() const { return result_; }
 
-  void readIfdIntoDirectory(const TiffDirectory& directory) {
+  void readIfdIntoDirectory(const TiffDirectory& directory, bool isGps = false) {
     // Damaged files may have them in a circle, or one below the other without end.
     constexpr std::size_t mostDirectories = 10;
     if (visited_.size() == mostDirectories || !visited_.insert(directory.position).second) return;
     for (const TiffEntry& entry : directory.entries) {
       if (entry.tag == Tag::exifPointer || entry.tag == Tag::gpsPointer) {
         readSubDirectory(entry);
-      } else if (std::ranges::find(leftOut, entry.tag) == std::end(leftOut)) {
+      } else if (isTakenOver(entry.tag, isGps)) {
         readTag(entry);
       }
     }
@@ -38,7 +43,8 @@ class TagCollector {
  private:
   void readSubDirectory(const TiffEntry& pointer) {
     try {
-      readIfdIntoDirectory(file_.readDirectory(ByteReader(pointer.field, file_.byteOrder()).u32()));
+      readIfdIntoDirectory(file_.readDirectory(ByteReader(pointer.field, file_.byteOrder()).u32()),
+                           pointer.tag == Tag::gpsPointer);
     } catch (const DataError&) {
       note(TagReadResult::cutOff);
     }

@@ -34,6 +34,7 @@ constexpr TagRange knownTags[] = {
     {296, 296, TagDirectoryKind::main, WrittenTo::both},
     {301, 301, TagDirectoryKind::main, WrittenTo::neither},
     {305, 306, TagDirectoryKind::main, WrittenTo::both},
+    {Tag::artist, Tag::artist, TagDirectoryKind::main, WrittenTo::both},
     {318, 318, TagDirectoryKind::main, WrittenTo::both},
     {319, 319, TagDirectoryKind::main, WrittenTo::tiff},
     {342, 342, TagDirectoryKind::main, WrittenTo::tiff},

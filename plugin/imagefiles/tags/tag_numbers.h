@@ -6,6 +6,8 @@
 /// Numbers of the tags that the program itself reads or sets.
 namespace Tag {
 enum : std::uint16_t {
+  interoperabilityIndex = 1,  ///< in the directory of `interoperabilityPointer`
+  lastGps = 31,               ///< the tags of the GPS directory begin at 0
   newSubfileType = 254,
   subfileType = 255,
   imageWidth = 256,
@@ -36,6 +38,7 @@ enum : std::uint16_t {
   tileLength = 323,
   tileOffsets = 324,
   tileByteCounts = 325,
+  extraSamples = 338,
   sampleFormat = 339,
   transferRange = 342,
   jpegData = 513,
@@ -60,6 +63,11 @@ enum : std::uint16_t {
   interoperabilityPointer = 40965,
   printImageMatching = 50341,
 };
+}
+
+/// Values of the tag `colorSpace`.
+namespace ExifColorSpace {
+enum : std::uint16_t { sRgb = 1, adobeRgb = 2, uncalibrated = 0xFFFF };
 }
 
 /// The tag `software` of the program's own files begins so; the version follows.

@@ -115,11 +115,12 @@ std::int64_t TiffMetadata::readNumber(std::uint16_t tag, std::int64_t fallback) 
 }
 
 int TiffMetadata::readResolution(std::uint16_t tag) const {
-  constexpr int centimeter = 3;
+  constexpr int noUnit = 1, centimeter = 3;
   constexpr double highest = 32767;
   const auto value = readTag(tag);
-  if (!value) return 0;
-  const double resolution = value->valueAt() * (readNumber(Tag::resolutionUnit, 0) == centimeter ? 2.54 : 1);
+  const std::int64_t unit = readNumber(Tag::resolutionUnit, 0);
+  if (!value || unit == noUnit) return 0;
+  const double resolution = value->valueAt() * (unit == centimeter ? 2.54 : 1);
   return resolution >= 0.5 && resolution <= highest ? int(std::lround(resolution)) : 0;
 }
 
@@ -132,6 +133,12 @@ std::optional<TiffDirectory> TiffMetadata::readSubDirectory(std::uint16_t pointe
 std::optional<TagEntry> TiffMetadata::readTagValue(std::uint16_t directoryTag, std::uint16_t tag) const {
   if (directoryTag == Tag::exifPointer || directoryTag == Tag::gpsPointer) {
     const auto directory = readSubDirectory(directoryTag);
+    return directory ? readTagOf(*directory, tag) : std::nullopt;
+  }
+  if (directoryTag == Tag::interoperabilityPointer) {
+    TiffMetadata below = *this;
+    below.setDirectory(readSubDirectory(Tag::exifPointer).value_or(TiffDirectory()));
+    const auto directory = below.readSubDirectory(directoryTag);
     return directory ? readTagOf(*directory, tag) : std::nullopt;
   }
   return tag == 0 ? readTag(directoryTag) : std::nullopt;

@@ -5,6 +5,8 @@
 
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tiff/tiff_copy.h"
+#include "imaging/image.h"
+#include "imaging/parallel_rows.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 
@@ -18,6 +20,9 @@ enum { none = 1, lzw = 5, kodak = 65000 };
 }
 namespace SampleFormat {
 enum { unsignedInteger = 1, undefined = 4 };
+}
+namespace ExtraSample {
+enum { premultipliedAlpha = 1 };
 }
 namespace FillOrder {
 enum { highBitFirst = 1, lowBitFirst = 2 };
@@ -127,6 +132,19 @@ void readOwnValues(const TiffMetadata& file, ImageInfoRecord& info) {
   info.scan.bedHeight = tags.getMakerNoteValue(MakerNoteId::bedHeight);
 }
 
+/// The colours have been darkened by as much as they are clear, so white only needs to be added.
+template <class Sample>
+void layOnWhite(ImageView<Sample> stored, int colors, ImageView<Sample> lines) {
+  constexpr int white = std::numeric_limits<Sample>::max();
+  parallelRows(lines.rows, [&](int y) {
+    for (int channel = 0; channel < colors; ++channel) {
+      std::ranges::transform(
+          stored.plane(y, channel), stored.plane(y, colors), lines.plane(y, channel).begin(),
+          [](int color, int alpha) { return Sample(std::min(color + white - alpha, +white)); });
+    }
+  });
+}
+
 }  // namespace
 
 TiffMetadata openMainImage(CblFileStream& stream) {
@@ -230,6 +248,11 @@ void CblTiffReader::parseSamples(const TiffMetadata& file) {
     throw ReaderError(ReaderResult::badColorModel);
   }
   photometric_ = int(photometric);
+  const bool hasExtraSample = photometric == Photometric::grey
+                                  ? samples > 1
+                                  : photometric == Photometric::redGreenBlue && samples > 3;
+  hasPremultipliedAlpha_ =
+      hasExtraSample && file.readNumber(Tag::extraSamples, 0) == ExtraSample::premultipliedAlpha;
 }
 
 void CblTiffReader::parseCompression(const TiffMetadata& file) {
@@ -280,6 +303,24 @@ void CblTiffReader::startDecoding() {
   if (photometric_ == Photometric::yCbCr) throw ReaderError(ReaderResult::badColorModel);
   if (compression_ == Compression::kodak) throw ReaderError(ReaderResult::badCompression);
   rows_.emplace(stream(), layout_);
+}
+
+void CblTiffReader::decodeRows(int firstRow, ImageView<std::uint8_t> lines) {
+  decodeRowsAs(firstRow, lines);
+}
+void CblTiffReader::decodeRows(int firstRow, ImageView<std::uint16_t> lines) {
+  decodeRowsAs(firstRow, lines);
+}
+
+template <class Sample>
+void CblTiffReader::decodeRowsAs(int firstRow, ImageView<Sample> lines) {
+  if (!hasPremultipliedAlpha_) return rows_->read(firstRow, lines);
+  // The rows of a grey picture have no room for the alpha channel.
+  const bool isGrey = lines.channels == 1;
+  Image<Sample> greyWithAlpha(isGrey ? lines.rows : 0, lines.width, 2);
+  const ImageView<Sample> stored = isGrey ? greyWithAlpha.view() : lines;
+  rows_->read(firstRow, stored);
+  layOnWhite(stored, stored.channels - 1, lines);
 }
 
 std::unique_ptr<TiffMetadata> CblTiffReader::openMetadata() {

@@ -19,8 +19,8 @@ class CblTiffReader : public CblImageReader {
  protected:
   ImageInfoRecord parseInfo() override;
   void startDecoding() override;
-  void decodeRows(int firstRow, ImageView<std::uint8_t> lines) override { rows_->read(firstRow, lines); }
-  void decodeRows(int firstRow, ImageView<std::uint16_t> lines) override { rows_->read(firstRow, lines); }
+  void decodeRows(int firstRow, ImageView<std::uint8_t> lines) override;
+  void decodeRows(int firstRow, ImageView<std::uint16_t> lines) override;
   void stopDecoding() override { rows_.reset(); }
 
   std::unique_ptr<TiffMetadata> openMetadata() override;
@@ -28,6 +28,8 @@ class CblTiffReader : public CblImageReader {
   std::vector<std::byte> readImageResources() override;
 
  private:
+  template <class Sample>
+  void decodeRowsAs(int firstRow, ImageView<Sample> lines);
   void readProfile(const TiffMetadata& file);
   void readTransferFunction(const TiffMetadata& file);
   bool selectReducedImage(TiffMetadata& file);
@@ -40,6 +42,7 @@ class CblTiffReader : public CblImageReader {
   TiffLayout layout_;
   int photometric_ = 0, compression_ = 0;
   bool separatePlanes_ = false;
+  bool hasPremultipliedAlpha_ = false;  ///< in the channel behind the colours
   bool reducedImage_ = false;
   std::optional<TiffRows> rows_;
 };

@@ -38,6 +38,7 @@ Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
       if (file->read(row.data(), row.size_bytes()) != row.size_bytes()) failAsCutOff(file->path());
       for (std::uint16_t& sample : row) sample = inByteOrder(sample, file->byteOrder());
     }
+    checkSourceIsUnchanged(image);
   });
 }
 
@@ -47,7 +48,8 @@ Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, d
   rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)},
                       order.preferences.General_Interpolation);
   const double change = gamma / sourceGammaOf(order.image, order.preferences);
-  auto curve = change == 1 ? buildLinearTable(infraredLevels, infraredLevels) : buildGammaTable(infraredLevels, infraredLevels, change);
+  auto curve = change == 1 ? buildLinearTable(infraredLevels, infraredLevels)
+                           : buildGammaTable(infraredLevels, infraredLevels, change);
   return convertRows<std::uint16_t, Sample>(
       std::move(rows), PixelColor::grey, [curve = std::move(curve)](auto from, auto to) {
         parallelRows(from.rows, [&](int y) {

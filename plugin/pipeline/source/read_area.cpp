@@ -45,13 +45,15 @@ std::unique_ptr<CblImageReader> openSmallRendition(const SourceImage& image, con
   return fits ? std::move(reader) : openFullSize(image);
 }
 
-Rows rowsOfReader(std::unique_ptr<CblImageReader> opened, const Rect& area, const Progress* progress) {
+Rows rowsOfReader(const SourceImage& image, std::unique_ptr<CblImageReader> opened, const Rect& area,
+                  const Progress* progress) {
   checkReaderResult(opened->beginReading(), *opened);
   const RowFormat format{rectWidth(area), rectHeight(area), PixelColor::rgb, 16};
   return makeRowsOf<std::uint16_t>(
-      format, [reader = std::move(opened), area, progress](auto band, int firstRow) {
+      format, [image, reader = std::move(opened), area, progress](auto band, int firstRow) {
         if (progress) progress->throwIfCancelled();
         checkReaderResult(reader->readRows(area.top + firstRow, area.left, band), *reader);
+        checkSourceIsUnchanged(image);
       });
 }
 
@@ -93,7 +95,7 @@ Rows readPictureArea(const SourceImage& image, const DoubleRect& area, PixelSize
     checkReaderResult(reader->readInfo(), *reader);
     pixels = {0, 0, reader->info().width, reader->info().height};
   }
-  Rows rows = rowsOfReader(std::move(reader), pixels, progress);
+  Rows rows = rowsOfReader(image, std::move(reader), pixels, progress);
   const int bandRows = rows->format().bandRows();
   return resampleRows(readAhead(std::move(rows), bandRows), size, quality != AreaQuality::plain,
                       quality == AreaQuality::preview || quality == AreaQuality::centred);

@@ -2,12 +2,11 @@
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/transforms/color_transform.h"
+#include "imagefiles/tags/tag_numbers.h"
 #include "tonal/active_gamma.h"
 #include "tonal/gamma_table.h"
 
 namespace {
-
-enum ExifColorSpace { sRgb = 1, adobeRgb = 2 };
 
 class ProfileTransform final : public InputTransform {
  public:
@@ -68,6 +67,7 @@ class WorkingSpaceColors final : public StoredSampleColors {
 }  // namespace
 
 std::vector<std::byte> StoredSampleColors::defaultProfile(int exifColorSpace) const {
+  using ExifColorSpace::sRgb, ExifColorSpace::adobeRgb;
   if (exifColorSpace != sRgb && exifColorSpace != adobeRgb) return {};
   return standardProfile(exifColorSpace == sRgb ? StandardProfile::sRgb : StandardProfile::adobeRgb)
       .readWholeProfile();

@@ -68,6 +68,10 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
   const std::int64_t format = number(Tag::sampleFormat);
   if (result == ReaderResult::badDepth && (format == signedSamples || format == floatSamples))
     return stringText(Text::tiffWithSignOrFraction);
+  if (const auto depths = reader.readTagValue(Tag::bitsPerSample, 0);
+      result == ReaderResult::badDepth && depths &&
+      std::int64_t(depths->count()) != std::max<std::int64_t>(number(Tag::samplesPerPixel), 1))
+    return "ohne eine eigene Angabe der Bit-Tiefe für jeden Kanal";
   if (result == ReaderResult::badDepth && number(Tag::bitsPerSample) > 0)
     return fillText(Text::tiffWithDepth, {std::to_string(number(Tag::bitsPerSample))});
   if (result != ReaderResult::badCompression) return {};
@@ -75,7 +79,16 @@ std::string kindOfRefusedTiff(ReaderResult result, CblImageReader& reader) {
   return name.empty() ? name : fillText(Text::tiffWithCompression, {name});
 }
 
+bool isBigTiff(const std::string& path) {
+  constexpr int bigTiffVersion = 43;
+  CblFileStream stream(path);
+  if (!stream.openForReading() || !stream.readByteOrderMark()) return false;
+  stream.seek(2, SeekFrom::start);
+  return stream.readU16() == bigTiffVersion;
+}
+
 std::string reasonOf(ReaderResult result, CblImageReader& reader) {
+  if (isBigTiff(reader.path())) return fillText(Text::unsupportedTiff, {"im Format BigTIFF"});
   if (result == ReaderResult::failed || result == ReaderResult::badData)
     return stringText(Text::fileIsDamaged);
   if (reader.isCameraRaw() && result == ReaderResult::diskFull)

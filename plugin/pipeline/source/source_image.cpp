@@ -53,6 +53,13 @@ std::unique_ptr<CblImageReader> openReader(const std::string& path, ImageReaderS
   return reader;
 }
 
+/// Programs that know no resolution often write 1, which would make a picture a hundred metres wide.
+void replaceSenselessResolution(ImageInfoRecord& info) {
+  constexpr int lowestResolution = 10;
+  if (info.xResolution < lowestResolution) info.xResolution = ImageInfoRecord().xResolution;
+  if (info.yResolution < lowestResolution) info.yResolution = info.xResolution;
+}
+
 void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress* progress) {
   Progress unwatched;
   checkReaderResult(reader.convert(progress ? *progress : unwatched), reader);
@@ -63,11 +70,11 @@ void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress*
 SourceImage describeImage(CblImageReader& reader, const PreferencesRecord& preferences,
                           const ScanMode& mode) {
   SourceImage image;
+  image.stamp = readFileStamp(reader.path());
   image.raw.cache = rawCacheOf(preferences);
   image.path = reader.path();
   image.info = reader.info();
-  image.info.xResolution = std::max(image.info.xResolution, 1);
-  image.info.yResolution = std::max(image.info.yResolution, 1);
+  replaceSenselessResolution(image.info);
   image.mode = mode;
   image.isCameraRaw = reader.isCameraRaw();
   if (const auto bytes = reader.getProfileData(); !bytes.empty())
@@ -148,7 +155,14 @@ double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferen
   return image.info.bitsPerSample > 8 ? std::clamp(preferences.General_Gamma_48Bit, 0.4, 3.0) : usualGamma;
 }
 
+void checkSourceIsUnchanged(const SourceImage& image) {
+  // A file that has only been moved away can be read to its end.
+  const auto now = readFileStamp(image.path);
+  if (image.stamp && now && *now != *image.stamp) failAsChanged(image.path);
+}
+
 std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings) {
+  checkSourceIsUnchanged(image);
   return openReader(image.path, std::move(settings),
                     image.isCameraRaw ? std::optional(image.raw.cache) : std::nullopt);
 }

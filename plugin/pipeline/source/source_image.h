@@ -2,12 +2,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "cameraraw/raw_picture.h"
 #include "colormanagement/profiles/color_profile.h"
 #include "imagefiles/image_reader.h"
+#include "platform/files/file_stamp.h"
 #include "settings/device_description.h"
 #include "settings/picture_facts.h"
 #include "settings/preferences.h"
@@ -28,6 +30,7 @@ struct SourceImage {
   int exifOrientation = 1;  ///< see `orientationFromExifCode`; the road follows the frame alone
   /// The curves that a DT file brings along: one, or one for each channel.
   std::vector<std::uint16_t> transferFunction;
+  std::optional<FileStamp> stamp{};  ///< at the moment of opening
 };
 
 /// Reads what the file says about itself and assigns it the profile that the preferences ask for. Throws
@@ -51,6 +54,10 @@ PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& p
 double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
 /// The gamma of the samples as the file has them.
 double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
+
+/// Throws `WorkFailed` when the file has been written to or replaced since it was opened. The corrections are
+/// those of the old picture, and a run would mix the two.
+void checkSourceIsUnchanged(const SourceImage& image);
 
 /// A reader that has read the file's information and leaves the samples as they are stored. Throws as
 /// `openSourceImage` does.

@@ -45,6 +45,7 @@ TEST_F(DustStep, ANegativeIsCleanedInEightBits) {
   const auto cleaned = run<std::uint8_t>(order);
   RunOrder ideal = order;
   ideal.image.path = orderFor(scan_.clean, "clean.tif").image.path;
+  ideal.image.stamp = readFileStamp(ideal.image.path);
   ideal.frame.defectRemovalMode = DefectRemovalMode::off;
   DustyScan<std::uint8_t> positive(width, height, {});
   positive.clean = run<std::uint8_t>(ideal);
@@ -64,7 +65,7 @@ TEST_F(DustStep, ALayerWorksInItsMaskOrNotAtAll) {
 }
 
 TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
-  const RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
   RunOrder without = orderFor(scan_.dusty);
   without.frame.defectRemovalMode = DefectRemovalMode::infraredAutomatic;
   const auto expectFailure = [&](const RunOrder& failing) {
@@ -76,6 +77,7 @@ TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
   const auto size = std::filesystem::file_size(order.image.path);
   for (const auto wrongSize : {size + 4 * width, size - 1}) {
     std::filesystem::resize_file(order.image.path, wrongSize);
+    order.image.stamp = readFileStamp(order.image.path);
     expectFailure(order);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -24,6 +25,8 @@ namespace {
 constexpr ssize_t largePiece = 4 << 20;
 
 constexpr std::string_view unfinishedMark = "~BLTemp";  ///< the number of the process follows
+/// An old file that stands aside may be the only copy, so no sweep takes it.
+constexpr std::string_view keptMark = "~BLKept";
 
 /// The file that a link points to, so that writing changes that file and keeps the link.
 std::string behindLinks(const std::string& path) {
@@ -32,10 +35,10 @@ std::string behindLinks(const std::string& path) {
   return error ? path : target.string();
 }
 
-std::string unfinishedNameBeside(const std::string& path) {
+std::string unfinishedNameBeside(const std::string& path, std::string_view mark = unfinishedMark) {
   static std::atomic<int> count = 0;
-  return replacePathNameAndExt(
-      path, std::string(unfinishedMark) + std::to_string(getpid()) + "-" + std::to_string(++count));
+  return replacePathNameAndExt(path,
+                               std::string(mark) + std::to_string(getpid()) + "-" + std::to_string(++count));
 }
 
 std::string folderOf(const std::string& path) {
@@ -85,6 +88,15 @@ bool isLeftByEndedProcess(std::string_view name) {
   return process > 0 && kill(process, 0) != 0 && errno == ESRCH;
 }
 
+/// On a share the writer may run on another machine, where only its lock shows that it is alive.
+bool isBeingWritten(const std::filesystem::path& file) {
+  const int descriptor = open(file.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
+  if (descriptor < 0) return false;
+  const bool isLocked = flock(descriptor, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+  close(descriptor);
+  return isLocked;
+}
+
 }  // namespace
 
 int renameWithoutReplacing(const std::string& source, const std::string& target) {
@@ -104,7 +116,8 @@ int syncFolderOf(const std::string& path) {
 
 void sweepUnfinishedFilesBeside(const std::string& path) {
   walkFolderTree(folderOf(behindLinks(path)), 1, [](const std::filesystem::directory_entry& entry) {
-    if (isLeftByEndedProcess(entry.path().filename().string())) unlink(entry.path().c_str());
+    if (isLeftByEndedProcess(entry.path().filename().string()) && !isBeingWritten(entry.path()))
+      unlink(entry.path().c_str());
     return true;
   });
 }
@@ -144,6 +157,7 @@ void NewFile::create() {
   while (descriptor_ < 0) {
     unfinishedPath_ = unfinishedNameBeside(path_);
     descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (descriptor_ >= 0) flock(descriptor_, LOCK_EX | LOCK_NB);
     if (errno != EEXIST) break;
   }
   if (descriptor_ < 0) fail(errno);
@@ -278,7 +292,7 @@ bool NewFile::takeFreeName(const std::string& path) {
 bool NewFile::commitOnTrial() {
   if (!flush()) return false;
   if (std::error_code missing; std::filesystem::is_regular_file(path_, missing)) {
-    std::string aside = unfinishedNameBeside(path_);
+    std::string aside = unfinishedNameBeside(path_, keptMark);
     if (rename(path_.c_str(), aside.c_str()) != 0) return fail(errno);
     keptPath_ = std::move(aside);
   }

@@ -1,5 +1,6 @@
 #include "session/ui/open_picture.h"
 
+#include "imagefiles/image_files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
@@ -44,10 +45,9 @@ std::string chooseImageFile(QWidget* owner, const Session& session) {
   const std::string folder = session.hasPicture() ? splitPath(session.image().path).folder : "";
   // The user's pictures don't stand beside that of the first start.
   const bool isUsersFolder = !folder.empty() && folder != getAppDataFolder();
-  return showOpenImageFileDialog(
-             owner, {.title = stringText(Text::imageFileNamePrompt),
-                     .filters = {{stringText(Text::imageFiles), stringText(Text::imageFilePatterns)}},
-                     .folder = isUsersFolder ? folder : getSpecialFolder()})
+  return showOpenImageFileDialog(owner, {.title = stringText(Text::imageFileNamePrompt),
+                                         .filters = {{stringText(Text::imageFiles), imageFilePatterns()}},
+                                         .folder = isUsersFolder ? folder : getSpecialFolder()})
       .value_or("");
 }
 

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "colormanagement/profiles/color_profile.h"
+
+/// Whether the profile describes the colours of sRGB, whoever has made and named it.
+bool isSrgbProfile(const CblIcmProfile& profile);
