@@ -124,6 +124,10 @@ void LauncherDialog::makeMenus() {
   layout()->setMenuBar(menus);
 }
 
+void LauncherDialog::askForServiceDialog() {
+  serviceDialog_->setChecked(true);
+}
+
 int LauncherDialog::run(std::string picture) {
   picture_ = std::move(picture);
   const bool holdsCtrl = QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier;

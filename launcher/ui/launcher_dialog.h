@@ -21,6 +21,8 @@ class LauncherDialog : public CblDialog {
   /// the dialog, unless the user has chosen its folder or holds Ctrl. The first module that starts
   /// gets `picture`.
   int run(std::string picture = {});
+  /// The next module that starts shows its service dialog first.
+  void askForServiceDialog();
 
  private:
   void onCommand(int id) override;

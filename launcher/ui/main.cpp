@@ -19,9 +19,13 @@ static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, c
   std::_Exit(EXIT_FAILURE);
 }
 
+/// It stands for the keys B and L, which a program can't see under Wayland before it has a window.
+static constexpr char serviceOption[] = "--service";
+
 /// That of the command line; empty when there is none.
 static std::string wantedPicture() {
-  const QStringList arguments = QApplication::arguments();
+  QStringList arguments = QApplication::arguments();
+  arguments.removeAll(serviceOption);
   return arguments.size() > 1 ? QFileInfo(arguments[1]).absoluteFilePath().toStdString() : "";
 }
 
@@ -32,6 +36,12 @@ static std::optional<int> sendToRunningProgram(const std::string& picture) {
   if (answer == RequestAnswer::taken) return EXIT_SUCCESS;
   std::cerr << launcherText(LauncherText::pictureRefused) << ' ' << picture << std::endl;
   return EXIT_FAILURE;
+}
+
+static int runLauncher(LauncherStore& store, const std::string& picture) {
+  LauncherDialog dialog(store, getModuleFolder());
+  if (QApplication::arguments().contains(serviceOption)) dialog.askForServiceDialog();
+  return dialog.run(picture);
 }
 
 int main(int argc, char** argv) {
@@ -45,7 +55,7 @@ int main(int argc, char** argv) {
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
   std::ranges::copy(store.positions, dialogPositions().begin());
-  const int exitCode = LauncherDialog(store, getModuleFolder()).run(picture);
+  const int exitCode = runLauncher(store, picture);
   std::copy_n(dialogPositions().begin(), store.positions.size(), store.positions.begin());
   store.savePrefsAndPositions();
   return exitCode;
