@@ -8,7 +8,21 @@
 
 namespace {
 
+/// What the file said when it was opened last.
+constexpr RecordType importedIptcType = "IPTS";
 constexpr std::int32_t firstIptcId = 128, iptcIdLimit = 65535;
+
+/// A record that still equals what the file said hasn't been edited here, so it follows the file.
+void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data) {
+  const auto former = deviceStore.readRecord(importedIptcType, firstIptcId);
+  if (former ? std::ranges::equal(*former, data) : data.empty()) return;
+  TaggedRecordFile::Changes changes(deviceStore);
+  for (const std::int32_t id : deviceStore.recordIds(frameIptcType)) {
+    if (former && deviceStore.readRecord(frameIptcType, id) == former)
+      deviceStore.writeRecord(frameIptcType, id, data, deviceStore.getRecordName(frameIptcType, id));
+  }
+  if (deviceStore.writeRecord(importedIptcType, firstIptcId, data, "")) (void)changes.save();
+}
 
 }  // namespace
 
@@ -21,6 +35,7 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
 
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data) {
+  followFileIptc(deviceStore, data);
   if (frames.size() == 1 && frames.front().iptcRecordId < firstIptcId && !data.empty())
     writeFrameIptc(frames.front(), frames, deviceStore, data);
 }

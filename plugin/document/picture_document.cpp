@@ -33,6 +33,11 @@ DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& 
   return file;
 }
 
+std::string describeDamage(const SourceImage& image) {
+  if (!image.raw.camera.isDamaged) return {};
+  return "Die Datei „" + image.path + "“ ist beschädigt. Teile des Bildes sind verfälscht.";
+}
+
 PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, DocumentFile file,
                                  ProfileAssignment assignment, TaggedRecordFile store,
                                  const std::optional<FrameSettings>& firstFrame)
@@ -48,7 +53,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
                                                        : orientationFromExifCode(image().exifOrientation));
   loadFrames(firstFrame ? *firstFrame : newFrame());
   // A frame that was stored with the preview may have been turned on its own.
-  if (isNew_ || !storedOrientation) changeOrientation(orientation_);
+  if (isNew_ || !storedOrientation) orientFramesAsPreview();
 }
 
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
@@ -103,12 +108,17 @@ void PictureDocument::changeMode(const ScanMode& mode) {
   file_.image.mode.option = mode.option;
   describePicture();
   loadFrames(newFrame());
-  changeOrientation(orientation_);
+  orientFramesAsPreview();
 }
 
 void PictureDocument::changeOrientation(const PreviewOrientation& orientation) {
+  for (FrameSettings& frame : frames_)
+    setFrameOrientation(frame, followOrientation(orientationOfFrame(frame), orientation_, orientation));
   orientation_ = orientation;
-  for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation);
+}
+
+void PictureDocument::orientFramesAsPreview() {
+  for (FrameSettings& frame : frames_) setFrameOrientation(frame, orientation_);
 }
 
 std::string PictureDocument::filmSource() const {
@@ -163,6 +173,8 @@ PictureDocument openPictureDocument(const std::string& path, const UserSettings&
 PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<const UserSettings> settings,
                                     Progress& progress) {
   DocumentFile file = readDocumentFile(path, settings->preferences(), progress);
+  // Nobody would see the spoilt rows before they are delivered.
+  if (const std::string damage = describeDamage(file.image); !damage.empty()) throw WorkFailed(damage);
   ProfileAssignment assignment = applyProfileAssignment(settings->preferences(), file.image);
   return {std::move(settings), std::move(file), std::move(assignment), TaggedRecordFile().scratchCopy()};
 }

@@ -25,6 +25,9 @@ struct DocumentFile {
 DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& preferences,
                               Progress& progress);
 
+/// Tells the user of a file that could be read, but not without errors. The text is empty for a sound one.
+std::string describeDamage(const SourceImage& image);
+
 /// One picture with its profile, its store and its frames. It knows neither a window nor the recent pictures,
 /// and belongs to the thread that uses its settings. Workers get an order from it.
 class PictureDocument {
@@ -69,7 +72,7 @@ class PictureDocument {
   bool isNew() const { return isNew_; }
 
   const PreviewOrientation& orientation() const { return orientation_; }
-  /// All frames are delivered as the preview is shown, so they follow.
+  /// Every frame makes the same turn as the preview, on top of its own.
   void changeOrientation(const PreviewOrientation& orientation);
 
   /// A frame over the whole picture with the user's defaults, or with the settings set chosen for new frames.
@@ -82,6 +85,7 @@ class PictureDocument {
 
  private:
   void describePicture();
+  void orientFramesAsPreview();
   void loadFrames(const FrameSettings& first);
   std::string filmSource() const;
 
@@ -95,7 +99,8 @@ class PictureDocument {
   bool isNew_ = false;
 };
 
-// These work on any thread, ask nothing, and change no store. They throw as `readDocumentFile` does.
+// These work on any thread, ask nothing, and change no store. They throw as `readDocumentFile` does,
+// and for a damaged file too.
 
 /// The document has a scratch store and its own copy of the settings. Its one frame covers the picture,
 /// stands upright, and has what a newly opened picture gets.

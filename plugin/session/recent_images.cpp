@@ -132,20 +132,24 @@ void buildImageSourceList(TaggedRecordFile& appStore) {
     if (isDeleted(image.path)) deleteRecentImageFiles(image.name);
   }
   std::erase_if(images, [](const RecentImage& image) { return !fileExists(image.path); });
-  trimRecentImages(images, mostRecentImages);
+  trimRecentImages(images, mostRecentImages + 1);  // the newest may never have got its preview
   if (images.size() != count) writeRecentImages(appStore, images);
 }
 
 bool addRecentImage(TaggedRecordFile& appStore, const std::string& path) {
   const RecentImage added{storeNameOf(appStore, path), path};
   std::vector<RecentImage> images = listRecentImages(appStore);
-  if (std::ranges::count(images, added) > 0) return true;
-  // The picture that is being left stays: it comes back when the new one turns out to be unreadable.
-  if (images.size() == mostRecentImages && images.front().path == loadCurrentSource(appStore))
-    std::swap(images[0], images[1]);
-  trimRecentImages(images, mostRecentImages - 1);
+  if (!images.empty() && images.back() == added) return true;
+  std::erase(images, added);
   images.push_back(added);
   return writeRecentImages(appStore, images);
+}
+
+void dropOldestRecentImages(TaggedRecordFile& appStore) {
+  std::vector<RecentImage> images = listRecentImages(appStore);
+  if (images.size() <= mostRecentImages) return;
+  trimRecentImages(images, mostRecentImages);
+  writeRecentImages(appStore, images);
 }
 
 void moveRecentImage(TaggedRecordFile& appStore, const std::string& oldPath, const std::string& newPath) {

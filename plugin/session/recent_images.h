@@ -27,8 +27,9 @@ std::string imageDisplayName(std::string_view path);
 std::vector<RecentImage> listRecentImages(const TaggedRecordFile& appStore);
 /// Drops the pictures whose files are gone, and the oldest of too many, with their stores and caches.
 void buildImageSourceList(TaggedRecordFile& appStore);
-/// A new picture takes the place of the oldest when the list is full.
+/// Makes the picture the newest. The list may be too long afterwards, until the oldest are dropped.
 bool addRecentImage(TaggedRecordFile& appStore, const std::string& path);
+void dropOldestRecentImages(TaggedRecordFile& appStore);
 /// The entry and the store follow a picture to its new path. The store must be closed.
 void moveRecentImage(TaggedRecordFile& appStore, const std::string& oldPath, const std::string& newPath);
 /// For a picture that can't be read at the moment: its store stays.

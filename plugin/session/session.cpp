@@ -105,8 +105,11 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (document_ && file != image().path) former_ = {image().path, profileAssignment()};
   closeDeviceStore(options);
   addRecentImage(appStore(), file);
+  trial_ = fileExists(deviceStorePath(storeNameOf(appStore(), file))) ? Trial::ofKnownPicture
+                                                                      : Trial::ofUnknownPicture;
   document_ = PictureDocument(settings_, std::move(next), assignment,
                               openDeviceStore(file, options.deleteStore), kept);
+  noteStoreProblem(describeDamage(image()));
   noteStoreProblem(save().reason);
   return {};
 }
@@ -128,11 +131,25 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
 }
 
 bool Session::returnToFormerPicture(const OpenOptions& options) {
+  if (aside_) return false;
   const std::optional<FormerPicture> former = former_;
-  if (!former || !openPicture(former->path, options).isDone()) return false;
+  const std::string givenUp = image().path, storeName = storeNameOf(*this);
+  const Trial trial = trial_;
+  const bool isBack = former && openPicture(former->path, options).isDone();
+  if (trial != Trial::passed) unlistRecentImage(appStore(), givenUp);
+  if (!isBack) return false;
+  if (trial == Trial::ofUnknownPicture) deleteRecentImageFiles(storeName);
+  trial_ = Trial::passed;
   former_.reset();
   assignProfile(former->assignment);
   return true;
+}
+
+void Session::keepPicture() {
+  if (aside_) return;
+  trial_ = Trial::passed;
+  addRecentImage(appStore(), image().path);
+  dropOldestRecentImages(appStore());
 }
 
 void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences) {

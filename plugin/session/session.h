@@ -63,8 +63,10 @@ class Session {
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
   /// That of the last run, or else the picture of the first start.
   Outcome openLastPicture(const OpenOptions& options = {});
-  /// For a picture whose pixels turn out to be unreadable: opens the one before it again, as it was. False
-  /// when there is none, or it is gone.
+  /// The open picture has proved to be readable, so now it may cost the oldest one its place and its store.
+  void keepPicture();
+  /// For a picture whose pixels turn out to be unreadable: it leaves the recent ones, and the one before it
+  /// is opened again, as it was. False when there is none, or it is gone.
   bool returnToFormerPicture(const OpenOptions& options = {});
 
   /// The settings of a recent picture follow it to its new path, and the open one stays open there.
@@ -119,6 +121,9 @@ class Session {
   void changeMode(const ScanMode& mode);
 
  private:
+  /// A picture is on trial until its first preview. An unknown one came without a store, and has no work to
+  /// lose.
+  enum class Trial { ofUnknownPicture, ofKnownPicture, passed };
   /// The picture that was open before this one.
   struct FormerPicture {
     std::string path;
@@ -144,5 +149,6 @@ class Session {
   std::optional<PictureDocument> document_;
   std::optional<FormerPicture> former_;
   std::optional<PictureAside> aside_;
+  Trial trial_ = Trial::passed;
   std::string storeProblem_;
 };

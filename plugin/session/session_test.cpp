@@ -9,6 +9,8 @@
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
 #include "document/stored_mode.h"
+#include "imagefiles/test_bytes.h"
+#include "imagefiles/test_pictures.h"
 #include "platform/byte_reader.h"
 #include "platform/files/folders.h"
 #include "platform/progress.h"
@@ -147,15 +149,51 @@ TEST_F(SessionOfPicture, PictureThatIsOutOfReachKeepsItsStore) {
   EXPECT_TRUE(fileExists(deviceStorePath("far.jpg")));
 }
 
-TEST_F(SessionOfPicture, ListHoldsSixPictures) {
-  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "1.jpg", "6.jpg"})
+TEST_F(SessionOfPicture, ListHoldsTheSixPicturesThatWereOpenedLast) {
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg"}) {
     open(copyPicture(name));
+    session.keepPicture();
+  }
   EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
   EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg") + ".lock"));
-  open(at("1.jpg"));
-  open(copyPicture("7.jpg"));
-  EXPECT_THAT(recentNames(session), ElementsAre("1.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "7.jpg"))
-      << "the picture that was left stays, though it is the oldest";
+  const auto kept = ElementsAre("4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg");
+  EXPECT_THAT(recentNames(session), kept);
+
+  open(copyPicture("without preview.jpg"));
+  ASSERT_TRUE(session.returnToFormerPicture());
+  session.keepPicture();
+  EXPECT_THAT(recentNames(session), kept);
+  EXPECT_TRUE(fileExists(deviceStorePath("4.jpg")));
+  EXPECT_FALSE(fileExists(deviceStorePath("without preview.jpg")));
+}
+
+TEST_F(SessionOfPicture, AFrameAddsThePreviewsTurnToItsOwn) {
+  session.frames().front().quarterTurns = 1;
+  session.changeOrientation({.quarterTurns = 2});
+  EXPECT_EQ(session.frames().front().quarterTurns, 3);
+}
+
+TEST_F(SessionOfPicture, ACaptionFollowsItsFileUntilItIsEdited) {
+  const auto openWithCaption = [&](const std::string& caption) {
+    runProgram("exiftool -q -overwrite_original -Caption-Abstract=" + caption + " " + at("picture.jpg"));
+    open(at("picture.jpg"));
+    return textOf(readFrameIptc(session.frames().front(), session.deviceStore()));
+  };
+  EXPECT_THAT(openWithCaption("Hafne"), HasSubstr("Hafne"));
+  EXPECT_THAT(openWithCaption("Hafen"), HasSubstr("Hafen"));
+  session.deviceStore().writeRecord("IPTF", session.frames().front().iptcRecordId,
+                                    std::as_bytes(std::span("edited", 6)), "");
+  EXPECT_EQ(openWithCaption("Werft"), "edited");
+}
+
+TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButMakesNoOrder) {
+  // Such files are known by their length, and their samples have 12 bits.
+  const std::string path =
+      put("damaged.raw", std::string(2'868'726, '\1').replace(1'000'000, 4096, 4096, '\xFF'));
+  open(path);
+  EXPECT_THAT(session.takeStoreProblem(), HasSubstr("beschädigt"));
+  Progress progress;
+  EXPECT_THROW(orderForFile(path, session.settings(), progress), WorkFailed);
 }
 
 TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {

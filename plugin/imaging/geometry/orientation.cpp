@@ -106,3 +106,18 @@ Point unorientPoint(Point point, const Rect& bounds, const OrientationEntry& ste
 Rect swapRectExtent(const Rect& rect) {
   return {rect.left, rect.top, rect.left + rectHeight(rect), rect.top + rectWidth(rect)};
 }
+
+PreviewOrientation followOrientation(const PreviewOrientation& own, const PreviewOrientation& before,
+                                     const PreviewOrientation& after) {
+  if (own == before) return after;
+  // Mirroring top and bottom is half a turn and mirroring left and right; a mirror reverses later turns.
+  const auto mirrors = [](const PreviewOrientation& one) { return one.flipX != one.flipY; };
+  const auto turns = [](const PreviewOrientation& one) { return one.quarterTurns + 2 * one.flipY; };
+  const bool differsByMirror = mirrors(own) != mirrors(before);
+  const int turned = turns(own) + (differsByMirror ? -1 : 1) * (turns(after) - turns(before));
+  const bool isMirrored = differsByMirror != mirrors(after);
+  const bool flipsY = isMirrored && (mirrors(after) ? after.flipY : own.flipY);
+  return {.flipX = isMirrored && !flipsY,
+          .flipY = flipsY,
+          .quarterTurns = std::int16_t((turned + 2 * flipsY) & 3)};
+}

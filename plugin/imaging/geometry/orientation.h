@@ -26,6 +26,10 @@ PreviewOrientation orientationFromExifCode(int code);
 PreviewOrientation mirrorDisplayedPicture(PreviewOrientation orientation, bool leftRight);
 PreviewOrientation turnDisplayedPicture(PreviewOrientation orientation, bool clockwise);
 
+/// What becomes of `own` when it makes the turn or mirroring that has led from `before` to `after`.
+PreviewOrientation followOrientation(const PreviewOrientation& own, const PreviewOrientation& before,
+                                     const PreviewOrientation& after);
+
 /// The steps that make up an orientation, applied in this order.
 struct OrientationEntry {
   bool mirrorX = false, mirrorY = false;

@@ -38,6 +38,21 @@ std::vector<Point> allPoints() {
   return points;
 }
 
+TEST(Orientation, AnOwnOneMakesEveryChangeOfAnother) {
+  using Change = PreviewOrientation (*)(PreviewOrientation, bool);
+  for (int pair = 0; pair < 64; ++pair) {
+    const PreviewOrientation own = orientationFromExifCode(1 + pair / 8),
+                             before = orientationFromExifCode(1 + pair % 8);
+    for (const Change change : {turnDisplayedPicture, mirrorDisplayedPicture}) {
+      for (const bool way : {false, true}) {
+        const PreviewOrientation followed = followOrientation(own, before, change(before, way));
+        for (const Point corner : {Point{10, 20}, Point{12, 20}})
+          EXPECT_EQ(displayed(corner, followed), displayed(corner, change(own, way))) << pair;
+      }
+    }
+  }
+}
+
 }  // namespace
 
 TEST(Orientation, StepsDoWhatTheOrientationSays) {
