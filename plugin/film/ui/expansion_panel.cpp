@@ -80,7 +80,7 @@ void ExpansionPanel::onCommand(int id) {
             [](auto& preferences) { preferences.Special_NegAuto_Highlight = largestAutoTolerance; });
       return changeParameters(wholeFilmRange);
     case apply:
-      applyParameters(parameters());
+      parameters() == found_ ? followAutomatic() : applyParameters(parameters());
       return bench().fitTonesToFilm();
     case zoomIn:
     case zoomOut:
@@ -113,10 +113,17 @@ void ExpansionPanel::applyParameters(FilmParameters applied) {
   });
 }
 
+/// With 8 bits the ranges wait to be applied, since the frame's tones must be found anew then.
 void ExpansionPanel::runAutoExpansion() {
+  if (bench().isHighBit()) return followAutomatic();
+  found_ = bench().findFilmParameters();
+  changeParameters(*found_);
+}
+
+void ExpansionPanel::followAutomatic() {
   pending_.reset();
   edit().change([](FrameSettings& changed) { changed.filmConversionFlag = 0; });
-  bench().measureFrames();
+  bench().measureWholeFrame();
 }
 
 /// The shadows of the positive are the high end of the film.

@@ -35,6 +35,7 @@ class ExpansionPanel : public FilmPanel {
   void changeParameters(const FilmParameters& parameters);
   void applyParameters(FilmParameters parameters);
   void runAutoExpansion();
+  void followAutomatic();
   void takeFilmParametersFromWheels();
   void dragMarker(int channel, HistogramView::Marker marker, int level);
 
@@ -52,6 +53,7 @@ class ExpansionPanel : public FilmPanel {
   void showEvent(QShowEvent* event) override;
 
   std::optional<FilmParameters> pending_;
+  std::optional<FilmParameters> found_;  ///< by "Auto", with 8 bits
   FilmParameters atPress_{};
   std::optional<DarkestAndBrightest> references_;
   PresetList* presets_ = nullptr;

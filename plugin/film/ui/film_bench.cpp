@@ -1,6 +1,7 @@
 #include "film/ui/film_bench.h"
 
 #include "film/factory_films.h"
+#include "tonal/frame_place.h"
 
 namespace {
 
@@ -19,6 +20,7 @@ FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
   pause_.callOnTimeout(this, &FilmBench::measureFrames);
   connect(&workbench, &Workbench::pictureChanged, this, [this] {
     measurements_.clear();
+    hidden_ = {};
     endFilmCurveEditing();
     follow();
   });
@@ -28,11 +30,26 @@ FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
   follow();
 }
 
-Negative FilmBench::negativeWith(const FilmCurveSet& curves) const {
-  return {workbench_.preview(),
+Negative FilmBench::negativeWith(const FilmCurveSet& curves, const PreviewPictures& pictures) const {
+  return {pictures,
           workbench_.preferences(),
           {&curves, links_.sourceGamma(), workbench_.picture().activeGamma},
           isHighBit()};
+}
+
+const PreviewPictures& FilmBench::picturesToMeasure(const FrameSettings& frame) const {
+  const PreviewPictures& shown = workbench_.preview();
+  const bool takesHidden =
+      hidden_.source && hiddenRect_ == frame.scanRect() && !showsWholeFrame(shown.geometry, frame);
+  return takesHidden ? hidden_ : shown;
+}
+
+void FilmBench::readWholeFrame() {
+  if (showsWholeFrame(picturesToMeasure(frame()).geometry, frame())) return;
+  const FrameSettings current = frame();
+  hidden_ = links_.hiddenPreviewOf(current);
+  hiddenRect_ = current.scanRect();
+  std::erase(measurements_, measurementOf(current));
 }
 
 void FilmBench::follow() {
@@ -53,6 +70,7 @@ void FilmBench::followPreview() {
   geometry_ = pictures.geometry;
   if (isDevelopedAnew) {
     measurements_.clear();
+    hidden_ = {};
     pause_.start();
   }
   if (!pause_.isActive()) measureFrames();
@@ -72,9 +90,11 @@ bool FilmBench::isMeasured(const FrameSettings& frame) const {
 }
 
 bool FilmBench::measure(FrameSettings& frame) const {
-  if (frame.filmProfileId == 0 && lacksAColor(frame, negative())) frame.filmProfileId = monochromeFilmId;
+  const PreviewPictures& pictures = picturesToMeasure(frame);
+  if (frame.filmProfileId == 0 && lacksAColor(frame, negativeWith(curves_, pictures)))
+    frame.filmProfileId = monochromeFilmId;
   const FilmCurveSet curves = films().loadFilmCurveSet(filmChoiceOf(frame));
-  return updateNegativeConversion(frame, negativeWith(curves));
+  return updateNegativeConversion(frame, negativeWith(curves, pictures));
 }
 
 void FilmBench::measureFrames() {
@@ -95,10 +115,23 @@ void FilmBench::measureFrames() {
   if (isElsewhere || (!wasMeasured && isMeasured(frame()))) emit measured();
 }
 
+void FilmBench::measureWholeFrame() {
+  if (!edited_) readWholeFrame();
+  measureFrames();
+}
+
+FilmParameters FilmBench::findFilmParameters() {
+  readWholeFrame();
+  FrameSettings trial = frame();
+  trial.filmConversionFlag = 0;
+  measure(trial);
+  return trial.filmParameters;
+}
+
 void FilmBench::write(FrameSettings changed) {
   const bool needsMeasuring =
       !isMeasured(frame()) || (hasAutomaticExpansion(changed) && !hasAutomaticExpansion(frame()));
-  if (!edited_) balanceFilmChannels(changed, negative());
+  if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));
   std::erase(measurements_, measurementOf(changed));
   if (!needsMeasuring) measurements_.push_back(measurementOf(changed));
   workbench_.changeFrame(changed, Refresh::live);
@@ -109,6 +142,7 @@ void FilmBench::settle() {
 }
 
 void FilmBench::chooseFilm(const FilmChoice& film) {
+  readWholeFrame();
   FrameSettings changed = frame();
   setFilmChoice(changed, film);
   measure(changed);

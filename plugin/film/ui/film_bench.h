@@ -18,6 +18,10 @@ struct FilmLinks {
   std::function<void()> backupFrameSettings = [] {};
   /// Has the current frame's tones found anew, as soon as the user's action is over.
   std::function<void()> postImageAutomatic = [] {};
+  /// Reads a small preview of just this frame while the user waits.
+  std::function<PreviewPictures(const FrameSettings& frame)> hiddenPreviewOf = [](const FrameSettings&) {
+    return PreviewPictures();
+  };
 };
 
 /// The workbench as the film's windows see it. While the picture is a negative, it also keeps every frame
@@ -34,7 +38,7 @@ class FilmBench : public QObject {
   bool isHighBit() const { return workbench_.picture().isSixteenBit; }
   /// Those of the current frame, as they are edited.
   const FilmCurveSet& curves() const { return curves_; }
-  Negative negative() const { return negativeWith(curves_); }
+  Negative negative() const { return negativeWith(curves_, workbench_.preview()); }
 
   void noteUndo() const { links_.backupFrameSettings(); }
   /// Changes the current frame in a drag; its balance follows. `settle` ends that.
@@ -45,6 +49,11 @@ class FilmBench : public QObject {
   void fitTonesToFilm() const;
   /// Measures the frames that need it, without the usual pause.
   void measureFrames();
+  /// The same at the user's wish. When the zoom shows only a part of the current frame, all of it is read
+  /// first.
+  void measureWholeFrame();
+  /// What the automatic expansion finds for the current frame, which stays as it is.
+  FilmParameters findFilmParameters();
 
   /// Between these the preview shows curves that aren't stored, and nothing is measured: the balance would
   /// undo what the user does.
@@ -73,7 +82,9 @@ class FilmBench : public QObject {
   };
   Measurement measurementOf(const FrameSettings& frame) const;
   bool isMeasured(const FrameSettings& frame) const;
-  Negative negativeWith(const FilmCurveSet& curves) const;
+  Negative negativeWith(const FilmCurveSet& curves, const PreviewPictures& pictures) const;
+  const PreviewPictures& picturesToMeasure(const FrameSettings& frame) const;
+  void readWholeFrame();
   void follow();
   void followPreview();
   void write(FrameSettings frame);
@@ -89,5 +100,8 @@ class FilmBench : public QObject {
   /// What the preview showed last.
   std::weak_ptr<const Image<std::uint16_t>> samples_;
   PreviewGeometry geometry_;
+  /// The hidden preview of a frame that the zoom has cut, and where that frame lay.
+  PreviewPictures hidden_;
+  DoubleRect hiddenRect_;
   QTimer pause_;
 };

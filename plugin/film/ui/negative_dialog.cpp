@@ -92,7 +92,7 @@ void NegativeDialog::onCommand(int id) {
 
 void NegativeDialog::onChangeSettled(int id) {
   FilmPanel::onChangeSettled(id);
-  bench().measureFrames();
+  bench().measureWholeFrame();
 }
 
 void NegativeDialog::showEditing() {

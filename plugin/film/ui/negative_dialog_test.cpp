@@ -26,7 +26,10 @@ class NegativeDialogTest : public FolderTest {
     workbench.drawPicture([](int x, int y) {
       return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
     });
-    bench.emplace(workbench, FilmLinks{.films = films, .postImageAutomatic = [this] { ++automaticRuns; }});
+    bench.emplace(workbench,
+                  FilmLinks{.films = films,
+                            .postImageAutomatic = [this] { ++automaticRuns; },
+                            .hiddenPreviewOf = [this](const FrameSettings&) { return wholePicture; }});
     bench->measureFrames();
     dialog.emplace(*bench);
     dialog->show();
@@ -49,6 +52,7 @@ class NegativeDialogTest : public FolderTest {
     dialog->sendCommand(list);
   }
 
+  PreviewPictures wholePicture;
   int automaticRuns = 0;
   TestWorkbench workbench;
   CblFilmProfileSet films{workbench.appStore()};
@@ -111,6 +115,29 @@ TEST_F(NegativeDialogTest, WithEightBitsAMarkerWaitsToBeApplied) {
   EXPECT_LT(frame().filmParameters[1].low, before.filmParameters[1].low);
   EXPECT_FALSE(hasAutomaticExpansion(frame()));
   EXPECT_EQ(automaticRuns, 1);
+
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::runAutomatic);
+  EXPECT_NE(frame().filmParameters, before.filmParameters) << "so does what Auto has found";
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::apply);
+  EXPECT_EQ(frame().filmParameters, before.filmParameters);
+  EXPECT_TRUE(hasAutomaticExpansion(frame()));
+  EXPECT_EQ(automaticRuns, 2);
+}
+
+TEST_F(NegativeDialogTest, UnderAZoomTheWholeFrameIsMeasuredOnAHiddenPreview) {
+  open(true);
+  const FrameSettings measured = frame();
+  dragRedMarker();
+  click(*dialog, NegativeDialog::castRemoval);
+  workbench.editFrame([](FrameSettings& changed) { changed.filmChannelGains.fill(0.9f); });
+  wholePicture = workbench.pictures;
+  workbench.pictures.geometry.isZoomed = true;
+  workbench.pictures.geometry.shown = {1, 1, 0.4, 0.3};
+
+  click(page(NegativeDialog::expansionPage), ExpansionPanel::runAutomatic);
+  click(*dialog, NegativeDialog::castRemoval);
+  EXPECT_EQ(frame().filmParameters, measured.filmParameters);
+  EXPECT_EQ(frame().filmChannelGains, measured.filmChannelGains);
 }
 
 TEST_F(NegativeDialogTest, ACameraFileThatIsDevelopedAnewIsMeasuredAnew) {

@@ -5,6 +5,7 @@
 #include <QDockWidget>
 
 #include "film/ui/negative_dialog.h"
+#include "host/wiring/automatic.h"
 #include "mainwindow/command_ids.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
@@ -20,7 +21,8 @@ FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
   return {session.films(), [&session] { return sourceGammaOf(session.image(), session.preferences()); },
           [&workbench] { workbench.backupFrameSettings(); },
-          [&workbench] { workbench.commands().post(command::imageAutomatic); }};
+          [&workbench] { workbench.commands().post(command::imageAutomatic); },
+          [&workbench](const FrameSettings& frame) { return hiddenPreviewOf(workbench, frame); }};
 }
 
 class Negatives : public QObject {
