@@ -22,6 +22,21 @@ using Fixed = std::int32_t;
 /// A block of the host's memory. The module asks for it and fills it; the host owns it.
 using HostHandle = void**;
 
+/// A picture in memory. A sample lies at `base` + row x `rowBytes` + column x `columnBytes` + plane x
+/// `planeBytes`.
+struct HostPixelMap {
+  std::int32_t version = 1;
+  std::int32_t top = 0, left = 0, bottom = 0, right = 0;
+  std::int32_t imageMode = 3;  ///< red, green, blue
+  std::int32_t rowBytes = 0, columnBytes = 0, planeBytes = 0;
+  void* base = nullptr;
+};
+
+/// The host draws the part `source` of a `HostPixelMap` in the monitor's colours, and answers 0 when it has.
+/// Windows are painted from memory, so `platformContext` is a second `HostPixelMap`: the one to draw into.
+using HostDisplayPixels = std::int16_t (*)(const void* pixels, const ShortRect* source, std::int32_t row,
+                                           std::int32_t column, void* platformContext);
+
 enum class AcquireSelector : std::int16_t {
   about = 0,
   start = 1,
@@ -109,8 +124,7 @@ struct AcquireRecord {
   const std::uintptr_t* platformData;  ///< the native handle of the host's window; 0 for none
   std::uint8_t acquireAgain;           ///< the module wants another `start` for a further image
   std::uint8_t canFinalize;
-  std::int16_t (*displayPixels)(const void* pixels, const ShortRect* source, std::int32_t row,
-                                std::int32_t column, void* platformContext);
+  HostDisplayPixels displayPixels;
   const HandleProcs* handleProcs;
   std::uint8_t wantFinalize;
   std::int16_t (*colorServices)(ColorServicesInfo*);

@@ -42,6 +42,11 @@ void HostDelivery::announce(AcquireRecord& record) const {
   image_.prepareHostImageRecord(record, order_.frame.hasName ? textFromField(order_.frame.name) : "");
 }
 
+std::string HostDelivery::describeCount() const {
+  return "Von " + std::to_string(itemCount_) + " Bildern " + (item_ == 1 ? "wurde " : "wurden ") +
+         std::to_string(item_) + " übergeben.";
+}
+
 Outcome HostDelivery::proceed(AcquireRecord& record) {
   record.data = nullptr;
   if (isBroken_) return Outcome::cancelled();

@@ -26,10 +26,16 @@ struct JobStores {
   TaggedRecordFile app, device;
 };
 
-void endBatch(bool isComplete) {
+void endBatch(const HostDelivery& last) {
   JobStores stores;
   stores.endJob();
-  if (!isComplete) return;
+  if (last.isBroken()) return;
+  if (!last.isLastOfJob()) {
+    showAlertDialog(nullptr, AlertIcon::stop, last.describeCount(),
+                    "Der Stapel kann nicht fortgesetzt werden, weil sich die Einstellungen des Bildes nicht "
+                    "speichern lassen.");
+    return;
+  }
   bool playsSound = loadBatchEndSound(stores.app);
   if (playsSound) QApplication::beep();
   showBatchEndNotice(nullptr, playsSound);
@@ -60,7 +66,7 @@ void handleAcquireFinish() {
   const PreferencesRecord& preferences = state.delivery->order().preferences;
   state.delivery->handOverProfile(record);
   if (record.acquireAgain) return;
-  if (preferences.SaveFile_Batch) endBatch(!state.delivery->isBroken());
+  if (preferences.SaveFile_Batch) endBatch(*state.delivery);
   record.acquireAgain = preferences.General_Reopen_BL;
 }
 

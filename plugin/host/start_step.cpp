@@ -126,7 +126,8 @@ HostFacts hostFactsOf(const AcquireRecord& record) {
   return {.signature = record.hostSig,
           .showsColors = record.displayPixels != nullptr,
           .monitor = record.monitor,
-          .colorServices = record.colorServices};
+          .colorServices = record.colorServices,
+          .displayPixels = record.displayPixels};
 }
 
 void handleAcquireStart(const MainWindowSlot& runMainWindow) {

@@ -247,6 +247,16 @@ TEST_F(WholeRoad, JobOfThreeNeedsOneWindow) {
   EXPECT_NE(messages_, "") << "the end of the batch is told";
 }
 
+TEST_F(WholeRoad, JobThatCannotNoteItsNextFrameSaysHowFarItCame) {
+  userScans([](Session& session) {
+    makeJobOfThree(session);
+    session.deviceStore().close();
+  });
+  expectMessage();
+  EXPECT_EQ(runLauncher().size(), 1U);
+  EXPECT_THAT(messages_, HasSubstr("Von 3 Bildern wurde 1 übergeben"));
+}
+
 TEST_F(WholeRoad, LoadedModuleGoesOnWithAStoredJob) {
   {
     Session session({});

@@ -22,12 +22,17 @@ CommandState CommandRegistry::state(int id) const {
   return state;
 }
 
+bool CommandRegistry::isAllowed(int id) const {
+  return std::ranges::all_of(guards_, [id](const auto& allows) { return allows(id); });
+}
+
 bool CommandRegistry::run(int id, const CommandCall& call) {
-  const CommandState before = state(id);
-  if (!before.isVisible || !before.isEnabled || running_.contains(id)) return false;
+  if (!has(id) || running_.contains(id)) return false;
   const Command command = commands_.at(id);  // a copy: it may replace itself
   if (command.isTool && runningTool_) return false;
-  if (!std::ranges::all_of(guards_, [id](const auto& allows) { return allows(id); })) return false;
+  // The guards come first, since one may give the key of a disabled command to another.
+  if (!isAllowed(id)) return false;
+  if (const CommandState before = state(id); !before.isVisible || !before.isEnabled) return false;
 
   {
     running_.insert(id);

@@ -80,6 +80,8 @@ class CommandRegistry : public QObject {
   void post(int id);
   /// Offers the command to `guard` before it runs; it doesn't when a guard says false.
   void addGuard(std::function<bool(int id)> guard) { guards_.push_back(std::move(guard)); }
+  /// Asks the guards, for what does the work of a command without running it.
+  bool isAllowed(int id) const;
 
   /// Entries of the menu that the right mouse button opens on the button `id`, or on the preview. `fill` is
   /// called each time; a line parts its entries from those of others.

@@ -16,7 +16,6 @@
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/about.h"
-#include "session/ui/open_picture.h"
 #include "session/ui/picture_requests.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
@@ -88,6 +87,8 @@ void MainWindow::followWorkbench() {
   PreviewFeed* feed = &workbench_.feed();
   connect(&workbench_, &Workbench::pictureChanged, this, &MainWindow::updateMainWindowTitle);
   connect(&workbench_, &Workbench::pictureChanged, this, [this] { showHint(""); });
+  connect(&workbench_, &Workbench::pictureChanged, this, &MainWindow::tellOfAssignedProfile);
+  tellOfAssignedProfile();
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &MainWindow::showZoom);
   connect(feed, &PreviewFeed::progressed, this, &MainWindow::showProgress);
   connect(feed, &PreviewFeed::loadingChanged, this, [this, feed] {
@@ -103,6 +104,16 @@ void MainWindow::followWorkbench() {
   connect(&workbench_, &Workbench::frameChanged, this, showColorShift);
   showColorShift();
   connect(feed, &PreviewFeed::failed, this, &MainWindow::tellPreviewFailure);
+}
+
+void MainWindow::tellOfAssignedProfile() {
+  const SourceImage& image = workbench_.session().image();
+  const PreferencesRecord& preferences = workbench_.preferences();
+  if (std::exchange(toldPicture_, image.path) == image.path) return;
+  if (image.embeddedProfile.isValid() || image.mode.negative || !image.profile.isValidFile()) return;
+  if (image.profile.getPath() != preferences.CMS_Profile_Scan_R) return;
+  showNote("Das Bild hat kein Profil und bekommt das des Scanners: „" + image.profile.getDescription() +
+           "“.");
 }
 
 std::optional<Hint> MainWindow::hintOf(int id) const {
@@ -220,14 +231,12 @@ bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& 
   wire(workbench);
 
   const PictureRequestListener listener([&](const PictureRequest& request) {
-    if (!window.isFree()) return false;
+    if (!window.isFree() || !workbench.mayLeavePicture()) return false;
     const auto open = [&window, &workbench, request] {
       workbench.commands().run(command::leaveLightTable);
       window.raise();
       window.activateWindow();
-      workbench.switchImageSource([&](Session&) {
-        return openPictureAndReport(&window, workbench.session(), request.path, request.deleteStore);
-      });
+      workbench.openPicture(request.path, request.deleteStore);
     };
     QMetaObject::invokeMethod(&window, open, Qt::QueuedConnection);
     return true;

@@ -28,6 +28,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
                         bool closable) override;
   void setTitleNote(const std::string& note) override;
   void showHint(const std::string& text) override { CblMainWindow::showHint({text}); }
+  void showNote(const std::string& text) override { showLastingHint({text}); }
   void finish(bool delivers) override;
 
   void onCommand(int id) override;
@@ -36,6 +37,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
 
   void followWorkbench();
   void tellPreviewFailure(const std::string& reason);
+  void tellOfAssignedProfile();
   void updateMainWindowTitle();
   std::optional<Hint> hintOf(int id) const;
   void showZoom();
@@ -44,6 +46,7 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   MainWorkbench workbench_;
   std::vector<QPointer<QDockWidget>> panels_;
   std::string titleNote_;
+  std::string toldPicture_;  ///< whose profile has been looked at
   QEventLoop loop_;
 };
 

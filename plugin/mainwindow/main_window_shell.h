@@ -21,6 +21,8 @@ class MainWindowShell {
   virtual void setTitleNote(const std::string& note) = 0;
   /// In the status line, until the pointer comes to a control.
   virtual void showHint(const std::string& text) = 0;
+  /// The same for a side effect that the user may not expect: it stays long enough to be read.
+  virtual void showNote(const std::string& text) = 0;
   /// Ends the window. With `delivers` the host gets the current frame.
   virtual void finish(bool delivers) = 0;
 

@@ -1,11 +1,13 @@
 #include <QDockWidget>
 #include <QMimeData>
 #include <QSignalSpy>
+#include <QUrl>
 
 #include "mainwindow/command_button.h"
 #include "mainwindow/commands/scanner_commands.h"
 #include "mainwindow/frames/frame_drag.h"
 #include "mainwindow/frames/frame_edits.h"
+#include "mainwindow/preview/host_display.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
@@ -92,6 +94,62 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
   QTest::keyClick(canvas(), Qt::Key_Delete);
   EXPECT_EQ(workbench.frames().size(), 1u);
   EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 1);
+}
+
+TEST_F(Window, CopiedSettingsBringTheSelectiveCorrectionAndTheWholeFilter) {
+  setFrame({0.1, 0.1, 0.3, 0.3});
+  clickOnPreview({0.65, 0.2}, Qt::AltModifier);
+  workbench.editFrame([](FrameSettings& frame) {
+    frame.colorLayers.layers[0].sixSectorValues[3] = 20;
+    frame.filterMode = EblFilterMode::autoDescreenKeepText;
+    frame.inScanFilter = frame.descreenKeepText = 1;
+  });
+  clickOnPreview({0.8, 0.35}, Qt::AltModifier);
+  const FrameSettings& copy = workbench.frame();
+  ASSERT_GT(copy.scanLeft, 0.6);
+  EXPECT_EQ(copy.colorLayers.layers[0].sixSectorValues[3], 20);
+  EXPECT_TRUE(copy.inScanFilter && copy.descreenKeepText);
+}
+
+TEST_F(Window, WhatLocksOpeningLocksDroppingToo) {
+  commands.addGuard([](int id) { return id != command::openOrPreview; });
+  QMimeData file;
+  file.setUrls({QUrl::fromLocalFile(QString::fromStdString(putPicture("dropped.jpg")))});
+  dropOnPreview(workbench, file, {});
+  dropOnPreview(workbench, *frameDragData(workbench), {});
+  QCoreApplication::processEvents();
+  EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
+  EXPECT_EQ(workbench.frames().size(), 1u);
+}
+
+TEST_F(Window, TheNextWindowBeginsWithTheSameZoom) {
+  workbench.zoom().zoomToImageRect({0.2, 0.2, 0.6, 0.4});
+  emit workbench.closing();
+  EXPECT_NEAR(MainWindow(session).workbench().zoom().area().value().width, 0.6, 1e-9);
+  workbench.zoom().leaveZoomToFrame();
+  emit workbench.closing();
+  EXPECT_FALSE(MainWindow(session).workbench().zoom().isZoomed());
+}
+
+using HostsDisplay = HomeTest;
+
+TEST_F(HostsDisplay, DrawsWhenTheUserLeavesTheMonitorToIt) {
+  const auto drawRedAsGreen = [](const void* pixels, const ShortRect*, std::int32_t, std::int32_t,
+                                 void* context) {
+    const auto *from = static_cast<const HostPixelMap*>(pixels),
+               *to = static_cast<const HostPixelMap*>(context);
+    static_cast<uchar*>(to->base)[to->planeBytes] = *static_cast<uchar*>(from->base);
+    return std::int16_t(0);
+  };
+  Session session(
+      {.signature = host_signature::imageEditor, .showsColors = true, .displayPixels = drawRedAsGreen});
+  QImage red(1, 1, QImage::Format_RGB32);
+  red.fill(Qt::red);
+  for (const MonitorMatching matching : {MonitorMatching::host, MonitorMatching::profile}) {
+    session.editPreferences([=](PreferencesRecord& changed) { changed.CMS_Internal_to_Monitor = matching; });
+    EXPECT_EQ(displayThroughHost(session, red).pixelColor(0, 0),
+              matching == MonitorMatching::host ? Qt::yellow : Qt::red);
+  }
 }
 
 TEST_F(Window, DeletingTheLastFrameAsksAndBeginsAgain) {

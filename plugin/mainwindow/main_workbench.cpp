@@ -7,6 +7,7 @@
 #include "document/new_frames.h"
 #include "imaging/geometry/frame_shape.h"
 #include "mainwindow/frames/change_flags.h"
+#include "mainwindow/preview/host_display.h"
 #include "mainwindow/preview/monitor_profile.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
@@ -16,6 +17,7 @@
 #include "session/session.h"
 #include "session/store_name.h"
 #include "session/ui/open_picture.h"
+#include "settings/stores/window_records.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/picture/draw_bitmap.h"
 
@@ -36,6 +38,7 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
   connect(zoom_.get(), &PreviewZoom::changed, this, [this] { feed_->show(zoom_->geometry()); });
   connect(zoom_.get(), &PreviewZoom::roomChanged, this, [this] { feed_->showSoon(zoom_->geometry()); });
   connect(feed_.get(), &PreviewFeed::renderedChanged, this, &Workbench::previewChanged);
+  connect(feed_.get(), &PreviewFeed::prescanFinished, this, [this] { session_.keepPicture(); });
   connect(feed_.get(), &PreviewFeed::prescanFinished, this, &MainWorkbench::prescanFinished);
 
   connect(&commands_, &CommandRegistry::toolStarting, this, &MainWorkbench::backupFrameSettings);
@@ -54,8 +57,17 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
     if (isDragging || commands_.isRunning() || !takesInput(*window())) return storeSoon();
     (void)session_.save();  // a failure is told at the end, once
   });
+  connect(this, &MainWorkbench::closing, this,
+          [this] { savePreviewBox(deviceStore(), session_.mode(), zoom_->area()); });
+  restoreZoom();
   chooseMonitorProfile();
   runPrescan();
+}
+
+void MainWorkbench::restoreZoom() {
+  const auto box = loadPreviewBox(deviceStore(), session_.mode());
+  const QSignalBlocker quiet(*zoom_);
+  if (box) zoom_->zoomToImageRect(intersectRectDouble(*box, pictureRect()));
 }
 
 MainWorkbench::~MainWorkbench() = default;
@@ -70,8 +82,19 @@ const PictureFacts& MainWorkbench::picture() const {
   return session_.picture();
 }
 
-bool MainWorkbench::openPicture(const std::string& path) {
-  return switchImageSource([&](Session& session) { return openPictureAndReport(window(), session, path); });
+bool MainWorkbench::openPicture(const std::string& path, bool deleteStore) {
+  return mayLeavePicture() && switchImageSource([&](Session& session) {
+           return openPictureAndReport(window(), session, path, deleteStore);
+         });
+}
+
+FrameSettings MainWorkbench::furtherFrame() const {
+  FrameSettings further = session_.newFrame();
+  copyPictureRecords({}, further);
+  further.filmProfileId = frame().filmProfileId;
+  further.filmExposure = frame().filmExposure;
+  further.filmMakerCode = frame().filmMakerCode;
+  return further;
 }
 
 void MainWorkbench::giveUpPicture() {
@@ -121,9 +144,11 @@ void MainWorkbench::stopPrescan() {
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
   const int percent = zoom_->percent();
   const DoublePoint centre = FrameShape{zoom_->geometry().shown}.centre();
+  if (backup_)
+    setFrameOrientation(*backup_,
+                        followOrientation(orientationOfFrame(*backup_), session_.orientation(), orientation));
   session_.changeOrientation(orientation);
   if (zoom_->isZoomed()) zoom_->zoomToImageRect(zoom_->areaAt(centre, percent));
-  if (backup_) setFrameOrientation(*backup_, orientation);
   feed_->show(zoom_->geometry());
   storeSoon();
   emit frameChanged();
@@ -194,7 +219,7 @@ void MainWorkbench::changePreferences(const PreferencesRecord& preferences) {
 
 void MainWorkbench::chooseMonitorProfile() {
   CblIcmProfile monitor;
-  if (preferences().CMS_Internal_to_Monitor != MonitorMatching::none) {
+  if (preferences().CMS_Internal_to_Monitor == MonitorMatching::profile) {
     monitor = getMonitorProfile([this] { return readDisplayProfile(window()->screen()); });
   }
   feed_->editView([&](PreviewView& view) { view.monitor = monitor; });
@@ -226,7 +251,8 @@ std::optional<ColorReading> MainWorkbench::readColor(Point position) const {
 
 QImage MainWorkbench::toScreen(const Bitmap& bitmap) const {
   if (preview().isEmpty()) return imageOfBitmap(bitmap).copy();
-  return sharedImage(std::make_shared<Bitmap>(feed_->rendered().toScreen(bitmap)));
+  return displayThroughHost(session_,
+                            sharedImage(std::make_shared<Bitmap>(feed_->rendered().toScreen(bitmap))));
 }
 
 Road MainWorkbench::road() const {

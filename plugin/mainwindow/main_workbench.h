@@ -51,6 +51,8 @@ class MainWorkbench : public Workbench {
 
   /// The whole picture, in inches.
   DoubleRect pictureRect() const { return {0, 0, picture().widthInches, picture().heightInches}; }
+  /// What a drawn or found frame begins with: the user's defaults, and the film of the current frame.
+  FrameSettings furtherFrame() const;
   /// Turns or mirrors the preview, and with it all frames.
   void changeOrientation(const PreviewOrientation& orientation);
   /// Reads the picture for the preview again; `prescanFinished` follows.
@@ -60,7 +62,9 @@ class MainWorkbench : public Workbench {
   /// The zoom goes back to that of the last preview.
   void stopPrescan();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
-  bool openPicture(const std::string& path);
+  bool openPicture(const std::string& path, bool deleteStore = false);
+  /// False while unsaved work holds the current picture and frame; the user has been told why then.
+  bool mayLeavePicture() const { return commands_.isAllowed(command::openOrPreview); }
   /// For a picture that has got no preview: the one before it is shown again, if there is one.
   void giveUpPicture();
   /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.
@@ -105,6 +109,7 @@ class MainWorkbench : public Workbench {
   void showNewPicture();
   void showFrames(Refresh refresh);
   void storeSoon();
+  void restoreZoom();
 
   Session& session_;
   MainWindowShell& shell_;

@@ -81,6 +81,7 @@ ToolColumn::ToolColumn(MainWorkbench* workbench) : CblDialog(nullptr, {}), workb
     return {};
   });
   connect(&commands, &CommandRegistry::statesChanged, this, &ToolColumn::showSeparators);
+  connect(&commands, &CommandRegistry::statesChanged, this, [this] { showChangedHint(*this); });
 
   PreviewFeed* feed = &workbench_.feed();
   for (const auto& [id, view] : {std::pair<int, QuickView>(command::extremePoints, QuickView::brightest),

@@ -8,6 +8,7 @@ struct HostFacts {
   bool showsColors = false;  ///< it offers to display pixels in true colours
   HostMonitor monitor{};
   std::int16_t (*colorServices)(ColorServicesInfo*) = nullptr;
+  HostDisplayPixels displayPixels = nullptr;
 
   /// Our own launcher, in any of its modes.
   bool isStandaloneHost() const {

@@ -21,6 +21,16 @@ void dropName(FrameSettings& frame) {
   std::ranges::fill(frame.name, 0);
 }
 
+/// Retouching belongs to the place that it was done at, and a caption to its picture.
+void keepOwnWork(const FrameSettings& own, FrameSettings& copy) {
+  copy.cloneRecordId = own.cloneRecordId;
+  copy.cloneStrokesActive = own.cloneStrokesActive;
+  std::ranges::copy(own.redEyeMaskName, copy.redEyeMaskName);
+  copy.redEyeStrength = own.redEyeStrength;
+  copy.redEyeSoftness = own.redEyeSoftness;
+  if (own.iptcRecordId >= firstUserRecordId) copy.iptcRecordId = own.iptcRecordId;
+}
+
 TurnedBox insetBoxOf(const Quad& quad, int insetPercent) {
   const auto [corners, angle] = deskewQuad(quad);
   const DoubleRect upright = quadBoundsRect(corners);
@@ -68,17 +78,15 @@ bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlaci
 }
 
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
-                        TaggedRecordFile& deviceStore) {
+                        FrameSettings frame, TaggedRecordFile& deviceStore) {
   if (placing.geometry.isZoomed) {
     FrameList moved = frames;
     if (!quads.empty()) placeFrameOnQuad(moved.front(), quads.front(), placing);
     return moved;
   }
-  // Retouching belongs to the place that it was done at.
-  FrameSettings frame = frames.front();
-  frame.redEyeMaskName[0] = 0;
-  frame.cloneStrokesActive = 0;
-  frame.cloneRecordId = 0;
+  frame.iptcRecordId = frames.front().iptcRecordId;
+  frame.hasName = frames.front().hasName;
+  std::ranges::copy(frames.front().name, frame.name);
   FrameList found;
   for (const Quad& quad : quads) {
     if (!placeFrameOnQuad(frame, quad, placing)) continue;
@@ -90,16 +98,17 @@ FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, co
   return found.empty() ? frames : inPlaceOf(frames, found, deviceStore);
 }
 
-FrameList copySettingsToAllFrames(const FrameList& frames, TaggedRecordFile& deviceStore) {
+FrameList copySettingsToAllFrames(const FrameList& frames) {
   FrameList copies{frames.front()};
   for (auto own = std::next(frames.begin()); own != frames.end(); ++own) {
     FrameSettings& copy = copies.emplace_back(frames.front());
     dropName(copy);
+    keepOwnWork(*own, copy);
     copy.setUprightRect(own->scanRect());
     if (mustBeUpright(copy)) continue;
     copy.frameRect = own->frameRect;
     copy.rotationBox = own->rotationBox;
     copy.rotationAngle = own->rotationAngle;
   }
-  return inPlaceOf(frames, copies, deviceStore);
+  return copies;
 }

@@ -13,6 +13,7 @@ class FoundFrames : public testing::Test {
  protected:
   FoundFrames() {
     store.open(file.path());
+    fresh.resolution = 300;
     placing.geometry.area = {0, 0, 400, 300};
     placing.geometry.shown = {0, 0, 4, 3};
     for (const int record : {128, 129}) {
@@ -39,6 +40,7 @@ class FoundFrames : public testing::Test {
   TaggedRecordFile store;
   FramePlacing placing;
   FrameList frames;
+  FrameSettings fresh;
   const Quad askew = TestScan::boxAt({200, 150}, 200, 100, 8).corners();
 };
 
@@ -63,30 +65,36 @@ TEST_F(FoundFrames, AFrameIsTurnedInsetAndKeptInThePreview) {
 TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
   const std::vector quads{askew, quadFromRect({0, 0, 50, 40})};
   placing.geometry.isZoomed = true;
-  const FrameList zoomed = framesOnQuads(frames, quads, placing, store);
+  const FrameList zoomed = framesOnQuads(frames, quads, placing, fresh, store);
   EXPECT_LT(cornerError(cornersOf(zoomed.front()), askew), 0.01);
   EXPECT_EQ(zoomed.back(), frames.back());
 
   placing.geometry.isZoomed = false;
-  EXPECT_EQ(framesOnQuads(frames, {}, placing, store), frames) << "a search in vain costs nothing";
+  EXPECT_EQ(framesOnQuads(frames, {}, placing, fresh, store), frames) << "a search in vain costs nothing";
   EXPECT_EQ(store.recordIds("IPTF").size(), 2U);
 
-  const FrameList found = framesOnQuads(frames, quads, placing, store);
+  const FrameList found = framesOnQuads(frames, quads, placing, fresh, store);
   ASSERT_EQ(found.size(), 2U);
   EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),
-            std::tuple(128, 0, 0));
+            std::tuple(300, 0, 0));
   EXPECT_FALSE(found.front().hasName);
   EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
 }
 
-TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndShareRecordsSafely) {
+TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndEveryFramesOwnWork) {
   ASSERT_TRUE(placeFrameOnQuad(frames.back(), askew, placing));
-  FrameList copied = copySettingsToAllFrames(frames, store);
+  frames.front().cloneRecordId = 130;
+  frames.back().cloneRecordId = 131;
+  frames.back().cloneStrokesActive = 1;
+  textToField("Augen", frames.back().redEyeMaskName);
+  const FrameList copied = copySettingsToAllFrames(frames);
   EXPECT_EQ(copied.front(), frames.front());
   EXPECT_EQ(cornersOf(copied.back()), cornersOf(frames.back()));
   EXPECT_EQ(std::tuple(copied.back().resolution, copied.back().hasName), std::tuple(128, 0));
-  ASSERT_TRUE(deleteCurrentFrame(copied, store));
-  EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
+  EXPECT_EQ(
+      std::tuple(copied.back().cloneRecordId, copied.back().cloneStrokesActive, copied.back().iptcRecordId),
+      std::tuple(131, 1, 129));
+  EXPECT_EQ(textFromField(copied.back().redEyeMaskName), "Augen");
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ class It8Dialog : public CorrectionDialog {
         grid_(bench),
         gridInUse_(bench.useTool(grid_)) {
     setContent(it8Dialog());
-    showDlgItem(*this, useWmPro, bench.picture().isCameraRaw);
+    showDlgItem(*this, useWmPro, bench.picture().isSixteenBit);
     grid_.bringIntoView();
     const bool isAutomatic = bench.preferences().AutoIT8Calib;
     showStatus(stringText(isAutomatic ? Text::automaticCalibration : Text::calibrationInstructions));

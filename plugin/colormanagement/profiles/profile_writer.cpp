@@ -5,6 +5,7 @@
 
 #include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/lcms_handles.h"
+#include "colormanagement/profiles/profile_text.h"
 #include "platform/data_error.h"
 #include "tonal/lookup_table.h"
 
@@ -67,6 +68,14 @@ LcmsPipeline makeLookup(const MeasuredGrid& grid, const InputProfileOptions& opt
 }
 
 }  // namespace
+
+bool isOwnInputProfile(const CblIcmProfile& profile) {
+  const LcmsProfile opened = openColorProfile(profile);
+  if (!opened || cmsGetDeviceClass(opened.get()) != cmsSigInputClass) return false;
+  char copyright[128] = {};
+  cmsGetProfileInfoASCII(opened.get(), cmsInfoCopyright, "en", "US", copyright, sizeof copyright);
+  return std::string_view(copyright) == profileCopyright;
+}
 
 std::vector<std::byte> createProfileFromMeasurements(const MeasuredGrid& grid,
                                                      const InputProfileOptions& options) {

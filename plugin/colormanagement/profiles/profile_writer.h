@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "colormanagement/profiles/color_profile.h"
+
 /// Colours that a calibration found for a grid of device colours.
 struct MeasuredGrid {
   int nodes = 0;  ///< on each axis, 2 to 255
@@ -21,6 +23,9 @@ struct InputProfileOptions {
   std::array<std::vector<std::uint16_t>, 3> inputTables;
   bool isTransparency = false;
 };
+
+/// Whether `createProfileFromMeasurements` has made it, under whatever name it stands now.
+bool isOwnInputProfile(const CblIcmProfile& profile);
 
 /// An input profile for an image source. Throws `DataError` when the grid isn't complete.
 std::vector<std::byte> createProfileFromMeasurements(const MeasuredGrid& grid,

@@ -43,6 +43,17 @@ void runAutomaticCommand(MainWorkbench& workbench, const CommandCall& call) {
   workbench.editFrame([&](FrameSettings& frame) { resetHighlightShadow(frame, workbench.preferences()); });
 }
 
+/// The button shows what the automatic measures: a negative, or colours that have passed the input profile.
+CommandState automaticState(const Session& session) {
+  if (session.mode().negative)
+    return {.art = "image-automatic-negative", .hint = "Bild-Automatik für das umgewandelte Negativ"};
+  if (session.preferences().CMS_Input_to_Internal != InputMatching::profile ||
+      !session.image().profile.isValid())
+    return {};
+  return {.art = "image-automatic-profile",
+          .hint = "Bild-Automatik (Licht-Tiefen-Mitten-Optimierung), mit Eingabeprofil"};
+}
+
 }  // namespace
 
 void correctFrameIfPossible(MainWorkbench& workbench) {
@@ -80,7 +91,8 @@ void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {
   workbench.commands().add(command::imageAutomatic,
                            {.run = [&](const CommandCall& call) { runAutomaticCommand(workbench, call); },
                             .needs = Needs::tonalFrame,
-                            .isTool = true});
+                            .isTool = true,
+                            .state = [&] { return automaticState(workbench.session()); }});
   QObject::connect(&workbench, &MainWorkbench::prescanFinished, &workbench, [&] {
     const FrameSettings& frame = workbench.frame();
     if (!workbench.preferences().Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;

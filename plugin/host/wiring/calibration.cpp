@@ -2,6 +2,7 @@
 
 #include "calibration/ui/it8_dialog.h"
 #include "cameraraw/camera_raw_reader.h"
+#include "colormanagement/profiles/profile_writer.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/source/profile_input.h"
@@ -35,14 +36,30 @@ void calibrate(MainWorkbench& workbench) {
   if (runIt8CalibrationDialog(workbench, links)) showNewProfile(workbench);
 }
 
+/// Tells whether a calibration is in effect. It is asked at every step of a drag, so it reads a profile once.
+class CalibrationMark {
+ public:
+  bool operator()(const Session& session) {
+    if (session.mode().negative) return false;
+    if (session.preferences().CMS_Input_to_Internal == InputMatching::calibration) return true;
+    if (const CblIcmProfile& profile = session.image().profile; !profile.isSameAs(profile_)) {
+      profile_ = profile;
+      isOwn_ = isOwnInputProfile(profile);
+    }
+    return isOwn_;
+  }
+
+ private:
+  CblIcmProfile profile_;
+  bool isOwn_ = false;
+};
+
 }  // namespace
 
 void wireCalibration(MainWorkbench& workbench) {
-  const auto state = [&] {
-    const CblIcmProfile& profile = workbench.session().image().profile;
+  const auto state = [&workbench, isCalibrated = CalibrationMark()]() mutable {
     return CommandState{.isEnabled = workbench.picture().isColor && !workbench.picture().mode.negative,
-                        .isInUse = profile.isValidFile() &&
-                                   profile.getPath() == workbench.preferences().CMS_Last_Calib_Reflective};
+                        .isInUse = isCalibrated(workbench.session())};
   };
   workbench.commands().add(command::it8Calibration,
                            {.run = [&](const CommandCall&) { calibrate(workbench); }, .state = state});

@@ -98,9 +98,13 @@ class PipetteDock : public QObject {
     std::vector<PipetteLinks::Space> spaces;
     for (int index = 0; index < readoutSpaceCount; ++index) {
       const auto space = ReadoutSpace(index);
-      spaces.push_back({readoutSpaceName(space), readoutLabels(space), space == ReadoutSpace::grey});
+      spaces.push_back({readoutSpaceName(space), readoutLabels(space)});
     }
-    return {[this] { return pointsOnPreview(); }, spaces, std::bind_front(&PipetteDock::read, this)};
+    const auto asDelivered = [this](const ColorReading& reading, int space) {
+      return reader().asDelivered(reading, workbench_.frame(), ReadoutSpace(space));
+    };
+    return {[this] { return pointsOnPreview(); }, spaces, asDelivered,
+            std::bind_front(&PipetteDock::read, this)};
   }
 
   std::vector<Point> pointsOnPreview() const {
@@ -112,10 +116,14 @@ class PipetteDock : public QObject {
     return pixels;
   }
 
-  PipetteLinks::Numbers read(RgbColor color, int space) {
+  ColorReader& reader() {
     const Session& session = workbench_.session();
     if (!reader_) reader_.emplace(session.preferences(), session.workingSpace(), session.host());
-    ColorReadout readout = reader_->read(color, ReadoutSpace(space));
+    return *reader_;
+  }
+
+  PipetteLinks::Numbers read(RgbColor color, int space) {
+    ColorReadout readout = reader().read(color, ReadoutSpace(space));
     return {std::move(readout.values), readout.printedInstead};
   }
 

@@ -27,7 +27,7 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
     return true;
   }
   workbench.replaceFrames(framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
-                                        workbench.deviceStore()));
+                                        workbench.furtherFrame(), workbench.deviceStore()));
   return !quads.empty();
 }
 
@@ -59,7 +59,7 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 
   const int chosen = choosePopupEntry(*workbench.window(), place, entries);
   if (chosen == copyEntry) {
-    workbench.replaceFrames(copySettingsToAllFrames(workbench.frames(), workbench.deviceStore()));
+    workbench.replaceFrames(copySettingsToAllFrames(workbench.frames()));
   } else if (chosen != 0 && !findFrames(workbench, layouts.at(chosen - 1))) {
     showAlertDialog(workbench.window(), AlertIcon::information, stringText(Text::noFrameFound));
   }

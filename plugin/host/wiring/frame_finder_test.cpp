@@ -40,6 +40,13 @@ TEST_F(WiredFrameFinder, AJobGetsEveryPictureFramedAndTheFirstCorrected) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return workbench.frame().toneBlocks[2].highlight < 128; }, 60000));
 }
 
+TEST_F(WiredFrameFinder, FoundFramesInheritNeitherTheLevelsNorTheTurnOfTheBed) {
+  workbench.editFrame([](FrameSettings& bed) { bed.toneBlocks[1].shadow = 50, bed.quarterTurns = 1; });
+  ASSERT_TRUE(commands.run(findAllFramesCommand));
+  EXPECT_EQ(workbench.frame().toneBlocks[1].shadow, 0);
+  EXPECT_EQ(workbench.frame().quarterTurns, 0);
+}
+
 TEST_F(WiredFrameFinder, ATargetIsTheLargestAreaWithoutTheInset) {
   findTargetFrame(workbench);
   ASSERT_EQ(workbench.frames().size(), 1U);

@@ -1,5 +1,6 @@
 #include "host/wiring/help.h"
 
+#include <QTimer>
 #include <QWidget>
 
 #include "mainwindow/help/help_menu.h"
@@ -19,4 +20,6 @@ void wireHelp(MainWorkbench& workbench) {
   };
   add(command::quickStart, help_topic::quickStart);
   add(command::introduction, help_topic::introduction);
+  QWidget* window = workbench.window();
+  QTimer::singleShot(0, window, [window] { showFirstLaunchMovie(*window); });
 }

@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <string>
 
-namespace {
+#include "settings/frames/frame_fields.h"
 
-template <auto... fields>
-void copyFields(const FrameSettings& source, FrameSettings& target) {
-  ((target.*fields = source.*fields), ...);
-}
+namespace {
 
 /// Sets `id` to that of a new copy of the record, or to none when there is nothing to copy.
 bool copyRecord(TaggedRecordFile& store, RecordType type, std::int32_t original, std::int32_t idLimit,
@@ -31,13 +28,12 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
   copyFields<&F::qualityFactor, &F::screenRuling, &F::resolution, &F::bitDepth, &F::colorMode, &F::scaleX,
              &F::scaleY, &F::flipX, &F::flipY, &F::quarterTurns, &F::rawOutput, &F::keepInfrared>(source,
                                                                                                   target);
-  copyFields<&F::lineArtScreen, &F::filterReserve, &F::filterMode, &F::usmThreshold, &F::usmStrength,
-             &F::usmSharpenUpTo, &F::filterReserveWord, &F::usmSoftShadows, &F::usmRadiusClass,
-             &F::usmLightEdge, &F::usmDarkEdge, &F::usmOversharpen, &F::sharpenParamA, &F::sharpenParamB,
-             &F::inputScreen, &F::defectRemovalMode>(source, target);
+  copyFilterFields(source, target);
+  copyFields<&F::lineArtScreen, &F::defectRemovalMode>(source, target);
   copyFields<&F::toneBlocks, &F::invert, &F::originalType, &F::globalCorrectionSetting, &F::histogramSetting,
              &F::fixpointPositions, &F::cm6SectorBytes, &F::cm6SectorExtras, &F::cm6Gains, &F::reserved92,
-             &F::colorMatrix, &F::selectiveKind, &F::cm12Values>(source, target);
+             &F::colorMatrix, &F::selectiveKind, &F::cm12Values, &F::colorLayers, &F::sixColorShift>(source,
+                                                                                                     target);
   copyFields<&F::filmProfileId, &F::filmExposure, &F::filmParameters, &F::filmConversionFlag,
              &F::filmMakerCode, &F::filmChannelGains, &F::filmMode>(source, target);
   copyFields<&F::fastScan, &F::focusMode, &F::useCalibration, &F::sourceParamA, &F::sourceParamB,
@@ -48,7 +44,6 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
 
 bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& target,
                                TaggedRecordFile& deviceStore) {
-  target.colorLayers = source.colorLayers;
   target.defectSettings = source.defectSettings;
   return copyRecord(deviceStore, "IPTF", source.iptcRecordId, 65536, "IPTC_", target.iptcRecordId) &&
          copyRecord(deviceStore, "PCLF", source.cloneRecordId, 32768, "PixelCloning_", target.cloneRecordId);

@@ -5,7 +5,7 @@
 
 /// Gives `target` the output settings and corrections of `source`. Its place, name and records stay.
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target);
-/// Also the layers of colour correction and dust removal, and copies of the IPTC and cloning records. The
+/// Also the layers of dust removal, and copies of the IPTC and cloning records. The
 /// records that `target` named before are not touched. False when the store has no room for the copies.
 bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& target,
                                TaggedRecordFile& deviceStore);

@@ -106,7 +106,7 @@ void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF prev
     return;
   }
   const std::optional<FrameSettings> dropped = readDraggedFrame(data);
-  if (!dropped || workbench.preview().isEmpty()) return;
+  if (!dropped || workbench.preview().isEmpty() || !workbench.mayLeavePicture()) return;
 
   FrameList arrived{*dropped};
   validateFrames(arrived, workbench.session().frameRules());

@@ -159,12 +159,7 @@ void FrameTool::drawNewFrame(const PreviewPointer& pointer) {
     return workbench_.changeFrame(withShape(workbench_.frame(), {band}), Refresh::live);
   }
   FrameList frames = gesture_->before;
-  FrameSettings frame = withShape(workbench_.session().newFrame(), {band});
-  frame.cloneRecordId = frame.iptcRecordId = 0;
-  frame.filmProfileId = frames.front().filmProfileId;
-  frame.filmExposure = frames.front().filmExposure;
-  frame.filmMakerCode = frames.front().filmMakerCode;
-  frames.push_front(frame);
+  frames.push_front(withShape(workbench_.furtherFrame(), {band}));
   workbench_.replaceFrames(std::move(frames));
 }
 

@@ -6,6 +6,8 @@
 #include <algorithm>
 
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "widgets/controls/hyperlink.h"
 #include "widgets/standard/alerts.h"
@@ -28,15 +30,22 @@ void tellFileIsMissing(const HelpLinks& links, const HelpChoice& choice, QWidget
       .runModal();
 }
 
+void openHelpFile(HelpKind kind, const std::string& path, QWidget& owner) {
+  if (QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(path)))) return;
+  showError(fillText(kind == HelpKind::document ? Text::noPdfReader : Text::noMoviePlayer, {path}), &owner);
+}
+
 void open(const HelpLinks& links, const HelpChoice& choice, QWidget& owner) {
   const std::string path = links.path(choice.kind, choice.key);
-  if (!fileExists(path)) return tellFileIsMissing(links, choice, owner);
-  if (QDesktopServices::openUrl(QUrl::fromLocalFile(QString::fromStdString(path)))) return;
-  showError(fillText(choice.kind == HelpKind::document ? Text::noPdfReader : Text::noMoviePlayer, {path}),
-            &owner);
+  fileExists(path) ? openHelpFile(choice.kind, path, owner) : tellFileIsMissing(links, choice, owner);
 }
 
 }  // namespace
+
+void showFirstLaunchMovie(QWidget& owner) {
+  const std::string path = joinPath(getAppDataFolder(), "FirstLaunchMovie.mov");
+  if (fileExists(path)) openHelpFile(HelpKind::movie, path, owner);
+}
 
 std::vector<HelpChoice> helpChoices(const HelpLinks& links, const std::vector<HelpMenuEntry>& entries) {
   const bool isMixed =

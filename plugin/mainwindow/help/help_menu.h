@@ -16,3 +16,6 @@ std::vector<HelpChoice> helpChoices(const HelpLinks& links, const std::vector<He
 bool hasHelp(const HelpLinks& links, int topic);
 /// Opens the topic's file with the desktop's program for it; of several, the one that the user chooses.
 void showHelpMenu(const HelpLinks& links, int topic, QWidget& owner);
+
+/// Plays the movie that an installation may have left among the user's data.
+void showFirstLaunchMovie(QWidget& owner);

@@ -4,6 +4,7 @@
 #include <QDockWidget>
 #include <QLineEdit>
 
+#include "colormanagement/profiles/standard_profiles.h"
 #include "mainwindow/palette/densitometer/densitometer_page.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/palette/frame_page.h"
@@ -11,6 +12,7 @@
 #include "mainwindow/palette/size_panel.h"
 #include "mainwindow/palette/stored_sets.h"
 #include "mainwindow/test_window.h"
+#include "pipeline/preview/frame_look.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
@@ -152,8 +154,13 @@ TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {
   click(palette, command::selectiveColor);
   choose(framePage, mode, 2);
   click(palette, command::selectiveColor);
-  EXPECT_EQ(calls,
-            (std::vector<int>{command::filterDialog, 1, command::selectiveColor, command::greyConversion}));
+  // Its key arrives while the selective correction is disabled.
+  commands.add(command::selectiveColor,
+               {.run = {}, .state = [] { return CommandState{.isEnabled = false}; }});
+  window.sendCommand(command::selectiveColor);
+  QCoreApplication::processEvents();
+  EXPECT_EQ(calls, (std::vector<int>{command::filterDialog, 1, command::selectiveColor,
+                                     command::greyConversion, command::greyConversion}));
 }
 
 TEST_F(PaletteTest, ASettingsSetFitsAFrameOfAnyPlaceAndName) {
@@ -240,6 +247,23 @@ TEST_F(PaletteTest, TheDensitometerFollowsPointerAndCorrections) {
     EXPECT_EQ(table.rows().size(), rows);
   }
   EXPECT_EQ(table.rows().at(0).before, red);
+}
+
+TEST_F(PaletteTest, AnUncorrectedGreyReadsAlikeBeforeAndAfterWithAnyGreyProfile) {
+  workbench.editPreferences([](PreferencesRecord& changed) {
+    changed.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
+    changed.CMS_Profile_Grey = standardProfilePath(StandardProfile::grey);
+  });
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
+  ColorReader reader(session.preferences(), session.workingSpace(), session.host());
+  const RgbColor level{20, 20, 20},
+      inWorkingSpace = workingColorsOfGrey(ColorSettings(session.preferences(), false))[level.red];
+  ASSERT_GT(std::abs(inWorkingSpace.red - level.red), 5);
+  for (const ReadoutSpace space : {ReadoutSpace::rgb, ReadoutSpace::grey}) {
+    const auto [before, after] = reader.asDelivered({inWorkingSpace, level}, workbench.frame(), space);
+    EXPECT_NEAR(before.red, after.red, 1);
+    EXPECT_EQ(after, space == ReadoutSpace::grey ? level : inWorkingSpace);
+  }
 }
 
 TEST_F(PaletteTest, ColoursAreReadInEverySpace) {

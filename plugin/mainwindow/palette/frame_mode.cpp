@@ -71,3 +71,18 @@ void applyScanMode(FrameSettings& frame, FrameMode mode, const DeviceDescription
   size.clampResolution();
   frame = size.frame();
 }
+
+std::string sideEffectOfMode(const FrameSettings& before, const FrameSettings& after) {
+  if (isLineArt(after)) {
+    const bool dropsAny =
+        before.rotationAngle != after.rotationAngle || before.filterMode != after.filterMode;
+    return dropsAny
+               ? "Strich kennt weder Winkel noch Filter: Der Rahmen steht jetzt gerade und hat keinen Filter."
+               : "";
+  }
+  const auto isAsForGrey = [&](const ChannelCurveBlock& block) { return block == after.toneBlocks.front(); };
+  if (isColorFrame(before) == isColorFrame(after) || isLineArt(before) || isUnprocessed(after) ||
+      std::ranges::all_of(after.toneBlocks, isAsForGrey))
+    return {};
+  return "Grau hat eigene Tonwerte: Lichter, Tiefen und Gradation gelten für Grau und Farbe getrennt.";
+}

@@ -19,3 +19,6 @@ constexpr bool isRawMode(FrameMode mode) {
 /// Also drops what the mode can't have. `qualityFactor` is what a frame gets that is line art no longer.
 void applyScanMode(FrameSettings& frame, FrameMode mode, const DeviceDescription& device,
                    double qualityFactor);
+
+/// Tells the user what a change of mode has taken from the frame. The text is empty when that is nothing.
+std::string sideEffectOfMode(const FrameSettings& before, const FrameSettings& after);

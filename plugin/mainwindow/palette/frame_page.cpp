@@ -19,7 +19,14 @@
 
 namespace {
 
-enum FramePageItem { filter = 1032, mode = 1033, settings = 1034, imageType = 1045, sizes = 1215, name = 1234 };
+enum FramePageItem {
+  filter = 1032,
+  mode = 1033,
+  settings = 1034,
+  imageType = 1045,
+  sizes = 1215,
+  name = 1234
+};
 
 /// By `EblFilterMode`.
 constexpr std::array filterTexts{Text::noFilter,
@@ -103,10 +110,13 @@ void FramePage::keyPressEvent(QKeyEvent* event) {
 
 void FramePage::chooseMode() {
   deleteDefectMaskFiles(imageSourceKind);
+  const FrameSettings before = workbench_.frame();
   workbench_.editFrame([this](FrameSettings& frame) {
     applyScanMode(frame, FrameMode(comboGetSelection(*this, mode) - 1), workbench_.session().device(),
                   workbench_.preferences().General_Q_Factor);
   });
+  if (const std::string note = sideEffectOfMode(before, workbench_.frame()); !note.empty())
+    workbench_.shell().showNote(note);
 }
 
 void FramePage::chooseFilter() {

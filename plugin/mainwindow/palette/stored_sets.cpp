@@ -8,6 +8,7 @@
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "settings/frames/frame_check.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 
@@ -72,6 +73,18 @@ FrameList frameWithSettings(const RecordBytes& record, const Session& session) {
   return applySettingsRecord(record, frame, true) ? fittedToPicture({frame}, session) : FrameList();
 }
 
+/// A set brings its resolution along, while the scale may go on saying "100 %".
+void tellOfOtherPixelCount(MainWorkbench& workbench, const FrameSettings& changed) {
+  const auto pixelsOf = [&](const FrameSettings& frame) {
+    const PixelSize size = frameGeometry(frame, workbench.session().device()).delivered;
+    return std::to_string(size.width) + " x " + std::to_string(size.height);
+  };
+  const std::string before = pixelsOf(workbench.frame()), after = pixelsOf(changed);
+  if (before != after)
+    workbench.shell().showNote("Mit diesen Einstellungen hat das Bild " + after + " statt " + before +
+                               " Pixel.");
+}
+
 /// The marks of the tool buttons only follow from the rest.
 bool haveSameSettings(const FrameList& first, const FrameList& second) {
   const auto unmarked = [](FrameSettings frame) {
@@ -92,6 +105,7 @@ Presets settingsSets(MainWorkbench& workbench) {
               [&](const RecordBytes& record) {
                 const FrameList changed = frameWithSettings(record, session);
                 if (changed.empty()) return;
+                tellOfOtherPixelCount(workbench, changed.front());
                 workbench.backupFrameSettings();
                 workbench.changeFrame(changed.front(), Refresh::settled);
               },

@@ -8,6 +8,7 @@
 #include "mainwindow/frames/frame_drag.h"
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/host_display.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
@@ -61,7 +62,8 @@ PreviewCanvas::PreviewCanvas(MainWorkbench* workbench)
 void PreviewCanvas::showPreview() {
   const RenderedPreview& rendered = workbench_.feed().rendered();
   if (!rendered.screen) held_ = nullptr;
-  setPicture(rendered.screen ? sharedImage(rendered.screen) : QImage());
+  setPicture(rendered.screen ? displayThroughHost(workbench_.session(), sharedImage(rendered.screen))
+                             : QImage());
   // One that was made for this room is shown pixel for pixel; another is stretched until that one is there.
   if (rendered.screen && rendered.pictures.geometry.area == workbench_.zoom().geometry().area) setZoom(1);
   // The densitometer reads the marked place, unless the user points at another.

@@ -20,6 +20,8 @@ class PreviewZoom : public QObject {
   /// Without pixels while there is no room.
   PreviewGeometry geometry() const { return geometryOf(area_); }
   bool isZoomed() const { return area_.has_value(); }
+  /// What was asked to be shown; the whole picture has none.
+  const std::optional<DoubleRect>& area() const { return area_; }
   int percent() const { return percentOf(geometry()); }
   ZoomRange range() const { return {.base = percentOf(geometryOf({}))}; }
 

@@ -14,6 +14,23 @@ bool isLength(double length) {
   return length > 0 && std::isfinite(length);
 }
 
+struct PreviewBoxRecord {
+  std::int32_t version = 1;
+  ReservedBytes<4> reserved4{};
+  DoubleRect box;
+  std::uint8_t isSet = 1;
+  ReservedBytes<7> reserved41{};
+};
+static_assert(sizeof(PreviewBoxRecord) == 48);
+constexpr RecordType previewBoxType = "PvBx";
+
+std::int32_t previewBoxId(const ScanMode& mode) {
+  constexpr std::int32_t firstOptionId = 130, forNegatives = 50;
+  const std::int32_t id =
+      mode.option ? firstOptionId + std::max(*mode.option, 0) : firstId + mode.transparency;
+  return id + (mode.negative ? forNegatives : 0);
+}
+
 int loadToolState(const TaggedRecordFile& store, RecordType type, std::uint8_t usual, std::uint8_t highest) {
   std::uint8_t state = usual;
   store.readRecord(type, firstId, state);
@@ -56,6 +73,22 @@ bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientat
   TaggedRecordFile::Changes changes(deviceStore);
   deviceStore.deleteRecordsInIdRange("PvOt");
   return deviceStore.writeRecord("PvOt", firstId, orientation, "pPreviewOrientation") && changes.save();
+}
+
+std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, const ScanMode& mode) {
+  PreviewBoxRecord record;
+  if (!deviceStore.readRecord(previewBoxType, previewBoxId(mode), record)) return std::nullopt;
+  const DoubleRect& box = record.box;
+  const bool isSound =
+      record.version == 1 && std::isfinite(box.x + box.y) && isLength(box.width) && isLength(box.height);
+  return isSound ? std::optional(box) : std::nullopt;
+}
+
+bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode,
+                    const std::optional<DoubleRect>& box) {
+  const std::int32_t id = previewBoxId(mode);
+  if (!box) return deviceStore.deleteRecordsInIdRange(previewBoxType, id, id);
+  return deviceStore.writeRecord(previewBoxType, id, PreviewBoxRecord{.box = *box}, "PreviewBox");
 }
 
 bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters) {

@@ -20,6 +20,11 @@ bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& posi
 std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore);
 bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation);
 
+/// The part of the picture that the preview was zoomed to in this mode, in inches.
+std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, const ScanMode& mode);
+bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode,
+                    const std::optional<DoubleRect>& box);
+
 /// What the stored preview picture was made with.
 struct PreviewParameters {
   FrameSettings frame;

@@ -77,16 +77,25 @@ class DialogHints : public QObject {
     return special ? *special : getTableHint(dialogId_, id);
   }
 
+  void showChanged() {
+    if (!pointedAt_ || hint(*pointedAt_).text == shown_.text) return;
+    shown_ = hint(*pointedAt_);
+    showInHintBox(shown_);
+  }
+
   bool eventFilter(QObject* watched, QEvent* event) override {
     switch (event->type()) {
       case QEvent::Enter:
-        showInHintBox(hint(dialog_.findItemId(static_cast<QWidget*>(watched))));
+        pointedAt_ = dialog_.findItemId(static_cast<QWidget*>(watched));
+        shown_ = hint(*pointedAt_);
+        showInHintBox(shown_);
         return false;
       case QEvent::MouseMove:
         if (childOf<PartHints>(*watched))
           showInHintBox(hintAt(*watched, static_cast<QMouseEvent*>(event)->pos()));
         return false;
       case QEvent::Leave:
+        pointedAt_.reset();
         showInHintBox({});
         return false;
       case QEvent::ToolTip:
@@ -106,6 +115,8 @@ class DialogHints : public QObject {
   const CblDialog& dialog_;
   int dialogId_;
   HintRule rule_;
+  std::optional<int> pointedAt_;
+  Hint shown_;
 };
 
 }  // namespace
@@ -117,6 +128,10 @@ void registerDialogToolTips(CblDialog& dialog, int dialogId, HintRule rule) {
 Hint getHintText(const CblDialog& dialog, int id) {
   auto* hints = childOf<DialogHints>(dialog);
   return hintOverride.value_or(hints ? hints->hint(id) : Hint());
+}
+
+void showChangedHint(const CblDialog& dialog) {
+  if (auto* hints = childOf<DialogHints>(dialog)) hints->showChanged();
 }
 
 Hint getTableHint(int dialogId, int id) {

@@ -28,6 +28,9 @@ void registerDialogToolTips(CblDialog& dialog, int dialogId, HintRule rule = {})
 /// The hint that `dialog` has for an item now; empty when there is none.
 Hint getHintText(const CblDialog& dialog, int id);
 
+/// For a hint that may have changed while the pointer rests on its item.
+void showChangedHint(const CblDialog& dialog);
+
 /// A row of the table of tool tips, such as one for a state or a part of an item.
 Hint getTableHint(int dialogId, int id);
 

@@ -95,7 +95,7 @@ CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
   middle->addWidget(content_, 1);
   middle->addLayout(status);
   setHintBox([window = QPointer(this)](const Hint& hint) {
-    if (window) window->showHint(hint);
+    if (window && window->hintLasts_.hasExpired()) window->showHint(hint);
   });
 }
 
@@ -107,7 +107,14 @@ void CblMainWindow::setStatusItems(const Nodes& items) {
   fill(*statusItems_, row(items));
 }
 
+void CblMainWindow::showLastingHint(const Hint& hint) {
+  constexpr std::chrono::seconds readingTime{6};
+  showHint(hint);
+  hintLasts_.setRemainingTime(readingTime);
+}
+
 void CblMainWindow::showHint(const Hint& hint) {
+  hintLasts_.setRemainingTime(0);
   QPalette colors = palette();
   colors.setColor(QPalette::WindowText, hint.attention ? attentionColor : quietTextColor);
   hint_->setPalette(colors);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <string>
 #include <vector>
@@ -28,6 +29,8 @@ class CblMainWindow : public CblDialog {
   /// They stand in the status line, before the hint, and are items of this window.
   void setStatusItems(const Nodes& items);
   void showHint(const Hint& hint);
+  /// For some seconds the hints of the controls under the pointer don't replace this one.
+  void showLastingHint(const Hint& hint);
 
   /// Attaches `content`, usually a `CblDialog`, below the docks that are there, and owns it. The user can
   /// tear it off, and close it if it is `closable`. `name` stands for it in the stored layout. Keys that it
@@ -52,5 +55,6 @@ class CblMainWindow : public CblDialog {
   QWidget* content_;
   QWidget* statusItems_;
   QLabel* hint_;
+  QDeadlineTimer hintLasts_{0};
   std::vector<QPointer<QDockWidget>> hiddenWithWindow_;
 };

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 TEST(GlobalDialog, EachRangeKeepsItsOwnCastUntilAllAreSelected) {
   TestWorkbench bench;
-  bench.options.General_Colour_Model_RGBModel = true;
+  bench.options.General_Colour_Model_RGB = true;
   const FrameSettings before = bench.frame();
   int stepSize = 0;
   Global dialog(bench, stepSize);

@@ -1,7 +1,9 @@
 #include "mainwindow/palette/densitometer/color_readout.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "pipeline/preview/frame_look.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 #include "session/host_colors.h"
@@ -38,6 +40,21 @@ std::vector<std::string> readoutLabels(ReadoutSpace space) {
 ColorReader::ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space,
                          const HostFacts& host)
     : preferences_(preferences), space_(space), host_(host) {}
+
+ColorReading ColorReader::asDelivered(const ColorReading& reading, const FrameSettings& frame,
+                                      ReadoutSpace space) {
+  const ColorReading grey{asGrey(reading.before), asGrey(reading.after)};
+  if (isColorFrame(frame)) return space == ReadoutSpace::grey ? grey : reading;
+  // Before the corrections a colour is one of the working space; after them it is a level of the grey
+  // profile.
+  if (!colorsOfGrey_) colorsOfGrey_ = workingColorsOfGrey(ColorSettings(preferences_, false));
+  const auto& colors = *colorsOfGrey_;
+  const auto nearest = std::ranges::min_element(
+      colors, {}, [&](RgbColor color) { return std::abs(asGrey(color).red - grey.before.red); });
+  if (space != ReadoutSpace::grey) return {*nearest, colors[grey.after.red]};
+  const auto level = std::uint8_t(nearest - colors.begin());
+  return {{level, level, level}, grey.after};
+}
 
 ColorReadout ColorReader::read(RgbColor color, ReadoutSpace space) {
   switch (space) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <string>
@@ -10,6 +11,7 @@
 #include "imaging/bitmap.h"
 #include "session/host_facts.h"
 #include "tonal/level_numbers.h"
+#include "workbench/workbench.h"
 
 /// As `General_Colour_Model` numbers them.
 enum class ReadoutSpace { rgb, cmyk, lab, cmy, hsl, grey, lch };
@@ -32,6 +34,8 @@ class ColorReader {
  public:
   ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space, const HostFacts& host);
 
+  /// The colours of a reading as they are put into numbers of `space`.
+  ColorReading asDelivered(const ColorReading& reading, const FrameSettings& frame, ReadoutSpace space);
   ColorReadout read(RgbColor color, ReadoutSpace space);
 
  private:
@@ -41,6 +45,7 @@ class ColorReader {
   PreferencesRecord preferences_;
   WorkingSpace space_;
   HostFacts host_;
+  std::optional<std::array<RgbColor, 256>> colorsOfGrey_;
   std::unique_ptr<const LabTables> lab_;
   /// Null when the host separates.
   std::optional<std::unique_ptr<const Separation>> separation_;

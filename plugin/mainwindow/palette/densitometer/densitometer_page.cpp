@@ -9,7 +9,6 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/preview/preview_feed.h"
-#include "pipeline/preview/frame_look.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/controls/help_button.h"
@@ -222,7 +221,6 @@ void DensitometerPage::followPreferences() {
   const Session& session = workbench_.session();
   reader_.emplace(session.preferences(), session.workingSpace(), session.host());
   isOutputCmyk_ = isOutputCmyk(session.preferences());
-  colorsOfGrey_ = workingColorsOfGrey(ColorSettings(session.preferences(), session.mode().transparency));
   followView();
 }
 
@@ -282,12 +280,6 @@ std::optional<Point> DensitometerPage::measuredPixel() const {
   return previewPixelAt(position);
 }
 
-/// The levels of a grey frame are those of the grey profile.
-RgbColor DensitometerPage::asDelivered(RgbColor color) const {
-  if (readoutSpace() == ReadoutSpace::grey) return asGrey(color);
-  return isColorFrame(workbench_.frame()) ? color : colorsOfGrey_[asGrey(color).red];
-}
-
 /// The last place stays measured, so that it can be watched while a correction is made.
 void DensitometerPage::measure() {
   if (!isVisible()) return;
@@ -305,7 +297,7 @@ void DensitometerPage::measure() {
   bool isOutOfGamut = false;
   swatch_ = {};
   if (colors) {
-    colors = {asDelivered(colors->before), asDelivered(colors->after)};
+    colors = reader_->asDelivered(*colors, workbench_.frame(), readoutSpace());
     const ColorReadout before = reader_->read(colors->before, readoutSpace()),
                        after = reader_->read(colors->after, readoutSpace());
     for (std::size_t index = 0; index < rows.size(); ++index) {

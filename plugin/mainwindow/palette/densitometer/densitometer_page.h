@@ -34,7 +34,6 @@ class DensitometerPage : public CblDialog {
   void followPreferences();
   void followPreview();
   void followView();
-  RgbColor asDelivered(RgbColor color) const;
   void measure();
   void showButtons();
   void paintCloseUp(QPainter& painter, QSize size) const;
@@ -44,7 +43,6 @@ class DensitometerPage : public CblDialog {
   MainWorkbench& workbench_;
   std::optional<ColorReader> reader_;
   bool isOutputCmyk_ = false;
-  std::array<RgbColor, 256> colorsOfGrey_{};
   std::optional<DoublePoint> place_;  ///< where the pointer was last, in inches
   QImage swatch_;                     ///< before, after and printed, as the monitor must get them
   ScreenPicture wholePicture_;        ///< from before the zoom

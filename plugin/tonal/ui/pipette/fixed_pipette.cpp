@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "tonal/level_numbers.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/popup.h"
@@ -17,7 +16,8 @@ FixedPipette::FixedPipette(ToneTools& tools, PipetteLinks links)
     : CblDialog(nullptr, "Fixierte Pipette"), tools_(tools), links_(std::move(links)) {
   const auto panelOf = [](int point) { return control<PipettePanel>(firstPanel + point); };
   setContent(table({row({panelOf(0), panelOf(1)}), row({panelOf(2), panelOf(3)})}));
-  registerDialogToolTips(*this, fixedPipetteTips, [](int) { return getTableHint(fixedPipetteTips, firstPanel); });
+  registerDialogToolTips(*this, fixedPipetteTips,
+                         [](int) { return getTableHint(fixedPipetteTips, firstPanel); });
   for (int point = 0; point < mostPoints; ++point) {
     auto* shown = item<PipettePanel>(*this, firstPanel + point);
     setPartHints(*shown, [shown](QPoint place) {
@@ -79,7 +79,6 @@ PipetteReadout FixedPipette::readoutOf(int point, const std::optional<ColorReadi
   const PipetteLinks::Space& space = links_.spaces.at(spaceOf(point));
   PipetteReadout readout{point + 1, point == active_, space.name, space.labels};
   if (!colors) return readout;
-  const bool isGrey = space.isGrey || tools_.workbench().frame().colorMode != FrameColorMode::color;
   const auto onScreen = [&](RgbColor color) {
     Bitmap pixel(1, 1, 24);
     fillDib(pixel, color);
@@ -87,14 +86,15 @@ PipetteReadout FixedPipette::readoutOf(int point, const std::optional<ColorReadi
     return RgbColor{std::uint8_t(qRed(shown)), std::uint8_t(qGreen(shown)), std::uint8_t(qBlue(shown))};
   };
   const auto addColumn = [&](RgbColor color) {
-    if (isGrey) color = asGrey(color);
     PipetteLinks::Numbers numbers = links_.read(color, spaceOf(point));
     readout.columns.push_back({onScreen(color), std::move(numbers.values)});
     readout.printedInstead = numbers.printedInstead;
   };
-  addColumn(colors->before);
-  if (point < std::ssize(references_) && references_[point]) addColumn(*references_[point]);
-  addColumn(colors->after);
+  const ColorReading delivered = links_.asDelivered(*colors, spaceOf(point));
+  addColumn(delivered.before);
+  if (point < std::ssize(references_) && references_[point])
+    addColumn(links_.asDelivered({colors->before, *references_[point]}, spaceOf(point)).after);
+  addColumn(delivered.after);
   if (readout.printedInstead) readout.printedInstead = onScreen(*readout.printedInstead);
   return readout;
 }

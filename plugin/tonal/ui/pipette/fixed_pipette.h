@@ -14,7 +14,6 @@ struct PipetteLinks {
   struct Space {
     std::string name;
     std::vector<std::string> labels;
-    bool isGrey = false;
   };
   struct Numbers {
     std::vector<int> values;
@@ -25,6 +24,8 @@ struct PipetteLinks {
   std::function<std::vector<Point>()> points;
   /// In the order of `Internal_fixPipColMod`.
   std::vector<Space> spaces;
+  /// The colours that the numbers of a space are made of; for grey they differ from those that were read.
+  std::function<ColorReading(const ColorReading& reading, int space)> asDelivered;
   std::function<Numbers(RgbColor color, int space)> read;
 };
 

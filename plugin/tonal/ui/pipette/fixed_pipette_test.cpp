@@ -1,5 +1,6 @@
 #include "tonal/ui/pipette/fixed_pipette.h"
 
+#include "tonal/level_numbers.h"
 #include "tonal/ui/test_tones.h"
 
 namespace {
@@ -9,10 +10,15 @@ class MeasuringPoints : public ToneDialogTest {
   PipettePanel& panel(int point) { return *item<PipettePanel>(pipette, FixedPipette::firstPanel + point); }
 
   std::vector<Point> points{{0, 0}, {100, 100}, {-5, 0}};
-  FixedPipette pipette{tools,
-                       {.points = [this] { return points; },
-                        .spaces = {{"Rot", {"R"}}, {"Grau", {"K"}, true}},
-                        .read = [](RgbColor color, int) { return PipetteLinks::Numbers{{color.red}}; }}};
+  FixedPipette pipette{
+      tools,
+      {.points = [this] { return points; },
+       .spaces = {{"Rot", {"R"}}, {"Grau", {"K"}}},
+       .asDelivered =
+           [](const ColorReading& reading, int space) {
+             return space == 0 ? reading : ColorReading{asGrey(reading.before), asGrey(reading.after)};
+           },
+       .read = [](RgbColor color, int) { return PipetteLinks::Numbers{{color.red}}; }}};
 };
 
 TEST_F(MeasuringPoints, EachHasAPanelWithItsOwnSpaceAndOneIsActive) {
