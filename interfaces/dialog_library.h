@@ -4,6 +4,8 @@
 #include <functional>
 #include <variant>
 
+#include "interfaces/patch_layout.h"
+
 // What all windows of the library `marld` share. Its exports are called on the interface thread, copy what
 // they are given, and ignore messages to a window that doesn't exist. Its windows speak German.
 
@@ -35,13 +37,18 @@ enum class BridgeEvent : std::int32_t {
   initialised = 10,
   activated = 11,
   deactivated = 12,
-  created = 13
+  created = 13,
+  // These are the printer wizard's.
+  startMeasuring = 15,
+  startPrescan = 16,
+  guideMovie = 18
 };
 
 /// A window tells the caller what the user has done.
 struct BridgeCallbackMessage {
   BridgeEvent code{};
-  double scale = 0;  ///< The scale is given in percent.
+  double scale = 0;          ///< The scale is given in percent.
+  PatchLayout patches = {};  ///< They are to be measured.
 };
 
 /// A callback runs inside the window's own event, so it queues whatever calls the library again. An empty one

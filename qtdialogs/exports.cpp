@@ -63,6 +63,21 @@ BL_EXPORT void signalImageToHotFolderDialog(const HotFolderPicture* picture) {
   whileRunning([=](CblCommunicator& windows) { windows.deliver(picture ? *picture : HotFolderPicture()); });
 }
 
+BL_EXPORT void createPrinterWizard(const PrinterWizardBlock* block) {
+  whileRunning(
+      [=](CblCommunicator& windows) { windows.showPrinterWizard(block ? *block : PrinterWizardBlock()); });
+}
+
+BL_EXPORT void signalScanIsFinishedToPrinterWizard(ScanResult result) {
+  whileRunning([=](CblCommunicator& windows) { windows.deliver(result); });
+}
+
+BL_EXPORT void sentLabToPrinterWizard(const MeasuredLab* colors, std::int32_t count) {
+  whileRunning([=](CblCommunicator& windows) {
+    windows.deliver(std::span(colors, colors && count > 0 ? std::size_t(count) : 0));
+  });
+}
+
 BL_EXPORT bool MARLSaveFileAsPSD(const PdfPageList* pages, const PdfPathHolder* pdfPath) {
   return exportPdf(*pages, pdfPath->path);
 }

@@ -25,6 +25,9 @@ QtLibrary bindQtLibrary(const std::string& path) {
   bind(library.signalToHotFolderDialog, "signalToHotFolderDialog");
   bind(library.signalImageToHotFolderDialog, "signalImageToHotFolderDialog");
   bind(library.MARLSaveFileAsPSD, "MARLSaveFileAsPSD");
+  bind(library.createPrinterWizard, "createPrinterWizard");
+  bind(library.signalScanIsFinishedToPrinterWizard, "signalScanIsFinishedToPrinterWizard");
+  bind(library.sentLabToPrinterWizard, "sentLabToPrinterWizard");
   return library;
 }
 

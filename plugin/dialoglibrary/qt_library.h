@@ -6,6 +6,7 @@
 #include "interfaces/dialog_library.h"
 #include "interfaces/hot_folder_window.h"
 #include "interfaces/pdf_export.h"
+#include "interfaces/printer_wizard.h"
 
 /// The exports of the library `marld`, under their own names. One that is missing is null, and so are all
 /// when the library is missing or has another version. The program then goes without their features.
@@ -19,6 +20,13 @@ struct QtLibrary {
   HotFolderMessageExport* signalToHotFolderDialog = nullptr;
   HotFolderPictureExport* signalImageToHotFolderDialog = nullptr;
   PdfExport* MARLSaveFileAsPSD = nullptr;
+  PrinterWizardBlockExport* createPrinterWizard = nullptr;
+  ScanFinishedExport* signalScanIsFinishedToPrinterWizard = nullptr;
+  MeasuredLabExport* sentLabToPrinterWizard = nullptr;
+
+  bool isPrinterWizardAvailable() const {
+    return createPrinterWizard && signalScanIsFinishedToPrinterWizard && sentLabToPrinterWizard;
+  }
 };
 
 /// A library that has been loaded stays loaded.

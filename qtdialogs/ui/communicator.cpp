@@ -1,10 +1,14 @@
 #include "qtdialogs/ui/communicator.h"
 
+#include "qtdialogs/profiling/ui/calibration_wizard.h"
 #include "qtdialogs/ui/compact_window.h"
 #include "qtdialogs/ui/hot_folder_dialog.h"
 
 CblCommunicator::CblCommunicator() = default;
-CblCommunicator::~CblCommunicator() = default;
+
+CblCommunicator::~CblCommunicator() {
+  delete wizard_;
+}
 
 void CblCommunicator::createMarld(const MarldSettingsBlock& block) {
   marld_.reset();
@@ -33,4 +37,22 @@ void CblCommunicator::deliver(const HotFolderMessage& message) {
 
 void CblCommunicator::deliver(const HotFolderPicture& picture) {
   if (hotFolderDialog_) hotFolderDialog_->setProgressPicture(picture);
+}
+
+void CblCommunicator::showPrinterWizard(const PrinterWizardBlock& block) {
+  if (!wizard_ || !wizard_->isVisible()) {
+    delete wizard_;
+    wizard_ = new CblCalibrationWizard(block);
+  }
+  wizard_->showNormal();
+  wizard_->raise();
+  wizard_->activateWindow();
+}
+
+void CblCommunicator::deliver(ScanResult result) {
+  if (wizard_) wizard_->scanIsFinished(result == ScanResult::opened);
+}
+
+void CblCommunicator::deliver(std::span<const MeasuredLab> colors) {
+  if (wizard_) wizard_->takeMeasurement({colors.begin(), colors.end()});
 }

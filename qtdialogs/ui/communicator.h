@@ -1,10 +1,14 @@
 #pragma once
 
+#include <QPointer>
 #include <memory>
+#include <span>
 
 #include "interfaces/compact_window.h"
 #include "interfaces/hot_folder_window.h"
+#include "interfaces/printer_wizard.h"
 
+class CblCalibrationWizard;
 class HotFolderDialog;
 class marld;
 
@@ -23,8 +27,13 @@ class CblCommunicator {
   void deliver(const HotFolderMessage& message);
   void deliver(const HotFolderPicture& picture);
 
+  void showPrinterWizard(const PrinterWizardBlock& block);
+  void deliver(ScanResult result);
+  void deliver(std::span<const MeasuredLab> colors);
+
  private:
   MarldSettingsBlock firstMarldSettings_;
   std::unique_ptr<marld> marld_;
   std::unique_ptr<HotFolderDialog> hotFolderDialog_;
+  QPointer<CblCalibrationWizard> wizard_;  ///< It may go with the window that owns it.
 };

@@ -15,6 +15,7 @@
 #include "host/wiring/light_table.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
+#include "host/wiring/printer_profiling.h"
 #include "host/wiring/printing.h"
 #include "host/wiring/proofing.h"
 #include "host/wiring/retouch.h"
@@ -34,6 +35,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireFilters(workbench);
   wireCalibration(workbench);
   wireHotFolders(workbench);
+  wirePrinterProfiling(workbench);
   wireFrameFinder(workbench);
   wireRetouch(workbench);
   ToneTools& tones = wireTones(workbench);

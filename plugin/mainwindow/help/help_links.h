@@ -20,7 +20,7 @@ struct HelpMenuEntry {
 std::vector<HelpMenuEntry> helpOnTopic(int topic);
 
 namespace help_topic {
-inline constexpr int quickStart = 520, introduction = 572, hotFolders = 1592;
+inline constexpr int quickStart = 520, introduction = 572, hotFolders = 1592, profileEditor = 673;
 }
 
 /// Which file belongs to a key. None comes with the program: "Docs.xml" and "Movies.xml" list those that are

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "qtdialogs/profiling/neutrality_edit.h"
+#include "qtdialogs/profiling/ui/sample_picture.h"
+#include "qtdialogs/profiling/ui/sheet_printer.h"
+#include "qtdialogs/profiling/ui/wizard_window.h"
+
+/// Mends the greys of a printer profile: the user prints charts, and enters which patches look neutral.
+class CblICCProfileEditorWizard : public WizardWindow {
+ public:
+  /// Without `showGuideMovie` there is no button for it.
+  CblICCProfileEditorWizard(QWidget* owner, std::function<void()> showGuideMovie);
+
+  /// A profile that can't be edited is refused with the reason, and the former one stays.
+  void setSourcePath(const std::string& path);
+
+ private:
+  bool isComplete() const override { return !sourcePath_.empty(); }
+  void accept() override;
+  void onCommand(int id) override;
+
+  void chooseSource();
+  void chooseSample();
+  void showSample();
+  void showPageLayout();
+  void printCharts();
+  void enterIndex(GreyLevel level, std::size_t channel);
+  void showIndex(GreyLevel level, std::size_t channel);
+  bool confirmLeaving(const std::string& warning);
+
+  std::function<void()> showGuideMovie_;
+  NeutralityEdit edit_;
+  std::string sourcePath_, imagePath_;
+  SamplePicture sample_ = drawSamplePicture();
+  SheetPrinter printer_{this};
+};
