@@ -87,6 +87,7 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
 
 void PictureDocument::followFile(const std::string& path) {
   file_.image.path = path;
+  file_.image.stamp = readFileStamp(path);
   file_.iptc = findIptcForFile(path);
   importIptcForCurrentFrame(frames_, store_, file_.iptc);
 }

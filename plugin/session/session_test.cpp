@@ -186,6 +186,13 @@ TEST_F(SessionOfPicture, ACaptionFollowsItsFileUntilItIsEdited) {
   EXPECT_EQ(openWithCaption("Werft"), "edited");
 }
 
+TEST_F(SessionOfPicture, AFileThatHasGotACaptionHereCanStillBeRead) {
+  runProgram("exiftool -q -overwrite_original -Caption-Abstract=Hafen " + at("picture.jpg"));
+  EXPECT_THROW(openSourceReader(session.image()), WorkFailed);
+  session.document().followFile(at("picture.jpg"));
+  EXPECT_NO_THROW(openSourceReader(session.image()));
+}
+
 TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButMakesNoOrder) {
   // Such files are known by their length, and their samples have 12 bits.
   const std::string path =

@@ -64,7 +64,7 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   });
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Ferien/Unbenannt-1.tif"));
-  saveAs("Bild", "Unbenannt-2.tif");
+  saveAs("Bild", "Unbenannt-1.tif");
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Ferien/Bild.tif"));
 

@@ -40,6 +40,7 @@ TEST_F(DustStep, TheInfraredChannelOfTheFileCleansThePicture) {
 TEST_F(DustStep, ANegativeIsCleanedInEightBits) {
   RunOrder order = orderForScan(DefectRemovalMode::off, {.transparency = true, .negative = true});
   order.frame.bitDepth = 8;
+  order.frame.filmConversionFlag = 1;  // so that the dusty and the clean picture are converted alike
   const auto dusty = run<std::uint8_t>(order);
   order.frame.defectRemovalMode = DefectRemovalMode::infraredLayers;
   const auto cleaned = run<std::uint8_t>(order);
