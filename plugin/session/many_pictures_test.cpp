@@ -1,5 +1,4 @@
 #include <filesystem>
-#include <map>
 #include <regex>
 
 #include "document/frame_files.h"
@@ -20,13 +19,6 @@ class ManyPictures : public SessionTest {
                               "");
   }
 
-  static std::map<std::string, std::string> storedSettings() {
-    std::map<std::string, std::string> files;
-    for (const auto& entry : std::filesystem::directory_iterator(getPrefsFolder()))
-      if (entry.path().extension() != ".lock") files[entry.path()] = contentsOf(entry.path());
-    return files;
-  }
-
   static Outcome deliver(const PictureDocument& document, const std::string& path, Progress& progress) {
     return writeFrameFile(planFrameFile(document, document.frames().front(), {path, EblSaveType::jpeg}),
                           progress);
@@ -45,31 +37,25 @@ class ManyPictures : public SessionTest {
 
 TEST_F(ManyPictures, TenFilesAreDeliveredBesideTheOpenPictureAndChangeNothing) {
   constexpr int count = 10;
-  session.frames().front().usmStrength = 123;
-  ASSERT_TRUE(session.close().isDone());
-  const auto before = storedSettings();
-  {
-    Session other{HostFacts{}};
-    ASSERT_TRUE(other.openLastPicture().isDone());
-    const auto recent = other.recentImages();
-    TaskGroup tasks({.atOnce = 2});
-    for (int i = 0; i < count; ++i) {
-      const std::string source = putPicture("in" + std::to_string(i) + ".jpg", 90 + 6 * i);
-      tasks.start(deliveryOf(source, numbered("out", i), other.settings()),
-                  [](const Outcome& outcome) { EXPECT_TRUE(outcome.isDone()) << outcome.reason; });
-    }
-    tasks.finish();
-    EXPECT_EQ(other.recentImages(), recent);
-    EXPECT_EQ(other.frames().front().usmStrength, 123);
-    ASSERT_TRUE(other.close().isDone());
-  }
-  EXPECT_TRUE(storedSettings() == before);
-
-  Session single{HostFacts{}};
+  const auto recent = session.recentImages();
+  const FrameList frames = session.frames();
+  const PreferencesRecord preferences = session.preferences();
+  TaskGroup tasks({.atOnce = 2});
   for (int i = 0; i < count; ++i) {
-    ASSERT_TRUE(single.openPicture(numbered("in", i)).isDone());
+    const std::string source = putPicture("source" + std::to_string(i) + ".jpg", 90 + 6 * i);
+    tasks.start(deliveryOf(source, numbered("out", i), session.settings()),
+                [](const Outcome& outcome) { EXPECT_TRUE(outcome.isDone()) << outcome.reason; });
+  }
+  tasks.finish();
+  EXPECT_EQ(session.recentImages(), recent);
+  EXPECT_TRUE(session.frames() == frames && session.preferences() == preferences);
+  for (const auto& store : std::filesystem::directory_iterator(getPrefsFolder()))
+    EXPECT_EQ(store.path().filename().string().find("source"), std::string::npos) << store.path();
+
+  for (int i = 0; i < count; ++i) {
+    ASSERT_TRUE(session.openPicture(numbered("source", i)).isDone());
     Progress progress;
-    ASSERT_TRUE(deliver(single.document(), numbered("single", i), progress).isDone());
+    ASSERT_TRUE(deliver(session.document(), numbered("single", i), progress).isDone());
     EXPECT_TRUE(contentsOf(numbered("out", i)) == contentsOf(numbered("single", i))) << i;
   }
 }

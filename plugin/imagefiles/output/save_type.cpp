@@ -1,5 +1,6 @@
 #include "imagefiles/output/save_type.h"
 
+#include "imagefiles/image_files.h"
 #include "platform/files/paths.h"
 
 namespace {
@@ -36,5 +37,6 @@ std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension) {
 
 std::string withoutImageExtension(std::string_view name) {
   const PathParts parts = splitPath(name);
-  return imageTypeOfExtension(parts.extension) ? parts.folder + parts.name : std::string(name);
+  const bool isRead = !parts.extension.empty() && isSupportedImageFile(std::string(name));
+  return isRead || imageTypeOfExtension(parts.extension) ? parts.folder + parts.name : std::string(name);
 }
