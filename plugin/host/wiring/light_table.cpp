@@ -40,7 +40,7 @@ class LightTableHost : public QObject {
     links.openPicturePath = [this] { return session_.image().path; };
     links.onPicturesTurned = std::bind_front(&LightTableHost::forgetSettings, this);
     links.goBack = [this] { closeLightTable(); };
-    links.endProgram = [this] { workbench_.shell().finish(false); };
+    links.endProgram = [this] { workbench_.commands().run(command::closeBox); };
     links.pickColor = [this](QWidget* owner, RgbColor color) { return pickColor(owner, session_, color); };
     links.clearCache = [this](QWidget* owner, const std::optional<std::string>& album) {
       album ? clearCacheFolder(owner, session_.preferences(), *album)

@@ -12,6 +12,7 @@
 #include "host/wiring/help.h"
 #include "host/wiring/hot_folders.h"
 #include "host/wiring/image_settings.h"
+#include "host/wiring/jobs.h"
 #include "host/wiring/light_table.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
@@ -45,7 +46,8 @@ void wireTopics(MainWorkbench& workbench) {
   wireNegatives(workbench, palette);
   wireCaptions(workbench);
   AlbumShelf& shelf = wireAlbums(workbench);
-  wireLightTable(workbench, shelf);
+  LightTableLinks& lightTable = wireLightTable(workbench, shelf);
+  wireJobs(workbench, palette, lightTable, shelf);
   wirePrinting(workbench);
   wireProofing(workbench);
 }

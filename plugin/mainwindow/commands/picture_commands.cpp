@@ -15,7 +15,7 @@
 namespace {
 
 void openOrPreview(MainWorkbench& workbench, const CommandCall& call) {
-  if (workbench.zoom().isZoomed() == call.hasAlt()) {
+  if (workbench.zoom().isZoomed() == call.hasAlt() && !workbench.session().isPictureAside()) {
     const std::string path = chooseImageFile(workbench.window(), workbench.session());
     if (!path.empty()) workbench.openPicture(path);
   } else if (workbench.zoom().isZoomed()) {

@@ -69,7 +69,8 @@ FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
                                 : pointInRotatedFrame(shapeOf(*other), point, reach);
     if (isHit) return {.zone = Zone::otherFrame, .frame = place};
   }
-  if (!isInside) return {Zone::outside};
+  // The entry of a job that stands in for the open picture is one frame, so no other can be drawn.
+  if (!isInside) return {workbench_.session().isPictureAside() ? Zone::none : Zone::outside};
   const bool fillsZoom = geometry().isZoomed && rectDoubleInside(geometry().shown, frames.front().scanRect());
   return {fillsZoom ? Zone::none : Zone::move};
 }

@@ -45,6 +45,7 @@ constexpr TopicLink topicLinks[] = {
     {1615, document, "GuideEnhPrintDialog", Text::layoutDocumentLabel},
     {1616, movie, "MovieEnhPrintDialog", Text::layoutMovieLabel},
     {597, movie, "MovieBatchFileNumbering"},
+    {1541, movie, "MovieVardeck"},
     {1566, movie, "MovieHistogram"},
 };
 

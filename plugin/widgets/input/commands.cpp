@@ -26,7 +26,7 @@ static constexpr Accelerator mainTable[] = {
 
 static constexpr Accelerator jobManagerTable[] = {
     {Qt::CTRL | Qt::Key_C, 40026},
-    {Qt::CTRL | Qt::Key_V, 40021},
+    {Qt::CTRL | Qt::Key_V, 40027},
     {Qt::CTRL | Qt::Key_X, 40020},
 };
 

@@ -1,0 +1,243 @@
+#include "batch/copy_setting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "imagefiles/image_files.h"
+#include "platform/record_text.h"
+#include "settings/frames/frame_check.h"
+#include "settings/frames/frame_fields.h"
+#include "settings/frames/frame_list.h"
+#include "settings/frames/output_size.h"
+
+namespace {
+
+constexpr RecordType copyChoiceType = "cSPa";
+
+/// Copies groups from one entry to another. The records of the target are apart until all groups are done.
+class GroupCopy {
+ public:
+  GroupCopy(const JobEntry& source, JobEntry& target, EntryRecords& records)
+      : source_(source), target_(target), from_(*source.records), to_(records) {}
+
+  void copy(SettingGroup group) {
+    using enum SettingGroup;
+    switch (group) {
+      case imageMode:
+        return copyImageMode();
+      case filter:
+        return copyFilterFields(source_.frame, target_.frame);
+      case scale:
+        return copy<&F::scaleX, &F::scaleY>();
+      case resolution:
+        return copy<&F::resolution, &F::qualityFactor, &F::screenRuling>();
+      case outputConversion:
+        return copyOutputConversion();
+      case selectiveColor:
+        return copySelectiveColor();
+      case curves:
+        return copyCurves();
+      case imageAutomatic:
+        target_.imageAutomaticFirst = source_.imageAutomaticFirst;
+        return;
+      case findFrames:
+        target_.findFramesFirst = source_.findFramesFirst;
+        return;
+      case imageType:
+        return copy<&F::originalType>();
+      case orientation:
+        target_.orientation = source_.orientation;
+        return copy<&F::flipX, &F::flipY, &F::quarterTurns>();
+      case inputConversion:
+        return copyInputConversion();
+      case lampBrightness:
+        return copy<&F::useCalibration>();
+      case focus:
+        return copy<&F::focusMode, &F::sourceParamB>();
+      case dustRemoval:
+        return copyDustRemoval();
+      case multiSampling:
+        return copy<&F::multiSamplingLevel, &F::multiExposure>();
+      case pictureSettings:
+        return copyPictureSettings();
+      case allGeometry:
+        return copyGeometry();
+      case filmCurve:
+        copy<&F::filmMakerCode, &F::filmProfileId, &F::filmExposure>();
+        to_.named.films = from_.named.films;
+        return copyNegativeMode();
+      case filmExpansion:
+        copy<&F::filmParameters, &F::filmConversionFlag>();
+        return copyNegativeMode();
+      case outputWidth:
+      case outputHeight:
+        return;
+    }
+  }
+
+  /// With one side alone the picture keeps its shape. Sides are those of the unturned frame.
+  void copyOutputSize(bool width, bool height) {
+    const FrameSettings& from = source_.frame;
+    FrameSettings& to = target_.frame;
+    if ((!width && !height) || !(to.scanWidth > 0 && to.scanHeight > 0)) return;
+    const auto xFactor = float(from.scaleX * from.scanWidth / (to.scaleX * to.scanWidth)),
+               yFactor = float(from.scaleY * from.scanHeight / (to.scaleY * to.scanHeight));
+    to.scaleX *= width ? xFactor : yFactor;
+    to.scaleY *= height ? yFactor : xFactor;
+  }
+
+ private:
+  using F = FrameSettings;
+
+  template <auto... fields>
+  void copy() {
+    copyFields<fields...>(source_.frame, target_.frame);
+  }
+
+  void takeMasks(const auto& layers) {
+    for (const auto& layer : layers) {
+      const std::string name = textFromField(layer.maskName);
+      to_.named.masks.erase(name);
+      if (const auto mask = from_.named.masks.find(name); mask != from_.named.masks.end())
+        to_.named.masks.insert(*mask);
+    }
+    to_.options.softMaskWidth = from_.options.softMaskWidth;
+  }
+
+  void copyImageMode() {
+    copy<&F::colorMode, &F::bitDepth, &F::rawOutput>();
+    to_.named.greyConversion = from_.named.greyConversion;
+    to_.options.greyFilter = from_.options.greyFilter;
+  }
+
+  void copyOutputConversion() {
+    const EntryColors& from = source_.colors;
+    EntryColors& to = target_.colors;
+    to.keepRgbOutput = from.keepRgbOutput;
+    to.outputConversionMode = from.outputConversionMode;
+    to.workingProfileName = from.workingProfileName;
+    to.outputProfileName = from.outputProfileName;
+    to.separationFileName = from.separationFileName;
+  }
+
+  /// A profile that the user has assigned goes along, but not to a camera file, whose colours it would spoil.
+  void copyInputConversion() {
+    const EntryColors& from = source_.colors;
+    EntryColors& to = target_.colors;
+    to.deviceIdentity = from.deviceIdentity;
+    to.inputProfileName = from.inputProfileName;
+    to.workingProfileName = from.workingProfileName;
+    to.calibrationName = from.calibrationName;
+    const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
+    const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
+    to_.assignment = isAssigned && !isCameraFile ? from_.assignment : std::nullopt;
+  }
+
+  /// The image automatic would set the tones anew, and the copy would be in vain.
+  void copyCurves() {
+    copy<&F::toneBlocks, &F::fixpointPositions, &F::toneAdjust, &F::curveBaseOutputs>();
+    target_.imageAutomaticFirst = false;
+  }
+
+  void copySelectiveColor() {
+    copy<&F::cm6Gains, &F::selectiveKind, &F::cm12Values, &F::colorLayers>();
+    takeMasks(source_.frame.colorLayers.layers);
+  }
+
+  void copyDustRemoval() {
+    copy<&F::defectRemovalMode, &F::defectSettings>();
+    takeMasks(source_.frame.defectSettings.layers);
+    to_.options.infraredGammaPositive = from_.options.infraredGammaPositive;
+    to_.options.infraredGammaNegative = from_.options.infraredGammaNegative;
+    to_.options.isDustExpert = from_.options.isDustExpert;
+  }
+
+  void copyPictureSettings() {
+    if (!target_.hasFilePath()) return;
+    target_.developSettings = source_.developSettings;
+    copy<&F::imageSaturation, &F::rawColorNoiseReduction, &F::rawLuminanceSmoothing>();
+  }
+
+  void copyGeometry() {
+    copy<&F::scanLeft, &F::scanTop, &F::scanWidth, &F::scanHeight, &F::rotationAngle, &F::frameRect,
+         &F::rotationBox, &F::scaleX, &F::scaleY, &F::resolution, &F::screenRuling, &F::quarterTurns>();
+  }
+
+  void copyNegativeMode() {
+    target_.mode.negative = source_.mode.negative;
+    copy<&F::filmChannelGains, &F::filmMode>();
+  }
+
+  const JobEntry& source_;
+  JobEntry& target_;
+  const EntryRecords& from_;
+  EntryRecords& to_;
+};
+
+}  // namespace
+
+void CopySettingsChoice::choose(SettingGroup group, bool isChosen) {
+  using enum SettingGroup;
+  const auto set = [this](std::initializer_list<SettingGroup> changed, bool value) {
+    for (const SettingGroup each : changed) groups[std::size_t(each)] = value;
+  };
+  const auto geometry = {scale, outputWidth, outputHeight, resolution, orientation};
+  set({group}, isChosen);
+  if (group == allGeometry) set(geometry, isChosen);
+  if (group == imageAutomatic) set({findFrames}, isChosen);
+  if (!isChosen) {
+    if (std::ranges::count(geometry, group) > 0) set({allGeometry}, false);
+    return;
+  }
+  if (group == scale) set({outputWidth, outputHeight}, false);
+  if (group == outputWidth || group == outputHeight) set({scale}, false);
+  if (group == imageAutomatic) set({curves}, false);
+  if (group == curves) set({imageAutomatic, findFrames}, false);
+}
+
+CopySettingsChoice loadCopySettingsChoice(const TaggedRecordFile& appStore) {
+  CopySettingsChoice choice;
+  appStore.readRecord(copyChoiceType, firstUserRecordId, choice);
+  if (choice.version != CopySettingsChoice().version) return {};
+  choice.choose(SettingGroup::pictureSettings, false);
+  return choice;
+}
+
+bool saveCopySettingsChoice(TaggedRecordFile& appStore, const CopySettingsChoice& choice) {
+  return appStore.writeRecord(copyChoiceType, firstUserRecordId, choice, "CopyScanParameters_Preferences");
+}
+
+void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice) {
+  EntryRecords records = target.records ? EntryRecords(*target.records) : EntryRecords();
+  GroupCopy copy(source, target, records);
+  for (std::size_t index = 0; index < choice.groups.size(); ++index) {
+    const auto group = SettingGroup(index);
+    if (group == SettingGroup::outputWidth)
+      copy.copyOutputSize(choice.has(group), choice.has(SettingGroup::outputHeight));
+    if (choice.has(group)) copy.copy(group);
+  }
+  repairFrame(target.frame);
+  // An entry that uses the stores goes on doing so, or it would lose its strokes and red eyes.
+  if (target.records && records != *target.records) target.keepRecords(std::move(records));
+  target.thumbnail = nullptr;
+}
+
+void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device) {
+  if (isLineArt(frame)) frame.qualityFactor = 1;
+  if (isLineArt(frame) || isUnprocessed(frame)) frame.filterMode = EblFilterMode::none;
+  const double most = double(device.resolutions.back()) * device.scale.highest,
+               least = double(device.resolutions.front()) * device.scale.lowest;
+  for (float* scale : {&frame.scaleX, &frame.scaleY})
+    *scale = float(std::clamp<double>(*scale, least / frame.resolution, most / frame.resolution));
+  const auto toField = [](double value) {
+    return std::int16_t(std::clamp<double>(value, 1, std::numeric_limits<std::int16_t>::max()));
+  };
+  frame.resolution = std::clamp(frame.resolution, toField(std::ceil(least / 100)), toField(most / 100));
+  frame.screenRuling = toField(std::round(frame.resolution / frame.qualityFactor));
+  DoubleRect box = frame.scanRect();
+  clampScanRectToImage(box, device.width, device.height);
+  frame.setScanRect(box);
+  repairFrame(frame);
+  computeOutputImageSize(frame, device);
+}

@@ -1,0 +1,65 @@
+#include "batch/copy_setting.h"
+
+#include "batch/test_jobs.h"
+#include "platform/record_text.h"
+
+namespace {
+
+using Group = SettingGroup;
+
+CopySettingsChoice choiceOf(std::initializer_list<Group> groups) {
+  CopySettingsChoice choice;
+  for (const Group group : groups) choice.choose(group, true);
+  return choice;
+}
+
+using CopySetting = JobTest;
+
+TEST_F(CopySetting, ChoicesExcludeAndIncludeEachOther) {
+  EXPECT_EQ(choiceOf({Group::outputWidth, Group::outputHeight, Group::scale}).groups,
+            choiceOf({Group::scale}).groups);
+  EXPECT_EQ(choiceOf({Group::imageAutomatic, Group::curves}).groups, choiceOf({Group::curves}).groups);
+  CopySettingsChoice choice = choiceOf({Group::allGeometry, Group::pictureSettings});
+  EXPECT_TRUE(choice.has(Group::scale) && choice.has(Group::outputHeight) && choice.has(Group::orientation));
+  choice.choose(Group::resolution, false);
+  ASSERT_TRUE(saveCopySettingsChoice(session.appStore(), choice));
+  choice = loadCopySettingsChoice(session.appStore());
+  EXPECT_TRUE(choice.has(Group::scale) && !choice.has(Group::allGeometry) &&
+              !choice.has(Group::pictureSettings));
+}
+
+TEST_F(CopySetting, OneSideKeepsTheShapeAndBothDoNot) {
+  JobEntry source = drop("a.jpg");
+  source.frame.setUprightRect({0, 0, 0.1, 0.1});
+  JobEntry oneSide = job.entries[0], both = oneSide;
+  copySettings(source, oneSide, choiceOf({Group::outputWidth}));
+  copySettings(source, both, choiceOf({Group::outputWidth, Group::outputHeight}));
+  EXPECT_NEAR(oneSide.frame.scaleX, 50, 0.01);
+  EXPECT_NEAR(oneSide.frame.scaleY, 50, 0.01);
+  EXPECT_NEAR(both.frame.scaleY, 75, 0.01);
+
+  both.frame.resolution = 9000;
+  revalidateOutputSize(both.frame, session.device());
+  EXPECT_EQ(both.frame.resolution, 3000);
+}
+
+TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
+  FrameSettings frame = session.frames().front();
+  const StoredMask mask{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})};
+  textToField("Himmel", frame.colorLayers.layers[0].maskName);
+  textToField("Augen", frame.redEyeMaskName);
+  frame.cloneRecordId =
+      writeCloneRecord(session.deviceStore(), 0, {frame.scanRect(), frame.scanRect()}).value();
+  ASSERT_TRUE(saveStoredMask(session.appStore(), correctionMaskType, "Himmel", mask) &&
+              saveStoredMask(session.deviceStore(), redEyeMaskType, "Augen", mask));
+  CopySettingsChoice everything;
+  everything.groups.fill(1);
+  JobEntry& target = drop("a.jpg");
+  copySettings(entryOfFrame(session.document(), frame), target, everything);
+  const FrameRecords& records = target.records->named;
+  EXPECT_EQ(records.masks.at("Himmel"), mask);
+  EXPECT_TRUE(records.redEyeMasks.empty() && records.cloneStrokes.empty());
+  EXPECT_TRUE(target.frame.cloneRecordId == 0 && target.frame.redEyeMaskName[0] == 0);
+}
+
+}  // namespace

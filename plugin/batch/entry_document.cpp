@@ -1,0 +1,241 @@
+#include "batch/entry_document.h"
+
+#include <algorithm>
+
+#include "cameraraw/raw_settings.h"
+#include "colormanagement/profiles/standard_profiles.h"
+#include "document/frame_iptc.h"
+#include "document/new_frames.h"
+#include "film/film_stores.h"
+#include "film/negative_conversion.h"
+#include "imaging/bitmap_rows.h"
+#include "pipeline/source/file_thumbnail.h"
+#include "platform/record_text.h"
+#include "session/recent_images.h"
+#include "session/store_name.h"
+
+namespace {
+
+void takeGeometryAndName(const FrameSettings& from, FrameSettings& to) {
+  to.setScanRect(from.scanRect());
+  to.frameRect = from.frameRect;
+  to.rotationBox = from.rotationBox;
+  to.rotationAngle = from.rotationAngle;
+  to.hasName = from.hasName;
+  std::ranges::copy(from.name, to.name);
+  setFrameOrientation(to, orientationOfFrame(from));
+  copyPictureRecords(from, to);
+}
+
+JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, const ScanMode& mode) {
+  const PreferencesRecord& preferences = document.preferences();
+  const UserSettings& settings = document.settings();
+  JobEntry entry{.filePath = document.image().path,
+                 .frame = frame,
+                 .mode = mode,
+                 .orientation = document.orientation(),
+                 .colors = entryColorsOf(preferences, mode),
+                 .imageAutomaticFirst = preferences.Auto_With_ADF,
+                 .findFramesFirst = preferences.AutoFrame_With_ADF,
+                 .developSettings = document.image().raw.development};
+  const ProfileAssignment& assignment = document.profileAssignment();
+  EntryRecords records{
+      readFrameRecords(frame, settings.appStore(), document.store(), settings.films(), preferences, mode),
+      readFrameIptc(frame, document.store()), KeptAssignment{assignment.kind, assignment.profile.getPath()},
+      pictureOptionsOf(preferences)};
+  records.named.calibration = nullptr;
+  entry.keepRecords(std::move(records));
+  return entry;
+}
+
+JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const NewEntryOptions& options) {
+  ScanMode mode = document.mode();
+  mode.negative = options.negative;
+  frame.originalType = options.imageType;
+  JobEntry entry = makeEntry(document, frame, mode);
+  entry.imageAutomaticFirst = options.autoFirst;
+  entry.findFramesFirst = options.findFrames;
+  return entry;
+}
+
+FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
+  frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
+  if (!mode.negative || !hasAutomaticExpansion(frame)) return frame;
+  frame.filmParameters = {};
+  if (frame.filmMode != 0) frame.filmChannelGains = {};
+  return frame;
+}
+
+/// A mask that was missing when the entry was queued stays missing, whatever has its name today.
+void putMasks(const FrameSettings& frame, const FrameRecords& records, TaggedRecordFile& appStore) {
+  for (const ColorLayer& layer : frame.colorLayers.layers)
+    deleteStoredMask(appStore, correctionMaskType, textFromField(layer.maskName));
+  for (const DefectRemovalSettings& layer : frame.defectSettings.layers)
+    deleteStoredMask(appStore, correctionMaskType, textFromField(layer.maskName));
+  for (const auto& [name, mask] : records.masks) saveStoredMask(appStore, correctionMaskType, name, mask);
+}
+
+void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore) {
+  const EntryRecords& records = *entry.records;
+  putMasks(entry.frame, records.named, appStore);
+  saveGreyConversionSettings(appStore, records.named.greyConversion);
+  document.settings().films().setStandIns(records.named.films);
+  for (const auto& [name, mask] : records.named.redEyeMasks)
+    saveStoredMask(document.store(), redEyeMaskType, name, mask);
+  for (const auto& [id, strokes] : records.named.cloneStrokes)
+    writeCloneRecord(document.store(), id, strokes);
+  if (entry.frame.iptcRecordId >= firstUserRecordId)
+    document.store().writeRecord(frameIptcType, entry.frame.iptcRecordId, std::span(records.caption), {});
+  if (!records.assignment) return;
+  const auto& [kind, path] = *records.assignment;
+  document.assignProfile({kind, kind == ProfileAssignment::Kind::embedded ? document.image().embeddedProfile
+                                                                          : CblIcmProfile(path)});
+}
+
+void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& appStore) {
+  TaggedRecordFile stored;
+  stored.openForReading(deviceStorePath(storeNameOf(appStore, document.image().path)));
+  for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType), frameIptcType})
+    copyRecordsInIdRange(stored, document.store(), type, 0, 0);
+}
+
+/// The filters and the removal of dust can't be seen at this size.
+RunOrder thumbnailOrder(RunOrder order) {
+  constexpr int resolution = 100;
+  FrameSettings& frame = order.frame;
+  const double longest =
+      std::max(frame.frameRect.width * frame.scaleX, frame.frameRect.height * frame.scaleY);
+  if (!(longest > 0)) throw WorkFailed("Der Rahmen ist leer.");
+  frame.resolution = resolution;
+  frame.scaleX *= float(entryThumbnailSide / longest);
+  frame.scaleY *= float(entryThumbnailSide / longest);
+  frame.filterMode = EblFilterMode::none;
+  frame.inScanFilter = 0;
+  frame.defectRemovalMode = DefectRemovalMode::off;
+  order.preferences.CMS_Internal_to_Output = OutputColor::profile;
+  order.preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::sRgb);
+  order.isForScreen = true;
+  return order;
+}
+
+Bitmap fittedThumbnail(const Bitmap& picture) {
+  Bitmap fitted(std::min(picture.width(), entryThumbnailSide), std::min(picture.height(), entryThumbnailSide),
+                32);
+  stretchDibIntoDib(convertBitmapDepth(picture, 32), picture.bounds(), fitted, fitted.bounds());
+  return fitted;
+}
+
+}  // namespace
+
+JobEntry entryOfFrame(const PictureDocument& document, const FrameSettings& frame) {
+  return makeEntry(document, frame, document.mode());
+}
+
+JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, const NewEntryOptions& options) {
+  if (options.settingsSet) {
+    const FrameSettings own = std::exchange(frame, *options.settingsSet);
+    takeGeometryAndName(own, frame);
+    if (options.keepResolution) keepPictureResolution(frame, document.device());
+  }
+  return makeEntry(document, frame, options);
+}
+
+FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOptions& options)
+    : preferences_(open.preferences()), keepsResolution_(options.keepResolution) {
+  FrameSettings frame;
+  setDefaultFrameSettings(frame, preferences_, open.frameSurroundings(), false);
+  frame = options.settingsSet.value_or(frame);
+  copyPictureRecords({}, frame);
+  model_ = makeEntry(open, frame, options);
+  model_.kind = JobEntryKind::imageFile;
+  model_.developSettings = {};
+  EntryRecords records = *model_.records;
+  records.assignment.reset();
+  model_.keepRecords(std::move(records));
+}
+
+JobEntry FileEntryMaker::entryOfFile(const std::string& path,
+                                     std::optional<PreviewOrientation> orientation) const {
+  if (path.size() > longestEntryPath) throw WorkFailed("Der Pfad „" + path + "“ ist für einen Job zu lang.");
+  SourceImage image = glanceAtSourceImage(path, preferences_);
+  image.mode = model_.mode;
+  JobEntry entry = model_;
+  entry.id = newEntryId();
+  entry.filePath = path;
+  entry.frame = frameForFile(model_.frame, image, keepsResolution_);
+  if (orientation) setFrameOrientation(entry.frame, *orientation);
+  entry.orientation = orientationOfFrame(entry.frame);
+  return entry;
+}
+
+void storeSettings(JobEntry& entry, const JobEntry& edited) {
+  entry.frame = edited.frame;
+  entry.mode = edited.mode;
+  entry.orientation = edited.orientation;
+  entry.colors = edited.colors;
+  entry.imageAutomaticFirst = edited.imageAutomaticFirst;
+  entry.findFramesFirst = edited.findFramesFirst;
+  entry.developSettings = edited.developSettings;
+  entry.records = edited.records;
+  entry.previewCacheCopy = edited.previewCacheCopy;
+  entry.thumbnail = nullptr;
+}
+
+bool settingsDiffer(const JobEntry& a, const JobEntry& b) {
+  return withoutDerivedValues(a.frame, a.mode) != withoutDerivedValues(b.frame, b.mode) || a.mode != b.mode ||
+         a.orientation != b.orientation || a.colors != b.colors || a.developSettings != b.developSettings ||
+         a.imageAutomaticFirst != b.imageAutomaticFirst || a.findFramesFirst != b.findFramesFirst ||
+         a.previewCacheCopy != b.previewCacheCopy;
+}
+
+void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore) {
+  FrameSettings frame = entry.frame;
+  // A dropped file has the caption that it gets when it is opened.
+  if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId)
+    frame.iptcRecordId = document.frames().front().iptcRecordId;
+  document.settings().films().setStandIns({});
+  if (entry.records)
+    putRecords(entry, document, appStore);
+  else
+    copyStoredRecords(document, appStore);
+  if (entry.hasFilePath())
+    document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));
+  document.changeOrientation(entry.orientation);
+  document.frames() = {frame};
+  validateFrames(document.frames(), document.frameRules());
+}
+
+PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings& around,
+                                  Progress& progress) {
+  const auto settings = std::make_shared<UserSettings>(around.settings);
+  settings->changePreferences(preferencesFor(entry, settings->preferences()));
+  PictureDocument document = openPictureDocument(sourcePathOf(entry, around.openPicture), settings, progress);
+  showEntry(entry, document, settings->appStore());
+  return document;
+}
+
+FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySurroundings& around,
+                        Progress& progress) {
+  if (!entry.records && isRecordsFileName(entry.previewCacheCopy)) {
+    throw WorkFailed(
+        "Die Datei „" + entry.previewCacheCopy +
+        "“ mit den Masken und Kurven dieses Eintrags fehlt im Ordner des Jobs oder ist beschädigt.");
+  }
+  const PictureDocument document = openEntryDocument(entry, around, progress);
+  FrameFile file =
+      planFrameFile(document, document.frames().front(), std::move(target), entry.automaticSteps());
+  requireColorFiles(file.run.order);
+  return file;
+}
+
+Bitmap renderEntryThumbnail(const JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
+  const std::string path = sourcePathOf(entry, around.openPicture);
+  const PreferencesRecord& preferences = around.settings.preferences();
+  if (needsRawConversion(path, preferences))
+    return fittedThumbnail(
+        readFileThumbnail(path, entryThumbnailSide, preferences, orientationOfFrame(entry.frame)));
+  const PictureDocument document = openEntryDocument(entry, around, progress);
+  const RunOrder order =
+      runAutomatics(planRun(document, document.frames().front(), entry.automaticSteps()), progress);
+  return fittedThumbnail(bitmapOfRows(*prepareImageRun(thumbnailOrder(order), progress)));
+}

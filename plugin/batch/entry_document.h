@@ -1,0 +1,55 @@
+#pragma once
+
+#include "batch/job_entry.h"
+#include "document/frame_files.h"
+
+// From a picture to an entry of a job, and back.
+
+/// What the user has chosen for the entries that are being added.
+struct NewEntryOptions {
+  /// Without a settings set, frames keep their own settings and files get the program's.
+  std::optional<FrameSettings> settingsSet = {};
+  bool autoFirst = true, findFrames = false, negative = false, keepResolution = true;
+  std::uint8_t imageType = 0;
+};
+
+/// The entry gives the same file as the document does for this frame, with the automatics of its preferences.
+JobEntry entryOfFrame(const PictureDocument& document, const FrameSettings& frame);
+JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, const NewEntryOptions& options);
+
+/// Makes entries of whole files. It may go to another thread, and decodes nothing.
+class FileEntryMaker {
+ public:
+  FileEntryMaker(const PictureDocument& open, const NewEntryOptions& options);
+  /// Without an orientation the file's own counts. Throws `WorkFailed`.
+  JobEntry entryOfFile(const std::string& path, std::optional<PreviewOrientation> orientation = {}) const;
+
+ private:
+  JobEntry model_;
+  PreferencesRecord preferences_;
+  bool keepsResolution_;
+};
+
+/// Takes over all that `edited` says about the picture. Kind, source and status stay.
+void storeSettings(JobEntry& entry, const JobEntry& edited);
+/// What the program works out by itself, such as the measurement of a film, makes no difference.
+bool settingsDiffer(const JobEntry& a, const JobEntry& b);
+
+/// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
+/// Masks and the grey conversion are written to `appStore`, which must keep them in memory.
+void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore);
+
+/// What entries need to know of the session, as of one moment.
+struct EntrySurroundings {
+  UserSettings settings;
+  std::string openPicture = {};
+};
+
+// These work on any thread, and throw `WorkFailed` or `WorkCancelled`.
+
+PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings& around, Progress& progress);
+/// Fails when the entry's records, profiles or calibration can't be had.
+FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySurroundings& around,
+                        Progress& progress);
+/// A camera file that hasn't been decoded yet shows the picture that it brings along.
+Bitmap renderEntryThumbnail(const JobEntry& entry, const EntrySurroundings& around, Progress& progress);

@@ -1,0 +1,177 @@
+#include "batch/entry_records.h"
+
+#include <QCryptographicHash>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/byte_reader.h"
+
+// The file begins with a mark and a version. Every text and every record stands behind its length, and every
+// list behind its count.
+
+namespace {
+
+constexpr std::string_view recordsMark = "BLJR";
+constexpr std::int32_t recordsVersion = 1;
+constexpr std::size_t hashDigits = 32;
+
+void writeBlock(ByteWriter& out, std::span<const std::byte> block) {
+  out.u32(std::uint32_t(block.size()));
+  out.bytes(block);
+}
+
+void writeText(ByteWriter& out, std::string_view text) {
+  writeBlock(out, std::as_bytes(std::span(text)));
+}
+
+std::span<const std::byte> readBlock(ByteReader& in) {
+  return in.bytes(in.u32());
+}
+
+std::string readText(ByteReader& in) {
+  return std::string(in.characters(in.u32()));
+}
+
+template <class Value>
+Value required(std::optional<Value> value) {
+  if (!value) throw DataError("a kept record is damaged");
+  return std::move(*value);
+}
+
+double readNumber(ByteReader& in, double lowest, double highest) {
+  const double number = in.f64();
+  if (std::isnan(number)) throw DataError("a kept option is no number");
+  return std::clamp(number, lowest, highest);
+}
+
+void writeMasks(ByteWriter& out, const std::map<std::string, StoredMask>& masks) {
+  out.u32(std::uint32_t(masks.size()));
+  for (const auto& [name, mask] : masks) {
+    writeText(out, name);
+    writeBlock(out, storedMaskRecord(mask));
+  }
+}
+
+std::map<std::string, StoredMask> readMasks(ByteReader& in) {
+  std::map<std::string, StoredMask> masks;
+  for (std::uint32_t count = in.u32(); count > 0; --count) {
+    const std::string name = readText(in);
+    masks[name] = required(readStoredMaskRecord(readBlock(in)));
+  }
+  return masks;
+}
+
+void writeNamedRecords(ByteWriter& out, const FrameRecords& records) {
+  writeMasks(out, records.masks);
+  writeMasks(out, records.redEyeMasks);
+  out.u32(std::uint32_t(records.cloneStrokes.size()));
+  for (const auto& [id, strokes] : records.cloneStrokes) {
+    out.i32(id);
+    writeBlock(out, serializeCloneStrokes(strokes));
+  }
+  out.u32(std::uint32_t(records.films.size()));
+  for (const auto& [film, curves] : records.films) {
+    writeText(out, film.source);
+    out.i32(film.id);
+    writeBlock(out, filmCurveSetRecord(curves));
+  }
+  out.record(records.greyConversion);
+}
+
+FrameRecords readNamedRecords(ByteReader& in) {
+  FrameRecords records;
+  records.masks = readMasks(in);
+  records.redEyeMasks = readMasks(in);
+  for (std::uint32_t count = in.u32(); count > 0; --count) {
+    const std::int32_t id = in.i32();
+    records.cloneStrokes[id] = required(parseCloneStrokes(readBlock(in)));
+  }
+  for (std::uint32_t count = in.u32(); count > 0; --count) {
+    const FilmChoice film{readText(in), in.i32()};
+    records.films[film] = required(readFilmCurveSet(readBlock(in)));
+  }
+  in.record(records.greyConversion);
+  repairGreyConversionSettings(records.greyConversion);
+  return records;
+}
+
+void writeOptions(ByteWriter& out, const PictureOptions& options) {
+  out.u8(options.greyFilter);
+  out.f64(options.softMaskWidth);
+  out.f64(options.infraredGammaPositive);
+  out.f64(options.infraredGammaNegative);
+  out.u8(options.isDustExpert);
+}
+
+PictureOptions readOptions(ByteReader& in) {
+  constexpr std::uint8_t blueFilter = 3;
+  constexpr double widestSoftMask = 1, lowestGamma = 0.1, highestGamma = 3;
+  return {.greyFilter = std::min(in.u8(), blueFilter),
+          .softMaskWidth = readNumber(in, 0, widestSoftMask),
+          .infraredGammaPositive = readNumber(in, lowestGamma, highestGamma),
+          .infraredGammaNegative = readNumber(in, lowestGamma, highestGamma),
+          .isDustExpert = in.u8() != 0};
+}
+
+std::vector<std::byte> writeEntryRecords(const EntryRecords& records) {
+  ByteWriter out;
+  out.characters(recordsMark);
+  out.i32(recordsVersion);
+  writeNamedRecords(out, records.named);
+  writeBlock(out, records.caption);
+  out.u8(records.assignment.has_value());
+  if (records.assignment) {
+    out.u8(std::uint8_t(records.assignment->kind));
+    writeText(out, records.assignment->path);
+  }
+  writeOptions(out, records.options);
+  return out.take();
+}
+
+EntryRecords readEntryRecords(std::span<const std::byte> bytes) {
+  ByteReader in(bytes);
+  if (in.characters(recordsMark.size()) != recordsMark || in.i32() != recordsVersion)
+    throw DataError("these are not the records of an entry");
+  EntryRecords records{readNamedRecords(in)};
+  const auto caption = readBlock(in);
+  records.caption.assign(caption.begin(), caption.end());
+  if (in.u8() != 0) {
+    const auto kind = std::min(ProfileAssignment::Kind(in.u8()), ProfileAssignment::Kind::other);
+    records.assignment = {kind, readText(in)};
+  }
+  records.options = readOptions(in);
+  return records;
+}
+
+std::string recordsFileName(std::span<const std::byte> contents) {
+  const QByteArrayView data(contents.data(), std::ssize(contents));
+  return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex().left(hashDigits).toStdString();
+}
+
+}  // namespace
+
+PictureOptions pictureOptionsOf(const PreferencesRecord& preferences) {
+  return {preferences.Special_Colour_Filter, preferences.General_Size_SoftMask,
+          preferences.Special_iKPR_IR_GammaPositive, preferences.Special_iKPR_IR_GammaNegative,
+          preferences.Internal_DSC_Expert_Mode_On};
+}
+
+void setPictureOptions(PreferencesRecord& preferences, const PictureOptions& options) {
+  preferences.Special_Colour_Filter = options.greyFilter;
+  preferences.General_Size_SoftMask = options.softMaskWidth;
+  preferences.Special_iKPR_IR_GammaPositive = options.infraredGammaPositive;
+  preferences.Special_iKPR_IR_GammaNegative = options.infraredGammaNegative;
+  preferences.Internal_DSC_Expert_Mode_On = options.isDustExpert;
+}
+
+RecordsFile::RecordsFile(EntryRecords records)
+    : EntryRecords(std::move(records)), contents(writeEntryRecords(*this)), name(recordsFileName(contents)) {}
+
+RecordsFile::RecordsFile(std::span<const std::byte> bytes)
+    : EntryRecords(readEntryRecords(bytes)),
+      contents(bytes.begin(), bytes.end()),
+      name(recordsFileName(bytes)) {}
+
+bool isRecordsFileName(std::string_view name) {
+  return name.size() == hashDigits && name.find_first_not_of("0123456789abcdef") == std::string_view::npos;
+}

@@ -1,0 +1,331 @@
+#include "batch/job_bytes.h"
+
+#include <algorithm>
+#include <set>
+
+#include "cameraraw/raw_settings.h"
+#include "platform/files/paths.h"
+#include "platform/outcome.h"
+#include "settings/frames/frame_check.h"
+
+namespace {
+
+constexpr std::int32_t jobFileVersion = 7;
+/// It begins with its length.
+constexpr std::string_view sourceKindName = "\x08KST     ";
+
+// The sizes of fields.
+constexpr std::size_t kindNameSize = 64, pathSize = 256, profileNameSize = 260, calibrationNameSize = 64,
+                      previewCopySize = 33, zoomCopySize = 35, kindBlockSize = 1024, formatOptionsSize = 20;
+constexpr std::size_t extensionPadding = 3, identityPadding = 2, mainBlockPadding = 690, headerPadding = 228;
+
+void writeField(ByteWriter& out, std::string_view text, std::size_t size) {
+  if (text.size() >= size) throw WorkFailed("„" + std::string(text) + "“ ist für einen Job zu lang.");
+  out.characters(text);
+  out.zeros(size - text.size());
+}
+
+std::string readFileNameField(ByteReader& in, std::size_t size) {
+  std::string name = readPathField(in, size);
+  if (!name.empty() && !isPlainFileName(name)) throw DataError("a name leads to another folder");
+  return name;
+}
+
+template <class Choice>
+Choice choiceWithin(Choice value, Choice first, Choice last, Choice fallback) {
+  return value >= first && value <= last ? value : fallback;
+}
+
+void writeFrameBlock(ByteWriter& out, const JobEntry& entry) {
+  out.record(entry.frame);
+  out.u8(entry.mode.transparency);
+  out.u8(entry.mode.option.has_value());
+  out.i16(std::int16_t(entry.mode.option.value_or(0)));
+  out.u8(entry.mode.negative);
+  out.u8(entry.colors.keepRgbOutput);
+  out.i16(std::int16_t(entry.colors.outputConversionMode));
+  out.u8(entry.imageAutomaticFirst);
+  writeField(out, entry.colors.workingProfileName, profileNameSize);
+  writeField(out, entry.colors.outputProfileName, profileNameSize);
+  writeField(out, entry.colors.separationFileName, profileNameSize);
+  out.zeros(extensionPadding);
+}
+
+void readFrameBlock(ByteReader& in, JobEntry& entry) {
+  in.record(entry.frame);
+  repairFrame(entry.frame);
+  entry.mode.transparency = in.u8() != 0;
+  const bool hasOption = in.u8() != 0;
+  if (const int option = in.i16(); hasOption) entry.mode.option = option;
+  entry.mode.negative = in.u8() != 0;
+  entry.colors.keepRgbOutput = in.u8() != 0;
+  entry.colors.outputConversionMode =
+      choiceWithin(OutputColor(in.i16()), OutputColor::rgb, OutputColor::cmyk, OutputColor::rgb);
+  entry.imageAutomaticFirst = in.u8() != 0;
+  entry.colors.workingProfileName = readPathField(in, profileNameSize);
+  entry.colors.outputProfileName = readPathField(in, profileNameSize);
+  entry.colors.separationFileName = readFileNameField(in, profileNameSize);
+  in.skip(extensionPadding);
+}
+
+void writeMainBlock(ByteWriter& out, const JobEntry& entry) {
+  writeFrameBlock(out, entry);
+  writeField(out, entry.previewCacheCopy, previewCopySize);
+  writeField(out, entry.zoomCacheCopy, zoomCopySize);
+  out.i32(std::int32_t(entry.status));
+  out.u8(entry.orientation.flipX);
+  out.u8(entry.orientation.flipY);
+  out.i16(entry.orientation.quarterTurns);
+  out.i16(std::int16_t(entry.colors.deviceIdentity));
+  writeField(out, entry.colors.inputProfileName, profileNameSize);
+  writeField(out, entry.colors.calibrationName, calibrationNameSize);
+  out.zeros(identityPadding);
+  out.f64(entry.auxiliaryValue);
+  out.u8(entry.toolButtonState);
+  out.u8(entry.findFramesFirst);
+  out.zeros(mainBlockPadding);
+}
+
+/// Versions before 4 don't have it; the entry then keeps the one of the preferences.
+void readIdentityBlock(ByteReader& in, int version, EntryColors& colors) {
+  ByteReader block(in.bytes(sizeof(std::int16_t) + profileNameSize + calibrationNameSize + identityPadding));
+  if (version < 4) return;
+  colors.deviceIdentity = choiceWithin(InputMatching(block.i16()), InputMatching::none,
+                                       InputMatching::embeddedProfile, InputMatching::none);
+  colors.inputProfileName = readPathField(block, profileNameSize);
+  colors.calibrationName = readFileNameField(block, calibrationNameSize);
+}
+
+void readMainBlock(ByteReader& in, int version, JobEntry& entry) {
+  readFrameBlock(in, entry);
+  entry.previewCacheCopy = readFileNameField(in, previewCopySize);
+  entry.zoomCacheCopy = readFileNameField(in, zoomCopySize);
+  // An entry that was running when the job was saved has left no file.
+  entry.status = choiceWithin(JobEntryStatus(in.i32()), JobEntryStatus::done, JobEntryStatus::failed,
+                              JobEntryStatus::pending);
+  const PreviewOrientation orientation{.flipX = in.u8(), .flipY = in.u8(), .quarterTurns = in.i16()};
+  if (version >= 2 && isValidOrientation(orientation)) entry.orientation = orientation;
+  readIdentityBlock(in, version, entry.colors);
+  const double auxiliaryValue = in.f64();
+  const std::uint8_t toolButtonState = in.u8();
+  if (version >= 7) entry.auxiliaryValue = auxiliaryValue, entry.toolButtonState = toolButtonState;
+  entry.findFramesFirst = in.u8() != 0;
+  if (version >= 3) in.skip(mainBlockPadding);
+}
+
+void writeKindBlock(ByteWriter& out, const JobEntry& entry) {
+  const std::size_t end = out.size() + kindBlockSize;
+  if (entry.hasFilePath()) {
+    writeField(out, entry.filePath, std::min(entry.filePath.size(), longestEntryPath) + 1);
+    out.u8(sizeof entry.developSettings);
+    out.record(entry.developSettings);
+    out.u8(entry.rawFlag);
+  } else if (entry.kind != JobEntryKind::openPicture) {
+    out.i32(entry.sourceNumber);
+  }
+  out.zeros(end - out.size());
+}
+
+void readKindBlock(ByteReader block, JobEntry& entry) {
+  if (entry.kind == JobEntryKind::openPicture) return;
+  if (!entry.hasFilePath()) return block.record(entry.sourceNumber);
+  entry.filePath = readPathField(block, pathSize);
+  block.seek(entry.filePath.size() + 1);
+  ByteReader development(block.bytes(block.u8()));
+  if (development.size() == sizeof entry.developSettings) development.record(entry.developSettings);
+  if (!isValidRawSettings(entry.developSettings)) entry.developSettings = {};
+  entry.rawFlag = block.u8();
+}
+
+/// The file has blue, green, red and a zero for each pixel.
+void writeThumbnail(ByteWriter& out, const Bitmap* thumbnail) {
+  out.record(thumbnail ? thumbnail->bounds() : Rect());
+  if (!thumbnail) return out.zeros(2 * sizeof(std::int32_t));
+  std::vector<std::uint8_t> pixels(thumbnail->data(),
+                                   thumbnail->data() + thumbnail->rowBytes() * thumbnail->height());
+  for (std::size_t i = 0; i < pixels.size(); i += 4) {
+    std::swap(pixels[i], pixels[i + 2]);
+    pixels[i + 3] = 0;
+  }
+  out.u32(std::uint32_t(pixels.size()));
+  out.bytes(std::as_bytes(std::span(pixels)));
+}
+
+/// A thumbnail that makes no sense is left out, and rendered again.
+std::shared_ptr<const Bitmap> readThumbnail(ByteReader& in) {
+  Rect rect;
+  in.record(rect);
+  const std::size_t size = in.u32();
+  if (rect.left != 0 || rect.top != 0 || std::min(rect.right, rect.bottom) < 1 ||
+      std::max(rect.right, rect.bottom) > entryThumbnailSide ||
+      size != std::size_t(rect.right * rect.bottom * 4)) {
+    return nullptr;
+  }
+  const auto thumbnail = std::make_shared<Bitmap>(rect.right, rect.bottom, 32);
+  const auto pixels = in.bytes(size);
+  std::uint8_t* out = thumbnail->data();
+  for (std::size_t i = 0; i < size; i += 4) {
+    for (std::size_t channel = 0; channel < 3; ++channel)
+      out[i + channel] = std::uint8_t(pixels[i + 2 - channel]);
+  }
+  return thumbnail;
+}
+
+void writeEntryRecord(ByteWriter& out, const JobEntry& entry) {
+  const std::size_t start = out.size();
+  out.u32(0);
+  out.i32(std::int32_t(entry.kind));
+  writeMainBlock(out, entry);
+  writeKindBlock(out, entry);
+  writeThumbnail(out, entry.thumbnail && !entry.thumbnail->isEmpty() ? entry.thumbnail.get() : nullptr);
+  out.replace(start, std::uint32_t(out.size() - start - sizeof(std::uint32_t)));
+}
+
+JobEntry readEntryRecord(ByteReader in, int version, const EntryColors& current) {
+  JobEntry entry{.kind = JobEntryKind(in.i32()), .colors = current};
+  if (entry.kind < JobEntryKind::openPicture || entry.kind > JobEntryKind::numberedImage)
+    throw DataError("an entry is of no known kind");
+  readMainBlock(in, version, entry);
+  readKindBlock(ByteReader(in.bytes(kindBlockSize)), entry);
+  entry.thumbnail = readThumbnail(in);
+  return entry;
+}
+
+void writeJob(ByteWriter& out, const JobList& job) {
+  writeField(out, sourceKindName, kindNameSize);
+  out.zeros(kindNameSize);
+  writeField(out, job.output.path, pathSize);
+  writeOutputOptions(out, job.output);
+  out.zeros(headerPadding);
+  out.i32(std::int32_t(job.entries.size()));
+  for (const JobEntry& entry : job.entries) writeEntryRecord(out, entry);
+}
+
+JobList readJob(ByteReader& in, int version, const EntryColors& current) {
+  if (!in.characters(kindNameSize).starts_with(sourceKindName))
+    throw DataError("the job is for another source");
+  in.skip(kindNameSize);
+  JobList job{.output = {.path = readPathField(in, pathSize)}};
+  if (version >= 5) {
+    readOutputOptions(in, job.output);
+    in.skip(headerPadding);
+  } else {
+    job.output.naming = {.resetBeforeBatch = false, .zeroPadding = false};
+  }
+  for (std::uint32_t count = in.u32(); count > 0; --count)
+    job.entries.push_back(readEntryRecord(ByteReader(in.bytes(in.u32())), version, current));
+  return job;
+}
+
+/// Options of another version, and those that are all zero, leave the defaults.
+template <class Options>
+void readFormatOptions(ByteReader& in, Options& options) {
+  Options stored;
+  in.record(stored);
+  if (stored.version == Options().version) options = stored;
+}
+
+void repairFormatOptions(JobOutput& output) {
+  output.jpeg.quality = std::clamp<std::int16_t>(output.jpeg.quality, 1, 100);
+  output.jpeg2000.lossyMode = std::clamp(output.jpeg2000.lossyMode, 1, 3);
+  output.jpeg2000.quality = std::clamp(output.jpeg2000.quality, 5, 100);
+  output.jpeg2000.ratio = std::max(output.jpeg2000.ratio, 1);
+  output.jpeg2000.fileSizeKB = std::max(output.jpeg2000.fileSizeKB, 1);
+}
+
+}  // namespace
+
+std::vector<std::byte> writeJobFile(const JobList& job) {
+  ByteWriter out;
+  out.i32(jobFileVersion);
+  writeJob(out, job);
+  return out.take();
+}
+
+JobList readJobFile(std::span<const std::byte> bytes, const UserSettings& settings) {
+  ByteReader in(bytes);
+  const int version = in.i32();
+  if (version < 1 || version > jobFileVersion) throw DataError("the job file is of no known version");
+  JobList job = readJob(in, version, entryColorsOf(settings.preferences(), {}));
+  if (version == 5) {
+    const JobOutput stored = std::exchange(job.output, initialJobOutput(settings, job.output.type));
+    job.output.path = stored.path;
+  }
+  return job;
+}
+
+bool isJobOfThisProgram(std::span<const std::byte> head) {
+  if (head.size() < jobFileHeadSize) return false;
+  ByteReader in(head);
+  in.skip(sizeof jobFileVersion);
+  return in.characters(kindNameSize).starts_with(sourceKindName);
+}
+
+std::vector<const RecordsFile*> recordFilesOf(const JobList& job) {
+  std::vector<const RecordsFile*> files;
+  std::set<std::string> names;
+  for (const JobEntry& entry : job.entries)
+    if (entry.records && names.insert(entry.records->name).second) files.push_back(entry.records.get());
+  return files;
+}
+
+std::vector<std::byte> writeClipboardEntries(const JobList& job) {
+  ByteWriter out;
+  writeJob(out, job);
+  for (const RecordsFile* file : recordFilesOf(job)) {
+    out.u32(std::uint32_t(file->contents.size()));
+    out.bytes(file->contents);
+  }
+  return out.take();
+}
+
+std::vector<JobEntry> readClipboardEntries(std::span<const std::byte> bytes) {
+  ByteReader in(bytes);
+  std::vector<JobEntry> entries = readJob(in, jobFileVersion, {}).entries;
+  while (!in.atEnd()) {
+    const auto file = std::make_shared<const RecordsFile>(in.bytes(in.u32()));
+    for (JobEntry& entry : entries)
+      if (entry.previewCacheCopy == file->name) entry.records = file;
+  }
+  return entries;
+}
+
+void requireEntryFits(const JobEntry& entry) {
+  ByteWriter trial;
+  writeEntryRecord(trial, entry);
+}
+
+void writeOutputOptions(ByteWriter& out, const JobOutput& output) {
+  const std::size_t end = out.size() + outputOptionsSize;
+  out.i32(std::int32_t(output.type));
+  out.u16(output.naming.resetBeforeBatch);
+  out.i16(std::int16_t(output.naming.startIndex));
+  out.u8(output.naming.zeroPadding);
+  out.u8(output.useImageNumber);
+  out.u16(output.naming.ignoreFrameNames);
+  if (output.type == EblSaveType::dcs) out.record(output.dcs);
+  if (output.type == EblSaveType::jpeg) out.record(output.jpeg);
+  if (output.type == EblSaveType::jpeg2000) out.record(output.jpeg2000);
+  out.zeros(end - out.size());
+}
+
+void readOutputOptions(ByteReader& in, JobOutput& output) {
+  output.type = choiceWithin(EblSaveType(in.i32()), EblSaveType::tiff, EblSaveType::pdf, EblSaveType::tiff);
+  output.naming.resetBeforeBatch = in.u8() != 0;
+  in.skip(1);
+  output.naming.startIndex = std::max<int>(in.i16(), 0);
+  output.naming.zeroPadding = in.u8() != 0;
+  output.useImageNumber = in.u8() != 0;
+  output.naming.ignoreFrameNames = in.u8() != 0;
+  in.skip(1);
+  ByteReader options(in.bytes(formatOptionsSize));
+  if (output.type == EblSaveType::dcs) readFormatOptions(options, output.dcs);
+  if (output.type == EblSaveType::jpeg) readFormatOptions(options, output.jpeg);
+  if (output.type == EblSaveType::jpeg2000) readFormatOptions(options, output.jpeg2000);
+  repairFormatOptions(output);
+}
+
+std::string readPathField(ByteReader& in, std::size_t size) {
+  const std::string_view field = in.characters(size);
+  return std::string(field.substr(0, std::min(field.find('\0'), size - 1)));
+}

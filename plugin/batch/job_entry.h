@@ -1,0 +1,82 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "batch/entry_records.h"
+#include "imaging/bitmap.h"
+#include "imaging/geometry/orientation.h"
+#include "pipeline/preview/frame_automatic.h"
+
+/// The program makes only `framedFile` and `imageFile`; the others come from job files.
+enum class JobEntryKind : std::int32_t {
+  openPicture = 1,  ///< It runs on whichever picture is open.
+  framedFile = 2,   ///< It is a frame that was set up in the main window.
+  imageFile = 3,    ///< It is the whole of a file that was dropped.
+  numbered = 4,
+  numberedImage = 5,
+};
+
+enum class JobEntryStatus : std::int32_t { pending = 0, running = 1, done = 2, failed = 3 };
+
+constexpr int entryThumbnailSide = 50;
+constexpr std::size_t longestEntryPath = 255;
+
+/// The colour management that an entry runs with.
+struct EntryColors {
+  InputMatching deviceIdentity = InputMatching::embeddedProfile;
+  std::string inputProfileName = {}, calibrationName = {}, workingProfileName = {};
+  OutputColor outputConversionMode = OutputColor::rgb;
+  bool keepRgbOutput = true;  ///< The output profile is one for RGB.
+  std::string outputProfileName = {}, separationFileName = {};
+
+  bool isOutputRgb() const;
+  bool operator==(const EntryColors&) const = default;
+};
+
+/// Tells the entries of this run of the program apart, wherever they move in their list.
+using EntryId = std::uint64_t;
+EntryId newEntryId();
+
+/// One frame of one picture, with all that it takes to finish it without the user. It is a plain value.
+struct JobEntry {
+  EntryId id = newEntryId();
+  JobEntryKind kind = JobEntryKind::framedFile;
+  std::string filePath = {};
+  std::int32_t sourceNumber = 0;  ///< The numbered kinds have it in place of a path.
+
+  FrameSettings frame = {};
+  ScanMode mode = {};
+  PreviewOrientation orientation = {};  ///< The preview had this one when the entry was made.
+  EntryColors colors = {};
+  bool imageAutomaticFirst = false, findFramesFirst = false;
+  RawDevelopmentSettings developSettings = {};
+
+  /// It is null for an entry that uses the stores, and for one whose file of records is lost.
+  std::shared_ptr<const RecordsFile> records = {};
+  /// Names the file of the records. Older jobs have the name of a cache here, which isn't used.
+  std::string previewCacheCopy = {};
+
+  JobEntryStatus status = JobEntryStatus::pending;
+  std::string failure = {};  ///< Tells why the last run failed; it isn't saved.
+  /// It has 32 bits and is in sRGB. It is null until it has been rendered.
+  std::shared_ptr<const Bitmap> thumbnail = {};
+
+  // These are only read and kept.
+  std::string zoomCacheCopy = {};
+  double auxiliaryValue = 0;
+  std::uint8_t toolButtonState = 1, rawFlag = 1;
+
+  bool hasFilePath() const { return kind == JobEntryKind::framedFile || kind == JobEntryKind::imageFile; }
+  AutomaticSteps automaticSteps() const { return {imageAutomaticFirst, findFramesFirst}; }
+  /// It is empty when the frame has no name.
+  std::string title() const;
+  void keepRecords(EntryRecords kept);
+};
+
+std::string sourcePathOf(const JobEntry& entry, const std::string& openPicture);
+
+EntryColors entryColorsOf(const PreferencesRecord& preferences, const ScanMode& mode);
+/// The entry's values take the place of those in `preferences`.
+PreferencesRecord preferencesFor(const JobEntry& entry, PreferencesRecord preferences);

@@ -1,0 +1,167 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "batch/job_bytes.h"
+#include "batch/test_jobs.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class JobFile : public JobTest {
+ protected:
+  static constexpr std::size_t firstEntry = 652;
+
+  std::string jobFile() const { return jobFolder("Job") + "Job.blj"; }
+  JobList reload() { return loadJobFile("Job", session.settings()); }
+
+  static void put32(std::vector<std::byte>& bytes, std::size_t offset, std::int32_t value) {
+    std::memcpy(&bytes.at(offset), &value, sizeof value);
+  }
+};
+
+TEST_F(JobFile, HasItsLayoutAndComesBackWhole) {
+  JobEntry& entry = drop("gr\xFCn.jpg");  // The name is no UTF-8.
+  entry.status = JobEntryStatus::done;
+  entry.findFramesFirst = entry.mode.negative = true;
+  entry.developSettings.exposure = 1;
+  entry.auxiliaryValue = 2.5;
+  entry.colors.calibrationName = "Scanner";
+  Bitmap thumbnail(3, 2, 32);
+  fillDib(thumbnail, {10, 20, 30});
+  entry.thumbnail = std::make_shared<Bitmap>(thumbnail);
+  job.append({JobEntry{.kind = JobEntryKind::numbered, .sourceNumber = 0x6261, .frame = entry.frame}});
+  job.output.naming.startIndex = 7;
+  job.output.jpeg.quality = 50;
+  ASSERT_EQ(saveJobFile(job, "Job").reason, "");
+
+  const auto bytes = readFile(jobFile()).value();
+  const auto at32 = [&](std::size_t offset) { return ByteReader(std::span(bytes).subspan(offset)).i32(); };
+  EXPECT_THAT((std::array{at32(0), at32(388), at32(648)}), ElementsAre(7, 3, 2));
+  EXPECT_THAT((std::array{at32(firstEntry), at32(firstEntry + 4), at32(firstEntry + 6404),
+                          at32(firstEntry + 8480), at32(firstEntry + 8484)}),
+              ElementsAre(8480 + 24, 3, 2, 24, 0x0A141E));
+  EXPECT_EQ(bytes.size(), firstEntry + (8484 + 24) + (4 + 8484));
+
+  const JobList read = reload();
+  EXPECT_EQ(read.output, job.output);
+  EXPECT_EQ(writeJobFile(read), bytes);
+  EXPECT_EQ(read.entries[0].filePath, at("gr\xFCn.jpg"));
+  EXPECT_EQ(*read.entries[0].thumbnail, thumbnail);
+  EXPECT_TRUE(read.entries[0].records && !read.entries[1].thumbnail);
+  EXPECT_EQ(sourcePathOf(read.entries[1], ""), "ab");
+}
+
+TEST_F(JobFile, OfVersionOneHasAShortHeaderAndTakesTheCurrentInputProfile) {
+  drop("a.jpg").colors.inputProfileName = "stored.icc";
+  auto bytes = writeJobFile(job);
+  bytes.erase(bytes.begin() + firstEntry + 6750, bytes.begin() + firstEntry + 7440);
+  put32(bytes, firstEntry, 8484 - 690);
+  bytes.erase(bytes.begin() + 388, bytes.begin() + 648);
+  put32(bytes, 0, 1);
+  session.editPreferences(
+      [](PreferencesRecord& preferences) { preferences.CMS_Profile_Scan_R = "current.icc"; });
+  const JobList read = readJobFile(bytes, session.settings());
+  EXPECT_EQ(read.output.type, EblSaveType::tiff);
+  EXPECT_EQ(read.entries.at(0).filePath, at("a.jpg"));
+  EXPECT_EQ(read.entries[0].colors.inputProfileName, "current.icc");
+}
+
+TEST_F(JobFile, ThatIsDamagedIsRefusedOrRepairedAndStays) {
+  drop("a.jpg").thumbnail = std::make_shared<Bitmap>(2, 2, 32);
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+  const auto sound = readFile(jobFile()).value();
+  const struct {
+    const char* damage;
+    std::size_t offset;
+    std::int32_t value;
+    bool opens;
+  } cases[] = {{"version", 0, 99, false},
+               {"source", 4, 0x41414104, false},
+               {"type", 388, 77, true},
+               {"count", 648, 2'000'000'000, false},
+               {"negative size", firstEntry, -1, false},
+               {"small size", firstEntry, 100, false},
+               {"kind", firstEntry + 4, 6, false},
+               {"filter", firstEntry + 8 + 940, 0x7F7F7F7F, true},
+               {"name with a folder", firstEntry + 6336, 0x2F2E2E, false},
+               {"status", firstEntry + 6404, 9, true},
+               {"thumbnail", firstEntry + 8472, 1 << 30, true},
+               {"pixel count", firstEntry + 8480, -4, true}};
+  for (const auto& [damage, offset, value, opens] : cases) {
+    auto bytes = sound;
+    put32(bytes, offset, value);
+    ASSERT_TRUE(writeFile(jobFile(), bytes));
+    EXPECT_EQ(attempt([&] { reload(); }).isDone(), opens) << damage;
+    EXPECT_TRUE(readFile(jobFile()) == bytes) << damage;
+  }
+  for (std::size_t size = 0; size < sound.size(); size += 97)
+    EXPECT_THROW(readJobFile(std::span(sound).first(size), session.settings()), DataError) << size;
+}
+
+TEST_F(JobFile, LostRecordsFailTheirEntryInsteadOfGivingAnotherPicture) {
+  const std::string records = jobFolder("Job") + drop("a.jpg").previewCacheCopy;
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+  std::filesystem::resize_file(records, 100);
+  job = reload();
+  run();
+  EXPECT_THAT(job.entries[0].failure, testing::HasSubstr(getFileNamePart(records)));
+}
+
+TEST_F(JobFile, SavingDeletesOnlyItsOwnUnusedFilesAndSurvivesAFullDisk) {
+  const std::string unused = jobFolder("Job") + drop("a.jpg").previewCacheCopy;
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+  const std::string result = jobFolder("Job") + "a.tif";
+  ASSERT_TRUE(writeTextFile(result, "x"));
+  job.entries[0].keepRecords({.caption = {std::byte{1}}});
+  drop("b.jpg").keepRecords({.caption = {std::byte{2}}});
+  for (const rlim_t room : {0, 1000, 12'000}) {
+    const FullDisk full(room);
+    EXPECT_TRUE(saveJobFile(job, "Job").hasFailed() && saveJobFile(job, "Other").hasFailed() && job.modified)
+        << room;
+    EXPECT_TRUE(reload().entries.size() == 1 && reload().entries[0].records) << room;
+    EXPECT_FALSE(fileExists(jobFolder("Other")));
+  }
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone() && saveJobFile(job, "Unbenannt-1").isDone());
+  EXPECT_FALSE(fileExists(unused));
+  EXPECT_THAT(listJobs(), ElementsAre("Job", "Unbenannt-1"));
+  EXPECT_EQ(untitledJobName(), "Unbenannt-2");
+  ASSERT_TRUE(deleteJobFiles("Job").isDone());
+  EXPECT_TRUE(fileExists(result));
+  EXPECT_THAT(listJobs(), ElementsAre("Unbenannt-1"));
+  for (const std::string& name : {std::string(), std::string(".."), std::string("a/b"), std::string(33, 'x')})
+    EXPECT_TRUE(saveJobFile(job, name).hasFailed()) << name;
+}
+
+TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
+  for (const char* name : {"old/a.jpg", "old/b.jpg", "gone/c.jpg", "gone/d.jpg", "e.jpg"}) drop(name);
+  std::filesystem::rename(at("old"), at("new"));
+  deleteFolderAndContents(at("gone"));
+  using Kind = MissingFileAnswer::Kind;
+  std::vector<std::string> asked;
+  JobList cancelled = job;
+  EXPECT_FALSE(verifySourceFiles(cancelled, [](const std::string&) { return MissingFileAnswer(); }));
+  EXPECT_TRUE(verifySourceFiles(job, [&](const std::string& path) {
+    asked.push_back(getFileNamePart(path));
+    return MissingFileAnswer{asked.size() == 1 ? Kind::changeAll : Kind::removeAll, at("new/a.jpg")};
+  }));
+  EXPECT_THAT(asked, ElementsAre("a.jpg", "c.jpg"));
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("new/a.jpg"), at("new/b.jpg"), at("e.jpg")));
+}
+
+TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
+  drop("A.jpg").keepRecords({.caption = {std::byte{7}}});
+  const auto clipboard = writeClipboardEntries(job);
+  drop(std::string(40, 'x') + "äääääää.jpg");
+  job.insert(1, readClipboardEntries(clipboard));
+  job.append(readClipboardEntries(clipboard));
+  std::vector<std::string> titles;
+  for (const JobEntry& entry : job.entries) titles.push_back(entry.title());
+  EXPECT_THAT(titles,
+              ElementsAre("A.jpg", "Kopie von A.jpg", std::string(40, 'x') + "ä.jpg", "Kopie (2) von A.jpg"));
+  EXPECT_EQ(job.entries[1].records->caption, job.entries[0].records->caption);
+  EXPECT_NE(job.entries[1].id, job.entries[0].id);
+}
+
+}  // namespace

@@ -1,0 +1,201 @@
+#include "batch/job_folder.h"
+
+#include <unistd.h>
+
+#include <QCollator>
+#include <QString>
+#include <algorithm>
+#include <array>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "batch/job_bytes.h"
+#include "imagefiles/output/output_settings.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/new_file.h"
+#include "platform/files/paths.h"
+#include "platform/string_table.h"
+
+namespace {
+
+std::string jobsFolder() {
+  return joinPath(getAppDataFolder(), stringText(Text::jobsFolder) + "/");
+}
+
+std::string jobFilePath(const std::string& name) {
+  return joinPath(jobFolder(name), name + ".blj");
+}
+
+std::vector<std::string> namesInFolder(const std::string& folder) {
+  std::vector<std::string> names;
+  walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
+    names.push_back(entry.path().filename());
+    return true;
+  });
+  return names;
+}
+
+bool isListedJob(const std::string& name) {
+  if (std::error_code failure; !std::filesystem::is_regular_file(jobFilePath(name), failure)) return false;
+  std::array<char, jobFileHeadSize> head{};
+  std::ifstream file(jobFilePath(name), std::ios::binary);
+  return file.read(head.data(), head.size()) && isJobOfThisProgram(std::as_bytes(std::span(head)));
+}
+
+void writeJobPart(const std::string& path, std::span<const std::byte> contents) {
+  NewFile file(path);
+  file.write(contents);
+  if (!file.commit()) throw WorkFailed(path + ": " + std::generic_category().message(file.error()));
+}
+
+void deleteUnusedRecordFiles(const std::string& folder, const JobList& job) {
+  std::set<std::string> used;
+  for (const JobEntry& entry : job.entries) used.insert(entry.previewCacheCopy);
+  for (const std::string& name : namesInFolder(folder))
+    if (isRecordsFileName(name) && !used.contains(name)) unlink(joinPath(folder, name).c_str());
+}
+
+/// The records come first, so that the job file never names one that isn't there.
+void writeJobFiles(const JobList& job, const std::string& name) {
+  const std::vector<std::byte> bytes = writeJobFile(job);
+  const std::string folder = jobFolder(name);
+  if (!createFolderTree(folder)) throw WorkFailed("Der Ordner „" + folder + "“ kann nicht angelegt werden.");
+  sweepUnfinishedFilesBeside(jobFilePath(name));
+  for (const RecordsFile* file : recordFilesOf(job)) {
+    const std::string path = joinPath(folder, file->name);
+    if (readFile(path) != file->contents) writeJobPart(path, file->contents);
+  }
+  writeJobPart(jobFilePath(name), bytes);
+  deleteUnusedRecordFiles(folder, job);
+}
+
+/// The answer is null unless the file holds what its name stands for.
+std::shared_ptr<const RecordsFile> loadRecordsFile(const std::string& folder, const std::string& name) try {
+  const auto contents = readFile(joinPath(folder, name));
+  const auto file = contents ? std::make_shared<const RecordsFile>(std::span(*contents)) : nullptr;
+  return file && file->name == name ? file : nullptr;
+} catch (const DataError&) {
+  return nullptr;
+}
+
+void loadRecords(JobList& job) {
+  const std::string folder = jobFolder(job.name);
+  std::map<std::string, std::shared_ptr<const RecordsFile>> files;
+  for (JobEntry& entry : job.entries) {
+    if (!isRecordsFileName(entry.previewCacheCopy)) continue;
+    const auto [file, isNew] = files.try_emplace(entry.previewCacheCopy);
+    if (isNew) file->second = loadRecordsFile(folder, entry.previewCacheCopy);
+    entry.records = file->second;
+  }
+}
+
+/// Remembers, for one job, what the user has said about all missing files.
+class MissingFiles {
+ public:
+  using Kind = MissingFileAnswer::Kind;
+
+  MissingFileAnswer answerFor(const std::string& path,
+                              const std::function<MissingFileAnswer(const std::string&)>& ask) {
+    if (removesAll_) return {Kind::remove};
+    const std::string folder = splitPath(path).folder;
+    for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
+      const std::string candidate = moved->second + getFileNamePart(path);
+      if (candidate.size() <= longestEntryPath && fileExists(candidate)) return {Kind::change, candidate};
+    }
+    const MissingFileAnswer answer = ask(path);
+    removesAll_ = answer.kind == Kind::removeAll;
+    if (answer.kind == Kind::changeAll) movedFolders_.emplace(folder, splitPath(answer.newPath).folder);
+    return answer;
+  }
+
+ private:
+  bool removesAll_ = false;
+  std::multimap<std::string, std::string> movedFolders_;
+};
+
+}  // namespace
+
+bool isValidJobName(const std::string& name) {
+  return isPlainFileName(name) && std::size_t(QString::fromStdString(name).toUcs4().size()) <= longestJobName;
+}
+
+std::string jobFolder(const std::string& name) {
+  return joinPath(jobsFolder(), name + "/");
+}
+
+bool jobExists(const std::string& name) {
+  return fileExists(jobFilePath(name));
+}
+
+std::vector<std::string> listJobs() {
+  std::vector<std::string> names = namesInFolder(jobsFolder());
+  std::erase_if(names, std::not_fn(isListedJob));
+  QCollator order(QLocale::German);
+  order.setCaseSensitivity(Qt::CaseInsensitive);
+  std::ranges::sort(names, order, QString::fromStdString);
+  return names;
+}
+
+std::string untitledJobName() {
+  for (int number = 1;; ++number) {
+    std::string name = stringText(Text::untitledPrefix) + std::to_string(number);
+    if (!jobExists(name)) return name;
+  }
+}
+
+Outcome saveJobFile(JobList& job, const std::string& name) {
+  if (!isValidJobName(name)) return Outcome::failed("„" + name + "“ ist kein Name für einen Job.");
+  const bool isNewFolder = !fileExists(jobFolder(name));
+  if (const Outcome outcome = attempt([&] { writeJobFiles(job, name); }); !outcome.isDone()) {
+    if (isNewFolder) (void)deleteJobFiles(name);
+    return Outcome::failed("Der Job „" + name + "“ konnte nicht gespeichert werden.\n\n" + outcome.reason);
+  }
+  job.name = name;
+  job.saved = true;
+  job.modified = false;
+  return {};
+}
+
+JobList loadJobFile(const std::string& name, const UserSettings& settings) try {
+  const auto bytes = readFile(jobFilePath(name));
+  if (!bytes) throw WorkFailed("Die Datei „" + jobFilePath(name) + "“ kann nicht gelesen werden.");
+  JobList job = readJobFile(*bytes, settings);
+  job.name = name;
+  job.saved = true;
+  if (isDirectory(job.output.path))
+    job.output.path = joinPath(job.output.path, readBatchBaseName(settings.appStore()));
+  loadRecords(job);
+  return job;
+} catch (const DataError&) {
+  throw WorkFailed("Der Job „" + name + "“ ist beschädigt und kann nicht geöffnet werden. Seine Datei „" +
+                   jobFilePath(name) + "“ bleibt, wie sie ist.");
+}
+
+Outcome deleteJobFiles(const std::string& name) {
+  if (unlink(jobFilePath(name).c_str()) != 0 && jobExists(name))
+    return Outcome::failed("Der Job „" + name + "“ kann nicht gelöscht werden.");
+  deleteUnusedRecordFiles(jobFolder(name), {});
+  rmdir(jobFolder(name).c_str());  // It stays when something else lies in it, such as finished pictures.
+  return {};
+}
+
+bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask) {
+  using Kind = MissingFileAnswer::Kind;
+  MissingFiles missing;
+  std::vector<int> removed;
+  for (const int position : job.allPositions()) {
+    JobEntry& entry = job.entries[position];
+    if (!entry.hasFilePath() || fileExists(entry.filePath)) continue;
+    const MissingFileAnswer answer = missing.answerFor(entry.filePath, ask);
+    if (answer.kind == Kind::cancel) return false;
+    if (answer.kind == Kind::change || answer.kind == Kind::changeAll)
+      entry.filePath = answer.newPath;
+    else
+      removed.push_back(position);
+    job.modified = true;
+  }
+  job.remove(removed);
+  return true;
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "batch/job_list.h"
+
+// A saved job is a folder in the jobs folder, with the job file and the files of its entries' records. A job
+// that was never saved has nothing on the disk. Other files in a job's folder are never touched.
+
+constexpr std::size_t longestJobName = 32;
+/// It must be a plain file name of at most 32 characters.
+bool isValidJobName(const std::string& name);
+
+/// The folder ends with '/', and isn't made here.
+std::string jobFolder(const std::string& name);
+bool jobExists(const std::string& name);
+/// The names are sorted as lists show them.
+std::vector<std::string> listJobs();
+/// It is "Unbenannt-" with the first number that no saved job has.
+std::string untitledJobName();
+
+/// Saves the job under this name, which it has from then on. A job of that name is replaced when the new one
+/// is whole. After a failure both are as they were.
+Outcome saveJobFile(JobList& job, const std::string& name);
+/// Throws `WorkFailed` with the text for the user.
+JobList loadJobFile(const std::string& name, const UserSettings& settings);
+Outcome deleteJobFiles(const std::string& name);
+
+/// What the user wants for an entry whose file is gone.
+struct MissingFileAnswer {
+  enum class Kind { cancel, remove, removeAll, change, changeAll };
+  Kind kind = Kind::cancel;
+  std::string newPath = {};
+};
+/// Asks about each file that is missing, as far as earlier answers leave it open. False when the user
+/// cancels.
+bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask);

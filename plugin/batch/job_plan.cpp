@@ -1,0 +1,110 @@
+#include "batch/job_plan.h"
+
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <map>
+#include <set>
+
+#include "document/frame_files.h"
+#include "imagefiles/output/save_rules.h"
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
+
+namespace {
+
+/// A file is the same under every name and link that leads to it.
+using FileIdentity = std::pair<dev_t, ino_t>;
+
+std::optional<FileIdentity> identityOf(const std::string& path) {
+  struct stat status {};
+  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileIdentity{status.st_dev, status.st_ino};
+}
+
+/// It is the same for all ways to a file that isn't there yet.
+std::string placeOf(const std::string& path) {
+  std::error_code failure;
+  return upperCaseText(std::filesystem::weakly_canonical(path, failure).string());
+}
+
+PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const PlanSurroundings& around) {
+  const PreferencesRecord preferences = preferencesFor(entry, around.preferences);
+  const auto refusal =
+      checkOutputTypeForFrame(output.type, entry.frame, preferences, entry.colors.isOutputRgb());
+  const WriterOptions options{output.jpeg, output.jpeg2000, output.dcs, preferences.Special_Use_QuMoTT,
+                              preferences.General_Scratch_Disk};
+  return {entry.id,
+          sourcePathOf(entry, around.openPicture),
+          {{}, refusal ? EblSaveType::tiff : output.type, options},
+          refusal};
+}
+
+/// The template may hold points, so it gets an extension that can be taken off again.
+OutputNames namesOf(const JobOutput& output) {
+  return {withoutImageExtension(output.path) + extensionOfSaveType(output.type), output.type, output.naming};
+}
+
+}  // namespace
+
+JobPlan planJob(const JobList& job, const std::vector<int>& positions, const PlanSurroundings& around) {
+  const std::set chosen(positions.begin(), positions.end());
+  const NamingSettings& naming = job.output.naming;
+  OutputNames names = namesOf(job.output);
+  JobPlan plan;
+  int numbered = 0;
+  for (const int position : job.allPositions()) {
+    const JobEntry& entry = job.entries[position];
+    const bool isPending = entry.status == JobEntryStatus::pending,
+               runs = isPending && chosen.contains(position);
+    // When every run counts from 1, the entries that have run keep their numbers. Otherwise a job that was
+    // stopped would go on by writing over them.
+    const bool takesNumber = runs || (naming.resetBeforeBatch && !isPending);
+    const bool hasTitle = !naming.ignoreFrameNames && !fileNameOfFrame(entry.frame).empty();
+    const int number = numbered;
+    numbered += takesNumber;
+    if (!runs) {
+      if (hasTitle || takesNumber) names.composeOutputFileName(entry.frame, number);
+      continue;
+    }
+    FileTarget& target = plan.emplace_back(planEntry(entry, job.output, around)).target;
+    do {
+      target.path = withoutImageExtension(names.composeOutputFileName(entry.frame, number)) +
+                    extensionOfSaveType(target.type);
+    } while (around.writesToAlbum && hasTitle && fileExists(target.path));
+  }
+  return plan;
+}
+
+std::string sampleOutputName(const JobOutput& output) {
+  return getFileNamePart(namesOf(output).composeOutputFileName({}));
+}
+
+RunFindings preRunCheck(const std::vector<JobPlan>& plans, const std::vector<std::string>& sources) {
+  std::set<FileIdentity> sourceFiles;
+  for (const std::string& source : sources)
+    if (const auto identity = identityOf(source)) sourceFiles.insert(*identity);
+
+  RunFindings findings;
+  std::map<std::string, const JobPlan*> writers;
+  for (const JobPlan& plan : plans) {
+    for (const PlannedEntry& entry : plan) {
+      if (entry.refusal) findings.incompatible = entry.refusal;
+      for (const std::string& path : pathsOfTarget(entry.target)) {
+        const auto identity = identityOf(path);
+        findings.someExist |= identity.has_value();
+        findings.overwritesSource |= identity && sourceFiles.contains(*identity);
+        if (plans.size() > 1)
+          findings.jobsShareFiles |= writers.try_emplace(placeOf(path), &plan).first->second != &plan;
+      }
+    }
+  }
+  return findings;
+}
+
+std::vector<std::string> sourcesOf(const JobList& job, const std::string& openPicture) {
+  std::vector sources{openPicture};
+  for (const JobEntry& entry : job.entries) sources.push_back(sourcePathOf(entry, openPicture));
+  return sources;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "batch/job_list.h"
+#include "pipeline/deliver_to_file.h"
+#include "platform/string_table.h"
+
+/// The file that one entry will become.
+struct PlannedEntry {
+  EntryId id = 0;
+  std::string source;
+  FileTarget target;
+  /// Says why the job's type can't hold the picture, which is written as TIFF then.
+  std::optional<Text> refusal = {};
+};
+/// The check before a run and the run itself use the same plan, which follows the order of the list.
+using JobPlan = std::vector<PlannedEntry>;
+
+struct PlanSurroundings {
+  PreferencesRecord preferences = {};
+  std::string openPicture = {};
+  /// In an album's folder no picture is replaced by one with a title; that gets another name.
+  bool writesToAlbum = false;
+};
+
+/// Plans the pending entries among `positions`. No two entries of the job get one name, also when they run at
+/// different times.
+JobPlan planJob(const JobList& job, const std::vector<int>& positions, const PlanSurroundings& around);
+/// The window shows this as an example.
+std::string sampleOutputName(const JobOutput& output);
+
+/// What the user must know before one or several jobs run.
+struct RunFindings {
+  std::optional<Text> incompatible = {};
+  bool overwritesSource = false, someExist = false;
+  bool jobsShareFiles = false;
+};
+/// `sources` are all the pictures that must not be written over, whether they run now or not.
+RunFindings preRunCheck(const std::vector<JobPlan>& plans, const std::vector<std::string>& sources);
+std::vector<std::string> sourcesOf(const JobList& job, const std::string& openPicture);

@@ -1,0 +1,97 @@
+#include "batch/job_run.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "imagefiles/image_files.h"
+
+namespace {
+
+/// The road holds some bands of a picture. All of it is held only when a camera file is decoded, and by the
+/// writers that need two passes.
+std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
+  constexpr double forBands = 64 << 20, forEachCameraPixel = 14, forEachHeldPixel = 6;
+  const FrameSettings& frame = entry.frame;
+  const double pixels = frame.scanWidth * frame.scanHeight * frame.resolution * frame.resolution *
+                        std::max(1.0, frame.scaleX * frame.scaleY / 10'000.0);
+  const bool isCameraFile = imageTypeOfFile(entry.filePath) == EblImageFileType::cameraRaw;
+  const bool isHeld = target.type == EblSaveType::jpeg2000 || target.type == EblSaveType::pdf ||
+                      (target.type == EblSaveType::jpeg && !target.options.jpeg.baseline);
+  const double bytes = forBands + pixels * (isCameraFile ? forEachCameraPixel
+                                            : isHeld     ? forEachHeldPixel
+                                                         : 0);
+  return std::int64_t(std::min(bytes, double(taskMemoryBudget)));
+}
+
+}  // namespace
+
+JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, Listener listener)
+    : job_(job),
+      around_(std::make_shared<const EntrySurroundings>(std::move(around))),
+      listener_(std::move(listener)),
+      firstIndex_(job.output.naming.startIndex),
+      entryCount_(int(plan.size())) {
+  int position = 0, number = 0;
+  for (const PlannedEntry& planned : plan) {
+    while (job.entries.at(position).id != planned.id) ++position;
+    start(position, planned.target, ++number);
+  }
+}
+
+void JobRun::start(int position, const FileTarget& target, int number) {
+  const JobEntry& entry = job_.entries[position];
+  tasks_.start(
+      [entry, target, around = around_](Progress& progress) {
+        const ProgressLevel level(progress, {});
+        return writeFrameFile(planEntryFile(entry, target, *around, progress), progress);
+      },
+      [=, this](const Outcome& outcome) { noteEnd(position, target, number, outcome); },
+      {.memory = memoryForEntry(entry, target), .onProgress = [this, position](const ProgressState& state) {
+         noteProgress(position, state.fraction);
+       }});
+}
+
+void JobRun::stop() {
+  wasStopped_ = true;
+  tasks_.cancelAll();
+}
+
+/// An entry reports several steps that each count from 0, and the bar should not go back.
+void JobRun::noteProgress(int position, float fraction) {
+  const auto [running, isNew] = fractions_.try_emplace(position);
+  running->second = std::max(running->second, fraction);
+  if (isNew) {
+    job_.entries[position].status = JobEntryStatus::running;
+    listener_.statusChanged(position);
+  }
+  tellProgress();
+}
+
+void JobRun::noteEnd(int position, const FileTarget& target, int number, const Outcome& outcome) {
+  using enum JobEntryStatus;
+  JobEntry& entry = job_.entries[position];
+  const JobEntryStatus former = std::exchange(entry.status, outcome.isDone()      ? done
+                                                            : outcome.hasFailed() ? failed
+                                                                                  : pending);
+  entry.failure = outcome.reason;
+  job_.modified |= !outcome.isCancelled();
+  fractions_.erase(position);
+  ++endedCount_;
+  failedCount_ += outcome.hasFailed();
+  if (outcome.isDone()) {
+    ++writtenCount_;
+    int& index = job_.output.naming.startIndex;
+    index = std::min<int>(std::max(index, firstIndex_ + number), std::numeric_limits<std::int16_t>::max());
+    listener_.fileWritten(target.path);
+  }
+  if (entry.status != former) listener_.statusChanged(position);
+  if (!outcome.isCancelled()) tellProgress();
+  if (hasEnded()) listener_.ended();
+}
+
+void JobRun::tellProgress() const {
+  double ended = endedCount_;
+  for (const auto& [position, fraction] : fractions_) ended += fraction;
+  listener_.progressed(ended / entryCount_);
+}

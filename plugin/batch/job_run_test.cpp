@@ -1,0 +1,230 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "batch/test_jobs.h"
+#include "cameraraw/test_dng.h"
+#include "document/frame_iptc.h"
+#include "document/new_frames.h"
+#include "film/factory_films.h"
+#include "film/film_stores.h"
+#include "imagefiles/eps/eps_writer.h"
+#include "platform/record_text.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using enum JobEntryStatus;
+
+/// A user who sets up frames with every kind of record, in a program that is started twice.
+class KeptRecords : public HomeTest {
+ protected:
+  static StoredMask maskOver(const Rect& rect) { return {{0, 0, 100, 100}, Region(rect)}; }
+
+  static void putRecords(Session& session, FrameSettings& frame, int variant) {
+    textToField("Himmel", frame.colorLayers.layers[0].maskName);
+    frame.colorLayers.layers[0].sixSectorValues.fill(40);
+    textToField("Augen", frame.redEyeMaskName);
+    frame.redEyeStrength = 100;
+    frame.cloneStrokesActive = 1;
+    frame.cloneRecordId = frame.iptcRecordId = firstUserRecordId;
+    const CloneStroke stroke{200, 200, {}, false, {{{100 * variant, 100}, {700, 600}}}};
+    const std::string caption = std::string("\x1C\x02\x78\x00\x05", 5) + "Text" + char('0' + variant);
+    TaggedRecordFile& store = session.deviceStore();
+    ASSERT_TRUE(
+        saveStoredMask(session.appStore(), correctionMaskType, "Himmel",
+                       maskOver({0, 0, 100, 30 * variant})) &&
+        saveStoredMask(store, redEyeMaskType, "Augen", maskOver({0, 100 - 50 * variant, 100, 100})) &&
+        writeCloneRecord(store, frame.cloneRecordId,
+                         {.frame = frame.scanRect(), .picture = frame.scanRect(), .strokes = {stroke}}) &&
+        store.writeRecord(frameIptcType, frame.iptcRecordId, std::as_bytes(std::span(caption)), ""));
+    session.editPreferences(
+        [=](PreferencesRecord& preferences) { preferences.General_Size_SoftMask = 0.1 * variant; });
+  }
+
+  static void putFilm(Session& session, FrameSettings& frame, std::size_t variant) {
+    frame.filmProfileId = std::int16_t(session.films().saveUserFilmProfile(
+        filmChoiceOf(frame), "Mein Film", factoryFilms().at(variant).curves));
+  }
+
+  void saveAndQueue(Session& session, const std::string& title) {
+    FrameSettings& frame = session.frames().front();
+    setFrameTitle(frame, title);
+    Progress progress;
+    const FileTarget target{at(title + ".jpg"), EblSaveType::jpeg};
+    ASSERT_EQ(writeFrameFile(planFrameFile(session.document(), frame, target), progress).reason, "");
+    job.append({entryOfFrame(session.document(), frame)});
+  }
+
+  JobList job{"Job", {at("out/Bild"), EblSaveType::jpeg}};
+};
+
+TEST_F(KeptRecords, GiveTheMainWindowsFilesWhateverBecomesOfTheStores) {
+  const auto setNegative = [](Session& session, bool isNegative) {
+    session.editPreferences(
+        [=](PreferencesRecord& preferences) { preferences.Internal_Negative = isNegative; });
+  };
+  {
+    Session session{HostFacts{}};
+    const auto scene = [](int x, int y) { return Vector3{x / 200.0, y / 200.0, 0.2}; };
+    ASSERT_TRUE(session.openPicture(TestCamera().photograph(at("camera.dng"), scene)).isDone());
+    RawDevelopmentSettings development = session.image().raw.development;
+    development.exposure = -1;
+    session.changeRawDevelopment(development);
+    saveAndQueue(session, "raw");
+    ASSERT_TRUE(session.openPicture(putPicture("picture.jpg")).isDone());
+    FrameSettings& frame = session.frames().front();
+    putRecords(session, frame, 1);
+    saveAndQueue(session, "retouched");
+    setNegative(session, true);
+    putFilm(session, frame, 1);
+    saveAndQueue(session, "negative");
+    ASSERT_EQ(saveJobFile(job, "Job").reason, "");
+
+    putFilm(session, frame, 0);
+    setNegative(session, false);
+    putRecords(session, frame, 2);
+    for (int other = 0; other < 7; ++other) {
+      ASSERT_TRUE(session.openPicture(putPicture(std::to_string(other) + ".jpg", 30)).isDone());
+      session.keepPicture();
+    }
+    ASSERT_TRUE(session.close().isDone());
+  }
+  Session session{HostFacts{}};
+  job = loadJobFile("Job", session.settings());
+  ASSERT_TRUE(createFolderTree(at("out")));
+  JobRun(job, planJob(job, job.allPositions(), {session.preferences()}), {session.settings()}, {}).finish();
+  for (const JobEntry& entry : job.entries) {
+    const std::string name = entry.title() + ".jpg";
+    EXPECT_EQ(entry.failure, "");
+    EXPECT_TRUE(contentsButTime(at("out/" + name)) == contentsButTime(at(name))) << name;
+  }
+  EXPECT_THAT(contentsButTime(at("out/retouched.jpg")), HasSubstr("Text1"));
+}
+
+class JobRunning : public JobTest {
+ protected:
+  std::vector<std::string> plannedNames(const PlanSurroundings& around = {}) const {
+    std::vector<std::string> names;
+    for (const PlannedEntry& entry : planJob(job, job.allPositions(), around))
+      names.push_back(getFileNamePart(entry.target.path));
+    return names;
+  }
+  RunFindings check() const { return preRunCheck({planOf(job)}, sourcesOf(job, session.image().path)); }
+};
+
+TEST_F(JobRunning, ADroppedFileComesOutAsIfItWereOpenedAndSaved) {
+  drop("a.jpg");
+  run();
+  ASSERT_TRUE(session.openPicture(at("a.jpg")).isDone());
+  Progress progress;
+  const FileTarget target{at("opened.jpg"), EblSaveType::jpeg};
+  ASSERT_TRUE(
+      writeFrameFile(planFrameFile(session.document(), session.frames().front(), target), progress).isDone());
+  EXPECT_TRUE(contentsButTime(at("out/a.jpg")) == contentsButTime(target.path));
+}
+
+TEST_F(JobRunning, AFailedEntryNamesItsReasonAndSparesTheOthers) {
+  job.output.naming = {.resetBeforeBatch = false, .startIndex = 10, .ignoreFrameNames = true};
+  std::filesystem::remove(drop("missing.jpg").filePath);
+  drop("sound.jpg");
+  const std::string cut = drop("cut.jpg").filePath;
+  std::filesystem::resize_file(cut, std::filesystem::file_size(cut) - 400);
+  drop("working.jpg").colors.workingProfileName = at("lost-working.icc");
+  EntryColors& input = drop("input.jpg").colors;
+  input.deviceIdentity = InputMatching::profile, input.inputProfileName = at("lost-input.icc");
+  EntryColors& calibrated = drop("calibrated.jpg").colors;
+  calibrated.deviceIdentity = InputMatching::calibration, calibrated.calibrationName = "lost-calibration";
+  EntryColors& inks = drop("inks.jpg").colors;
+  inks.outputConversionMode = OutputColor::cmyk, inks.separationFileName = "lost-inks.icc";
+  drop("last.jpg");
+  std::filesystem::remove(drop("behind.jpg").filePath);
+  run();
+
+  EXPECT_THAT(statuses(), ElementsAre(failed, done, failed, failed, failed, failed, failed, done, failed));
+  const char* reasons[] = {"missing.jpg",      "",         "cut.jpg", "lost-working", "lost-input",
+                           "lost-calibration", "lost-inks"};
+  for (std::size_t i = 0; i < std::size(reasons); ++i)
+    EXPECT_THAT(job.entries[i].failure, HasSubstr(reasons[i]));
+  EXPECT_TRUE(fileExists(at("out/Bild0012.jpg")) && fileExists(at("out/Bild0018.jpg")));
+  EXPECT_EQ(job.output.naming.startIndex, 18);
+}
+
+TEST_F(JobRunning, AFullDiskAndAStopLeaveNoFile) {
+  for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) drop(name);
+  {
+    const FullDisk full(500);
+    run();
+  }
+  EXPECT_THAT(statuses(), testing::Each(failed));
+  EXPECT_TRUE(std::filesystem::is_empty(at("out")));
+
+  job.resetStatus(job.allPositions());
+  JobRun stopped(job, planOf(job), {session.settings()}, {});
+  stopped.stop();
+  stopped.finish();
+  for (const JobEntry& entry : job.entries)
+    EXPECT_EQ(entry.status, fileExists(at("out/" + entry.title())) ? done : pending);
+}
+
+TEST_F(JobRunning, NoTwoEntriesGetOneNameAlsoAcrossRuns) {
+  for (const char* title : {"a.cr2", "A.jpg", "b.tif", ""}) {
+    FrameSettings& frame = drop("source.jpg").frame;
+    setFrameTitle(frame, title);
+  }
+  job.entries[2].frame.bitDepth = 1;
+  EXPECT_THAT(plannedNames(), ElementsAre("a.jpg", "A_1.jpg", "b.tif", "Bild0004.jpg"));
+  job.entries[0].status = done;
+  EXPECT_THAT(plannedNames(), ElementsAre("A_1.jpg", "b.tif", "Bild0004.jpg"));
+  put("out/b.tif");
+  EXPECT_THAT(plannedNames({.writesToAlbum = true}), ElementsAre("A_1.jpg", "b_1.tif", "Bild0004.jpg"));
+}
+
+TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
+  drop("a.jpg");
+  drop("out/b.jpg").status = done;
+  ASSERT_EQ(symlink(at("out/b.jpg").c_str(), at("out/link.jpg").c_str()), 0);
+  put("out/there.jpg"), put("out/line.tif"), put(dcsPlatePaths("out/plates.eps").back());
+  const struct {
+    const char* title;
+    EblSaveType type;
+    int bitDepth;
+    bool someExist, overwritesSource, isIncompatible;
+  } cases[] = {{"new", EblSaveType::jpeg, 8, false, false, false},
+               {"there", EblSaveType::jpeg, 8, true, false, false},
+               {"b", EblSaveType::jpeg, 8, true, true, false},
+               {"link", EblSaveType::jpeg, 8, true, true, false},
+               {"line", EblSaveType::jpeg, 1, true, false, true},
+               {"plates", EblSaveType::dcs, 8, true, false, false}};
+  job.output.dcs.multiFile = 1;
+  job.entries[0].colors.outputConversionMode = OutputColor::cmyk;
+  for (const auto& [title, type, bitDepth, someExist, overwritesSource, isIncompatible] : cases) {
+    job.output.type = type;
+    setFrameTitle(job.entries[0].frame, title);
+    job.entries[0].frame.bitDepth = std::uint8_t(bitDepth);
+    const RunFindings found = check();
+    EXPECT_EQ(std::tuple(found.someExist, found.overwritesSource, found.incompatible.has_value()),
+              std::tuple(someExist, overwritesSource, isIncompatible))
+        << title;
+  }
+  JobList other = job;
+  other.output.path = at("out/../out/Andere");
+  EXPECT_TRUE(preRunCheck({planOf(job), planOf(other)}, {}).jobsShareFiles);
+  setFrameTitle(other.entries[0].frame, "other");
+  EXPECT_FALSE(preRunCheck({planOf(job), planOf(other)}, {}).jobsShareFiles);
+}
+
+TEST_F(JobRunning, AThumbnailIsTheTurnedAndCorrectedFrame) {
+  JobEntry& entry = drop("a.jpg");
+  Progress progress;
+  const Bitmap plain = renderEntryThumbnail(entry, {session.settings()}, progress);
+  EXPECT_EQ(plain.bounds(), (Rect{0, 0, 50, 33}));
+  entry.frame.quarterTurns = 1;
+  entry.frame.colorMode = FrameColorMode::oneChannel;
+  const Bitmap turned = renderEntryThumbnail(entry, {session.settings()}, progress);
+  EXPECT_EQ(turned.bounds(), (Rect{0, 0, 33, 50}));
+  EXPECT_EQ(turned.color(30, 5).red, turned.color(30, 5).blue);
+}
+
+}  // namespace

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <regex>
+
+#include "batch/job_folder.h"
+#include "batch/job_run.h"
+#include "session/test_session.h"
+
+/// What a file holds, but for the time of its writing.
+inline std::string contentsButTime(const std::string& path) {
+  static const std::regex time(R"(\d{4}:\d\d:\d\d \d\d:\d\d:\d\d)");
+  return std::regex_replace(readTextFile(path).value_or(""), time, "");
+}
+
+/// The base of tests with a job that writes JPEG files into the folder "out".
+class JobTest : public SessionTest {
+ protected:
+  JobTest() {
+    EXPECT_TRUE(createFolderTree(at("out")));
+    job.output = {at("out/Bild"), EblSaveType::jpeg};
+  }
+
+  /// Draws a small picture and adds it as a dropped file.
+  JobEntry& drop(const std::string& name) {
+    job.append({FileEntryMaker(session.document(), {.autoFirst = false}).entryOfFile(putPicture(name, 60))});
+    return job.entries.back();
+  }
+
+  JobPlan planOf(const JobList& list) const {
+    return planJob(list, list.allPositions(), {session.preferences()});
+  }
+
+  void run() { JobRun(job, planOf(job), {session.settings(), session.image().path}, {}).finish(); }
+
+  std::vector<JobEntryStatus> statuses() const {
+    std::vector<JobEntryStatus> all;
+    for (const JobEntry& entry : job.entries) all.push_back(entry.status);
+    return all;
+  }
+
+  JobList job{"Job"};
+};

@@ -1,0 +1,154 @@
+#include "batch/ui/job_editor.h"
+
+#include <algorithm>
+
+#include "batch/job_bytes.h"
+#include "film/film_stores.h"
+#include "mainwindow/main_workbench.h"
+#include "platform/files/paths.h"
+#include "session/session.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
+
+namespace {
+
+/// A dropped file is shown as it will come out, and its automatics don't run a second time over what the user
+/// makes of it.
+void runAutomaticsOfFile(JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
+  if (entry.kind != JobEntryKind::imageFile || !entry.automaticSteps().hasAny()) return;
+  const PictureDocument document = openEntryDocument(entry, around, progress);
+  const PlannedRun run = planRun(document, document.frames().front(), entry.automaticSteps());
+  const std::int32_t caption = entry.frame.iptcRecordId;
+  entry.frame = runAutomatics(run, progress).frame;
+  entry.frame.iptcRecordId = caption;
+  entry.imageAutomaticFirst = entry.findFramesFirst = false;
+}
+
+}  // namespace
+
+bool JobEditor::edit(QWidget* owner, int position) {
+  if (workbench_.commitHeldField() || !workbench_.mayLeavePicture()) return false;
+  if (isEditing() && !settleChanges(owner)) return false;
+  JobEntry entry = job_.list().entries.at(position);
+  const EntrySurroundings around = job_.surroundings();
+  const std::string path = sourcePathOf(entry, around.openPicture);
+  DocumentFile file;
+  const Outcome outcome = attempt([&] {
+    runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
+      file = readDocumentFile(path, preferencesFor(entry, around.settings.preferences()), progress);
+      runAutomaticsOfFile(entry, around, progress);
+    });
+  });
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
+  if (outcome.isDone()) show(entry, std::move(file));
+  return outcome.isDone();
+}
+
+void JobEditor::show(const JobEntry& entry, DocumentFile file) {
+  workbench_.switchImageSource([&](Session& session) {
+    PreferencesRecord preferences = preferencesFor(entry, session.settings().preferences());
+    preferences.SaveFile_Batch = false;
+    preferences.Auto_On_Open = false;
+    session.setPictureAside(std::move(file), preferences);
+    keepRecordsApart(true);
+    showEntry(entry, session.document(), session.appStore());
+    edited_ = entry.id;
+    unchanged_ = shownEntry();
+    return true;
+  });
+  workbench_.commands().refresh();
+  emit editingChanged();
+}
+
+/// The presets of the grey conversion have the type of its settings, and are the user's to keep.
+void JobEditor::keepRecordsApart(bool keepsApart) {
+  TaggedRecordFile& store = workbench_.appStore();
+  TaggedRecordFile presets = TaggedRecordFile().scratchCopy();
+  if (isEditing()) copyRecordsInIdRange(store, presets, greyConversionType, firstUserRecordId, 0);
+  store.keepInMemory({});
+  if (presets.countRecords(greyConversionType) > 0)
+    copyRecordsInIdRange(presets, store, greyConversionType, 0, 0);
+  if (keepsApart) store.keepInMemory({correctionMaskType, greyConversionType});
+}
+
+JobEntry JobEditor::shownEntry() const {
+  return entryOfFrame(workbench_.session().document(), workbench_.frame());
+}
+
+bool JobEditor::store(QWidget* owner) {
+  const JobEntry shown = shownEntry();
+  const int position = editedPosition();
+  JobEntry changed = job_.list().entries[position];
+  storeSettings(changed, shown);
+  if (const Outcome outcome = attempt([&] { requireEntryFits(changed); }); !outcome.isDone()) {
+    showError(outcome.reason, owner);
+    return false;
+  }
+  job_.list().entries[position] = std::move(changed);
+  job_.list().modified = true;
+  job_.noteEntryChanged(position);
+  unchanged_ = shown;
+  return true;
+}
+
+void JobEditor::commitEditedJobEntry(QWidget* owner) {
+  if (!workbench_.commitHeldField() && store(owner))
+    workbench_.shell().showNote("Die Einstellungen stehen jetzt im Jobeintrag.");
+}
+
+bool JobEditor::settleChanges(QWidget* owner) {
+  if (!settingsDiffer(unchanged_, shownEntry())) return true;
+  const Answer answer = showAlertDialog(owner, AlertIcon::question, stringText(Text::askSaveChanges), {},
+                                        AlertButtons::yesCancelNo);
+  return answer == Answer::no || (answer == Answer::yes && store(owner));
+}
+
+bool JobEditor::endJobEntryEditMode(QWidget* owner) {
+  if (workbench_.commitHeldField() || !workbench_.mayLeavePicture() || !settleChanges(owner)) return false;
+  leaveEditMode();
+  return true;
+}
+
+void JobEditor::leaveEditMode() {
+  if (!isEditing()) return;
+  workbench_.switchImageSource([this](Session& session) {
+    keepRecordsApart(false);
+    session.films().setStandIns({});
+    session.takePictureBack();
+    edited_ = 0;
+    return true;
+  });
+  workbench_.commands().refresh();
+  emit editingChanged();
+}
+
+void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions,
+                               const CopySettingsChoice& choice) {
+  std::vector<JobEntry> targets;
+  for (const int position : positions)
+    if (position != editedPosition()) targets.push_back(job_.list().entries.at(position));
+  const auto copy = [&, source = shownEntry(), around = job_.surroundings()](Progress& progress) {
+    for (int done = 0; JobEntry & target : targets) {
+      progress.report(done++, std::ssize(targets));
+      copySettings(source, target, choice);
+      requireEntryFits(target);
+      // An entry whose file can't be read just now keeps the size that it was given.
+      (void)attempt([&] {
+        const std::string path = sourcePathOf(target, around.openPicture);
+        revalidateOutputSize(target.frame, glanceAtSourceImage(path, around.settings.preferences()).device);
+      });
+    }
+  };
+  const Outcome outcome = attempt([&] {
+    runWithProgress(owner, {.message = stringText(Text::jobCopyParameters), .compact = true}, copy);
+  });
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
+  if (!outcome.isDone()) return;
+  JobList& list = job_.list();
+  for (JobEntry& target : targets) {
+    const int position = list.positionOf(target.id);
+    list.entries[position] = std::move(target);
+    list.modified = true;
+    job_.noteEntryChanged(position);
+  }
+}

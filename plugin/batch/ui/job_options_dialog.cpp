@@ -1,0 +1,78 @@
+#include "batch/ui/job_options_dialog.h"
+
+#include "document/new_frames.h"
+#include "platform/string_table.h"
+#include "settings/frames/frame_check.h"
+#include "widgets/dialog_items.h"
+#include "widgets/edit.h"
+#include "widgets/windows/hints.h"
+
+namespace {
+
+class JobOptionsDialog : public CblDialog {
+ public:
+  enum Item {
+    imageType = 1045,
+    settings = 1285,
+    autoFirst = 1291,
+    keepResolution = 1352,
+    findFrames = 1356,
+    negative = 1357
+  };
+  static constexpr int tips = 357;
+
+  JobOptionsDialog(QWidget* owner, const PictureDocument& open, bool areFrames)
+      : CblDialog(owner, "Optionen"),
+        store_(open.settings().appStore()),
+        options_{.negative = open.mode().negative} {
+    using Options = NewEntryOptions;
+    const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
+    setContent(column(
+        {row({label("Einstellungen:"), combo(settings)}),
+         check(keepResolution, "Originalauflösung erhalten")
+             .bound(edit_, &Options::keepResolution)
+             .enabledWhen(edit_, hasSet),
+         check(findFrames, "Bildrahmen suchen").bound(edit_, &Options::findFrames),
+         check(negative, "Negativmodus (Obverta anwenden)").bound(edit_, &Options::negative),
+         group(
+             "Automatik",
+             {check(autoFirst, "Automatik vor jedem Scan ausführen").bound(edit_, &Options::autoFirst),
+              row({label("Bildtyp:"),
+                   combo(imageType, motifNames(loadUserMotifs(store_))).bound(edit_, &Options::imageType)})}),
+         row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})}));
+    comboAddString(*this, settings, stringText(areFrames ? Text::batchFrameCurrent : Text::builtInOptionSet));
+    for (const std::int32_t id : store_.recordIds(settingsSetType))
+      comboAddString(*this, settings, store_.getRecordName(settingsSetType, id), id);
+    comboSetSelection(*this, settings, 1);
+    registerDialogToolTips(*this, tips);
+  }
+
+  const NewEntryOptions& options() const { return options_; }
+
+ private:
+  void onCommand(int id) override {
+    if (id != settings) return CblDialog::onCommand(id);
+    const int chosen = comboGetSelection(*this, settings);
+    const auto record = chosen > 1
+                            ? store_.readRecord(settingsSetType, comboGetItemData(*this, settings, chosen))
+                            : std::nullopt;
+    edit_.change([&](NewEntryOptions& options) {
+      options.settingsSet = record ? readFrameRecord(*record) : std::nullopt;
+      options.keepResolution |= !options.settingsSet;
+    });
+    if (!options_.settingsSet) comboSetSelection(*this, settings, 1);
+  }
+
+  const TaggedRecordFile& store_;
+  NewEntryOptions options_;
+  Edit<NewEntryOptions> edit_{options_};
+};
+
+}  // namespace
+
+std::optional<NewEntryOptions> runJobOptionsDialog(QWidget* owner, const PictureDocument& open,
+                                                   bool areFrames) {
+  JobOptionsDialog dialog(owner, open, areFrames);
+  if (dialog.runModal() != okCommand) return std::nullopt;
+  return dialog.options();
+}

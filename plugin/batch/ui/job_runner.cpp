@@ -1,0 +1,155 @@
+#include "batch/ui/job_runner.h"
+
+#include <algorithm>
+
+#include "batch/job_folder.h"
+#include "session/session.h"
+#include "widgets/standard/alerts.h"
+
+namespace {
+
+bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
+  if (findings.incompatible) {
+    const std::string question = stringText(Text::jobEntriesDoNotFitType) + "\n" +
+                                 stringText(Text::noteCaption) + ":\n" + stringText(*findings.incompatible) +
+                                 "\n\n" + stringText(Text::askSaveAsTiffInstead);
+    if (showAlertDialog(owner, AlertIcon::information, question, {}, AlertButtons::okCancel) != Answer::ok)
+      return false;
+  }
+  if (findings.overwritesSource) {
+    showAlert(Text::warningCaption, Text::overwritesSource, owner);
+    return false;
+  }
+  const auto agrees = [owner](Text question) {
+    return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
+  };
+  return (!findings.someExist || agrees(Text::askReplaceFiles)) &&
+         (!findings.jobsShareFiles || agrees(Text::askJobsWriteSameFiles));
+}
+
+std::string countOf(int count, const char* one, const char* several) {
+  return std::to_string(count) + " " + (count == 1 ? one : several);
+}
+
+}  // namespace
+
+JobPlan JobRunner::plan(const JobList& list, const std::vector<int>& positions) const {
+  const Session& session = job_.session();
+  return planJob(
+      list, positions,
+      {session.preferences(), session.ownPicturePath(), !links_.albumCaption(list.output.folder()).empty()});
+}
+
+void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
+  if (isRunning() || !job_.isOpen()) return;
+  const JobList& list = job_.list();
+  const bool isAll = positions.empty();
+  const JobPlan planned = plan(list, isAll ? list.allPositions() : positions);
+  if (planned.empty()) {
+    emit finished(isAll ? "Kein Eintrag wartet auf seine Bearbeitung." : "Kein markierter Eintrag wartet.");
+    return;
+  }
+  if (!agreesToFindings(owner, preRunCheck({planned}, sourcesOf(list, job_.session().ownPicturePath()))))
+    return;
+  run(planned);
+}
+
+void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& names, bool resetsStatus) {
+  if (isRunning() || !job_.askSaveJobChanges(owner)) return;
+  std::deque<WaitingJob> jobs;
+  std::vector<JobPlan> plans;
+  std::vector<std::string> sources;
+  for (const std::string& name : names) {
+    std::optional<JobList> list = job_.loadJob(owner, name);
+    if (!list) return;
+    if (resetsStatus) list->resetStatus(list->allPositions());
+    std::ranges::move(sourcesOf(*list, job_.session().ownPicturePath()), std::back_inserter(sources));
+    plans.push_back(plan(*list, list->allPositions()));
+    jobs.push_back({std::move(*list), plans.back()});
+  }
+  if (!agreesToFindings(owner, preRunCheck(plans, sources))) return;
+  waiting_ = std::move(jobs);
+  formerName_ = job_.isOpen() && job_.list().saved ? job_.list().name : "";
+  isMultiJob_ = true;
+  runNextJob();
+}
+
+void JobRunner::runNextJob() {
+  for (; !waiting_.empty() && waiting_.front().plan.empty(); waiting_.pop_front())
+    emit jobFinished(waiting_.front().list.name);
+  if (waiting_.empty()) return endAll(false);
+  WaitingJob next = std::move(waiting_.front());
+  waiting_.pop_front();
+  job_.replaceJob(std::move(next.list));
+  run(next.plan);
+}
+
+void JobRunner::run(const JobPlan& planned) {
+  const auto showStatus = [this](int position) {
+    const JobEntry& entry = job_.list().entries[position];
+    if (tally_.firstFailure.empty()) tally_.firstFailure = entry.failure;
+    job_.noteEntryChanged(position);
+    if (entry.status == JobEntryStatus::running) emit entryStarted(position);
+  };
+  job_.pauseThumbnails(true);
+  run_ = std::make_unique<JobRun>(
+      job_.list(), planned, job_.surroundings(),
+      JobRun::Listener{
+          showStatus, links_.fileWritten, [this](double fraction) { emit progressed(fraction); },
+          [this] { QMetaObject::invokeMethod(this, &JobRunner::endRun, Qt::QueuedConnection); }});
+  emit runningChanged();
+  emit progressed(0);
+}
+
+void JobRunner::stop() {
+  if (run_) run_->stop();
+}
+
+void JobRunner::stopAndWait() {
+  if (!run_) return;
+  run_->stop();
+  run_->finish();
+  endRun();
+}
+
+void JobRunner::endRun() {
+  if (!run_ || !run_->hasEnded()) return;
+  const std::unique_ptr<JobRun> ended = std::move(run_);
+  tally_.written += ended->writtenCount();
+  tally_.failed += ended->failedCount();
+  if (!isMultiJob_) return endAll(ended->wasStopped());
+
+  const std::string name = job_.list().name;
+  tally_.unsaved = saveJobFile(job_.list(), name).reason;
+  // A job that could not be saved stays open, or nobody would know which of its entries are done.
+  if (!tally_.unsaved.empty()) isMultiJob_ = false;
+  if (ended->wasStopped() || !tally_.unsaved.empty()) return endAll(true);
+  emit jobFinished(name);
+  runNextJob();
+}
+
+void JobRunner::endAll(bool wasStopped) {
+  waiting_.clear();
+  if (std::exchange(isMultiJob_, false)) reopenFormerJob();
+  job_.pauseThumbnails(false);
+  const Tally tally = std::exchange(tally_, {});
+  emit runningChanged();
+  emit finished((wasStopped ? "Angehalten: " : "Fertig: ") + countOf(tally.written, "Datei", "Dateien") +
+                " geschrieben" +
+                (tally.failed > 0 ? ", " + std::to_string(tally.failed) + " fehlgeschlagen." : "."));
+  if (!tally.unsaved.empty()) emit failed(tally.unsaved);
+  if (tally.failed > 0) {
+    emit failed(countOf(tally.failed, "Eintrag ist", "Einträge sind") + " fehlgeschlagen, " +
+                countOf(tally.written, "Datei wurde", "Dateien wurden") + " geschrieben.\n\n" +
+                (tally.failed > 1 ? "Der erste Grund: " : "") + tally.firstFailure);
+  }
+}
+
+/// Nobody is asked here; an entry whose file is missing will say so when it runs.
+void JobRunner::reopenFormerJob() {
+  if (job_.isOpen() && job_.list().name == formerName_ && !job_.list().modified) return;
+  std::optional<JobList> former;
+  if (!formerName_.empty())
+    (void)attempt([&] { former = loadJobFile(formerName_, job_.session().settings()); });
+  job_.replaceJob(std::move(former));
+}

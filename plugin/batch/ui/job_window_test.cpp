@@ -1,0 +1,178 @@
+#include "batch/ui/job_window.h"
+
+#include <gmock/gmock.h>
+
+#include <QAbstractButton>
+#include <QLabel>
+#include <QMimeData>
+#include <deque>
+#include <filesystem>
+
+#include "batch/job_folder.h"
+#include "batch/ui/entry_list.h"
+#include "batch/ui/job_manager.h"
+#include "colorcorrection/stored_mask.h"
+#include "mainwindow/test_window.h"
+#include "platform/record_text.h"
+#include "widgets/dialog_driver.h"
+#include "widgets/dialog_items.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Status = JobEntryStatus;
+
+/// A user at the job manager, who presses the buttons of `answers` in the dialogs that come up.
+class JobWindowTest : public MainWindowTest {
+ protected:
+  JobWindowTest() {
+    EXPECT_TRUE(createFolderTree(at("out")));
+    job().output = {at("out/Bild"), EblSaveType::jpeg};
+    answering_.callOnTimeout([this] { answerDialog(); });
+    answering_.start(5);
+  }
+  ~JobWindowTest() override { emit workbench.closing(); }
+
+  JobList& job() { return jobs.job().list(); }
+  EntryList& list() { return *item<EntryList>(jobWindow, JobWindow::entries); }
+
+  void dropFiles(const std::vector<std::string>& paths) {
+    QList<QUrl> urls;
+    for (const std::string& path : paths) urls << QUrl::fromLocalFile(QString::fromStdString(path));
+    QMimeData data;
+    data.setUrls(urls);
+    ASSERT_TRUE(list().acceptsDrop(data));
+    answers.push_front("OK");
+    const int before = jobs.job().entryCount();
+    list().onDrop(data);
+    ASSERT_TRUE(
+        QTest::qWaitFor([&] { return jobs.job().entryCount() > before && !jobs.job().isAdding(); }, 60000));
+  }
+
+  void waitForRun() {
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !jobs.runner().isRunning() && answers.empty(); }, 60000));
+  }
+
+  JobManager& jobs = *new JobManager(workbench);
+  JobWindow& jobWindow = jobs.openJobList();
+  std::deque<QString> answers;
+  std::string said;
+
+ private:
+  void answerDialog() {
+    for (QWidget* other : QApplication::topLevelWidgets()) {
+      if (!other->isVisible() || other == &window || other == &jobWindow || answers.empty()) continue;
+      for (auto* button : other->findChildren<QAbstractButton*>()) {
+        if (button->text() != answers.front()) continue;
+        for (const auto* text : other->findChildren<QLabel*>()) said += text->text().toStdString();
+        answers.pop_front();
+        return button->click();
+      }
+    }
+  }
+
+  QTimer answering_;
+};
+
+TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
+  for (const char* name : {"in/b.jpg", "in/a.jpg", "in/c.jpg"}) putPicture(name, 60);
+  dropFiles({at("in")});
+  EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::jobName), "Unbenannt-1 *");
+  EXPECT_TRUE(QTest::qWaitFor([&] { return job().entries.back().thumbnail != nullptr; }, 60000));
+  std::filesystem::remove(at("in/b.jpg"));
+  const auto recent = session.recentImages();
+
+  answers = {"OK"};
+  click(jobWindow, JobWindow::start);
+  EXPECT_FALSE(jobWindow.findItem(JobWindow::outputSettings)->isEnabled());
+  waitForRun();
+  EXPECT_THAT(said, HasSubstr("1 Eintrag ist fehlgeschlagen, 2 Dateien"));
+  EXPECT_THAT(list().model()->index(1, 0).data(Qt::ToolTipRole).toString().toStdString(),
+              HasSubstr("Fehlgeschlagen: "));
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && fileExists(at("out/c.jpg")) &&
+              jobWindow.findItem(JobWindow::start)->isEnabled());
+  EXPECT_EQ(session.recentImages(), recent);
+
+  list().selectOnly(0);
+  jobWindow.sendCommand(JobWindow::resetStatus);
+  answers = {"Nein"};
+  click(jobWindow, JobWindow::start);
+  EXPECT_THAT(said, HasSubstr("bereits vorhanden"));
+  EXPECT_FALSE(jobs.runner().isRunning());
+}
+
+TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
+  const StoredMask queued{{0, 0, 10, 10}, Region(Rect{0, 0, 5, 5})},
+      today{{0, 0, 10, 10}, Region(Rect{5, 5, 9, 9})};
+  const auto mask = [&] { return readStoredMask(session.appStore(), correctionMaskType, "Himmel"); };
+  ASSERT_TRUE(saveStoredMask(session.appStore(), correctionMaskType, "Himmel", queued));
+  workbench.editFrame(
+      [](FrameSettings& frame) { textToField("Himmel", frame.colorLayers.layers[0].maskName); });
+  answers = {"OK"};
+  click(jobWindow, JobWindow::addFrame);
+  dropFiles({putPicture("other.jpg", 60)});
+  ASSERT_TRUE(saveStoredMask(session.appStore(), correctionMaskType, "Himmel", today));
+  const FrameList frames = workbench.frames();
+  const PreferencesRecord preferences = workbench.preferences();
+  const auto recent = session.recentImages();
+
+  list().selectOnly(0);
+  click(jobWindow, JobWindow::editEntry);
+  waitForPreview();
+  EXPECT_EQ(mask(), queued);
+  EXPECT_FALSE(jobWindow.findItem(JobWindow::start)->isEnabled());
+  workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].contrast = 30; });
+  workbench.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
+  EXPECT_FALSE(session.openPicture(at("other.jpg")).isDone());
+  ASSERT_TRUE(session.save().isDone());
+
+  jobWindow.sendCommand(JobWindow::selectAll);
+  answers = {"Gradationskurven", "OK"};
+  click(jobWindow, JobWindow::copyParameters);
+  EXPECT_EQ(job().entries[1].frame.toneBlocks[1].contrast, 30);
+  EXPECT_FALSE(job().entries[1].imageAutomaticFirst);
+  EXPECT_EQ(job().entries[0].frame.toneBlocks[1].contrast, 0);
+
+  answers = {"Ja"};
+  list().selectOnly(1);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return workbench.picture().path == at("other.jpg"); }, 60000));
+  waitForPreview();
+  EXPECT_TRUE(job().entries[0].frame.toneBlocks[1].contrast == 30 && job().entries[0].mode.negative);
+  click(jobWindow, JobWindow::editEntry);  // Nothing has changed, so nothing is asked.
+  waitForPreview();
+  EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
+  EXPECT_TRUE(workbench.frames() == frames && workbench.preferences() == preferences);
+  EXPECT_EQ(session.recentImages(), recent);
+  EXPECT_EQ(mask(), today);
+}
+
+TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyButNotByTheKeyThatQuits) {
+  dropFiles({putPicture("a.jpg", 30), putPicture("b.jpg", 30), putPicture("c.jpg", 30)});
+  list().selectOnly(0);
+  QTest::keyClick(&list(), Qt::Key_X, Qt::ControlModifier);
+  list().selectOnly(0);
+  QTest::keyClick(&list(), Qt::Key_Q, Qt::ControlModifier);
+  QTest::keyClick(&list(), Qt::Key_V, Qt::ControlModifier);
+  EXPECT_THAT(sourcesOf(job(), ""), ElementsAre("", at("b.jpg"), at("a.jpg"), at("c.jpg")));
+}
+
+TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {
+  dropFiles({putPicture("a.jpg", 60)});
+  job().entries[0].status = Status::done;
+  for (const char* name : {"Zwei", "Eins"}) ASSERT_TRUE(saveJobFile(job(), name).isDone());
+  answers = {"Nein"};
+  jobs.runner().startMultiJob(&jobWindow, {"Eins", "Zwei"}, true);
+  EXPECT_THAT(said, HasSubstr("die gleichen Dateien"));
+  EXPECT_FALSE(jobs.runner().isRunning());
+
+  job().output.type = EblSaveType::tiff;
+  job().entries[0].status = Status::failed;
+  ASSERT_TRUE(saveJobFile(job(), "Eins").isDone());
+  jobs.runner().startMultiJob(&jobWindow, {"Eins", "Zwei"}, true);
+  waitForRun();
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && fileExists(at("out/a.tif")));
+  EXPECT_TRUE(job().name == "Eins" && job().entries[0].status == Status::done && !job().modified);
+}
+
+}  // namespace

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+#include "batch/job_folder.h"
+
+class QWidget;
+
+/// Asks what is to become of an entry whose file is gone, and lets the user look for it.
+MissingFileAnswer runMissingFileDialog(QWidget* owner, const std::string& path);

@@ -1,0 +1,115 @@
+#include "batch/ui/open_job.h"
+
+#include "batch/job_folder.h"
+#include "batch/ui/missing_file_dialog.h"
+#include "session/session.h"
+#include "widgets/standard/alerts.h"
+#include "widgets/standard/choosers.h"
+
+OpenJob::OpenJob(Session& session, const JobLinks& links) : session_(session), links_(links) {}
+
+EntrySurroundings OpenJob::surroundings() const {
+  return {session_.settings(), session_.ownPicturePath()};
+}
+
+bool OpenJob::askSaveJobChanges(QWidget* owner) {
+  adding_.finish();
+  if (!job_ || !job_->modified) return true;
+  const Answer answer =
+      showAlertDialog(owner, AlertIcon::warning, fillText(Text::askSaveChangedJob, {job_->name}), {},
+                      AlertButtons::yesCancelNo);
+  return answer == Answer::no || (answer == Answer::yes && saveJob(owner, false));
+}
+
+void OpenJob::newJob(QWidget* owner) {
+  if (askSaveJobChanges(owner)) openEmptyJob();
+}
+
+void OpenJob::openEmptyJob() {
+  replaceJob(JobList{untitledJobName(), initialJobOutput(session_.settings())});
+}
+
+void OpenJob::openJobFile(QWidget* owner, const std::string& name) {
+  if (!askSaveJobChanges(owner)) return;
+  if (auto job = loadJob(owner, name)) replaceJob(std::move(job));
+}
+
+std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name) const {
+  JobList job;
+  if (const Outcome outcome = attempt([&] { job = loadJobFile(name, session_.settings()); });
+      !outcome.isDone()) {
+    showError(outcome.reason, owner);
+    return std::nullopt;
+  }
+  if (!verifySourceFiles(job, std::bind_front(runMissingFileDialog, owner))) return std::nullopt;
+  return job;
+}
+
+void OpenJob::replaceJob(std::optional<JobList> job) {
+  ++generation_;
+  adding_.cancelAll();
+  thumbnails_.cancelAll();
+  thumbnailTasks_.clear();
+  if (job_) rememberJobOutputOptions(session_.appStore(), job_->output);
+  job_ = std::move(job);
+  noteListChanged();
+}
+
+std::optional<std::string> OpenJob::askForJobName(QWidget* owner) const {
+  std::optional name = job_->name;
+  while ((name = askForName(owner, *name, Text::saveJobAs)) && !isValidJobName(*name)) {
+    showAlert(Text::warningCaption, "Der Name eines Jobs hat höchstens 32 Zeichen und keinen Schrägstrich.",
+              owner);
+  }
+  if (!name || (job_->saved && name == job_->name) || !jobExists(*name)) return name;
+  const Answer answer =
+      showAlertDialog(owner, AlertIcon::warning, stringText(Text::askReplaceJob), {}, AlertButtons::okCancel);
+  return answer == Answer::ok ? name : std::nullopt;
+}
+
+bool OpenJob::saveJob(QWidget* owner, bool saveAs) {
+  adding_.finish();
+  if (!job_) return false;
+  const auto name = saveAs || !job_->saved ? askForJobName(owner) : job_->name;
+  if (!name) return false;
+  const Outcome outcome = saveJobFile(*job_, *name);
+  emit stateChanged();
+  if (!outcome.isDone()) showError(outcome.reason, owner);
+  return outcome.isDone();
+}
+
+bool OpenJob::closeJob(QWidget* owner) {
+  if (!askSaveJobChanges(owner)) return false;
+  replaceJob({});
+  return true;
+}
+
+void OpenJob::deleteJob(QWidget* owner, const std::optional<std::string>& name) {
+  const auto isOpenJob = [this](const std::string& other) {
+    return job_ && job_->saved && job_->name == other;
+  };
+  const std::string question = !name              ? stringText(Text::askDeleteAllJobs)
+                               : isOpenJob(*name) ? stringText(Text::askDeleteCurrentJob)
+                                                  : fillText(Text::askDeleteJob, {*name});
+  if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return;
+  for (const std::string& each : name ? std::vector{*name} : listJobs()) {
+    if (const Outcome outcome = deleteJobFiles(each); !outcome.isDone())
+      showError(outcome.reason, owner);
+    else if (isOpenJob(each))
+      replaceJob({});
+  }
+}
+
+void OpenJob::noteListChanged() {
+  renderMissingThumbnails();
+  emit listChanged();
+  emit stateChanged();
+}
+
+void OpenJob::noteEntryChanged(int position) {
+  const JobEntry& entry = job_->entries.at(position);
+  if (!entry.thumbnail && !areThumbnailsPaused_)
+    renderThumbnail(entry, std::make_shared<const EntrySurroundings>(surroundings()));
+  emit entryChanged(position);
+  emit stateChanged();
+}

@@ -1,0 +1,156 @@
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <algorithm>
+
+#include "batch/job_bytes.h"
+#include "batch/ui/open_job.h"
+#include "platform/files/files.h"
+#include "session/session.h"
+#include "thumbnails/folder_listing.h"
+#include "widgets/standard/alerts.h"
+
+// How entries come into the open job, and get their thumbnails.
+
+namespace {
+
+constexpr char jobEntriesFormat[] = "application/x-BL_JobEntries";
+/// So many files arrive in the list at a time.
+constexpr std::size_t filesAtATime = 50;
+
+struct ReadFiles {
+  std::vector<JobEntry> entries;
+  std::vector<std::string> refusals;
+};
+
+ReadFiles makeEntries(const std::vector<DroppedPicture>& pictures, const FileEntryMaker& maker,
+                      Progress& progress) {
+  ReadFiles read;
+  for (const auto& [path, orientation] : pictures) {
+    progress.throwIfCancelled();
+    if (isDirectory(path)) continue;
+    const Outcome outcome = attempt([&, &path = path, &orientation = orientation] {
+      JobEntry entry = maker.entryOfFile(path, orientation);
+      requireEntryFits(entry);
+      read.entries.push_back(std::move(entry));
+    });
+    if (outcome.hasFailed()) read.refusals.push_back(outcome.reason);
+  }
+  return read;
+}
+
+std::vector<DroppedPicture> picturesOfFolder(const std::string& folder) {
+  std::vector<DroppedPicture> pictures;
+  for (const PictureFile& file : listFolderImages(folder)) pictures.push_back({file.path});
+  if (pictures.empty()) throw WorkFailed("Im Ordner „" + folder + "“ liegen keine Bilder.");
+  return pictures;
+}
+
+std::string refusalMessage(const std::vector<std::string>& refusals) {
+  if (refusals.size() == 1) return refusals.front();
+  return std::to_string(refusals.size()) + " Dateien wurden nicht in den Job aufgenommen. Die erste:\n\n" +
+         refusals.front();
+}
+
+}  // namespace
+
+void OpenJob::addEntries(QWidget* owner, std::vector<JobEntry> entries) {
+  const Outcome outcome = attempt([&] { std::ranges::for_each(entries, requireEntryFits); });
+  if (!outcome.isDone()) return showError(outcome.reason, owner);
+  if (!job_) openEmptyJob();
+  appendEntries(std::move(entries));
+}
+
+void OpenJob::appendEntries(std::vector<JobEntry> entries) {
+  job_->append(std::move(entries));
+  renderMissingThumbnails();
+  emit entriesAppended();
+  emit stateChanged();
+}
+
+void OpenJob::addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptions& options) {
+  if (!job_) openEmptyJob();
+  const auto maker = std::make_shared<const FileEntryMaker>(session_.document(), options);
+  const bool isFolder = pictures.size() == 1 && isDirectory(pictures.front().path);
+  if (!isFolder) return readFiles(pictures, maker);
+  const std::string folder = pictures.front().path;
+  if (const auto album = links_.albumPictures(folder); !album.empty()) return readFiles(album, maker);
+  adding_.start([folder](Progress&) { return picturesOfFolder(folder); },
+                [this, maker, generation = generation_](const Outcome& outcome,
+                                                        const std::vector<DroppedPicture>& listed) {
+                  if (outcome.hasFailed()) refusals_.push_back(outcome.reason);
+                  if (generation == generation_) readFiles(listed, maker);
+                  endAddingStep();
+                });
+  emit stateChanged();
+}
+
+void OpenJob::readFiles(const std::vector<DroppedPicture>& pictures,
+                        const std::shared_ptr<const FileEntryMaker>& maker) {
+  for (std::size_t first = 0; first < pictures.size(); first += filesAtATime) {
+    const auto some = std::span(pictures).subspan(first, std::min(filesAtATime, pictures.size() - first));
+    adding_.start([maker, files = std::vector(some.begin(), some.end())](
+                      Progress& progress) { return makeEntries(files, *maker, progress); },
+                  [this, generation = generation_](const Outcome&, ReadFiles read) {
+                    std::ranges::move(read.refusals, std::back_inserter(refusals_));
+                    if (generation == generation_) appendEntries(std::move(read.entries));
+                    endAddingStep();
+                  });
+  }
+  emit stateChanged();
+}
+
+void OpenJob::endAddingStep() {
+  if (adding_.isBusy()) return;
+  emit stateChanged();
+  if (!refusals_.empty()) emit filesRefused(refusalMessage(std::exchange(refusals_, {})));
+}
+
+void OpenJob::copyToClipboard(const std::vector<int>& positions) const {
+  JobList copied{.output = job_->output};
+  for (const int position : positions) copied.entries.push_back(job_->entries.at(position));
+  const std::vector<std::byte> bytes = writeClipboardEntries(copied);
+  auto data = std::make_unique<QMimeData>();
+  data->setData(jobEntriesFormat, QByteArray(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes)));
+  QGuiApplication::clipboard()->setMimeData(data.release());
+}
+
+void OpenJob::pasteFromClipboard(QWidget* owner, int position) try {
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  if (!data || !data->hasFormat(jobEntriesFormat)) return;
+  const QByteArray bytes = data->data(jobEntriesFormat);
+  job_->insert(position, readClipboardEntries(std::as_bytes(std::span(bytes.data(), bytes.size()))));
+  noteListChanged();
+} catch (const DataError&) {
+  showError("Die Jobeinträge in der Zwischenablage sind beschädigt.", owner);
+}
+
+void OpenJob::pauseThumbnails(bool pauses) {
+  areThumbnailsPaused_ = pauses;
+  thumbnails_.cancelAll();
+  thumbnailTasks_.clear();
+  renderMissingThumbnails();
+}
+
+void OpenJob::renderMissingThumbnails() {
+  if (!job_ || areThumbnailsPaused_) return;
+  const auto around = std::make_shared<const EntrySurroundings>(surroundings());
+  for (const JobEntry& entry : job_->entries)
+    if (!entry.thumbnail && !thumbnailTasks_.contains(entry.id)) renderThumbnail(entry, around);
+}
+
+/// Only the newest task of an entry counts, since the entry may have been edited meanwhile.
+void OpenJob::renderThumbnail(const JobEntry& entry, const std::shared_ptr<const EntrySurroundings>& around) {
+  thumbnails_.cancel(thumbnailTasks_[entry.id]);
+  const auto task = std::make_shared<TaskId>();
+  const auto take = [this, task, id = entry.id](const Outcome& outcome, Bitmap picture) {
+    const auto newest = thumbnailTasks_.find(id);
+    if (!outcome.isDone() || newest == thumbnailTasks_.end() || newest->second != *task) return;
+    const int position = job_->positionOf(id);
+    if (position < 0 || picture.isEmpty()) return;
+    job_->entries[position].thumbnail = std::make_shared<const Bitmap>(std::move(picture));
+    emit entryChanged(position);
+  };
+  *task = thumbnailTasks_[entry.id] = thumbnails_.start(
+      [entry, around](Progress& progress) { return renderEntryThumbnail(entry, *around, progress); }, take);
+}

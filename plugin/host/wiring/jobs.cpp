@@ -1,0 +1,77 @@
+#include "host/wiring/jobs.h"
+
+#include "albums/album_shelf.h"
+#include "batch/ui/job_manager.h"
+#include "lighttable/ui/light_table_links.h"
+#include "mainwindow/main_workbench.h"
+#include "mainwindow/palette/palette_links.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "widgets/windows/program_windows.h"
+
+namespace {
+
+bool isQuitCommand(int id) {
+  return id == command::closeBox || id == command::quit || id == command::closeWindow ||
+         id == command::quitByKey || id == command::quitBySystemKey;
+}
+
+bool allowsInEditMode(JobManager& jobs, int id) {
+  MainWorkbench& workbench = jobs.workbench();
+  if (id == command::scan) {
+    jobs.editor().commitEditedJobEntry(workbench.window());
+  } else if (isQuitCommand(id)) {
+    jobs.editor().endJobEntryEditMode(workbench.window());
+  } else if (id == command::hotFolder || id == command::cloning || id == command::lightTable) {
+    workbench.shell().showNote("Das geht nicht, solange ein Jobeintrag bearbeitet wird.");
+  } else {
+    return true;
+  }
+  return false;
+}
+
+/// The job is asked about only when the main window is going to end.
+bool allowsBesideJob(JobManager& jobs, int id) {
+  MainWorkbench& workbench = jobs.workbench();
+  const bool stopsPreview =
+      (id == command::quit || id == command::closeWindow) && workbench.feed().keepsUserWaiting();
+  const bool deliversToHost = id == command::scan && !workbench.preferences().SaveFile_To_File;
+  const bool endsWindow = deliversToHost || (isQuitCommand(id) && !stopsPreview);
+  return !endsWindow || jobs.askSaveJobBeforeExit();
+}
+
+std::vector<DroppedPicture> picturesOfCurrentAlbum(const AlbumShelf& shelf, const std::string& folder) {
+  std::vector<DroppedPicture> pictures;
+  if (shelf.nameOfFolder(folder) != shelf.current().name) return pictures;
+  for (const AlbumEntry& entry : shelf.current().entries)
+    if (!entry.isWaiting) pictures.push_back({entry.path, entry.orientation});
+  return pictures;
+}
+
+JobLinks jobLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
+  const auto isShown = [&workbench] { return getOwnerWindow() != workbench.window(); };
+  const auto toggle = [&workbench, isShown] {
+    workbench.commands().run(isShown() ? command::leaveLightTable : command::lightTable);
+  };
+  return {.toggleLightTable = toggle,
+          .isLightTableShown = isShown,
+          .albumCaption = [&shelf](const std::string& folder) { return shelf.nameOfFolder(folder); },
+          .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::cref(shelf)),
+          .fileWritten = [&shelf](const std::string& path) { shelf.noteSavedFile(path); }};
+}
+
+}  // namespace
+
+void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& lightTable,
+              AlbumShelf& shelf) {
+  JobManager& jobs = *new JobManager(workbench);
+  palette.jobEditing = {[&jobs] { return jobs.editor().isEditing(); },
+                        [&jobs](const std::string& name) { return jobs.editor().isTitleTaken(name); }};
+  jobs.links() = jobLinksOf(workbench, shelf);
+  lightTable.showJobManager = [&jobs](QWidget*) { jobs.openJobList(); };
+  CommandRegistry& commands = workbench.commands();
+  commands.add(command::jobManager,
+               {.run = [&jobs](const CommandCall&) { jobs.openJobList(); }, .needs = Needs::nothing});
+  commands.addGuard([&jobs](int id) {
+    return jobs.editor().isEditing() ? allowsInEditMode(jobs, id) : allowsBesideJob(jobs, id);
+  });
+}
