@@ -77,6 +77,9 @@ bool FileInTransit::takeBack() {
 }
 
 void FileInTransit::removeSource() const {
+  // Some file systems don't bring it to the disk with the folder that a file has got its first name.
+  if (const PlainFile named(place_); copy_ && (named.error() != 0 || fsync(named.descriptor()) != 0))
+    throw WorkFailed(describeFileError(EIO));
   struct stat now {};
   if (lstat(source_.c_str(), &now) == 0 && !isSameFileState(now, original_))
     throw WorkFailed(fileChangedMeanwhile);

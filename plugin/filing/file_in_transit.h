@@ -19,6 +19,7 @@ class FileInTransit {
   /// Where the file or its copy stands now.
   const std::string& place() const { return place_; }
   bool isCopy() const { return copy_ || !linkText_.empty(); }
+  NewFile* copy() const { return copy_.get(); }
   std::int64_t size() const { return original_.st_size; }
 
   /// From here on the copy is what travels. `report` gets the bytes done and in all, and may throw.

@@ -90,6 +90,13 @@ class PictureInTransit {
     isOver_ = true;
   }
 
+  void listCopies(std::vector<NewFile*>& copies) const {
+    if (isOver_) return;
+    for (NewFile* copy : {picture_.copy(), sidecar_ ? sidecar_->copy() : nullptr}) {
+      if (copy) copies.push_back(copy);
+    }
+  }
+
   bool isOver() const { return isOver_; }
   std::int64_t size() const { return picture_.size(); }
   const std::string& place() const { return picture_.place(); }
@@ -166,6 +173,9 @@ class PictureInTransit {
 };
 
 void bringToDisk(std::vector<PictureInTransit>& waiting, const Progress& progress) {
+  std::vector<NewFile*> copies;
+  for (const PictureInTransit& picture : waiting) picture.listCopies(copies);
+  if (!progress.cancelled()) NewFile::flushTogether(copies);
   for (PictureInTransit& picture : waiting) picture.nameCopies(progress);
   std::map<std::string, int> folderErrors;
   for (PictureInTransit& picture : waiting) {

@@ -8,6 +8,7 @@
 #include <sys/syscall.h>
 
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "filing/followers.h"
@@ -146,6 +147,21 @@ TEST_P(Filing, GoesOnAfterAFailureAndTellsFollowersOfTheRest) {
   const PictureFollower follower([&](auto changes) { heard += changes.size(); });
   followPictures(results);
   EXPECT_EQ(heard, 2U);
+}
+
+TEST_P(Filing, TakesMoreFilesThanWaitTogether) {
+  std::vector<FilingOrder> orders;
+  Files expected;
+  for (int number = 0; number < 140; ++number) {
+    const std::string name = std::to_string(number);
+    std::ofstream(at(name)) << (expected[name] = name);
+    orders.push_back({at(name), to(name), GetParam().transfer});
+  }
+  Progress progress;
+  filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
+    EXPECT_EQ(filed.target, orders[index].target);
+  });
+  EXPECT_EQ(filesIn(to("")), expected);
 }
 
 /// From here on this process finds every disk as plain as a memory stick or a network drive: without nameless

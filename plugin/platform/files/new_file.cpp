@@ -2,8 +2,10 @@
 
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -255,6 +257,27 @@ bool NewFile::nameUnfinishedFile() {
 bool NewFile::flush() {
   isFlushed_ = isGood() && (isFlushed_ || fsync(descriptor_) == 0 || fail(errno));
   return isFlushed_;
+}
+
+void NewFile::flushTogether(std::span<NewFile* const> files) {
+  // This also waits for what other programs have written, so it pays only for many files. Network drives and
+  // file systems outside the kernel promise nothing by it.
+  constexpr std::size_t fewestFiles = 32;
+  constexpr long trusted[] = {EXT4_SUPER_MAGIC, XFS_SUPER_MAGIC, BTRFS_SUPER_MAGIC};
+  if (files.size() < fewestFiles) return;
+  const NewFile& first = *files.front();
+  struct statfs disk {};
+  if (fstatfs(first.descriptor_, &disk) != 0 || std::ranges::count(trusted, disk.f_type) == 0 ||
+      syncfs(first.descriptor_) != 0)
+    return;
+  for (NewFile* file : files) {
+    if (file->path_ != first.path_) continue;
+    // Only this tells whether the disk refused the file's own data.
+    file->isFlushed_ = sync_file_range(file->descriptor_, 0, 0,
+                                       SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE |
+                                           SYNC_FILE_RANGE_WAIT_AFTER) == 0 ||
+                       file->fail(errno);
+  }
 }
 
 bool NewFile::finish() {

@@ -52,6 +52,9 @@ class NewFile {
   void beginFlush();
   /// Brings everything to the disk, for files that must take their places together.
   [[nodiscard]] bool flush();
+  /// Spares many small files the wait for the disk that each would have by itself, where their file system
+  /// allows.
+  static void flushTogether(std::span<NewFile* const> files);
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
   [[nodiscard]] bool commit();
   /// The same for one of several files that take their places together or not at all: what stood there is
