@@ -2,6 +2,7 @@
 
 #include "platform/string_table.h"
 #include "print/dialog/layout_editor.h"
+#include "print/dialog/place_over_panel.h"
 #include "widgets/controls/color_swatch.h"
 #include "widgets/dialog_items.h"
 #include "widgets/edit.h"
@@ -44,7 +45,7 @@ class FrameSettingsDialog : public CblDialog {
          row({space(), button(cancelCommand, stringText(Text::cancel)),
               defaultButton(okCommand, stringText(Text::ok))})}));
     registerDialogToolTips(*this, tips);
-    if (lastPlace_) move(*lastPlace_);
+    move(lastPlace_.value_or(placeOverPanel(*this)));
     showBorder();
     showOnPage();
   }

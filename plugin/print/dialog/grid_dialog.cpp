@@ -1,6 +1,7 @@
 #include "print/dialog/grid_dialog.h"
 
 #include "print/dialog/layout_editor.h"
+#include "print/dialog/place_over_panel.h"
 #include "print/dialog/units.h"
 #include "widgets/controls/color_swatch.h"
 #include "widgets/dialog.h"
@@ -37,7 +38,7 @@ class CblGridSettingsDialog : public CblDialog {
                 row({space(), button(cancelCommand, stringText(Text::gridCancel)),
                      defaultButton(okCommand, stringText(Text::gridOk))})}));
     registerDialogToolTips(*this, tips);
-    placeDialogAtSavedPosition(*this, positionSlot);
+    placeDialogAtSavedPosition(*this, positionSlot, placeOverPanel(*this));
   }
 
  private:

@@ -25,6 +25,7 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/place_dialog.h"
 #include "widgets/windows/popup.h"
+#include "widgets/windows/program_windows.h"
 
 namespace {
 
@@ -388,5 +389,9 @@ void CblPrintDialog::printJob(bool asPdf) {
 }
 
 void openPrintDialog(PrintDialogSetup setup) {
-  CblPrintDialog(std::move(setup)).runModal();
+  CblPrintDialog dialog(std::move(setup));
+  QWidget* const formerOwner = getOwnerWindow();
+  setMainWindow(&dialog);
+  dialog.runModal();
+  setMainWindow(formerOwner);
 }

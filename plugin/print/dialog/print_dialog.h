@@ -9,6 +9,10 @@
 
 /// The window in which pictures are arranged on pages: the page with its tools, and the panel beside it.
 class CblPrintDialog : public CblMainWindow {
+  Q_OBJECT
+  /// No picture is being read; tests and the tour of the windows wait for that.
+  Q_PROPERTY(bool isSettled READ isSettled)
+
  public:
   enum Item {
     addPage = 1410,
@@ -38,6 +42,7 @@ class CblPrintDialog : public CblMainWindow {
   explicit CblPrintDialog(PrintDialogSetup setup);
   ~CblPrintDialog() override;
 
+  bool isSettled() const { return !pictures_.isBusy(); }
   LayoutEditor& editor() { return editor_; }
   LayoutCommands& commands() { return *commands_; }
   ScreenPictures& pictures() { return pictures_; }

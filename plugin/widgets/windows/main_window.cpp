@@ -94,6 +94,10 @@ CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
   middle->setSpacing(edge / 2);
   middle->addWidget(content_, 1);
   middle->addLayout(status);
+  takeHintBox();
+}
+
+void CblMainWindow::takeHintBox() {
   setHintBox([window = QPointer(this)](const Hint& hint) {
     if (window && window->hintLasts_.hasExpired()) window->showHint(hint);
   });
@@ -163,6 +167,7 @@ void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
   CblDialog::setVisible(visible);
   if (visible) {
+    takeHintBox();  // Another such window may have stood in this one's place.
     for (const QPointer<QDockWidget>& dock : std::exchange(hiddenWithWindow_, {})) {
       if (dock) dock->show();
     }

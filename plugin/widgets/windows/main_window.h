@@ -51,6 +51,8 @@ class CblMainWindow : public CblDialog {
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
+  void takeHintBox();
+
   QMainWindow* frame_;
   QWidget* content_;
   QWidget* statusItems_;

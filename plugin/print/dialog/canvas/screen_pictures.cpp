@@ -22,8 +22,9 @@ constexpr int mostReadsAtOnce = 4;
 constexpr DoubleRect wholePicture{0, 0, 1, 1};
 
 bool coversPart(const DoubleRect& part, const DoubleRect& wanted) {
-  constexpr double slack = -1e-6;
-  return rectDoubleInside(wanted, shrinkRectDouble(part, slack, slack));
+  constexpr double slack = 1e-5;
+  return rectDoubleInside(wanted,
+                          {part.x - slack, part.y - slack, part.width + 2 * slack, part.height + 2 * slack});
 }
 
 DoubleRect partToRead(const ScreenPictures::Wish& wish) {
@@ -64,7 +65,7 @@ ScreenPictures::ScreenPictures(ThumbnailService thumbnails, PictureOrders orderF
 void ScreenPictures::setColors(std::shared_ptr<const PaperColors> colors) {
   colors_ = std::move(colors);
   for (auto& [path, entry] : entries_) {
-    entry.isStale = entry.isReading;
+    entry.isStale = entry.task != 0;
     for (Rendition& rendition : entry.renditions) rendition.isFinal = false;
   }
   startTasks();
@@ -80,7 +81,16 @@ void ScreenPictures::want(std::vector<Wish> wishes) {
   }
   reduction_ = pixels > seenPixels ? std::sqrt(seenPixels / pixels) : 1;
   watchFiles();
+  cancelUnwanted();
   startTasks();
+}
+
+void ScreenPictures::cancelUnwanted() {
+  for (auto& [path, entry] : entries_) {
+    if (entry.task == 0 || std::ranges::count(wishes_, path, &Wish::path) > 0) continue;
+    entry.isStale = true;
+    tasks_.cancel(entry.task);
+  }
 }
 
 void ScreenPictures::draw(QPainter& painter, const PagePicture& picture, const VisiblePart& part) {
@@ -116,15 +126,15 @@ bool ScreenPictures::hasLookedAt(const std::string& path) const {
   return entry != entries_.end() && entry->second.facts;
 }
 
-/// All thumbnails go before the first picture.
+/// Thumbnails go first, and never wait for pictures that take long.
 void ScreenPictures::startTasks() {
   for (const Wish& wish : wishes_) {
     const Entry& entry = entries_[wish.path];
-    if (running_ < mostReadsAtOnce && !entry.isReading && entry.needsThumbnail) readThumbnail(wish);
+    if (running_ < 2 * mostReadsAtOnce && entry.task == 0 && entry.needsThumbnail) readThumbnail(wish);
   }
   for (const Wish& wish : wishes_) {
     Entry& entry = entries_[wish.path];
-    if (running_ == mostReadsAtOnce || entry.isReading || !entry.facts || !entry.facts->isReadable())
+    if (running_ >= mostReadsAtOnce || entry.task != 0 || !entry.facts || !entry.facts->isReadable())
       continue;
     if (!renditionThatMeets(wish, entry)) readPicture(readableWish(wish, *entry.facts));
   }
@@ -132,13 +142,12 @@ void ScreenPictures::startTasks() {
 
 /// What was read of a file or in colours that have changed meanwhile is dropped, and read again.
 template <class Work, class Done>
-void ScreenPictures::startTask(const std::string& path, std::int64_t memory, Work work, Done done) {
-  entries_[path].isReading = true;
+void ScreenPictures::startTask(const std::string& path, TaskOptions options, Work work, Done done) {
   ++running_;
   const auto finish = [this, path, done](const Outcome& outcome, auto result) {
     --running_;
     Entry& entry = entries_[path];
-    entry.isReading = false;
+    entry.task = 0;
     if (!std::exchange(entry.isStale, false)) {
       entry.needsThumbnail = false;
       if (outcome.isDone()) {
@@ -151,7 +160,7 @@ void ScreenPictures::startTask(const std::string& path, std::int64_t memory, Wor
     startTasks();
     emit arrived(path);
   };
-  tasks_.start(std::move(work), finish, {.memory = memory});
+  entries_[path].task = tasks_.start(std::move(work), finish, std::move(options));
 }
 
 void ScreenPictures::readThumbnail(const Wish& wish) {
@@ -165,7 +174,7 @@ void ScreenPictures::readThumbnail(const Wish& wish) {
     }
     return found;
   };
-  startTask(wish.path, 0, read, [this](Entry& entry, Entry found) {
+  startTask(wish.path, {.goesFirst = true}, read, [this](Entry& entry, Entry found) {
     entry = std::move(found);
     entry.needsThumbnail = false;
     for (Rendition& rendition : entry.renditions) rendition.lastUse = ++clock_;
@@ -177,16 +186,18 @@ void ScreenPictures::readPicture(const Wish& wish) {
     const PictureRows picture =
         preparePictureRows(orderFor(wish.path, progress), wish.part, wish.width, wish.height,
                            colors->printColors().defaultProfile, progress);
-    return Rendition{colors->toScreen(bitmapOfRows(*picture.rows), picture.profile), picture.part, true};
+    return Rendition{colors->toScreen(bitmapOfRows(*picture.rows), picture.profile), picture.part, true,
+                     wish.width};
   };
   constexpr std::int64_t memoryOfRoad = 80 << 20, bytesOfPixel = 12;
   const auto pixels = std::int64_t(wish.width * wish.part.width * wish.height * wish.part.height);
-  startTask(wish.path, memoryOfRoad + bytesOfPixel * pixels, read, [this](Entry& entry, Rendition rendition) {
-    if (coversPart(rendition.part, wholePicture))
-      std::erase_if(entry.renditions, std::not_fn(&Rendition::isFinal));
-    rendition.lastUse = ++clock_;
-    entry.renditions.push_back(std::move(rendition));
-  });
+  startTask(wish.path, {.memory = memoryOfRoad + bytesOfPixel * pixels}, read,
+            [this](Entry& entry, Rendition rendition) {
+              if (coversPart(rendition.part, wholePicture))
+                std::erase_if(entry.renditions, std::not_fn(&Rendition::isFinal));
+              rendition.lastUse = ++clock_;
+              entry.renditions.push_back(std::move(rendition));
+            });
 }
 
 /// No picture is read with more pixels than it has.
@@ -199,9 +210,8 @@ ScreenPictures::Rendition* ScreenPictures::renditionThatMeets(const Wish& wish, 
   if (!entry.facts || !entry.facts->isReadable()) return nullptr;
   const Wish wanted = readableWish(wish, *entry.facts);
   const auto found = std::ranges::find_if(entry.renditions, [&](const Rendition& rendition) {
-    const double fitting = wanted.width * rendition.part.width, has = rendition.image.width();
-    return rendition.isFinal && coversPart(rendition.part, wish.part) && has > 0.98 * fitting - 1 &&
-           has < 1.2 * fitting + 1;
+    const double share = rendition.askedWidth / wanted.width;
+    return rendition.isFinal && coversPart(rendition.part, wish.part) && share > 0.98 && share < 1.2;
   });
   return found == entry.renditions.end() ? nullptr : &*found;
 }
@@ -265,7 +275,7 @@ void ScreenPictures::checkFiles() {
       Entry& entry = entries_[path];
       if (!entry.facts || entry.file == file) continue;
       entry.needsThumbnail = true;
-      entry.isStale = entry.isReading;
+      entry.isStale = entry.task != 0;
     }
     startTasks();
   });

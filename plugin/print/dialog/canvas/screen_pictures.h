@@ -60,6 +60,7 @@ class ScreenPictures : public QObject {
     QImage image;
     DoubleRect part{0, 0, 1, 1};
     bool isFinal = false;  ///< It has come down the road, in the colours that hold now.
+    double askedWidth = 0;
     std::uint64_t lastUse = 0;
 
     double wholeWidth() const { return image.width() / part.width; }
@@ -68,12 +69,14 @@ class ScreenPictures : public QObject {
     std::optional<PictureFile> file;
     std::optional<LayoutPicture> facts;  ///< It has a value once the file was looked at.
     std::vector<Rendition> renditions;
-    bool isReading = false, isStale = false, needsThumbnail = true;
+    TaskId task = 0;  ///< At most one reads a file.
+    bool isStale = false, needsThumbnail = true;
   };
 
+  void cancelUnwanted();
   void startTasks();
   template <class Work, class Done>
-  void startTask(const std::string& path, std::int64_t memory, Work work, Done done);
+  void startTask(const std::string& path, TaskOptions options, Work work, Done done);
   void readThumbnail(const Wish& wish);
   void readPicture(const Wish& wish);
   Wish readableWish(const Wish& wish, const LayoutPicture& facts) const;

@@ -26,7 +26,7 @@ QIcon sketchOf(const std::vector<TemplateElement>& cells, const Paper& paper, do
   for (const TemplateElement& cell : cells) {
     painter.setTransform(turnOf({.frame = cell.box, .angle = cell.angle}) * sheet);
     painter.fillRect(toQRectF(cell.box),
-                     cell.type == textCellKind ? QColor(0x80, 0x80, 0x80) : QColor(0x3C, 0x74, 0xA8));
+                     cell.type == textCellKind ? QColor(0x9A, 0x9A, 0x9A) : QColor(0x50, 0x50, 0x50));
   }
   painter.end();
   return sketch;
