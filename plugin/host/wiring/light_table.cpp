@@ -55,6 +55,7 @@ class LightTableHost : public QObject {
       window_ = std::make_unique<LightTableWindow>(session_.appStore(), shelf_, pictureSupplyOf(workbench_),
                                                    links, getFolderOfPath(session_.image().path));
     }
+    if (session_.host().isDirectHost()) return printAndEnd();
     window_->showLightTable(pictureSupplyOf(workbench_));
     others_.emplace(std::initializer_list<const QWidget*>{window_.get()});
     setMainWindow(window_.get());
@@ -77,6 +78,13 @@ class LightTableHost : public QObject {
   LightTableLinks links;
 
  private:
+  /// A host that only prints gets the print dialog and nothing else.
+  void printAndEnd() {
+    others_.emplace();
+    links.runPrintDialog(window_->pictures());
+    links.endProgram();
+  }
+
   void destroyLightTable() {
     if (!window_) return;
     window_->saveState();
@@ -154,6 +162,7 @@ class LightTableHost : public QObject {
 
 /// Whoever names a picture on the command line has found it already.
 bool opensLightTableAtStart(const Session& session) {
+  if (session.host().isDirectHost()) return true;
   const Acquisition& state = acquisition();
   const bool isPictureNamed =
       state.isPrepared && session.host().isStandaloneHost() && state.record->launcherPicture;

@@ -16,6 +16,7 @@
 #include "host/wiring/light_table.h"
 #include "host/wiring/negatives.h"
 #include "host/wiring/options.h"
+#include "host/wiring/print_layout.h"
 #include "host/wiring/printer_profiling.h"
 #include "host/wiring/printing.h"
 #include "host/wiring/proofing.h"
@@ -49,7 +50,7 @@ void wireTopics(MainWorkbench& workbench) {
   LightTableLinks& lightTable = wireLightTable(workbench, shelf);
   wireJobs(workbench, palette, lightTable, shelf);
   wirePrinting(workbench);
-  wireProofing(workbench);
+  wirePrintLayout(workbench, lightTable, wireProofing(workbench));
 }
 
 }  // namespace

@@ -49,6 +49,9 @@ void LightTableWindow::onCommand(int id) {
     case jobManagerByKey:
       if (links_.showJobManager) links_.showJobManager(this);
       return;
+    case printDialog:
+      if (links_.runPrintDialog) runPrintDialog();
+      return;
     case cancelCopy:
       return shelf_.copies().cancel();
     case convert:

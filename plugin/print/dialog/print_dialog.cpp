@@ -143,7 +143,7 @@ void CblPrintDialog::connectCanvas() {
     setDlgItemText(*this, zoom, std::to_string(std::lround(page->getZoomFactor() * 100)) + '%');
   });
   connect(page, &CblPageCanvas::hovered, this, &CblPrintDialog::showPosition);
-  connect(page, &CblPageCanvas::rulerDoubleClicked, this, [this] { runGridSettingsDialog(this, editor_); });
+  connect(page, &CblPageCanvas::rulerDoubleClicked, this, [this] { sendCommand(PrintPanel::gridSettings); });
   connect(page, &CblPageCanvas::contextMenuRequested, this, [=, this](QPoint place) {
     showPageMenu(*this, place, pageMenuEntries(editor_, *commands_, *page, setup_.appStore));
   });
@@ -215,6 +215,8 @@ void CblPrintDialog::onCommand(int id) {
       return onTextButton();
     case borders:
       return runFrameSettingsDialog(this, editor_);
+    case PrintPanel::gridSettings:
+      return runGridSettingsDialog(this, editor_);
     case documents:
       return showDocumentMenu(*findItem(documents), editor_);
     case zoom:

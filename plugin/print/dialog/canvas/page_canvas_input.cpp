@@ -201,6 +201,14 @@ void CblPageCanvas::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// Whatever has the keys next may change the layout that the gesture counts on.
+void CblPageCanvas::focusOutEvent(QFocusEvent* event) {
+  QAbstractScrollArea::focusOutEvent(event);
+  if (!gesture_) return;
+  dropGesture();
+  editor_.cancelRun();
+}
+
 /// A key that is held down makes one step of Undo.
 bool CblPageCanvas::moveByKey(const QKeyEvent& key) {
   const auto arrow = arrowKeyOf(key.key());

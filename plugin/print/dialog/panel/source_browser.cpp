@@ -203,10 +203,9 @@ void SourceBrowser::openFolder(const std::string& path) {
 }
 
 void SourceBrowser::openImageFile() {
-  const auto path = showOpenImageFileDialog(
-      window(), {stringText(Text::imageFileNamePrompt),
-                 {{stringText(Text::imageFiles), stringText(Text::imageFilePatterns)}},
-                 settings_->browserFolder});
+  const auto path = showOpenImageFileDialog(window(), {stringText(Text::imageFileNamePrompt),
+                                                       {{stringText(Text::imageFiles), imageFilePatterns()}},
+                                                       settings_->browserFolder});
   if (path) desk_.commands.addFilesToPage({{*path}});
 }
 
