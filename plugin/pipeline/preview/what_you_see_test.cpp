@@ -108,8 +108,14 @@ void bendCurves(RunOrder& order) {
   blocks[3].highlight = 220;
 }
 
-void makeNegative(RunOrder& order) {
+/// Its expansion is set by hand, since nobody here measures the film for the preview as the window does.
+void makePlainNegative(RunOrder& order) {
   order.image.mode.negative = true;
+  order.frame.filmConversionFlag = 1;
+}
+
+void makeNegative(RunOrder& order) {
+  makePlainNegative(order);
   order.image.device.isHighBit = false;
   order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
   order.frame.filmExposure = 0.45f;
@@ -131,7 +137,7 @@ std::vector<Correction> WhatYouSee::corrections() {
       {"unprocessed",
        [](RunOrder& order) { bendCurves(order), order.frame.bitDepth = 16, order.frame.rawOutput = 1; }},
       {"gamma", [](RunOrder& order) { order.preferences.General_Gamma_R = 1.6; }},
-      {"negative", [](RunOrder& order) { order.image.mode.negative = true; }},
+      {"negative", makePlainNegative},
       {"film", makeNegative},
       {"filmOfSixteenBits",
        [](RunOrder& order) { makeNegative(order), order.image.device.isHighBit = true; }},

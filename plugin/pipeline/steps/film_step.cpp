@@ -14,7 +14,9 @@ namespace {
 constexpr int filmSampleSide = 600;
 
 PreviewPictures readFilmSamples(const RunOrder& order, const DoubleRect& area, Progress& progress) {
-  const double scale = filmSampleSide / std::max(area.width, area.height);
+  // Enlarging would blur the holder's edge into tones that the film doesn't have.
+  const double scale =
+      std::min<double>(filmSampleSide / std::max(area.width, area.height), order.image.info.xResolution);
   const auto pixels = [scale](double inches) { return std::max(1, int(std::lround(inches * scale))); };
   const PixelSize size{pixels(area.width), pixels(area.height)};
   const Rows rows =
