@@ -8,9 +8,12 @@
 #include "albums/album_shelf.h"
 #include "bench/goal.h"
 #include "bench/hold_watch.h"
+#include "browser/folder_list.h"
+#include "browser/navigator.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "lighttable/ui/album_pane.h"
+#include "lighttable/ui/light_table_items.h"
 #include "lighttable/ui/light_table_window.h"
 #include "lighttable/ui/overview_pane.h"
 #include "lighttable/ui/zoom_pane.h"
@@ -123,6 +126,18 @@ void measureSecondVisit(const GoalHome& home, const std::string& folder) {
        300, "ms");
 }
 
+void measureNavigator(const GoalHome& home, const std::string& folder) {
+  Table table(home);
+  auto* navigator = item<CblFolderPathField>(*table.window, light_table::navigator);
+  const CblFolderDropList& list = navigator->list();
+  const HoldWatch watch;
+  millisecondsUntil([&] { navigator->showFolder(folder); },
+                    [&] { return list.model()->rowCount(list.rootIndex()) == manyFiles; });
+  QElapsedTimer sorting;
+  millisecondsUntil([&] { sorting.start(); }, [&] { return sorting.hasExpired(200); });
+  goal("the longest hold while the navigator lists the files", watch.longestMilliseconds(), 50, "ms");
+}
+
 void measureLargeView(const GoalHome& home, const std::string& folder, const std::string& photo) {
   const double djpeg = shellMilliseconds("djpeg -outfile /dev/null " + photo);
   Table table(home);
@@ -186,6 +201,7 @@ int main(int count, char** arguments) {
 
   measureFirstVisit(home, many);
   measureSecondVisit(home, many);
+  measureNavigator(home, many);
   measureLargeView(home, many, photo);
   measureFullThumbnails(home, folderOfCopies(home.at("shoots/few"), photo, fewFiles));
   measureAlbumPane(home, photo);

@@ -8,6 +8,7 @@
 #include "cameraraw/raw_decoder.h"
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
+#include "pipeline/source/read_ahead.h"
 #include "pipeline/source/read_area.h"
 #include "pipeline/source/source_failure.h"
 #include "thumbnails/folder_listing.h"
@@ -21,8 +22,7 @@ PixelSize sizeWithin(PixelSize size, std::optional<PixelSize> room) {
   return {scaled(size.width), scaled(size.height)};
 }
 
-Rows rowsAtSize(Rows rows, PixelSize size) {
-  if (size == PixelSize{rows->format().width, rows->format().height}) return rows;
+Rows resampleCentred(Rows rows, PixelSize size) {
   return resampleRows(std::move(rows), size, true, true);
 }
 
@@ -63,7 +63,8 @@ std::unique_ptr<CblImageReader> openForView(const std::string& path, int minimum
 
 Bitmap developCameraFile(CblCameraRawReader& reader, PixelSize size, Progress& progress) {
   checkReaderResult(reader.convert(progress), reader);
-  const Image samples = readAllRows<std::uint16_t>(*rowsAtSize(rowsOfReader(reader, 16, progress), size));
+  const Image samples =
+      readAllRows<std::uint16_t>(*resampleCentred(rowsOfReader(reader, 16, progress), size));
   return developRawPreview(reader.cameraRecord(), samples.view());
 }
 
@@ -105,7 +106,7 @@ Rows LargePicture::rows() const {
 
 Bitmap fitPreviewInto(Rows rows, PixelSize room) {
   const PixelSize size = sizeWithin({rows->format().width, rows->format().height}, room);
-  return bitmapOfRows(*rowsAtSize(std::move(rows), size));
+  return bitmapOfRows(*resampleCentred(std::move(rows), size));
 }
 
 ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const PreferencesRecord& preferences,
@@ -122,7 +123,9 @@ ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const Preference
   Rows rows;
   if (!reader->isCameraRaw()) {
     if (room) reader = openForView(path, std::max(size.width, size.height), preferences);
-    rows = rowsAtSize(rowsOfReader(*reader, 8, progress), size);
+    // Decoding goes on while the rows before are scaled.
+    constexpr int bandRows = 128;
+    rows = resampleCentred(readAhead(rowsOfReader(*reader, 8, progress), bandRows), size);
   } else if (auto& camera = static_cast<CblCameraRawReader&>(*reader);
              request.mayConvert || !camera.needsRawConversion()) {
     developed = developCameraFile(camera, size, progress);

@@ -101,12 +101,16 @@ void CblAlbumPane::snapAllToGrid() {
   edit([&](Album& album) { ::snapAllToGrid(album, shelf_.sheet); });
 }
 
-std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& drag, QPoint place) const {
-  const QPoint corner =
-      mapToScene(place).toPoint() - QPoint(cellShape().width() / 2, cellShape().height() / 2);
+std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& drag, QPoint place,
+                                                             const CellShape& draggedCells) const {
+  const CellShape& own = cellShape();
+  const QPoint corner = mapToScene(place).toPoint() - QPoint(own.width() / 2, own.height() / 2);
+  const double across = double(own.width() + CellShape::gap) / (draggedCells.width() + CellShape::gap);
+  const double down = double(own.height() + CellShape::gap) / (draggedCells.height() + CellShape::gap);
   std::vector<PictureForAlbum> pictures;
   for (const auto& [path, orientation, offset] : drag.pictures)
-    pictures.push_back({path, orientation, Point{corner.x() - offset.x, corner.y() - offset.y}});
+    pictures.push_back({path, orientation,
+                        Point{corner.x() - qRound(offset.x * across), corner.y() - qRound(offset.y * down)}});
   return pictures;
 }
 

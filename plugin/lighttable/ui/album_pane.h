@@ -27,8 +27,10 @@ class CblAlbumPane : public CblThumbnailGrid {
   void sortAndArrange(SortMode mode);
   void snapAllToGrid();
 
-  /// The pictures of a drag as they are to lie when it ends at this place of the viewport.
-  std::vector<PictureForAlbum> picturesDroppedAt(const PictureDrag& drag, QPoint place) const;
+  /// The pictures of a drag as they are to lie when it ends at this place of the viewport. They move apart
+  /// where their cells were smaller.
+  std::vector<PictureForAlbum> picturesDroppedAt(const PictureDrag& drag, QPoint place,
+                                                 const CellShape& draggedCells) const;
   void placeItems(const std::vector<PictureForAlbum>& moved);
   /// Scrolls by how near a place of the viewport is to an edge; false when it is near none.
   bool autoScrollDuringDrag(QPoint place, bool scrolls);

@@ -13,7 +13,7 @@ CblExifInfoDialog::CblExifInfoDialog(QWidget* owner, std::vector<std::string> pa
   constexpr int exifTips = 1587, exifPosition = 38;
   setContent(
       column({control<CblExifInfoPane>(fields),
-              row({label(stringText(Text::exifFile)), label(counter), spin(stepper, 1, int(paths_.size())),
+              row({spin(stepper, 1, int(paths_.size())), label(stringText(Text::exifFile)), label(counter),
                    control<CblPathLabel>(pathLabel).stretched(), defaultButton(ok, "OK")})}));
   enableDlgItem(*this, stepper, paths_.size() > 1);
   registerDialogToolTips(*this, exifTips);

@@ -140,7 +140,10 @@ class LightTableDrops : public QObject {
     pointer_ = event.position().toPoint();
     const DropTarget target = controlUnderPoint(pointer_);
     const DropEffect effect = answer(event, target);
-    std::vector<PictureForAlbum> pictures = window_.album().picturesDroppedAt(*drag_, pointerInAlbum());
+    const CellShape& cells = drag_->kind == EblDragSourceKind::overview ? window_.overview().cellShape()
+                                                                        : window_.album().cellShape();
+    std::vector<PictureForAlbum> pictures =
+        window_.album().picturesDroppedAt(*drag_, pointerInAlbum(), cells);
     // Questions and messages wait until the drag has ended, which holds the mouse.
     QTimer::singleShot(0, this,
                        [this, effect, target, pictures = std::move(pictures), isFolder = isOneFolder_] {

@@ -252,10 +252,10 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   item<QTabWidget>(*this, light_table::tabs)->setCurrentIndex(int(layout_.tab) - 1);
 
   const std::string folder = layout_.folder[0] == '/' ? layout_.folder.data() : firstFolder;
-  navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
   // The picture of the first start lies among the program's data, from where no way leads to the user's own.
   if (joinPath(folder, "") == getAppDataFolder())
     navigator_->setBaseFolderPath(QDir::homePath().toStdString());
+  navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
   overview_->setFolder(navigator_->getOverviewFolderPath(), restoreOverviewSelection(store_));
   overview_->scrollWhenFilled({0, layout_.overviewScroll});
   openAlbum(shelf_.current().name.empty() ? layout_.albumName.data() : shelf_.current().name);

@@ -32,6 +32,7 @@ class WorkingSpaceColors final : public StoredSampleColors {
     const CblIcmProfile source = sourceProfile(embedded), working(preferences_.CMS_Profile_Internal);
     const auto kind = readProfileKind(source);
     if (!kind || kind->space != ProfileSpace::rgb || !working.isValid()) return nullptr;
+    if (source.readWholeProfile() == working.readWholeProfile()) return nullptr;
     try {
       return std::make_unique<ProfileTransform>(
           ColorTransform(source, working, RenderingIntent(preferences_.CMS_Rendering_Intent)));
