@@ -147,6 +147,11 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
 
 bool CblThumbnailGrid::viewportEvent(QEvent* event) {
   if (event->type() == QEvent::Leave) emit hovered({}, {});
+  // The menu is the owner's, and a view without a scene of items would keep the event.
+  if (event->type() == QEvent::ContextMenu) {
+    event->ignore();
+    return true;
+  }
   if (event->type() != QEvent::ToolTip) return QGraphicsView::viewportEvent(event);
   const auto& request = *static_cast<QHelpEvent*>(event);
   const CblRotatableElement* element = elementAt(request.pos());

@@ -4,6 +4,7 @@
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QGraphicsView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QTest>
@@ -28,6 +29,7 @@ struct LightTableWay : FolderTest {
     album = 1356,
     markMode = 1369,
     turnRight = 1370,
+    albumTitle = 1418,
     largeView = 1523,
     deleteFromAlbum = 10536
   };
@@ -99,16 +101,38 @@ struct LightTableWay : FolderTest {
              upperRightAndLowerLeft;
     });
   }
+  /// The chooser begins in the album that the picture was opened from.
+  static void saveUnderName(CblDialog* mainWindow, const QString& name) {
+    mainWindow->postCommand(scan);
+    QPointer<QLineEdit> field;
+    ASSERT_TRUE(waitUntil([&] {
+      for (QWidget* window : visibleWindows()) {
+        if (qobject_cast<QFileDialog*>(window)) field = window->findChild<QLineEdit*>("fileNameEdit");
+      }
+      return !field.isNull();
+    }));
+    act([=] {
+      field->setText(name);
+      QTest::keyClick(field, Qt::Key_Return);
+    });
+    ASSERT_TRUE(waitUntil([&] {
+      return std::ranges::any_of(mainWindow->findChildren<QLabel*>(),
+                                 [&](const QLabel* note) { return note->text().contains(name); });
+    }));
+  }
+  /// Waits for the button, and then for the end of its dialog.
   static void press(const QString& text) {
-    EXPECT_TRUE(waitUntil([&] {
+    QPointer<QAbstractButton> found;
+    ASSERT_TRUE(waitUntil([&] {
       for (QWidget* window : visibleWindows()) {
         for (auto* button : window->findChildren<QAbstractButton*>()) {
-          if (button->isVisible() && button->text() == text)
-            return QMetaObject::invokeMethod(button, &QAbstractButton::click, Qt::QueuedConnection);
+          if (button->isVisible() && button->text() == text) found = button;
         }
       }
-      return false;
+      return !found.isNull();
     }));
+    act([=] { found->click(); });
+    EXPECT_TRUE(waitUntil([&] { return !found; }));
   }
 };
 
@@ -157,11 +181,11 @@ TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
 }
 
 TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
-  const QPoint place(300, 100);
+  const QPoint place(300, 100), captionLine(300, 163);
   QImage before;
   const auto albumImage = [](CblDialog* table) {
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    return look([&] { return paneOf(table, album)->grab({200, 20, 200, 170}).toImage(); });
+    return look([&] { return paneOf(table, album)->grab({0, 0, 480, 190}).toImage(); });
   };
   runProgram([&] {
     CblDialog* table = openLightTable();
@@ -172,7 +196,19 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
     doubleClick(paneOf(table, album), place);
     CblDialog* mainWindow = waitFor(false);
     EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("c.jpg"); }));
-    before = albumImage(openLightTable());
+    saveUnderName(mainWindow, "finished.tif");
+    openLightTable();
+    EXPECT_TRUE(
+        look([&] { return table->findItem(albumTitle)->property("text").toString().endsWith("[2]"); }));
+    const QPointer entry =
+        windowOpenedBy([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, captionLine); });
+    act([=] {
+      QTest::keyClicks(entry->focusWidget(), "Blue");
+      QTest::keyClick(entry->focusWidget(), Qt::Key_Return);
+    });
+    ASSERT_TRUE(waitUntil([&] { return !entry; }));
+    act([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, place); });
+    before = albumImage(table);
   });
   runProgram([&] {
     CblDialog* mainWindow = waitFor(false);
@@ -180,7 +216,6 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
     EXPECT_TRUE(albumImage(table) == before);
     table->postCommand(deleteFromAlbum);
     press("Ja");
-    ASSERT_TRUE(waitUntil([&] { return visibleWindows().size() == 2; }));
     press("Ja");
     EXPECT_TRUE(waitUntil([&] { return !mainWindow->windowTitle().contains("c.jpg"); }));
   });

@@ -93,13 +93,8 @@ class LightTableHost : public QObject {
     window_.reset();
   }
 
-  bool open(const std::string& path, bool deleteStore = false) {
-    return workbench_.switchImageSource(
-        [&](Session&) { return openPictureAndReport(getOwnerWindow(), session_, path, deleteStore); });
-  }
-
   bool openPicture(const ListedPicture& picture, bool isFromAlbum) {
-    if (picture.path != session_.image().path && !open(picture.path)) return false;
+    if (picture.path != session_.image().path && !workbench_.openPicture(picture.path)) return false;
     // A picture that the user hasn't turned here keeps the orientation that it was given in the main window.
     const PreviewOrientation own = orientationFromExifCode(session_.image().exifOrientation);
     if (orientationEntry(picture.orientation.value_or(own)) != orientationEntry(own))
@@ -112,7 +107,7 @@ class LightTableHost : public QObject {
     const std::string openPath = session_.image().path, openFile = resolveShortcut(openPath);
     for (const std::string& path : paths) {
       if (path == openFile) {
-        open(openPath, true);
+        workbench_.openPicture(openPath, true);
       } else {
         deleteRecentImageFiles(storeNameOf(session_.appStore(), path));
       }
@@ -141,7 +136,7 @@ class LightTableHost : public QObject {
     if (fileExists(session_.image().path)) return;
     const std::vector<RecentImage> recent = session_.recentImages();
     for (const RecentImage& image : recent | std::views::reverse) {
-      if (fileExists(image.path) && open(image.path)) return;
+      if (fileExists(image.path) && workbench_.openPicture(image.path)) return;
     }
     workbench_.switchImageSource([this](Session&) {
       const Outcome outcome = openLastPictureWithProgress(session_);

@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QDropEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QMimeData>
 #include <filesystem>
 
@@ -167,6 +168,23 @@ TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
   answer({"OK"});
   window->deleteFolder(at("data"));
   EXPECT_TRUE(isDirectory(shelf->current().folder));
+}
+
+TEST_F(LightTableTest, ThePanesMenuDeletesOnlyDamagedFilesAsUnreadable) {
+  put("shoot/empty.jpg", "");
+  runProgram("convert " + inShoot("c.tif") + " -compress zip " + inShoot("deflate.tif"));
+  ASSERT_TRUE(soon(
+      [&] { return namesIn(window->overview()) == "abcdeflateempty" && !window->overview().isReading(); }));
+  whenDialogOpens<QMenu>([&](QMenu& menu) {
+    for (QAction* entry : menu.actions()) {
+      if (entry->text().startsWith("Nicht lesbare")) menu.setActiveAction(entry);
+    }
+    answer({"Ja"});
+    QTest::keyClick(&menu, Qt::Key_Return);
+  });
+  QContextMenuEvent rightButton(QContextMenuEvent::Mouse, {5, 5}, {5, 5});
+  QApplication::sendEvent(window->overview().viewport(), &rightButton);
+  EXPECT_EQ(namesIn(window->overview()), "abcdeflate");
 }
 
 TEST_F(LightTableTest, TheLargeViewAndTheWholeScreenFollowTheArrows) {
