@@ -75,6 +75,8 @@ if(BL_SANITIZE)
 endif()
 
 enable_testing()
+set(BL_TEST_ENVIRONMENT QT_QPA_PLATFORM=offscreen
+  LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0)
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
 include(${CMAKE_CURRENT_LIST_DIR}/units.cmake)
 
@@ -256,7 +258,7 @@ function(bl_module name)
     file(MAKE_DIRECTORY ${home})
     add_test(NAME ${name} COMMAND ${target}_test --gtest_brief=1)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600
-      ENVIRONMENT "HOME=${home};CUPS_SERVER=${home}/no-print-server;QT_QPA_PLATFORM=offscreen;LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0"
+      ENVIRONMENT "HOME=${home};CUPS_SERVER=${home}/no-print-server;${BL_TEST_ENVIRONMENT}"
       # They would lead to the folders of the person who runs the tests.
       ENVIRONMENT_MODIFICATION "XDG_DATA_HOME=unset:;XDG_CONFIG_HOME=unset:;XDG_CACHE_HOME=unset:")
   endif()
