@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <numeric>
 
-#include "imaging/image.h"
+#include "autodetect/finder/pixel_runs.h"
 #include "imaging/numbers/ranking.h"
 #include "imaging/parallel_rows.h"
 
@@ -95,45 +95,13 @@ Mask joinedWithNeighbours(const Mask& mask, Join join) {
   return result;
 }
 
-/// Foreground pixels next to each other in a row.
-struct Run {
-  int y, first, last;
-  std::size_t parent;  ///< an earlier run of the same area, or itself
-};
-
-std::size_t rootOf(std::vector<Run>& runs, std::size_t run) {
-  while (runs[run].parent != run) run = runs[run].parent = runs[runs[run].parent].parent;
-  return run;
-}
-
-std::vector<Run> connectedRuns(const Mask& mask) {
-  std::vector<Run> runs;
-  std::size_t above = 0;
-  for (int y = 0; y < mask.rows(); ++y) {
-    const auto row = mask.view().row(y);
-    const std::size_t rowStart = runs.size();
-    for (auto from = std::ranges::find(row, 1); from != row.end(); from = std::find(from, row.end(), 1)) {
-      const int first = int(from - row.begin());
-      from = std::find(from, row.end(), 0);
-      const int last = int(from - row.begin());
-      runs.push_back({y, first, last, runs.size()});
-      while (above < rowStart && runs[above].last <= first) ++above;
-      for (std::size_t other = above; other < rowStart && runs[other].first < last; ++other) {
-        const std::size_t a = rootOf(runs, other), b = rootOf(runs, runs.size() - 1);
-        runs[std::max(a, b)].parent = std::min(a, b);
-      }
-    }
-    above = rowStart;
-  }
-  return runs;
-}
-
-std::vector<ForegroundArea> areasOfRuns(std::vector<Run> runs, Point origin, double fewestPixels) {
+std::vector<ForegroundArea> areasOfRuns(const std::vector<PixelRun>& runs, Point origin,
+                                        double fewestPixels) {
   std::vector<double> pixels(runs.size());
-  for (std::size_t i = 0; i < runs.size(); ++i) pixels[rootOf(runs, i)] += runs[i].last - runs[i].first;
+  for (std::size_t i = 0; i < runs.size(); ++i) pixels[runs[i].root] += runs[i].last - runs[i].first;
   std::vector<std::vector<DoublePoint>> outlines(runs.size());
   for (std::size_t i = 0; i < runs.size(); ++i) {
-    const std::size_t root = rootOf(runs, i);
+    const std::size_t root = runs[i].root;
     if (pixels[root] < fewestPixels) continue;
     const double y = origin.y + runs[i].y + 0.5;
     outlines[root].push_back({origin.x + runs[i].first + 0.5, y});

@@ -30,8 +30,8 @@ struct LineLevels {
 LineLevels levelsAlong(const Bitmap& bitmap, DoublePoint from, DoublePoint to) {
   std::vector<double> levels;
   for (int i = 0; i < probesPerLine; ++i) {
-    if (const auto color = colorBetweenPixels(bitmap, from + (i + 0.5) / probesPerLine * (to - from)))
-      levels.push_back(((*color)[0] + (*color)[1] + (*color)[2]) / 3);
+    if (const auto level = lightnessBetweenPixels(bitmap, from + (i + 0.5) / probesPerLine * (to - from)))
+      levels.push_back(*level);
   }
   if (levels.empty()) return {};
   std::ranges::sort(levels);

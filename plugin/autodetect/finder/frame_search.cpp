@@ -79,7 +79,12 @@ DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& 
 
 std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout) {
   if (preview.pictures.isEmpty()) return {};
-  if (layout.isSearchedBySize()) return searchBySize(preview, layout);
+  if (layout.isSearchedBySize()) {
+    // A strip's perforation tells more than the size that the file states.
+    const std::vector<Quad> onStrips =
+        layout.holderSlots.empty() ? detectStripPictures(*preview.pictures.uncorrected) : std::vector<Quad>();
+    return onStrips.empty() ? searchBySize(preview, layout) : onStrips;
+  }
   if (preview.mode.negative) return searchRegions(preview, RegionMode::negative);
   return searchRegions(preview, preview.mode.transparency ? RegionMode::film : RegionMode::prints);
 }

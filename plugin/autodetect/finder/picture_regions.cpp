@@ -5,7 +5,9 @@
 #include "autodetect/finder/background.h"
 #include "autodetect/finder/film_base.h"
 #include "autodetect/finder/frame_quads.h"
+#include "autodetect/finder/prints/print_search.h"
 #include "autodetect/finder/side_probes.h"
+#include "autodetect/finder/strips/strip_pictures.h"
 #include "autodetect/finder/target_grid.h"
 
 namespace {
@@ -13,6 +15,9 @@ namespace {
 constexpr double smallestSideCm = 1.5;
 /// Of the preview's shorter side: so large a picture counts when the file's resolution makes all too small.
 constexpr double smallestSideShare = 0.25;
+/// A file that states too low a resolution makes every window of a house seem large enough.
+constexpr double smallestPrintShare = 0.07;
+constexpr double trustInAreas = 0.8;
 /// Dust at an edge pushes a side outwards by so many pixels.
 constexpr double deepestProbe = 12;
 /// Little may be left of a side that has the background's colour.
@@ -92,6 +97,18 @@ Regions innermost(const Bitmap& preview, const Regions& regions, double smallest
   return result;
 }
 
+/// The areas that stand out from the background are only proposals here: one may be a page, or two prints.
+Regions printsAmong(const Bitmap& preview, const Regions& regions, double smallestSide) {
+  std::vector<PrintCandidate> known;
+  for (const auto& [box, support, fill] : regions)
+    known.push_back({box, trustInAreas * std::pow(std::max(support, fill), 3)});
+  const double shorter = std::min(preview.width(), preview.height());
+  const double shortest = std::clamp(smallestSide, smallestPrintShare * shorter, smallestSideShare * shorter);
+  Regions prints;
+  for (const TurnedBox& box : findPrints(preview, shortest, known)) prints.push_back({box});
+  return prints;
+}
+
 Regions picturesAmong(const Bitmap& preview, Regions regions, double pixelsPerCm, RegionMode mode) {
   std::erase_if(regions, [](const Region& found) {
     return found.support < smallestSupport && found.fill < smallestFillWithoutEdges;
@@ -100,6 +117,7 @@ Regions picturesAmong(const Bitmap& preview, Regions regions, double pixelsPerCm
   if (withSidesOf(smallestSide, regions).empty())
     smallestSide = smallestSideShare * std::min(preview.width(), preview.height());
   Regions pictures = withSidesOf(smallestSide, regions);
+  if (mode == RegionMode::prints) pictures = printsAmong(preview, pictures, smallestSide);
   for (int depth = 0; mode != RegionMode::prints && depth < deepestNesting; ++depth)
     pictures = innermost(preview, pictures, smallestSide);
   if (mode == RegionMode::negative) {
@@ -118,12 +136,20 @@ std::vector<Quad> cornersOf(const Regions& regions) {
 
 }  // namespace
 
+std::vector<Quad> detectStripPictures(const Bitmap& preview) {
+  if (!preview.hasColor()) return {};
+  std::vector<Quad> quads;
+  for (const TurnedBox& picture : findPicturesOnStrips(preview)) quads.push_back(picture.corners());
+  return orderedByRows(quads);
+}
+
 std::vector<Quad> detectPictureRegions(const Bitmap& preview, double widthCm, double heightCm,
                                        RegionMode mode, TargetGrid grid) {
   if (!preview.hasColor() || !(widthCm > 0 && heightCm > 0)) return {};
   const TurnedBox whole = TurnedBox::upright({0, 0, double(preview.width()), double(preview.height())});
   if (mode == RegionMode::everything) return cornersOf(allRegions(preview, whole));
   if (mode == RegionMode::prints || mode == RegionMode::film || mode == RegionMode::negative) {
+    if (std::vector<Quad> onStrips = detectStripPictures(preview); !onStrips.empty()) return onStrips;
     const double pixelsPerCm = std::sqrt(whole.area() / (widthCm * heightCm));
     return orderedByRows(cornersOf(picturesAmong(preview, allRegions(preview, whole), pixelsPerCm, mode)));
   }

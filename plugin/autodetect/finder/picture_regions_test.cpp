@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "autodetect/finder/frame_quads.h"
-#include "autodetect/finder/test_scans.h"
+#include "autodetect/finder/test_made_scan.h"
 
 namespace {
 
@@ -48,6 +48,26 @@ TEST(PictureRegions, FindsPrintsOnEveryLidRowByRow) {
   EXPECT_GE(good, 0.99 * 6 * beds);
 }
 
+TEST(PictureRegions, FindsPicturesOnPagesAndStripsAndWhereTheyTouchWhateverTheResolution) {
+  const std::vector<Bitmap> noPhotographs;
+  for (std::size_t kind = 1; kind < MadeScan::kindNames.size(); ++kind) {
+    const MadeScan scan(MadeScan::Kind(kind), 1, noPhotographs);
+    const double widthCm = kind % 2 ? 29.7 : 140;
+    const auto found = detectPictureRegions(scan.bitmap, widthCm, 0.71 * widthCm, RegionMode::prints);
+    EXPECT_EQ(scan.countFramed(found), std::ssize(scan.pictures)) << MadeScan::kindNames[kind];
+    EXPECT_EQ(found.size(), scan.pictures.size()) << MadeScan::kindNames[kind];
+  }
+}
+
+TEST(PictureRegions, AHouseWithRowsOfWindowsIsNoStrip) {
+  TestScan scan(500, 400, {70, 60, 60}, 1);
+  for (int window = 0; window < 20 * 8; ++window) {
+    const DoublePoint centre{30 + window % 20 * 19.0, 40 + window / 20 * 37.5};
+    scan.lay(TestScan::boxAt(centre, 8, 11, 0), TestScan::even({240, 240, 200}));
+  }
+  EXPECT_TRUE(detectStripPictures(scan.bitmap).empty());
+}
+
 TEST(PictureRegions, InventsNone) {
   TestScan empty(400, 500, {240, 240, 240}, 1), photograph(400, 300, {}, 2);
   empty.addDust(200);
@@ -86,8 +106,9 @@ TEST(PictureRegions, FilmIsSearchedInsideItsMountAndSmallThingsCountOnlyOnReques
   const auto prints = regionsOf(scan, RegionMode::prints), film = regionsOf(scan, RegionMode::film);
   const auto all = regionsOf(scan, RegionMode::everything);
   ASSERT_EQ(std::tuple(prints.size(), film.size(), all.size()), std::tuple(1U, 1U, 2U));
-  EXPECT_LT(cornerError(prints[0], mount.corners()), 1);
+  EXPECT_LT(cornerError(prints[0], window.corners()), 1);
   EXPECT_LT(cornerError(film[0], window.corners()), 1);
+  EXPECT_LT(cornerError(all[0], mount.corners()), 1);
   EXPECT_LT(cornerError(all[1], stamp.corners()), 1);
 }
 
@@ -108,7 +129,7 @@ TEST(PictureRegions, ANegativeIsFoundWithoutTheNarrowRimOfItsBase) {
   scan.lay(picture, scan.scene(30, 140));
   scan.addNoise();
   EXPECT_EQ(countFound(regionsOf(scan, RegionMode::negative), {picture}, 2), 1);
-  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), {window}, 2), 1);
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::everything), {window}, 2), 1);
 }
 
 TEST(PictureRegions, FindsThePictureOnAnUnevenlyLitStripThatFillsTheScan) {

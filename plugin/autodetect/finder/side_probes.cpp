@@ -11,8 +11,10 @@ namespace {
 constexpr double probeSpacing = 2;
 /// Corners are often round or worn.
 constexpr double cornerMargin = 3;
-/// An edge has reached its full height so far behind its foot.
+/// An edge begins so far before its steepest step.
 constexpr int edgeWidth = 2;
+/// A change counts as steep when it has this share of the steepest on its probe.
+constexpr float steepShare = 0.6F;
 constexpr double shortestBaseline = 8, supportTolerance = 1.5;
 constexpr std::size_t fewestPoints = 3;
 
@@ -22,23 +24,31 @@ struct SidePoints {
   int probes = 0;
 };
 
-/// Walks from `start` until the colour changes; gives the steps to where half of the change is done.
+/// Walks from `start` to the first steep change of colour, past a soft shadow; gives the steps to where half
+/// of that change is done.
 std::optional<double> halfWayCrossing(const Bitmap& bitmap, DoublePoint start, DoublePoint step, int steps,
                                       float contrast) {
-  const auto outside = colorBetweenPixels(bitmap, start);
-  if (!outside) return std::nullopt;
-  const auto change = [&](int at) {
-    return colorDifference(colorBetweenPixels(bitmap, start + at * step).value_or(*outside), *outside);
-  };
-  int foot = 1;
-  while (foot <= steps && change(foot) <= contrast) ++foot;
-  if (foot > steps) return std::nullopt;
+  std::vector<ProbedColor> colors;
+  for (int at = 0; at <= steps + edgeWidth; ++at) {
+    const auto color = colorBetweenPixels(bitmap, start + at * step);
+    if (!color && colors.empty()) return std::nullopt;
+    colors.push_back(color ? *color : colors.back());
+  }
+  const auto slope = [&](int at) { return colorDifference(colors[at], colors[at - 1]); };
+  float steepest = 0;
+  for (int at = 1; at <= steps; ++at) steepest = std::max(steepest, slope(at));
+  int edge = 1;
+  while (slope(edge) < steepShare * steepest) ++edge;
+  while (edge < steps && slope(edge + 1) > slope(edge)) ++edge;
 
-  const float half = std::max(change(foot), change(foot + edgeWidth)) / 2;
-  int beyond = std::max(foot - 1, 1);
-  while (change(beyond) < half) ++beyond;
-  const float before = std::min(change(beyond - 1), half), after = change(beyond);
-  return beyond - 1 + (after > before ? (half - before) / (after - before) : 0);
+  const int foot = std::max(edge - edgeWidth, 0);
+  const auto change = [&](int at) { return colorDifference(colors[at], colors[foot]); };
+  const float height = std::max(change(edge), change(edge + 1));
+  if (height <= contrast) return std::nullopt;
+  int beyond = foot + 1;
+  while (change(beyond) < height / 2) ++beyond;
+  const float before = change(beyond - 1), after = change(beyond);
+  return beyond - 1 + (height / 2 - before) / (after - before);
 }
 
 SidePoints probeSide(const Bitmap& bitmap, DoublePoint from, DoublePoint to, const SideProbing& probing) {
@@ -116,6 +126,12 @@ std::optional<ProbedColor> colorBetweenPixels(const Bitmap& bitmap, DoublePoint 
     color[channel] = (1 - down) * inRow(upper) + down * inRow(lower);
   }
   return color;
+}
+
+std::optional<float> lightnessBetweenPixels(const Bitmap& bitmap, DoublePoint place) {
+  const auto color = colorBetweenPixels(bitmap, place);
+  if (!color) return std::nullopt;
+  return ((*color)[0] + (*color)[1] + (*color)[2]) / 3;
 }
 
 float colorDifference(const ProbedColor& a, const ProbedColor& b) {

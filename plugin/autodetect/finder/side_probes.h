@@ -11,7 +11,9 @@ using ProbedColor = std::array<float, 3>;
 
 /// The colour at any place of a colour bitmap; nothing outside it.
 std::optional<ProbedColor> colorBetweenPixels(const Bitmap& bitmap, DoublePoint place);
-/// That of the channel that differs most.
+/// The mean of its channels.
+std::optional<float> lightnessBetweenPixels(const Bitmap& bitmap, DoublePoint place);
+/// Two colours differ by as much as their most different channel.
 float colorDifference(const ProbedColor& a, const ProbedColor& b);
 
 struct SideProbing {

@@ -7,10 +7,6 @@
 
 namespace {
 
-double dot(DoublePoint a, DoublePoint b) {
-  return a.x * b.x + a.y * b.y;
-}
-
 std::vector<DoublePoint> convexHull(std::span<const DoublePoint> sorted) {
   std::vector<DoublePoint> hull;
   const auto addChain = [&](auto first, auto last) {
@@ -62,6 +58,16 @@ TurnedBox TurnedBox::inset(double distance) const {
   return {origin,
           angle,
           {sides[left] + distance, sides[top] + distance, sides[right] - distance, sides[bottom] - distance}};
+}
+
+TurnedBox TurnedBox::levelled() const {
+  return boxAround(corners(), std::remainder(angle, std::numbers::pi / 2));
+}
+
+TurnedBox TurnedBox::scaled(double factor) const {
+  TurnedBox box{factor * origin, angle, sides};
+  for (double& side : box.sides) side *= factor;
+  return box;
 }
 
 TurnedBox boxAround(std::span<const DoublePoint> points, double angle) {

@@ -6,6 +6,14 @@
 
 #include "imaging/geometry/quad.h"
 
+inline double dot(DoublePoint a, DoublePoint b) {
+  return a.x * b.x + a.y * b.y;
+}
+/// Turns a direction clockwise by a quarter.
+inline DoublePoint crosswise(DoublePoint direction) {
+  return {-direction.y, direction.x};
+}
+
 /// A turned rectangle as one angle and the places of its four sides, which the searches move one by one.
 struct TurnedBox {
   enum Side { left, top, right, bottom };
@@ -30,6 +38,10 @@ struct TurnedBox {
   bool contains(DoublePoint pixel) const;
   /// A negative distance makes it larger.
   TurnedBox inset(double distance) const;
+  /// The same rectangle, described with an angle of at most an eighth of a turn.
+  TurnedBox levelled() const;
+  /// The same rectangle in a picture that is larger by `factor`.
+  TurnedBox scaled(double factor) const;
 };
 
 /// The box at this angle around some points.

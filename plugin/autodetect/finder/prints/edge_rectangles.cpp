@@ -1,0 +1,90 @@
+#include "autodetect/finder/prints/edge_rectangles.h"
+
+#include <algorithm>
+
+#include "imaging/parallel_rows.h"
+
+namespace {
+
+/// Prints are cut by hand, too: their sides may be 1.7 degrees off the right angle.
+constexpr double mostSkew = 0.03;
+constexpr double leastSupportOfBase = 0.7, leastSupportOfSide = 0.2, leastClearness = 0.3;
+constexpr double samePlace = 1.5;
+constexpr std::size_t mostCandidates = 1200;
+
+DoublePoint crossing(const StraightEdge& a, const StraightEdge& b) {
+  const DoublePoint across = crosswise(b.direction);
+  return a.origin + dot(b.origin - a.origin, across) / dot(a.direction, across) * a.direction;
+}
+
+double supportBetween(const StraightEdge& edge, DoublePoint from, DoublePoint to) {
+  return edge.support(dot(from - edge.origin, edge.direction), dot(to - edge.origin, edge.direction));
+}
+
+/// Adds the rectangles that stand on `base` between two flanks. Of two opposite sides, the clearer is the
+/// base.
+void closeRectangles(const StraightEdge& base, const StraightEdge& left, const StraightEdge& right,
+                     const std::vector<const StraightEdge*>& opposites, double shortestSide,
+                     std::vector<PrintCandidate>& found) {
+  const DoublePoint a = crossing(base, left), b = crossing(base, right);
+  const double width = vectorLength2(b - a), ofBase = supportBetween(base, a, b);
+  if (width < shortestSide || ofBase < leastSupportOfBase) return;
+  for (const StraightEdge* opposite : opposites) {
+    const DoublePoint d = crossing(*opposite, left);
+    const double height = std::abs(dot(d - a, crosswise(base.direction)));
+    if (height < std::max(shortestSide, width / longestPrintShape) || height > width * longestPrintShape)
+      continue;
+    const double ofLeft = supportBetween(left, a, d);
+    if (ofLeft < leastSupportOfSide || left.isBorder + right.isBorder + opposite->isBorder > 2) continue;
+    const DoublePoint c = crossing(*opposite, right);
+    const double ofRight = supportBetween(right, b, c), ofOpposite = supportBetween(*opposite, c, d);
+    if (std::min(ofRight, ofOpposite) < leastSupportOfSide || (ofOpposite > ofBase && !opposite->isBorder))
+      continue;
+    const double clearness = std::pow(ofBase * ofLeft * ofRight * ofOpposite, 0.7);
+    if (clearness < leastClearness) continue;
+    const std::array middles{0.5 * (a + b), 0.5 * (b + c), 0.5 * (c + d), 0.5 * (d + a)};
+    found.push_back(
+        {boxAround(middles, std::atan2(base.direction.y, base.direction.x)).levelled(), clearness});
+  }
+}
+
+std::vector<PrintCandidate> rectanglesOn(const StraightEdge& base, const std::vector<StraightEdge>& edges,
+                                         double shortestSide) {
+  std::vector<const StraightEdge*> flanks, opposites;
+  for (const StraightEdge& edge : edges) {
+    if (std::abs(dot(edge.direction, base.direction)) < mostSkew) flanks.push_back(&edge);
+    if (std::abs(dot(edge.direction, crosswise(base.direction))) < mostSkew) opposites.push_back(&edge);
+  }
+  std::vector<PrintCandidate> found;
+  for (auto left = flanks.begin(); left != flanks.end(); ++left) {
+    for (auto right = left + 1; right != flanks.end(); ++right)
+      closeRectangles(base, **left, **right, opposites, shortestSide, found);
+  }
+  return found;
+}
+
+}  // namespace
+
+std::vector<PrintCandidate> rectanglesOfEdges(const std::vector<StraightEdge>& edges, double shortestSide) {
+  std::vector<std::vector<PrintCandidate>> byBase(edges.size());
+  parallelRows(int(edges.size()), [&](int base) {
+    if (!edges[base].isBorder) byBase[base] = rectanglesOn(edges[base], edges, shortestSide);
+  });
+  std::vector<PrintCandidate> all, kept;
+  for (const auto& some : byBase) all.insert(all.end(), some.begin(), some.end());
+  std::ranges::stable_sort(all, std::greater(), &PrintCandidate::clearness);
+
+  std::vector<Quad> taken;
+  for (auto candidate = all.begin(); candidate != all.end() && kept.size() < mostCandidates; ++candidate) {
+    const Quad corners = candidate->box.corners();
+    const auto isSame = [&](const Quad& other) {
+      return std::ranges::equal(corners, other, [](DoublePoint a, DoublePoint b) {
+        return dot(a - b, a - b) < samePlace * samePlace;
+      });
+    };
+    if (std::ranges::any_of(taken, isSame)) continue;
+    taken.push_back(corners);
+    kept.push_back(*candidate);
+  }
+  return kept;
+}

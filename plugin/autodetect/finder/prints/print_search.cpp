@@ -1,0 +1,303 @@
+#include "autodetect/finder/prints/print_search.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "autodetect/finder/background.h"
+#include "autodetect/finder/side_probes.h"
+#include "imaging/parallel_rows.h"
+
+namespace {
+
+/// The search works on a copy whose longer side has so many pixels at most.
+constexpr double searchedSide = 900;
+/// A side must have an unbroken edge of this share of the shortest side.
+constexpr double shortestEdgeShare = 0.4;
+
+/// Colours are compared as means of stretches along the sides, so that a page's pattern counts as one colour.
+constexpr int stretchesPerSide = 5, probesPerStretch = 12, cellsPerSide = 6;
+constexpr float likeColor = 13;
+/// Bands along a side are looked at between these depths in pixels: the narrow one fits into a white border,
+/// and the wide one evens out stripes.
+constexpr std::array<DoublePoint, 2> bandDepths{{{2.5, 3.5}, {4, 24}}};
+/// A clear rectangle lies on a ground when so much of its outer band has one colour.
+constexpr double evenShareOfBand = 0.75, leastClearnessOnGround = 0.55;
+/// A rectangle only carries such a one when so much of its own inner band has a ground's colour.
+constexpr double groundShareOfBand = 0.5;
+constexpr double leastCarriedShare = 0.03, mostCarriedShare = 0.97;
+/// A rectangle of which so much has the colour of a ground is a bare place on it.
+constexpr double bareShare = 0.8, groundShareOfCells = 0.5;
+constexpr double doubtlessClearness = 0.85;
+
+/// With an exponent below 1, two prints are worth more than the one rectangle around them.
+constexpr double worthOfArea = 0.85;
+/// Longer shapes are rare among prints, and common among the parts that a horizon cuts a picture into.
+constexpr double longestUsualShape = 1.9, worthOfLongShape = 0.6;
+constexpr double worthWithGroundInside = 0.87;
+constexpr double mostOverlap = 0.16;
+/// A rectangle is split only into parts that are nearly as clear as itself and fill most of it.
+constexpr double clearnessOfPart = 0.85, largestPart = 0.85, partWithin = 0.75, leastPartShare = 0.6;
+/// Of what no print covers, so much must have a few colours. Otherwise the scan is one photograph.
+constexpr double calmShareOfRest = 0.6;
+
+using Colors = std::vector<ProbedColor>;
+
+/// Adds the means of `count` stretches of a line. The probes of each spread over `spread` beside the line.
+void addStretches(const Bitmap& scan, DoublePoint from, DoublePoint to, int count, Colors& colors,
+                  DoublePoint spread = {}) {
+  for (int stretch = 0; stretch < count; ++stretch) {
+    ProbedColor sum{};
+    int probe = 0;
+    for (; probe < probesPerStretch; ++probe) {
+      const double along = (stretch + (probe + 0.5) / probesPerStretch) / count;
+      const double beside = double(probe * 5 % probesPerStretch) / probesPerStretch;
+      const auto [x, y] = from + along * (to - from) + beside * spread;
+      if (x < 0 || y < 0 || x >= scan.width() || y >= scan.height()) break;
+      const std::uint8_t* pixel = scan.data() + int(y) * scan.rowBytes() + int(x) * scan.bytesPerPixel();
+      for (int channel = 0; channel < 3; ++channel) sum[channel] += float(pixel[channel]) / probesPerStretch;
+    }
+    if (probe == probesPerStretch) colors.push_back(sum);
+  }
+}
+
+/// The narrow band and the wide one.
+using Bands = std::array<Colors, 2>;
+
+/// `way` is 1 for the bands inside the box, and -1 for those outside it.
+Bands bandsOf(const Bitmap& scan, const TurnedBox& box, double way) {
+  Bands bands;
+  for (std::size_t band = 0; band < bands.size(); ++band) {
+    const auto [near, far] = bandDepths[band];
+    const Quad corners = box.inset(way * near).corners();
+    for (std::size_t side = 0; side < 4; ++side) {
+      const DoublePoint from = corners[side], to = corners[(side + 1) % 4];
+      const DoublePoint spread = way * (far - near) / vectorLength2(to - from) * crosswise(to - from);
+      addStretches(scan, from, to, stretchesPerSide, bands[band], spread);
+    }
+  }
+  return bands;
+}
+
+Colors colorsWithin(const Bitmap& scan, const TurnedBox& box) {
+  const Quad corners = box.corners();
+  Colors colors;
+  for (int row = 0; row < cellsPerSide; ++row) {
+    const DoublePoint down = (row + 0.5) / cellsPerSide * (corners[3] - corners[0]);
+    addStretches(scan, corners[0] + down, corners[1] + down, cellsPerSide, colors);
+  }
+  return colors;
+}
+
+double shareLike(std::span<const ProbedColor> colors, const ProbedColor& wanted,
+                 float tolerance = likeColor) {
+  const auto like = std::ranges::count_if(
+      colors, [&](const ProbedColor& color) { return colorDifference(color, wanted) <= tolerance; });
+  return double(like) / double(std::max<std::size_t>(colors.size(), 1));
+}
+
+/// Gives the colour that most of them are like, when at least `share` of them are.
+std::optional<ProbedColor> commonColor(const Colors& colors, double share, float tolerance = likeColor) {
+  const auto most = std::ranges::max_element(
+      colors, {}, [&](const ProbedColor& color) { return shareLike(colors, color, tolerance); });
+  if (most == colors.end() || shareLike(colors, *most, tolerance) < share) return std::nullopt;
+  return *most;
+}
+
+/// A candidate with all that the choice asks about it.
+struct Rectangle {
+  TurnedBox box;
+  double clearness = 0;
+  DoublePoint centre{}, axis{};
+  Bands inside{};
+  Colors cells{};
+  std::optional<ProbedColor> liesOn{};
+  double worth = 0;
+
+  /// Gives the share of the other that lies in this one. For turned ones it is an estimate.
+  double covers(const Rectangle& other) const {
+    const DoublePoint apart = other.centre - centre;
+    const double along = std::abs(dot(axis, other.axis)), across = std::abs(dot(crosswise(axis), other.axis));
+    const auto shared = [](double distance, double own, double others) {
+      return std::clamp((own + others) / 2 - std::abs(distance), 0.0, std::min(own, others)) / others;
+    };
+    const bool isUpright = along >= across;
+    return shared(dot(apart, axis), box.width(), isUpright ? other.box.width() : other.box.height()) *
+           shared(dot(apart, crosswise(axis)), box.height(),
+                  isUpright ? other.box.height() : other.box.width());
+  }
+  bool holds(const Rectangle& other) const {
+    return other.box.area() < mostCarriedShare * box.area() && covers(other) > mostCarriedShare;
+  }
+};
+using Rectangles = std::vector<Rectangle>;
+
+std::optional<ProbedColor> groundAround(const Bitmap& scan, const Rectangle& rectangle) {
+  if (rectangle.clearness < leastClearnessOnGround) return std::nullopt;
+  for (const Colors& band : bandsOf(scan, rectangle.box, -1)) {
+    const auto ground =
+        std::ssize(band) > 2 * stretchesPerSide ? commonColor(band, evenShareOfBand) : std::nullopt;
+    if (ground && shareLike(rectangle.inside[0], *ground) < groundShareOfBand) return ground;
+  }
+  return std::nullopt;
+}
+
+Rectangles described(const Bitmap& scan, const std::vector<PrintCandidate>& candidates) {
+  Rectangles all(candidates.size());
+  parallelRows(int(all.size()), [&](int index) {
+    const auto& [box, clearness] = candidates[index];
+    all[index] = {box, clearness, box.centre(), box.axisX(), bandsOf(scan, box, 1), colorsWithin(scan, box)};
+    all[index].liesOn = groundAround(scan, all[index]);
+  });
+  return all;
+}
+
+/// Lists the colours of lid, pages and borders.
+Colors groundsOf(const Bitmap& scan, const Rectangles& all) {
+  constexpr double lidShareOfRim = 0.5;
+  Colors grounds;
+  const auto add = [&](const std::optional<ProbedColor>& color) {
+    if (color && shareLike(grounds, *color, likeColor / 3) == 0) grounds.push_back(*color);
+  };
+  const TurnedBox whole = TurnedBox::upright({0, 0, double(scan.width()), double(scan.height())});
+  if (const auto lanes = backgroundOfLanes(scan))
+    add(ProbedColor{float(lanes->color.red), float(lanes->color.green), float(lanes->color.blue)});
+  for (const Rectangle& rectangle : all) {
+    if (rectangle.box.area() > leastCarriedShare * whole.area() / 2) add(rectangle.liesOn);
+  }
+  // Dark prints that fill the scan would pass for a lid, were they asked first.
+  if (const auto lid =
+          commonColor(bandsOf(scan, whole, 1)[0], grounds.empty() ? lidShareOfRim : evenShareOfBand))
+    add(lid);
+  return grounds;
+}
+
+double shareOfGround(std::span<const ProbedColor> colors, const Colors& grounds) {
+  const auto like =
+      std::ranges::count_if(colors, [&](const ProbedColor& color) { return shareLike(grounds, color) > 0; });
+  return double(like) / double(std::max<std::size_t>(colors.size(), 1));
+}
+
+/// Tells a page, a mount or a border, and a bare place on one, from a picture.
+bool isGround(const Rectangle& rectangle, const Rectangles& all, const Colors& grounds) {
+  const double inCells = shareOfGround(rectangle.cells, grounds);
+  const bool isRimmed = std::ranges::any_of(rectangle.inside, [&](const Colors& band) {
+    return shareOfGround(band, grounds) >= groundShareOfBand;
+  });
+  constexpr float darkPrint = 100;
+  if (const auto blank = commonColor(rectangle.cells, bareShare, likeColor / 2);
+      blank && (*blank)[1] > darkPrint)
+    return true;
+  // A dark print on a black page has the ground's colour too, but it has clear sides all round.
+  if (rectangle.clearness < doubtlessClearness && isRimmed && inCells >= groundShareOfCells) return true;
+  return inCells >= bareShare || std::ranges::any_of(all, [&](const Rectangle& other) {
+           const double share = other.box.area() / rectangle.box.area();
+           if (!other.liesOn || share < leastCarriedShare) return false;
+           const bool isClearer = other.clearness > std::max(doubtlessClearness, rectangle.clearness + 0.1);
+           return (isRimmed && rectangle.holds(other)) ||
+                  (isClearer && share < largestPart && rectangle.covers(other) > mostOverlap);
+         });
+}
+
+double worthOf(const Rectangle& rectangle, const Colors& grounds) {
+  double worth = rectangle.clearness * std::pow(rectangle.box.area(), worthOfArea);
+  if (elongation(rectangle.box) > longestUsualShape) worth *= worthOfLongShape;
+  for (const Colors& band : rectangle.inside) {
+    for (std::size_t first = 0; first + stretchesPerSide <= band.size(); first += stretchesPerSide) {
+      if (shareOfGround(std::span(band).subspan(first, stretchesPerSide), grounds) > evenShareOfBand)
+        worth *= worthWithGroundInside;
+    }
+  }
+  return worth;
+}
+
+/// Takes the worthiest first, and then those that find room beside them.
+std::vector<const Rectangle*> packed(std::vector<const Rectangle*> offered) {
+  std::ranges::stable_sort(offered, std::greater(), &Rectangle::worth);
+  std::vector<const Rectangle*> taken;
+  for (const Rectangle* next : offered) {
+    const auto isInTheWay = [&](const Rectangle* other) {
+      return std::max(other->covers(*next), next->covers(*other)) > mostOverlap;
+    };
+    if (std::ranges::none_of(taken, isInTheWay)) taken.push_back(next);
+  }
+  return taken;
+}
+
+/// Tells whether smaller rectangles explain this one better, as two prints that touch do.
+bool fallsApart(const Rectangle& whole, const std::vector<const Rectangle*>& smaller) {
+  std::vector<const Rectangle*> within;
+  std::ranges::copy_if(smaller, std::back_inserter(within), [&](const Rectangle* part) {
+    return part->box.area() < largestPart * whole.box.area() && whole.covers(*part) > partWithin &&
+           part->clearness > clearnessOfPart * whole.clearness;
+  });
+  const std::vector<const Rectangle*> parts = packed(within);
+  double worth = 0, area = 0;
+  for (auto part = parts.begin(); part != parts.end(); ++part) {
+    double share = whole.covers(**part);
+    for (auto earlier = parts.begin(); earlier != part; ++earlier) share -= (*earlier)->covers(**part);
+    worth += share * (*part)->worth;
+    area += (*part)->box.area();
+  }
+  return parts.size() > 1 && worth > whole.worth && area > leastPartShare * whole.box.area();
+}
+
+std::vector<const Rectangle*> choosePrints(Rectangles& all, const Colors& grounds) {
+  std::ranges::stable_sort(all, {}, [](const Rectangle& rectangle) { return rectangle.box.area(); });
+  std::vector<const Rectangle*> single;
+  for (Rectangle& rectangle : all) {
+    rectangle.worth = worthOf(rectangle, grounds);
+    if (!fallsApart(rectangle, single)) single.push_back(&rectangle);
+  }
+  return packed(single);
+}
+
+bool isRestCalm(const Bitmap& scan, const std::vector<const Rectangle*>& prints) {
+  constexpr int cells = 24, groundColors = 2;
+  constexpr float tolerance = 1.5F * likeColor;
+  Colors rest;
+  const DoublePoint step{double(scan.width()) / cells, 0};
+  for (int cell = 0; cell < cells * cells; ++cell) {
+    const DoublePoint from{cell % cells * step.x, (cell / cells + 0.5) * scan.height() / cells};
+    const auto touchesIt = [&](const Rectangle* print) {
+      return print->box.contains(from) || print->box.contains(from + step);
+    };
+    if (std::ranges::none_of(prints, touchesIt)) addStretches(scan, from, from + step, 1, rest);
+  }
+  const double restless = (1 - calmShareOfRest) * double(rest.size());
+  for (int round = 0; round < groundColors && !rest.empty(); ++round) {
+    const ProbedColor ground = *commonColor(rest, 0, tolerance);
+    std::erase_if(rest,
+                  [&](const ProbedColor& color) { return colorDifference(color, ground) <= tolerance; });
+  }
+  return double(rest.size()) <= std::max(restless, 0.05 * cells * cells);
+}
+
+}  // namespace
+
+std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
+                                  std::vector<PrintCandidate> known) {
+  const double scale = std::min(searchedSide / std::max(scan.width(), scan.height()), 1.0);
+  Bitmap small(int(std::lround(scale * scan.width())), int(std::lround(scale * scan.height())),
+               scan.bitsPerPixel());
+  if (small.isEmpty()) return {};
+  stretchDibIntoDib(scan, scan.bounds(), small, small.bounds());
+
+  std::vector<PrintCandidate> candidates = rectanglesOfEdges(
+      findStraightEdges(small, shortestEdgeShare * scale * shortestSide), scale * shortestSide);
+  for (const auto& [box, clearness] : known) {
+    if (elongation(box) <= longestPrintShape) candidates.push_back({box.scaled(scale), clearness});
+  }
+  const Rectangles all = described(small, candidates);
+  const Colors grounds = groundsOf(small, all);
+  Rectangles pictures;
+  std::ranges::copy_if(all, std::back_inserter(pictures),
+                       [&](const Rectangle& rectangle) { return !isGround(rectangle, all, grounds); });
+
+  const std::vector<const Rectangle*> chosen = choosePrints(pictures, grounds);
+  if (!isRestCalm(small, chosen)) return {};
+  std::vector<TurnedBox> prints;
+  const SideProbing probing{.outside = 2 / scale, .inside = 4.5 / scale};
+  for (const Rectangle* print : chosen)
+    prints.push_back(refineSides(scan, print->box.scaled(1 / scale), probing).box);
+  return prints;
+}
