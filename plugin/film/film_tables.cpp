@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "film/factory_films.h"
+#include "film/film_range.h"
 #include "tonal/spline.h"
 
 namespace {
@@ -60,18 +61,12 @@ FilmRange rangeOf(const FrameSettings& frame, int channel) {
   return isUsable(frame.filmParameters[channel]) ? frame.filmParameters[channel] : FilmRange{0, 1};
 }
 
-/// The layers of a film differ in contrast, so that the same scene spans another density in each. The light
-/// of a layer to this power spans the mean of the three.
-double powerForEqualContrast(const FrameSettings& frame, int channel, double sourceGamma) {
-  // Layers differ no more than this; the rest is the scene's colour or a camera's tone curve.
-  constexpr double leastLight = 1e-4, largestPower = 1.3;
-  const auto density = [&](int layer) {
-    const FilmRange range = rangeOf(frame, layer);
-    return -std::log(std::max(std::pow(double(range.low) / range.high, sourceGamma), leastLight));
-  };
-  if (channel == 0) return 1;
-  const double mean = (density(1) + density(2) + density(3)) / 3;
-  return std::clamp(mean / density(channel), 1 / largestPower, largestPower);
+/// A thin or flat negative is printed on harder paper, and the layers of a film differ in contrast. The light
+/// of a layer to this power spans the density that the model of film and paper expects.
+double gradeOf(FilmRange range, double sourceGamma) {
+  constexpr double expectedDensity = 1, softest = 0.65, hardest = 4;
+  const double density = densityOfSample(range.low, sourceGamma) - densityOfSample(range.high, sourceGamma);
+  return std::clamp(expectedDensity / density, softest, hardest);
 }
 
 /// A profile is made for even steps of light, but the file's samples have a gamma. This is the frame's curve
@@ -82,8 +77,7 @@ Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int 
   Table overLight(steps + 1), overSamples(steps + 1);
   buildFilmCurve(set, frame.filmExposure, overLight, {0, steps, 0, whiteSample}, channel, activeGamma);
   const FilmRange range = rangeOf(frame, channel);
-  const double power =
-      sourceGamma * (comesFromFilmModel(set) ? powerForEqualContrast(frame, channel, sourceGamma) : 1);
+  const double power = sourceGamma * (comesFromFilmModel(set) ? gradeOf(range, sourceGamma) : 1);
   const auto lightAt = [&](int step) {
     return std::pow(std::lerp(double(range.high), double(range.low), double(step) / steps), power);
   };
@@ -111,8 +105,8 @@ void applyFilmCurveToTable(std::span<std::uint16_t> table, const ChannelCurveBlo
   if (last <= first) return;
   const Table tones(table.begin() + first, table.begin() + last + 1);
   for (int i = first; i <= last; ++i)
-    table[i] =
-        std::uint16_t(interpolate(tones, interpolate(curve, double(i - first) / (last - first)) / whiteSample) + 0.5);
+    table[i] = std::uint16_t(
+        interpolate(tones, interpolate(curve, double(i - first) / (last - first)) / whiteSample) + 0.5);
 }
 
 }  // namespace

@@ -6,15 +6,20 @@
 #include <vector>
 
 #include "film/film_catalogue.h"
+#include "film/film_range.h"
+#include "imaging/parallel_rows.h"
 
 namespace {
 
-/// No part of a picture is this much denser than its clearest; only the holder is.
-constexpr double holderDensity = 2;
 /// So the main colour of a picture isn't taken for a cast.
-constexpr double largestGain = 1.25;
-/// Too much green is foliage far more often than a cast.
-constexpr float leastGreenGain = 0.96f;
+constexpr float largestGain = 1.25f, leastGainWhenCutOff = 0.5f;
+constexpr int balancingRounds = 3;
+
+struct Balancing {
+  float leastGreyness;  ///< Even a pure colour counts so much.
+  double restraint;     ///< It keeps a picture with little grey from being balanced on that little.
+};
+constexpr Balancing balancingOfGreys{0.03f, 0.08}, balancingOfAll{0.4f, 0.07};
 
 /// Of a frame that is half a pixel too large, nothing is missing.
 bool isShownWhole(const FrameSettings& frame, const PreviewGeometry& geometry) {
@@ -30,55 +35,20 @@ bool isMeasurable(const FrameSettings& frame, const PreviewPictures& pictures) {
          (isShownWhole(frame, pictures.geometry) || std::ranges::none_of(frame.filmParameters, isUsable));
 }
 
-/// Some thousand pixels, spread evenly over the frame without its border.
-std::vector<Rgb16> sampleFrame(const FrameSettings& frame, const Negative& negative) {
-  constexpr int samplesAcross = 80;
-  const double border = std::min<int>(negative.preferences.Auto_AutoFrame_Inset, 80) / 100.0;
-  const auto picture = negative.pictures.source->view();
-  const Rect rect = clipRectTo(imageRectToPreviewRect(shrinkRectDouble(frame.frameRect, border, border),
-                                                      negative.pictures.geometry, Oriented::no),
-                               {0, 0, picture.width, picture.rows});
-  std::vector<Rgb16> samples;
-  for (int y = rect.top; y < rect.bottom; y += 1 + rectHeight(rect) / samplesAcross) {
-    for (int x = rect.left; x < rect.right; x += 1 + rectWidth(rect) / samplesAcross)
-      samples.push_back({picture.plane(y, 0)[x], picture.plane(y, 1)[x], picture.plane(y, 2)[x]});
-  }
-  return samples;
+FilmAreas areasOf(const FrameSettings& frame, const Negative& negative) {
+  return measureFilmAreas(negative.pictures, {frame.frameRect, frame.rotationAngle},
+                          negative.preferences.Auto_AutoFrame_Inset, negative.film.sourceGamma);
 }
 
-/// What is darker than this in all channels is no film.
-std::uint16_t holderLevel(const std::vector<Rgb16>& samples, double sourceGamma) {
-  std::uint16_t clearest = 0;
-  for (const Rgb16& color : samples) clearest = std::max(clearest, std::ranges::max(color));
-  return std::uint16_t(clearest * std::pow(10, -holderDensity / sourceGamma));
-}
-
-/// Only a film with an orange mask is redder than blue nearly all over. Black-and-white film has none, and
-/// many scanners and cameras take it away.
-bool showsOrangeMask(const std::vector<Rgb16>& samples, std::uint16_t holder) {
-  constexpr double fewBluePixels = 0.2;
-  const auto isBlue = [=](const Rgb16& color) { return color[0] < color[2] && color[2] >= holder; };
-  return double(std::ranges::count_if(samples, isBlue)) < fewBluePixels * double(samples.size());
-}
-
-std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, const Negative& negative) {
-  const PreferencesRecord& preferences = negative.preferences;
-  const auto samples = sampleFrame(frame, negative);
-  const std::uint16_t holder = holderLevel(samples, negative.film.sourceGamma);
-  // The clear end has its strays too: pinholes, and the halos that reducing leaves along edges.
-  const float strays = preferences.Special_NegAuto_Highlight;
-  auto extremes = measureFrameExtremes(negative.pictures, {frame.frameRect, frame.rotationAngle},
-                                       {.lowFraction = strays,
-                                        .highFraction = strays,
-                                        .borderPercent = preferences.Auto_AutoFrame_Inset,
-                                        .skipsBlue = showsOrangeMask(samples, holder),
-                                        .holderBelow = holder});
-  if (!extremes) return {};
+std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, const Negative& negative,
+                                                    FilmAreas film) {
   if (isMonochromeFilm(frame)) {
-    const SampleRange measured = *extremes;
-    extremes->low.fill(measured.low[monochromeColor]);
-    extremes->high.fill(measured.high[monochromeColor]);
+    for (FilmAreas::Area& area : film.areas) area.color.fill(std::uint16_t(area.color[monochromeColor]));
   }
+  const PreferencesRecord& preferences = negative.preferences;
+  const auto extremes =
+      measureFilmRange(film, negative.film.sourceGamma, preferences.Special_NegAuto_Highlight);
+  if (!extremes) return {};
   const auto ranges =
       measureFilmBase(*extremes, preferences.Special_Colour_Filter, negative.film.activeGamma);
   if (!ranges) return {};
@@ -100,8 +70,8 @@ class GainTrial {
     for (int color = 0; color < 3; ++color) {
       frame.filmChannelGains[color] = 1;
       plain_[color] = buildToneGammaTable(entries, color + 1, frame, conditions);
-      frame.filmChannelGains[color] = 2;
-      doubled_[color] = buildToneGammaTable(entries, color + 1, frame, conditions);
+      frame.filmChannelGains[color] = 0.5;
+      halved_[color] = buildToneGammaTable(entries, color + 1, frame, conditions);
 
       curve_[color].resize(entries);
       std::iota(curve_[color].begin(), curve_[color].end(), 0);
@@ -112,82 +82,108 @@ class GainTrial {
     }
   }
 
-  /// From 0 to 1.
-  std::array<float, 3> positiveOf(const Rgb16& sample, const std::array<float, 3>& gains) const {
-    std::array<float, 3> positive;
-    for (int color = 0; color < 3; ++color) {
-      const int entry = sample[color] / (65536 / entries);
-      const float plain = plain_[color][entry],
-                  gained = plain + (doubled_[color][entry] - plain) * (gains[color] - 1);
-      positive[color] = float(curve_[color][std::clamp(int(gained + 0.5f), 0, entries - 1)]) / (entries - 1);
-    }
-    return positive;
+  /// The result runs from 0 to 1.
+  float positiveOf(int color, std::uint16_t sample, float gain) const {
+    const int entry = sample / (65536 / entries);
+    const float plain = plain_[color][entry],
+                gained = plain + 2 * (plain - halved_[color][entry]) * (gain - 1);
+    return float(curve_[color][std::clamp(int(gained + 0.5f), 0, entries - 1)]) / (entries - 1);
   }
 
  private:
   static constexpr int entries = 4096;
-  /// The inversion with the gains 1 and 2, and the film curve that follows it with 8 bits.
-  std::array<std::vector<std::uint16_t>, 3> plain_, doubled_, curve_;
+  /// The inversion with the gains 1 and 0.5, and the film curve that follows it with 8 bits.
+  std::array<std::vector<std::uint16_t>, 3> plain_, halved_, curve_;
 };
 
 /// How much a colour says about a cast: 1 for grey, little for a sky or a meadow.
 float greyness(const std::array<float, 3>& color) {
-  constexpr float usualCast = 0.15f, darkNoise = 0.05f, least = 0.1f;
+  constexpr float usualCast = 0.15f, darkNoise = 0.05f;
   const auto [lowest, highest] = std::ranges::minmax(color);
   const float saturation = (highest - lowest) / (highest + darkNoise) / usualCast;
   const float share = 1 / (1 + saturation * saturation);
-  return std::lerp(least, 1.f, share * share);
+  return share * share;
+}
+
+bool isCutOff(FilmRange range) {
+  return range.low == 0 && range.high < 1;
+}
+
+/// Weighs each area by what it says about a cast, with the gains found so far.
+std::vector<float> castWeights(const FilmAreas& film, const GainTrial& trial,
+                               const std::array<float, 3>& gains, float leastGreyness) {
+  std::vector<float> weights;
+  for (const auto& [sample, weight] : film.areas) {
+    std::array<float, 3> positive;
+    for (int color = 0; color < 3; ++color)
+      positive[color] = trial.positiveOf(color, sample[color], gains[color]);
+    weights.push_back(weight * std::lerp(leastGreyness, 1.f, greyness(positive)));
+  }
+  return weights;
+}
+
+/// Halves the interval until `sumWith`, which rises with the gain, gives what is wanted.
+template <class Sum>
+float gainThatGives(double wanted, const Sum& sumWith, float lowest) {
+  float highest = largestGain;
+  for (int step = 0; step < 9; ++step) {
+    const float middle = (lowest + highest) / 2;
+    (sumWith(middle) < wanted ? lowest : highest) = middle;
+  }
+  return (lowest + highest) / 2;
+}
+
+void balanceOver(const FilmAreas& film, FrameSettings& frame, const Negative& negative) {
+  if (frame.filmMode == 0) return;
+  std::array<float, 3>& gains = frame.filmChannelGains;
+  gains.fill(1);
+  if (isMonochromeFilm(frame) || film.areas.empty()) return;
+  // Where a channel is cut off, the ends tell nothing of its colour, and all of the picture has to.
+  const bool isGuessed = std::ranges::any_of(std::span(frame.filmParameters).subspan(1), isCutOff);
+  const Balancing balancing = isGuessed ? balancingOfAll : balancingOfGreys;
+  const double restraint = balancing.restraint * double(film.areas.size());
+  const GainTrial trial(frame, negative);
+  // Each round knows better what is grey.
+  for (int round = 0; round < balancingRounds; ++round) {
+    const std::vector<float> weights = castWeights(film, trial, gains, balancing.leastGreyness);
+    const auto sumOf = [&](int color, float gain) {
+      double sum = restraint * gain;
+      for (std::size_t area = 0; area < weights.size(); ++area)
+        sum += weights[area] * trial.positiveOf(color, film.areas[area].color[color], gain);
+      return sum;
+    };
+    std::array sums{sumOf(0, 1), sumOf(1, 1), sumOf(2, 1)};
+    std::ranges::sort(sums);
+    parallelRows(3, [&](int color) {
+      const float lowest = isCutOff(frame.filmParameters[color + 1]) ? leastGainWhenCutOff : 1 / largestGain;
+      gains[color] = gainThatGives(
+          sums[1], [&](float gain) { return sumOf(color, gain); }, lowest);
+    });
+  }
 }
 
 }  // namespace
 
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative) {
   if (!isMeasurable(frame, negative.pictures)) return false;
+  const FilmAreas film = areasOf(frame, negative);
   if (hasAutomaticExpansion(frame))
-    frame.filmParameters = measureFilmParameters(frame, negative).value_or(frame.filmParameters);
-  balanceFilmChannels(frame, negative);
+    frame.filmParameters = measureFilmParameters(frame, negative, film).value_or(frame.filmParameters);
+  balanceOver(film, frame, negative);
   return true;
 }
 
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {
-  if (frame.filmMode == 0 || !isMeasurable(frame, negative.pictures)) return;
-  frame.filmChannelGains.fill(1);
-  if (isMonochromeFilm(frame)) return;
-  auto samples = sampleFrame(frame, negative);
-  std::erase_if(samples, [holder = holderLevel(samples, negative.film.sourceGamma)](const Rgb16& color) {
-    return std::ranges::max(color) < holder;
-  });
-
-  // Each round knows better what is grey.
-  constexpr int rounds = 4;
-  const GainTrial trial(frame, negative);
-  std::array<float, 3>& gains = frame.filmChannelGains;
-  for (int round = 0; round < rounds; ++round) {
-    std::array<double, 3> sums{};
-    for (const Rgb16& sample : samples) {
-      const auto positive = trial.positiveOf(sample, gains);
-      const float weight = greyness(positive);
-      for (int color = 0; color < 3; ++color) sums[color] += weight * positive[color];
-    }
-    const double middle = std::clamp(sums[0], std::min(sums[1], sums[2]), std::max(sums[1], sums[2]));
-    for (int color = 0; color < 3; ++color) {
-      if (sums[color] > 0)
-        gains[color] = float(std::clamp(gains[color] * middle / sums[color], 1 / largestGain, largestGain));
-    }
-  }
-  gains[1] = std::max(gains[1], leastGreenGain * std::sqrt(gains[0] * gains[2]));
+  if (frame.filmMode != 0 && isMeasurable(frame, negative.pictures))
+    balanceOver(areasOf(frame, negative), frame, negative);
 }
 
 bool lacksAColor(const FrameSettings& frame, const Negative& negative) {
-  if (!negative.pictures.source) return false;
-  const auto samples = sampleFrame(frame, negative);
-  const std::uint16_t holder = holderLevel(samples, negative.film.sourceGamma);
   const double share = std::pow(10, -holderDensity / negative.film.sourceGamma);
-  int film = 0, lacking = 0;
-  for (const Rgb16& color : samples) {
-    if (color[monochromeColor] < holder) continue;
-    ++film;
-    lacking += std::ranges::min(color) < share * color[monochromeColor];
+  double film = 0, lacking = 0;
+  for (const auto& [color, weight] : areasOf(frame, negative).areas) {
+    film += weight;
+    if (std::ranges::min(color) < share * color[monochromeColor]) lacking += weight;
   }
   return 2 * lacking > film;
 }

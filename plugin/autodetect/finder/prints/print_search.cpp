@@ -40,10 +40,10 @@ constexpr double clearnessOfPart = 0.85, largestPart = 0.85, partWithin = 0.75, 
 /// Of what no print covers, so much must have a few colours. Otherwise the scan is one photograph.
 constexpr double calmShareOfRest = 0.6;
 
-using Colors = std::vector<ProbedColor>;
+using MeanColors = std::vector<ProbedColor>;
 
 /// Adds the means of `count` stretches of a line. The probes of each spread over `spread` beside the line.
-void addStretches(const Bitmap& scan, DoublePoint from, DoublePoint to, int count, Colors& colors,
+void addStretches(const Bitmap& scan, DoublePoint from, DoublePoint to, int count, MeanColors& colors,
                   DoublePoint spread = {}) {
   for (int stretch = 0; stretch < count; ++stretch) {
     ProbedColor sum{};
@@ -61,7 +61,7 @@ void addStretches(const Bitmap& scan, DoublePoint from, DoublePoint to, int coun
 }
 
 /// The narrow band and the wide one.
-using Bands = std::array<Colors, 2>;
+using Bands = std::array<MeanColors, 2>;
 
 /// `way` is 1 for the bands inside the box, and -1 for those outside it.
 Bands bandsOf(const Bitmap& scan, const TurnedBox& box, double way) {
@@ -78,9 +78,9 @@ Bands bandsOf(const Bitmap& scan, const TurnedBox& box, double way) {
   return bands;
 }
 
-Colors colorsWithin(const Bitmap& scan, const TurnedBox& box) {
+MeanColors colorsWithin(const Bitmap& scan, const TurnedBox& box) {
   const Quad corners = box.corners();
-  Colors colors;
+  MeanColors colors;
   for (int row = 0; row < cellsPerSide; ++row) {
     const DoublePoint down = (row + 0.5) / cellsPerSide * (corners[3] - corners[0]);
     addStretches(scan, corners[0] + down, corners[1] + down, cellsPerSide, colors);
@@ -96,7 +96,7 @@ double shareLike(std::span<const ProbedColor> colors, const ProbedColor& wanted,
 }
 
 /// Gives the colour that most of them are like, when at least `share` of them are.
-std::optional<ProbedColor> commonColor(const Colors& colors, double share, float tolerance = likeColor) {
+std::optional<ProbedColor> commonColor(const MeanColors& colors, double share, float tolerance = likeColor) {
   const auto most = std::ranges::max_element(
       colors, {}, [&](const ProbedColor& color) { return shareLike(colors, color, tolerance); });
   if (most == colors.end() || shareLike(colors, *most, tolerance) < share) return std::nullopt;
@@ -109,7 +109,7 @@ struct Rectangle {
   double clearness = 0;
   DoublePoint centre{}, axis{};
   Bands inside{};
-  Colors cells{};
+  MeanColors cells{};
   std::optional<ProbedColor> liesOn{};
   double worth = 0;
 
@@ -133,7 +133,7 @@ using Rectangles = std::vector<Rectangle>;
 
 std::optional<ProbedColor> groundAround(const Bitmap& scan, const Rectangle& rectangle) {
   if (rectangle.clearness < leastClearnessOnGround) return std::nullopt;
-  for (const Colors& band : bandsOf(scan, rectangle.box, -1)) {
+  for (const MeanColors& band : bandsOf(scan, rectangle.box, -1)) {
     const auto ground =
         std::ssize(band) > 2 * stretchesPerSide ? commonColor(band, evenShareOfBand) : std::nullopt;
     if (ground && shareLike(rectangle.inside[0], *ground) < groundShareOfBand) return ground;
@@ -152,9 +152,9 @@ Rectangles described(const Bitmap& scan, const std::vector<PrintCandidate>& cand
 }
 
 /// Lists the colours of lid, pages and borders.
-Colors groundsOf(const Bitmap& scan, const Rectangles& all) {
+MeanColors groundsOf(const Bitmap& scan, const Rectangles& all) {
   constexpr double lidShareOfRim = 0.5;
-  Colors grounds;
+  MeanColors grounds;
   const auto add = [&](const std::optional<ProbedColor>& color) {
     if (color && shareLike(grounds, *color, likeColor / 3) == 0) grounds.push_back(*color);
   };
@@ -171,16 +171,16 @@ Colors groundsOf(const Bitmap& scan, const Rectangles& all) {
   return grounds;
 }
 
-double shareOfGround(std::span<const ProbedColor> colors, const Colors& grounds) {
+double shareOfGround(std::span<const ProbedColor> colors, const MeanColors& grounds) {
   const auto like =
       std::ranges::count_if(colors, [&](const ProbedColor& color) { return shareLike(grounds, color) > 0; });
   return double(like) / double(std::max<std::size_t>(colors.size(), 1));
 }
 
 /// Tells a page, a mount or a border, and a bare place on one, from a picture.
-bool isGround(const Rectangle& rectangle, const Rectangles& all, const Colors& grounds) {
+bool isGround(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
   const double inCells = shareOfGround(rectangle.cells, grounds);
-  const bool isRimmed = std::ranges::any_of(rectangle.inside, [&](const Colors& band) {
+  const bool isRimmed = std::ranges::any_of(rectangle.inside, [&](const MeanColors& band) {
     return shareOfGround(band, grounds) >= groundShareOfBand;
   });
   constexpr float darkPrint = 100;
@@ -198,10 +198,10 @@ bool isGround(const Rectangle& rectangle, const Rectangles& all, const Colors& g
          });
 }
 
-double worthOf(const Rectangle& rectangle, const Colors& grounds) {
+double worthOf(const Rectangle& rectangle, const MeanColors& grounds) {
   double worth = rectangle.clearness * std::pow(rectangle.box.area(), worthOfArea);
   if (elongation(rectangle.box) > longestUsualShape) worth *= worthOfLongShape;
-  for (const Colors& band : rectangle.inside) {
+  for (const MeanColors& band : rectangle.inside) {
     for (std::size_t first = 0; first + stretchesPerSide <= band.size(); first += stretchesPerSide) {
       if (shareOfGround(std::span(band).subspan(first, stretchesPerSide), grounds) > evenShareOfBand)
         worth *= worthWithGroundInside;
@@ -241,7 +241,7 @@ bool fallsApart(const Rectangle& whole, const std::vector<const Rectangle*>& sma
   return parts.size() > 1 && worth > whole.worth && area > leastPartShare * whole.box.area();
 }
 
-std::vector<const Rectangle*> choosePrints(Rectangles& all, const Colors& grounds) {
+std::vector<const Rectangle*> choosePrints(Rectangles& all, const MeanColors& grounds) {
   std::ranges::stable_sort(all, {}, [](const Rectangle& rectangle) { return rectangle.box.area(); });
   std::vector<const Rectangle*> single;
   for (Rectangle& rectangle : all) {
@@ -254,7 +254,7 @@ std::vector<const Rectangle*> choosePrints(Rectangles& all, const Colors& ground
 bool isRestCalm(const Bitmap& scan, const std::vector<const Rectangle*>& prints) {
   constexpr int cells = 24, groundColors = 2;
   constexpr float tolerance = 1.5F * likeColor;
-  Colors rest;
+  MeanColors rest;
   const DoublePoint step{double(scan.width()) / cells, 0};
   for (int cell = 0; cell < cells * cells; ++cell) {
     const DoublePoint from{cell % cells * step.x, (cell / cells + 0.5) * scan.height() / cells};
@@ -288,7 +288,7 @@ std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
     if (elongation(box) <= longestPrintShape) candidates.push_back({box.scaled(scale), clearness});
   }
   const Rectangles all = described(small, candidates);
-  const Colors grounds = groundsOf(small, all);
+  const MeanColors grounds = groundsOf(small, all);
   Rectangles pictures;
   std::ranges::copy_if(all, std::back_inserter(pictures),
                        [&](const Rectangle& rectangle) { return !isGround(rectangle, all, grounds); });

@@ -18,13 +18,13 @@ constexpr int samplesOf(double millimetres) {
 }
 
 /// The copy reaches so far beyond the outer holes, and from the strip's middle to either side.
-constexpr int overhang = samplesOf(8), halfWidth = samplesOf(13.5);
+constexpr int copyOverhang = samplesOf(8), halfWidth = samplesOf(13.5);
 /// An edge is the difference between the samples so far to both its sides.
 constexpr int edgeReach = samplesOf(0.25);
 /// A camera doesn't wind evenly: a picture may lie so far from its place.
 constexpr int windingSlack = samplesOf(1.5), lengthSlack = samplesOf(0.4);
 constexpr double shortestWinding = 37.2, longestWinding = 38.8;
-constexpr int lowestPicture = samplesOf(23), highestPicture = samplesOf(24.9), offMiddle = samplesOf(0.9);
+constexpr int lowestHeight = samplesOf(23), highestHeight = samplesOf(24.9), offMiddle = samplesOf(0.9);
 
 struct FilmFormat {
   int perWinding;  ///< So many pictures stand beside eight holes.
@@ -45,7 +45,7 @@ constexpr double faintestPicture = 5;
 class FlatStrip {
  public:
   FlatStrip(const PerforatedStrip& strip, const Bitmap& bitmap)
-      : length(samplesOf(strip.length()) + 2 * overhang),
+      : length(samplesOf(strip.length()) + 2 * copyOverhang),
         strip_(strip),
         levels_(std::size_t(length) * (2 * halfWidth + 1)) {
     parallelRows(length, [&](int x) {
@@ -57,7 +57,7 @@ class FlatStrip {
   }
 
   DoublePoint toPixels(double x, double y) const {
-    return strip_.toPixels((x - overhang) / samplesPerMm, y / samplesPerMm);
+    return strip_.toPixels((x - copyOverhang) / samplesPerMm, y / samplesPerMm);
   }
   /// It is negative beyond the copy and the bitmap.
   float at(int x, int y) const {
@@ -66,7 +66,7 @@ class FlatStrip {
 
   /// The film goes on for less than a pitch behind its last hole, and a holder may cover it before that.
   bool showsFilm(int x) const {
-    constexpr int filmStart = overhang - samplesOf(PerforatedStrip::pitch);
+    constexpr int filmStart = copyOverhang - samplesOf(PerforatedStrip::pitch);
     return x >= filmStart && x < length - filmStart && at(x, 0) >= 0 &&
            std::max(at(x, -halfWidth), at(x, halfWidth)) > base_[x] / 2;
   }
@@ -94,11 +94,11 @@ class FlatStrip {
     std::vector<double> pictures;
     for (int x = 0; x < length; ++x) {
       std::vector<double> near;
-      const int nearest = std::clamp((x - overhang) / pitch, 0, holes - 2);
+      const int nearest = std::clamp((x - copyOverhang) / pitch, 0, holes - 2);
       for (int hole = std::max(nearest - holesAround, 0); hole <= std::min(nearest + holesAround, holes - 2);
            ++hole) {
         for (const int y : {-halfWidth, halfWidth}) {
-          if (const float level = at(overhang + hole * pitch + pitch / 2, y); level >= 0)
+          if (const float level = at(copyOverhang + hole * pitch + pitch / 2, y); level >= 0)
             near.push_back(level);
         }
       }
@@ -130,7 +130,7 @@ struct PictureEnds {
 };
 
 PictureEnds endsAlong(const FlatStrip& strip) {
-  constexpr int reach = lowestPicture / 2 - offMiddle;
+  constexpr int reach = lowestHeight / 2 - offMiddle;
   PictureEnds found{0, std::vector<double>(strip.length), std::vector<double>(strip.length)};
   parallelRows(strip.length, [&](int x) {
     for (int y = -reach; y < reach; ++y) {
@@ -145,7 +145,7 @@ PictureEnds endsAlong(const FlatStrip& strip) {
 PictureEnds endsAcross(const FlatStrip& strip, int first, int last) {
   PictureEnds found{halfWidth, std::vector<double>(2 * halfWidth), std::vector<double>(2 * halfWidth)};
   for (int x = first; x < last; ++x) {
-    for (int y = lowestPicture / 2 - offMiddle; y < halfWidth; ++y) {
+    for (int y = lowestHeight / 2 - offMiddle; y < halfWidth; ++y) {
       found.begins[halfWidth - y] +=
           strip.edgeBetween(x, strip.at(x, -y - edgeReach), strip.at(x, -y + edgeReach)) / (last - first);
       found.ends[halfWidth + y] +=
@@ -231,9 +231,8 @@ bool showsSomething(const FlatStrip& strip, const Stretch& along, const Stretch&
 
 std::optional<TurnedBox> pictureAt(const FlatStrip& strip, const Stretch& whole, double leastVisibleLength) {
   const int middle = (whole.first + whole.last) / 2;
-  const Stretch height =
-      clearestNear(endsAcross(strip, whole.first, whole.last), 0, offMiddle,
-                   (lowestPicture + highestPicture) / 2, (highestPicture - lowestPicture) / 2);
+  const Stretch height = clearestNear(endsAcross(strip, whole.first, whole.last), 0, offMiddle,
+                                      (lowestHeight + highestHeight) / 2, (highestHeight - lowestHeight) / 2);
   const Stretch along = seenPart(whole, [&](int x) { return strip.showsFilm(x); });
   const Stretch across = seenPart(height, [&](int y) { return strip.at(middle, y) >= 0; });
   if (along.last - along.first < leastVisibleLength * (whole.last - whole.first) ||

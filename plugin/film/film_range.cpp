@@ -1,0 +1,122 @@
+#include "film/film_range.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double fullSample = 65535;
+/// Each end of a layer is the mean of this share of the picture, without the outermost eighth of it.
+constexpr double leastEndShare = 0.006, endSharePerTolerance = 12;
+/// Areas have less contrast than pixels, so the range reaches these shares beyond its ends.
+constexpr double blackMargin = 0.04, whiteMargin = 0.03;
+/// A layer's slope lies between what its ends say and what its steps say.
+constexpr double trustInSteps = 0.5;
+
+struct Weighted {
+  double value, weight;
+};
+using Distribution = std::vector<Weighted>;
+
+/// Gives the mean of the values between two shares of the weight. A single percentile would jump.
+double meanBetween(const Distribution& sorted, double from, double to) {
+  double total = 0;
+  for (const Weighted& each : sorted) total += each.weight;
+  double passed = 0, sum = 0;
+  for (const auto& [value, weight] : sorted) {
+    sum += value * std::max(std::min(passed + weight, to * total) - std::max(passed, from * total), 0.0);
+    passed += weight;
+  }
+  return sum / ((to - from) * total);
+}
+
+void sortByValue(Distribution& values) {
+  std::ranges::sort(values, {}, &Weighted::value);
+}
+
+/// Levels are samples of a file with the usual gamma, from 0 to 1.
+constexpr double usualGamma = 2.2, levelFloor = 0.02, cutOffLevel = 0.03;
+
+double densityOfLevel(double level) {
+  return -usualGamma * std::log10(level + levelFloor);
+}
+
+std::uint16_t sampleOfDensity(double density, double sourceGamma) {
+  const double level = std::clamp(std::pow(10, -density / usualGamma) - levelFloor, 0.0, 1.0);
+  return std::uint16_t(fullSample * std::pow(level, usualGamma / sourceGamma) + 0.5);
+}
+
+using Densities = std::array<double, 3>;
+
+/// Most steps between neighbours are light and shade on one thing. So they tell how steep each layer is
+/// beside green, whatever colours the picture has. The result is logarithmic.
+Densities slopesOfSteps(const FilmAreas& film, const std::vector<Densities>& densities) {
+  std::array<Distribution, 3> ratios;
+  constexpr int apart = 2;
+  const auto addStep = [&](int from, int to) {
+    const double weight = film.areas[from].weight * film.areas[to].weight;
+    const double green = densities[to][1] - densities[from][1];
+    for (const int color : {0, 2}) {
+      const double own = densities[to][color] - densities[from][color];
+      if (weight > 0 && own * green > 0)
+        ratios[color].push_back({std::log(own / green), weight * std::sqrt(own * green)});
+    }
+  };
+  for (int row = 0; row + apart < film.rows; ++row) {
+    for (int column = 0; column + apart < film.columns; ++column) {
+      const int here = row * film.columns + column;
+      addStep(here, here + apart);
+      addStep(here, here + apart * film.columns);
+    }
+  }
+  Densities slopes{};
+  for (const int color : {0, 2}) {
+    sortByValue(ratios[color]);
+    if (!ratios[color].empty()) slopes[color] = meanBetween(ratios[color], 0.3, 0.7);
+  }
+  return slopes;
+}
+
+}  // namespace
+
+double densityOfSample(double sample, double sourceGamma) {
+  return densityOfLevel(std::pow(sample, sourceGamma / usualGamma));
+}
+
+std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double sourceGamma, double tolerance) {
+  std::vector<Densities> densities;
+  std::array<Distribution, 3> layers;
+  for (const auto& [color, weight] : film.areas) {
+    Densities& own = densities.emplace_back();
+    for (int layer = 0; layer < 3 && weight > 0; ++layer) {
+      own[layer] = densityOfSample(color[layer] / fullSample, sourceGamma);
+      layers[layer].push_back({own[layer], weight});
+    }
+  }
+  if (layers[0].empty()) return std::nullopt;
+
+  const double share = leastEndShare + endSharePerTolerance * tolerance;
+  Densities black, span;
+  for (int layer = 0; layer < 3; ++layer) {
+    sortByValue(layers[layer]);
+    black[layer] = meanBetween(layers[layer], share / 8, share);
+    span[layer] = std::max(meanBetween(layers[layer], 1 - share, 1 - share / 8) - black[layer], 1e-3);
+  }
+  const auto isCutOff = [&](int layer) { return black[layer] + span[layer] > densityOfLevel(cutOffLevel); };
+  const Densities steps = slopesOfSteps(film, densities);
+  // The layer that reaches furthest sets white, so that a yellow light or a blue sky keeps its colour.
+  Densities slope;
+  double reach = span[1];
+  for (int layer = 0; layer < 3; ++layer) {
+    slope[layer] = std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer], trustInSteps));
+    if (!isCutOff(layer)) reach = std::max(reach, span[layer] / slope[layer]);
+  }
+  SampleRange range;
+  for (int layer = 0; layer < 3; ++layer) {
+    const double width = isCutOff(layer) ? span[layer] : reach * slope[layer];
+    range.high[layer] = sampleOfDensity(black[layer] - blackMargin * width, sourceGamma);
+    range.low[layer] =
+        isCutOff(layer) ? 0 : sampleOfDensity(black[layer] + (1 + whiteMargin) * width, sourceGamma);
+  }
+  return range;
+}
