@@ -2,6 +2,7 @@
 #include <tiffio.h>
 
 #include <QCheckBox>
+#include <QColorSpace>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QRadioButton>
@@ -169,9 +170,11 @@ TEST_F(UserWay, PrintAFrameFittedAndCentred) {
     ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
     click(rotate);
     scanTo("before.tif");
-    const QPointer notice =
-        windowOpenedBy([&] { QTest::mouseClick(findAnywhere(*window, print), Qt::LeftButton); });
-    act([=] { QTest::keyClick(notice, Qt::Key_Return); });
+    ASSERT_TRUE(waitUntil([&] { return visibleWindows().size() == 1; }));
+    click(print);
+    act([notice = waitForWindow([](QWidget& each) { return each.windowTitle() == "Hinweis"; })] {
+      QTest::keyClick(notice, Qt::Key_Return);
+    });
     act([dialog = waitForWindow([](QWidget& each) { return each.inherits("QPrintDialog"); })] {
       QTest::keyClick(dialog, Qt::Key_Return);
     });
@@ -188,14 +191,18 @@ TEST_F(UserWay, PrintAFrameFittedAndCentred) {
   const double x = raster.left + raster.width / raster.pixelsPerMillimeter / 2;
   const double y = raster.top + raster.height / raster.pixelsPerMillimeter / 2;
   const QColor white(Qt::white);
-  for (const auto& [dx, dy, expected] : {std::tuple(-3.0, -3.0, blue),
-                                         {3, -3, red},
-                                         {-3, 3, yellow},
-                                         {3, 3, green},
-                                         {-92.1, -50, blue},
-                                         {-92.6, -50, white},
-                                         {92.1, 50, green},
-                                         {92.6, 50, white}}) {
+  // The fields count as colours of the working space.
+  const QColorTransform toPrinter =
+      QColorSpace(QColorSpace::AdobeRgb).transformationToColorSpace(QColorSpace::SRgb);
+  for (const auto& [dx, dy, field] : {std::tuple(-3.0, -3.0, blue),
+                                      {3, -3, red},
+                                      {-3, 3, yellow},
+                                      {3, 3, green},
+                                      {-92.1, -50, blue},
+                                      {-92.6, -50, white},
+                                      {92.1, 50, green},
+                                      {92.6, 50, white}}) {
+    const QColor expected = toPrinter.map(field);
     const auto [r, g, b] = raster.at(x + dx, y + dy);
     EXPECT_LE(std::abs(r - expected.red()) + std::abs(g - expected.green()) + std::abs(b - expected.blue()),
               6)

@@ -49,7 +49,7 @@ void wireTopics(MainWorkbench& workbench) {
   AlbumShelf& shelf = wireAlbums(workbench);
   LightTableLinks& lightTable = wireLightTable(workbench, shelf);
   wireJobs(workbench, palette, lightTable, shelf);
-  wirePrinting(workbench);
+  wirePrinting(workbench, lightTable);
   wirePrintLayout(workbench, lightTable, wireProofing(workbench));
 }
 

@@ -1,7 +1,9 @@
 #include "host/wiring/printing.h"
 
+#include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "platform/string_table.h"
+#include "print/job/picture_rows.h"
 #include "print/ui/quick_prints.h"
 #include "session/session.h"
 #include "widgets/standard/notices.h"
@@ -19,7 +21,14 @@ void printCurrentFrame(MainWorkbench& workbench) {
 
 }  // namespace
 
-void wirePrinting(MainWorkbench& workbench) {
+void wirePrinting(MainWorkbench& workbench, LightTableLinks& lightTable) {
+  lightTable.printContactSheet = [&](QWidget* owner, const ListedPictures& pictures,
+                                     const std::string& title) {
+    const PreferencesRecord& preferences = workbench.preferences();
+    printContactSheet(owner, workbench.appStore(),
+                      {title, pictures, plainPictureOrders(preferences, workbench.session().workingSpace()),
+                       ThumbnailService(preferences)});
+  };
   workbench.commands().add(command::print,
                            {.run = [&](const CommandCall&) { printCurrentFrame(workbench); }});
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 class MainWorkbench;
+struct LightTableLinks;
 
-/// The button that prints the current frame.
-void wirePrinting(MainWorkbench& workbench);
+/// The button that prints the current frame, and the light table's contact sheets.
+void wirePrinting(MainWorkbench& workbench, LightTableLinks& lightTable);

@@ -41,8 +41,8 @@ struct LightTableLinks {
   /// user cancelled or they stayed in theirs.
   std::function<std::string(QWidget* owner, const ListedPictures& pictures, const std::string& currentAlbum)>
       moveAndRename;
-  /// It gets all pictures of one pane, and their folder.
-  std::function<void(QWidget* owner, const ListedPictures& pictures, const std::string& folder)>
+  /// It gets all pictures of one pane. The title is their folder; an album has none.
+  std::function<void(QWidget* owner, const ListedPictures& pictures, const std::string& title)>
       printContactSheet;
   /// The light table is hidden while this runs.
   std::function<void(const LightTablePictures& pictures)> runPrintDialog;

@@ -125,9 +125,8 @@ class LightTableMenus {
       sheets = {
           entry(Text::contactSheetOfOverview, has(overview_),
                 [this] { links_.printContactSheet(&window_, overview_.pictures(), overview_.getFolder()); }),
-          entry(Text::contactSheetOfAlbum, has(album_), [this] {
-            links_.printContactSheet(&window_, album_.pictures(), window_.shelf().current().folder);
-          })};
+          entry(Text::contactSheetOfAlbum, has(album_),
+                [this] { links_.printContactSheet(&window_, album_.pictures(), {}); })};
     }
     if (links_.runPrintDialog)
       layouts = {entry(Text::layoutTitle, true, [this] { window_.runPrintDialog(); })};

@@ -2,7 +2,7 @@
 
 #include "platform/string_table.h"
 #include "print/dialog/layout_editor.h"
-#include "print/dialog/place_over_panel.h"
+#include "print/ui/place_over_panel.h"
 #include "widgets/controls/color_swatch.h"
 #include "widgets/dialog_items.h"
 #include "widgets/edit.h"

@@ -1,8 +1,8 @@
 #include "print/dialog/grid_dialog.h"
 
 #include "print/dialog/layout_editor.h"
-#include "print/dialog/place_over_panel.h"
 #include "print/dialog/units.h"
+#include "print/ui/place_over_panel.h"
 #include "widgets/controls/color_swatch.h"
 #include "widgets/dialog.h"
 #include "widgets/edit.h"

@@ -291,6 +291,19 @@ TEST_F(PrintDialogTest, TextsAreTypedInPlaceAndEveryEndKeepsThem) {
             "of quarters.tif free last ");
 }
 
+TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {
+  outputOfCommand("exiftool -q -overwrite_original -Orientation#=6 " + quartersFile());
+  open();
+  drop({at("quarters.tif")}, {100, 120});
+  const DoubleRect bare = dialog_->canvas().boundsOf(topmost());
+  dialog_->editor().change([](Layout& edited) { applyTextPropertiesTo(edited, {"x"}, TextScope::page); });
+  ASSERT_TRUE(dialog_->editor().keep());
+  const DoubleRect captioned = dialog_->canvas().boundsOf(loadKeptLayout(store_).page().elements.back());
+  EXPECT_GT(bare.height, bare.width);
+  EXPECT_NEAR(captioned.y, bare.y, 0.01);
+  EXPECT_GT(captioned.height, bare.height + 3);
+}
+
 TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
   enum TextItem { cancel = 1446, ok, text, scope = 1470 };
   open();

@@ -69,6 +69,15 @@ TEST_F(PrintJobTest, EdgesStandWhereThePageHasThem) {
   }
 }
 
+TEST_F(PrintJobTest, AQuarterTurnInThePictureGivesTheSamePrintAsInTheAngle) {
+  const PageElement turned{
+      {30, 30, 30, 16}, 120, PagePicture{quartersFile(), {28, 27, 40, 20}, {.flipX = 1}}};
+  PageElement upright = turned;
+  moveQuarterTurnIntoPicture(upright);
+  EXPECT_EQ(upright.angle, 30);
+  expectEdges(print(documentOf(jobOf({{printer_.paper(), {upright}}}))), turned, {1, 0, 3, 2});
+}
+
 TEST_F(PrintJobTest, ThePrintableAreaTurnsWithThePage) {
   printer_.isLandscape = true;
   const Paper paper = printer_.paper();

@@ -233,6 +233,7 @@ std::optional<PageElement> pageElementOf(const LayoutElement& element) {
                     element.caption, element.note};
   if (element.isPicture()) {
     drawn.picture = {element.path, element.pictureRect, {.flipX = element.flipH, .flipY = element.flipV}};
+    for (int turn = 0; turn < element.uprightTurns; ++turn) moveQuarterTurnIntoPicture(drawn);
   }
   return drawn;
 }

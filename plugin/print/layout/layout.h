@@ -50,6 +50,8 @@ struct LayoutElement {
   bool flipH = false, flipV = false;  ///< The picture is mirrored within its rectangle before it is turned.
   bool cropMode = false;              ///< Sizing the frame crops the picture and doesn't scale it.
   std::string path = {};
+  /// So many quarter turns of the angle only make the file's picture stand upright. Texts don't follow them.
+  int uprightTurns = 0;
 
   ImageFrames borders = noBorders;
   PageText caption = {}, note = {};  ///< A free text is its element's caption.

@@ -66,6 +66,7 @@ PrintElement storedElementOf(const LayoutElement& element) {
   picture.flipH = element.flipH;
   picture.flipV = element.flipV;
   picture.angle = element.angle;
+  picture.clickedRotation = std::int16_t(element.uprightTurns);
   picture.externalScale = 1;
   picture.path = element.path;
   return stored;
@@ -92,6 +93,7 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
     element.pictureRect = pictureRectOf(picture, element.frame);
     element.flipH = picture.flipH;
     element.flipV = picture.flipV;
+    element.uprightTurns = picture.clickedRotation & 3;
     element.cropMode = stored.cropMode;
     element.path = picture.path;
   }

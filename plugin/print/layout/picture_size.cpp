@@ -52,6 +52,7 @@ void takeOrientation(LayoutElement& element, const PreviewOrientation& orientati
   const bool isHalfTurn = element.flipH && element.flipV;
   if (isHalfTurn) element.flipH = element.flipV = false;
   element.angle = normalizedAngle(90 * orientation.quarterTurns + (isHalfTurn ? 180 : 0));
+  element.uprightTurns = int(element.angle / 90);
 }
 
 }  // namespace

@@ -16,3 +16,15 @@ VisiblePart visiblePartOf(const PagePicture& picture, const DoubleRect& frame) {
   }
   return part;
 }
+
+void moveQuarterTurnIntoPicture(PageElement& element) {
+  const double centerX = element.frame.x + element.frame.width / 2,
+               centerY = element.frame.y + element.frame.height / 2;
+  for (DoubleRect* rect : {&element.frame, &element.picture->rect})
+    *rect = {centerX + centerY - rect->y - rect->height, centerY + rect->x - centerX, rect->height,
+             rect->width};
+  PreviewOrientation& orientation = element.picture->orientation;
+  std::swap(orientation.flipX, orientation.flipY);
+  orientation.quarterTurns = std::int16_t((orientation.quarterTurns + 1) & 3);
+  element.angle -= 90;
+}

@@ -112,3 +112,7 @@ struct VisiblePart {
   }
 };
 VisiblePart visiblePartOf(const PagePicture& picture, const DoubleRect& frame);
+
+/// Takes a quarter turn out of the element's angle and gives it to its picture. Frame and picture stay where
+/// they are on the page, and the texts go to the sides that are now above and below.
+void moveQuarterTurnIntoPicture(PageElement& element);

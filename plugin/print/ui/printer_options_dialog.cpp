@@ -27,10 +27,13 @@ bool editPrinterOptions(QWidget* owner, PrinterSetup& setup) {
   rows.push_back(row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")}));
   CblDialog dialog(owner, "Einstellungen für " + setup.queue.name, column(rows));
 
+  dialog.findItem(printerPaperList)->setToolTip("Die Seiten des Layouts bekommen dieses Format");
   comboSetSelection(dialog, printerPaperList,
                     int(std::ranges::find(papers, setup.sheet) - papers.begin()) + 1);
   for (int id = firstPrinterOption; const QueueOption& option : options) {
     const QueueOption::Choice* choice = option.choiceIn(setup.options);
+    dialog.findItem(id)->setToolTip(
+        "Eine Einstellung des Druckertreibers; sie gilt für jeden Druck des Layouts");
     comboSetSelection(dialog, id++, choice ? int(choice - option.choices.data()) + 1 : 0);
   }
   if (dialog.runModal() != okCommand) return false;

@@ -124,13 +124,17 @@ void readPageListAtOnce(const QPrintDialog& dialog, QPrinter& printer) {
   }
 }
 
-JobOptions chosenOptionsOf(const QPrinter& printer) {
+JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request) {
   JobOptions options;
   const QStringList words = printer.printEngine()->property(cupsOptionsKey).toStringList();
   for (qsizetype i = 0; i + 1 < words.size(); i += 2)
     options[words[i].toStdString()] = words[i + 1].toStdString();
-  // Pages and paper are settled before the job is handed over.
-  for (const char* key : {"page-ranges", "PageSize", "PageRegion", "media"}) options.erase(key);
+  // The paper is settled before the job is handed over, and so are the pages when their number is known.
+  for (const char* key : {"PageSize", "PageRegion", "media"}) options.erase(key);
+  if (request.pageCount > 0)
+    options.erase("page-ranges");
+  else if (printer.pageOrder() == QPrinter::LastPageFirst)
+    options["outputorder"] = "reverse";
   if (printer.copyCount() > 1) {
     options["copies"] = std::to_string(printer.copyCount());
     options["Collate"] = printer.collateCopies() ? "True" : "False";
@@ -176,6 +180,8 @@ std::optional<ChosenPaper> runPageSetupDialog(QWidget* owner, const PrinterSetup
   presetQtPrinter(printer, setup);
   QPageSetupDialog dialog(&printer, owner);
   showPaperOf(setup, dialog);
+  // Several pages on a sheet would undo the sizes of the layout.
+  if (auto* sheets = dialog.findChild<QWidget*>("pagesPerSheetButtonGroup")) sheets->hide();
   if (dialog.exec() != QDialog::Accepted) return {};
   return chosenPaperOf(dialog, printer);
 }
@@ -200,7 +206,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
   PrintDialogAnswer answer{{},
                            {},
                            chosenPaperOf(dialog, printer),
-                           chosenOptionsOf(printer),
+                           chosenOptionsOf(printer, request),
                            chosenPagesOf(printer, request.pageCount),
                            printer.printRange() == QPrinter::Selection};
   if (printer.outputFormat() == QPrinter::PdfFormat)

@@ -11,7 +11,7 @@
 // that it answers. They give nothing after a cancel.
 
 struct PrintRequest {
-  int pageCount = 0;  ///< A page range is offered when there is more than one page.
+  int pageCount = 0;  ///< While it is 0, a page range is left to CUPS.
   bool offersSelection = false, prefersSelection = false;
   /// The pages are laid out for the printer's paper, so the dialog offers no properties.
   bool keepsSetup = false;

@@ -144,8 +144,8 @@ void PageAids::drawMarks(const LayoutElement& element) const {
   if (element.isSelected) drawHandles(painter, axes.frame, element.cropMode, accent);
 }
 
-void PageAids::drawTextBox(const LayoutElement& element, const DoubleRect& box) const {
-  const FrameAxes axes(*this, element);
+void PageAids::drawTextBox(const PageElement& element, const DoubleRect& box) const {
+  const FrameAxes axes(*this, {.frame = element.frame, .angle = element.angle});
   painter.setPen(QPen(textBoxColor, 0));
   painter.drawRect(view.mapRect(toQRectF(box)).translated(-view.map(toQRectF(element.frame).center())));
 }

@@ -24,7 +24,7 @@ struct PageAids {
   /// The outline of an empty cell or a free text, and the handles of what is selected.
   void drawMarks(const LayoutElement& element) const;
   /// `box` lies as it does before the element's angle is applied.
-  void drawTextBox(const LayoutElement& element, const DoubleRect& box) const;
+  void drawTextBox(const PageElement& element, const DoubleRect& box) const;
   /// Tells that a free text goes on below its frame.
   void drawOverflowMark(const LayoutElement& element) const;
   void drawBand(const DoubleRect& band) const;

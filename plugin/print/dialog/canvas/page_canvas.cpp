@@ -268,7 +268,7 @@ void CblPageCanvas::drawTextMarks(const PageAids& aids, const LayoutElement& ele
   for (const TextRole role : {TextRole::caption, TextRole::note}) {
     const auto place = shown ? painter_.placeOfText(*shown, role, editor_.paper()) : std::nullopt;
     if (place && place->overflows) aids.drawOverflowMark(element);
-    if (place && element.isPicture() && aids.layout.showsTextBoxes) aids.drawTextBox(element, place->box);
+    if (place && element.isPicture() && aids.layout.showsTextBoxes) aids.drawTextBox(*shown, place->box);
   }
 }
 

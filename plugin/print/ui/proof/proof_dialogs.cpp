@@ -1,6 +1,9 @@
 #include "print/ui/proof/proof_dialogs.h"
 
+#include <optional>
+
 #include "platform/string_table.h"
+#include "print/ui/place_over_panel.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
@@ -20,7 +23,9 @@ class CblProofingSettingsDialog : public CblDialog {
     showDlgItem(*this, missingFiles, wedges.empty() || references.empty());
     registerDialogToolTips(*this, dialogId);
     showSettings();
+    move(lastPlace_.value_or(placeOverPanel(*this)));
   }
+  ~CblProofingSettingsDialog() override { lastPlace_ = pos(); }
 
  private:
   static constexpr int dialogId = 544;
@@ -117,6 +122,7 @@ class CblProofingSettingsDialog : public CblDialog {
     CblDialog::onCommand(id);
   }
 
+  static inline std::optional<QPoint> lastPlace_;
   Proofing& proofing_;
 };
 

@@ -2,20 +2,24 @@
 
 #include <QColorDialog>
 #include <QFontDialog>
+#include <QFontInfo>
 #include <algorithm>
 
 #include "print/page/stored_text.h"
 #include "print/painter/text_document.h"
 #include "print/text/placeholders.h"
+#include "print/ui/place_over_panel.h"
 #include "widgets/windows/popup.h"
 
 std::optional<TextFont> chooseTextFont(QWidget* owner, const TextFont& font,
                                        const std::function<void(const TextFont&)>& show) {
   QFont first = charFormatOf(font).font();
+  first.setFamilies({QFontInfo(first).family()});
   first.setPointSizeF(font.points);
   QFontDialog dialog(owner);
   dialog.setOptions(QFontDialog::DontUseNativeDialog | QFontDialog::ScalableFonts);
   dialog.setCurrentFont(first);
+  dialog.move(placeOverPanel(dialog));
   // The dialog shows the stand-in of a missing font and whole sizes, which must not count as the user's
   // choice.
   const auto fontOf = [&, shown = dialog.currentFont()](const QFont& chosen) {
@@ -40,6 +44,7 @@ std::optional<PageColor> chooseTextColor(QWidget* owner, PageColor color,
   QColorDialog dialog(owner);
   dialog.setOption(QColorDialog::DontUseNativeDialog);
   dialog.setCurrentColor(toQColor(color));
+  dialog.move(placeOverPanel(dialog));
   QObject::connect(&dialog, &QColorDialog::currentColorChanged,
                    [&](const QColor& chosen) { show(toPageColor(chosen)); });
   if (dialog.exec() != QDialog::Accepted) return {};

@@ -7,6 +7,7 @@
 #include "platform/text.h"
 #include "print/text/picture_metadata.h"
 #include "print/text/text_settings.h"
+#include "print/ui/place_over_panel.h"
 #include "print/ui/text/text_choosers.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
@@ -125,7 +126,7 @@ class CblTextPropertiesDialog : public CblDialog {
   }
 
   void standBeside(const QRect& element) {
-    if (element.isEmpty()) return;
+    if (element.isEmpty()) return move(placeOverPanel(*this));
     adjustSize();
     const QRect room = screen()->availableGeometry();
     const Rect place = moveRectInside({element.right(), element.center().y() - height() / 2,

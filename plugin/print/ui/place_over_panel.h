@@ -5,6 +5,7 @@
 /// A dialog whose changes show on the page opens at the right side of its owner's window, and not over the
 /// page.
 inline QPoint placeOverPanel(const QWidget& dialog) {
+  if (!dialog.parentWidget()) return dialog.pos();
   constexpr QPoint inset(-8, 80);
   return dialog.parentWidget()->window()->geometry().topRight() - QPoint(dialog.sizeHint().width(), 0) +
          inset;
