@@ -29,6 +29,10 @@ struct AlbumEntry {
   bool isWaiting = false;
   bool awaitsCaption = false;  ///< The file's own caption hasn't been read yet.
   std::string alternatePath = {};
+  std::string fileCaption = {};  ///< The file said this when it was read last.
+
+  /// Only such a caption is written into an exported copy. Any other follows its file.
+  bool hasOwnCaption() const { return !caption.empty() && caption != fileCaption; }
 
   bool operator==(const AlbumEntry&) const = default;
 };

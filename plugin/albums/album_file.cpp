@@ -26,7 +26,7 @@ struct StoredAlbumEntry {
   char caption[256] = {};
   std::uint8_t isSelected = 0, isTurned = 0, flipX = 0, flipY = 0, isHidden = 0;
   // Older files have zeros here.
-  std::uint8_t followsFileOrientation = 0, awaitsCaption = 0, unused = 0;
+  std::uint8_t followsFileOrientation = 0, awaitsCaption = 0, hasCaptionOfFile = 0;
   std::int32_t isEdited = 0;
 };
 static_assert(sizeof(StoredAlbumEntry) == 820 && offsetof(StoredAlbumEntry, tag) == 548 &&
@@ -57,6 +57,7 @@ StoredAlbumEntry storedEntryOf(const AlbumEntry& entry, const CellShape& shape) 
       .isHidden = entry.isWaiting,
       .followsFileOrientation = !entry.orientation,
       .awaitsCaption = entry.awaitsCaption,
+      .hasCaptionOfFile = !entry.hasOwnCaption(),
       .isEdited = entry.isEdited};
   pathToField(entry.path, stored.path);
   pathToField(entry.alternatePath, stored.alternatePath);
@@ -81,6 +82,7 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
                    .isWaiting = stored.isHidden != 0,
                    .awaitsCaption = stored.awaitsCaption == 1,
                    .alternatePath = pathInField(stored.alternatePath)};
+  if (stored.hasCaptionOfFile == 1) entry.fileCaption = entry.caption;
   // An album may come from a system that parts its paths with backslashes.
   const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;
   if (!entry.isWaiting)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <utility>
 
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
@@ -22,7 +23,7 @@ AlbumEntry waitingEntryOf(const std::string& path, const PictureForAlbum& pictur
           .orientation = picture.orientation,
           .isSelected = true,
           .isWaiting = true,
-          .awaitsCaption = picture.caption.empty()};
+          .awaitsCaption = true};
 }
 
 std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& pictures) {
@@ -201,10 +202,10 @@ void AlbumShelf::readCaptions() {
     edit([&](Album& album) {
       for (AlbumEntry& entry : album.entries) {
         const auto found = captions.find(entry.id);
-        if (found == captions.end() || !std::exchange(entry.awaitsCaption, false) || !entry.caption.empty())
-          continue;
-        entry.caption = found->second;
-        isCurrentChanged_ |= !entry.caption.empty();
+        if (found == captions.end() || !std::exchange(entry.awaitsCaption, false)) continue;
+        if (!entry.hasOwnCaption())
+          isCurrentChanged_ |= std::exchange(entry.caption, found->second) != found->second;
+        entry.fileCaption = found->second;
       }
     });
     readCaptions();
@@ -285,7 +286,7 @@ void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
     AlbumFile* file = caption == albumCaptionOf(change.before) ? nullptr : loadAround(change.path);
     AlbumEntry* entry = file ? file->album.findPath(change.path) : nullptr;
     if (!entry) continue;
-    entry->caption = caption;
+    entry->caption = entry->fileCaption = caption;
     noteChange(*file);
   }
   tellChanges();

@@ -1,8 +1,12 @@
 #include <filesystem>
 #include <set>
 
+#include "albums/album_conversion.h"
 #include "albums/album_file.h"
 #include "albums/test_albums.h"
+#include "cameraraw/camera_raw_reader.h"
+#include "cameraraw/raw_decoder.h"
+#include "cameraraw/test_dng.h"
 #include "captions/captions.h"
 
 namespace {
@@ -56,6 +60,11 @@ TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
   shelf_->noteCaptions(
       std::vector<CaptionChange>{{inAlbum("new.jpg"), captionBlock("eigen"), captionBlock("neu")}});
   EXPECT_EQ(entries().back().caption, "neu");
+  startAgain();
+  for (const std::string& name : {longName, std::string("new.jpg")})
+    shelf_->noteSavedFile(putPicture(albumPath(name), "gespeichert"));
+  EXPECT_TRUE(waitFor([&] { return entries().back().caption == "gespeichert"; }));
+  EXPECT_EQ(entries().front().caption, "Grün");
   EXPECT_EQ(told_, "");
 }
 
@@ -109,6 +118,29 @@ TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {
   EXPECT_TRUE(entries().empty());
   shelf_->open("Zwei");
   EXPECT_TRUE(entries().at(0).isMarked);
+}
+
+TEST_F(Albums, ConvertOnlyTheCameraFilesThatHaveRoomAndTheCacheFollowsThem) {
+  const RawCachePlace cache{at("root"), 1};
+  for (const char* name : {"a.dng", "b.dng"})
+    TestCamera{.width = 400, .height = 300}.photograph(inAlbum(name), [](int, int) {
+      return Vector3{0.2, 0.2, 0.2};
+    });
+  AlbumConversion conversion;
+  const auto comesTo = [&](AlbumConversion::State state) {
+    return waitFor([&] { return conversion.status().state == state; });
+  };
+  conversion.count(inAlbum(""), cache);
+  ASSERT_TRUE(comesTo(AlbumConversion::State::filesWaiting));
+  EXPECT_EQ(conversion.status().total, 1);
+  conversion.start();
+  ASSERT_TRUE(comesTo(AlbumConversion::State::nothingToConvert));
+  EXPECT_EQ(conversion.status().cachePercent, 68);
+
+  ASSERT_TRUE(moveFile(inAlbum("a.dng"), inAlbum("c.dng")));
+  const RawCache decoded = rawCacheAt(cache, *identifyRawFile(inAlbum("c.dng")));
+  decoded.followImages(std::vector{std::pair(inAlbum("a.dng"), inAlbum("c.dng"))});
+  EXPECT_THAT(decoded.findRawCacheFile(inAlbum("c.dng")), testing::HasSubstr("/Cache/Reise/"));
 }
 
 TEST_F(Albums, TakeOnlyPlainNamesAndGoToTheTrash) {

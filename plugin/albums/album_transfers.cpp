@@ -10,8 +10,10 @@
 #include "captions/move_rename.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
 #include "imagefiles/tags/iptc_fields.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 #include "thumbnails/file_facts.h"
 #include "thumbnails/folder_listing.h"
 
@@ -30,7 +32,6 @@ bool turnCopy(const AlbumEntry& entry, const std::string& copy) {
 }
 
 void setImageCaption(const std::string& path, const std::string& caption) {
-  if (caption.empty()) return;
   CblIptcBlock block = readFileIptc(path);
   if (albumCaptionOf(block) == caption) return;
   block.setFirstValue(Iptc::caption, iptcStoredText(caption));
@@ -43,6 +44,19 @@ std::string describeMissing(std::span<const FiledPicture> results) {
   return "Der Import wurde abgebrochen. Von " + std::to_string(results.size()) + " Dateien " +
          (missing == 1 ? "fehlt eine" : "fehlen " + std::to_string(missing)) +
          "; das Medium ist unverändert.";
+}
+
+/// People erase the card after an import, so they must hear of films and of camera files of unknown kinds.
+std::string describeLeftOut(const std::string& source) {
+  constexpr std::int64_t smallestWorthTelling = 1 << 20;
+  std::vector<std::string> others = listDroppedFiles({source});
+  std::erase_if(others, [](const std::string& path) {
+    return getFileSize(path).value_or(0) < smallestWorthTelling || isBrowsableImageFile(path);
+  });
+  if (others.empty()) return {};
+  const std::string more = others.size() > 1 ? " und " + std::to_string(others.size() - 1) + " weitere" : "";
+  return "Nicht importiert wurde, was kein Bild bekannter Art ist: „" +
+         textFromBytes(getFileNamePart(others.front())) + "“" + more + ".";
 }
 
 }  // namespace
@@ -78,14 +92,13 @@ CopyRun albumExportRun(AlbumExport order) {
     for (const AlbumEntry& entry : order.entries) {
       orders.push_back(
           copyOrderOf(entry, order.folder, replacing.contains(entry.id) ? IfTaken::replace : IfTaken::fail));
-      // The JPEG beside a RAW file is an entry of its own.
-      orders.back().withSidecar = !hasExtension(entry.path, "raw");
     }
     CaptionReport captions;
     filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
       const bool isCopied = filed.outcome.isDone() && filed.target != filed.source;
       const Outcome captioned = attempt([&] {
-        if (isCopied) setImageCaption(filed.target, order.entries[index].caption);
+        if (isCopied && order.entries[index].hasOwnCaption())
+          setImageCaption(filed.target, order.entries[index].caption);
       });
       if (captioned.hasFailed()) captions.failures.push_back({filed.target, captioned.reason});
       report(index, filed);
@@ -103,7 +116,9 @@ CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) 
     if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));
     const MoveRenameResult result = moveAndRename(job, progress, report);
     *someTakeNoData = result.captions.someTakeNoData;
-    return joinedMessages(describeMissing(result.filed), describeCaptionFailures(result.captions));
+    return joinedMessages(
+        progress.cancelled() ? describeMissing(result.filed) : describeLeftOut(order.source),
+        describeCaptionFailures(result.captions));
   };
   const auto end = [someTakeNoData, tell = std::move(onSomeTakeNoData)] {
     if (*someTakeNoData && tell) tell();

@@ -20,7 +20,7 @@ struct AlbumExport {
 };
 /// The entries whose picture or sidecar would replace another file.
 std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order);
-/// A caption that differs from the file's own is written into the copy.
+/// A caption that the user has changed in the album is written into the copy.
 CopyRun albumExportRun(AlbumExport order);
 
 struct CardImport {

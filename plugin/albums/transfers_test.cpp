@@ -149,8 +149,10 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   Progress cancelled;
   cancelled.cancel();
   EXPECT_THAT(import.work(cancelled, {}), testing::HasSubstr("fehlen 2"));
+  put("two/DCIM/101/film.mov", std::string(2 << 20, 'f'));
   shelf_->copies().start(import);
   shelf_->copies().finish();
+  EXPECT_THAT(told_, testing::HasSubstr("film.mov"));
   ASSERT_EQ(entries().size(), 2U);
   EXPECT_EQ(entries().back().path, inAlbum("0_a.jpg"));
 }

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <unordered_set>
 
 #include "filing/file_errors.h"
 #include "filing/file_in_transit.h"
@@ -49,19 +50,23 @@ std::string freeTargetOfPair(const FilingOrder& order, const std::string& sideca
   }
 }
 
+/// A sidecar that has an order of its own in the run goes by that.
+using RunSources = std::unordered_set<std::string_view>;
+
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.
 class PictureInTransit {
  public:
   explicit PictureInTransit(const FilingOrder& order) : order_(order), picture_(order.source) {}
 
   /// Renames the picture, which ends its way, or else copies it without giving the copy a name.
-  void begin(const FileInTransit::Report& report) {
+  void begin(const RunSources& sources, const FileInTransit::Report& report) {
     step([&] {
       report(0, 1);
       if (!standsOnDisk(order_.source)) throw WorkFailed(describeFileError(ENOENT));
       isOver_ = standsThereAlready();
       if (isOver_) return;
-      if (std::string found = sidecarGoingAlong(order_); !found.empty()) sidecar_.emplace(std::move(found));
+      if (std::string found = sidecarGoingAlong(order_); !found.empty() && !sources.contains(found))
+        sidecar_.emplace(std::move(found));
       freeTarget();
       isOver_ = isMove() && takeNames();
       if (isOver_) return;
@@ -195,15 +200,18 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
   // On some disks a killed run leaves its unfinished copies. One picture isn't worth reading the folder.
   if (count > 1 && orders.front().transfer == Transfer::copy)
     sweepUnfinishedFilesBeside(orders.front().target);
+  RunSources sources;
+  for (const FilingOrder& order : orders) sources.insert(order.source);
   std::vector<FiledPicture> results;
   std::vector<PictureInTransit> waiting;
   std::int64_t waitingBytes = 0;
   for (int index = 0; index < count; ++index) {
-    waiting.emplace_back(orders[std::size_t(index)]).begin([&](std::int64_t done, std::int64_t total) {
-      progress.throwIfCancelled();
-      progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
-                      index + 1, count);
-    });
+    waiting.emplace_back(orders[std::size_t(index)])
+        .begin(sources, [&](std::int64_t done, std::int64_t total) {
+          progress.throwIfCancelled();
+          progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
+                          index + 1, count);
+        });
     waitingBytes += waiting.back().size();
     const bool hasRoom = waitingBytes < mostWaitingBytes && waiting.size() < mostWaitingPictures;
     if (hasRoom && !waiting.back().isOver() && index + 1 < count) continue;

@@ -149,6 +149,14 @@ TEST_P(Filing, GoesOnAfterAFailureAndTellsFollowersOfTheRest) {
   EXPECT_EQ(heard, 2U);
 }
 
+TEST_P(Filing, TakesASidecarWithAnOrderOfItsOwnOnce) {
+  const std::vector<FilingOrder> orders = {{put("c.RAW"), to("c.RAW"), GetParam().transfer},
+                                           {put("c.jpg"), to("c.jpg"), GetParam().transfer}};
+  Progress progress;
+  EXPECT_TRUE(failuresOf(filePictures(orders, progress)).empty());
+  EXPECT_EQ(filesIn(to("")).size(), 2U);
+}
+
 TEST_P(Filing, TakesMoreFilesThanWaitTogether) {
   std::vector<FilingOrder> orders;
   Files expected;

@@ -125,9 +125,8 @@ Node CardImportDialog::content() {
               row({radio(toFolder, text(Text::unloadPath)).chooses(edit_, &Settings::goesToAlbum, false),
                    control<CblPathLabel>(folderPath)
                        .showing(edit_, &Settings::folder)
-                       .enabledWhen(edit_, goesToFolder)
-                       .stretched(),
-                   unitButton(browse, "...").enabledWhen(edit_, goesToFolder)})}),
+                       .enabledWhen(edit_, goesToFolder),
+                   button(browse, "...").enabledWhen(edit_, goesToFolder)})}),
        check(offersNewCards, text(Text::unloadShowsOnNewMedia)).bound(edit_, &Settings::offersNewCards),
        row({space(), button(closeButton, text(Text::unloadClose)),
             defaultButton(importButton, text(Text::unloadImport))})});

@@ -105,8 +105,8 @@ CblSearchDialog::CblSearchDialog(QWidget* owner, AlbumShelf& shelf, const Pictur
   constexpr int listWidth = 520, listHeight = 170, nameWidth = 220, levelIndent = 10;
   setContent(column({conditionRow(usesName, "Dateiname", nameEdit_),
                      conditionRow(usesCaption, "Kommentar", captionEdit_),
-                     row({label("Suchen in:"), control<CblPathLabel>(folderPath).stretched(),
-                          unitButton(browse, "..."), defaultButton(search, {})}),
+                     row({label("Suchen in:"), control<CblPathLabel>(folderPath), button(browse, "..."),
+                          defaultButton(search, {})}),
                      separator(), row({label(hitsLabel), space(), progressBar(busyBar)}),
                      control<DraggingList>(hitList, QStringList{"Dateiname", "Kommentar"})
                          .atLeast(listWidth, listHeight)

@@ -34,7 +34,7 @@ void placeCursor(QWidget& control, int position) {
 
 }  // namespace
 
-IptcPage::IptcPage() : CblDialog(nullptr, {}, panel(iptcFieldsPanel, {}).stretched()) {
+IptcPage::IptcPage() : CblDialog(nullptr, {}, column({panel(iptcFieldsPanel, {}).stretched()})) {
   registerDialogToolTips(*this, firstIptcPageTips, [this](int id) -> std::optional<Hint> {
     for (const IptcField& field : fields_) {
       if (field.kind == IptcField::Kind::text

@@ -69,7 +69,8 @@ CblRenameFilesDialog::CblRenameFilesDialog(QWidget* owner, Kind kind, const Move
   connect(files, &QListWidget::itemSelectionChanged, this,
           [this, files] { enableDlgItem(*this, removeFiles, files->selectionModel()->hasSelection()); });
   enableDlgItem(*this, removeFiles, false);
-  setAcceptDrops(true);
+  for (const Item id : {addFiles, removeFiles}) showDlgItem(*this, id, kind == Kind::apply);
+  setAcceptDrops(kind == Kind::apply);
   registerDialogToolTips(*this, renameTips);
   add(job.paths);
   showNames();
@@ -80,13 +81,15 @@ Node CblRenameFilesDialog::filesColumn() {
   constexpr int listWidth = 300;
   return column(
       {label(stringText(Text::renameFileList)), list(fileList).atLeast(listWidth).stretched(),
-       row({unitButton(addFiles, "+"), unitButton(removeFiles, "−"), space(), button(togglePreview, {})}),
+       row({toolButton(addFiles, "add").small(), toolButton(removeFiles, "remove").small(), space(),
+            button(togglePreview, {})}),
        group(stringText(Text::renameExample),
              {row({label(stringText(Text::renameOldName)), control<CblPathLabel>(oldName).stretched()}),
               row({label(stringText(Text::renameNewName)), control<CblPathLabel>(newName).stretched()})})});
 }
 
 Node CblRenameFilesDialog::namesGroup() {
+  constexpr int numberWidth = 92;
   const auto isSimple = [](const Choice& choice) { return !choice.isExpert; };
   const auto piece = [&](Item id, Text text, bool NameSettings::*field) {
     return check(id, stringText(text)).bound(edit_, field).enabledWhen(edit_, isSimple);
@@ -97,7 +100,8 @@ Node CblRenameFilesDialog::namesGroup() {
   };
   const auto indexPart = [&](Text text, Item id, int highest, int NameSettings::*field) {
     return belongsTo(&Choice::usesIndex,
-                     row({space(), label(stringText(text)), number(id, 0, highest).bound(edit_, field)}));
+                     row({space(), label(stringText(text)),
+                          number(id, 0, highest).atLeast(numberWidth).bound(edit_, field)}));
   };
   return group(
       stringText(Text::renameNewNameGroup),
@@ -133,7 +137,7 @@ Node CblRenameFilesDialog::actions() {
              {row({radio(toFolder, stringText(Text::renameTargetFolder))
                        .chooses(edit_, &Choice::goesToAlbum, false),
                    ::edit(folderText).bound(edit_, &Choice::folder).enabledWhen(edit_, isFolder),
-                   unitButton(browse, "...").enabledWhen(edit_, isFolder)}),
+                   button(browse, "...").enabledWhen(edit_, isFolder)}),
               row({radio(toAlbum, stringText(Text::renameTargetAlbum))
                        .chooses(edit_, &Choice::goesToAlbum, true)
                        .enabledWhen(edit_, [hasAlbums = !names.empty()](const Choice&) { return hasAlbums; }),

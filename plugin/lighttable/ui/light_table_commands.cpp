@@ -52,6 +52,11 @@ void LightTableWindow::onCommand(int id) {
     case printDialog:
       if (links_.runPrintDialog) runPrintDialog();
       return;
+    case renameSelected:
+      if (links_.moveAndRename && paneWithSelection()) moveAndRename(*paneWithSelection());
+      return;
+    case unloadMedia:
+      return importCard();
     case cancelCopy:
       return shelf_.copies().cancel();
     case convert:
