@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "document/picture_document.h"
 #include "pipeline/image_run.h"
 #include "pipeline/steps/band_steps.h"
 #include "settings/frames/frame_defaults.h"
@@ -88,6 +89,7 @@ CblIcmProfile validOrSRgb(const CblIcmProfile& profile) {
 PictureOrders plainPictureOrders(const PreferencesRecord& preferences, const WorkingSpace& workingSpace) {
   return [plain = plainPreferences(preferences), workingSpace](const std::string& path, Progress& progress) {
     RunOrder order{openSourceImage(path, plain, {}, &progress), {}, {}, plain, workingSpace};
+    if (const std::string damage = describeDamage(order.image); !damage.empty()) throw WorkFailed(damage);
     setDefaultFrameSettings(order.frame, plain, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 16;
     return order;

@@ -85,8 +85,10 @@ CblIcmProfile loadReferenceProfile(const std::string& path) {
     throw WorkFailed("Das Referenzprofil \"" + path +
                      (kind ? "\" ist kein CMYK-Profil." : "\" kann nicht gelesen werden."));
   }
-  // A profile of an input device has only the one direction.
-  transformForPrint(standardProfile(StandardProfile::sRgb), file, RenderingIntent::perceptual);
+  // Some profiles have only one direction, and a proof needs both.
+  const CblIcmProfile sRgb = standardProfile(StandardProfile::sRgb);
+  transformForPrint(sRgb, file, RenderingIntent::perceptual);
+  transformForPrint(file, sRgb, RenderingIntent::relativeColorimetric);
   return CblIcmProfile(file.readWholeProfile());
 }
 

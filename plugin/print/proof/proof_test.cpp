@@ -1,5 +1,6 @@
 #include "imagefiles/image_files.h"
 #include "imaging/numbers/scramble.h"
+#include "pipeline/preview/soft_proof.h"
 #include "print/job/test_prints.h"
 #include "print/proof/cmyk_files.h"
 #include "print/proof/proof_page.h"
@@ -159,6 +160,24 @@ TEST_F(ProofTest, AScrambledWedgeIsReadBackAndAWideOneIsCut) {
   EXPECT_NEAR(printed.elements.at(0).picture->rect.x, -5, 1e-9);
   EXPECT_EQ(proofAnnotationsOf(narrow, proofJob({}).proof, {{}, {}, {}, true}).labels.size(),
             printed.labels.size() + 1);
+}
+
+TEST_F(ProofTest, ThePreviewShowsThePressAndFollowsTheWorkingSpace) {
+  RunOrder order = quartersOrder();
+  const PreviewView view{.press = inkProfile()};
+  const SoftProof inSRgb(order, view);
+  const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut);
+  order.preferences.CMS_Profile_Internal = wide.getPath();
+  EXPECT_FALSE(inSRgb.serves(order, view));
+  const SoftProof proof(order, view);
+  EXPECT_FALSE(proof.serves(order, {}));
+
+  std::array<std::uint8_t, 4> pixel{0, 255, 0, 255};
+  proof.convertRow({pixel.data(), 1, 1, 4});
+  const auto printed = convertByLcms(convertByLcms({0, 1, 0}, wide, view.press), view.press, wide,
+                                     RenderingIntent::relativeColorimetric);
+  EXPECT_GT(printed[0], 0.2);
+  EXPECT_THAT((PrintedColor{pixel[0], pixel[1], pixel[2]}), IsWithinLevelsOf(3, printed));
 }
 
 TEST_F(ProofTest, SettingsComeBackAndARecordOfAnotherSizeIsIgnored) {
