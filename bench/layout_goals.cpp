@@ -1,6 +1,7 @@
 // The print dialog in its real window: a page of 100 pictures on two million pixels with a printer profile, a
 // layout of 500 pictures, templates and documents.
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QImage>
 #include <QMouseEvent>
