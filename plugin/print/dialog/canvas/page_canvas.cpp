@@ -48,6 +48,9 @@ CblPageCanvas::CblPageCanvas(LayoutEditor* editor, ScreenPictures* pictures)
   viewport()->setAcceptDrops(true);
   for (CblRuler* ruler : {topRuler_, sideRuler_}) ruler->installEventFilter(this);
   wanting_.setSingleShot(true);
+  refining_.setSingleShot(true);
+  refining_.setInterval(150);
+  refining_.callOnTimeout(this, [this] { viewport()->update(std::exchange(roughArea_, {})); });
 
   connect(&wanting_, &QTimer::timeout, this, &CblPageCanvas::wantSeenPictures);
   connect(editor, &LayoutEditor::changed, this, &CblPageCanvas::followLayout);
@@ -134,7 +137,7 @@ void CblPageCanvas::placeSheet() {
   const bool hasMoved = std::exchange(view_, view) != view;
   emit viewChanged();
   if (!hasMoved) return;
-  viewport()->update();
+  updateRoughly(viewport()->rect());
   if (!wanting_.isActive()) wanting_.start(50);
 }
 
@@ -145,13 +148,17 @@ void CblPageCanvas::followLayout() {
   const bool isOtherPaper = std::exchange(shownPaper_, editor_.paper()) != editor_.paper();
   if (isOtherPaper) layOut();
   const auto &old = before.page().elements, &now = shown_.page().elements;
+  QRect dirty;
   if (isOtherPaper || differInAids(before, shown_) || old.size() != now.size()) {
-    viewport()->update();
+    dirty = viewport()->rect();
   } else {
-    QRect dirty;
     for (std::size_t index = 0; index < now.size(); ++index) {
       if (old[index] != now[index]) dirty |= dirtyRectOf(old[index]) | dirtyRectOf(now[index]);
     }
+  }
+  if (editor_.isInRun()) {
+    updateRoughly(dirty);
+  } else {
     viewport()->update(dirty);
   }
   for (CblRuler* ruler : {topRuler_, sideRuler_}) {
@@ -162,6 +169,11 @@ void CblPageCanvas::followLayout() {
   }
   // A picture that is being sized is read again only when it rests.
   wanting_.start(editor_.isInRun() && old.size() == now.size() ? 120 : 0);
+}
+
+void CblPageCanvas::updateRoughly(const QRect& area) {
+  refining_.start();
+  viewport()->update(area);
 }
 
 void CblPageCanvas::followPicture(const std::string& path) {
@@ -214,6 +226,7 @@ void CblPageCanvas::paintEvent(QPaintEvent* event) {
     if (layout.shows(element) && event->region().intersects(dirtyRectOf(element)))
       touched.push_back(&element);
   }
+  if (refining_.isActive()) roughArea_ |= event->rect();
   QPainter painter(viewport());
   const PageAids aids{painter, view_,           event->rect(),
                       layout,  editor_.paper(), palette().highlight().color().lighter(125)};
@@ -238,9 +251,8 @@ void CblPageCanvas::paintEvent(QPaintEvent* event) {
 }
 
 void CblPageCanvas::paintElement(QPainter& painter, const LayoutElement& element) {
-  painter.setRenderHint(QPainter::SmoothPixmapTransform);
-  painter.setRenderHint(QPainter::Antialiasing,
-                        std::fmod(element.angle, 90) != 0 || element.borders != noBorders);
+  painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::Antialiasing,
+                         !refining_.isActive() || !element.isPicture());
   if (const auto drawn = shownElementOf(element)) {
     painter_.paint(painter, *drawn, editor_.paper());
   } else if (element.partner == 0) {

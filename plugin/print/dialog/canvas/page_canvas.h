@@ -101,6 +101,7 @@ class CblPageCanvas : public QAbstractScrollArea {
   void followLayout();
   void followPicture(const std::string& path);
   void wantSeenPictures();
+  void updateRoughly(const QRect& area);
   QRect dirtyRectOf(const LayoutElement& element);
   void paintElement(QPainter& painter, const LayoutElement& element);
   std::optional<PageElement> shownElementOf(const LayoutElement& element) const;
@@ -129,6 +130,9 @@ class CblPageCanvas : public QAbstractScrollArea {
   Paper shownPaper_;
   Layout shown_;  ///< It holds only the page that was shown last, to find what has changed.
   QTimer wanting_;
+  /// While it runs, something is moving, and pictures are scaled and turned the fast way.
+  QTimer refining_;
+  QRect roughArea_;
 
   bool snaps_ = true;
   std::optional<RunningGesture> gesture_;

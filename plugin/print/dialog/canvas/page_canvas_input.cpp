@@ -145,7 +145,7 @@ void CblPageCanvas::continueGesture(QPointF placeOnScreen, Qt::KeyboardModifiers
     if (const auto start = gesture_->steps.bandStart) {
       const DoubleRect band = rectBetween(*start, pointer.place);
       const DoubleRect both = unitedRect(band, std::exchange(gesture_->band, band).value_or(band));
-      viewport()->update(view_.mapRect(toQRectF(both)).toAlignedRect().adjusted(-2, -2, 2, 2));
+      updateRoughly(view_.mapRect(toQRectF(both)).toAlignedRect().adjusted(-2, -2, 2, 2));
     }
     editor_.changeRun([&, drag = gesture_->steps.drag](Layout& layout) { drag(layout, pointer); });
   }

@@ -111,6 +111,9 @@ void ScreenPictures::draw(QPainter& painter, const PagePicture& picture, const V
   }
   if (best == entry.renditions.end()) return;
   best->lastUse = ++clock_;
+  // Soft edges make drawing many times slower, and a picture that stands straight has no use for them.
+  const QTransform& place = painter.transform();
+  if (qFuzzyIsNull(place.m11() * place.m12())) painter.setRenderHint(QPainter::Antialiasing, false);
   const DoubleRect& has = best->part;
   painter.drawImage(
       QRectF(has.x * part.width, has.y * part.height, has.width * part.width, has.height * part.height),
