@@ -7,6 +7,6 @@
 inline QPoint placeOverPanel(const QWidget& dialog) {
   if (!dialog.parentWidget()) return dialog.pos();
   constexpr QPoint inset(-8, 80);
-  return dialog.parentWidget()->window()->geometry().topRight() - QPoint(dialog.sizeHint().width(), 0) +
-         inset;
+  const int width = dialog.testAttribute(Qt::WA_Resized) ? dialog.width() : dialog.sizeHint().width();
+  return dialog.parentWidget()->window()->geometry().topRight() - QPoint(width, 0) + inset;
 }
