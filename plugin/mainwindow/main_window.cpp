@@ -206,6 +206,7 @@ void MainWindow::setTitleNote(const std::string& note) {
 
 void MainWindow::updateMainWindowTitle() {
   std::string title = stringText(Text::productName) + " – " + workbench_.session().sourceName();
+  if (workbench_.session().isPictureAside()) title += " – " + stringText(Text::jobEditor);
   if (!titleNote_.empty()) title += " (" + titleNote_ + ")";
   setWindowTitle(QString::fromStdString(title));
 }

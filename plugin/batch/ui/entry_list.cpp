@@ -12,7 +12,6 @@
 #include "session/session.h"
 #include "widgets/look/artwork.h"
 #include "widgets/look/look.h"
-#include "widgets/picture/draw_bitmap.h"
 
 namespace {
 
@@ -132,10 +131,10 @@ class EntryPainter : public QStyledItemDelegate {
     painter.drawLine(option.rect.bottomLeft(), option.rect.bottomRight());
   }
 
-  static void paintThumbnail(QPainter& painter, const QRect& box, const JobEntry& entry,
-                             const QPalette& palette) {
+  void paintThumbnail(QPainter& painter, const QRect& box, const JobEntry& entry,
+                      const QPalette& palette) const {
     if (!entry.thumbnail) return painter.fillRect(box, palette.window());
-    const QImage image = imageOfBitmap(*entry.thumbnail);
+    const QImage image = list_.screenColors.toScreen(*entry.thumbnail);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(box.topLeft() + QPoint(box.width() - image.width(), box.height() - image.height()) / 2,
                       image);

@@ -4,6 +4,8 @@
 #include <functional>
 #include <vector>
 
+#include "browser/picture_supply.h"
+
 class OpenJob;
 class QMimeData;
 
@@ -21,6 +23,7 @@ class EntryList : public QListView {
   int editedPosition() const { return editedPosition_; }
   void scrollToPosition(int position) { scrollTo(model()->index(position, 0)); }
 
+  ScreenColors screenColors;
   std::function<bool(const QMimeData& data)> acceptsDrop;
   std::function<void(const QMimeData& data)> onDrop;
 

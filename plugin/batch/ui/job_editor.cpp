@@ -5,6 +5,8 @@
 #include "batch/job_bytes.h"
 #include "film/film_stores.h"
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
+#include "mainwindow/preview/preview_zoom.h"
 #include "platform/files/paths.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
@@ -45,6 +47,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
 }
 
 void JobEditor::show(const JobEntry& entry, DocumentFile file) {
+  if (!isEditing()) formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints()};
   workbench_.switchImageSource([&](Session& session) {
     PreferencesRecord preferences = preferencesFor(entry, session.settings().preferences());
     preferences.SaveFile_Batch = false;
@@ -118,8 +121,17 @@ void JobEditor::leaveEditMode() {
     edited_ = 0;
     return true;
   });
+  showFormerView();
   workbench_.commands().refresh();
   emit editingChanged();
+}
+
+/// The preview must not count as a new one, or the automatic that follows those would change the picture.
+void JobEditor::showFormerView() {
+  workbench_.feed().stopLoading();
+  if (formerView_.zoom) workbench_.zoom().zoomToImageRect(*formerView_.zoom);
+  workbench_.feed().show(workbench_.zoom().geometry());
+  workbench_.setMeasuringPoints(formerView_.measuringPoints);
 }
 
 void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QObject>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,14 +38,22 @@ class JobEditor : public QObject {
   void editingChanged();
 
  private:
+  /// How the user was looking at the open picture when the edit mode began.
+  struct FormerView {
+    std::optional<DoubleRect> zoom;
+    std::vector<DoublePoint> measuringPoints;
+  };
+
   JobEntry shownEntry() const;
   bool store(QWidget* owner);
   bool settleChanges(QWidget* owner);
   void show(const JobEntry& entry, DocumentFile file);
   void keepRecordsApart(bool keepsApart);
+  void showFormerView();
 
   MainWorkbench& workbench_;
   OpenJob& job_;
+  FormerView formerView_;
   EntryId edited_ = 0;
   JobEntry unchanged_;  ///< The main window showed this when the entry was loaded, or stored last.
 };

@@ -33,9 +33,9 @@ JobWindow& JobManager::openJobList() {
   if (!job_.isOpen() && !window_) job_.newJob(owner);
   if (!window_) window_ = new JobWindow(owner, *this);
   if (window_->parentWidget() != owner) {
-    const QPoint place = window_->pos();
+    const QRect place = window_->geometry();
     window_->setParent(owner, window_->windowFlags());
-    window_->move(place);
+    window_->setGeometry(place);
   }
   owner->installEventFilter(this);
   auto& window = static_cast<JobWindow&>(*window_);

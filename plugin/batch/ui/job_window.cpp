@@ -11,6 +11,7 @@
 #include "batch/ui/job_manager.h"
 #include "batch/ui/job_texts.h"
 #include "mainwindow/main_workbench.h"
+#include "mainwindow/preview/preview_feed.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
@@ -80,8 +81,12 @@ void JobWindow::followManager() {
   connect(&manager_.job(), &OpenJob::stateChanged, this, &JobWindow::showState);
   connect(&manager_.job(), &OpenJob::listChanged, this, [this] { setDlgItemText(*this, summary, ""); });
   connect(&manager_.editor(), &JobEditor::editingChanged, this, &JobWindow::showState);
-  connect(&manager_.workbench(), &Workbench::preferencesChanged, list().viewport(),
-          qOverload<>(&QWidget::update));
+  const auto followPreferences = [this] {
+    list().screenColors = ScreenColors(manager_.workbench().feed().view().monitor);
+    list().viewport()->update();
+  };
+  connect(&manager_.workbench(), &Workbench::preferencesChanged, this, followPreferences);
+  followPreferences();
   connect(runner, &JobRunner::runningChanged, this, &JobWindow::showState);
   connect(runner, &JobRunner::entryStarted, &list(), &EntryList::scrollToPosition);
   connect(runner, &JobRunner::finished, this,

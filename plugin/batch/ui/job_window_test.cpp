@@ -116,6 +116,8 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   const FrameList frames = workbench.frames();
   const PreferencesRecord preferences = workbench.preferences();
   const auto recent = session.recentImages();
+  const std::vector<DoublePoint> points{{0.5, 0.5}};
+  workbench.setMeasuringPoints(points);
 
   list().selectOnly(0);
   click(jobWindow, JobWindow::editEntry);
@@ -139,15 +141,18 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   ASSERT_TRUE(QTest::qWaitFor([&] { return workbench.picture().path == at("other.jpg"); }, 60000));
   waitForPreview();
   EXPECT_TRUE(job().entries[0].frame.toneBlocks[1].contrast == 30 && job().entries[0].mode.negative);
+  QObject::connect(&workbench, &MainWorkbench::prescanFinished,
+                   [] { ADD_FAILURE() << "The automatic may run now."; });
   click(jobWindow, JobWindow::editEntry);  // Nothing has changed, so nothing is asked.
   waitForPreview();
   EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
   EXPECT_TRUE(workbench.frames() == frames && workbench.preferences() == preferences);
   EXPECT_EQ(session.recentImages(), recent);
   EXPECT_EQ(mask(), today);
+  EXPECT_EQ(workbench.measuringPoints(), points);
 }
 
-TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyButNotByTheKeyThatQuits) {
+TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyAndTheKeysThatCloseNeitherPasteNorSave) {
   dropFiles({putPicture("a.jpg", 30), putPicture("b.jpg", 30), putPicture("c.jpg", 30)});
   list().selectOnly(0);
   QTest::keyClick(&list(), Qt::Key_X, Qt::ControlModifier);
@@ -155,6 +160,10 @@ TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyButNotByTheKeyThatQuits) {
   QTest::keyClick(&list(), Qt::Key_Q, Qt::ControlModifier);
   QTest::keyClick(&list(), Qt::Key_V, Qt::ControlModifier);
   EXPECT_THAT(sourcesOf(job(), ""), ElementsAre("", at("b.jpg"), at("a.jpg"), at("c.jpg")));
+
+  answers = {"Abbrechen"};
+  QTest::keyClick(&list(), Qt::Key_F4, Qt::AltModifier);
+  EXPECT_TRUE(jobWindow.isHidden() && jobs.job().entryCount() == 3 && listJobs().empty());
 }
 
 TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {
