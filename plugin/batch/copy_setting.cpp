@@ -156,6 +156,7 @@ class GroupCopy {
   void copyPictureSettings() {
     if (!target_.hasFilePath()) return;
     target_.developSettings = source_.developSettings;
+    target_.frame.filmMeasurementMark = 0;
     copy<&F::imageSaturation, &F::rawColorNoiseReduction, &F::rawLuminanceSmoothing>();
   }
 
@@ -166,6 +167,7 @@ class GroupCopy {
 
   void copyNegativeMode() {
     target_.mode.negative = source_.mode.negative;
+    target_.frame.filmMeasurementMark = 0;
     copy<&F::filmChannelGains, &F::filmMode>();
   }
 

@@ -62,6 +62,7 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
   frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
   if (!mode.negative || !hasAutomaticExpansion(frame)) return frame;
   frame.filmParameters = {};
+  frame.filmMeasurementMark = 0;
   if (frame.filmMode != 0) frame.filmChannelGains = {};
   return frame;
 }

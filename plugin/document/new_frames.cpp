@@ -9,6 +9,7 @@
 #include "settings/frames/frame_check.h"
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
+  to.filmMeasurementMark = from.filmMeasurementMark;
   to.iptcRecordId = from.iptcRecordId;
   to.cloneRecordId = from.cloneRecordId;
   to.cloneStrokesActive = from.cloneStrokesActive;

@@ -15,7 +15,8 @@ bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, 
 /// The same for a set that has been read.
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
 
-/// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture.
+/// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture. A
+/// film's measurement holds for one picture too.
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
 /// The settings of a frame of one picture for the whole of another.

@@ -8,6 +8,7 @@
 #include "film/film_catalogue.h"
 #include "film/film_range.h"
 #include "imaging/parallel_rows.h"
+#include "platform/byte_reader.h"
 
 namespace {
 
@@ -33,6 +34,18 @@ bool isShownWhole(const FrameSettings& frame, const PreviewGeometry& geometry) {
 bool isMeasurable(const FrameSettings& frame, const PreviewPictures& pictures) {
   return pictures.source &&
          (isShownWhole(frame, pictures.geometry) || std::ranges::none_of(frame.filmParameters, isUsable));
+}
+
+/// A hash (FNV-1a) of the frame's place and its parameters. It is stored, so it must stay the same.
+std::uint64_t measurementMarkOf(const FrameSettings& frame) {
+  constexpr std::uint64_t start = 0xCBF29CE484222325, factor = 0x100000001B3;
+  ByteWriter values;
+  values.record(frame.frameRect);
+  values.f32(frame.rotationAngle);
+  values.record(frame.filmParameters);
+  std::uint64_t mark = start;
+  for (const std::byte value : values.written()) mark = (mark ^ std::uint64_t(value)) * factor;
+  return mark;
 }
 
 FilmAreas areasOf(const FrameSettings& frame, const Negative& negative) {
@@ -167,10 +180,20 @@ void balanceOver(const FilmAreas& film, FrameSettings& frame, const Negative& ne
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative) {
   if (!isMeasurable(frame, negative.pictures)) return false;
   const FilmAreas film = areasOf(frame, negative);
-  if (hasAutomaticExpansion(frame))
-    frame.filmParameters = measureFilmParameters(frame, negative, film).value_or(frame.filmParameters);
+  const auto measured =
+      hasAutomaticExpansion(frame) ? measureFilmParameters(frame, negative, film) : std::nullopt;
+  frame.filmParameters = measured.value_or(frame.filmParameters);
+  if (measured && isShownWhole(frame, negative.pictures.geometry)) markFilmMeasured(frame);
   balanceOver(film, frame, negative);
   return true;
+}
+
+bool isFilmMeasured(const FrameSettings& frame) {
+  return frame.filmMeasurementMark == measurementMarkOf(frame);
+}
+
+void markFilmMeasured(FrameSettings& frame) {
+  frame.filmMeasurementMark = measurementMarkOf(frame);
 }
 
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {

@@ -27,6 +27,11 @@ inline bool hasAutomaticExpansion(const FrameSettings& frame) {
 /// False, and the frame stays, when the preview doesn't show all of a frame that was measured before.
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
 
+/// Whether the frame's parameters were measured on all of it, where it lies now. Those that came from another
+/// frame, or from before a move, were not.
+bool isFilmMeasured(const FrameSettings& frame);
+void markFilmMeasured(FrameSettings& frame);
+
 /// The removal of a colour cast, for frames that ask for it: sets the gains that bring the means of the three
 /// channels, over what is nearly grey, to the one in the middle. It is quick enough for every step of a drag.
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative);

@@ -10,7 +10,7 @@
 /// keep what they need of the order; `progress` must outlive them. Both this and reading the rows throw
 /// `WorkFailed` or `WorkCancelled`. Any number of runs may go on at once.
 ///
-/// A negative with automatic expansion is first measured on its own frame, whatever a preview has found.
+/// A negative with automatic expansion is first measured on its own frame, unless a preview has done so.
 /// Steps that need the whole picture, such as a turn, do their work in this call and report it. How far the
 /// rows have come is for their reader to report.
 Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPicture& picture = {});

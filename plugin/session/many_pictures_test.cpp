@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "document/frame_files.h"
+#include "pipeline/preview/load_preview.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/tasks.h"
@@ -79,7 +80,7 @@ TEST_F(ManyPictures, ACancelledAndAFailedTaskSpareTheOthers) {
               !fileExists(at("failed.jpg")));
 }
 
-TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameWhateverItsFrameHolds) {
+TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameUnlessThePreviewHasDoneSo) {
   session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
   const auto fileOf = [&](const FrameSettings& frame) {
     Progress progress;
@@ -93,6 +94,16 @@ TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameWhateverItsFrameHolds) {
   byHand.filmConversionFlag = 1;
   EXPECT_TRUE(fileOf(unmeasured) == fileOf(ofAnotherFrame));
   EXPECT_TRUE(fileOf(unmeasured) != fileOf(byHand));
+
+  Progress progress;
+  const RunOrder order = session.orderFor(unmeasured);
+  const PreviewGeometry small = fitPreview(unmeasured.scanRect(), false, {}, 90, 60);
+  FrameSettings seen = updateNegativeConversion(order, loadPreview(order, small, {}, progress));
+  byHand = seen;
+  byHand.filmConversionFlag = 1;
+  EXPECT_TRUE(fileOf(seen) == fileOf(byHand));
+  for (FrameSettings* moved : {&seen, &ofAnotherFrame}) moved->setUprightRect({0, 0, 0.5, 0.5});
+  EXPECT_TRUE(fileOf(seen) == fileOf(ofAnotherFrame));
 }
 
 TEST_F(ManyPictures, ScratchRecordsNeverReachTheStore) {

@@ -307,8 +307,8 @@ struct FrameSettings {
   float rotationAngle = 0;                          ///< radians
   std::uint8_t keepInfrared = 0;
   std::uint8_t panelFlag = 0;
-  std::int16_t toolButtonCounter = 0;  ///< main window button 1237
-  ReservedBytes<8> reserved5528{};
+  std::int16_t toolButtonCounter = 0;     ///< main window button 1237
+  std::uint64_t filmMeasurementMark = 0;  ///< see `isFilmMeasured`
 
   DoubleRect scanRect() const { return {scanLeft, scanTop, scanWidth, scanHeight}; }
   void setScanRect(const DoubleRect& rect) {

@@ -134,6 +134,7 @@ void FilmBench::write(FrameSettings changed) {
   if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));
   std::erase(measurements_, measurementOf(changed));
   if (!needsMeasuring) measurements_.push_back(measurementOf(changed));
+  if (!needsMeasuring && isFilmMeasured(frame())) markFilmMeasured(changed);
   workbench_.changeFrame(changed, Refresh::live);
 }
 

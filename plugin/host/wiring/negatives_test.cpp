@@ -17,7 +17,7 @@ TEST_F(WiredNegatives, TheChoiceMeasuresTheFilmAndOpensTheDialogAndClosingThatEn
   EXPECT_TRUE(session.orderFor(workbench.frame()).records.films.empty());
 
   palette.negatives.choose(true);
-  EXPECT_TRUE(isUsable(workbench.frame().filmParameters[2]));
+  EXPECT_TRUE(isFilmMeasured(workbench.frame()));
   EXPECT_TRUE(session.orderFor(workbench.frame()).records.films.contains(filmChoiceOf(workbench.frame())));
   auto* dialog = window.findChild<QDockWidget*>("negative");
   ASSERT_TRUE(dialog && dialog->isVisible());

@@ -7,6 +7,7 @@
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
+#include "pipeline/steps/film_step.h"
 #include "pipeline/steps/raw_steps.h"
 
 namespace {
@@ -138,6 +139,6 @@ FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, co
   const PreviewPictures pictures = developed(loadHiddenPreview(order, progress), order);
   if (!pictures.source) return order.frame;
   if (steps.findFrame) moveOntoLargestPicture(order, pictures);
-  return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs)
-                              : updateNegativeConversion(order, pictures);
+  order.frame = measureFilm(order, pictures);
+  return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs) : order.frame;
 }

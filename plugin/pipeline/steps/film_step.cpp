@@ -33,15 +33,21 @@ PreviewPictures readFilmSamples(const RunOrder& order, const DoubleRect& area, P
 FrameSettings measureFilm(const RunOrder& order, Progress& progress) {
   if (!order.image.mode.negative || !hasAutomaticExpansion(order.frame) || isUnprocessed(order.frame))
     return order.frame;
+  // The user has judged the picture by that measurement, and another size would give a slightly different
+  // one.
+  if (isFilmMeasured(order.frame)) return order.frame;
   const DoubleRect area = frameGeometry(order.frame, order.image.device).area;
   if (area.width <= 0 || area.height <= 0) return order.frame;
 
-  const PreviewPictures pictures = readFilmSamples(order, area, progress);
-  RunOrder measured = order;
+  return measureFilm(order, readFilmSamples(order, area, progress));
+}
+
+FrameSettings measureFilm(RunOrder order, const PreviewPictures& pictures) {
+  if (!order.image.mode.negative) return order.frame;
   const auto negative = [&] {
-    return Negative{pictures, order.preferences, filmConversionOf(measured), order.image.device.isHighBit};
+    return Negative{pictures, order.preferences, filmConversionOf(order), order.image.device.isHighBit};
   };
-  FrameSettings& frame = measured.frame;
+  FrameSettings& frame = order.frame;
   if (frame.filmProfileId == 0 && lacksAColor(frame, negative())) frame.filmProfileId = monochromeFilmId;
   updateNegativeConversion(frame, negative());
   return frame;
