@@ -113,13 +113,10 @@ Node HotFolderSettings::outputGroup() {
 Node HotFolderSettings::folderRow(const std::string& name, Item id, Folder folder, const Node& whileEmpty) {
   constexpr int pathWidth = 250, buttonWidth = 32;
   const auto isEmpty = [folder](const HotFolderRecord& record) { return (record.*folder).empty(); };
-  return row(
-      {label(name),
-       panel(0, {control<CblPathLabel>(0).showing(record_, folder).shownWhen(record_, std::not_fn(isEmpty)),
-                 whileEmpty.shownWhen(record_, isEmpty)})
-           .atLeast(pathWidth)
-           .stretched(),
-       button(id, "...").with([](QWidget& control) { control.setFixedWidth(buttonWidth); })});
+  const Node path = control<CblPathLabel>(0).showing(record_, folder);
+  return row({label(name), path.shownWhen(record_, std::not_fn(isEmpty)).atLeast(pathWidth).stretched(),
+              whileEmpty.shownWhen(record_, isEmpty).atLeast(pathWidth).stretched(),
+              button(id, "...").with([](QWidget& control) { control.setFixedWidth(buttonWidth); })});
 }
 
 /// A set that is gone shows as no entry at all, so that nobody takes it for the current settings.

@@ -5,6 +5,7 @@
 
 #include "batch/hotfolder/folder_check.h"
 #include "batch/hotfolder/hot_folder_controller.h"
+#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "mainwindow/help/help_menu.h"
 #include "mainwindow/main_workbench.h"
@@ -44,7 +45,8 @@ void runHotFolderDialog(const Session& session) {
       .editTypeOptions =
           [](EblSaveType type, WriterOptions& options) {
             return openTypeOptionsDialog(QApplication::activeWindow(), type, options);
-          }};
+          },
+      .fileWritten = notifyFolderChanged};
   if (const HelpLinks help; hasHelp(help, help_topic::hotFolders)) {
     links.showGuideMovie = [help] {
       if (QWidget* window = QApplication::activeWindow()) showHelpMenu(help, help_topic::hotFolders, *window);
