@@ -4,7 +4,7 @@
 include(GNUInstallDirs)
 set(private_folder ${CMAKE_INSTALL_LIBDIR}/brightlane)
 
-install(TARGETS bl-launcher Brightlane__KST_Studio_ marld DESTINATION ${private_folder})
+install(TARGETS bl-launcher Brightlane__KST_Studio_ marld Netporter DESTINATION ${private_folder})
 install(FILES plugin/resources/art/program.svg
   DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps RENAME brightlane.svg)
 

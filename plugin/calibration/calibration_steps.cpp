@@ -7,6 +7,7 @@
 #include "imaging/bitmap_rows.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/temporary_file.h"
 #include "platform/string_table.h"
 
 namespace {
@@ -70,7 +71,7 @@ std::optional<FinishedCalibration> CalibrationSteps::calibrate(const Quad& targe
   const auto picture = surroundings_.readArea(area);
   if (!picture) return failWith(Text::noProfileSaved);
 
-  const auto referencePath = findReference(readIt8Barcode(*picture, target, kind));
+  const auto referencePath = findReference(readIt8Barcode(*picture, target, kind), kind);
   if (!referencePath) return failWith(Text::referenceNotFound);
   const auto reference = readIt8ReferenceFile(*referencePath, kind);
   if (!reference) return failWith(Text::noReferenceData);
@@ -87,8 +88,8 @@ std::optional<FinishedCalibration> CalibrationSteps::calibrate(const Quad& targe
   return FinishedCalibration{*path, profile->meanDeltaE, reference->kodachrome};
 }
 
-std::optional<std::string> CalibrationSteps::findReference(
-    const std::optional<std::string>& targetName) const {
+std::optional<std::string> CalibrationSteps::findReference(const std::optional<std::string>& targetName,
+                                                           TargetKind kind) const {
   if (!targetName) {
     surroundings_.showStatus(stringText(Text::barcodeNotRead));
     return surroundings_.chooseReference(referenceFolder(), {});
@@ -96,9 +97,30 @@ std::optional<std::string> CalibrationSteps::findReference(
   surroundings_.showStatus(fillText(Text::targetIdentified, {*targetName}));
   const std::string fileName = *targetName + ".txt";
   if (auto found = findReferenceFile(fileName)) return found;
-  surroundings_.showStatus(fillText(Text::chooseReferenceOf, {fileName}));
+  if (!surroundings_.download.fetch) {
+    surroundings_.showStatus(fillText(Text::chooseReferenceOf, {fileName}));
+  } else if (auto fetched = downloadReference(fileName, kind)) {
+    return fetched;
+  }
   const auto chosen = surroundings_.chooseReference(sortedReferenceFolder(fileName), fileName);
   return chosen ? std::optional(keepReferenceFile(*chosen, fileName)) : std::nullopt;
+}
+
+/// Every later calibration would find the file, so it is sorted in only when it can be read.
+std::optional<std::string> CalibrationSteps::downloadReference(const std::string& fileName,
+                                                               TargetKind kind) const {
+  surroundings_.showStatus(fillText(Text::downloadingReference, {fileName}));
+  const TemporaryFile folder("reference");
+  const std::string fetched = joinPath(folder.path(), fileName),
+                    kept = joinPath(sortedReferenceFolder(fileName), fileName);
+  if (createFolderTree(folder.path()) && surroundings_.download.fetch(fileName, folder.path()) &&
+      readIt8ReferenceFile(fetched, kind) && moveFile(fetched, kept)) {
+    surroundings_.showStatus(fillText(Text::referenceDownloaded, {fileName}));
+    return kept;
+  }
+  surroundings_.showStatus(fillText(Text::referenceNotDownloaded, {fileName}) +
+                           surroundings_.download.server);
+  return std::nullopt;
 }
 
 std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, bool kodachrome) const {

@@ -8,6 +8,12 @@
 #include "settings/picture_facts.h"
 #include "settings/preferences.h"
 
+/// Where reference files can be fetched. `fetch` is empty when there is no such place.
+struct ReferenceDownload {
+  std::string server = {};
+  std::function<bool(const std::string& fileName, const std::string& folder)> fetch = {};
+};
+
 /// What the steps of a calibration need of the picture and of the user. Nothing means "cancelled", or a
 /// failure that the user has been told of.
 struct CalibrationSurroundings {
@@ -18,6 +24,7 @@ struct CalibrationSurroundings {
       chooseReference;
   std::function<std::optional<std::string>(const std::string& folder, const std::string& name)> chooseProfile;
   AskAboutDoubt goesOn;
+  ReferenceDownload download = {};
 };
 
 struct FinishedCalibration {
@@ -41,7 +48,9 @@ class CalibrationSteps {
  private:
   std::optional<Quad> searchIn(const DoubleRect& area, bool isCloseUp) const;
   DoubleRect areaAround(const Quad& target) const;
-  std::optional<std::string> findReference(const std::optional<std::string>& targetName) const;
+  std::optional<std::string> findReference(const std::optional<std::string>& targetName,
+                                           TargetKind kind) const;
+  std::optional<std::string> downloadReference(const std::string& fileName, TargetKind kind) const;
   std::optional<std::string> saveProfile(FittedProfile profile, bool kodachrome) const;
 
   PictureFacts picture_;

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "host/start_step.h"
+#include "host/wiring/internet.h"
 #include "session/frame_job.h"
 #include "session/store_name.h"
 #include "session/ui/about.h"
@@ -85,7 +86,7 @@ void endPluginSession() {
 }  // namespace
 
 SelectorHandlers acquireHandlers(MainWindowSlot runMainWindow) {
-  return {.about = [] { showAbout(nullptr, false); },
+  return {.about = [] { showAbout(nullptr, false, internetCommands()); },
           .prepare = handleAcquirePrepare,
           .start = [runMainWindow = std::move(runMainWindow)] { handleAcquireStart(runMainWindow); },
           .proceed = handleAcquireContinue,

@@ -100,7 +100,8 @@ class It8Dialog : public CorrectionDialog {
               return showSaveFileDialog(this,
                                         {stringText(Text::saveCalibrationAs), filters, folder, proposal});
             },
-        .goesOn = [this](TargetDoubt doubt) { return askToGoOn(doubt, this); }};
+        .goesOn = [this](TargetDoubt doubt) { return askToGoOn(doubt, this); },
+        .download = links_.download};
   }
 
   std::optional<TargetPicture> readArea(const DoubleRect& area) {

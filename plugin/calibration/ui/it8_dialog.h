@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "calibration/calibration_steps.h"
 #include "calibration/target_patches.h"
 #include "workbench/workbench.h"
 
@@ -13,6 +14,7 @@ struct CalibrationLinks {
   std::function<void()> runOptionsDialog;
   /// The file name that is proposed for the profile; empty for that of a scanner.
   std::string profileName;
+  ReferenceDownload download = {};
 };
 
 /// Leads from the picture of a target to a new input profile, which the preferences name afterwards.

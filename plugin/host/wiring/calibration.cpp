@@ -3,6 +3,7 @@
 #include "calibration/ui/it8_dialog.h"
 #include "cameraraw/camera_raw_reader.h"
 #include "colormanagement/profiles/profile_writer.h"
+#include "host/wiring/internet.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/source/profile_input.h"
@@ -24,6 +25,7 @@ void showNewProfile(MainWorkbench& workbench) {
 
 void calibrate(MainWorkbench& workbench) {
   CalibrationLinks links;
+  links.download = referenceDownload();
   links.readProfileInput = [&](const DoubleRect& area, Progress& progress) {
     return readProfileInput(askOnInterface([&] { return workbench.session().orderFor(workbench.frame()); }),
                             area, progress);

@@ -12,6 +12,7 @@
 #include "host/wiring/help.h"
 #include "host/wiring/hot_folders.h"
 #include "host/wiring/image_settings.h"
+#include "host/wiring/internet.h"
 #include "host/wiring/jobs.h"
 #include "host/wiring/light_table.h"
 #include "host/wiring/negatives.h"
@@ -38,6 +39,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireCalibration(workbench);
   wireHotFolders(workbench);
   wirePrinterProfiling(workbench);
+  wireInternet(workbench);
   wireFrameFinder(workbench);
   wireRetouch(workbench);
   ToneTools& tones = wireTones(workbench);

@@ -1,5 +1,6 @@
 #include "host/wiring/print_layout.h"
 
+#include "host/wiring/internet.h"
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -21,20 +22,24 @@ bool confirmProof(MainWorkbench& workbench, QWidget* owner) {
 PrintDialogSetup printDialogSetupOf(MainWorkbench& workbench, const LightTablePictures& pictures,
                                     Proofing& proofing) {
   Session& session = workbench.session();
-  return {.appStore = session.appStore(),
-          .preferences = session.settings().preferences(),
-          .workingSpace = session.workingSpace(),
-          .monitor = workbench.feed().view().monitor,
-          .hostLists = {{stringText(Text::allFilesOfAlbum), pictures.album},
-                        {stringText(Text::selectedFilesOfAlbum), selectedPictures(pictures.album)},
-                        {stringText(Text::allFilesOfOverview), pictures.overview},
-                        {stringText(Text::selectedFilesOfOverview), selectedPictures(pictures.overview)}},
-          .folder = pictures.overviewFolder,
-          .albumFolder = pictures.albumFolder,
-          .offersAlbums = !session.host().isDirectHost(),
-          .proofing = &proofing,
-          .confirmProof = [&workbench](QWidget* owner) { return confirmProof(workbench, owner); },
-          .showAbout = [](QWidget* owner) { showAbout(owner, true); }};
+  const std::function<void()> welcome = welcomeCommand(session.appStore());
+  PrintDialogSetup setup{
+      .appStore = session.appStore(),
+      .preferences = session.settings().preferences(),
+      .workingSpace = session.workingSpace(),
+      .monitor = workbench.feed().view().monitor,
+      .hostLists = {{stringText(Text::allFilesOfAlbum), pictures.album},
+                    {stringText(Text::selectedFilesOfAlbum), selectedPictures(pictures.album)},
+                    {stringText(Text::allFilesOfOverview), pictures.overview},
+                    {stringText(Text::selectedFilesOfOverview), selectedPictures(pictures.overview)}},
+      .folder = pictures.overviewFolder,
+      .albumFolder = pictures.albumFolder,
+      .offersAlbums = !session.host().isDirectHost(),
+      .proofing = &proofing,
+      .confirmProof = [&workbench](QWidget* owner) { return confirmProof(workbench, owner); },
+      .showAbout = [](QWidget* owner) { showAbout(owner, true, internetCommands()); }};
+  if (welcome) setup.showWelcome = [welcome](QWidget*) { welcome(); };
+  return setup;
 }
 
 }  // namespace

@@ -5,19 +5,13 @@
 #include "platform/configuration.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/internet_server.h"
 #include "settings/documents/xml_document.h"
 
 namespace {
 
 std::string ifWebAddress(const std::string& text) {
   return text.starts_with("https://") || text.starts_with("http://") ? text : std::string();
-}
-
-std::string configuredServer() {
-  std::string server = configurationValue("Internet", "server");
-  while (server.ends_with('/')) server.pop_back();
-  if (server.empty()) return {};
-  return ifWebAddress(server.find("://") == std::string::npos ? "https://" + server : server);
 }
 
 }  // namespace

@@ -1,0 +1,123 @@
+#include "netservices/transfer.h"
+
+#include <QAuthenticator>
+#include <QNetworkReply>
+#include <QSslError>
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int statusOk = 200;
+
+QNetworkRequest requestOf(const TransferOrder& order) {
+  QNetworkRequest request(order.address);
+  request.setRawHeader("Accept", order.form ? "text/*" : "*/*");
+  // Packed bytes would be of another length than the announced one, and could unpack to any.
+  request.setRawHeader("Accept-Encoding", "identity");
+  request.setHeader(QNetworkRequest::UserAgentHeader, "Brightlane Download");
+  request.setHeader(QNetworkRequest::ContentTypeHeader, "application/x-www-form-urlencoded");
+  request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+  request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
+  request.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+  request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
+  return request;
+}
+
+/// It is 0 until the server has answered.
+int statusOf(const QNetworkReply& reply) {
+  return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+std::string describeStatus(int status) {
+  return "Der Server antwortet mit dem Status " + std::to_string(status) + ".";
+}
+
+}  // namespace
+
+Transfer::Transfer(TransferOrder order, Listener listener)
+    : order_(std::move(order)), listener_(std::move(listener)) {
+  silence_.setSingleShot(true);
+  silence_.callOnTimeout([this] { end(Outcome::failed("Der Server antwortet nicht.")); });
+  QObject::connect(&network_, &QNetworkAccessManager::authenticationRequired, &silence_,
+                   [this](QNetworkReply*, QAuthenticator* login) {
+                     if (order_.user.empty() || std::exchange(hasGivenPassword_, true)) return;
+                     login->setUser(QString::fromStdString(order_.user));
+                     login->setPassword(QString::fromStdString(order_.password));
+                   });
+  send();
+}
+
+Transfer::~Transfer() {
+  dropReply();
+}
+
+void Transfer::send() {
+  // The server has to wait when the disk is slower than the network.
+  constexpr std::int64_t mostWaitingBytes = 1 << 20;
+  const QNetworkRequest request = requestOf(order_);
+  reply_ = order_.form ? network_.post(request, *order_.form) : network_.get(request);
+  reply_->setReadBufferSize(mostWaitingBytes);
+  QObject::connect(reply_, &QNetworkReply::readyRead, &silence_, [this] { takeBytes(); });
+  QObject::connect(reply_, &QNetworkReply::finished, &silence_, [this] { takeEnd(); });
+  QObject::connect(reply_, &QNetworkReply::sslErrors, &silence_, [this](const QList<QSslError>& faults) {
+    certificateFault_ = faults.value(0).errorString().toStdString();
+  });
+  silence_.start(order_.patience);
+}
+
+void Transfer::takeBytes() {
+  silence_.start();
+  if (statusOf(*reply_) != statusOk) return end(Outcome::failed(describeStatus(statusOf(*reply_))));
+  if (const QVariant length = reply_->header(QNetworkRequest::ContentLengthHeader); length.isValid())
+    announced_ = length.toLongLong();
+  const QByteArray bytes = reply_->readAll();
+  received_ += bytes.size();
+  if (std::max(received_, announced_.value_or(0)) > order_.mostBytes)
+    return end(Outcome::failed("Der Server schickt mehr, als er darf."));
+  if (const Outcome taken = attempt([&] { listener_.take(bytes); }); !taken.isDone()) end(taken);
+}
+
+void Transfer::takeEnd() {
+  constexpr std::chrono::seconds pauseBeforeSecondTry{1};
+  if (reply_->error() == QNetworkReply::ConnectionRefusedError && !std::exchange(isSecondTry_, true)) {
+    dropReply();
+    return QTimer::singleShot(pauseBeforeSecondTry, &silence_, [this] { send(); });
+  }
+  if (reply_->error() != QNetworkReply::NoError) return end(Outcome::failed(describeFailure()));
+  takeBytes();
+  if (!reply_) return;
+  end(received_ == announced_.value_or(received_) ? Outcome()
+                                                  : Outcome::failed("Die Verbindung ist abgebrochen."));
+}
+
+std::string Transfer::describeFailure() const {
+  if (!certificateFault_.empty()) return "Das Zertifikat des Servers gilt nicht: " + certificateFault_;
+  switch (reply_->error()) {
+    case QNetworkReply::InsecureRedirectError:
+      return "Der Server verweist auf eine andere Adresse.";
+    case QNetworkReply::RemoteHostClosedError:
+      return "Die Verbindung ist abgebrochen.";
+    case QNetworkReply::ConnectionRefusedError:
+    case QNetworkReply::HostNotFoundError:
+      return "Der Server ist nicht erreichbar.";
+    default:
+      const int status = statusOf(*reply_);
+      return status == 0 || status == statusOk ? reply_->errorString().toStdString() : describeStatus(status);
+  }
+}
+
+/// The listener hears of it later, when no signal of the reply is under way any more.
+void Transfer::end(const Outcome& outcome) {
+  dropReply();
+  QMetaObject::invokeMethod(
+      &silence_, [ended = listener_.ended, outcome] { ended(outcome); }, Qt::QueuedConnection);
+}
+
+void Transfer::dropReply() {
+  silence_.stop();
+  if (!reply_) return;
+  reply_->disconnect(&silence_);
+  reply_->abort();
+  reply_ = nullptr;  // The reply goes with `network_`.
+}
