@@ -4,12 +4,18 @@
 #include <QLineEdit>
 #include <QTest>
 #include <regex>
+#include <thread>
 
+#include "batch/hotfolder/hot_folder_list.h"
+#include "dialoglibrary/qt_library.h"
 #include "firstpicture/first_picture.h"
+#include "host/wiring/main_window.h"
+#include "mainwindow/options/option_sets.h"
 #include "platform/files/test_files.h"
 #include "qtdialogs/ui/hot_folder_dialog.h"
 #include "qtdialogs/ui/hot_folder_settings.h"
 #include "qtdialogs/ui/test_library.h"
+#include "session/session.h"
 #include "tests/program/program_driver.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -31,11 +37,15 @@ void answerChooser(const std::function<void()>& action, const std::string& path)
   ASSERT_TRUE(waitUntil([&] { return !opened || !opened->isVisible(); }));
 }
 
-CblDialog* openHotFolders() {
-  waitForMainWindow()->postCommand(hotFolders);
+CblDialog* waitForHotFolders() {
   CblDialog* window = nullptr;
   waitUntil([&] { return (window = findShownWindow("Brightlane Pallantor")) != nullptr; });
   return window;
+}
+
+CblDialog* openHotFolders() {
+  waitForMainWindow()->postCommand(hotFolders);
+  return waitForHotFolders();
 }
 
 CblDialog& panelOf(CblDialog* window) {
@@ -107,6 +117,37 @@ TEST_F(HotFolderProgram, ResultsEqualThoseOfTheMainWindowWhichStaysAsItWas) {
   EXPECT_TRUE(withoutTimes("out 1/picture.jpg") == withoutTimes("after.jpg"));
   EXPECT_TRUE(withoutTimes("after.tif") == withoutTimes("before.tif"));
   EXPECT_TRUE(readTextFile(at("archive/picture.jpg")) == photograph);
+}
+
+TEST_F(HotFolderProgram, AHotFolderHostGetsTheWindowAtOnceAndAnOptionSetCountsUntilItIsGone) {
+  constexpr int labOptions = 200;
+  Session session({.signature = host_signature::hotFolderLauncher});
+  ASSERT_TRUE(session.openPicture(at("picture.jpg")).isDone());
+  PreferencesRecord options = session.preferences();
+  options.CMS_Internal_to_Output = OutputColor::lab;
+  HotFolderRecord entry;
+  entry.inputFolder = splitPath(put("in/a.jpg", *readTextFile(at("picture.jpg")))).folder;
+  entry.outputFolder = at("");
+  entry.optionsId = labOptions;
+  ASSERT_TRUE(saveHotFolderJobs({entry}).isDone());
+
+  const RunningQtLibrary library;
+  std::jthread person([&] {
+    CblDialog* window = waitForHotFolders();
+    act([=] { click(*window, HotFolderDialog::start); });
+    EXPECT_TRUE(waitUntil(
+        [&] { return getDlgItemText(*window, HotFolderDialog::problem).ends_with("nicht mehr."); }));
+    act([&] {
+      session.appStore().writeRecord(optionSetType, labOptions,
+                                     std::span<const std::byte>(makeOptionSet(options)), "Lab");
+      click(*window, HotFolderDialog::start);
+    });
+    EXPECT_TRUE(waitUntil([&] { return !fileExists(at("in/a.jpg")); }));
+    act([=] { window->close(); });
+  });
+  EXPECT_FALSE(runWiredMainWindow(session));
+  EXPECT_TRUE(fileExists(at("a.tif"))) << "JPEG can't hold L*a*b*.";
+  EXPECT_EQ(session.preferences().CMS_Internal_to_Output, OutputColor::rgb);
 }
 
 }  // namespace
