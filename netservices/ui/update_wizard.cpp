@@ -2,6 +2,7 @@
 
 #include <QCloseEvent>
 #include <QLabel>
+#include <QLayout>
 
 #include "netservices/ui/transfer_meter.h"
 #include "platform/files/folders.h"
@@ -13,7 +14,8 @@
 namespace {
 
 constexpr int updateWizardTips = 1005;
-constexpr QSize wizardPageSize(380, 250);
+constexpr QSize wizardPageSize(430, 240);
+constexpr int wizardLineSpacing = 10;
 
 /// Makes one line of what the server has written, and cuts it to the width.
 std::string fitted(const std::string& foreign, const QWidget& label, int width) {
@@ -44,7 +46,10 @@ Node CblUpdateWizard::describe() const {
                     fact("Dateiname:", label(fileName)), fact("Dateigröße:", label(fileSize))});
   const Node page = panel(0, {headline(title), paragraph(text), paragraph(detail), offerFacts,
                               control<TransferMeter>(meter), space()})
-                        .with([](QWidget& area) { area.setFixedSize(wizardPageSize); });
+                        .with([](QWidget& area) {
+                          area.setFixedSize(wizardPageSize);
+                          area.layout()->setSpacing(wizardLineSpacing);
+                        });
   return column({row({column({picture(0, "download", 72), space()}), page}), separator(),
                  row({space(), button(cancelCommand, ""), defaultButton(next, "Weiter")})});
 }

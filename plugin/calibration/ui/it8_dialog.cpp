@@ -83,25 +83,28 @@ class It8Dialog : public CorrectionDialog {
   }
 
   CalibrationSurroundings surroundings() {
-    return {
-        .readArea = [this](const DoubleRect& area) { return readArea(area); },
-        .showStatus = [this](const std::string& text) { showStatus(text); },
-        .chooseReference =
-            [this](const std::string& folder, const std::string& name) {
-              const std::vector<FileFilter> filters{{stringText(Text::referenceFiles), "*.txt;*.it8"},
-                                                    {stringText(Text::allFiles), "*"}};
-              return showOpenFileDialog(this, {stringText(Text::chooseReferenceFile), filters, folder, name});
-            },
-        .chooseProfile =
-            [this](const std::string& folder, const std::string& name) {
-              const std::vector<FileFilter> filters{
-                  {stringText(Text::allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
-              const std::string& proposal = links_.profileName.empty() ? name : links_.profileName;
-              return showSaveFileDialog(this,
-                                        {stringText(Text::saveCalibrationAs), filters, folder, proposal});
-            },
-        .goesOn = [this](TargetDoubt doubt) { return askToGoOn(doubt, this); },
-        .download = links_.download};
+    return {.readArea = [this](const DoubleRect& area) { return readArea(area); },
+            .showStatus = [this](const std::string& text) { showStatus(text); },
+            .chooseReference = [this](const std::string& folder,
+                                      const std::string& name) { return chooseReference(folder, name); },
+            .chooseProfile =
+                [this](const std::string& folder, const std::string& name) {
+                  const std::vector<FileFilter> filters{
+                      {stringText(Text::allProfiles), "*.icc;*.icm"}, {"*.icc", "*.icc"}, {"*.icm", "*.icm"}};
+                  const std::string& proposal = links_.profileName.empty() ? name : links_.profileName;
+                  return showSaveFileDialog(this,
+                                            {stringText(Text::saveCalibrationAs), filters, folder, proposal});
+                },
+            .goesOn = [this](TargetDoubt doubt) { return askToGoOn(doubt, this); },
+            .download = links_.download};
+  }
+
+  /// The chooser covers this dialog, so it repeats the status, which says why a file is asked for.
+  std::optional<std::string> chooseReference(const std::string& folder, const std::string& name) {
+    const std::vector<FileFilter> filters{{stringText(Text::referenceFiles), "*.txt;*.it8"},
+                                          {stringText(Text::allFiles), "*"}};
+    CblDialog reason(nullptr, "", paragraph(0, getDlgItemText(*this, status)));
+    return showOpenFileDialog(this, {stringText(Text::chooseReferenceFile), filters, folder, name, &reason});
   }
 
   std::optional<TargetPicture> readArea(const DoubleRect& area) {
