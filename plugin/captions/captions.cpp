@@ -107,13 +107,20 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
       report.failures.push_back({changes[i].path, "Die Ablage „BL_IPTC.prf“ lässt sich nicht schreiben."});
     }
     report.someTakeNoData |= place == CaptionPlace::takesNoData;
+    report.storedCount += isStored && belongsInStore(results[i]);
     if (isStored || !belongsInStore(results[i])) report.made.push_back(changes[i]);
   }
 }
 
 std::string describeCaptionFailures(const CaptionReport& report) {
-  const std::string message = describeFailures(report.failures, "mit den IPTC-Daten geschrieben werden");
-  return message.empty() ? message : message + "\n\nDiese Dateien sind unverändert.";
+  std::string message = describeFailures(report.failures, "mit den IPTC-Daten geschrieben werden");
+  if (!message.empty()) message += "\n\nDiese Dateien sind unverändert.";
+  if (report.storedCount <= IptcStore::mostEntries) return message;
+  return joinedMessages(message, "Das Programm merkt sich die IPTC-Daten von höchstens " +
+                                     std::to_string(IptcStore::mostEntries) +
+                                     " Dateien, die sie nicht selbst aufnehmen. Für die ersten " +
+                                     std::to_string(report.storedCount - IptcStore::mostEntries) +
+                                     " war kein Platz.");
 }
 
 bool changeFrameCaptions(TaggedRecordFile& deviceStore, const CaptionChange& change) {

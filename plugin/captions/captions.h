@@ -40,6 +40,7 @@ struct CaptionReport {
   std::vector<CaptionChange> made;
   std::vector<FileFailure> failures;
   bool someTakeNoData = false;
+  std::size_t storedCount = 0;  ///< So many captions went into the store.
 };
 
 /// Writes each block into its file, unless the file has it already. Where the file doesn't take it, the store

@@ -1,6 +1,7 @@
 #include "captions/captions.h"
 
 #include <filesystem>
+#include <fstream>
 
 #include "captions/metadata_maps.h"
 #include "captions/test_captions.h"
@@ -111,15 +112,16 @@ TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {
 }
 
 TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {
+  const OtherDisk fast;
   for (const char* name : {"a.jpg", "a.tif"}) {
-    const std::string before = contentsOf(putPicture(name, "alt"));
+    const std::string before = contentsOf(putPicture(name, "alt")), path = fast.at(name);
     ASSERT_TRUE(writeIptcIntoFile(captionBlock("neu"), at(name)));
     const std::string after = contentsOf(at(name));
     int step = 1;
-    for (; isKilledAtStep(step,
-                          [&, path = put(name, before)] { writeIptcIntoFile(captionBlock("neu"), path); });
+    for (; writeTextFile(path, before) &&
+           isKilledAtStep(step, [&] { writeIptcIntoFile(captionBlock("neu"), path); });
          ++step)
-      EXPECT_THAT(contentsOf(at(name)), testing::AnyOf(before, after)) << step;
+      EXPECT_THAT(contentsOf(path), testing::AnyOf(before, after)) << step;
     EXPECT_GT(step, 10);
   }
 }
@@ -138,6 +140,16 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
     EXPECT_EQ(readIptcFieldMap(at(name))[Iptc::caption], "roh") << name;
   put("b.nef", "another picture");
   EXPECT_TRUE(readIptcFieldMap(at("b.nef")).empty());
+}
+
+TEST_F(Captions, GiveWayToNewerOnesInAFullStoreAndTheUserIsTold) {
+  std::vector<std::string> paths;
+  for (std::size_t number = 0; number <= IptcStore::mostEntries; ++number)
+    std::ofstream(paths.emplace_back(at(std::to_string(number) + ".psd"))) << "x";
+  EXPECT_THAT(describeCaptionFailures(write(paths, captionBlock("roh"))), HasSubstr("ersten 1 "));
+  const IptcStore store;
+  EXPECT_FALSE(store.find(paths[0]));
+  EXPECT_TRUE(store.find(paths[1]) && store.find(paths.back()));
 }
 
 TEST_F(Captions, ThatTheFileHasAreNotWrittenAgain) {

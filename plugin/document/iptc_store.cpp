@@ -109,7 +109,6 @@ void IptcStore::erase(std::int32_t id) {
 }
 
 bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> data) {
-  constexpr std::size_t mostEntries = 980;
   constexpr std::int32_t version = 1;
   auto entry = describe(imagePath, imagePath);
   if (!entry) return false;

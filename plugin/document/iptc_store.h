@@ -14,6 +14,8 @@
 /// size and time of change. Any thread may make an object of its own.
 class IptcStore {
  public:
+  static constexpr std::size_t mostEntries = 980;
+
   enum class Access { read, change };
   /// Those that change the store wait for each other.
   explicit IptcStore(Access access = Access::read);

@@ -41,8 +41,9 @@ class Filing : public FolderTest, public testing::WithParamInterface<Way> {
   void layOut() {
     deleteFolderAndContents(to(""));
     EXPECT_TRUE(createFolderTree(to("")));
-    put("from/a.CRW", picture_);
-    put("from/a.Thm", "sidecar");
+    EXPECT_TRUE(createFolderTree(at("from")));
+    std::ofstream(at("from/a.CRW")) << picture_;
+    std::ofstream(at("from/a.Thm")) << "sidecar";
   }
   std::string to(const std::string& name) const {
     return GetParam().toOtherDisk ? other_.at("to/" + name) : at("to/" + name);
