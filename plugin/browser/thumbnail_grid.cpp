@@ -251,7 +251,8 @@ void CblThumbnailGrid::paintCells(QPainter& painter, const QRect& area, EblItemF
 
 void CblThumbnailGrid::drawBackground(QPainter* painter, const QRectF& area) {
   constexpr int noteMargin = 20, bandAlpha = 50;
-  painter->fillRect(area, palette().base());
+  // Menus have the palette's own ground, and must stand out from this one.
+  painter->fillRect(area, palette().color(QPalette::Base).darker(135));
   if (elements_.empty()) {
     painter->setPen(quietTextColor);
     painter->drawText(seenArea().adjusted(noteMargin, 0, -noteMargin, 0), Qt::AlignCenter | Qt::TextWordWrap,

@@ -183,7 +183,7 @@ void CblThumbnailGrid::trackBand(QPoint place) {
 }
 
 void CblThumbnailGrid::startItemDrag() {
-  constexpr double imageOpacity = 0.75;
+  constexpr double imageOpacity = 0.6;
   const Gesture gesture = *std::exchange(gesture_, {});
   changeElement(gesture.path, [](CblRotatableElement& element) { element.isSelected = true; });
   PictureDrag drag{dragKind_, {}};

@@ -12,6 +12,8 @@
 #include "lighttable/ui/light_table_window.h"
 #include "lighttable/ui/overview_pane.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -37,6 +39,23 @@ struct DropTarget {
   QRect frame = {};       ///< in the window
   std::string name = {};  ///< of the album, or the path of the folder
 };
+
+/// The dragged pictures cover the name of their target.
+std::string describeDrop(DropEffect effect, const DropTarget& target) {
+  const std::string name = "„" + textFromBytes(getFileNamePart(target.name)) + "“";
+  switch (effect) {
+    case DropEffect::copyIntoAlbum:
+      return "In das Album " + name + " kopieren";
+    case DropEffect::copyIntoFolder:
+      return "In den Ordner " + name + " kopieren (mit Shift verschieben)";
+    case DropEffect::moveIntoFolder:
+      return "In den Ordner " + name + " verschieben";
+    case DropEffect::trash:
+      return "In den Papierkorb legen";
+    default:
+      return {};
+  }
+}
 
 class LightTableDrops : public QObject {
  public:
@@ -65,6 +84,7 @@ class LightTableDrops : public QObject {
         [[fallthrough]];
       case QEvent::DragLeave:
         frame_->hide();
+        window_.showDropNote({});
         scrolling_.stop();
         return true;
       default:
@@ -121,6 +141,7 @@ class LightTableDrops : public QObject {
     frame_->setGeometry(target.frame);
     frame_->setVisible(effect != DropEffect::refused && effect != DropEffect::moveWithinAlbum);
     frame_->raise();
+    window_.showDropNote(describeDrop(effect, target));
     if (scrolling_.isActive()) return;
     nearEdge_.start();
     scrolling_.start();

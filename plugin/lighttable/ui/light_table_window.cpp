@@ -437,6 +437,10 @@ void LightTableWindow::showConversion() {
   album_->changeElements([](CblRotatableElement& element) { element.progress.reset(); });
 }
 
+void LightTableWindow::showDropNote(const std::string& note) {
+  if (std::exchange(dropNote_, note) != note) showStatus();
+}
+
 void LightTableWindow::showStatus() {
   std::string text = copyTitle_;
   float fraction = copyFraction_;
@@ -450,5 +454,6 @@ void LightTableWindow::showStatus() {
   showDlgItem(*this, light_table::progress, !text.empty());
   showDlgItem(*this, light_table::cancelCopy, !copyTitle_.empty());
   item<QProgressBar>(*this, light_table::progress)->setValue(int(fraction * progressSteps));
+  if (!dropNote_.empty()) text = dropNote_;
   setDlgItemText(*this, light_table::status, text.empty() ? textFromBytes(overview_->getFolder()) : text);
 }

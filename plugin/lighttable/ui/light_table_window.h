@@ -66,6 +66,8 @@ class LightTableWindow : public CblDialog {
   void runPrintDialog();
   /// The camera files in the cache have changed.
   void refreshCacheState();
+  /// It stands in the status line until it is replaced by an empty one.
+  void showDropNote(const std::string& note);
 
  protected:
   void onCommand(int id) override;
@@ -118,7 +120,7 @@ class LightTableWindow : public CblDialog {
   std::string shownAlbumFolder_;
   int direction_ = 1;  ///< in which the user last went through the pictures
   std::optional<QPointF> magnified_;
-  std::string copyTitle_;
+  std::string dropNote_, copyTitle_;
   float copyFraction_ = 0;
   AlbumConversion conversion_;
   CardOffers cardOffers_;
