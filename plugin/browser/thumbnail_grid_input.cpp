@@ -139,7 +139,7 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
   if (arrowOfKey(key) != Qt::NoArrow) {
     moveSelection(arrowOfKey(key));
   } else if ((key == Qt::Key_Return || key == Qt::Key_Enter) && selected != elements_.end()) {
-    emit activated(pictureOf(*selected));
+    if (!event->isAutoRepeat()) emit activated(pictureOf(*selected));
   } else {
     QAbstractScrollArea::keyPressEvent(event);
   }

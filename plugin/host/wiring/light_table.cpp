@@ -56,6 +56,9 @@ class LightTableHost : public QObject {
                                                    links, getFolderOfPath(session_.image().path));
     }
     if (session_.host().isDirectHost()) return printAndEnd();
+    // Otherwise the window manager chooses a new place when the main window comes back.
+    QWidget& mainWindow = *workbench_.window();
+    if (mainWindow.isActiveWindow() && !mainWindow.isMaximized()) mainWindow.move(mainWindow.pos());
     window_->showLightTable(pictureSupplyOf(workbench_));
     others_.emplace(std::initializer_list<const QWidget*>{window_.get()});
     setMainWindow(window_.get());
@@ -63,10 +66,9 @@ class LightTableHost : public QObject {
 
   void closeLightTable() {
     if (!others_ || !window_->mayLeave()) return;
-    window_->saveState();
+    window_->hideLightTable();
     setMainWindow(workbench_.window());
     others_.reset();
-    window_->hide();
     workbench_.window()->activateWindow();
   }
 

@@ -14,6 +14,16 @@ namespace {
 using FourTexts = std::array<Text, 4>;
 constexpr FourTexts paneSortTexts{Text::sortByName, Text::sortBySize, Text::sortByDate, Text::sortByType};
 
+/// A file that has changed since it was found damaged may have been on its way in, and be whole by now.
+std::vector<std::string> pathsToDelete(const CblThumbnailGrid& pane, EblItemFilter filter) {
+  std::vector<std::string> paths = pathsOf(pane.pictures(filter));
+  if (filter == EblItemFilter::unreadable)
+    std::erase_if(paths, [&](const std::string& path) {
+      return findPictureFile(path) != pane.findItemByPath(path)->file;
+    });
+  return paths;
+}
+
 /// Describes the menus, and keeps what each of their entries does.
 class LightTableMenus {
  public:
@@ -96,7 +106,7 @@ class LightTableMenus {
   /// The pictures are those of the moment in which the entry is chosen.
   MenuEntry deleting(Text text, CblThumbnailGrid& pane, EblItemFilter filter) {
     return entry(text, has(pane, filter),
-                 [this, &pane, filter] { window_.deleteFiles(pathsOf(pane.pictures(filter))); });
+                 [this, &pane, filter] { window_.deleteFiles(pathsToDelete(pane, filter)); });
   }
 
   MenuEntry selecting(Text text, CblThumbnailGrid& pane, EblItemFilter filter) {

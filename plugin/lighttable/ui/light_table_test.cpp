@@ -6,6 +6,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <filesystem>
+#include <fstream>
 
 #include "imagefiles/test_pictures.h"
 #include "lighttable/ui/album_pane.h"
@@ -172,19 +173,22 @@ TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
 
 TEST_F(LightTableTest, ThePanesMenuDeletesOnlyDamagedFilesAsUnreadable) {
   put("shoot/empty.jpg", "");
+  put("shoot/growing.jpg", "");
   runProgram("convert " + inShoot("c.tif") + " -compress zip " + inShoot("deflate.tif"));
-  ASSERT_TRUE(soon(
-      [&] { return namesIn(window->overview()) == "abcdeflateempty" && !window->overview().isReading(); }));
+  ASSERT_TRUE(soon([&] {
+    return namesIn(window->overview()) == "abcdeflateemptygrowing" && !window->overview().isReading();
+  }));
   whenDialogOpens<QMenu>([&](QMenu& menu) {
     for (QAction* entry : menu.actions()) {
       if (entry->text().startsWith("Nicht lesbare")) menu.setActiveAction(entry);
     }
+    std::ofstream(inShoot("growing.jpg")) << *readTextFile(inShoot("a.jpg"));
     answer({"Ja"});
     QTest::keyClick(&menu, Qt::Key_Return);
   });
   QContextMenuEvent rightButton(QContextMenuEvent::Mouse, {5, 5}, {5, 5});
   QApplication::sendEvent(window->overview().viewport(), &rightButton);
-  EXPECT_EQ(namesIn(window->overview()), "abcdeflate");
+  EXPECT_EQ(namesIn(window->overview()), "abcdeflategrowing");
 }
 
 TEST_F(LightTableTest, TheLargeViewAndTheWholeScreenFollowTheArrows) {

@@ -27,6 +27,7 @@
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/wayland.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
 
@@ -34,12 +35,17 @@ namespace {
 
 constexpr int lightTableTips = 1584, lightTablePosition = 36;
 constexpr int sideWidth = 280, progressSteps = 1000;
-constexpr QSize smallestLightTable(860, 520), roomForWindowFrame(4, 36);
+constexpr QSize smallestLightTable(860, 520);
 
 constexpr Accelerator lightTableKeys[] = {{Qt::CTRL | Qt::SHIFT | Qt::Key_F, light_table::fullScreen},
                                           {Qt::CTRL | Qt::Key_I, light_table::exif},
                                           {Qt::Key_Delete, light_table::deleteFromAlbum},
                                           {Qt::CTRL | Qt::Key_Backspace, light_table::deleteFromAlbum}};
+
+/// Under Wayland the desktop's panels are unknown, and count as part of the screen.
+QSize roomForWindowFrame() {
+  return knowsWindowPlaces() ? QSize(4, 36) : QSize(16, 88);
+}
 
 Node toolGap() {
   return control<QWidget>(0).atLeast(8);
@@ -239,14 +245,14 @@ void LightTableWindow::connectAlbums() {
 }
 
 void LightTableWindow::restoreState(const std::string& firstFolder) {
-  const QSize room = screen()->availableSize() - roomForWindowFrame;
+  const QSize room = screen()->availableSize() - roomForWindowFrame();
   setMinimumSize(smallestLightTable.boundedTo(room));
   resize(layout_.width > 0 && layout_.height > 0 ? QSize(layout_.width, layout_.height).boundedTo(room)
                                                  : room);
   placeDialogAtSavedPosition(*this, lightTablePosition);
   const QScreen* showing = QGuiApplication::screenAt(pos());
   const QRect area = (showing ? showing : screen())->availableGeometry();
-  const QSize spare = (area.size() - roomForWindowFrame - size()).expandedTo({0, 0});
+  const QSize spare = (area.size() - roomForWindowFrame() - size()).expandedTo({0, 0});
   move(std::min(x(), area.left() + spare.width()), std::min(y(), area.top() + spare.height()));
   if (layout_.isMaximized) setWindowState(Qt::WindowMaximized);
   item<QTabWidget>(*this, light_table::tabs)->setCurrentIndex(int(layout_.tab) - 1);
@@ -290,13 +296,18 @@ void LightTableWindow::showLightTable(PictureSupply supply) {
   if (std::exchange(wasShown_, true)) {
     overview_->reloadAllThumbnails();
     album_->reloadAllThumbnails();
-    zoom_->clear();
     openAlbum(shelf_.current().name);
   }
   show();
   raise();
   activateWindow();
   followSelection();
+}
+
+void LightTableWindow::hideLightTable() {
+  saveState();
+  hide();
+  zoom_->clear();
 }
 
 bool LightTableWindow::mayLeave() {

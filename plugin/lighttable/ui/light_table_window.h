@@ -37,6 +37,7 @@ class LightTableWindow : public CblDialog {
 
   /// Options and files may have changed while the window was hidden.
   void showLightTable(PictureSupply supply);
+  void hideLightTable();
   /// While files are being copied it tells the user so, and says false.
   bool mayLeave();
   void saveState();
