@@ -1,7 +1,7 @@
 // From the scan of a printer's target to its profile, and the edit of that profile.
 
+#include <QtCore/qtestsupport_core.h>
 #include <QApplication>
-#include <QTest>
 
 #include "bench/goal.h"
 #include "host/wiring/frame_finder.h"

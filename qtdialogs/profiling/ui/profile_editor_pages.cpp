@@ -1,6 +1,6 @@
 #include "qtdialogs/profiling/ui/profile_editor_pages.h"
 
-#include <QLabel>
+#include <QLineEdit>
 
 #include "qtdialogs/profiling/ui/chart_sheets.h"
 
@@ -8,13 +8,11 @@ namespace profile_editor {
 namespace {
 
 Node fileName(int id) {
-  const auto framed = [](QWidget& control) {
-    static_cast<QLabel&>(control).setFrameShape(QFrame::StyledPanel);
-    control.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+  const auto onlyShown = [](QWidget& control) {
+    static_cast<QLineEdit&>(control).setReadOnly(true);
+    control.setFocusPolicy(Qt::NoFocus);
   };
-  Node name = label(id).with(framed).stretched();
-  name.kind = Node::Kind::field;
-  return name;
+  return edit(id).with(onlyShown).stretched();
 }
 
 Node chartPicture(QSize size, const CblColorWheelChartPainter& chart) {
@@ -148,6 +146,8 @@ std::map<int, std::string> hints() {
       {separatePages, "Größere Felder, die leichter zu beurteilen sind"},
       {commonPage, "Lichter, Mitten und Schatten auf einem Blatt"},
       {printSample, "Das Beispielbild mit dem editierten Profil drucken"}};
+  all[sourceName] = "Dieses Profil wird editiert";
+  all[sampleName] = all[sampleNameAgain] = "Das Bild für den Probedruck";
   all[chooseSampleAgain] = all[chooseSample];
   for (const GreyLevel level : allGreyLevels) {
     all[levelChoice(level)] = "Dieses Chart drucken";
