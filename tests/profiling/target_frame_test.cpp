@@ -8,14 +8,20 @@ namespace {
 
 using TargetFrame = MainWindowTest;
 
-TEST_F(TargetFrame, IsFoundAmongTheTextsAndMeasuredWithoutCorrections) {
+TEST_F(TargetFrame, IsFoundAmongTextsUnderAnyLidAndMeasuredWithoutCorrections) {
   const std::vector<Vector3> patches = makeProfilingPatches();
-  for (const auto& [degrees, isPreviewTurned] : {std::pair(3.0, false), {0, false}, {178, true}}) {
+  const auto target = paintedTarget();
+  const SimulatedScan scans[] = {{target, 75, 3},
+                                 {target, 75, 0, {0, 0, 0}},
+                                 {target, 75, 178},
+                                 {target, 75, -96, {170, 170, 170}, {400, 290}}};
+  for (const SimulatedScan& scan : scans) {
+    const double degrees = scan.degreesAskew;
     SCOPED_TRACE(degrees);
     const std::string path = at(std::to_string(int(degrees)) + ".tif");
-    ASSERT_TRUE(SimulatedScan({paintedTarget(), 75, degrees}).write(path).isDone());
+    ASSERT_TRUE(scan.write(path).isDone());
     ASSERT_TRUE(workbench.openPicture(path));
-    if (isPreviewTurned) workbench.changeOrientation({.flipX = 1, .quarterTurns = 1});
+    if (degrees > 90) workbench.changeOrientation({.flipX = 1, .quarterTurns = 1});
     waitForPreview();
     findTargetFrame(workbench);
 

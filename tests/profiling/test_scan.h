@@ -15,13 +15,15 @@
 #include "qtdialogs/profiling/test_printer.h"
 #include "qtdialogs/profiling/ui/target_sheet.h"
 
-/// A sheet of A4 that the simulated printer has printed, on a scanner with a white lid.
+/// A sheet of A4 that the simulated printer has printed, on a scanner.
 struct SimulatedScan {
   using DeviceColor = std::array<int, 3>;
 
   /// Gives what the printer was sent for a place, in millimetres from the sheet's top left corner.
   std::function<DeviceColor(double x, double y)> sheet;
   double resolution = 100, degreesAskew = 3;
+  DeviceColor lid{250, 250, 250};
+  DoublePoint bed{216, 300};  ///< The sheet lies in its middle.
 
   /// Every colour misses the printer's usual one by its own noise.
   static Vector3 printedLab(const DeviceColor& color) {
@@ -33,7 +35,7 @@ struct SimulatedScan {
 
   /// Writes a TIFF file of 48 bits with its profile.
   Outcome write(const std::string& path) const {
-    const DoublePoint bed{216, 300}, paper{210, 297};
+    const DoublePoint paper{210, 297};
     const double pixel = millimetresPerInch / resolution, angle = degreesToRadians(degreesAskew);
     const DoublePoint across{std::cos(angle), -std::sin(angle)}, down{std::sin(angle), std::cos(angle)};
     const DoublePoint corner = 0.5 * (paper - bed.x * across - bed.y * down);
@@ -56,8 +58,7 @@ struct SimulatedScan {
         for (int x = 0; x < band.width; ++x) {
           const DoublePoint place = corner + pixel * (double(x) * across + double(top + y) * down);
           const bool isOnPaper = place.x >= 0 && place.y >= 0 && place.x < paper.x && place.y < paper.y;
-          const double* rgb =
-              scanned(isOnPaper ? sheet(place.x, place.y) : DeviceColor{250, 250, 250}).data();
+          const double* rgb = scanned(isOnPaper ? sheet(place.x, place.y) : lid).data();
           for (int channel = 0; channel < 3; ++channel)
             row[channel * band.width + x] = Sample(int(rgb[channel]));
         }

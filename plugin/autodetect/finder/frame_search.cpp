@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "autodetect/finder/inked_area.h"
 #include "autodetect/finder/line_finder.h"
 #include "autodetect/finder/picture_regions.h"
 #include "autodetect/finder/target_corners.h"
@@ -91,7 +92,10 @@ std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemp
 
 std::optional<Quad> findSingleFrame(const SearchedPreview& preview) {
   if (preview.pictures.isEmpty()) return std::nullopt;
-  const std::vector<Quad> quads = searchRegions(preview, RegionMode::everything);
+  // The largest area would be the whole sheet wherever the lid differs from the paper.
+  const std::optional<TurnedBox> inked = findInkedArea(*preview.pictures.uncorrected);
+  const std::vector<Quad> quads =
+      inked ? std::vector{inked->corners()} : searchRegions(preview, RegionMode::everything);
   if (quads.empty()) return std::nullopt;
   const auto& samples = preview.pictures.source;
   if (!samples || preview.info.bitsPerSample <= 8) return quads.front();

@@ -22,5 +22,5 @@ DoublePoint scannedSize(const PreviewGeometry& geometry, const ImageInfoRecord& 
 /// The pictures of a layout, in pixels of the preview.
 std::vector<Quad> runFrameSearch(const SearchedPreview& preview, const FrameTemplate& layout);
 
-/// The largest area, whatever it is: a printed target.
+/// The patches of a printed target, or else the largest area, whatever it is.
 std::optional<Quad> findSingleFrame(const SearchedPreview& preview);

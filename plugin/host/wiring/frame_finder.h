@@ -8,5 +8,5 @@ inline constexpr int findAllFramesCommand = 0xfffe, findAndCorrectCommand = 0xff
 /// The button that finds frames, its menu of layouts, and the commands above.
 void wireFrameFinder(MainWorkbench& workbench);
 
-/// Frames the largest area, without the user's inset: for a printed target.
+/// Frames the patches of a printed target, or else the largest area, without the user's inset.
 void findTargetFrame(MainWorkbench& workbench);
