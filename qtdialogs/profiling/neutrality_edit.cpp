@@ -25,13 +25,17 @@ bool hasEditableTables(const CblICCProfile& profile) try {
 
 /// The printer's RGB for the three greys. Throws `DataError`.
 std::array<Vector3, 3> printedGreys(std::span<const std::byte> profile, RenderingIntent intent) {
-  const ColorTransform toPrinter(standardProfile(StandardProfile::adobeRgb),
-                                 CblIcmProfile(std::vector(profile.begin(), profile.end())), intent);
+  // A transform straight from RGB would first compute a table for whole pictures.
+  const CblIcmProfile lab = standardProfile(StandardProfile::lab);
+  const std::array steps{
+      ColorTransform(standardProfile(StandardProfile::adobeRgb), lab, intent),
+      ColorTransform(lab, CblIcmProfile(std::vector(profile.begin(), profile.end())), intent)};
   std::array<Vector3, 3> greys;
   for (std::size_t level = 0; level < greys.size(); ++level) {
     std::array<std::uint16_t, 3> pixel;
     pixel.fill(std::uint16_t(std::pow(double(level + 1) / 4, 1 / 1.2) * 65535 + 0.5));
-    toPrinter.convert(ImageView<std::uint16_t>(pixel.data(), 1, 1, 3), SampleLayout::interleaved);
+    for (const ColorTransform& step : steps)
+      step.convert(ImageView<std::uint16_t>(pixel.data(), 1, 1, 3), SampleLayout::interleaved);
     greys[level] = 1 / 65535.0 * Vector3{double(pixel[0]), double(pixel[1]), double(pixel[2])};
   }
   return greys;
