@@ -1,6 +1,7 @@
 #include "print/dialog/print_dialog.h"
 
 #include <QDockWidget>
+#include <QGuiApplication>
 #include <QScreen>
 #include <cmath>
 
@@ -23,13 +24,10 @@
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
-#include "widgets/windows/place_dialog.h"
 #include "widgets/windows/popup.h"
 #include "widgets/windows/program_windows.h"
 
 namespace {
-
-constexpr int printPreviewPosition = 47;
 
 enum PrintDialogKey { selectAllKey = 40008, toggleAidsKey = 40100, scaleUpKey, scaleDownKey };
 
@@ -172,8 +170,11 @@ void CblPrintDialog::connectPanel() {
 void CblPrintDialog::restorePlace() {
   const Rect& last = editor_.settings().previewWindowRect;
   if (rectWidth(last) == 0) return;
-  resize(QSize(rectWidth(last), rectHeight(last)).boundedTo(screen()->availableSize()));
-  placeDialogAtSavedPosition(*this, printPreviewPosition, {last.left, last.top});
+  const QScreen* home = QGuiApplication::screenAt({last.left, last.top});
+  const QRect room = (home ? home : screen())->availableGeometry();
+  const Rect place = moveRectInside(last, {room.left(), room.top(), room.right() + 1, room.bottom() + 1});
+  resize(QSize(rectWidth(place), rectHeight(place)).boundedTo(room.size()));
+  move(place.left, place.top);
 }
 
 void CblPrintDialog::finish() {
