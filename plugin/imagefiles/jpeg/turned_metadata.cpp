@@ -184,9 +184,10 @@ void turnResourceSegment(SegmentBytes& resources, const OrientationEntry& steps)
     const SegmentBytes turned =
         turnedThumbnailResource(data, steps, JpegSegment::longestContents - resources.size() + data.size());
     const auto old =
-        std::ranges::search(resources.begin() + identifierBytes, resources.end(), data.begin(), data.end());
-    const auto end = old.end() + (data.size() % 2 != 0 && old.end() != resources.end() ? 1 : 0);
-    resources.insert(resources.erase(old.begin() - lengthBytes, end), turned.begin(), turned.end());
+        std::search(resources.begin() + identifierBytes, resources.end(), data.begin(), data.end());
+    auto end = old == resources.end() ? old : old + std::ssize(data);
+    if (data.size() % 2 != 0 && end != resources.end()) ++end;
+    resources.insert(resources.erase(old - lengthBytes, end), turned.begin(), turned.end());
   }
 }
 

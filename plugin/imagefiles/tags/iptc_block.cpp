@@ -1,7 +1,6 @@
 #include "imagefiles/tags/iptc_block.h"
 
 #include <algorithm>
-#include <ranges>
 #include <string_view>
 
 #include "imagefiles/tags/iptc_fields.h"
@@ -87,17 +86,20 @@ CblIptcBlock::CblIptcBlock(std::span<const std::byte> bytes) : datasets_(readDat
   std::ranges::stable_sort(datasets_, {}, &IptcDataset::key);
   if (firstValue(Iptc::characterSet) == iptcUtf8Mark) return;
   setValues(Iptc::characterSet, {});
-  auto texts = datasets_ | std::views::filter(holdsText);
-  if (std::ranges::all_of(texts,
-                          [](const IptcDataset& text) { return textFromBytes(text.value) == text.value; }))
-    return;
-  for (IptcDataset& text : texts) text.value = textFromOldCaption(text.value);
+  const auto isOldText = [](const IptcDataset& text) {
+    return holdsText(text) && textFromBytes(text.value) != text.value;
+  };
+  if (std::ranges::none_of(datasets_, isOldText)) return;
+  for (IptcDataset& text : datasets_) {
+    if (holdsText(text)) text.value = textFromOldCaption(text.value);
+  }
 }
 
 std::vector<std::string> CblIptcBlock::values(IptcKey key) const {
   std::vector<std::string> found;
-  for (const IptcDataset& dataset : std::ranges::equal_range(datasets_, key, {}, &IptcDataset::key))
-    found.push_back(dataset.value);
+  for (const IptcDataset& dataset : datasets_) {
+    if (dataset.key == key) found.push_back(dataset.value);
+  }
   return found;
 }
 
@@ -107,8 +109,8 @@ std::string CblIptcBlock::firstValue(IptcKey key) const {
 }
 
 void CblIptcBlock::setValues(IptcKey key, const std::vector<std::string>& values) {
-  const auto old = std::ranges::equal_range(datasets_, key, {}, &IptcDataset::key);
-  auto place = datasets_.erase(old.begin(), old.end());
+  auto place = datasets_.erase(std::ranges::lower_bound(datasets_, key, {}, &IptcDataset::key),
+                               std::ranges::upper_bound(datasets_, key, {}, &IptcDataset::key));
   for (const std::string& value : values) place = datasets_.insert(place, {key, value}) + 1;
 }
 
@@ -134,8 +136,11 @@ std::vector<std::byte> CblIptcBlock::serialise() const {
 }
 
 bool CblIptcBlock::operator==(const CblIptcBlock& other) const {
-  return std::ranges::equal(datasets_ | std::views::filter(saysSomething),
-                            other.datasets_ | std::views::filter(saysSomething));
+  const auto said = [](std::vector<IptcDataset> datasets) {
+    std::erase_if(datasets, [](const IptcDataset& dataset) { return !saysSomething(dataset); });
+    return datasets;
+  };
+  return said(datasets_) == said(other.datasets_);
 }
 
 CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added) {

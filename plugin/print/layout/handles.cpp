@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "print/layout/frame_geometry.h"
 
@@ -85,21 +84,23 @@ FrameHandle hitTestHandles(const LayoutElement& element, DoublePoint place, doub
 
 ElementHit hitTestElement(const Layout& layout, DoublePoint place, double point) {
   ElementHit topmost;
-  for (const LayoutElement& element : layout.page().elements | std::views::reverse) {
+  for (const LayoutElement& element : layout.page().elements) {
     const FrameHandle handle =
         layout.shows(element) ? hitTestHandles(element, place, point) : FrameHandle::none;
-    if (handle == FrameHandle::rotation) return {element.id, handle};
-    if (handle != FrameHandle::none && topmost.id == 0) topmost = {element.id, handle};
+    const bool wins = handle == FrameHandle::rotation || topmost.handle != FrameHandle::rotation;
+    if (handle != FrameHandle::none && wins) topmost = {element.id, handle};
   }
   return topmost;
 }
 
 ElementId hitTestCell(const Layout& layout, DoublePoint place) {
   if (!layout.showsTemplates) return 0;
-  for (const LayoutElement& element : layout.page().elements | std::views::reverse) {
-    if (element.isPictureCell() && holdsPoint(element.frame, toFrameAxes(element, place))) return element.id;
+  ElementId topmost = 0;
+  for (const LayoutElement& element : layout.page().elements) {
+    if (element.isPictureCell() && holdsPoint(element.frame, toFrameAxes(element, place)))
+      topmost = element.id;
   }
-  return 0;
+  return topmost;
 }
 
 LayoutElement dragHandle(const LayoutElement& start, FrameHandle handle, DoublePoint place, HandleKeys keys,

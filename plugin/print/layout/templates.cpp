@@ -130,7 +130,7 @@ bool applyTemplateToPage(Layout& layout, int index, const TemplateRecord& record
   std::vector<LayoutElement> texts = takeCells(page, paper);
   for (const TemplateElement& cell : cells)
     appendElement(layout, index, cellElement(cell, settings.textFont));
-  std::ranges::rotate(page.elements, page.elements.end() - std::ssize(cells));
+  std::rotate(page.elements.begin(), page.elements.end() - std::ssize(cells), page.elements.end());
   carryTextsOver(layout, index, std::move(texts), paper);
   fitPageElements(page, paper, settings);
   return true;

@@ -217,7 +217,7 @@ void listPreferences(XmlFields fields, PreferencesRecord& preferences) {
   };
   fields.group("Prefs_Options", [&](XmlFields options) {
     for (const auto& [name, listGroup] : groups) {
-      options.group(name, [&](XmlFields group) { listGroup(group, preferences); });
+      options.group(name, [&, list = listGroup](XmlFields group) { list(group, preferences); });
     }
   });
 }
