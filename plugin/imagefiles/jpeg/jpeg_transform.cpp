@@ -5,8 +5,6 @@
 #include <turbojpeg.h>
 
 #include <algorithm>
-#include <cerrno>
-#include <cstdio>
 #include <memory>
 #include <system_error>
 
@@ -15,6 +13,7 @@
 #include "imagefiles/jpeg/turned_metadata.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
+#include "platform/files/plain_file.h"
 
 namespace {
 
@@ -111,16 +110,15 @@ void writeWithOrientationTag(CblFileStream& jpeg, int source, int exifCode, NewF
   file.write(source, target);
 }
 
-void writeTurnedJpeg(const std::string& path, int exifCode, NewFile& target) try {
-  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> source(std::fopen(path.c_str(), "rbe"), std::fclose);
+void writeTurnedJpeg(const std::string& path, int source, int exifCode, NewFile& target) try {
   auto bytes = readFile(path);
-  if (!source || !bytes) throw WorkFailed("Die Datei lässt sich nicht lesen.");
+  if (!bytes) throw WorkFailed("Die Datei lässt sich nicht lesen.");
   CblMemoryStream jpeg(std::move(*bytes));
   // This refuses a few bytes that claim a picture which would take all memory.
   readJpegMetadata(jpeg);
   if (writeTurnedBlocks(jpeg, exifCode, target)) return;
   if (target.tell() != 0) throw DataError("the turned picture can't be written");
-  writeWithOrientationTag(jpeg, fileno(source.get()), exifCode, target);
+  writeWithOrientationTag(jpeg, source, exifCode, target);
 } catch (const DataError&) {
   throw WorkFailed("Die Datei ist beschädigt oder kein JPEG-Bild.");
 }
@@ -134,10 +132,16 @@ timespec aMicrosecondLater(timespec time) {
 
 Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
   return attempt([&] {
-    struct stat before {};
-    if (stat(path.c_str(), &before) != 0) throw WorkFailed(std::generic_category().message(errno));
+    const PlainFile source(path);
+    if (source.error() != 0) throw WorkFailed(std::generic_category().message(source.error()));
+    const struct stat& before = source.status();
+    // The administrator may write every file, but one without any right to write is meant to stay.
+    if ((before.st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
     NewFile file(path);
-    if (file.isGood()) writeTurnedJpeg(path, exifCodeOfOrientation(shown), file);
+    if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), file);
+    // A picture that is still arriving would lose its end, and one that was moved would come back.
+    if (struct stat now{}; file.flush() && (stat(path.c_str(), &now) != 0 || !isSameFileState(now, before)))
+      throw WorkFailed("Die Datei wurde währenddessen verändert.");
     if (!file.commit()) throw WorkFailed(std::generic_category().message(file.error()));
     const timespec times[] = {before.st_atim, aMicrosecondLater(before.st_mtim)};
     utimensat(AT_FDCWD, path.c_str(), times, 0);

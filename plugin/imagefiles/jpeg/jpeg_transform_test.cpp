@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <filesystem>
 
@@ -132,7 +131,7 @@ TEST_F(JpegTurnTest, AFailureLeavesTheFileAsItWas) {
     expectRefusal(photo);
   }
   chmod(photo.c_str(), 0444);
-  if (access(photo.c_str(), W_OK) != 0) expectRefusal(photo);
+  expectRefusal(photo);
 }
 
 }  // namespace
