@@ -4,7 +4,9 @@
 #include <limits>
 #include <utility>
 
+#include "document/frame_files.h"
 #include "imagefiles/image_files.h"
+#include "platform/files/files.h"
 
 namespace {
 
@@ -22,6 +24,20 @@ std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
                                             : isHeld     ? forEachHeldPixel
                                                          : 0);
   return std::int64_t(std::min(bytes, double(taskMemoryBudget)));
+}
+
+std::vector<std::string> freePathsOf(const FileTarget& target) {
+  std::vector<std::string> paths = pathsOfTarget(target);
+  std::erase_if(paths, [](const std::string& path) { return fileExists(path); });
+  return paths;
+}
+
+/// A run may take hours, and the user has agreed to replace only what was there at its start.
+void requireStillFree(const std::vector<std::string>& paths) {
+  for (const std::string& path : paths) {
+    if (fileExists(path))
+      throw WorkFailed("Die Datei „" + path + "“ ist erst nach dem Start entstanden und wird nicht ersetzt.");
+  }
 }
 
 }  // namespace
@@ -42,9 +58,11 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
 void JobRun::start(int position, const FileTarget& target, int number) {
   const JobEntry& entry = job_.entries[position];
   tasks_.start(
-      [entry, target, around = around_](Progress& progress) {
+      [entry, target, freePaths = freePathsOf(target), around = around_](Progress& progress) {
         const ProgressLevel level(progress, {});
-        return writeFrameFile(planEntryFile(entry, target, *around, progress), progress);
+        const FrameFile file = planEntryFile(entry, target, *around, progress);
+        requireStillFree(freePaths);
+        return writeFrameFile(file, progress);
       },
       [=, this](const Outcome& outcome) { noteEnd(position, target, number, outcome); },
       {.memory = memoryForEntry(entry, target), .onProgress = [this, position](const ProgressState& state) {

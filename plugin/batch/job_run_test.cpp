@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <latch>
 
 #include "batch/test_jobs.h"
 #include "cameraraw/test_dng.h"
@@ -166,6 +167,24 @@ TEST_F(JobRunning, AFullDiskAndAStopLeaveNoFile) {
   stopped.finish();
   for (const JobEntry& entry : job.entries)
     EXPECT_EQ(entry.status, fileExists(at("out/" + entry.title())) ? done : pending);
+}
+
+TEST_F(JobRunning, AFileThatAppearsDuringTheRunIsNotReplaced) {
+  for (const char* name : {"first.jpg", "agreed.jpg", "late.jpg"}) drop(name);
+  put("out/agreed.jpg", "old");
+  // A task that claims all memory makes the entries wait.
+  std::latch isBlocking(1), hasAppeared(1);
+  TaskGroup others;
+  others.start([&](Progress&) { isBlocking.count_down(), hasAppeared.wait(); }, [](const Outcome&) {},
+               {.memory = taskMemoryBudget});
+  isBlocking.wait();
+  JobRun running(job, planOf(job), {session.settings()}, {});
+  put("out/late.jpg", "an original");
+  hasAppeared.count_down();
+  running.finish();
+  EXPECT_THAT(statuses(), ElementsAre(done, done, failed));
+  EXPECT_NE(readTextFile(at("out/agreed.jpg")), "old");
+  EXPECT_EQ(readTextFile(at("out/late.jpg")), "an original");
 }
 
 TEST_F(JobRunning, NoTwoEntriesGetOneNameAlsoAcrossRuns) {
