@@ -47,6 +47,12 @@ class LightTableHost : public QObject {
             : deleteCacheFolder(owner, session_.preferences());
     };
     connect(&workbench, &MainWorkbench::closing, this, &LightTableHost::destroyLightTable);
+    // The job manager can end the program too, which would cut an import short without a word.
+    workbench.commands().addGuard([this](int id) {
+      const bool quits =
+          id == command::closeBox || id == command::quitByKey || id == command::quitBySystemKey;
+      return !quits || !window_ || window_->mayLeave();
+    });
   }
 
   void showLightTable() {
