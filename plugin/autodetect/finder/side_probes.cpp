@@ -13,8 +13,8 @@ constexpr double probeSpacing = 2;
 constexpr double cornerMargin = 3;
 /// An edge begins so far before its steepest step.
 constexpr int edgeWidth = 2;
-/// A change counts as steep when it has this share of the steepest on its probe.
-constexpr float steepShare = 0.6F;
+/// A change counts as steep when it has this share of the steepest on its probe, or so many levels a pixel.
+constexpr float steepShare = 0.6F, steeperThanShadow = 16;
 constexpr double shortestBaseline = 8, supportTolerance = 1.5;
 constexpr std::size_t fewestPoints = 3;
 
@@ -24,10 +24,10 @@ struct SidePoints {
   int probes = 0;
 };
 
-/// Walks from `start` to the first steep change of colour, past a soft shadow; gives the steps to where half
+/// Walks from `start` to the first steep change of colour; gives the steps to where half
 /// of that change is done.
 std::optional<double> halfWayCrossing(const Bitmap& bitmap, DoublePoint start, DoublePoint step, int steps,
-                                      float contrast) {
+                                      const SideProbing& probing) {
   std::vector<ProbedColor> colors;
   for (int at = 0; at <= steps + edgeWidth; ++at) {
     const auto color = colorBetweenPixels(bitmap, start + at * step);
@@ -37,14 +37,16 @@ std::optional<double> halfWayCrossing(const Bitmap& bitmap, DoublePoint start, D
   const auto slope = [&](int at) { return colorDifference(colors[at], colors[at - 1]); };
   float steepest = 0;
   for (int at = 1; at <= steps; ++at) steepest = std::max(steepest, slope(at));
+  const float steep =
+      std::min(steepShare * steepest, probing.passesShadows ? steeperThanShadow : probing.contrast / 2);
   int edge = 1;
-  while (slope(edge) < steepShare * steepest) ++edge;
+  while (slope(edge) < steep) ++edge;
   while (edge < steps && slope(edge + 1) > slope(edge)) ++edge;
 
   const int foot = std::max(edge - edgeWidth, 0);
   const auto change = [&](int at) { return colorDifference(colors[at], colors[foot]); };
   const float height = std::max(change(edge), change(edge + 1));
-  if (height <= contrast) return std::nullopt;
+  if (height <= probing.contrast) return std::nullopt;
   int beyond = foot + 1;
   while (change(beyond) < height / 2) ++beyond;
   const float before = change(beyond - 1), after = change(beyond);
@@ -59,7 +61,7 @@ SidePoints probeSide(const Bitmap& bitmap, DoublePoint from, DoublePoint to, con
   const int steps = int(std::ceil(probing.outside + probing.inside));
   for (double place = cornerMargin; place <= length - cornerMargin; place += probeSpacing, ++side.probes) {
     const DoublePoint start = from + place * along - probing.outside * inward;
-    if (const auto depth = halfWayCrossing(bitmap, start, inward, steps, probing.contrast))
+    if (const auto depth = halfWayCrossing(bitmap, start, inward, steps, probing))
       side.points.push_back(start + *depth * inward);
   }
   const double wanted = std::max(probing.smallestShare * side.probes, double(fewestPoints));

@@ -20,6 +20,7 @@ struct SideProbing {
   double outside = 2.5, inside = 3;  ///< pixels from the side at which a probe begins and gives up
   float contrast = 10;               ///< levels that make an edge
   double smallestShare = 0.3;        ///< of its probes must meet an edge for a side to move
+  bool passesShadows = false;
 };
 
 struct RefinedBox {

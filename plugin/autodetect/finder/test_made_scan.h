@@ -79,9 +79,21 @@ class MadeScan : public TestScan {
 
   bool chance(double share) { return between(0, 1) < share; }
 
+  Painting clouds() {
+    std::array<double, 9> waves;
+    for (double& wave : waves) wave = between(2, 14);
+    return [=](double x, double y) {
+      ProbedColor color;
+      for (std::size_t i = 0; i < 3; ++i)
+        color[i] =
+            float(115 + 90 * std::sin(waves[i] * x + waves[6 + i]) * std::sin(waves[3 + i] * y + 3 * x));
+      return color;
+    };
+  }
+
   /// Gives some part of some photograph, perhaps on its side, faded or without colours.
   Painting photograph() {
-    if (photographs_.empty()) return scene(20, 230);
+    if (photographs_.empty()) return clouds();
     const Bitmap& source = photographs_[std::size_t(between(0, double(photographs_.size()) - 0.001))];
     const double size = between(0.5, 0.99), left = between(0, 0.99 - size), top = between(0, 0.99 - size);
     const bool isTurned = chance(0.3), isGrey = chance(0.2);

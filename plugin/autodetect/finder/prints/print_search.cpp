@@ -1,6 +1,7 @@
 #include "autodetect/finder/prints/print_search.h"
 
 #include <algorithm>
+#include <numbers>
 #include <optional>
 
 #include "autodetect/finder/background.h"
@@ -37,6 +38,10 @@ constexpr double worthWithGroundInside = 0.87;
 constexpr double mostOverlap = 0.16;
 /// A rectangle is split only into parts that are nearly as clear as itself and fill most of it.
 constexpr double clearnessOfPart = 0.85, largestPart = 0.85, partWithin = 0.75, leastPartShare = 0.6;
+/// A rectangle reaches beyond an area that stands out only when it is so clear, as around a white sky.
+constexpr double clearBeyondArea = 0.75;
+/// An outline that is so clear has no step where two prints would meet.
+constexpr double flushClearness = 0.92, flushWithin = 2, likeFormat = 1.1;
 /// Of what no print covers, so much must have a few colours. Otherwise the scan is one photograph.
 constexpr double calmShareOfRest = 0.6;
 
@@ -125,6 +130,9 @@ struct Rectangle {
            shared(dot(apart, crosswise(axis)), box.height(),
                   isUpright ? other.box.height() : other.box.width());
   }
+  bool overlaps(const Rectangle& other) const {
+    return std::max(covers(other), other.covers(*this)) > mostOverlap;
+  }
   bool holds(const Rectangle& other) const {
     return other.box.area() < mostCarriedShare * box.area() && covers(other) > mostCarriedShare;
   }
@@ -177,24 +185,36 @@ double shareOfGround(std::span<const ProbedColor> colors, const MeanColors& grou
   return double(like) / double(std::max<std::size_t>(colors.size(), 1));
 }
 
-/// Tells a page, a mount or a border, and a bare place on one, from a picture.
-bool isGround(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
-  const double inCells = shareOfGround(rectangle.cells, grounds);
-  const bool isRimmed = std::ranges::any_of(rectangle.inside, [&](const MeanColors& band) {
+bool isRimmedByGround(const Rectangle& rectangle, const MeanColors& grounds) {
+  return std::ranges::any_of(rectangle.inside, [&](const MeanColors& band) {
     return shareOfGround(band, grounds) >= groundShareOfBand;
   });
+}
+
+/// Tells a page, a mount or a border, and a blank place on one.
+bool isCarrier(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
   constexpr float darkPrint = 100;
-  if (const auto blank = commonColor(rectangle.cells, bareShare, likeColor / 2);
-      blank && (*blank)[1] > darkPrint)
-    return true;
+  const auto blank = commonColor(rectangle.cells, bareShare, likeColor / 2);
+  const auto liesOnIt = [&](const Rectangle& other) {
+    return other.liesOn && other.box.area() >= leastCarriedShare * rectangle.box.area() &&
+           rectangle.holds(other);
+  };
+  return (blank && (*blank)[1] > darkPrint) ||
+         (isRimmedByGround(rectangle, grounds) && std::ranges::any_of(all, liesOnIt));
+}
+
+/// Tells a rectangle that the edges of several things form by chance.
+bool isAccidental(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
+  const double inCells = shareOfGround(rectangle.cells, grounds);
   // A dark print on a black page has the ground's colour too, but it has clear sides all round.
-  if (rectangle.clearness < doubtlessClearness && isRimmed && inCells >= groundShareOfCells) return true;
+  if (rectangle.clearness < doubtlessClearness && inCells >= groundShareOfCells &&
+      isRimmedByGround(rectangle, grounds))
+    return true;
   return inCells >= bareShare || std::ranges::any_of(all, [&](const Rectangle& other) {
            const double share = other.box.area() / rectangle.box.area();
-           if (!other.liesOn || share < leastCarriedShare) return false;
-           const bool isClearer = other.clearness > std::max(doubtlessClearness, rectangle.clearness + 0.1);
-           return (isRimmed && rectangle.holds(other)) ||
-                  (isClearer && share < largestPart && rectangle.covers(other) > mostOverlap);
+           return other.liesOn && share >= leastCarriedShare && share < largestPart &&
+                  other.clearness > std::max(doubtlessClearness, rectangle.clearness + 0.1) &&
+                  rectangle.covers(other) > mostOverlap;
          });
 }
 
@@ -215,12 +235,16 @@ std::vector<const Rectangle*> packed(std::vector<const Rectangle*> offered) {
   std::ranges::stable_sort(offered, std::greater(), &Rectangle::worth);
   std::vector<const Rectangle*> taken;
   for (const Rectangle* next : offered) {
-    const auto isInTheWay = [&](const Rectangle* other) {
-      return std::max(other->covers(*next), next->covers(*other)) > mostOverlap;
-    };
+    const auto isInTheWay = [&](const Rectangle* other) { return other->overlaps(*next); };
     if (std::ranges::none_of(taken, isInTheWay)) taken.push_back(next);
   }
   return taken;
+}
+
+bool haveOneFormat(const std::vector<const Rectangle*>& prints) {
+  const auto [least, most] =
+      std::ranges::minmax(prints, {}, [](const Rectangle* print) { return print->box.area(); });
+  return most->box.area() <= likeFormat * least->box.area();
 }
 
 /// Tells whether smaller rectangles explain this one better, as two prints that touch do.
@@ -231,6 +255,9 @@ bool fallsApart(const Rectangle& whole, const std::vector<const Rectangle*>& sma
            part->clearness > clearnessOfPart * whole.clearness;
   });
   const std::vector<const Rectangle*> parts = packed(within);
+  if (parts.size() < 2) return false;
+  // Prints that lie flush have one format. Otherwise the line between the parts belongs to a picture.
+  if (whole.clearness > flushClearness && !haveOneFormat(parts)) return false;
   double worth = 0, area = 0;
   for (auto part = parts.begin(); part != parts.end(); ++part) {
     double share = whole.covers(**part);
@@ -238,7 +265,7 @@ bool fallsApart(const Rectangle& whole, const std::vector<const Rectangle*>& sma
     worth += share * (*part)->worth;
     area += (*part)->box.area();
   }
-  return parts.size() > 1 && worth > whole.worth && area > leastPartShare * whole.box.area();
+  return worth > whole.worth && area > leastPartShare * whole.box.area();
 }
 
 std::vector<const Rectangle*> choosePrints(Rectangles& all, const MeanColors& grounds) {
@@ -249,6 +276,51 @@ std::vector<const Rectangle*> choosePrints(Rectangles& all, const MeanColors& gr
     if (!fallsApart(rectangle, single)) single.push_back(&rectangle);
   }
   return packed(single);
+}
+
+/// A straight line within a picture can pass for its side. Then picture is left over in the area around it.
+bool goesOnBeyond(const Bitmap& scan, const Rectangle& chosen, const Rectangle& area,
+                  const MeanColors& grounds) {
+  constexpr int places = 40;
+  constexpr double mostGround = 0.35;
+  const TurnedBox taken = chosen.box.inset(-1.5);
+  const Quad corners = area.box.inset(1.5).corners();
+  MeanColors leftOver;
+  for (int place = 0; place < places * places; ++place) {
+    const DoublePoint point = corners[0] + place % places / (places - 1.0) * (corners[1] - corners[0]) +
+                              place / places / (places - 1.0) * (corners[3] - corners[0]);
+    if (!taken.contains(point)) addStretches(scan, point, point, 1, leftOver);
+  }
+  return std::ssize(leftOver) >= 1.5 * places && shareOfGround(leftOver, grounds) < mostGround;
+}
+
+/// Tells whether an area that stands out from the ground is a better frame than the prints chosen in its
+/// place.
+bool isBetterFrame(const Bitmap& scan, const Rectangle& area, const std::vector<const Rectangle*>& rivals,
+                   const MeanColors& grounds) {
+  if (elongation(area.box) > longestUsualShape) return false;
+  if (rivals.empty()) return shareOfGround(area.cells, grounds) < bareShare;
+  const auto spansIt = [&](const Rectangle* part) {
+    return std::min(std::abs(part->box.width() - area.box.width()),
+                    std::abs(part->box.height() - area.box.height())) < flushWithin;
+  };
+  if (rivals.size() > 1) return std::ranges::all_of(rivals, spansIt) && !haveOneFormat(rivals);
+  const Rectangle& rival = *rivals.front();
+  if (rival.holds(area)) return rival.clearness < clearBeyondArea;
+  constexpr double mostSkewOfRival = 0.05;
+  const double skew = std::remainder(rival.box.angle - area.box.angle, std::numbers::pi / 2);
+  return std::abs(skew) < mostSkewOfRival &&
+         goesOnBeyond(scan, rival, area, rival.liesOn ? MeanColors{*rival.liesOn} : grounds);
+}
+
+void takeIfBetter(const Bitmap& scan, const Rectangle& area, const MeanColors& grounds,
+                  std::vector<const Rectangle*>& prints) {
+  const auto isRival = [&](const Rectangle* print) { return area.overlaps(*print); };
+  std::vector<const Rectangle*> rivals;
+  std::ranges::copy_if(prints, std::back_inserter(rivals), isRival);
+  if (!isBetterFrame(scan, area, rivals, grounds)) return;
+  std::erase_if(prints, isRival);
+  prints.push_back(&area);
 }
 
 bool isRestCalm(const Bitmap& scan, const std::vector<const Rectangle*>& prints) {
@@ -284,19 +356,24 @@ std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
 
   std::vector<PrintCandidate> candidates = rectanglesOfEdges(
       findStraightEdges(small, shortestEdgeShare * scale * shortestSide), scale * shortestSide);
+  const std::size_t byEdges = candidates.size();
   for (const auto& [box, clearness] : known) {
     if (elongation(box) <= longestPrintShape) candidates.push_back({box.scaled(scale), clearness});
   }
   const Rectangles all = described(small, candidates);
   const MeanColors grounds = groundsOf(small, all);
   Rectangles pictures;
-  std::ranges::copy_if(all, std::back_inserter(pictures),
-                       [&](const Rectangle& rectangle) { return !isGround(rectangle, all, grounds); });
+  std::ranges::copy_if(all, std::back_inserter(pictures), [&](const Rectangle& rectangle) {
+    return !isCarrier(rectangle, all, grounds) && !isAccidental(rectangle, all, grounds);
+  });
 
-  const std::vector<const Rectangle*> chosen = choosePrints(pictures, grounds);
+  std::vector<const Rectangle*> chosen = choosePrints(pictures, grounds);
+  for (const Rectangle& area : std::span(all).subspan(byEdges)) {
+    if (!isCarrier(area, all, grounds)) takeIfBetter(small, area, grounds, chosen);
+  }
   if (!isRestCalm(small, chosen)) return {};
   std::vector<TurnedBox> prints;
-  const SideProbing probing{.outside = 2 / scale, .inside = 4.5 / scale};
+  const SideProbing probing{.outside = 2 / scale, .inside = 4.5 / scale, .passesShadows = true};
   for (const Rectangle* print : chosen)
     prints.push_back(refineSides(scan, print->box.scaled(1 / scale), probing).box);
   return prints;

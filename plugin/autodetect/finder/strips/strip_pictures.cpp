@@ -270,5 +270,12 @@ std::vector<TurnedBox> findPicturesOnStrips(const Bitmap& bitmap) {
       addPicturesOf(FlatStrip(strip, bitmap), leastVisibleLength, pictures);
     if (!pictures.empty()) break;
   }
+  for (TurnedBox& picture : pictures) {
+    // Where the bitmap is finer than the copy, it tells the sides more exactly.
+    const double pixelsPerSample = std::max(picture.width(), picture.height()) / wholeFrames.longest;
+    const double reach = edgeReach * pixelsPerSample + 1;
+    if (pixelsPerSample > 1.5)
+      picture = refineSides(bitmap, picture, {.outside = reach, .inside = reach, .smallestShare = 0.5}).box;
+  }
   return pictures;
 }
