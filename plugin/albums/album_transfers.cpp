@@ -1,5 +1,7 @@
 #include "albums/album_transfers.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 #include <set>
@@ -57,6 +59,24 @@ std::string describeLeftOut(const std::string& source) {
   const std::string more = others.size() > 1 ? " und " + std::to_string(others.size() - 1) + " weitere" : "";
   return "Nicht importiert wurde, was kein Bild bekannter Art ist: „" +
          textFromBytes(getFileNamePart(others.front())) + "“" + more + ".";
+}
+
+/// The listing passes over a folder that it can't read, though that may be full of pictures.
+std::string describeUnreadable(const std::string& folder) {
+  bool mayReadAll = true;
+  const bool isWalked = walkFolderTree(folder, 0, [&](const std::filesystem::directory_entry& entry) {
+    std::error_code error;
+    return mayReadAll = !entry.is_directory(error) || access(entry.path().c_str(), R_OK | X_OK) == 0;
+  });
+  if (isWalked && mayReadAll) return {};
+  return "Nicht alle Ordner des Mediums ließen sich lesen. Es können Bilder fehlen.";
+}
+
+/// The source is one folder below "DCIM" when no picture was seen in the others.
+std::string describeWhatStays(const std::string& source) {
+  const std::string parent = getFolderOfPath(source);
+  const std::string top = getFileNamePart(parent) == "DCIM" ? parent : source;
+  return joinedMessages(describeUnreadable(top), describeLeftOut(top));
 }
 
 }  // namespace
@@ -117,7 +137,7 @@ CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) 
     const MoveRenameResult result = moveAndRename(job, progress, report);
     *someTakeNoData = result.captions.someTakeNoData;
     return joinedMessages(
-        progress.cancelled() ? describeMissing(result.filed) : describeLeftOut(order.source),
+        progress.cancelled() ? describeMissing(result.filed) : describeWhatStays(order.source),
         describeCaptionFailures(result.captions));
   };
   const auto end = [someTakeNoData, tell = std::move(onSomeTakeNoData)] {

@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 #include <map>
 
@@ -155,6 +157,21 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   EXPECT_THAT(told_, testing::HasSubstr("film.mov"));
   ASSERT_EQ(entries().size(), 2U);
   EXPECT_EQ(entries().back().path, inAlbum("0_a.jpg"));
+
+  // The other folders of a card count too, when only one of them was offered.
+  const auto importOne = [&] {
+    Progress progress;
+    return cardImportRun({offered.front(), at("imported")}).work(progress, {});
+  };
+  EXPECT_EQ(importOne(), "");
+  put("one/DCIM/101/clip.mov", std::string(2 << 20, 'f'));
+  EXPECT_THAT(importOne(), testing::HasSubstr("clip.mov"));
+  const std::string locked = at("one/DCIM/101");
+  std::filesystem::permissions(locked, std::filesystem::perms::none);
+  if (access(locked.c_str(), R_OK) != 0) {
+    EXPECT_THAT(importOne(), testing::HasSubstr("können Bilder fehlen"));
+  }
+  std::filesystem::permissions(locked, std::filesystem::perms::owner_all);
 }
 
 }  // namespace
