@@ -25,8 +25,13 @@ double processorMilliseconds() {
   return 1000.0 * double(std::clock()) / CLOCKS_PER_SEC;
 }
 
+/// Each thread of the pool holds a descriptor that is no file, and the pool's size varies.
 std::ptrdiff_t openFiles() {
-  return std::distance(fs::directory_iterator("/proc/self/fd"), {});
+  return std::ranges::count_if(fs::directory_iterator("/proc/self/fd"),
+                               [](const fs::directory_entry& descriptor) {
+                                 std::error_code closed;
+                                 return fs::read_symlink(descriptor, closed).is_absolute();
+                               });
 }
 
 void wait(int milliseconds) {
@@ -55,7 +60,8 @@ class Studio {
     const HotFolderRecipe recipe = makeHotFolderRecipe(entries_[0], open, open.preferences());
     const std::string output = folder("job");
     return milliseconds([&] {
-      TaskGroup tasks;
+      constexpr int entriesAtOnce = 6;
+      TaskGroup tasks({.atOnce = entriesAtOnce});
       for (int number = 0; number < count; ++number) {
         tasks.start(
             [&, number](Progress& progress) {
@@ -103,16 +109,19 @@ void measureWatching() {
 }
 
 void measurePhotographs(Studio& studio, const PictureDocument& open) {
-  const auto arrivalOf = [&](int count, double& longestPause) {
-    studio.drop(open.image().path, count);
-    return milliseconds([&] { longestPause = studio.waitForResults(); });
-  };
   double pause = 0;
-  goal("one photograph, beyond its own run", arrivalOf(1, pause) - studio.jobMilliseconds(open, 1), 5600,
-       "ms");
-  goal("200 photographs, beyond the same job",
-       arrivalOf(photographCount, pause) - studio.jobMilliseconds(open, photographCount), 6000, "ms");
+  const auto arrivalOf = [&](int count) {
+    studio.drop(open.image().path, count);
+    return milliseconds([&] { pause = studio.waitForResults(); });
+  };
+  std::ofstream("/proc/self/clear_refs") << "5";  // Drawing the photograph doesn't count.
+  showFigure("memory while watching", processMegabytes("VmRSS:"), "MB");
+  const double one = arrivalOf(1), all = arrivalOf(photographCount);
+  goal("most memory with 200 photographs", processMegabytes("VmHWM:"), 500, "MB");
   goal("longest pause of the window meanwhile", pause, 50, "ms");
+  goal("one photograph, beyond its own run", one - studio.jobMilliseconds(open, 1), 5600, "ms");
+  goal("200 photographs, beyond the same job", all - studio.jobMilliseconds(open, photographCount), 6000,
+       "ms");
 }
 
 void measureNight(Studio& studio, const std::string& picture) {
@@ -122,7 +131,7 @@ void measureNight(Studio& studio, const std::string& picture) {
   const double memoryBefore = processMegabytes("VmRSS:");
   pause = std::max(pause, studio.waitForResults());
   goal("longest pause of the window with 10,000 files", pause, 50, "ms");
-  goal("most memory", processMegabytes("VmHWM:"), 500, "MB");
+  goal("memory at their end", processMegabytes("VmRSS:"), 500, "MB");
   goal("memory grown over the last 8,000 files", processMegabytes("VmRSS:") - memoryBefore, 5, "MB");
   // A look at a folder may be under way.
   goal("open files grown", double(openFiles() - filesBefore), 1, "");

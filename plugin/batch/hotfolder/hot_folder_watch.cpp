@@ -1,5 +1,7 @@
 #include "batch/hotfolder/hot_folder_watch.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <mutex>
 #include <thread>
@@ -8,6 +10,7 @@
 #include "batch/hotfolder/folder_check.h"
 #include "filing/followers.h"
 #include "imagefiles/image_files.h"
+#include "interfaces/hot_folder_window.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
@@ -32,15 +35,18 @@ struct HotFolderWatch::Run {
 
 namespace {
 
-/// Nothing is known of a file yet but its size. The road holds bands of a picture; only the decoders of
-/// camera files and JPEG 2000 hold much of it.
-std::int64_t memoryForFile(const ArrivedFile& file) {
-  constexpr std::int64_t forAnyPicture = 24 << 20;
+/// Nothing is known of a file yet but its size. The road holds bands of a picture; all of it is held only by
+/// the decoders of camera files and JPEG 2000, and by the writers that need two passes.
+std::int64_t memoryForFile(const HotFolderRecord& entry, const ArrivedFile& file) {
+  constexpr std::int64_t forBands = 60 << 20;
+  const bool writerHoldsPicture =
+      entry.fileFormat == hot_folder_format::jpeg2000 || !entry.jpegOptions.baseline;
   using enum EblImageFileType;
   const EblImageFileType type = imageTypeOfFile(file.name);
-  const int forEachByte = type == tiff || type == psd ? 1 : type == jpeg ? 6 : 14;
-  return std::min(forAnyPicture + std::min(file.stamp.size, taskMemoryBudget) * forEachByte,
-                  taskMemoryBudget);
+  const int forEachByte = type == tiff || type == psd ? (writerHoldsPicture ? 3 : 1)
+                          : type == jpeg              ? (writerHoldsPicture ? 30 : 2)
+                                                      : (writerHoldsPicture ? 20 : 14);
+  return std::min(forBands + std::min(file.stamp.size, taskMemoryBudget) * forEachByte, taskMemoryBudget);
 }
 
 void prepareFolders(const std::vector<HotFolderRecord>& entries) {
@@ -150,7 +156,7 @@ void HotFolderWatch::process(const std::shared_ptr<Run>& run) {
         run->processed = outcome.isDone() ? std::move(processed) : ProcessedFile{outcome};
         settleOldestRun();
       },
-      {.memory = memoryForFile(run->file),
+      {.memory = memoryForFile(run->folder->recipe.entry, run->file),
        .onProgress = [this, run](const ProgressState& state) { showProgress(*run, state); }});
 }
 
@@ -165,7 +171,9 @@ void HotFolderWatch::showProgress(Run& run, const ProgressState& state) const {
 void HotFolderWatch::settleOldestRun() {
   if (runs_.empty() || settling_.isBusy() || !runs_.front()->processed) return;
   settling_.start(
-      [run = runs_.front()](Progress& progress) {
+      [run = runs_.front(), isLast = runs_.size() == 1](Progress& progress) {
+        // The next file may be hours away, and the allocator would keep what many threads have used.
+        if (isLast) malloc_trim(0);
         // A result that isn't wanted is removed here, off the interface thread.
         const ProcessedFile processed = std::move(*run->processed);
         return settleHotFolderFile(run->folder->recipe.entry, run->file, processed, progress);
