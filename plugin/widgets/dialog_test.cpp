@@ -126,7 +126,7 @@ TEST(Dialog, OneDragIsOneChange) {
 }
 
 TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
-  Node content = column({edit(14), row({button(2, "Abbruch"), defaultButton(1, "OK")})});
+  Node content = column({edit(14), row({button(2, "Abbrechen"), defaultButton(1, "OK")})});
   for (auto [key, result] : {std::pair(Qt::Key_Return, 1), std::pair(Qt::Key_Escape, 0)}) {
     whenDialogOpens([key = key](CblDialog& dialog) { QTest::keyClick(item<QWidget>(dialog, 14), key); });
     EXPECT_EQ(CblDialog(nullptr, "Test", content).runModal(), result);
@@ -227,7 +227,7 @@ TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
 TEST(Dialog, TabFollowsTheOrderOfReading) {
   Recorder dialog(column(
       {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),
-       row({button(5, "Abbruch"), defaultButton(6, "OK")})}));
+       row({button(5, "Abbrechen"), defaultButton(6, "OK")})}));
   item<QWidget>(dialog, 1)->setFocus();
   for (int i = 1; i <= 6; ++i) {
     EXPECT_EQ(dialog.focusWidget(), dialog.findItem(i)) << i;

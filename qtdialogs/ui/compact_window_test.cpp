@@ -91,7 +91,7 @@ TEST_F(CompactWindow, ShowsWhatTheCallerTells) {
   EXPECT_EQ(getSliderPos(window, marld::zoom), 1);
 
   tell({MarldSignal::prescanStarted});
-  tell({MarldSignal::quitText, "Abbruch"});
+  tell({MarldSignal::quitText, "Abbrechen"});
   tell({MarldSignal::settings});
   tell({MarldSignal(12)});
   click(window, marld::process);
@@ -99,7 +99,7 @@ TEST_F(CompactWindow, ShowsWhatTheCallerTells) {
   tell({MarldSignal::prescanEnded});
   click(window, marld::process);
   EXPECT_THAT(events, testing::ElementsAre(2, 0));
-  EXPECT_EQ(getDlgItemText(window, marld::quit), "Abbruch");
+  EXPECT_EQ(getDlgItemText(window, marld::quit), "Abbrechen");
   tell({MarldSignal::close});
   EXPECT_FALSE(window.isVisible());
 }

@@ -87,7 +87,7 @@ static Node sharpenDialog() {
            row({label("Schärfe bis:"), slider(upTo, 0, 100), number(upToNumber), label("%")}),
            row({label("Matrix:"), combo(matrix, {"3 x 3 Pixel", "5 x 5 Pixel", "7 x 7 Pixel"})}),
            row({label("Presets:"), combo(presets, {"<Benutzerdefiniert>", "Scan, wenig", "Scan, normal"})})}),
-      row({button(reset, "Reset"), space(), button(cancelCommand, "Abbruch"),
+      row({button(reset, "Reset"), space(), button(cancelCommand, "Abbrechen"),
            defaultButton(okCommand, "OK")}),
   });
 }
@@ -129,7 +129,7 @@ static Node gradationDialog() {
       row({label("Kontrast:"), slider(contrast, -50, 50), number()}),
       row({label("Lichter:"), slider(highlights, -50, 50), number()}),
       row({label("Tiefen:"), slider(shadows, -50, 50), number()}),
-      row({button(reset, "Reset"), space(), button(cancelCommand, "Abbruch"),
+      row({button(reset, "Reset"), space(), button(cancelCommand, "Abbrechen"),
            defaultButton(okCommand, "OK")}),
   });
 }

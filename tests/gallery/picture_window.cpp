@@ -106,7 +106,7 @@ class TonesDialog : public CblDialog {
     setContent(column({
         group("Umfang", {control<CblMarkerStrip>(levels, 0, 255, std::vector<QColor>{Qt::black, Qt::white})}),
         group("Gradation", {toneSliders(edit)}),
-        row({button(reset, "Reset"), space(), button(cancelCommand, "Abbruch"),
+        row({button(reset, "Reset"), space(), button(cancelCommand, "Abbrechen"),
              defaultButton(okCommand, "OK")}),
     }));
     edit.watch(*this, [this](const Tones& values) {

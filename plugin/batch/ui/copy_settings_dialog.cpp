@@ -57,7 +57,7 @@ bool runCopySettingsDialog(QWidget* owner, const DeviceDescription& device, Copy
   CblDialog dialog(
       owner, "Scanparameter kopieren",
       column({group("In die markierten Einträge kopieren", boxes),
-              row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})}));
+              row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
   registerDialogToolTips(dialog, tips);
   if (dialog.runModal() != okCommand) return false;
   choice = changed;

@@ -39,7 +39,7 @@ class JobOptionsDialog : public CblDialog {
              {check(autoFirst, "Automatik vor jedem Scan ausführen").bound(edit_, &Options::autoFirst),
               row({label("Bildtyp:"),
                    combo(imageType, motifNames(loadUserMotifs(store_))).bound(edit_, &Options::imageType)})}),
-         row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})}));
+         row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
     comboAddString(*this, settings, stringText(areFrames ? Text::batchFrameCurrent : Text::builtInOptionSet));
     for (const std::int32_t id : store_.recordIds(settingsSetType))
       comboAddString(*this, settings, store_.getRecordName(settingsSetType, id), id);

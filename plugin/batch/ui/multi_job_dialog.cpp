@@ -26,7 +26,7 @@ class MultiJobDialog : public CblDialog {
     setContent(
         column({group("Ausgewählte Jobs", {list(jobs, listJobs()).atLeast(280, 180).stretched()}).stretched(),
                 check(resetsStatus, "Status vor Ausführung zurücksetzen"), paragraph(summary),
-                row({button(cancelCommand, "Abbruch"), space(), button(stop, "Anhalten"),
+                row({button(cancelCommand, "Abbrechen"), space(), button(stop, "Anhalten"),
                      defaultButton(start, "Starten")})}));
     names().setSelectionMode(QAbstractItemView::ExtendedSelection);
     names().setFocus();

@@ -83,7 +83,7 @@ Node CblIptcEditor::content() const {
     columns.push_back(control<ImageFilePreview>(preview));
   }
   return column({row(columns).stretched(), row({button(load, "Laden"), button(save, "Speichern"), space(),
-                                                button(cancel, "Abbruch"), defaultButton(accept, "OK")})});
+                                                button(cancel, "Abbrechen"), defaultButton(accept, "OK")})});
 }
 
 void CblIptcEditor::onCommand(int id) {

@@ -107,7 +107,7 @@ Node jpeg2000Options(Edit<JPEG2000Options>& edit) {
               radio(lossy, "Verlustbehaftete Kompression").chooses(edit, &JPEG2000Options::lossless, false)}),
        jpeg2000Sizes(edit).enabledWhen(edit,
                                        [](const JPEG2000Options& options) { return !options.lossless; }),
-       closingButtons("Abbruch")});
+       closingButtons("Abbrechen")});
 }
 
 Node dcsOptions(Edit<DCSOptions>& edit) {

@@ -41,7 +41,7 @@ bool runAssistantSettings(QWidget* owner, CadrovelPreferences& preferences) {
       column({column(rows), separator(),
               check(showsHelpTexts, "Hilfstexte").bound(edit, &CadrovelPreferences::showsHelpTexts),
               check(opensAtStart, "Öffnen bei Start").bound(edit, &CadrovelPreferences::opensAtStart),
-              row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})}));
+              row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
   registerDialogToolTips(dialog, settingsTips, stepHint);
   dialog.adjustSize();
   placeDialogAtSavedPosition(dialog, settingsPosition, owner->mapToGlobal(QPoint(owner->width(), 0)));

@@ -22,8 +22,9 @@ constexpr int fieldWidth = 64;
 class OutputSizeDialog : public CorrectionDialog {
  public:
   explicit OutputSizeDialog(MainWorkbench& workbench)
-      : CorrectionDialog(workbench,
-                         {.title = stringText(Text::outputSizeTitle), .tips = outputSizeTips, .position = outputSizePosition}),
+      : CorrectionDialog(workbench, {.title = stringText(Text::outputSizeTitle),
+                                     .tips = outputSizeTips,
+                                     .position = outputSizePosition}),
         bench_(workbench),
         beforeTyping_(workbench.frame()) {
     setContent(column({
@@ -32,7 +33,7 @@ class OutputSizeDialog : public CorrectionDialog {
                row({label("Ausgabe"), label("x:"), field(outputWidth, SizeField::outputWidth),
                     unit(sizeUnit, sizeUnitText)}),
                row({space(), label("y:"), field(outputHeight, SizeField::outputHeight)})}),
-        row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")}),
+        row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")}),
     }));
   }
 

@@ -56,7 +56,7 @@ OptionsDialog::OptionsDialog(MainWorkbench& workbench, const DeviceDescription& 
            space(),
            button(applyOptions, "Übernehmen")
                .enabledWhen(options_, [this](auto&) { return options_.canApply(); }),
-           button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")}),
+           button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")}),
   }));
   registerDialogToolTips(*this, optionsTips);
 
@@ -64,7 +64,8 @@ OptionsDialog::OptionsDialog(MainWorkbench& workbench, const DeviceDescription& 
   workbench.appStore().readRecord(activeTabType, firstUserRecordId, tab);
   setItemNumber(*findItem(pages), tab >= 0 && tab <= lastTab ? tab : 0);
   const QRect place = workbench.dialogPlace();
-  placeDialogAtSavedPosition(*this, optionsPosition, QPoint(place.right() + 1 - sizeHint().width(), place.top()));
+  placeDialogAtSavedPosition(*this, optionsPosition,
+                             QPoint(place.right() + 1 - sizeHint().width(), place.top()));
 }
 
 void OptionsDialog::onCommand(int id) {

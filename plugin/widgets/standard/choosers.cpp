@@ -30,7 +30,7 @@ class NameDialog : public CblDialog {
       : CblDialog(
             owner, stringText(Text::productName),
             column({label(promptText, prompt), edit(nameField, name),
-                    row({space(), button(cancelCommand, "Abbruch"), defaultButton(okCommand, "OK")})})) {
+                    row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})})) {
     setMinimumWidth(320);
     registerDialogToolTips(*this, nameTips);
     focusAndSelectEditText(*this, nameField);

@@ -29,7 +29,7 @@ static Node noticeDialog(const std::string& text, const NoticeOptions& options) 
   if (options.checkBoxText) texts.push_back(check(dontShowCheck, *options.checkBoxText));
 
   Nodes buttons = {space(), defaultButton(okCommand, stringText(Text::ok))};
-  if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbruch"));
+  if (options.canCancel) buttons.insert(buttons.begin() + 1, button(cancelCommand, "Abbrechen"));
   return column({row({column({picture(noticeSign, "information", 36)}), column(texts)}), row(buttons)});
 }
 
@@ -88,7 +88,7 @@ class TextEntry : public CblDialog {
   TextEntry(QWidget* owner, const std::string& text, bool enterMakesNewLine)
       : CblDialog(
             owner, "",
-            column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbruch"),
+            column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbrechen"),
                                                          defaultButton(okCommand, stringText(Text::ok))})})),
         enterMakesNewLine_(enterMakesNewLine) {
     setWindowFlag(Qt::FramelessWindowHint);

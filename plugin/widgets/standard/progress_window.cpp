@@ -46,9 +46,9 @@ static std::string itemText(const ProgressState& state) {
 
 static Node progressDialog(std::function<void(QPainter&, QSize)> paintPicture) {
   return row({column({row({label(progressText), space(), label(counter)}),  //
-                      progressBar(bar),                                    //
-                      space(),                                             //
-                      row({button(cancel, "Abbruch"), space()})}),
+                      progressBar(bar),                                     //
+                      space(),                                              //
+                      row({button(cancel, "Abbrechen"), space()})}),
               canvas(thumbnail, {180, 120}, std::move(paintPicture))});
 }
 
@@ -62,6 +62,7 @@ class ProgressWindow : public CblDialog {
         progress_(progress) {
     item<QProgressBar>(*this, bar)->setRange(0, 1000);
     item<QWidget>(*this, bar)->setMinimumWidth(320);
+    item<QWidget>(*this, cancel)->setToolTip("Bricht die laufende Arbeit ab");
   }
 
   void run();
