@@ -1,6 +1,8 @@
 #include "tests/program/program_driver.h"
 
+#include <QPushButton>
 #include <atomic>
+#include <random>
 #include <thread>
 
 #include "launcher/ui/launcher_dialog.h"
@@ -23,6 +25,34 @@ class LightTableLeaver : public QObject {
   }
 };
 
+/// Questions are answered by chance, because some let the program end only with "Ja" and others only with
+/// "Nein". It is false when no question is open.
+bool answerQuestion(std::minstd_rand& chance) {
+  constexpr int alertAnswer = 1399, alertMessage = 1400;
+  for (QWidget* window : visibleWindows()) {
+    const auto* dialog = dynamic_cast<CblDialog*>(window);
+    if (!dialog || !dialog->findItem(alertMessage)) continue;
+    if (!qobject_cast<QPushButton*>(dialog->findItem(alertAnswer))) continue;
+    const QList<QPushButton*> answers = window->findChildren<QPushButton*>();
+    QMetaObject::invokeMethod(answers[qsizetype(chance()) % answers.size()], &QPushButton::click,
+                              Qt::QueuedConnection);
+    return true;
+  }
+  return false;
+}
+
+/// Closing a question cancels it, so the questions are answered once closing alone has not been enough.
+void endProgram() {
+  const auto closeWindows = [] {
+    for (QWidget* window : visibleWindows())
+      QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
+    return hasProgramEnded();
+  };
+  if (waitUntil(closeWindows, 2s)) return;
+  std::minstd_rand chance;
+  waitUntil([&] { return !answerQuestion(chance) && closeWindows(); });
+}
+
 }  // namespace
 
 bool isLightTable(const QObject& window) {
@@ -44,11 +74,7 @@ void runProgram(const std::function<void()>& script, const std::string& picture)
   std::atomic<bool> hasScriptEnded = false;
   std::jthread person([&] {
     script();
-    waitUntil([&] {
-      for (QWidget* window : visibleWindows())
-        QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
-      return hasProgramEnded();
-    });
+    endProgram();
     hasScriptEnded = true;
   });
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
