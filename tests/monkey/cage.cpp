@@ -59,6 +59,9 @@ bool lockInto(const std::string& home) {
   for (const char* name : {"HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) setenv(name, home.c_str(), 1);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) unsetenv(name);
   setenv("CUPS_SERVER", (home + "/no-print-server").c_str(), 1);
+  // Printers of the network are found through the system's bus, and the desktop's bus opens links.
+  for (const char* name : {"DBUS_SYSTEM_BUS_ADDRESS", "DBUS_SESSION_BUS_ADDRESS"})
+    setenv(name, ("unix:path=" + home + "/no-bus").c_str(), 1);
 
   std::signal(SIGXFSZ, SIG_IGN);
   const rlimit limit{largestFile, largestFile};

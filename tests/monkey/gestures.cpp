@@ -12,6 +12,7 @@
 #include <map>
 
 #include "tests/monkey/pictures.h"
+#include "widgets/dialog.h"
 #include "widgets/picture/picture_view.h"
 
 namespace {
@@ -46,6 +47,7 @@ struct Gesture {
   void pickEntry();
   void chooseFile();
   void resize();
+  void openTopic();
   void confirm() { hands.key(Qt::Key_Return); }
   void escape() { hands.key(Qt::Key_Escape); }
   void close() {
@@ -195,12 +197,31 @@ void Gesture::resize() {
   hands.call([size](QWidget& window) { window.resize(size.expandedTo(window.minimumSizeHint())); });
 }
 
+/// These windows lie behind so many menus that chance alone seldom finds them.
+void Gesture::openTopic() {
+  constexpr int lightTable = 1220, hotFolders = 1230, captions = 1231, jobs = 40019;
+  constexpr int selectAll = 40008, captionsOfMany = 65528, moveAndRename = 10534, search = 1365,
+                memoryCard = 10590, printDialog = 10544;
+  const bool isOnLightTable = control.inherits("LightTableWindow");
+  const int command =
+      isOnLightTable
+          ? dice.oneOf({captionsOfMany, moveAndRename, search, memoryCard, printDialog, printDialog})
+          : dice.oneOf({lightTable, lightTable, lightTable, hotFolders, captions, jobs, jobs});
+  note(QString::number(command));
+  hands.call([=](QWidget& window) {
+    auto& dialog = dynamic_cast<CblDialog&>(window);
+    if (isOnLightTable) dialog.postCommand(selectAll);
+    dialog.postCommand(command);
+  });
+}
+
 const std::map<QString, void (Gesture::*)()> gestures{
     {"click", &Gesture::click},       {"right", &Gesture::rightClick}, {"double", &Gesture::doubleClick},
     {"wheel", &Gesture::wheel},       {"drag", &Gesture::drag},        {"key", &Gesture::key},
     {"shortcut", &Gesture::shortcut}, {"type", &Gesture::type},        {"row", &Gesture::pickRow},
     {"entry", &Gesture::pickEntry},   {"file", &Gesture::chooseFile},  {"resize", &Gesture::resize},
-    {"confirm", &Gesture::confirm},   {"escape", &Gesture::escape},    {"close", &Gesture::close}};
+    {"confirm", &Gesture::confirm},   {"escape", &Gesture::escape},    {"close", &Gesture::close},
+    {"topic", &Gesture::openTopic}};
 
 /// How often each gesture is made on a kind of control.
 const std::map<ControlKind, std::vector<std::pair<QString, double>>> habits{

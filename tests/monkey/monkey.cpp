@@ -104,6 +104,9 @@ std::optional<Step> Monkey::nextStep() {
   Visit& visit = chooseWindow();
   if (isMainWindow(*visit.window) && visit.steps++ == 0)
     return Step{"resize", windowName(*visit.window), {}, dice_.roll(), {}};
+  const bool isFree = visits_.back().loopLevel == visit.loopLevel && visit.loopLevel == loopLevel();
+  if (isMainWindow(*visit.window) && isFree && dice_.percent(8))
+    return Step{"topic", windowName(*visit.window), {}, dice_.roll(), {}};
   const std::vector<Control> controls = controlsOf(*visit.window);
   std::vector<double> weights;
   for (const Control& control : controls) weights.push_back(appeal(visit, control, controls.size()));
