@@ -80,6 +80,7 @@ bool isMainWindow(const QWidget& window) {
 }
 
 QString windowName(const QWidget& window) {
+  if (window.inherits("CblPrintDialog")) return "print dialog";
   if (isMainWindow(window)) return window.inherits("LightTableWindow") ? "light table" : "main window";
   return window.windowTitle().isEmpty() ? window.metaObject()->className()
                                         : window.windowTitle().simplified();

@@ -105,7 +105,8 @@ std::optional<Step> Monkey::nextStep() {
   if (isMainWindow(*visit.window) && visit.steps++ == 0)
     return Step{"resize", windowName(*visit.window), {}, dice_.roll(), {}};
   const bool isFree = visits_.back().loopLevel == visit.loopLevel && visit.loopLevel == loopLevel();
-  if (isMainWindow(*visit.window) && isFree && dice_.percent(8))
+  const bool leadsToTopics = isMainWindow(*visit.window) && !visit.window->inherits("CblPrintDialog");
+  if (leadsToTopics && isFree && dice_.percent(8))
     return Step{"topic", windowName(*visit.window), {}, dice_.roll(), {}};
   const std::vector<Control> controls = controlsOf(*visit.window);
   std::vector<double> weights;
