@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int darkLevel = 80;  ///< of 255
-
 /// Looks at a pixel's surroundings in blocks of two by two, which evens out the grain.
 template <class Sample>
 class ClearFilmSearch {
@@ -37,7 +35,7 @@ class ClearFilmSearch {
     for (int x = left; x < right; ++x) {
       if (codes[x] != DefectCode::clean) continue;
       const int level = row[x];
-      if (level <= scaledLevel<Sample>(darkLevel)) {
+      if (level <= scaledLevel<Sample>(opaqueInfraredLevel)) {
         codes[x] = DefectCode::defect;
         continue;
       }

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "retouch/infrared/smears.h"
+
 InfraredFilter::InfraredFilter(const DefectLayer& layer, const InfraredScan& scan,
                                const InfraredStatistics& statistics)
     : layer_(layer),
@@ -12,7 +14,7 @@ InfraredFilter::InfraredFilter(const DefectLayer& layer, const InfraredScan& sca
 
 int InfraredFilter::reach() const {
   // A pixel's mean asks for the depths in its window, and each depth for the infrared in its own.
-  return 2 * tuning_.windowRadius() + int(std::ceil(tuning_.extraSpread));
+  return 2 * tuning_.windowRadius() + reachOfSmears(tuning_) + int(std::ceil(tuning_.extraSpread));
 }
 
 template <class Sample>
@@ -27,6 +29,7 @@ DefectMap InfraredFilter::filterBand(ImageView<Sample> visible, InfraredPlane<Sa
   }
   if (tuning_.extraSpread > 0) smoothInfraredPlane(infrared, tuning_.extraSpread);
   const Rect area = clipRectTo(infrared.valid, offsetRect(statistics_.exposed, -origin.x, -origin.y));
+  if (!tuning_.hasStrongCrosstalk) liftSmears(visible, infrared.samples.view(), area, tuning_, scan_, map);
   const ClearFilmLevels levels = estimateClearFilmLevels(visible, infrared, area, tuning_,
                                                          scan_.inverse[visible.channels / 2], map, progress);
   attenuation_.correctInfraredAttenuation(visible, infrared.samples.view(), levels, map, progress);

@@ -4,6 +4,9 @@
 #include "retouch/infrared/infrared_statistics.h"
 #include "settings/frame_settings.h"
 
+/// Dirt that leaves no more than this level of 255 in the infrared hides the picture.
+constexpr int opaqueInfraredLevel = 80;
+
 /// What the filter works with, in place of the user's two numbers. Levels are of 255.
 struct DefectEngineTuning {
   /// The dyes show too much in the infrared to be taken out; the filter is more careful instead.
