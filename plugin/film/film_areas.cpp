@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr double areasInFrame = 8000;
+constexpr double areasInFrame = 5000;
 constexpr int probesPerSide = 5, widestBorderPercent = 80;
 /// The weights fade over this share of the frame.
-constexpr double fadingShare = 0.12;
+constexpr double fadingShare = 0.2;
 
 /// Maps places in a frame, from 0 to 1 across and down, to the pixels of a picture.
 struct FrameOnPicture {

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "film/layer_mix.h"
+
 namespace {
 
 constexpr double fullSample = 65535;
-/// Each end of a layer is the mean of this share of the picture, without the outermost eighth of it.
-constexpr double leastEndShare = 0.006, endSharePerTolerance = 12;
+/// Each end of a layer is the mean of this share of the picture, without the outermost quarter of it.
+constexpr double leastEndShare = 0.008, endSharePerTolerance = 12;
 /// Areas have less contrast than pixels, so the range reaches these shares beyond its ends.
 constexpr double blackMargin = 0.04, whiteMargin = 0.03;
 /// A layer's slope lies between what its ends say and what its steps say.
@@ -35,7 +37,7 @@ void sortByValue(Distribution& values) {
 }
 
 /// Levels are samples of a file with the usual gamma, from 0 to 1.
-constexpr double usualGamma = 2.2, levelFloor = 0.02, cutOffLevel = 0.03;
+constexpr double usualGamma = 2.2, levelFloor = 0.02;
 
 double densityOfLevel(double level) {
   return -usualGamma * std::log10(level + levelFloor);
@@ -99,24 +101,31 @@ std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double source
   Densities black, span;
   for (int layer = 0; layer < 3; ++layer) {
     sortByValue(layers[layer]);
-    black[layer] = meanBetween(layers[layer], share / 8, share);
-    span[layer] = std::max(meanBetween(layers[layer], 1 - share, 1 - share / 8) - black[layer], 1e-3);
+    black[layer] = meanBetween(layers[layer], share / 4, share);
+    span[layer] = std::max(meanBetween(layers[layer], 1 - share, 1 - share / 4) - black[layer], 1e-3);
   }
-  const auto isCutOff = [&](int layer) { return black[layer] + span[layer] > densityOfLevel(cutOffLevel); };
+  const auto endsOf = [&](int layer) {
+    return FilmRange{float(sampleOfDensity(black[layer] + span[layer], sourceGamma) / fullSample),
+                     float(sampleOfDensity(black[layer], sourceGamma) / fullSample)};
+  };
   const Densities steps = slopesOfSteps(film, densities);
-  // The layer that reaches furthest sets white, so that a yellow light or a blue sky keeps its colour.
+  // The layer that reaches furthest sets white, so that a yellow light or a blue sky keeps its colour. But
+  // the steps of a channel that is pushed against 0 say nothing of the film, and only its ends count.
+  const double greenPush = pushOfChannel(endsOf(1), endsOf(0), sourceGamma),
+               bluePush = pushOfChannel(endsOf(2), endsOf(1), sourceGamma);
+  const Densities soundness{1 - greenPush, 1, (1 - greenPush) * (1 - bluePush)};
   Densities slope;
   double reach = span[1];
   for (int layer = 0; layer < 3; ++layer) {
-    slope[layer] = std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer], trustInSteps));
-    if (!isCutOff(layer)) reach = std::max(reach, span[layer] / slope[layer]);
+    slope[layer] =
+        std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer], trustInSteps * soundness[layer]));
+    reach = std::max(reach, span[layer] / slope[layer]);
   }
   SampleRange range;
   for (int layer = 0; layer < 3; ++layer) {
-    const double width = isCutOff(layer) ? span[layer] : reach * slope[layer];
+    const double width = reach * slope[layer];
     range.high[layer] = sampleOfDensity(black[layer] - blackMargin * width, sourceGamma);
-    range.low[layer] =
-        isCutOff(layer) ? 0 : sampleOfDensity(black[layer] + (1 + whiteMargin) * width, sourceGamma);
+    range.low[layer] = sampleOfDensity(black[layer] + (1 + whiteMargin) * width, sourceGamma);
   }
   return range;
 }

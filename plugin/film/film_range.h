@@ -9,6 +9,5 @@
 double densityOfSample(double sample, double sourceGamma);
 
 /// Gives the samples that become white (`low`) and black (`high`) in each channel; nothing without any film.
-/// White is 0 in a channel that a camera has pushed against 0, as it often does with blue.
 /// `tolerance` widens the share of the picture that may lie beyond them.
 std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double sourceGamma, double tolerance);

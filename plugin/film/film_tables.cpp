@@ -69,13 +69,22 @@ double gradeOf(FilmRange range, double sourceGamma) {
   return std::clamp(expectedDensity / density, softest, hardest);
 }
 
+/// Harder paper alone would leave a thin negative dark. All layers get the same, so that greys stay grey.
+double exposureForThinFilm(const FrameSettings& frame, double sourceGamma) {
+  constexpr double perDoubledGrade = 0.12;
+  constexpr int green = 2;
+  return perDoubledGrade * std::log2(std::max(gradeOf(rangeOf(frame, green), sourceGamma), 1.0));
+}
+
 /// A profile is made for even steps of light, but the file's samples have a gamma. This is the frame's curve
 /// over even steps of the samples, so that a film looks the same in every encoding.
 Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int channel, double sourceGamma,
                        double activeGamma) {
   constexpr int steps = 4096;
   Table overLight(steps + 1), overSamples(steps + 1);
-  buildFilmCurve(set, frame.filmExposure, overLight, {0, steps, 0, whiteSample}, channel, activeGamma);
+  const double exposure =
+      frame.filmExposure + (comesFromFilmModel(set) ? exposureForThinFilm(frame, sourceGamma) : 0);
+  buildFilmCurve(set, exposure, overLight, {0, steps, 0, whiteSample}, channel, activeGamma);
   const FilmRange range = rangeOf(frame, channel);
   const double power = sourceGamma * (comesFromFilmModel(set) ? gradeOf(range, sourceGamma) : 1);
   const auto lightAt = [&](int step) {

@@ -7,20 +7,20 @@
 
 #include "film/film_catalogue.h"
 #include "film/film_range.h"
+#include "film/layer_mix.h"
 #include "imaging/parallel_rows.h"
 #include "platform/byte_reader.h"
 
 namespace {
 
 /// So the main colour of a picture isn't taken for a cast.
-constexpr float largestGain = 1.25f, leastGainWhenCutOff = 0.5f;
+constexpr float largestGain = 1.25f;
 constexpr int balancingRounds = 3;
-
-struct Balancing {
-  float leastGreyness;  ///< Even a pure colour counts so much.
-  double restraint;     ///< It keeps a picture with little grey from being balanced on that little.
-};
-constexpr Balancing balancingOfGreys{0.03f, 0.08}, balancingOfAll{0.4f, 0.07};
+/// Even a pure colour says this much about a cast.
+constexpr float leastGreyness = 0.03f;
+/// This keeps a picture with little grey from being balanced on that little. The ends of a crushed channel
+/// tell less of its colour, so the greys have more say there.
+constexpr double usualRestraint = 0.08, restraintWhenCrushed = 0.02;
 
 /// Of a frame that is half a pixel too large, nothing is missing.
 bool isShownWhole(const FrameSettings& frame, const PreviewGeometry& geometry) {
@@ -68,9 +68,9 @@ std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, 
   FilmParameters parameters;
   std::ranges::transform(*ranges, parameters.begin(), [&](LevelRange range) {
     if (negative.isHighBit) return FilmRange{range.low, range.high};
-    constexpr float leastWidth = 5;
-    const float low = std::min(std::round(range.low * 255), 255 - leastWidth);
-    return FilmRange{low / 255, std::max(std::round(range.high * 255), low + leastWidth) / 255};
+    constexpr float leastWidth = 5 / 255.f;
+    const float low = std::min(range.low, 1 - leastWidth);
+    return FilmRange{low, std::max(range.high, low + leastWidth)};
   });
   return parameters;
 }
@@ -118,13 +118,9 @@ float greyness(const std::array<float, 3>& color) {
   return share * share;
 }
 
-bool isCutOff(FilmRange range) {
-  return range.low == 0 && range.high < 1;
-}
-
 /// Weighs each area by what it says about a cast, with the gains found so far.
 std::vector<float> castWeights(const FilmAreas& film, const GainTrial& trial,
-                               const std::array<float, 3>& gains, float leastGreyness) {
+                               const std::array<float, 3>& gains) {
   std::vector<float> weights;
   for (const auto& [sample, weight] : film.areas) {
     std::array<float, 3> positive;
@@ -137,8 +133,8 @@ std::vector<float> castWeights(const FilmAreas& film, const GainTrial& trial,
 
 /// Halves the interval until `sumWith`, which rises with the gain, gives what is wanted.
 template <class Sum>
-float gainThatGives(double wanted, const Sum& sumWith, float lowest) {
-  float highest = largestGain;
+float gainThatGives(double wanted, const Sum& sumWith) {
+  float lowest = 1 / largestGain, highest = largestGain;
   for (int step = 0; step < 9; ++step) {
     const float middle = (lowest + highest) / 2;
     (sumWith(middle) < wanted ? lowest : highest) = middle;
@@ -146,19 +142,19 @@ float gainThatGives(double wanted, const Sum& sumWith, float lowest) {
   return (lowest + highest) / 2;
 }
 
-void balanceOver(const FilmAreas& film, FrameSettings& frame, const Negative& negative) {
+void balanceOver(FilmAreas film, FrameSettings& frame, const Negative& negative) {
   if (frame.filmMode == 0) return;
   std::array<float, 3>& gains = frame.filmChannelGains;
   gains.fill(1);
   if (isMonochromeFilm(frame) || film.areas.empty()) return;
-  // Where a channel is cut off, the ends tell nothing of its colour, and all of the picture has to.
-  const bool isGuessed = std::ranges::any_of(std::span(frame.filmParameters).subspan(1), isCutOff);
-  const Balancing balancing = isGuessed ? balancingOfAll : balancingOfGreys;
-  const double restraint = balancing.restraint * double(film.areas.size());
-  const GainTrial trial(frame, negative);
+  const LayerMix mix(frame, negative.film.sourceGamma);
+  for (FilmAreas::Area& area : film.areas) area.color = mix.mixed(area.color);
+  const double restraint =
+      std::lerp(usualRestraint, restraintWhenCrushed, mix.strength()) * double(film.areas.size());
+  const GainTrial trial(mix.withMixedRanges(frame), negative);
   // Each round knows better what is grey.
   for (int round = 0; round < balancingRounds; ++round) {
-    const std::vector<float> weights = castWeights(film, trial, gains, balancing.leastGreyness);
+    const std::vector<float> weights = castWeights(film, trial, gains);
     const auto sumOf = [&](int color, float gain) {
       double sum = restraint * gain;
       for (std::size_t area = 0; area < weights.size(); ++area)
@@ -168,9 +164,7 @@ void balanceOver(const FilmAreas& film, FrameSettings& frame, const Negative& ne
     std::array sums{sumOf(0, 1), sumOf(1, 1), sumOf(2, 1)};
     std::ranges::sort(sums);
     parallelRows(3, [&](int color) {
-      const float lowest = isCutOff(frame.filmParameters[color + 1]) ? leastGainWhenCutOff : 1 / largestGain;
-      gains[color] = gainThatGives(
-          sums[1], [&](float gain) { return sumOf(color, gain); }, lowest);
+      gains[color] = gainThatGives(sums[1], [&](float gain) { return sumOf(color, gain); });
     });
   }
 }

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "film/factory_films.h"
+#include "film/layer_mix.h"
 #include "film/negative_conversion.h"
 
 /// A colour film, the light that it is seen in, and its exposure. All values are those of samples with
@@ -79,16 +80,23 @@ class TestConversion {
 
   Bitmap positiveOf(Bitmap picture) const {
     constexpr int entries = 4096;
-    const ToneConditions conditions = toneConditionsOf(frame, negative());
+    const LayerMix mix(frame, negative().film.sourceGamma);
+    const FrameSettings mixed = mix.withMixedRanges(frame);
+    const ToneConditions conditions = toneConditionsOf(mixed, negative());
+    const Bitmap samples = picture;
     for (int color = 0; color < 3; ++color) {
-      const auto inverted = buildToneGammaTable(entries, color + 1, frame, conditions);
+      const auto inverted = buildToneGammaTable(entries, color + 1, mixed, conditions);
       std::vector<std::uint16_t> curve(entries);
       std::iota(curve.begin(), curve.end(), 0);
-      conditions.applyFilmCurve(curve, frame, color + 1);
+      conditions.applyFilmCurve(curve, mixed, color + 1);
       for (int y = 0; y < picture.height(); ++y) {
         for (int x = 0; x < picture.width(); ++x) {
-          std::uint8_t& level = picture.pixel(x, y)[color];
-          level = std::uint8_t(curve[std::min<int>(inverted[level * 257 / 16], entries - 1)] / 16);
+          Rgb16 own;
+          std::transform(samples.pixel(x, y), samples.pixel(x, y) + 3, own.begin(),
+                         [](int level) { return std::uint16_t(257 * level); });
+          const int sample = (mix.changesSamples() ? mix.mixed(own) : own)[color];
+          picture.pixel(x, y)[color] =
+              std::uint8_t(curve[std::min<int>(inverted[sample / 16], entries - 1)] / 16);
         }
       }
     }

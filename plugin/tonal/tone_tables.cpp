@@ -174,10 +174,8 @@ Table buildNegativeToneTable(int count, int channel, const FrameSettings& frame,
   }
   if (frame.filmMode != 0 && channel != 0) {
     const double gain = double(frame.filmChannelGains[channel - 1]) - 1;
-    // The highlights keep their colour, unless the channel is cut off before them: its 0 is no white.
-    const bool isCutOff = from == 0 && to < end && gain < 0;
-    for (int i = isCutOff ? 0 : first; i < last; ++i) {
-      const double depth = isCutOff ? 0 : 1 - (i - from) / (to - from), square = depth * depth;
+    for (int i = first; i < last; ++i) {
+      const double depth = 1 - (i - from) / (to - from), square = depth * depth;
       const double level = table[i] * (1 + (1 - square * square) * gain);
       table[i] = std::uint16_t(std::clamp(level, 0.0, 65535.0));
     }

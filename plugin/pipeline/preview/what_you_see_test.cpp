@@ -7,7 +7,9 @@
 #include "colormanagement/transforms/color_transform.h"
 #include "film/factory_films.h"
 #include "film/film_catalogue.h"
+#include "film/negative_conversion.h"
 #include "pipeline/image_run.h"
+#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/test_preview.h"
 #include "pipeline/source/read_area.h"
 
@@ -108,7 +110,7 @@ void bendCurves(RunOrder& order) {
   blocks[3].highlight = 220;
 }
 
-/// Its expansion is set by hand, since nobody here measures the film for the preview as the window does.
+/// Its expansion is set by hand.
 void makePlainNegative(RunOrder& order) {
   order.image.mode.negative = true;
   order.frame.filmConversionFlag = 1;
@@ -120,6 +122,13 @@ void makeNegative(RunOrder& order) {
   order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
   order.frame.filmExposure = 0.45f;
   order.frame.filmChannelGains = {1.05f, 1, 0.9f};
+}
+
+/// The test measures the film on the preview, as the window does.
+void makeAutomaticNegative(RunOrder& order) {
+  makeNegative(order);
+  order.frame.filmConversionFlag = 0;
+  order.frame.filmMode = 1;
 }
 
 void makeGrey(RunOrder& order) {
@@ -139,6 +148,13 @@ std::vector<Correction> WhatYouSee::corrections() {
       {"gamma", [](RunOrder& order) { order.preferences.General_Gamma_R = 1.6; }},
       {"negative", makePlainNegative},
       {"film", makeNegative},
+      {"automaticFilm", makeAutomaticNegative},
+      {"automaticFilmZoomed", makeAutomaticNegative, {0.6, 0.4, 3.6, 2.4}},
+      {"filmWithCrushedBlue",
+       [](RunOrder& order) {
+         makeNegative(order),
+             order.frame.filmParameters = {{{0.1f, 0.9f}, {0.2f, 0.9f}, {0.1f, 0.8f}, {0, 0.7f}}};
+       }},
       {"filmOfSixteenBits",
        [](RunOrder& order) { makeNegative(order), order.image.device.isHighBit = true; }},
       {"monochromeFilm",
@@ -202,6 +218,8 @@ std::vector<Correction> WhatYouSee::corrections() {
 
 TEST_P(WhatYouSee, ColorsAgree) {
   GetParam().apply(order);
+  if (hasAutomaticExpansion(order.frame))
+    order.frame = updateNegativeConversion(order, load(GetParam().shown));
   const RenderedPreview preview =
       PreviewRenderer().render(load(GetParam().shown), order, {order.frame}, {}, progress);
   const PreviewGeometry& geometry = preview.pictures.geometry;

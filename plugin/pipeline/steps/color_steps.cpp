@@ -74,6 +74,16 @@ ColorConversionSettings unprocessedSettings(const RunOrder& order) {
   return settings;
 }
 
+LayerMix layerMixOf(const RunOrder& order) {
+  if (!order.image.mode.negative || order.image.mode.plainNegative || isUnprocessed(order.frame)) return {};
+  return {order.frame, sourceGammaOf(order.image, order.preferences)};
+}
+
+ToneConditions toneConditionsWith(RunOrder order, const FrameSettings& frame) {
+  order.frame = frame;
+  return toneConditionsOf(order);
+}
+
 }  // namespace
 
 std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
@@ -151,9 +161,10 @@ void InputColors::convert(ImageView<std::uint16_t> rows) const {
 }
 
 FrameTones::FrameTones(const RunOrder& order, const InputColors& input, int sampleBits)
-    : tables_(frameForTables(order.frame, sampleBits), [&] {
+    : mix_(layerMixOf(order)), tables_(frameForTables(mix_.withMixedRanges(order.frame), sampleBits), [&] {
         ColorConversionSettings settings = input.settings_;
-        if (!isUnprocessed(order.frame)) settings.tone = toneConditionsOf(order);
+        if (!isUnprocessed(order.frame))
+          settings.tone = toneConditionsWith(order, mix_.withMixedRanges(order.frame));
         return settings;
       }()) {}
 

@@ -7,6 +7,8 @@
 #include "colorcorrection/mask_shapes.h"
 #include "colormanagement/color_conversion.h"
 #include "film/film_tables.h"
+#include "film/layer_mix.h"
+#include "imaging/image.h"
 #include "pipeline/run_order.h"
 
 // The steps of the road that take each pixel by itself, for the run and the preview alike, in their order:
@@ -55,6 +57,7 @@ class InputColors {
 };
 
 /// Gamma, inversion of a negative and the frame's tone curves, in one table for each channel.
+/// A negative's `LayerMix` comes before them.
 class FrameTones {
  public:
   /// `sampleBits`, 8 or 16, is the depth of the result, whatever the frame's.
@@ -63,10 +66,14 @@ class FrameTones {
   /// `converted` comes from `input`; with 16 bits it may be the same rows as `toned`.
   template <class Sample>
   void apply(SourceView<std::uint16_t> converted, ImageView<Sample> toned) const {
-    tables_.applyToneTables<Sample>(converted, toned);
+    if (!mix_.changesSamples()) return tables_.applyToneTables<Sample>(converted, toned);
+    Image<std::uint16_t> mixed(converted.rows, converted.width, 3);
+    mix_.mix(converted, mixed.view());
+    tables_.applyToneTables<Sample>(mixed.view(), toned);
   }
 
  private:
+  LayerMix mix_;
   ColorConversion tables_;
 };
 
