@@ -85,22 +85,23 @@ TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
 }
 
 TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
-  constexpr int side = 200;
+  constexpr Point middle{260, 200};
+  constexpr int skyRadius = 90;
   constexpr std::array sky{110, 160, 230};
-  DustyScan<std::uint8_t> scan(side, side, {});
-  for (int y = 0; y < side; ++y) {
-    for (int x = 0; x < side; ++x) {
-      const double distance = std::hypot(x - side / 2, y - side / 2);
+  DustyScan<std::uint8_t> scan(520, 400, {});
+  for (int y = middle.y - skyRadius; y < middle.y + skyRadius; ++y) {
+    for (int x = middle.x - skyRadius; x < middle.x + skyRadius; ++x) {
+      const double distance = std::hypot(x - middle.x, y - middle.y);
       const double passed = distance < 25 ? 0.03 : std::min(std::lerp(0.45, 1.0, (distance - 25) / 30), 1.0);
-      scan.infrared.view().row(y)[x] = std::uint8_t(215 * passed);
+      scan.infrared.view().row(y)[x] = std::uint8_t(220 * passed);
       for (int c = 0; c < 3; ++c) scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * passed);
     }
   }
   DefectRemovalOrder order = infraredOrder();
   const auto result = cleaned(scan, order);
   for (const int distance : {0, 15, 27, 35})
-    EXPECT_NEAR(result.view().plane(side / 2 + distance, 2)[side / 2 + distance / 2], sky[2], 10) << distance;
-  order.bandRows = 30;
+    EXPECT_NEAR(result.view().plane(middle.y + distance, 2)[middle.x + distance / 2], sky[2], 10) << distance;
+  order.bandRows = 70;
   EXPECT_TRUE(cleaned(scan, order) == result);
 }
 

@@ -29,7 +29,8 @@ DefectMap InfraredFilter::filterBand(ImageView<Sample> visible, InfraredPlane<Sa
   }
   if (tuning_.extraSpread > 0) smoothInfraredPlane(infrared, tuning_.extraSpread);
   const Rect area = clipRectTo(infrared.valid, offsetRect(statistics_.exposed, -origin.x, -origin.y));
-  if (!tuning_.hasStrongCrosstalk) liftSmears(visible, infrared.samples.view(), area, tuning_, scan_, map);
+  // This film's own picture shows in the infrared, and would be taken for a smear.
+  if (!scan_.isKodachrome) liftSmears(visible, infrared.samples.view(), area, tuning_, scan_, map);
   const ClearFilmLevels levels = estimateClearFilmLevels(visible, infrared, area, tuning_,
                                                          scan_.inverse[visible.channels / 2], map, progress);
   attenuation_.correctInfraredAttenuation(visible, infrared.samples.view(), levels, map, progress);

@@ -93,10 +93,10 @@ void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rec
 
   for (const auto& [y, x, clear] : smeared) {
     Sample& own = infrared.row(y)[x];
-    if (own == 0 || own >= clear || map.view().row(y)[x] != DefectCode::clean) continue;
+    if (own >= clear || map.view().row(y)[x] != DefectCode::clean) continue;
     const double gain = double(clear) / own;
-    own = gain > tuning.contrastFactor ? 0 : Sample(clear);
-    for (int c = 0; c < visible.channels && own != 0; ++c) {
+    own = Sample(clear);
+    for (int c = 0; c < visible.channels; ++c) {
       Sample& sample = visible.plane(y, c)[x];
       const double light = throughTable<Sample>(scan.inverse[c], sample) * gain + 0.5;
       sample = Sample(throughTable<Sample>(scan.forward[c],

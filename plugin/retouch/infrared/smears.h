@@ -7,8 +7,8 @@
 int reachOfSmears(const DefectEngineTuning& tuning);
 
 /// A large blot often lies in a smear that fades too slowly to stand out from its surroundings, and would be
-/// filled with the smear's grey. This gives the thin part of the smear its light back, in the picture and in
-/// the infrared, and adds the dense part to the blot. Only clean pixels within `area` change.
+/// filled with the smear's grey. This gives the smear its light back, in the picture and in the infrared.
+/// Only clean pixels within `area` change.
 template <class Sample>
 void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rect& area,
                 const DefectEngineTuning& tuning, const InfraredScan& scan, const DefectMap& map);
