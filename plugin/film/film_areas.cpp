@@ -82,9 +82,14 @@ void leaveOutWhatIsNoFilm(FilmAreas& grid, double sourceGamma) {
   const auto isBlue = [](const Rgb16& color) { return color[0] <= color[2]; };
   const auto blue = std::ranges::count_if(
       grid.areas, [&](const auto& area) { return area.weight > 0 && isBlue(area.color); });
-  if (double(blue) < fewBlueAreas * double(grid.areas.size()))
-    leaveOutAround(grid,
-                   [&](const Rgb16& color) { return isBlue(color) && color[2] > lightShare * clearest; });
+  if (double(blue) >= fewBlueAreas * double(grid.areas.size())) return;
+  leaveOutAround(grid, [&](const Rgb16& color) { return isBlue(color) && color[2] > lightShare * clearest; });
+
+  // Nothing on the film is clearer than its base, but a camera makes the cyan of a red light seem so.
+  std::uint16_t baseBlue = 0;
+  for (const auto& [color, weight] : grid.areas)
+    if (weight > 0 && !isBlue(color)) baseBlue = std::max(baseBlue, color[2]);
+  leaveOutAround(grid, [&](const Rgb16& color) { return isBlue(color) && color[2] > baseBlue; });
 }
 
 }  // namespace

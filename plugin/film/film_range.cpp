@@ -50,9 +50,24 @@ std::uint16_t sampleOfDensity(double density, double sourceGamma) {
 
 using Densities = std::array<double, 3>;
 
+/// The logarithm of a layer's slope beside green, and how far it is believed.
+struct StepSlope {
+  double slope = 0, trust = 0;
+};
+
+/// Steps that disagree lie between things of different colours, as on a chart, and tell nothing of the film.
+StepSlope slopeOfRatios(Distribution ratios) {
+  constexpr double usualSpread = 0.4, uselessSpread = 0.75;
+  if (ratios.empty()) return {};
+  sortByValue(ratios);
+  const double spread = meanBetween(ratios, 0.5, 0.9) - meanBetween(ratios, 0.1, 0.5);
+  return {meanBetween(ratios, 0.3, 0.7),
+          trustInSteps * std::clamp((uselessSpread - spread) / (uselessSpread - usualSpread), 0.0, 1.0)};
+}
+
 /// Most steps between neighbours are light and shade on one thing. So they tell how steep each layer is
-/// beside green, whatever colours the picture has. The result is logarithmic.
-Densities slopesOfSteps(const FilmAreas& film, const std::vector<Densities>& densities) {
+/// beside green, whatever colours the picture has.
+std::array<StepSlope, 3> slopesOfSteps(const FilmAreas& film, const std::vector<Densities>& densities) {
   std::array<Distribution, 3> ratios;
   constexpr int apart = 2;
   const auto addStep = [&](int from, int to) {
@@ -71,12 +86,7 @@ Densities slopesOfSteps(const FilmAreas& film, const std::vector<Densities>& den
       addStep(here, here + apart * film.columns);
     }
   }
-  Densities slopes{};
-  for (const int color : {0, 2}) {
-    sortByValue(ratios[color]);
-    if (!ratios[color].empty()) slopes[color] = meanBetween(ratios[color], 0.3, 0.7);
-  }
-  return slopes;
+  return {slopeOfRatios(std::move(ratios[0])), {}, slopeOfRatios(std::move(ratios[2]))};
 }
 
 }  // namespace
@@ -108,7 +118,7 @@ std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double source
     return FilmRange{float(sampleOfDensity(black[layer] + span[layer], sourceGamma) / fullSample),
                      float(sampleOfDensity(black[layer], sourceGamma) / fullSample)};
   };
-  const Densities steps = slopesOfSteps(film, densities);
+  const auto steps = slopesOfSteps(film, densities);
   // The layer that reaches furthest sets white, so that a yellow light or a blue sky keeps its colour. But
   // the steps of a channel that is pushed against 0 say nothing of the film, and only its ends count.
   const double greenPush = pushOfChannel(endsOf(1), endsOf(0), sourceGamma),
@@ -117,8 +127,8 @@ std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double source
   Densities slope;
   double reach = span[1];
   for (int layer = 0; layer < 3; ++layer) {
-    slope[layer] =
-        std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer], trustInSteps * soundness[layer]));
+    slope[layer] = std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer].slope,
+                                      steps[layer].trust * soundness[layer]));
     reach = std::max(reach, span[layer] / slope[layer]);
   }
   SampleRange range;

@@ -71,7 +71,7 @@ double gradeOf(FilmRange range, double sourceGamma) {
 
 /// Harder paper alone would leave a thin negative dark. All layers get the same, so that greys stay grey.
 double exposureForThinFilm(const FrameSettings& frame, double sourceGamma) {
-  constexpr double perDoubledGrade = 0.12;
+  constexpr double perDoubledGrade = 0.15;
   constexpr int green = 2;
   return perDoubledGrade * std::log2(std::max(gradeOf(rangeOf(frame, green), sourceGamma), 1.0));
 }

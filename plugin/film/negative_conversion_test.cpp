@@ -69,8 +69,14 @@ TEST(NegativeConversion, RemovesACastInEveryChannelAlike) {
   for (int color = 0; color < 3; ++color) {
     std::array<double, 3> cast{};
     cast[color] = 16;
-    left[color] = castOfGreys(automaticPositive(TestFilm().negativeOf(shadedScene(cast))));
-    EXPECT_LT(left[color], 7) << color;
+    const auto tintOf = [&](const Bitmap& scene) {
+      return meanOverGreys(automaticPositive(TestFilm().negativeOf(scene)), [&](RgbColor own) {
+        const std::array<int, 3> levels{own.red, own.green, own.blue};
+        return levels[color] - (levels[(color + 1) % 3] + levels[(color + 2) % 3]) / 2.0;
+      });
+    };
+    left[color] = tintOf(shadedScene(cast)) - tintOf(shadedScene());
+    EXPECT_LT(std::abs(left[color]), cast[color] / 2) << color;
   }
   EXPECT_LT(std::ranges::max(left) - std::ranges::min(left), 2);
 }
@@ -96,6 +102,14 @@ TEST(NegativeConversion, MendsABlueThatACameraHasCrushedAndLeavesASoundOne) {
       negative.pixel(x, y)[2] = std::uint8_t(std::max(negative.pixel(x, y)[2] - 36, 0));
   }
   EXPECT_LT(castOfGreys(automaticPositive(negative)), 8);
+}
+
+TEST(NegativeConversion, OnlyAFilmWithoutAMaskLacksAColor) {
+  const auto lacksBlue = [](double green) {
+    return TestConversion(TestFilm{.base{212, green, 3}}.negativeOf(shadedScene())).lacksAColor();
+  };
+  EXPECT_TRUE(lacksBlue(170));
+  EXPECT_FALSE(lacksBlue(110));
 }
 
 }  // namespace

@@ -76,6 +76,7 @@ class TestConversion {
     for (ChannelCurveBlock& block : frame.toneBlocks) block.highlight = 255;
   }
 
+  bool lacksAColor() const { return ::lacksAColor(frame, negative()); }
   void measure() { updateNegativeConversion(frame, negative()); }
 
   Bitmap positiveOf(Bitmap picture) const {

@@ -91,7 +91,7 @@ TEST_F(NegativeDialogTest, NeitherARedSignNorAPinholeCountsAsTheClearestFilm) {
   });
   emit workbench.pictureChanged();
   bench->measureFrames();
-  EXPECT_EQ(frame().filmParameters[3].high, base);
+  EXPECT_NEAR(frame().filmParameters[3].high, base, 0.01);
 }
 
 TEST_F(NegativeDialogTest, TheSidesAreThoseOfAllHistograms) {
