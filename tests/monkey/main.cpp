@@ -1,6 +1,7 @@
 #include <QCommandLineParser>
 #include <QDeadlineTimer>
 #include <QDir>
+#include <algorithm>
 #include <deque>
 #include <fstream>
 #include <iostream>
@@ -68,7 +69,11 @@ std::deque<Step> readTrace(const std::string& path) {
 }
 
 QWidget* findControl(const Step& step) {
-  for (QWidget* window : openWindows()) {
+  // Qt gives a question the title of the dialog that asks it.
+  QWidgetList windows = openWindows();
+  std::ranges::stable_partition(windows,
+                                [](QWidget* each) { return each == QApplication::activeModalWidget(); });
+  for (QWidget* window : windows) {
     if (windowName(*window) != step.window) continue;
     for (const Control& control : controlsOf(*window)) {
       if (control.name == step.control) return control.widget;

@@ -44,7 +44,9 @@ bool answerQuestion(std::minstd_rand& chance) {
 /// Closing a question cancels it, so the questions are answered once closing alone has not been enough.
 void endProgram() {
   const auto closeWindows = [] {
-    for (QWidget* window : visibleWindows())
+    // A person can reach no other window while one of Qt's own dialogs is open.
+    QWidget* modal = QApplication::activeModalWidget();
+    for (QWidget* window : modal ? QWidgetList{modal} : visibleWindows())
       QMetaObject::invokeMethod(window, &QWidget::close, Qt::QueuedConnection);
     return hasProgramEnded();
   };
