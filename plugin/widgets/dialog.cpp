@@ -1,5 +1,6 @@
 #include "widgets/dialog.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QEventLoop>
 #include <QKeyEvent>
@@ -98,6 +99,9 @@ int CblDialog::findItemId(const QWidget* control) const {
 }
 
 int CblDialog::runModal() {
+  // Work in the background may report while one of Qt's own modal dialogs is open. That dialog waits for this
+  // one, so it must not block this one in turn.
+  if (isHidden()) setWindowModality(QApplication::activeModalWidget() ? Qt::ApplicationModal : Qt::NonModal);
   show();
   return waitForEnd();
 }

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QAbstractSlider>
 #include <QComboBox>
+#include <QDialog>
 #include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -155,6 +156,18 @@ TEST(Dialog, OtherWindowsWaitForAModalDialog) {
   EXPECT_THAT(modal.outside, testing::Contains(QEvent::MouseButtonPress).Times(2));
   click(below, 20);
   EXPECT_THAT(below.commands, ElementsAre(20));
+}
+
+TEST(Dialog, CanBeAnsweredWhenItOpensOverADialogOfTheSystem) {
+  QDialog system;
+  system.setModal(true);
+  system.show();
+  whenDialogOpens([](CblDialog& dialog) {
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_Return);
+    if (dialog.isVisible()) dialog.endDialog(0);
+  });
+  EXPECT_EQ(CblDialog(nullptr, "Fehler", defaultButton(1, "OK")).runModal(), 1);
+  EXPECT_EQ(QApplication::activeModalWidget(), &system);
 }
 
 TEST(Dialog, GetsTheKeysOfTheWindowThatWaitsForIt) {
