@@ -198,13 +198,16 @@ void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {
 bool lacksAColor(const FrameSettings& frame, const Negative& negative) {
   const double share = std::pow(10, -holderDensity / negative.film.sourceGamma);
   // A camera may cut off the blue of a colour film too. Its mask is much redder than a yellow lamp.
-  constexpr double maskDensity = 0.45;
+  constexpr double maskDensity = 0.45, yellowLampDensity = 1;
   const double greenOfMask = std::pow(10, -maskDensity / negative.film.sourceGamma);
+  const double blueOfYellowLamp = std::pow(10, -yellowLampDensity / negative.film.sourceGamma);
   double film = 0, lacking = 0;
   for (const auto& [color, weight] : areasOf(frame, negative).areas) {
     film += weight;
     const bool isMasked = color[1] < greenOfMask * color[0];
-    if (!isMasked && std::ranges::min(color) < share * color[monochromeColor]) lacking += weight;
+    const bool lacksOne =
+        color[2] < blueOfYellowLamp * color[1] || std::ranges::min(color) < share * color[monochromeColor];
+    if (!isMasked && lacksOne) lacking += weight;
   }
   return 2 * lacking > film;
 }

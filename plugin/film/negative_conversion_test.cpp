@@ -105,11 +105,13 @@ TEST(NegativeConversion, MendsABlueThatACameraHasCrushedAndLeavesASoundOne) {
 }
 
 TEST(NegativeConversion, OnlyAFilmWithoutAMaskLacksAColor) {
-  const auto lacksBlue = [](double green) {
-    return TestConversion(TestFilm{.base{212, green, 3}}.negativeOf(shadedScene())).lacksAColor();
+  const auto lacksBlue = [](double green, double blue) {
+    return TestConversion(TestFilm{.base{212, green, blue}}.negativeOf(shadedScene())).lacksAColor();
   };
-  EXPECT_TRUE(lacksBlue(170));
-  EXPECT_FALSE(lacksBlue(110));
+  EXPECT_TRUE(lacksBlue(170, 3));
+  EXPECT_TRUE(lacksBlue(170, 40));
+  EXPECT_FALSE(lacksBlue(170, 110));
+  EXPECT_FALSE(lacksBlue(110, 3));
 }
 
 }  // namespace
