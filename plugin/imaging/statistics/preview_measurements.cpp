@@ -3,13 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "imaging/geometry/frame_outline.h"
-
 namespace {
 
 constexpr int levels = 65536, top = levels - 1;
 constexpr std::int64_t fewPixels = 10000;
-constexpr int widestBorder = 80;  ///< percent
 
 /// A rectangle of one of the preview's line-planar pictures, and where the picture lies.
 struct MeasuredPixels {
@@ -38,117 +35,6 @@ MeasuredPixels pixelsOf(const PreviewPictures& pictures, const DoubleRect& area)
           clipRectTo(imageRectToPreviewRect(area, geometry, Oriented::no), geometry.area)};
 }
 
-/// Marks the pixels of a rectangle that show no film.
-class FilmGaps {
- public:
-  FilmGaps(const MeasuredPixels& pixels, const ExtremesOptions& options)
-      : rect_(pixels.rect), marks_(rectHeight(rect_), rectWidth(rect_), 1) {
-    if (options.skipsBlue && markBluePixels(pixels)) joinGaps();
-    if (options.holderBelow > 0) markHolder(pixels, options.holderBelow);
-  }
-
-  bool contains(int x, int y) const { return marks_.view().row(y - rect_.top)[x - rect_.left] != 0; }
-
- private:
-  /// The rows or the columns of the marks.
-  struct Lines {
-    int count, length;
-    std::ptrdiff_t lineStep, step;
-  };
-
-  static int lengthOf(RowSpan run) { return run.last - run.first; }
-  static int longest(const std::vector<RowSpan>& runs) {
-    return lengthOf(std::ranges::max(runs, {}, lengthOf));
-  }
-
-  std::uint8_t& mark(const Lines& lines, int line, int place) {
-    return marks_.view().data[line * lines.lineStep + place * lines.step];
-  }
-
-  void markRect(const Rect& rect) {
-    const auto marks = marks_.view();
-    const Rect inside = clipRectTo(rect, {0, 0, marks.width, marks.rows});
-    for (int row = inside.top; row < inside.bottom; ++row)
-      std::fill_n(marks.row(row).begin() + inside.left, rectWidth(inside), 1);
-  }
-
-  /// It is large, so a coarse grid finds it.
-  void markHolder(const MeasuredPixels& pixels, std::uint16_t below) {
-    const int step = 1 + std::max(marks_.width(), marks_.rows()) / 300, reach = 4 * step;
-    const auto next = [step](int place, int size) {
-      return place == size - 1 ? size : std::min(place + step, size - 1);
-    };
-    for (int y = 0; y < marks_.rows(); y = next(y, marks_.rows())) {
-      for (int x = 0; x < marks_.width(); x = next(x, marks_.width())) {
-        if (std::ranges::max(pixels.at(rect_.left + x, rect_.top + y)) < below)
-          markRect({x - reach, y - reach, x + reach + 1, y + reach + 1});
-      }
-    }
-  }
-
-  /// False when there is none.
-  bool markBluePixels(const MeasuredPixels& pixels) {
-    const auto marks = marks_.view();
-    bool isAny = false;
-    for (int y = 0; y < marks.rows; ++y) {
-      for (int x = 0; x < marks.width; ++x) {
-        const Rgb16 color = pixels.at(rect_.left + x, rect_.top + y);
-        if (color[0] >= color[2]) continue;
-        markRect({x - 1, y - 1, x + 2, y + 2});
-        isAny = true;
-      }
-    }
-    return isAny;
-  }
-
-  void joinGaps() {
-    const Lines rows{marks_.rows(), marks_.width(), marks_.width(), 1};
-    const Lines columns{marks_.width(), marks_.rows(), 1, marks_.width()};
-    const auto rowRuns = longestRuns(rows), columnRuns = longestRuns(columns);
-    if (longest(columnRuns) > longest(rowRuns))
-      joinRuns(columns, columnRuns);
-    else
-      joinRuns(rows, rowRuns);
-  }
-
-  std::vector<RowSpan> longestRuns(const Lines& lines) {
-    std::vector<RowSpan> runs(lines.count);
-    for (int line = 0; line < lines.count; ++line) {
-      for (int first = 0, place = 0; place < lines.length; ++place) {
-        if (mark(lines, line, place) == 0)
-          first = place + 1;
-        else if (place + 1 - first > lengthOf(runs[line]))
-          runs[line] = {first, place + 1};
-      }
-    }
-    return runs;
-  }
-
-  /// Widens each line's run by that of the line before it.
-  void joinRuns(const Lines& lines, const std::vector<RowSpan>& runs) {
-    for (int line = 1; line < lines.count; ++line) {
-      const RowSpan own = runs[line], before = runs[line - 1];
-      if (lengthOf(own) == 0 || lengthOf(before) == 0) continue;
-      for (int place = std::min(own.first, before.first); place < std::max(own.last, before.last); ++place)
-        mark(lines, line, place) = 1;
-    }
-  }
-
-  Rect rect_;
-  Image<std::uint8_t> marks_;
-};
-
-/// The first level, from the dark or from the bright end, at which more than `leftOut` pixels are passed.
-std::uint16_t levelBehind(const std::vector<std::uint32_t>& counts, double leftOut, bool fromTop) {
-  const auto levelAt = [&](int step) { return std::uint16_t(fromTop ? top - step : step); };
-  std::int64_t passed = 0;
-  for (int step = 0; step < top; ++step) {
-    passed += counts[levelAt(step)];
-    if (double(passed) > leftOut) return levelAt(step);
-  }
-  return levelAt(top);
-}
-
 /// What a channel's samples count as in a histogram, from 0 to 1.
 std::vector<double> histogramLevels(std::size_t channel, const FrameHistogramOptions& options) {
   double low = 0, high = top;
@@ -168,38 +54,6 @@ bool useLargePreviewForArea(const PreviewPictures& pictures, const DoubleRect& a
   if (!pictures.largeSource || pictures.geometry.isZoomed) return false;
   const Rect rect = imageRectToPreviewRect(area, pictures.geometry, Oriented::no);
   return std::int64_t(rectWidth(rect)) * rectHeight(rect) < fewPixels;
-}
-
-std::optional<SampleRange> measureFrameExtremes(const PreviewPictures& pictures, const TurnedArea& frame,
-                                                const ExtremesOptions& options) {
-  const double border = std::clamp(options.borderPercent, 0, widestBorder) / 100.0;
-  const DoubleRect inner = shrinkRectDouble(frame.rect, border, border);
-  const Quad corners = quadFromRect(inner);
-  const MeasuredPixels pixels =
-      pixelsOf(pictures, quadBoundsRect(rotateQuadAbout(corners, -frame.angle, quadCenter(corners))));
-  if (pixels.isEmpty()) return std::nullopt;
-  const FrameOutline outline = outlineOnPreview(inner, frame.angle, pixels.geometry);
-  const FilmGaps gaps(pixels, options);
-
-  std::array<std::vector<std::uint32_t>, 3> counts;
-  counts.fill(std::vector<std::uint32_t>(levels));
-  std::int64_t counted = 0;
-  for (int y = pixels.rect.top; y < pixels.rect.bottom; ++y) {
-    const RowSpan span = spanInside(pixels.rect, y, frame.angle != 0 ? &outline : nullptr);
-    for (int x = span.first; x < span.last; ++x) {
-      if (gaps.contains(x, y)) continue;
-      const Rgb16 color = pixels.at(x, y);
-      for (std::size_t channel = 0; channel < 3; ++channel) ++counts[channel][color[channel]];
-      ++counted;
-    }
-  }
-  if (counted == 0) return std::nullopt;
-  SampleRange range;
-  for (std::size_t channel = 0; channel < 3; ++channel) {
-    range.low[channel] = levelBehind(counts[channel], options.lowFraction * double(counted), false);
-    range.high[channel] = levelBehind(counts[channel], options.highFraction * double(counted), true);
-  }
-  return range;
 }
 
 std::optional<std::array<LevelRange, 4>> measureFilmBase(const SampleRange& extremes, int filterColor,

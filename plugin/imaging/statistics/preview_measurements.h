@@ -27,20 +27,6 @@ struct SampleRange {
   bool operator==(const SampleRange&) const = default;
 };
 
-struct ExtremesOptions {
-  double lowFraction = 0, highFraction = 0;  ///< of the pixels, left out at either end
-  int borderPercent = 0;                     ///< see `shrinkByBorder`
-  /// What is bluer than it is red can't be film with an orange mask. It is left out, with the holes and gaps
-  /// that it belongs to.
-  bool skipsBlue = true;
-  /// What is darker in all channels is the holder. It is left out with its blurred edge.
-  std::uint16_t holderBelow = 0;
-};
-
-/// The lowest and highest samples of each channel of a negative.
-std::optional<SampleRange> measureFrameExtremes(const PreviewPictures& pictures, const TurnedArea& frame,
-                                                const ExtremesOptions& options);
-
 /// From 0 to 1.
 struct LevelRange {
   float low = 0, high = 0;

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 namespace {
 
 constexpr DoubleRect everything{0, 0, 4, 2};
@@ -31,28 +29,6 @@ PreviewPictures previewOf(Color colorAt) {
 /// Red rises to the right, green downwards.
 Rgb16 ramps(int x, int y) {
   return {std::uint16_t(1000 + 100 * x), std::uint16_t(500 + 10 * y), 7};
-}
-
-TEST(PreviewMeasurements, ExtremesHeedBorderFractionsAndAngle) {
-  const PreviewPictures pictures = previewOf(ramps);
-  const auto red = [&](const TurnedArea& frame, const ExtremesOptions& options) {
-    const SampleRange range = measureFrameExtremes(pictures, frame, options).value();
-    return std::pair<int, int>(range.low[0], range.high[0]);
-  };
-  EXPECT_EQ(red({everything}, {}), std::pair(1000, 4900));
-  EXPECT_EQ(red({everything}, {.lowFraction = 0.1, .highFraction = 0.25}), std::pair(1400, 3900));
-  EXPECT_EQ(red({everything}, {.borderPercent = 100}), std::pair(2600, 3300));
-  EXPECT_EQ(red({{1, 0.75, 2, 0.5}, std::numbers::pi / 2}, {}), std::pair(2800, 3100));
-  EXPECT_FALSE(measureFrameExtremes(pictures, {{5, 0, 1, 1}}, {}));
-  EXPECT_FALSE(measureFrameExtremes({}, {everything}, {}));
-}
-
-TEST(PreviewMeasurements, ExtremesLeaveOutHolesWithTheirEdges) {
-  const PreviewPictures pictures = previewOf([](int x, int) -> Rgb16 {
-    if (x < 5) return {60000, 60000, 65000};
-    return x == 5 ? Rgb16{50000, 40000, 30000} : Rgb16{30000, 20000, 10000};
-  });
-  EXPECT_EQ(measureFrameExtremes(pictures, {everything}, {}).value().high, (Rgb16{30000, 20000, 10000}));
 }
 
 TEST(PreviewMeasurements, FilmBaseJoinsTheChannels) {
