@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/string_table.h"
+
 namespace {
 
 constexpr int statusOk = 200;
@@ -88,7 +90,7 @@ void Transfer::takeEnd() {
   takeBytes();
   if (!reply_) return;
   end(received_ == announced_.value_or(received_) ? Outcome()
-                                                  : Outcome::failed("Die Verbindung ist abgebrochen."));
+                                                  : Outcome::failed(stringText(Text::transferIsCutOff)));
 }
 
 std::string Transfer::describeFailure() const {
@@ -97,7 +99,7 @@ std::string Transfer::describeFailure() const {
     case QNetworkReply::InsecureRedirectError:
       return "Der Server verweist auf eine andere Adresse.";
     case QNetworkReply::RemoteHostClosedError:
-      return "Die Verbindung ist abgebrochen.";
+      return stringText(Text::transferIsCutOff);
     case QNetworkReply::ConnectionRefusedError:
     case QNetworkReply::HostNotFoundError:
       return "Der Server ist nicht erreichbar.";

@@ -6,6 +6,7 @@
 
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
+#include "platform/string_table.h"
 #include "platform/text.h"
 
 namespace {
@@ -26,7 +27,7 @@ std::optional<std::int64_t> sizeInAnswer(std::string_view answer) {
   std::int64_t size = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), size);
   if (error != std::errc() || end != text.data() + text.size() || size < 0)
-    throw WorkFailed("Die Antwort des Servers ist unverständlich.");
+    throw WorkFailed(stringText(Text::answerMakesNoSense));
   return size;
 }
 
@@ -41,7 +42,7 @@ std::string answerValue(std::string_view answer, std::string_view key) {
 
 std::optional<UpdateOffer> readUpdateOffer(std::string_view answer, bool takesAnyVersion) {
   const std::string verdict = trimmedValue(answer, "UPDATE");
-  if (verdict.empty()) throw WorkFailed("Die Antwort des Servers ist unverständlich.");
+  if (verdict.empty()) throw WorkFailed(stringText(Text::answerMakesNoSense));
   if (verdict.starts_with('F') && !takesAnyVersion) return std::nullopt;
   const std::string path = trimmedValue(answer, "URL"), fileName = fileNameInPath(path);
   if (!path.starts_with('/') || path.starts_with("//") || !isPlainFileName(fileName) ||

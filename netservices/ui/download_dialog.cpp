@@ -4,6 +4,7 @@
 #include "netservices/ui/transfer_meter.h"
 #include "platform/error_log.h"
 #include "platform/files/paths.h"
+#include "platform/string_table.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
@@ -11,12 +12,12 @@ namespace {
 class CblDownloadDialog : public CblDialog {
  public:
   CblDownloadDialog(QWidget* owner, const std::string& fileName)
-      : CblDialog(owner, "Download"), fileName_(fileName) {
+      : CblDialog(owner, stringText(Text::downloadTitle)), fileName_(fileName) {
     setContent(
-        column({row({picture(0, "download", 40), headline(0, "Download läuft"), space()}),
-                row({label("Datei:"), label(fileName), space()}), control<TransferMeter>(meter),
-                message(0, "Bitte warten Sie, während die benötigte Datei auf Ihren Rechner geladen wird."),
-                row({space(), button(cancelCommand, "Abbrechen")})}));
+        column({row({picture(0, "download", 40), headline(0, stringText(Text::downloadRunning)), space()}),
+                row({label(stringText(Text::downloadFile)), label(fileName), space()}),
+                control<TransferMeter>(meter), message(0, stringText(Text::downloadPatience)),
+                row({space(), button(cancelCommand, stringText(Text::transferCancel))})}));
   }
 
   /// Throws `WorkFailed` when no file can be made in the folder.

@@ -6,6 +6,7 @@
 
 #include "netservices/ui/transfer_meter.h"
 #include "platform/files/folders.h"
+#include "platform/string_table.h"
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
@@ -26,14 +27,11 @@ std::string fitted(const std::string& foreign, const QWidget& label, int width) 
 }  // namespace
 
 CblUpdateWizard::CblUpdateWizard(QWidget* owner, const ServiceCaller& caller)
-    : CblDialog(owner, "Update-Assistent"), caller_(caller) {
+    : CblDialog(owner, stringText(Text::updateWizardTitle)), caller_(caller) {
   setContent(describe());
   registerDialogToolTips(*this, updateWizardTips);
   item<QLabel>(*this, detail)->setTextInteractionFlags(Qt::TextSelectableByMouse);
-  showPage(Page::welcome,
-           "Mit diesem Assistenten stellen Sie sicher, dass Sie die neueste Version von Brightlane auf Ihrem "
-           "Rechner haben.",
-           "Klicken Sie auf „Weiter“, um zu beginnen.");
+  showPage(Page::welcome, stringText(Text::updateWelcome), stringText(Text::updateBegin));
 }
 
 Node CblUpdateWizard::describe() const {
@@ -41,17 +39,20 @@ Node CblUpdateWizard::describe() const {
     return row({label(name), value, space()});
   };
   const Node offerFacts =
-      panel(facts, {fact("Installierte Version:", label(caller_.version)),
-                    fact("Version im Web:", label(offeredVersion)), fact("Datum:", label(date)),
-                    fact("Dateiname:", label(fileName)), fact("Dateigröße:", label(fileSize))});
+      panel(facts, {fact(stringText(Text::updateInstalledVersion), label(caller_.version)),
+                    fact(stringText(Text::updateOfferedVersion), label(offeredVersion)),
+                    fact(stringText(Text::updateDate), label(date)),
+                    fact(stringText(Text::updateFileName), label(fileName)),
+                    fact(stringText(Text::updateFileSize), label(fileSize))});
   const Node page = panel(0, {headline(title), paragraph(text), paragraph(detail), offerFacts,
                               control<TransferMeter>(meter), space()})
                         .with([](QWidget& area) {
                           area.setFixedSize(wizardPageSize);
                           area.layout()->setSpacing(wizardLineSpacing);
                         });
-  return column({row({column({picture(0, "download", 72), space()}), page}), separator(),
-                 row({space(), button(cancelCommand, ""), defaultButton(next, "Weiter")})});
+  return column(
+      {row({column({picture(0, "download", 72), space()}), page}), separator(),
+       row({space(), button(cancelCommand, ""), defaultButton(next, stringText(Text::updateNext))})});
 }
 
 void CblUpdateWizard::onCommand(int id) {
@@ -67,8 +68,7 @@ void CblUpdateWizard::closeEvent(QCloseEvent* event) {
 
 void CblUpdateWizard::ask() {
   constexpr std::int64_t mostBytes = 64 << 10;
-  showPage(Page::checking, "Verbindung mit Tervane Roreriz...",
-           "Bitte haben Sie etwas Geduld. Brightlane stellt selbst fest, ob ein Update nötig ist.");
+  showPage(Page::checking, stringText(Text::updateConnecting), stringText(Text::updatePatience));
   query_.emplace(
       TransferOrder{caller_.addressOf("/updatecheck.php"), mostBytes, updateQueryOf(caller_)},
       Transfer::Listener{.take = [this](const QByteArray& bytes) { answer_ += bytes.toStdString(); },
@@ -79,20 +79,14 @@ void CblUpdateWizard::ask() {
 void CblUpdateWizard::takeAnswer(const Outcome& outcome, bool takesAnyVersion) {
   constexpr int mostLines = 6;
   query_.reset();
-  if (!outcome.isDone())
-    return showPage(Page::error,
-                    "Fehler bei der Verbindung mit Tervane! Bitte versuchen Sie es später noch einmal.",
-                    outcome.reason);
+  if (!outcome.isDone()) return showPage(Page::error, stringText(Text::updateNoConnection), outcome.reason);
   if (const std::string error = answerValue(answer_, "ERROR"); !error.empty()) {
-    return showPage(Page::error, "Der Server hat einen Fehler gemeldet:",
+    return showPage(Page::error, stringText(Text::updateServerError),
                     fitted(error, *this, mostLines * wizardPageSize.width()));
   }
   const Outcome read = attempt([&] { offer_ = readUpdateOffer(answer_, takesAnyVersion); });
-  if (!read.isDone())
-    return showPage(Page::error,
-                    "Fehler bei der Verbindung mit Tervane! Bitte versuchen Sie es später noch einmal.",
-                    read.reason);
-  if (!offer_) return showPage(Page::upToDate, "Sie verwenden bereits die neueste Version von Brightlane.");
+  if (!read.isDone()) return showPage(Page::error, stringText(Text::updateNoConnection), read.reason);
+  if (!offer_) return showPage(Page::upToDate, stringText(Text::upToDate));
   showOffer();
 }
 
@@ -104,8 +98,7 @@ void CblUpdateWizard::showOffer() {
                                   {fileName, offer_->fileName},
                                   {fileSize, size}})
     setDlgItemText(*this, id, fitted(value, *this, valueWidth));
-  showPage(Page::offer,
-           "Es gibt ein Update von Brightlane. Klicken Sie auf „Weiter“, wenn Sie es jetzt laden möchten.");
+  showPage(Page::offer, stringText(Text::updateIsOffered));
 }
 
 void CblUpdateWizard::download() {
@@ -121,7 +114,7 @@ void CblUpdateWizard::download() {
             item<TransferMeter>(*this, meter)->showProgress(received, announced ? announced : offer_->size);
           },
       .ended = [this](const Outcome& outcome) { takeDownload(outcome); }};
-  showPage(Page::downloading, "Das Update wird auf Ihrem Desktop gespeichert.");
+  showPage(Page::downloading, stringText(Text::updateGoesToDesktop));
   const Outcome begun = attempt([&] { download_.emplace(order, getDesktopFolder(), listener); });
   if (!begun.isDone()) takeDownload(begun);
 }
@@ -134,20 +127,14 @@ void CblUpdateWizard::takeDownload(const Outcome& outcome) {
     path = download_->keepUnderFreeName(offer_->fileName);
   });
   download_.reset();
-  if (!kept.isDone())
-    return showPage(Page::error,
-                    "Fehler beim Laden vom Update-Server. Bitte versuchen Sie es später noch einmal.",
-                    kept.reason);
-  showPage(Page::saved,
-           "Das Update ist gespeichert, aber nicht installiert. Bitte beenden Sie Brightlane, bevor Sie es "
-           "installieren. Sie finden es hier:",
-           path);
+  if (!kept.isDone()) return showPage(Page::error, stringText(Text::updateNotDownloaded), kept.reason);
+  showPage(Page::saved, stringText(Text::updateSaved), path);
 }
 
 void CblUpdateWizard::cancel(bool closes) {
   if (!isAtEnd()) {
     const Answer answer =
-        showAlertDialog(this, AlertIcon::stop, "Wollen Sie wirklich abbrechen?", {}, AlertButtons::okCancel);
+        showAlertDialog(this, AlertIcon::stop, stringText(Text::updateAskCancel), {}, AlertButtons::okCancel);
     // A download may have ended while the user was asked, and the user should see where it is.
     if (answer != Answer::ok || page_ == Page::saved) return;
   }
@@ -158,21 +145,15 @@ void CblUpdateWizard::cancel(bool closes) {
 }
 
 void CblUpdateWizard::showPage(Page page, const std::string& message, const std::string& secondLine) {
-  static constexpr const char* titles[] = {"Willkommen beim Brightlane Update-Assistenten",
-                                           "Suche nach Updates",
-                                           "Brightlane Update gefunden!",
-                                           "Das Brightlane Update wird geladen",
-                                           "Download erfolgreich",
-                                           "Ein Fehler ist aufgetreten",
-                                           "Kein Update verfügbar!"};
   page_ = page;
-  setDlgItemText(*this, title, titles[int(page)]);
+  setDlgItemText(*this, title, stringText(textAfter(Text::updateWelcomeTitle, int(page))));
   setDlgItemText(*this, text, message);
   setDlgItemText(*this, detail, secondLine);
   showDlgItem(*this, detail, !secondLine.empty());
   showDlgItem(*this, facts, page == Page::offer || page == Page::downloading);
   showDlgItem(*this, meter, page == Page::checking || page == Page::downloading);
-  setDlgItemText(*this, cancelCommand, isAtEnd() ? "Fertig" : "Abbrechen");
+  setDlgItemText(*this, cancelCommand,
+                 isAtEnd() ? stringText(Text::updateDone) : stringText(Text::transferCancel));
   const bool goesOn = page == Page::welcome || page == Page::offer;
   enableDlgItem(*this, next, goesOn);
   findItem(goesOn ? int(next) : cancelCommand)->setFocus();

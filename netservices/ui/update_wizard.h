@@ -12,6 +12,7 @@
 /// from the first page, and what is saved is never run.
 class CblUpdateWizard : public CblDialog {
  public:
+  /// The titles in the string table stand in this order.
   enum class Page { welcome, checking, offer, downloading, saved, error, upToDate };
   enum Item {
     next = 1004,

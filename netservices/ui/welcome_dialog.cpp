@@ -9,6 +9,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/string_table.h"
 #include "widgets/dialog_items.h"
 #include "widgets/literal_text.h"
 #include "widgets/look/artwork.h"
@@ -46,17 +47,17 @@ Node welcomePicture() {
 }  // namespace
 
 CblWelcomeDialog::CblWelcomeDialog(QWidget* owner, const ServiceCaller& caller, bool showsAtStart)
-    : CblDialog(owner, "Willkommen bei Brightlane"), caller_(caller), document_(findLocalDocument()) {
-  const std::string documentText = document_ && document_->isForPress
-                                       ? "Informationen für die Presse"
-                                       : "Upgrade-Informationen zu dieser Version";
-  setContent(row({welcomePicture(),
-                  column({welcomeButton(features, "welcome-features", "Funktionen und Eigenschaften"),
-                          welcomeButton(documentation, "welcome-movies", "Filme und Dokumentation"),
-                          welcomeButton(tips, "welcome-tips", "Tipps, Tricks und Ratschläge im Internet"),
-                          welcomeButton(document, "welcome-document", documentText),
-                          welcomeButton(proceed, "welcome-proceed", "Weiter zu Brightlane..."), space(),
-                          check(showAtStart, "Diesen Dialog beim Start zeigen")})}));
+    : CblDialog(owner, stringText(Text::welcomeTitle)), caller_(caller), document_(findLocalDocument()) {
+  const std::string documentText =
+      document_ && document_->isForPress ? stringText(Text::welcomePress) : stringText(Text::welcomeUpgrade);
+  setContent(
+      row({welcomePicture(),
+           column({welcomeButton(features, "welcome-features", stringText(Text::welcomeFeatures)),
+                   welcomeButton(documentation, "welcome-movies", stringText(Text::welcomeDocumentation)),
+                   welcomeButton(tips, "welcome-tips", stringText(Text::welcomeAdvice)),
+                   welcomeButton(document, "welcome-document", documentText),
+                   welcomeButton(proceed, "welcome-proceed", stringText(Text::welcomeProceed)), space(),
+                   check(showAtStart, stringText(Text::welcomeAtStart))})}));
   setItemCheck(*this, showAtStart, showsAtStart);
   registerDialogToolTips(*this, welcomeTips);
   findItem(proceed)->setFocus();
