@@ -3,7 +3,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "captions/metadata_maps.h"
 #include "captions/test_captions.h"
 #include "filing/test_disks.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
@@ -137,9 +136,9 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   const FiledPicture moved = filePicture({camera, at("b.nef"), Transfer::move});
   followInCaptionStore({&moved, 1});
   for (const char* name : {"copy.nef", "b.nef"})
-    EXPECT_EQ(readIptcFieldMap(at(name))[Iptc::caption], "roh") << name;
+    EXPECT_EQ(CaptionFinder().findForOutput(at(name)), captionBlock("roh")) << name;
   put("b.nef", "another picture");
-  EXPECT_TRUE(readIptcFieldMap(at("b.nef")).empty());
+  EXPECT_TRUE(CaptionFinder().findForOutput(at("b.nef")).datasets().empty());
 }
 
 TEST_F(Captions, GiveWayToNewerOnesInAFullStoreAndTheUserIsTold) {

@@ -40,7 +40,7 @@ QString textOf(const QWidget& control) {
 bool endsWindow(const QAbstractButton& button) {
   const int id = itemIdOf(button).value_or(0);
   return id == okCommand || id == cancelCommand || id == quitItem ||
-         QStringList{"OK", "Abbrechen", "Abbruch", "Schließen", "Cancel"}.contains(button.text().remove('&'));
+         QStringList{"OK", "Abbrechen", "Schließen", "Cancel"}.contains(button.text().remove('&'));
 }
 
 std::optional<ControlKind> kindOf(QWidget& control) {

@@ -25,7 +25,7 @@ struct PaletteLinks {
     std::function<void(bool negative)> choose;
   } negatives;
 
-  /// While an entry of a job is edited, "Scan" reads "Speichern" and "Beenden" reads "Abbruch", and neither
+  /// While an entry of a job is edited, "Scan" reads "Speichern" and "Beenden" reads "Abbrechen", and neither
   /// picture nor mode can be changed. Call `CommandRegistry::refresh` when it begins and ends.
   struct JobEditing {
     std::function<bool()> isActive;
