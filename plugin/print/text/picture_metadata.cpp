@@ -2,7 +2,7 @@
 
 #include <QDate>
 
-#include "captions/file_iptc.h"
+#include "captions/captions.h"
 #include "imagefiles/tags/exif_texts.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/paths.h"
@@ -17,7 +17,7 @@ PictureMetadata readPictureMetadata(const std::string& path) {
     metadata.values[field.label] = value;
     metadata.exifText += (metadata.exifText.empty() ? "" : "\n") + label + ": " + value;
   }
-  const CblIptcBlock iptc = readFileIptc(path);
+  const CblIptcBlock iptc = CaptionFinder().findForOutput(path);
   metadata.iptcText = formatIptcText(iptc);
   for (const IptcField& field : getIptcFieldTable())
     metadata.values[field.label] =
