@@ -42,7 +42,7 @@ class Desk {
     return home_.filePath(QString("%1.tif").arg(number)).toStdString();
   }
 
-  /// Until all that has been changed is painted.
+  /// Waits until all that has been changed is painted.
   void settle() {
     while (!window_->isSettled()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
     QApplication::processEvents();

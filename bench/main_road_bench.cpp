@@ -133,7 +133,7 @@ void lab(benchmark::State& state) {
   measure(state, [&](int, Band band) { tables.convertRgb16ToLab16(band, false); });
 }
 
-/// From one whole picture in memory to another, as `compare_with_vips` has it from libvips.
+/// Goes from one whole picture in memory to another, as `compare_with_vips` has it from libvips.
 void profileAndSharpen(benchmark::State& state, bool sharpen) {
   const tbb::global_control threads = chosenThreads(state);
   const ColorTransform transform = between(StandardProfile::adobeRgb, StandardProfile::sRgb);

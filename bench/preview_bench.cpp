@@ -46,7 +46,7 @@ const PreviewView& viewWithMonitor() {
   return view;
 }
 
-/// With `isShown` up to the bitmap for the screen, by a renderer that has kept nothing.
+/// With `isShown` it goes up to the bitmap for the screen, by a renderer that has kept nothing.
 void openPreview(benchmark::State& state, bool isCached, bool isShown) {
   const TemporaryFile cache("cache");
   const PreviewCaches caches{isCached ? cache.path() : ""};

@@ -56,7 +56,7 @@ void convert(benchmark::State& state) {
   state.counters["peak_MB"] = takePeakMegabytes();
 }
 
-/// From the wish to cancel, so many milliseconds into the conversion, to its end.
+/// Times the way from the wish to cancel, so many milliseconds into the conversion, to its end.
 void cancel(benchmark::State& state) {
   cameraFile();
   const TemporaryFile converted("cancelled.psd");
@@ -85,7 +85,7 @@ void librawAlone(benchmark::State& state) {
   }
 }
 
-/// On a preview of a million pixels; with the argument 0 for comparison a slider of the frame.
+/// Moves a slider on a preview of a million pixels; with the argument 0 for comparison a slider of the frame.
 void sliderStep(benchmark::State& state) {
   const TemporaryFile cache("cache");
   RunOrder order;

@@ -33,7 +33,7 @@ DefectRemovalSettings softwareLayer(bool withScratches) {
   return layer;
 }
 
-/// From a new "Erkennung" of the last layer to the painted detail.
+/// Times the way from a new "Erkennung" of the last layer to the painted detail.
 void moveDustSlider(benchmark::State& state, const std::vector<DefectRemovalSettings>& layers) {
   Desk desk(writeDustySlide);
   MainWorkbench& workbench = desk.workbench();
@@ -103,7 +103,7 @@ void cloneStroke(benchmark::State& state) {
   for (auto _ : state) paintStroke(picture.desk.workbench(), ++step, true);
 }
 
-/// With the largest brush that looks for its source by itself.
+/// Paints with the largest brush that looks for its source by itself.
 void strokeWithTexture(benchmark::State& state) {
   Retouched picture(0);
   picture.moveSizeSlider(62);

@@ -29,8 +29,8 @@ Grip gripOf(HistogramDialog& dialog) {
   return {strip, {strip->placeOf(strip->value(0)), strip->height() / 2.0}};
 }
 
-/// From a move of the mouse in a dialog to the painted windows, with the histogram of the result counted
-/// anew.
+/// Times the way from a move of the mouse in a dialog to the painted windows, with the histogram of the
+/// result counted anew.
 template <class Dialog>
 void dragIn(benchmark::State& state) {
   constexpr int histogramPage = 1;

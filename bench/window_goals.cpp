@@ -56,7 +56,7 @@ void pan(Desk& desk, int step) {
   PreviewZoom& zoom = desk.workbench().zoom();
   zoom.zoomToImageRect(zoom.areaAt({4 + 0.1 * step, 3}, 100));
 }
-/// With the question for the name, as "Scan" does it.
+/// Saves with the question for the name, as "Scan" does it.
 void saveFile(Desk& desk, int step) {
   const std::string path = desk.picture(1 + step);
   QTimer typist;

@@ -71,7 +71,7 @@ class AcquireHost {
     if (code < 0 && failure_ == 0) failure_ = code;
   }
 
-  /// False when the file failed. A module that fails may still have further pictures.
+  /// It answers false when the file failed. A module that fails may still have further pictures.
   bool acquireImage() {
     OutputStatus status = OutputStatus::good;
     if (const auto path = dialogs_.askForFileName(proposeFileName(record_, lastName_, ++imageNumber_))) {

@@ -12,14 +12,14 @@ class DeliveredBlock {
  public:
   DeliveredBlock(const AcquireRecord& record, const PictureFormat& format);
 
-  /// Whether the picture has all that the block claims to be.
+  /// Tells whether the picture has all that the block claims to be.
   bool isInside() const;
   bool hasWholeRows() const { return hasAllPlanes() && left == 0 && width == format_.width; }
   bool hasAllPlanes() const { return planes == format_.planes; }
   std::int64_t samples() const { return std::int64_t(rows) * width * planes; }
   std::size_t rowBytes() const { return std::size_t((std::int64_t(width) * planes * format_.depth + 7) / 8); }
 
-  /// Whether the file has the samples in another form.
+  /// Tells whether the file has the samples in another form.
   bool needsConversion() const;
   /// A row as the file has it: pixel after pixel.
   void convertRow(int y, std::span<std::byte> pixels) const;

@@ -19,9 +19,9 @@ struct AcquireModule {
   std::string version;  ///< of the file; may be empty
 };
 
-/// Looks into a file without running any of it. Nothing when it isn't a whole acquire module.
+/// Looks into a file without running any of it. It gives nothing when it isn't a whole acquire module.
 std::optional<AcquireModule> inspectAcquireModule(const std::string& path);
 
-/// Loads a module file, which then stays in the process. Null when it isn't an acquire module or can't be
-/// loaded.
+/// Loads a module file, which then stays in the process. The result is null when it isn't an acquire module
+/// or can't be loaded.
 AcquireEntryPoint loadAcquireModule(const std::string& path);

@@ -11,7 +11,7 @@ struct PictureFormat {
   /// Taken from the record after the module's start.
   explicit PictureFormat(const AcquireRecord& record);
 
-  /// Whether a file can hold such a picture.
+  /// Tells whether a file can hold such a picture.
   bool isValid() const;
   /// Rows begin at whole bytes.
   std::int64_t rowBytes() const { return (std::int64_t(width) * planes * depth + 7) / 8; }

@@ -32,12 +32,12 @@ class LauncherDialog : public CblDialog {
   void scanModules();
   void rebuildLaunchMenu();
   void updateButtons();
-  /// Null when there is none.
+  /// The result is null when there is none.
   const ModuleEntry* selectedModule() const;
   void selectModule(int position);
 
   void startSelectedModule();
-  /// False when another launcher has the module.
+  /// It answers false when another launcher has the module.
   bool startModule(const std::string& path);
   std::optional<std::string> askForFileName(QWidget* owner, const std::string& proposedName);
   void chooseModuleFolder();

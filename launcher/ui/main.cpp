@@ -22,7 +22,7 @@ static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, c
 /// It stands for the keys B and L, which a program can't see under Wayland before it has a window.
 static constexpr char serviceOption[] = "--service";
 
-/// That of the command line; empty when there is none.
+/// Gives the picture of the command line, which is empty when there is none.
 static std::string wantedPicture() {
   QStringList arguments = QApplication::arguments();
   arguments.removeAll(serviceOption);

@@ -39,7 +39,8 @@ class CopyQueue {
   Listener listener;
 
   void start(CopyRun run);
-  /// For a drop on a folder. A taken name gets a number behind it; moving into the own folder does nothing.
+  /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
+  /// nothing.
   void fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder, Transfer transfer);
 
   bool isBusy() const { return tasks_.isBusy(); }

@@ -15,9 +15,9 @@ namespace {
 
 using Counts = DibHistograms::Counts;
 
-/// Of the pixels; so few may always lie beyond a point, so that no speck decides.
+/// This share of the pixels may always lie beyond a point, so that no speck decides.
 constexpr double speckShare = 0.0001;
-/// Of the pixels; so many may be lamps in an under-exposed picture, or burnt out in one channel.
+/// This share of the pixels may be lamps in an under-exposed picture, or burnt out in one channel.
 constexpr double mostFalseLights = 0.02;
 /// A picture is under-exposed when nothing else is this light.
 constexpr int underExposedBelow = 80;
@@ -48,7 +48,7 @@ double pixelCount(const Counts& counts) {
   return std::accumulate(counts.begin(), counts.end(), 0.0);
 }
 
-/// How many levels the point lies from the end at which `first` stands.
+/// Tells how many levels the point lies from the end at which `first` stands.
 template <class Iterator>
 int depthOfPoint(Iterator first, double pixels, Threshold threshold) {
   int depth = 0;
@@ -56,7 +56,7 @@ int depthOfPoint(Iterator first, double pixels, Threshold threshold) {
   return std::min(depth + threshold.levels, 255);
 }
 
-/// Of the way to middle grey, by which a dark picture is brightened or a bright one darkened.
+/// Gives the share of the way to middle grey by which a dark picture is brightened or a bright one darkened.
 double midtoneShare(bool isDark, int type, const PreferencesRecord& options) {
   if (type == (isDark ? motif::night : motif::snow)) return 0;
   const double percent = isDark ? -lightenFactor(options) : darkenFactor(options);

@@ -25,9 +25,9 @@ struct AutomaticConditions {
   AutomaticCall call{};
 };
 
-/// Sets levels, mid-tones and contrast of the frame by what the uncorrected preview shows in it. False, and
-/// the frame stays as it is, when there is no pixel. Negatives and the large preview are prepared by
-/// `applyImageAutomatic` of the pipeline.
+/// Sets levels, mid-tones and contrast of the frame by what the uncorrected preview shows in it. It answers
+/// false, and the frame stays as it is, when there is no pixel. Negatives and the large preview are prepared
+/// by `applyImageAutomatic` of the pipeline.
 bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
                        const AutomaticConditions& conditions);
 

@@ -18,7 +18,7 @@ RgbColor grey(double level) {
   return {value, value, value};
 }
 
-/// From 40 to 200; above 1, `gamma` makes it dark.
+/// It runs from 40 to 200; a `gamma` above 1 makes it dark.
 Painting ramp(double gamma = 1) {
   return [gamma](int x, int) { return grey(40.5 + 160 * std::pow(x / 199.0, gamma)); };
 }

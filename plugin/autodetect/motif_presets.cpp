@@ -15,7 +15,7 @@ constexpr std::array builtInNames{
 /// A frame has one byte for its type.
 constexpr std::size_t mostUserMotifs = 256 - motif::firstOfUser;
 
-/// Nothing where the option decides.
+/// It gives nothing where the option decides.
 std::optional<CastFlags> builtInCastRule(int type) {
   switch (type) {
     case motif::gold:

@@ -58,7 +58,7 @@ inline constexpr std::array<std::int16_t ChannelCurveBlock::*, 4> motifSliders{
     &ChannelCurveBlock::contrast, &ChannelCurveBlock::brightness, &ChannelCurveBlock::highlights,
     &ChannelCurveBlock::shadows};
 inline constexpr std::array<int, 4> motifSliderLimits{50, 100, 50, 50};
-/// For a preset from a file.
+/// A preset from a file may hold anything.
 MotifPreset withinLimits(MotifPreset preset);
 
 constexpr RecordType motifPresetType{"ITOM"};
@@ -78,7 +78,7 @@ std::vector<std::string> motifNames(const UserMotifs& userMotifs);
 /// `keepsCastByOption` holds for the types without a rule of their own.
 CastFlags getMotifAutoFlags(int type, const UserMotifs& userMotifs, bool keepsCastByOption);
 
-/// Whether the tone blocks in use have the values that the preset uses.
+/// Tells whether the tone blocks in use have the values that the preset uses.
 bool motifPresetMatches(const MotifPreset& preset, const FrameSettings& frame);
 
 /// Gives the frame a type and takes the sliders of the former one back; the automatic does the rest.

@@ -10,8 +10,8 @@
 // The automatic saturation: dull hues gain some, loud ones lose some. `preview` must show the frame without
 // this correction, or each run would measure the one before it.
 
-/// The saturation of each hue in the frame, in the order of `FrameSettings::sixColorShift`. Nothing when the
-/// frame has no pixel.
+/// The saturation of each hue in the frame, in the order of `FrameSettings::sixColorShift`. It gives nothing
+/// when the frame has no pixel.
 std::optional<std::array<int, 6>> measureSixSectorValues(const Bitmap& preview,
                                                          const PreviewGeometry& geometry,
                                                          const FrameSettings& frame);

@@ -25,7 +25,7 @@ struct CblRotatableElement {
   bool isDuplicate = false;  ///< another element has the same file name
   std::optional<float> progress = {};
 
-  /// Whether it is shown otherwise than its pixels are stored.
+  /// Tells whether it is shown otherwise than its pixels are stored.
   bool hasPendingOrientation() const {
     return orientation && orientationEntry(*orientation) != OrientationEntry();
   }

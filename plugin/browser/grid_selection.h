@@ -12,7 +12,7 @@
 /// before that, from the clicked one to its last.
 void selectRange(GridElements& elements, std::size_t clicked);
 
-/// Where an arrow key leads from the selected element that lies furthest in its direction: to the nearest
-/// cell in line with it, or else to the nearest one beyond it in any line.
+/// Tells where an arrow key leads from the selected element that lies furthest in its direction: to the
+/// nearest cell in line with it, or else to the nearest one beyond it in any line.
 std::optional<std::size_t> findElementInDirection(const GridElements& elements, QSize cell,
                                                   Qt::ArrowType arrow);

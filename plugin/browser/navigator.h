@@ -35,7 +35,7 @@ class CblFolderPathField : public QWidget {
     std::string folder;  ///< It is empty outside the lists.
     QRect area;
   };
-  /// Where files go that are dropped at this place of the widget.
+  /// Tells where files go that are dropped at this place of the widget.
   DropTarget dropTargetAt(QPoint place) const;
 
  signals:

@@ -25,7 +25,7 @@ class CblThumbnailGrid : public QGraphicsView {
   const GridElements& elements() const { return elements_; }
   /// An element whose file was here before, unchanged or without a time, keeps what was read of it.
   void setElements(GridElements elements);
-  /// For all changes but those of an element's file.
+  /// Serves all changes but those of an element's file.
   void changeElements(const std::function<void(CblRotatableElement&)>& change);
   void changeElement(const std::string& path, const std::function<void(CblRotatableElement&)>& change);
   /// The files have changed: their thumbnails and their orientations are read anew.
@@ -33,8 +33,8 @@ class CblThumbnailGrid : public QGraphicsView {
   void reloadAllThumbnails();
 
   const CblRotatableElement* findItemByPath(const std::string& path) const;
-  /// The next element, or with a negative direction the one before; the ends are joined. Null when there is
-  /// no other.
+  /// The next element, or with a negative direction the one before; the ends are joined. The result is null
+  /// when there is no other.
   const CblRotatableElement* getNextElement(const std::string& path, int direction) const;
   int count(EblItemFilter filter) const;
   ListedPictures pictures(EblItemFilter filter = EblItemFilter::all) const;
@@ -59,7 +59,8 @@ class CblThumbnailGrid : public QGraphicsView {
   void scrollWhenFilled(QPoint position) { wantedScroll_ = position; }
   QPoint scrollPosition() const;
 
-  /// Whether every cell that is seen has its thumbnail, or will get none; `isFinal` asks for the full ones.
+  /// Tells whether every cell that is seen has its thumbnail, or will get none; `isFinal` asks for the full
+  /// ones.
   bool showsAllThumbnails(bool isFinal = false) const;
   bool isReading() const { return reader_.isBusy(); }
   int unreadCount() const { return reader_.unprepared(); }
@@ -80,8 +81,8 @@ class CblThumbnailGrid : public QGraphicsView {
   virtual void arrangeItems(GridElements&) const {}
   /// Fills row after row, as many cells as the pane is wide.
   void arrangeInRows(GridElements& elements) const;
-  /// Whether the order of the elements is that of the cells: Shift selects a run, and left and right follow
-  /// it.
+  /// Tells whether the order of the elements is that of the cells: Shift selects a run, and left and right
+  /// follow it.
   virtual bool isOrdered() const { return true; }
   CellParts partsOf(const CblRotatableElement& element) const { return {element, shape_}; }
 

@@ -21,7 +21,7 @@ struct FittedProfile {
   double meanDeltaE = 0;
 };
 
-/// Nothing when the grid doesn't lie on an even scan of this reference's target.
+/// It gives nothing when the grid doesn't lie on an even scan of this reference's target.
 std::optional<FittedProfile> runIt8Calibration(const TargetPicture& picture, const Quad& target,
                                                const It8ReferenceData& reference,
                                                const CalibrationSettings& settings);

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Of the preferences' fields for a calibration's profile.
+/// The preferences' fields hold no longer path of a calibration's profile.
 constexpr std::size_t longestPath = 255;
 
 }  // namespace
@@ -51,7 +51,7 @@ std::optional<Quad> CalibrationSteps::searchIn(const DoubleRect& wanted, bool is
   return found.front();
 }
 
-/// With room for the barcode.
+/// It leaves room for the barcode.
 DoubleRect CalibrationSteps::areaAround(const Quad& target) const {
   const DoubleRect box = quadBoundsRect(target);
   const double margin = 0.08 * std::max(box.width, box.height);

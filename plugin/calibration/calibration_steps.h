@@ -33,8 +33,8 @@ struct FinishedCalibration {
   bool kodachrome = false;
 };
 
-/// From a picture of a target to a profile on the disk. It changes nothing else, so a calibration that fails
-/// or is cancelled leaves the former one as it was.
+/// Leads from a picture of a target to a profile on the disk. It changes nothing else, so a calibration that
+/// fails or is cancelled leaves the former one as it was.
 class CalibrationSteps {
  public:
   CalibrationSteps(PictureFacts picture, const PreferencesRecord& preferences,

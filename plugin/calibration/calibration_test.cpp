@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Between the reference and what LittleCMS makes of the device's answers through the profile.
+/// Compares the reference and what LittleCMS makes of the device's answers through the profile.
 double meanDeltaE(const std::vector<std::byte>& bytes, const It8ReferenceData& reference, TargetKind kind,
                   const std::function<Vector3(const Vector3& xyz)>& answer) {
   cmsHPROFILE profile = cmsOpenProfileFromMem(bytes.data(), cmsUInt32Number(bytes.size()));

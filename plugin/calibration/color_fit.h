@@ -14,10 +14,10 @@ struct ColorSample {
   Vector3 device, xyz;
 };
 
-/// From a device's red, green and blue to XYZ, by three polynomials.
+/// Leads from a device's red, green and blue to XYZ, by three polynomials.
 class ColorModel {
  public:
-  /// Nothing when the samples don't determine it, as those of a blank scan.
+  /// It gives nothing when the samples don't determine it, as those of a blank scan.
   static std::optional<ColorModel> fitColorModels(std::span<const ColorSample> samples, int highestDegree);
 
   Vector3 operator()(const Vector3& device) const;

@@ -19,15 +19,15 @@ struct It8ReferenceData {
   bool kodachrome = false;
 };
 
-/// From a CGATS text. Nothing when it has no colours, or lacks patches of an IT8 target.
+/// Reads a CGATS text. It gives nothing when it has no colours, or lacks patches of an IT8 target.
 std::optional<It8ReferenceData> parseIt8Reference(std::string_view text, TargetKind kind);
 std::optional<It8ReferenceData> readIt8ReferenceFile(const std::string& path, TargetKind kind);
 
 // Reference files are kept by the names of their targets, such as "R151101.txt".
 
-/// Where the user may put them; ends with '/'.
+/// Tells where the user may put them; ends with '/'.
 std::string referenceFolder();
-/// Where the program sorts this one in.
+/// Tells where the program sorts this one in.
 std::string sortedReferenceFolder(const std::string& fileName);
 /// Its path; one that lies in `referenceFolder` is sorted in on the way.
 std::optional<std::string> findReferenceFile(const std::string& fileName);

@@ -5,7 +5,8 @@
 
 namespace {
 
-/// Of a cell, on every side: room for the edges of the patches and for a grid that is a pixel off.
+/// This share of a cell is left on every side, for the edges of the patches and for a grid that is a pixel
+/// off.
 constexpr double inset = 0.3;
 constexpr int it8Rows = 12, it8Columns = 22, wmProRows = 10, wmProColumns = 14;
 

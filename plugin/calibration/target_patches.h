@@ -34,11 +34,12 @@ struct TargetPicture {
     return {(inches.x - area.x) / area.width * samples.width(),
             (inches.y - area.y) / area.height * samples.rows()};
   }
-  /// From a place on the target, whose corners are inches, to pixels. Nothing when they enclose no area.
+  /// Maps a place on the target, whose corners are inches, to pixels. It gives nothing when they enclose no
+  /// area.
   std::optional<QuadMapping> mappingOf(const Quad& target) const;
 };
 
-/// Of values from 0 to 1.
+/// Its values run from 0 to 1.
 struct PatchMeasure {
   Vector3 mean{}, variance{};
 };
@@ -48,9 +49,9 @@ std::optional<PatchMeasure> measureRegion(ImageView<const std::uint16_t> samples
 
 using PatchMeasures = It8Calibration::Patches<PatchMeasure>;
 
-/// Nothing when a window has no pixel. The values are raised to `gamma` first.
+/// It gives nothing when a window has no pixel. The values are raised to `gamma` first.
 std::optional<PatchMeasures> measureTargetPatches(const TargetPicture& picture, const Quad& target,
                                                   TargetKind kind, double gamma = 1);
-/// Whether the variances of the patches that the reference has stay within these limits.
+/// Tells whether the variances of the patches that the reference has stay within these limits.
 bool arePatchesEven(const PatchMeasures& measures, const It8ReferenceData& reference, TargetKind kind,
                     double meanLimit, double largestLimit);

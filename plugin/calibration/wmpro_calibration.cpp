@@ -8,7 +8,7 @@
 namespace {
 
 constexpr std::size_t green = 1, lastRow = 9, lastColumn = 13;
-/// Of the grid's axes: linear values would leave too few nodes for the shadows.
+/// The grid's axes have this gamma, since linear values would leave too few nodes for the shadows.
 constexpr double outputGamma = 3;
 
 /// A patch that the reference has. Red, green and blue are linear.
@@ -52,7 +52,7 @@ std::vector<ChartDesign> chartDesigns() {
   return {inRow, zigzag};
 }
 
-/// Empty when the reference has no rising greys at the design's places.
+/// The result is empty when the reference has no rising greys at the design's places.
 std::vector<const Patch*> findIt8GreyAxis(const Patches& patches, const ChartDesign& design) {
   std::vector<const Patch*> axis;
   for (const auto& place : design.greyAxis) {
@@ -70,7 +70,7 @@ bool checkGreyAxisRising(const std::vector<const Patch*>& axis) {
                                     [](const Patch* patch) { return patch->measured[green]; }) == axis.end();
 }
 
-/// How much light falls on the grey patches around the rim, by column and row.
+/// Tells how much light falls on the grey patches around the rim, by column and row.
 DoubleTable measureIllumination(const Patches& patches, const ChartDesign& design) {
   DoubleTable light(2);
   for (const Patch& patch : patches) {
@@ -129,7 +129,7 @@ void balanceGreyToReference(Patches& patches, const std::vector<const Patch*>& a
     multiplyAll(patches, {gains[0] / gains[green], 1, gains[2] / gains[green]});
 }
 
-/// By the lightest patch inside the rim.
+/// Goes by the lightest patch inside the rim.
 void normalizeExposure(Patches& patches) {
   double lightest = 0, factor = 1;
   for (const Patch& patch : patches) {

@@ -48,7 +48,7 @@ Chromaticity whiteOfTemperature(double temperature) {
   return {std::lerp(warm.x, cool.x, share), std::lerp(warm.y, cool.y, share)};
 }
 
-/// Between linear values; white stays white, by Bradford's adaptation.
+/// It converts linear values; white stays white, by Bradford's adaptation.
 Matrix3 sRgbToSpace(const WorkingSpace& space) {
   constexpr Matrix3 toCones{0.8951, 0.2664, -0.1614, -0.7502, 1.7135, 0.0367, 0.0389, -0.0685, 1.0296};
   const auto conesOf = [&](const Matrix3& toXyz) {

@@ -10,7 +10,7 @@
 class CblCameraModel {
  public:
   CblCameraModel(RawCameraRecord camera, const RawDevelopmentSettings& settings);
-  /// As shot, or for daylight when the file doesn't say.
+  /// The balance is as shot, or that of daylight when the file doesn't say.
   explicit CblCameraModel(RawCameraRecord camera);
 
   const RawDevelopmentSettings& settings() const { return settings_; }
@@ -18,10 +18,10 @@ class CblCameraModel {
   /// Kelvin; a tint above 1 makes the picture more magenta.
   void setTemperature(double temperature, double tint);
 
-  /// From the samples of the decoded file to linear values of the working space.
+  /// It leads from the samples of the decoded file to linear values of the working space.
   CameraColors getDevelopmentMatrix(const WorkingSpace& space) const;
 
-  /// How much more noise than at ISO 100 is to be expected.
+  /// Tells how much more noise than at ISO 100 is to be expected.
   double cameraNoiseFactor() const;
 
  private:

@@ -33,7 +33,7 @@ class ConversionTurn {
   ConversionTurn(const ConversionTurn&) = delete;
   ConversionTurn& operator=(const ConversionTurn&) = delete;
 
-  /// False when the user has cancelled.
+  /// It answers false when the user has cancelled.
   bool await(Progress& progress) {
     if (take()) return true;
     const ProgressLevel level(progress, {.message = stringText(Text::waitingForBackground), .compact = true});

@@ -51,5 +51,5 @@ std::string cameraProfileFileName(const RawCameraRecord& camera);
 /// The cache as it answers for a file of this camera.
 RawCache rawCacheAt(const RawCachePlace& place, const RawCameraRecord& camera = {});
 
-/// For `openImageReader` and `imageTypeOfFile`.
+/// It serves `openImageReader` and `imageTypeOfFile`.
 CameraRawOpener cameraRawOpener(RawCachePlace cache = {}, ImageReaderSettings settings = {});

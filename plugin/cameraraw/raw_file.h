@@ -14,7 +14,7 @@
 class RawFile : private LibRaw {
  public:
   enum class Size { full, half };
-  /// Null when LibRaw doesn't know the file.
+  /// The result is null when LibRaw doesn't know the file.
   static std::unique_ptr<RawFile> open(const std::string& path, Size size = Size::full);
 
   bool isDng() const { return imgdata.idata.dng_version != 0; }
@@ -31,7 +31,7 @@ class RawFile : private LibRaw {
   /// One colour of a decoded row. Beyond the picture its edge is repeated.
   void readPlane(int y, int channel, std::span<std::uint16_t> samples) const;
 
-  /// Null when there is none. It lives as long as this object.
+  /// The result is null when there is none. It lives as long as this object.
   const libraw_thumbnail_t* unpackThumbnail();
 
  private:

@@ -14,7 +14,7 @@ class RawMetadata {
  public:
   explicit RawMetadata(const std::string& path);
 
-  /// Null when there are none. It must not outlive this object.
+  /// The result is null when there are none. It must not outlive this object.
   std::unique_ptr<TiffMetadata> openTags();
   MetadataBlocks readBlocks();
   /// Those that stay true for a picture that is developed from the file.

@@ -20,7 +20,7 @@ struct RawCameraRecord {
   double iso = 0;
 
   bool hasValidCameraProfile = false;  ///< the file has a colour matrix
-  /// From balanced camera colours to linear sRGB.
+  /// It leads from balanced camera colours to linear sRGB.
   Matrix3 matrix{1, 0, 0, 0, 1, 0, 0, 0, 1};
   BalanceGains daylight;  ///< the balance that `matrix` is made for
   BalanceGains asShot;

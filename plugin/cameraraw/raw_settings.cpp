@@ -11,7 +11,7 @@ constexpr RecordType recordType = "RAWd";
 static_assert(offsetof(RawDevelopmentSettings, exposure) == 8 &&
               offsetof(RawDevelopmentSettings, gains) == 32);
 
-/// False for what is no number.
+/// It answers false for what is no number.
 bool isWithin(double value, double lowest, double highest) {
   return value >= lowest && value <= highest;
 }

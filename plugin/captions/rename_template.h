@@ -35,7 +35,7 @@ class CblRenameTemplate {
 
   /// The name is empty when it would be no plain file name, or have nothing before its extension.
   std::string makeNewName(const std::string& path);
-  /// Whether the same file gets another name the next time.
+  /// Tells whether the same file gets another name the next time.
   bool hasRunningIndex() const;
 
  private:

@@ -19,7 +19,7 @@ void moveCurrentLayer(ColorLayerSet& set, int direction);
 /// Besides its layers a frame holds a copy of the current one, for those that know of one correction only.
 void copyCurrentLayerToFrame(FrameSettings& frame);
 
-/// Whether a layer or the automatic changes any colour.
+/// Tells whether a layer or the automatic changes any colour.
 bool hasSelectiveCorrection(const FrameSettings& frame);
 
 /// The masks that dust removal needs in any of the frames.

@@ -13,8 +13,8 @@ namespace {
 template <class Sample>
 constexpr int full = std::numeric_limits<Sample>::max();
 
-/// How clearly a colour belongs to the sectors around the colour circle; 0 or less when it doesn't. It lies
-/// between two neighbours, so of every second sector at most one counts.
+/// Tells how clearly a colour belongs to the sectors around the colour circle; 0 or less when it doesn't. It
+/// lies between two neighbours, so of every second sector at most one counts.
 template <class Sample, std::size_t sectors>
 inline std::array<int, sectors> sectorStrengths(int cyan, int magenta, int yellow) {
   const int toRed = std::min(magenta, yellow) - cyan, toCyan = cyan - std::max(magenta, yellow);

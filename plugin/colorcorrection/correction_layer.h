@@ -34,7 +34,7 @@ class CorrectionLayer {
   explicit CorrectionLayer(const Cm6Grid& grid, std::shared_ptr<const MaskRegion> mask = nullptr);
   explicit CorrectionLayer(const Cm12Grid& grid, std::shared_ptr<const MaskRegion> mask = nullptr);
 
-  /// False when it leaves all colours as they are.
+  /// It answers false when it leaves all colours as they are.
   bool isActive() const { return isActive_; }
 
   /// Corrects a row that holds all red, then all green, then all blue samples. `first` is the place of its

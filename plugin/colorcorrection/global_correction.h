@@ -31,7 +31,7 @@ struct CastSliders {
 
 /// The correction of the first selected range; with larger steps than `stepSize` where that can't reach it.
 CastSliders slidersOfFrame(const FrameSettings& frame, int stepSize);
-/// To all selected ranges.
+/// Applies them to all selected ranges.
 void applyCastSliders(FrameSettings& frame, const CastSliders& sliders);
 /// Takes it out of all ranges, and selects them.
 void resetGlobalCorrection(FrameSettings& frame);

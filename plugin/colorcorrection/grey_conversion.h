@@ -36,7 +36,7 @@ class GreyConversion {
   GreyConversion() = default;
   explicit GreyConversion(const GreyConversionSettings& settings);
 
-  /// False for the mean.
+  /// It answers false for the mean.
   bool isGreyConversionActive() const { return weights_ || correction_; }
 
   /// Sample is std::uint8_t or std::uint16_t, here and below.
@@ -65,9 +65,9 @@ void repairGreyConversionSettings(GreyConversionSettings& settings);
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
 
-/// Takes over a preset's values; the mode stays. False when the record is none.
+/// Takes over a preset's values; the mode stays. It answers false when the record is none.
 bool takeGreyPreset(const RecordBytes& record, GreyConversionSettings& settings);
-/// Whether its values for the current mode are those of `settings`.
+/// Tells whether its values for the current mode are those of `settings`.
 bool matchesGreyPreset(const RecordBytes& record, const GreyConversionSettings& settings);
 
 // What the user does to the settings.
@@ -75,6 +75,6 @@ bool matchesGreyPreset(const RecordBytes& record, const GreyConversionSettings& 
 /// The weights lie side by side from 0 to 1; border 0 is that between red and green, 1 that between green and
 /// blue. They move in hundredths, and leave each weight five of them.
 void moveGreyWeightBorder(std::array<double, 3>& weights, int border, double place);
-/// For the six sectors; `color` counts red, green, blue, cyan, magenta, yellow. More is darker.
+/// It serves the six sectors; `color` counts red, green, blue, cyan, magenta, yellow. More is darker.
 int greyBrightness(const GreyConversionSettings& settings, int color);
 void stepGreyBrightness(GreyConversionSettings& settings, int color, int step);

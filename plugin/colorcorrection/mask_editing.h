@@ -8,7 +8,7 @@
 // What the user's drawing does to masks. A mask keeps the finest grid that it was ever drawn in, so editing
 // it on a small preview loses nothing of what was drawn on a zoomed one.
 
-/// How masks fit the preview as the user sees it; `picture` is the whole in inches.
+/// Tells how masks fit the preview as the user sees it; `picture` is the whole in inches.
 MaskPlacement maskPlacementAsSeen(const PreviewGeometry& preview, const DoubleRect& picture);
 
 /// The mask that `placeStoredMask` would show as `shape`.
@@ -17,7 +17,7 @@ StoredMask addToMask(const StoredMask& mask, const StoredMask& shape);
 StoredMask subtractFromMask(const StoredMask& mask, const StoredMask& shape);
 /// The rest of the picture.
 StoredMask invertMask(const StoredMask& mask);
-/// By a way in pixels as they are seen; the mask stays inside the picture.
+/// Moves it by a way in pixels as they are seen; the mask stays inside the picture.
 StoredMask moveMask(const StoredMask& mask, Point way, const MaskPlacement& seen);
 
 /// Round dabs along a line, both ends included.

@@ -11,8 +11,8 @@
 
 // Regions of masks on their way between the store, the preview and the picture.
 
-/// From the picture's coordinates to the displayed ones and back. `bounds` is always the picture's area
-/// before it is mirrored and turned.
+/// Converts from the picture's coordinates to the displayed ones and back. `bounds` is always the picture's
+/// area before it is mirrored and turned.
 Region orientRegion(const Region& region, const Rect& bounds, const OrientationEntry& steps);
 Region unorientRegion(const Region& region, const Rect& bounds, const OrientationEntry& steps);
 

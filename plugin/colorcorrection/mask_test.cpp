@@ -11,7 +11,7 @@ namespace {
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 
-/// With a hole, a notch and a part of its own.
+/// It has a hole, a notch and a part of its own.
 Region oddRegion() {
   return (Region(Rect{3, 2, 30, 25}) - Region(Rect{10, 8, 14, 12}) - Region(Rect{20, 2, 22, 9})) |
          Region(Rect{33, 10, 36, 40});

@@ -13,7 +13,7 @@ RecordType sectorPresetType(int sectors, int sector);
 
 RecordBytes recordOfGrid(const SectorGrid& grid);
 RecordBytes recordOfSector(const SectorGrid& grid, int sector);
-/// Nothing when it isn't a record for so many sectors.
+/// It gives nothing when it isn't a record for so many sectors.
 std::optional<SectorGrid> gridOfRecord(const RecordBytes& record, int sectors);
 
 /// The presets of single sectors that come with the program. Those for six sectors get their values back; of

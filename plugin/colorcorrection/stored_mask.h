@@ -22,10 +22,10 @@ std::vector<std::byte> storedMaskRecord(const StoredMask& mask);
 /// A damaged record gives nothing.
 std::optional<StoredMask> readStoredMaskRecord(std::span<const std::byte> record);
 
-/// Nothing when there is no such mask or its record is damaged.
+/// It gives nothing when there is no such mask or its record is damaged.
 std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordType type,
                                          std::string_view name);
 /// Replaces the mask of that name, or adds it under the lowest free id from 1 on.
 bool saveStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name, const StoredMask& mask);
-/// False when there is no such mask; an empty name needs none.
+/// It answers false when there is no such mask; an empty name needs none.
 bool deleteStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name);

@@ -42,8 +42,8 @@ struct It8Calibration {
   static GreySteps defaultGreySteps();
 };
 
-/// Reads a calibration file of the user's data folder; `name` may lack the extension. Nothing when it is
-/// missing or damaged.
+/// Reads a calibration file of the user's data folder; `name` may lack the extension. It gives nothing when
+/// it is missing or damaged.
 std::optional<It8Calibration> loadCalibrationFile(const std::string& name);
 
 /// Points of the curve that makes the greys of a colour (0 to 2) neutral: x from 0 to `count`, y from 0 to

@@ -16,13 +16,14 @@ struct ColorConversionSettings {
   double activeGamma = 2.2;      ///< that the corrections expect
   bool limitGammaSlope = false;  ///< a gentle start near black
 
-  /// At most one of these; none leaves the colours as they are. A transform to grey fills all three channels.
+  /// At most one of these is set; none leaves the colours as they are. A transform to grey fills all three
+  /// channels.
   std::optional<ColorTransform> transform;
   std::shared_ptr<const It8Calibration> calibration;
 
   /// The tone tables follow on samples of the source's gamma again, as those of negatives need it.
   bool keepSourceGamma = false;
-  /// Without its gamma and calibration, which follow from the above.
+  /// It lacks its gamma and calibration, which follow from the above.
   ToneConditions tone;
 };
 
@@ -32,10 +33,10 @@ struct ColorConversionSettings {
 class ColorConversion {
  public:
   ColorConversion(const FrameSettings& frame, const ColorConversionSettings& settings);
-  /// For `convertColorRows16` alone.
+  /// Such a one serves `convertColorRows16` alone.
   explicit ColorConversion(const ColorConversionSettings& settings);
 
-  /// In place.
+  /// Converts the rows in place.
   void convertColorRows16(ImageView<std::uint16_t> rows) const;
   /// Sample is that of the frame's bit depth; with 16 bits both may be the same rows.
   template <class Sample>

@@ -46,7 +46,7 @@ TEST(ColorConversion, LeavesColoursAloneUnlessAskedTo) {
   EXPECT_THAT(grey, ElementsAre(0, testing::AllOf(testing::Ge(148), testing::Le(150)), 255));
 }
 
-/// From linear samples of Adobe RGB to sRGB, where its pure colours stay pure.
+/// Converts from linear samples of Adobe RGB to sRGB, where its pure colours stay pure.
 template <class Sample>
 void expectPurePatches(bool keepSourceGamma) {
   ColorConversionSettings settings;

@@ -26,7 +26,7 @@ class ColorTable {
 
   Color operator()(const Color& color) const;
 
-  /// As pixels, three samples each; to send the whole table through a correction.
+  /// Gives the table as pixels of three samples each, so that all of it can be sent through a correction.
   std::vector<Sample>& values() { return values_; }
   const std::vector<Sample>& values() const { return values_; }
 

@@ -20,7 +20,7 @@ using LcmsCurve = std::unique_ptr<cmsToneCurve, LcmsRelease<cmsFreeToneCurve>>;
 using LcmsPipeline = std::unique_ptr<cmsPipeline, LcmsRelease<cmsPipelineFree>>;
 using LcmsText = std::unique_ptr<cmsMLU, LcmsRelease<cmsMLUfree>>;
 
-/// Null when it can't be read.
+/// The result is null when it can't be read.
 LcmsProfile openColorProfile(const CblIcmProfile& profile);
 std::vector<std::byte> bytesOfProfile(cmsHPROFILE profile);
 /// The bytes of an element, empty when the profile hasn't got it.

@@ -27,7 +27,7 @@ double fromFixed(std::int32_t value) {
 using Curves = decltype(WorkingSpace::curves);
 constexpr int curveSteps = 4096;
 
-/// Nothing when a curve is missing or doesn't rise.
+/// It gives nothing when a curve is missing or doesn't rise.
 Curves readCurves(const CblIcmProfile& profile) {
   constexpr std::array tags{cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
   const LcmsProfile opened = openColorProfile(profile);

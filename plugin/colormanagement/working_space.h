@@ -27,13 +27,13 @@ struct WorkingSpace {
   bool operator==(const WorkingSpace&) const = default;
 };
 
-/// Linear RGB to XYZ, with the white's x, y and z as XYZ of white. Nothing when the colours don't span a
-/// space.
+/// Linear RGB to XYZ, with the white's x, y and z as XYZ of white. It gives nothing when the colours don't
+/// span a space.
 std::optional<Matrix3> computeWorkingMatrix(const WorkingSpace& space);
 
-/// From the working profile, else from the host's description of its monitor, else the default.
+/// Takes the working profile, else the host's description of its monitor, else the default.
 WorkingSpace setupWorkingSpace(const CblIcmProfile& workingProfile, const HostMonitor& monitor = {});
-/// Nothing when the profile doesn't describe an RGB space.
+/// It gives nothing when the profile doesn't describe an RGB space.
 std::optional<WorkingSpace> readWorkingSpaceFromProfile(const CblIcmProfile& profile);
-/// Nothing when the host doesn't say anything, or nonsense.
+/// It gives nothing when the host doesn't say anything, or nonsense.
 std::optional<WorkingSpace> readWorkingSpaceFromHostMonitor(const HostMonitor& monitor);

@@ -17,7 +17,7 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 
-/// Empty when the frame has none.
+/// The result is empty when the frame has none.
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);
 /// `frame` is one of `frames`, or a copy of one. When it shares its record with another, it gets its own.
 bool writeFrameIptc(FrameSettings& frame, const FrameList& frames, TaggedRecordFile& deviceStore,

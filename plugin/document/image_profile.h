@@ -29,7 +29,8 @@ using AskForProfile = std::function<std::optional<ProfileAssignment>(const Profi
 
 ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const std::string& imagePath,
                                    const CblIcmProfile& embedded);
-/// Nothing unless the profile is missing or isn't the input profile, and the user wants to be asked then.
+/// It gives nothing unless the profile is missing or isn't the input profile, and the user wants to be asked
+/// then.
 std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
                                                             const std::string& imagePath,
                                                             const CblIcmProfile& embedded);
@@ -40,5 +41,5 @@ void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignme
 
 std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
                                  const std::string& workingProfile);
-/// Nothing when the text is about another picture.
+/// It gives nothing when the text is about another picture.
 std::optional<ProfileAssignment> readCurrentImageXml(std::string_view text, const SourceImage& image);

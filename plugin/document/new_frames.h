@@ -9,7 +9,8 @@
 constexpr RecordType settingsSetType = "Set1";
 
 /// Gives the frame the settings of a set. Its name stays, and so does what belongs to its picture alone:
-/// orientation, captions and retouching. False, and the frame as it was, when there is no such set.
+/// orientation, captions and retouching. It answers false, and the frame as it was, when there is no such
+/// set.
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle);
 /// The same for a set that has been read.

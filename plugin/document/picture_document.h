@@ -68,7 +68,7 @@ class PictureDocument {
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }
   const FrameList& frames() const { return frames_; }
-  /// Whether the picture came without stored frames.
+  /// Tells whether the picture came without stored frames.
   bool isNew() const { return isNew_; }
 
   const PreviewOrientation& orientation() const { return orientation_; }

@@ -16,7 +16,7 @@ class FileInTransit {
   explicit FileInTransit(std::string source) : source_(std::move(source)), place_(source_) {}
 
   const std::string& source() const { return source_; }
-  /// Where the file or its copy stands now.
+  /// Tells where the file or its copy stands now.
   const std::string& place() const { return place_; }
   bool isCopy() const { return copy_ || !linkText_.empty(); }
   NewFile* copy() const { return copy_.get(); }

@@ -10,5 +10,5 @@
 /// The sidecar that stands beside the picture; the path is empty when there is none.
 std::string findSidecar(const std::string& picture);
 
-/// Where `sidecar` belongs when its picture is called `picture`. It keeps its own extension.
+/// Tells where `sidecar` belongs when its picture is called `picture`. It keeps its own extension.
 std::string sidecarPathFor(std::string_view picture, std::string_view sidecar);

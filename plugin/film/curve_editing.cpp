@@ -30,7 +30,7 @@ struct Limits {
   double lowest, highest;
 };
 
-/// How far the input of a point may move.
+/// Tells how far the input of a point may move.
 Limits roomToMove(const FilmCurve& curve, int index, int channel, bool bends) {
   constexpr double bendShare = 0.9, neighbourGap = 0.02;
   Limits room{-1, 1};
@@ -45,7 +45,7 @@ Limits roomToMove(const FilmCurve& curve, int index, int channel, bool bends) {
   return {room.lowest + gap, room.highest - gap};
 }
 
-/// On the parabola that keeps 0 and 1 and takes `from` to `to`.
+/// Follows the parabola that keeps 0 and 1 and takes `from` to `to`.
 double bent(double value, double from, double to) {
   return from > 0 && from < 1 ? value + (to - from) / ((1 - from) * from) * value * (1 - value) : value;
 }

@@ -20,8 +20,8 @@ DoublePoint displayedPoint(const FilmCurve& curve, int index, int channel);
 /// otherwise the point stays between its neighbours.
 FilmCurve dragCurvePoint(const FilmCurve& curve, int index, int channel, DoublePoint place, bool bends);
 
-/// Adds a point behind `segment` to every curve, at these parts of the drawn way to the next. False when a
-/// curve has no room.
+/// Adds a point behind `segment` to every curve, at these parts of the drawn way to the next. It answers
+/// false when a curve has no room.
 bool insertPointInAllCurves(FilmCurveSet& set, int segment, DoublePoint parts);
 /// One inner point always stays.
 void deletePointInAllCurves(FilmCurveSet& set, int index);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int lastPosition = 255, leastMarkerGap = 20;
 constexpr double top = 65535, nothing = 1e-10;
-/// For samples that are proportional to the light.
+/// Samples that are proportional to the light are shown with this gamma.
 constexpr double displayGamma = 2;
 
 }  // namespace

@@ -10,7 +10,8 @@
 /// The share of the pixels that the automatic may take for dust and lights.
 constexpr float largestAutoTolerance = 0.001f;
 
-/// Between a parameter and its marker, which runs from 0 for the clearest film to 255 for the densest.
+/// Converts between a parameter and its marker, which runs from 0 for the clearest film to 255 for the
+/// densest.
 struct MarkerScale {
   double gamma = 1;  ///< that the samples are shown with
 
@@ -37,5 +38,5 @@ FilmParameters wheelColoursToFilmParameters(const FilmParameters& parameters, co
 
 /// A preset has two bytes for each parameter of a source with more than 8 bits, else one.
 RecordBytes expansionPresetOf(const FilmParameters& parameters, bool isHighBit);
-/// Nothing for a preset of the other depth.
+/// It gives nothing for a preset of the other depth.
 std::optional<FilmParameters> readExpansionPreset(const RecordBytes& preset, bool isHighBit);

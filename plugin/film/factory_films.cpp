@@ -28,7 +28,7 @@ double exposureOfTone(double tone, double middle) {
   return middle - std::log10(1 / light - 1) / paperContrast;
 }
 
-/// How much of the light a layer holds back that its clearest part lets through.
+/// Tells how much of the light a layer holds back that its clearest part lets through.
 double absorbed(double exposure) {
   return 1 - std::pow(10, -filmGamma * exposure);
 }

@@ -25,5 +25,6 @@ struct FactoryFilm {
 /// film and paper; none is measured from a real film.
 const std::vector<FactoryFilm>& factoryFilms();
 
-/// Also true of what the user has made of such a profile. It says nothing of how the layers of a film differ.
+/// It is also true of what the user has made of such a profile. It says nothing of how the layers of a film
+/// differ.
 bool comesFromFilmModel(const FilmCurveSet& set);

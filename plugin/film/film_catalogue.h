@@ -30,7 +30,7 @@ const FilmCatalogueEntry& findEntryByTypeCode(std::string_view code);
 /// The scanners, sorted by what the user reads.
 std::vector<const FilmCatalogueEntry*> listFilmScanners();
 
-/// From the numbers that a scan carries in its tags.
+/// Goes by the numbers that a scan carries in its tags.
 std::string_view typeCodeForScanner(int makerId, int modelNumber);
 
 /// Black-and-white film is read through one channel, so the colour of the lamp doesn't count.

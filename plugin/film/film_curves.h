@@ -22,7 +22,8 @@ struct FilmLevels {
 
 /// Red, green, blue.
 using FilmCurvePoint = std::array<FilmLevels, 3>;
-/// At least two points. The first and the last are fixed, and the last holds the full scale of the others.
+/// A curve has at least two points. The first and the last are fixed, and the last holds the full scale of
+/// the others.
 using FilmCurve = std::vector<FilmCurvePoint>;
 /// One to nine curves, from the darkest positive to the brightest.
 using FilmCurveSet = std::vector<FilmCurve>;
@@ -41,7 +42,7 @@ using FilmProfiles = std::map<FilmChoice, FilmCurveSet>;
 std::optional<FilmCurveSet> readFilmCurveSet(std::span<const std::byte> record);
 std::vector<std::byte> filmCurveSetRecord(const FilmCurveSet& set);
 
-/// Whether all levels of the last point are above 0, as the functions below need.
+/// Tells whether all levels of the last point are above 0, as the functions below need.
 bool hasFullScale(const FilmCurve& curve);
 /// Input and output from 0 to 1. Colours are 0 to 2.
 DoublePoint normalizedPoint(const FilmCurve& curve, int index, int color);

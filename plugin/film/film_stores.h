@@ -25,7 +25,7 @@ class CblFilmProfileSet {
   TaggedRecordFile& storeForTypeCode(std::string_view code) { return entryStore(findEntryByTypeCode(code)); }
   /// The same, but taken over if the other instance has let go of it since.
   TaggedRecordFile& storeToChange(std::string_view code) { return takeStore(findEntryByTypeCode(code)); }
-  /// Whether this is one of the stores that are open.
+  /// Tells whether this is one of the stores that are open.
   bool hasStoreAt(const std::string& path) const;
   /// Waits until all is on the disk.
   bool closeAllEntryStores();
@@ -47,7 +47,7 @@ class CblFilmProfileSet {
   /// profiles came. Throws `WorkFailed`.
   int importFilmProfiles(const TaggedRecordFile& file);
 
-  /// For new frames: the source that the user chose last, or else that of the scanner.
+  /// New frames get the source that the user chose last, or else that of the scanner.
   std::string sourceForScanner(int makerId, int modelNumber) const;
   void saveSourceFilmChoice(const FilmChoice& film);
   /// The profile that was used last with a source.

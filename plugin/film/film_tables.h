@@ -20,7 +20,7 @@ void evaluateFilmCurve(const FilmCurve& curve, std::span<std::uint16_t> table, c
 void buildFilmCurve(const FilmCurveSet& set, double exposure, std::span<std::uint16_t> table,
                     const FilmSegment& segment, int channel, double gamma);
 
-/// Whether a channel's range is wide enough to be used; otherwise the whole scale is.
+/// Tells whether a channel's range is wide enough to be used; otherwise the whole scale is.
 inline bool isUsable(FilmRange range) {
   return range.high * 0.99 > range.low;
 }

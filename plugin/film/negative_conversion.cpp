@@ -109,7 +109,7 @@ class GainTrial {
   std::array<std::vector<std::uint16_t>, 3> plain_, halved_, curve_;
 };
 
-/// How much a colour says about a cast: 1 for grey, little for a sky or a meadow.
+/// Tells how much a colour says about a cast: 1 for grey, little for a sky or a meadow.
 float greyness(const std::array<float, 3>& color) {
   constexpr float usualCast = 0.15f, darkNoise = 0.05f;
   const auto [lowest, highest] = std::ranges::minmax(color);

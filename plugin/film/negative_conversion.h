@@ -23,12 +23,12 @@ inline bool hasAutomaticExpansion(const FrameSettings& frame) {
   return frame.filmConversionFlag == 0;
 }
 
-/// Measures the film inside the frame: its parameters, unless they are set by hand, and then its balance.
-/// False, and the frame stays, when the preview doesn't show all of a frame that was measured before.
+/// Measures the film inside the frame: its parameters, unless they are set by hand, and then its balance. It
+/// answers false, and the frame stays, when the preview doesn't show all of a frame that was measured before.
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
 
-/// Whether the frame's parameters were measured on all of it, where it lies now. Those that came from another
-/// frame, or from before a move, were not.
+/// Tells whether the frame's parameters were measured on all of it, where it lies now. Those that came from
+/// another frame, or from before a move, were not.
 bool isFilmMeasured(const FrameSettings& frame);
 void markFilmMeasured(FrameSettings& frame);
 
@@ -36,8 +36,8 @@ void markFilmMeasured(FrameSettings& frame);
 /// channels, over what is nearly grey, to the one in the middle. It is quick enough for every step of a drag.
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative);
 
-/// Whether a channel holds no picture, as with black-and-white film before a yellow lamp. No colours can come
-/// of that.
+/// Tells whether a channel holds no picture, as with black-and-white film before a yellow lamp. No colours
+/// can come of that.
 bool lacksAColor(const FrameSettings& frame, const Negative& negative);
 
 /// What the tone tables need to convert the frame.

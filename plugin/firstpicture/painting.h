@@ -25,18 +25,18 @@ inline Paint blend(Paint under, Paint over, float share) {
           under.blue + (over.blue - under.blue) * share};
 }
 
-/// 0 at `from`, 1 at `to`, and a soft way between them.
+/// Gives 0 at `from`, 1 at `to`, and a soft way between them.
 inline float fade(float from, float to, float value) {
   const float way = std::clamp((value - from) / (to - from), 0.0F, 1.0F);
   return way * way * (3 - 2 * way);
 }
 
-/// From 0 to 1 without any order, and always the same for the same numbers.
+/// Gives 0 to 1 without any order, and always the same for the same numbers.
 float chance(int first, int second = 0);
 /// Gentle hills from 0 to 1, one unit apart, with `octaves - 1` ever finer ones on them.
 float hills(float x, float y, int octaves = 1);
 
-/// From the top left corner, in heights of the painting, so that it looks the same at every size.
+/// It counts from the top left corner, in heights of the painting, so that it looks the same at every size.
 struct Spot {
   float x = 0, y = 0;
 
@@ -56,7 +56,7 @@ class Painting {
   Paint pixel(int column, int row) const { return pixels_[std::size_t(row) * width_ + column]; }
   Paint at(Spot spot) const;
 
-  /// How much of a pixel a shape covers whose edge is this far from it; positive inside.
+  /// Tells how much of a pixel a shape covers whose edge is this far from it; positive inside.
   float cover(float depth) const { return std::clamp(0.5F + depth * float(height_), 0.0F, 1.0F); }
 
   /// Gives every pixel between two corners the colour that `shade` answers, on all processors.

@@ -18,7 +18,7 @@ struct KeptState {
 struct Acquisition {
   AcquireRecord* record = nullptr;  ///< the host's, for the time of its call
   std::int16_t result = acquireDone;
-  /// From `prepare` to `finish`: the host has begun anew, and isn't just back for another round.
+  /// It holds from `prepare` to `finish`: the host has begun anew, and isn't just back for another round.
   bool isPrepared = false;
   KeptState kept;
   std::unique_ptr<Session> session;  ///< its stores are open during `start` only

@@ -16,7 +16,7 @@ class HostDelivery {
   const RunOrder& order() const { return order_; }
   /// It was cancelled or has failed.
   bool isLastOfJob() const { return item_ == itemCount_; }
-  /// For a job that ends early: how many of its pictures the host has got, with this one.
+  /// Tells, for a job that ends early, how many of its pictures the host has got, with this one.
   std::string describeCount() const;
   bool isBroken() const { return isBroken_; }
 

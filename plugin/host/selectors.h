@@ -6,7 +6,8 @@
 
 class Session;
 
-/// Lets the user work on the session. True when the current frame, or all of a batch, are to go to the host.
+/// Lets the user work on the session. It is true when the current frame, or all of a batch, are to go to the
+/// host.
 using MainWindowSlot = std::function<bool(Session& session)>;
 
 /// What Brightlane does at each call of the host.

@@ -46,7 +46,7 @@ void attendToSettingsFiles(const Acquisition& state) {
   }
 }
 
-/// That of the launcher's command line, else the last one, else any that the user has.
+/// Opens the picture of the launcher's command line, else the last one, else any that the user has.
 bool openFirstPicture(Session& session, const Acquisition& state) {
   const char* wanted =
       state.isPrepared && session.host().isStandaloneHost() ? state.record->launcherPicture : nullptr;

@@ -39,7 +39,7 @@ std::unique_ptr<CblImageReader> openImageReader(const std::string& path,
                                                 const ImageReaderSettings& settings = {},
                                                 const CameraRawOpener& openCameraRaw = {});
 
-/// By the extension; a name without one may be that of a camera RAW file.
+/// Goes by the extension; a name without one may be that of a camera RAW file.
 bool isSupportedImageFile(const std::string& path);
-/// By the extension, and by the contents where these decide whether it is a camera RAW file.
+/// Goes by the extension, and by the contents where these decide whether it is a camera RAW file.
 EblImageFileType imageTypeOfFile(const std::string& path, const CameraRawOpener& openCameraRaw = {});

@@ -88,7 +88,8 @@ class ReaderColors {
  public:
   virtual ~ReaderColors() = default;
 
-  /// For a file with this embedded profile (which may be empty); nullptr when its rows stay unchanged.
+  /// It serves a file with this embedded profile, which may be empty, and is null when its rows stay
+  /// unchanged.
   virtual std::unique_ptr<InputTransform> buildInputTransform(const std::string& path,
                                                               std::span<const std::byte> profile) const;
   /// The profile that stands for an EXIF colour space: 1 sRGB, 2 Adobe RGB.

@@ -23,8 +23,8 @@ ThumbnailSize computeThumbnailLayout(int imageWidth, int imageHeight, bool turne
   return {factor, std::max(1, imageWidth / factor), std::max(1, imageHeight / factor)};
 }
 
-/// Calls `take(row, y)` for each row of the band that belongs to row y of the thumbnail. True when there is
-/// one.
+/// Calls `take(row, y)` for each row of the band that belongs to row y of the thumbnail. It answers true when
+/// there is one.
 template <class Take>
 static bool forSampledRows(int rowCount, int firstRow, const ThumbnailSize& size, Take take) {
   int first = (firstRow + size.factor - 1) / size.factor;

@@ -41,8 +41,8 @@ class ProgressThumbnail {
   /// The area is the one in which the picture will be shown.
   ProgressThumbnail(int imageWidth, int imageHeight, bool turned, int areaWidth, int areaHeight);
 
-  /// Takes a band that begins with row `firstRow` of the image. True when the picture has grown. Sample is
-  /// std::uint8_t or std::uint16_t.
+  /// Takes a band that begins with row `firstRow` of the image. It answers true when the picture has grown.
+  /// Sample is std::uint8_t or std::uint16_t.
   template <class Sample>
   bool addRows(SourceView<Sample> band, int firstRow, const ThumbnailRows& rows);
 

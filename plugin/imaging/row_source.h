@@ -66,7 +66,7 @@ class RowSource {
   }
 
  protected:
-  /// Only that of the format's depth is called.
+  /// Only the one for the format's depth is called.
   virtual void produce(ImageView<std::uint8_t> band) = 0;
   virtual void produce(ImageView<std::uint16_t> band) = 0;
 

@@ -22,7 +22,7 @@ class ScratchPicture {
 
   const RowFormat& format() const { return format_; }
   const std::string& folder() const { return folder_; }
-  /// By which this process can open the file, for a library that wants a path.
+  /// Gives a path by which this process can open the file, for a library that wants a path.
   std::string path() const;
 
   template <class Sample>

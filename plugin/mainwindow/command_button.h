@@ -22,7 +22,7 @@ class CommandButton : public CblToolButton {
   QPointF spot_{0.5, 0.5};
 };
 
-/// For a dialog's description. The dialog need not answer the id.
+/// It places such a button in a dialog's description. The dialog need not answer the id.
 inline Node commandButton(CommandRegistry& commands, int id, const std::string& art) {
   return control<CommandButton>(id, &commands, id, art);
 }

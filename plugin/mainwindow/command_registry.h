@@ -70,10 +70,10 @@ class CommandRegistry : public QObject {
   /// Takes the place of a command with the same id.
   void add(int id, Command command);
   bool has(int id) const { return commands_.contains(id); }
-  /// Not visible when there is no such command.
+  /// The state is not visible when there is no such command.
   CommandState state(int id) const;
 
-  /// False when the command is missing, hidden, disabled or running already.
+  /// It answers false when the command is missing, hidden, disabled or running already.
   bool run(int id, const CommandCall& call = {});
   bool isRunning() const { return !running_.empty(); }
   /// Runs it after the current event; once, however often it is posted until then.
@@ -89,15 +89,15 @@ class CommandRegistry : public QObject {
   /// Appends an entry that runs a command, if that is visible.
   void appendEntry(QMenu& menu, int id, const std::string& text);
   void fillMenu(int id, QMenu& menu) const;
-  /// False when the menu has no entries.
+  /// It answers false when the menu has no entries.
   bool showMenu(int id, QWidget* owner, QPoint place) const;
 
-  /// For a state that has changed for a reason of its own.
+  /// Call it when a state has changed for a reason of its own.
   void refresh() { emit statesChanged(); }
 
  signals:
   void statesChanged();
-  /// Before a command with `isTool`.
+  /// It is sent before a command with `isTool`.
   void toolStarting(int id);
   void finished(int id);
 

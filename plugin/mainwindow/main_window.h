@@ -50,6 +50,6 @@ class MainWindow : public CblMainWindow, private MainWindowShell {
   QEventLoop loop_;
 };
 
-/// The dialogue of one acquisition. `wire` adds the palette and the commands of all other modules. True when
-/// the host is to get the current frame.
+/// The dialogue of one acquisition. `wire` adds the palette and the commands of all other modules. It is true
+/// when the host is to get the current frame.
 bool runMainWindow(Session& session, const std::function<void(MainWorkbench&)>& wire);

@@ -10,7 +10,7 @@ class QWidget;
 class MainWindowShell {
  public:
   virtual QWidget* widget() = 0;
-  /// On the screen: beside the picture, over the palette.
+  /// Gives a place on the screen, beside the picture, over the palette.
   virtual QRect dialogPlace() const = 0;
 
   /// Attaches `content` to the right side, below the panels that are there; the window owns it from now on.

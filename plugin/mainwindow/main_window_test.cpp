@@ -20,7 +20,7 @@ struct Window : MainWindowTest {
   void setFrame(DoubleRect rect) {
     workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(rect); });
   }
-  /// Within two pixels of the preview.
+  /// The frame must lie within two pixels of the preview.
   void expectFrame(DoubleRect expected) {
     const DoubleRect found = workbench.frame().scanRect();
     const double reach = 2 * inchesPerPixel(workbench.preview().geometry);

@@ -63,9 +63,10 @@ class MainWorkbench : public Workbench {
   void stopPrescan();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
   bool openPicture(const std::string& path, bool deleteStore = false);
-  /// False while unsaved work holds the current picture and frame; the user has been told why then.
+  /// It answers false while unsaved work holds the current picture and frame; the user has been told why
+  /// then.
   bool mayLeavePicture() const { return commands_.isAllowed(command::openOrPreview); }
-  /// For a picture that has got no preview: the one before it is shown again, if there is one.
+  /// When a picture has got no preview, the one before it is shown again, if there is one.
   void giveUpPicture();
   /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.
   bool switchImageSource(const std::function<bool(Session& session)>& change);
@@ -86,7 +87,7 @@ class MainWorkbench : public Workbench {
   void setHeldField(std::function<bool()> commit) { commitHeldField_ = std::move(commit); }
   bool commitHeldField() const { return commitHeldField_ && commitHeldField_(); }
 
-  /// Up to four places whose colours are watched, in inches of the picture.
+  /// These are up to four places whose colours are watched, in inches of the picture.
   const std::vector<DoublePoint>& measuringPoints() const { return measuringPoints_; }
   void setMeasuringPoints(std::vector<DoublePoint> points);
 

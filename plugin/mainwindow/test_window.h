@@ -17,13 +17,13 @@ class MainWindowTest : public SessionTest {
     waitForPreview();
   }
 
-  /// Until the preview shows all that has been changed.
+  /// Waits until the preview shows all that has been changed.
   void waitForPreview() {
     EXPECT_TRUE(QTest::qWaitFor([this] { return window.isSettled(); }, 60000));
   }
 
   PictureView* canvas() const { return item<PictureView>(window, command::previewMenu); }
-  /// Where the preview shows a place of the picture.
+  /// Tells where the preview shows a place of the picture.
   QPoint pointAt(DoublePoint inches) const {
     return canvas()->pictureToView().map(toPreview(inches, workbench.preview().geometry)).toPoint();
   }

@@ -11,7 +11,7 @@ class DetailRoad {
  public:
   explicit DetailRoad(RunOrder order);
 
-  /// As `prepareImageRun`, with this frame in the order.
+  /// Works as `prepareImageRun`, with this frame in the order.
   Rows operator()(const FrameSettings& frame, Progress& progress) const;
 
  private:

@@ -12,7 +12,7 @@
 // in "Tervane Roreriz/Brightlane.ini" below the user's configuration folder or the system's (/etc/xdg).
 // The user's file comes first. The files are read at every call.
 
-/// Empty when it isn't set.
+/// The result is empty when it isn't set.
 std::string configurationValue(std::string_view section, std::string_view key);
 
 /// The values of `key` in all sections whose names begin with `sectionStart`, in the order of the files.

@@ -77,7 +77,7 @@ constexpr bool pointInRect(const Rect& rect, Point point) {
   return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
 }
 
-/// Whether `inner` lies in `outer`; edges may coincide.
+/// Tells whether `inner` lies in `outer`; edges may coincide.
 constexpr bool rectInsideRect(const Rect& inner, const Rect& outer) {
   return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
          inner.bottom <= outer.bottom;
@@ -111,7 +111,7 @@ constexpr Rect centerRectIn(const Rect& rect, const Rect& bounds) {
   return offsetRect(rect, to.x - from.x, to.y - from.y);
 }
 
-/// Whether both are upright or both lie on their side; a square is either.
+/// Tells whether both are upright or both lie on their side; a square is either.
 constexpr bool rectsSameOrientation(const Rect& a, const Rect& b) {
   const auto wider = [](const Rect& rect) { return rectWidth(rect) - rectHeight(rect); };
   return (wider(a) >= 0 && wider(b) >= 0) || (wider(a) <= 0 && wider(b) <= 0);
@@ -130,7 +130,7 @@ constexpr DoubleRect shrinkRectDouble(const DoubleRect& rect, double horizontal,
           rect.width - horizontal * rect.width, rect.height - vertical * rect.height};
 }
 
-/// Whether `inner` lies in `outer`; edges may coincide.
+/// Tells whether `inner` lies in `outer`; edges may coincide.
 constexpr bool rectDoubleInside(const DoubleRect& inner, const DoubleRect& outer) {
   return inner.x >= outer.x && inner.y >= outer.y && inner.x + inner.width <= outer.x + outer.width &&
          inner.y + inner.height <= outer.y + outer.height;

@@ -10,7 +10,8 @@
 std::string textFromField(std::span<const char> field);
 /// Fills the field with the text, cut between two characters when it is too long, and at least one zero.
 void textToField(std::string_view text, std::span<char> field);
-/// For texts that must not be cut, such as paths: false, and the field as it was, when the text doesn't fit.
+/// Some texts, such as paths, must not be cut: this answers false, and leaves the field as it was, when the
+/// text doesn't fit.
 [[nodiscard]] bool wholeTextToField(std::string_view text, std::span<char> field);
 
 /// The same for fields whose first byte is the length of the text (at most 255).

@@ -19,7 +19,8 @@ enum class LogPlace {
 /// "BL_Support_Files" on the desktop; empty when it can't be made.
 std::string getSupportFolder();
 
-/// Starts a new log in place of the old one. False when it can't be written: worth one message (text 5000).
+/// Starts a new log in place of the old one. It answers false when it can't be written: worth one message
+/// (text 5000).
 bool openNewSupportLog(LogPlace place);
 /// Opens the log that was started last to append to it.
 bool openSupportLog();

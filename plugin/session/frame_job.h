@@ -8,7 +8,7 @@
 // A host takes one picture in each round. Between the rounds of a job of several frames, the picture's store
 // says which of its stored frames comes next.
 
-/// From 0; nothing when no job is under way.
+/// Frames count from 0; it gives nothing when no job is under way.
 std::optional<int> nextFrameOfJob(const TaggedRecordFile& deviceStore);
 bool setNextFrameOfJob(TaggedRecordFile& deviceStore, const ScanMode& mode, int frame);
 void clearFrameJob(TaggedRecordFile& deviceStore);
@@ -17,6 +17,6 @@ void clearFrameJob(TaggedRecordFile& deviceStore);
 void setBatchFlag(TaggedRecordFile& appStore);
 void clearBatchFlag(TaggedRecordFile& appStore);
 
-/// Whether a sound tells that a batch has ended.
+/// Tells whether a sound tells that a batch has ended.
 bool loadBatchEndSound(const TaggedRecordFile& appStore);
 void saveBatchEndSound(TaggedRecordFile& appStore, bool plays);

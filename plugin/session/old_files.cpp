@@ -16,7 +16,7 @@ void moveIfThere(const std::string& fromFolder, const std::string& toFolder, con
   if (fileExists(from)) (void)moveFile(from, joinPath(toFolder, name));
 }
 
-/// Whether a store has still to come from the old preferences folder.
+/// Tells whether a store has still to come from the old preferences folder.
 bool isOnlyInOldPrefs(const std::string& oldFolder, const std::string& name) {
   return fileExists(joinPath(oldFolder, "Prefs/" + name)) && !fileExists(joinPath(getPrefsFolder(), name));
 }

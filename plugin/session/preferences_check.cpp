@@ -15,7 +15,7 @@ void limit(Value& value, std::type_identity_t<Value> lowest, std::type_identity_
   value = value >= lowest ? std::min(value, highest) : lowest;  // what is no number becomes the lowest
 }
 
-/// For choices, where the nearest one is no better than any other.
+/// It serves choices, where the nearest one is no better than any other.
 template <class Value>
 void oneOf(Value& value, std::type_identity_t<Value> first, std::type_identity_t<Value> last,
            std::type_identity_t<Value> otherwise) {

@@ -32,12 +32,12 @@ bool addRecentImage(TaggedRecordFile& appStore, const std::string& path);
 void dropOldestRecentImages(TaggedRecordFile& appStore);
 /// The entry and the store follow a picture to its new path. The store must be closed.
 void moveRecentImage(TaggedRecordFile& appStore, const std::string& oldPath, const std::string& newPath);
-/// For a picture that can't be read at the moment: its store stays.
+/// A picture that can't be read at the moment leaves the list, but its store stays.
 void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
 
-/// Where the settings of a picture of this name are kept.
+/// Tells where the settings of a picture of this name are kept.
 std::string deviceStorePath(std::string_view sourceName);
-/// Notes in a store whose it is. False when it was left by another picture of the same name.
+/// Notes in a store whose it is. It answers false when it was left by another picture of the same name.
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path);
 /// The store and the caches, unless another instance has that store open.
 void deleteRecentImageFiles(std::string_view sourceName);

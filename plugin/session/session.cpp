@@ -19,7 +19,7 @@
 
 namespace {
 
-/// Empty when the store is open.
+/// The result is empty when the store is open.
 std::string openStore(TaggedRecordFile& store, const std::string& path) {
   switch (store.open(path)) {
     case StoreStatus::open:

@@ -61,12 +61,12 @@ class Session {
   /// Saves the open picture's settings and takes those of another. After a failure the former picture and all
   /// its settings stay.
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
-  /// That of the last run, or else the picture of the first start.
+  /// Opens the picture of the last run, or else the picture of the first start.
   Outcome openLastPicture(const OpenOptions& options = {});
   /// The open picture has proved to be readable, so now it may cost the oldest one its place and its store.
   void keepPicture();
-  /// For a picture whose pixels turn out to be unreadable: it leaves the recent ones, and the one before it
-  /// is opened again, as it was. False when there is none, or it is gone.
+  /// When a picture's pixels turn out to be unreadable, it leaves the recent ones, and the one before it is
+  /// opened again, as it was. It answers false when there is none, or it is gone.
   bool returnToFormerPicture(const OpenOptions& options = {});
 
   /// The settings of a recent picture follow it to its new path, and the open one stays open there.

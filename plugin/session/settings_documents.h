@@ -13,7 +13,7 @@ class BackgroundDocument {
   const std::string& text() const { return text_; }
   /// Writes nothing when the file has this text already.
   bool save(std::string text);
-  /// False when the newest text could not get to the disk.
+  /// It answers false when the newest text could not get to the disk.
   bool wait() { return commits_.wait(); }
 
  private:

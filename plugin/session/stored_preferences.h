@@ -19,7 +19,7 @@ std::string preferencesDocumentPath();
 PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
                      PreferencesRecord preferences);
-/// As at the first start.
+/// These are the preferences of the first start.
 PreferencesRecord factoryPreferences(const HostFacts& host);
 
 /// What the tone and colour tools remember.

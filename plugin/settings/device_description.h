@@ -92,5 +92,5 @@ DeviceDescription describeDevice(const PictureFacts& picture);
 /// The resolutions that are offered for a picture: doubling from 50, its own, and on to five times that.
 std::vector<int> resolutionSteps(int xResolution, int yResolution);
 
-/// For the first frame of an upright picture.
+/// They surround the first frame of an upright picture.
 FrameSurroundings frameSurroundingsOf(const DeviceDescription& device);

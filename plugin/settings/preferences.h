@@ -213,7 +213,7 @@ struct PreferencesRecord {
   std::uint32_t Internal_frameColor = 255;  ///< red in the lowest byte
   std::int16_t Internal_findFrameInset = 0;
 
-  /// Whether new frames of this material get automatic contrast.
+  /// Tells whether new frames of this material get automatic contrast.
   bool& autoContrast(bool isTransparency) { return isTransparency ? Auto_Contrast_Transp : Auto_Contrast; }
 
   bool operator==(const PreferencesRecord&) const = default;
@@ -238,6 +238,7 @@ struct PreferenceSurroundings {
 
 PreferencesRecord defaultPreferences(const PreferenceSurroundings& surroundings);
 
-/// Whether colour frames are delivered as RGB. `isRgbProfile` opens a profile and looks at its colour space.
+/// Tells whether colour frames are delivered as RGB. `isRgbProfile` opens a profile and looks at its colour
+/// space.
 bool isOutputRgb(const PreferencesRecord& preferences,
                  const std::function<bool(const std::string& profile)>& isRgbProfile);

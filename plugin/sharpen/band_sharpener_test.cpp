@@ -18,7 +18,7 @@ TestPicture<Sample> sharpened(const TestPicture<Sample>& picture, const SharpenS
                        [&](const auto&... arguments) { return sharpener.sharpenBand(arguments...); });
 }
 
-/// Those of a new frame, but for the radius.
+/// Gives the settings of a new frame, but for the radius.
 SharpenSettings maskOfRadius(int radius) {
   FrameSettings frame;
   setDefaultFrameSettings(frame, {}, {}, false);

@@ -24,7 +24,7 @@ class BandWindow {
   int readyRows() const { return readyEnd_ - next_; }
   /// Above and below the picture its outermost rows repeat.
   const Sample* row(int y) const { return rows_[std::size_t(std::clamp(y, first_, end_ - 1) - first_)]; }
-  /// Whether the whole surroundings of a row lie inside the picture.
+  /// Tells whether the whole surroundings of a row lie inside the picture.
   bool isInside(int y) const { return y >= margin_ && y + margin_ < end_; }
 
   /// Drops the ready rows and keeps copies of those that the next ones need.

@@ -20,6 +20,6 @@ class CblBoxLineFilter {
 
  private:
   int radius_;
-  /// For each distance across, the weights for each distance down. Those on the axes are halved.
+  /// It holds, for each distance across, the weights for each distance down. Those on the axes are halved.
   std::vector<float> quarter_;
 };

@@ -16,7 +16,7 @@ struct AutoSharpenLevels {
 
 /// The modes to choose from, in the order of the menu.
 std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> levels, bool descreening);
-/// One of the modes that take strength and radius from the source.
+/// Tells whether it is one of the modes that take strength and radius from the source.
 bool isAutoSharpening(EblFilterMode mode);
 /// Descreening at the frequency that the frame names, with or without the unsharp mask.
 bool isManualDescreening(EblFilterMode mode);
@@ -30,8 +30,8 @@ struct SharpeningTableEntry {
   int resolution = 0, radius = 0, strength = 0;
 };
 
-/// The table of picture files for a mode: the same at every resolution. Empty for a mode that isn't
-/// automatic.
+/// The table of picture files for a mode: the same at every resolution. The result is empty for a mode that
+/// isn't automatic.
 std::vector<SharpeningTableEntry> lookupSharpeningTable(EblFilterMode mode);
 
 /// Gives a frame with automatic sharpening its strength and radius class, from the source's table for its

@@ -29,7 +29,7 @@ class FloatRows {
     }
   }
 
-  /// With the columns beyond the picture; its own begin at column `edge`.
+  /// The view has the columns beyond the picture; its own begin at column `edge`.
   const ImageView<float>& view() const { return view_; }
 
  private:

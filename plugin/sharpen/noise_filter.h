@@ -20,7 +20,7 @@ struct LabConversion {
 
 /// Smooths colours over a wide and lightness over a narrow neighbourhood without blurring edges. `finished`
 /// receives the rows of `block` from `firstRow` on; the rows around them are only looked at. It may lie in
-/// `block`. False when cancelled: then nothing was written.
+/// `block`. It answers false when cancelled: then nothing was written.
 bool filterBlockTwoStage16(SourceView<std::uint16_t> block, int firstRow, ImageView<std::uint16_t> finished,
                            SampleLayout layout, const NoiseFilterSettings& settings, const LabConversion& lab,
                            const LockedFlag* cancel = nullptr);

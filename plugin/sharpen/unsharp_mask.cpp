@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr int middle = 3;  // index of the row itself in `RowsAround`
-constexpr int widest = 3;  // largest radius
+constexpr int middle = 3;         // index of the row itself in `RowsAround`
+constexpr int widest = 3;         // largest radius
 constexpr int tileColumns = 512;  // columns at a time: all that is worked with stays in the fastest memory
 
 /// Weight of a neighbour `dx` columns and `dy` rows away, both positive.
@@ -22,7 +22,7 @@ constexpr int neighbourWeight(int radius, int dx, int dy) {
   return ring == 3 ? (other < 2 ? 1 : 0) : other < 2 ? 2 : 1;
 }
 
-/// Of all neighbours: four times those of a quarter.
+/// Sums the weights of all neighbours: four times those of a quarter.
 constexpr int weightSum(int radius) {
   int sum = 0;
   for (int dy = 1; dy <= radius; ++dy)
@@ -57,7 +57,7 @@ struct MaskLimits {
     fadeRange = std::max(1, percent(settings.sharpenUpTo / 2));
   }
 
-  /// How far a pixel lies inside the tonal range that is sharpened.
+  /// Tells how far a pixel lies inside the tonal range that is sharpened.
   int distance(int center) const { return (center - tonalLimit) * direction; }
 };
 

@@ -22,7 +22,7 @@ std::string_view nameInPath(std::string_view path) {
   return path.substr(path.rfind('/') + 1);
 }
 
-/// With its point.
+/// The extension has its point.
 std::string_view extensionInPath(std::string_view path) {
   const std::string_view name = nameInPath(path);
   const std::size_t point = name.rfind('.');

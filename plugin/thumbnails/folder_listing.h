@@ -24,7 +24,7 @@ enum class SortMode : std::int32_t { name = 0, size = 1, date = 2, type = 3 };
 bool isSortedBefore(const PictureFile& a, const PictureFile& b, SortMode mode);
 void sortListedImages(std::vector<PictureFile>& files, SortMode mode);
 
-/// Whether the name has an extension that the light table lists.
+/// Tells whether the name has an extension that the light table lists.
 bool hasListedExtension(std::string_view path);
 /// Such a file, or a camera file without an extension. Hidden files are not listed.
 bool isBrowsableImageFile(const std::string& path);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Whether the bytes begin like no kind of file that the desktop knows.
+/// Tells whether the bytes begin like no kind of file that the desktop knows.
 bool beginsLikeNothing(const std::string& start) {
   const QMimeType type = QMimeDatabase().mimeTypeForData(QByteArray::fromStdString(start));
   return type.isDefault() || type.name() == "text/plain";

@@ -10,7 +10,7 @@ inline double PreferencesRecord::*activeGammaOf(bool isTransparent, bool isCamer
   return isCameraRaw ? &PreferencesRecord::General_Gamma_WM : &PreferencesRecord::General_Gamma_R;
 }
 
-/// Within 0.4 to 3, as the options allow, whatever the preferences hold.
+/// It stays within 0.4 to 3, as the options allow, whatever the preferences hold.
 inline double getActiveGamma(const PreferencesRecord& preferences, bool isTransparent, bool isCameraRaw) {
   return std::clamp(preferences.*activeGammaOf(isTransparent, isCameraRaw), 0.4, 3.0);
 }

@@ -11,7 +11,7 @@ class CastRemoval {
 
   /// Goes so many percent of the way, and notes that in the frame.
   void apply(FrameSettings& frame, int degree) const;
-  /// Whether the frame's points are still those of its degree.
+  /// Tells whether the frame's points are still those of its degree.
   bool explains(const FrameSettings& frame) const;
 
  private:

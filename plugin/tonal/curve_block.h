@@ -19,7 +19,8 @@ struct CurvePoint {
   bool operator==(const CurvePoint&) const = default;
 };
 
-/// Where the sliders of `block` move its point `index` when it lies at `stored`; the output is 0 to 255.
+/// Tells where the sliders of `block` move its point `index` when it lies at `stored`; the output is 0 to
+/// 255.
 CurvePoint adjustCurvePoint(int index, CurvePoint stored, const ChannelCurveBlock& block);
 /// The point of `block` as it takes part in the curve.
 CurvePoint adjustedCurvePoint(int index, const ChannelCurveBlock& block);

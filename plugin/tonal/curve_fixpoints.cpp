@@ -6,7 +6,8 @@ namespace {
 
 constexpr std::size_t channels = 4;
 
-/// Whether a fixpoint lies before another one; those that don't cross compare the same way in all channels.
+/// Tells whether a fixpoint lies before another one; those that don't cross compare the same way in all
+/// channels.
 bool liesBefore(const ToneFixpoint& a, const ToneFixpoint& b) {
   for (std::size_t channel = 0; channel < channels; ++channel)
     if (a.inputLevels[channel] < b.inputLevels[channel]) return true;

@@ -24,12 +24,12 @@ struct ToneRange {
   int levels = 0;
 };
 
-/// Up to four fixpoints. Two of them lie in the same order in all channels.
+/// Holds up to four fixpoints. Two of them lie in the same order in all channels.
 class CblCurveFixpointSet {
  public:
   static constexpr std::size_t capacity = 4;
 
-  /// False when the set is full, the fixpoint isn't valid or crosses another one.
+  /// It answers false when the set is full, the fixpoint isn't valid or crosses another one.
   bool addFixpoint(const ToneFixpoint& fixpoint);
   const std::vector<ToneFixpoint>& fixpoints() const { return fixpoints_; }
 
@@ -45,6 +45,6 @@ class CblCurveFixpointSet {
 
 CblCurveFixpointSet loadCurveFixpoints(const FrameSettings& frame);
 void storeCurveFixpoints(const CblCurveFixpointSet& set, FrameSettings& frame);
-/// After the levels of fixpoints were typed or loaded: one without levels loses its position, and one without
-/// a position, which would be forgotten, gets the picture's corner.
+/// Call it after the levels of fixpoints were typed or loaded: one without levels loses its position, and one
+/// without a position, which would be forgotten, gets the picture's corner.
 void matchFixpointPositions(FrameSettings& frame);

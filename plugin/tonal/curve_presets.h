@@ -13,7 +13,8 @@ inline constexpr RecordType curvePresetType = "Grad";
 /// The four tone blocks of a frame.
 using CurvePreset = std::array<ChannelCurveBlock, 4>;
 
-/// Nothing for a record that is too short or of another version. In a longer one each block begins a quarter.
+/// It gives nothing for a record that is too short or of another version. In a longer one each block begins a
+/// quarter.
 std::optional<CurvePreset> readCurvePreset(std::span<const std::byte> record);
 /// Points, sliders and fixpoints of all channels; the frame keeps its levels.
 void loadCurvePreset(FrameSettings& frame, const CurvePreset& preset);
@@ -21,5 +22,6 @@ bool curvePresetMatches(const CurvePreset& preset, const FrameSettings& frame, s
 
 /// No more of an ".acv" file counts.
 inline constexpr std::size_t acvBytes = 1024;
-/// Puts the frame's points on the curves of an ".acv" file. False, and the frame stays, when it is damaged.
+/// Puts the frame's points on the curves of an ".acv" file. It answers false, and the frame stays, when it is
+/// damaged.
 [[nodiscard]] bool importPhotoshopCurves(FrameSettings& frame, std::span<const std::byte> file);

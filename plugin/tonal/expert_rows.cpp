@@ -11,7 +11,7 @@ namespace {
 
 using Block = ChannelCurveBlock;
 
-/// Of the rows between the points and the fixpoints.
+/// Gives the field of one of the rows between the points and the fixpoints.
 std::int16_t Block::*fieldOf(int row) {
   constexpr std::array fields = {&Block::outputMin, &Block::outputMax, &Block::shadow,    &Block::highlight,
                                  &Block::shadows,   &Block::midtones,  &Block::highlights};

@@ -24,7 +24,7 @@ class ExpertRows {
   explicit ExpertRows(ToneConditions conditions) : conditions_(std::move(conditions)) {}
 
   int read(const FrameSettings& frame, int channel, int row, bool rgbModel) const;
-  /// As near to `number` as the other rows allow.
+  /// Comes as near to `number` as the other rows allow.
   void write(FrameSettings& frame, int channel, int row, bool rgbModel, int number) const;
 
  private:

@@ -10,7 +10,7 @@ struct HistogramRequest {
   int marginPercent = 0;  ///< left out, see `shrinkByBorder`
   /// Without it, red, green and blue count as the eye weighs them. Several threads call it at once.
   GreyValue16 lightness = {};
-  /// For bars that follow a drag: of a large frame, one row stands for several.
+  /// While bars follow a drag, one row of a large frame stands for several.
   bool isQuick = false;
 };
 

@@ -20,5 +20,5 @@ struct FramePlace {
   std::optional<FrameOutline> outline;  ///< of a frame that is turned by a free angle
 };
 
-/// False while a zoom hides a part of the frame.
+/// It answers false while a zoom hides a part of the frame.
 bool showsWholeFrame(const PreviewGeometry& geometry, const FrameSettings& frame);

@@ -14,8 +14,8 @@ int midtonesToMarkerLevel(const ChannelCurveBlock& block);
 int markerLevelToMidtones(int level, const ChannelCurveBlock& block);
 
 int markerLevel(const ChannelCurveBlock& block, LevelMarker marker);
-/// As near to `level` as the other markers allow. The compression range keeps enclosing the output range:
-/// a marker takes its partner along, and brings it back as far as where it stood `atPress`.
+/// Comes as near to `level` as the other markers allow. The compression range keeps enclosing the output
+/// range: a marker takes its partner along, and brings it back as far as where it stood `atPress`.
 void moveLevelMarker(ChannelCurveBlock& block, LevelMarker marker, int level,
                      const ChannelCurveBlock& atPress);
 

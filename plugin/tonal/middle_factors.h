@@ -7,12 +7,12 @@
 
 inline constexpr int usualLightenFactor = -30, usualDarkenFactor = 30;
 
-/// For dark pictures, -100 to 0.
+/// Dark pictures get a factor from -100 to 0.
 inline double lightenFactor(const PreferencesRecord& options) {
   return usualLightenFactor + double(options.Auto_MiddleFactor_Light);
 }
 
-/// For bright pictures, 0 to 100.
+/// Bright pictures get a factor from 0 to 100.
 inline double darkenFactor(const PreferencesRecord& options) {
   return usualDarkenFactor + double(options.Auto_MiddleFactor_Shadow);
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int lightestUsualBlack = 102, darkestUsualWhite = 153;
 
-/// For master, red, green and blue.
+/// They stand for master, red, green and blue.
 using Levels = std::array<int, 4>;
 
 Levels measuredLevels(const FrameSettings& frame, const PipetteMeasurement& measurement) {

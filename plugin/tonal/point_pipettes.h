@@ -20,11 +20,12 @@ struct PipetteMeasurement {
   bool keepsColorCast = false;          ///< all channels get the same black or white point (Shift)
 };
 
-/// Whether the user is asked first: for a light black point (text 103) or a dark white point (text 102).
+/// Tells whether the user is asked first: for a light black point (text 103) or a dark white point (text
+/// 102).
 bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& measurement);
 
-/// False, and the frame stays as it was, when a neutral point conflicts with the others or is the fifth (text
-/// 145).
+/// It answers false, and the frame stays as it was, when a neutral point conflicts with the others or is the
+/// fifth (text 145).
 [[nodiscard]] bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
                                            const PreferencesRecord& preferences,
                                            const ToneConditions& conditions = ToneConditions());

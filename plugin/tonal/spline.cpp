@@ -37,7 +37,7 @@ class Spline {
   }
 
   std::size_t sections() const { return count_ - 3; }
-  /// Where section `index` begins; the one after the last is the end.
+  /// Tells where section `index` begins; the one after the last is the end.
   double knot(std::size_t index) const { return double(x_[index + 1]); }
   Real lastValue() const { return y_[count_ - 2]; }
 

@@ -121,7 +121,7 @@ Table buildSourceTable(int channel, const FrameSettings& frame, const ToneCondit
   return buildToneGammaTable(fullLevels, channel, frame, conditions);
 }
 
-/// Where the film's picture begins and ends in a table whose last entry is `last`.
+/// Tells where the film's picture begins and ends in a table whose last entry is `last`.
 std::pair<double, double> filmRange(int channel, int last, const FrameSettings& frame,
                                     const ToneConditions& conditions) {
   const auto place = [last](double level, double gamma) {

@@ -41,7 +41,7 @@ class QPushButton;
 class CblDialog : public QWidget {
  public:
   CblDialog(QWidget* owner, const std::string& title, const Node& content);
-  /// For content that needs members of the dialog, such as an `Edit`: call `setContent` in the constructor.
+  /// When the content needs members of the dialog, such as an `Edit`, call `setContent` in the constructor.
   CblDialog(QWidget* owner, const std::string& title);
   ~CblDialog() override;
 
@@ -82,8 +82,8 @@ class CblDialog : public QWidget {
   /// that code writes never arrive here. OK (1) ends the dialog with 1; Cancel (2), which Escape and the
   /// close box send too, and the key for closing (40007) end it with 0.
   virtual void onCommand(int id);
-  /// Before the first of a run of changes to one item, such as a drag or a word typed: the moment for an undo
-  /// copy.
+  /// It is called before the first of a run of changes to one item, such as a drag or a word typed: the
+  /// moment for an undo copy.
   virtual void onChangeStart(int /*id*/) {}
   /// A slider is released, or nothing has changed for half a second: the moment for slow updates.
   virtual void onChangeSettled(int /*id*/) {}
@@ -94,13 +94,13 @@ class CblDialog : public QWidget {
   /// Mouse and keyboard input for a window that this modal dialog keeps from input; true when the dialog has
   /// used it.
   virtual bool onOutsideInput(QWidget& /*target*/, QEvent& /*input*/) { return false; }
-  /// Whether what `keepOpenUnderDialogs` names takes input under this dialog.
+  /// Tells whether what `keepOpenUnderDialogs` names takes input under this dialog.
   virtual bool leavesPicturesOpen() const { return true; }
 
   /// Replaces what `area` holds; the new controls are items of this dialog.
   void fill(QWidget& area, const Node& content);
   virtual QWidget& contentArea() { return *this; }
-  /// Whether the window takes the size of its content.
+  /// Tells whether the window takes the size of its content.
   virtual bool followsContent() const { return isWindow(); }
 
   bool event(QEvent* event) override;

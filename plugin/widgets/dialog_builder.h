@@ -16,7 +16,7 @@ using DialogItems = std::vector<DialogItem>;
 /// Makes the controls of `content`, lays them out in `window` and returns them.
 DialogItems buildDialog(QWidget& window, const Node& content);
 
-/// Where the children of a frame stand: a section or scroll area has a widget of its own for them.
+/// Tells where the children of a frame stand: a section or scroll area has a widget of its own for them.
 QWidget& bodyOf(QWidget& frame);
 
 /// The dynamic property that says in which row of its dialog a control stands.

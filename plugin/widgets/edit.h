@@ -50,7 +50,7 @@ class Edit {
     set(changed);
   }
 
-  /// To be called when somebody else has changed the value, or a bound combo box has got other entries.
+  /// Call it when somebody else has changed the value, or a bound combo box has got other entries.
   void showAll() {
     std::erase_if(views_, [](const View& view) { return !view.control; });
     for (const View& view : std::vector(views_)) {

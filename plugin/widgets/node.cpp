@@ -191,7 +191,7 @@ class Canvas : public QWidget {
   std::function<void(QPainter&, QSize)> paint_;
 };
 
-/// As wide as its entries need, within limits; the open list always shows them whole.
+/// It is as wide as its entries need, within limits; the open list always shows them whole.
 class ComboBox : public QComboBox {
  public:
   ComboBox() {

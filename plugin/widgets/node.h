@@ -33,7 +33,8 @@ struct NumberScale {
   std::function<int(double)> sliderFromNumber = [](double number) { return static_cast<int>(number); };
 };
 
-/// For a slider that counts in tenths (1), hundredths (2) and so on of a number from `minimum` to `maximum`.
+/// It serves a slider that counts in tenths (1), hundredths (2) and so on of a number from `minimum` to
+/// `maximum`.
 NumberScale decimalScale(double minimum, double maximum, int decimals);
 
 /// One piece of a dialog's description: a control, or an arrangement of further pieces. A dialog is written
@@ -93,16 +94,16 @@ struct Node {
   /// The same with a conversion: `get(value)` gives what is shown, `set(value, shown)` gets that type back.
   template <class Value, class Get, class Set>
   Node bound(Edit<Value>& edit, Get get, Set set) const;
-  /// For a radio or tool button that stands for one value of the field.
+  /// Lets a radio or tool button stand for one value of the field.
   template <class Value, class Field, class Choice>
   Node chooses(Edit<Value>& edit, Field field, Choice choice) const;
-  /// For a combo box whose entries stand for these values.
+  /// Lets the entries of a combo box stand for these values.
   template <class Value, class Field, class Choice>
   Node chooses(Edit<Value>& edit, Field field, std::initializer_list<Choice> choices) const;
   /// Only shows `get(value)`, such as a text in a label.
   template <class Value, class Get>
   Node showing(Edit<Value>& edit, Get get) const;
-  /// Also for whole rows and groups. `test` is a member or a function of the value.
+  /// It also works for whole rows and groups. `test` is a member or a function of the value.
   template <class Value, class Test>
   Node enabledWhen(Edit<Value>& edit, Test test) const;
   template <class Value, class Test>
@@ -184,7 +185,7 @@ struct ToolChoice {
   std::string text;
   Art art;
 };
-/// One of several tools, with a menu of all. Its value is the id of the chosen one.
+/// It offers one of several tools, with a menu of all. Its value is the id of the chosen one.
 Node splitButton(int id, const std::vector<ToolChoice>& tools);
 /// A unit behind a value that changes with each click.
 Node unitButton(int id, const std::string& text);
@@ -197,7 +198,7 @@ Node tree(int id, const std::vector<std::string>& columns);
 
 // Values.
 
-/// Where an `Edit` has the same name: `::edit(id)`.
+/// Tells where an `Edit` has the same name: `::edit(id)`.
 Node edit(int id, const std::string& text = {});
 Node multilineEdit(int id, const std::string& text = {});
 Node number(int id, double minimum, double maximum, int decimals = 0);

@@ -75,7 +75,7 @@ class CorrectionDialog : public CblDialog {
   void keepRecords(TaggedRecordFile& store, RecordType type);
   /// Takes the copy for Undo, unless the change that is under way has one.
   void noteUndo();
-  /// For changes that neither a control nor a click begins.
+  /// Call it for changes that neither a control nor a click begins.
   void beginChange() { isNewChange_ = true; }
 
   void onCommand(int id) override;

@@ -19,7 +19,7 @@ struct Presets {
   std::function<RecordBytes()> current;
   /// Takes over the values of a record, which may be of any size and age.
   std::function<void(const RecordBytes& record)> apply;
-  /// Whether the record holds the values of the moment; without it, whether it equals `current`.
+  /// It tells whether the record holds the values of the moment; without it, whether it equals `current`.
   std::function<bool(const RecordBytes& record)> matches = {};
 
   Text namePrompt = Text::none;
@@ -61,10 +61,10 @@ class PresetList : public QObject {
  public:
   static PresetList& attach(CblDialog& dialog, int combo, Workbench& workbench, Presets presets);
 
-  /// For a list whose kind depends on a mode.
+  /// A list whose kind depends on a mode changes it with this.
   void setPresets(Presets presets);
   void refill();
-  /// For values that aren't the frame's or the preferences'.
+  /// Call it for values that aren't the frame's or the preferences'.
   void selectMatching();
 
  private:

@@ -12,7 +12,7 @@ using PreviewPointer = PicturePointer;
 /// frames themselves. See `Workbench::useTool`.
 class PreviewTool : public PictureTool {
  public:
-  /// Whether the outlines of the frames stay visible under it.
+  /// Tells whether the outlines of the frames stay visible under it.
   virtual bool showsFrames() const { return true; }
 };
 

@@ -6,7 +6,7 @@
 
 #include "imaging/geometry/preview_geometry.h"
 
-/// From inches of the picture to preview pixels as the user sees them, without rounding.
+/// It leads from inches of the picture to preview pixels as the user sees them, without rounding.
 inline QTransform imageToPreview(const PreviewGeometry& preview) {
   const auto& [area, shown, isZoomed, orientation] = preview;
   if (shown.width <= 0 || shown.height <= 0) return {};

@@ -64,14 +64,14 @@ class Workbench : public QObject {
   }
 
   virtual TaggedRecordFile& appStore() = 0;
-  /// That of the open picture.
+  /// Gives the open picture's own store.
   virtual TaggedRecordFile& deviceStore() = 0;
-  /// To be called after a change to a record that frames name, such as a mask: the preview reads them anew.
+  /// Call it after a change to a record that frames name, such as a mask: the preview reads them anew.
   virtual void reloadRecords() = 0;
 
   virtual const PreviewPictures& preview() const = 0;
   /// The mean around a preview pixel as the user sees it, over the square that the preferences choose, with
-  /// the corrections of the current frame. Nothing outside the picture.
+  /// the corrections of the current frame. It gives nothing outside the picture.
   virtual std::optional<ColorReading> readColor(Point position) const = 0;
   /// Pixels of the working space as the monitor must get them.
   virtual QImage toScreen(const Bitmap& bitmap) const = 0;

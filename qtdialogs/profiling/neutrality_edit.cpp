@@ -46,8 +46,8 @@ Vector3 shiftedByThousandths(Vector3 rgb, const std::array<int, 3>& correction, 
   return rgb;
 }
 
-/// How much a level's correction counts for a colour: fully for the grey `own`, and not at all for the greys
-/// of the levels beside it or for pure colours.
+/// Tells how much a level's correction counts for a colour: fully for the grey `own`, and not at all for the
+/// greys of the levels beside it or for pure colours.
 double weightOfLevel(const Vector3& rgb, double below, double own, double above) {
   const auto [lowest, highest] = std::ranges::minmax(rgb);
   const double greyness = 1 - (highest - lowest), grey = greyness > 0 ? lowest / greyness : 0.5;

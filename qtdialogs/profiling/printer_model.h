@@ -16,7 +16,7 @@ struct MeasuredPrinter {
   /// Throws `NoGamut` when the paper has no white.
   MeasuredPrinter(const PrinterSamples& samples, const StepProgress& progress);
 
-  /// How a colour looks on this paper; `relative` is L*a*b* in which the paper is white.
+  /// Tells how a colour looks on this paper; `relative` is L*a*b* in which the paper is white.
   Vector3 appearanceOf(const Vector3& relative) const;
   Vector3 relativeOf(const Vector3& jab) const;
 

@@ -23,7 +23,7 @@ namespace {
 constexpr int quitItem = 1018;
 constexpr int smallestSurface = 60;
 
-/// In the page or dialog that holds it; nothing outside of these.
+/// Gives its id in the page or dialog that holds it, and nothing outside of these.
 std::optional<int> itemIdOf(const QWidget& control) {
   for (QWidget* outer = control.parentWidget(); outer; outer = outer->parentWidget()) {
     if (auto* dialog = dynamic_cast<CblDialog*>(outer)) return dialog->findItemId(&control);

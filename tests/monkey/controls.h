@@ -14,7 +14,7 @@ struct Control {
   QString text;
 };
 
-/// In the order of their names.
+/// They stand in the order of their names.
 QWidgetList openWindows();
 QString windowName(const QWidget& window);
 bool isMainWindow(const QWidget& window);

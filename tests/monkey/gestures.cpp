@@ -63,7 +63,7 @@ struct Gesture {
   void note(const QString& detail) { remark += " | " + detail; }
 };
 
-/// On a picture often at its edges and corners, where the handles of frames are.
+/// On a picture the place is often at its edges and corners, where the handles of frames are.
 QPoint Gesture::somewhere() {
   if (qobject_cast<QCheckBox*>(&control) || qobject_cast<QRadioButton*>(&control))
     return {8, control.height() / 2};

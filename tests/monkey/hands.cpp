@@ -6,7 +6,7 @@
 
 namespace {
 
-/// In milliseconds of the events' own clock, which tells clicks from double clicks.
+/// They are given in milliseconds of the events' own clock, which tells clicks from double clicks.
 constexpr int atOnce = 1, afterAWhile = 600;
 constexpr int notch = 120;
 

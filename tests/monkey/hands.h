@@ -22,7 +22,7 @@ class Hands {
   void doubleClick(QPoint place);
   void turnWheel(QPoint place, int notches);
 
-  /// For all that follows.
+  /// The keys are held for all that follows.
   void hold(Qt::KeyboardModifiers modifiers);
   void keyDown(int key, const QString& text = {});
   void keyUp(int key, const QString& text = {});
@@ -32,7 +32,7 @@ class Hands {
   /// What takes no event, or would take too many. Not called when the control is gone.
   void call(std::function<void(QWidget& control)> action);
 
-  /// With all keys released at the end.
+  /// All keys are released at the end.
   Events finish();
 
  private:

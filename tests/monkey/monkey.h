@@ -15,9 +15,9 @@ class Monkey {
  public:
   explicit Monkey(std::uint32_t seed) : dice_(seed) {}
 
-  /// Nothing while no window is open.
+  /// It gives nothing while no window is open.
   std::optional<Step> nextStep();
-  /// False while the program has work to do.
+  /// It answers false while the program has work to do.
   bool isProgramIdle();
 
   std::size_t windowsReached() const { return known_.size(); }

@@ -18,14 +18,14 @@ namespace {
 /// What the main window may cover of the smallest screen, 1366 x 768.
 constexpr QSize room(1366, 730);
 
-/// Those of the description, without the parts that Qt makes for them.
+/// Controls are those of the description, without the parts that Qt makes for them.
 bool isControl(const QWidget& widget) {
   if (qobject_cast<const QScrollBar*>(&widget) || qobject_cast<QTabBar*>(widget.parent())) return false;
   return qobject_cast<const QAbstractButton*>(&widget) || qobject_cast<const QAbstractSlider*>(&widget) ||
          qobject_cast<const QComboBox*>(&widget) || qobject_cast<const QLineEdit*>(&widget);
 }
 
-/// 0 for what is no item.
+/// It gives 0 for what is no item.
 int itemIdOf(const QWidget& control) {
   for (QWidget* parent = control.parentWidget(); parent; parent = parent->parentWidget()) {
     auto* dialog = dynamic_cast<CblDialog*>(parent);
@@ -40,7 +40,7 @@ bool hasHint(QWidget& control) {
   return QApplication::sendEvent(&control, &request) && request.isAccepted();
 }
 
-/// Also of the pages and rows that aren't shown at the moment.
+/// It also finds those of the pages and rows that aren't shown at the moment.
 std::set<std::string> faultsOf(QWidget& window) {
   constexpr int alertAnswer = 1399, neverAgain = 1438;
   const std::set<int> plainWithoutHint{okCommand, cancelCommand, alertAnswer, neverAgain};

@@ -68,7 +68,7 @@ struct LightTableWay : FolderTest {
     return item<PictureView>(*static_cast<CblDialog*>(screen), largeView);
   }
 
-  /// As from a file manager.
+  /// Drops it as a file manager would.
   static void drop(CblDialog* table, const std::string& path, QWidget* target, QPoint place) {
     look([&] {
       QMimeData data;

@@ -16,13 +16,13 @@ void runProgram(const std::function<void()>& script, const std::string& picture 
 
 bool isLightTable(const QObject& window);
 
-/// For a script that may have made the program quit.
+/// A script asks this when it may have made the program quit.
 bool hasProgramEnded();
 
-/// On the interface thread, without waiting: it may open a dialog.
+/// Runs it on the interface thread, without waiting: it may open a dialog.
 void act(const std::function<void()>& action);
 
-/// On the interface thread, after all that `act` was given before.
+/// Looks on the interface thread, after all that `act` was given before.
 template <class Look>
 auto look(Look see) {
   std::invoke_result_t<Look> seen{};
@@ -31,10 +31,10 @@ auto look(Look see) {
   return seen;
 }
 
-/// `isDone` is asked on the interface thread. False when the time is up.
+/// `isDone` is asked on the interface thread. It is false when the time is up.
 bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit = std::chrono::seconds(120));
 
-/// On the interface thread.
+/// Call it on the interface thread.
 QWidgetList visibleWindows();
 
 /// The main window or the light table, once it shows its pictures and has no work left; null when it doesn't

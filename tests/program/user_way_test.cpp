@@ -107,7 +107,7 @@ void takeFirstChoice(const QString& title) {
   });
 }
 
-/// From one place to another, in fractions of the picture as it is seen.
+/// Drags from one place to another, in fractions of the picture as it is seen.
 void drag(QPointF from, QPointF to) {
   act([window = waitForMainWindow(), from, to] {
     auto* view = static_cast<PictureView*>(window->findItem(preview));

@@ -76,7 +76,7 @@ void letEventsPass() {
   waitForMainWindow();
 }
 
-/// Not one that the new window has opened in its turn, such as that of its progress.
+/// It gives none that the new window has opened in its turn, such as that of its progress.
 QWidget* windowAddedTo(const QWidgetList& before) {
   for (QWidget* window : visibleWindows()) {
     const QWidget* owner = window->parentWidget() ? window->parentWidget()->window() : nullptr;
@@ -85,7 +85,7 @@ QWidget* windowAddedTo(const QWidgetList& before) {
   return nullptr;
 }
 
-/// False when there is none left.
+/// It answers false when there is none left.
 bool closeWindowsOver(QWidget* mainWindow) {
   QWidgetList windows = visibleWindows();
   windows.removeOne(mainWindow);

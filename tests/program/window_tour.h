@@ -14,6 +14,6 @@ struct WayToWindow {
 
 std::vector<WayToWindow> readWaysToWindows(const QString& path);
 
-/// For the script of `runProgram`: takes the steps from the main window on, gives `visit` the window that
+/// In the script of `runProgram`, this takes the steps from the main window on, gives `visit` the window that
 /// they end in, and closes what they have opened. `visit` isn't called when a step finds no such entry.
 void visitWindow(const QStringList& steps, const std::function<void(QWidget&)>& visit);

@@ -16,11 +16,11 @@ constexpr int evenWithin = 10;
 constexpr int tolerancePerNoise = 4;
 constexpr int samplesPerLine = 128, rimLines = 6;
 constexpr double evenShareOfRim = 0.5, evenShareOfLane = 0.95;
-/// Of the bitmap's size: an even stretch so near an edge is a sky or a margin, not a lane.
+/// An even stretch within this share of the bitmap from an edge is a sky or a margin, not a lane.
 constexpr double laneMargin = 0.15;
 /// A lane grows darker at the scanner's edge, which must not join the pictures on its two sides.
 constexpr int toleranceOfLanes = 32;
-/// Of the area's pixels; fewer are a speck. It also bounds the work for a noisy picture.
+/// An area with a smaller share of the pixels is a speck. It also bounds the work for a noisy picture.
 constexpr double smallestAreaShare = 0.0002;
 
 using Colors = std::vector<RgbColor>;

@@ -12,9 +12,10 @@ struct Background {
   int tolerance = 0;  ///< levels by which each of its channels may differ
 };
 
-/// That of the outer 2 percent of an area, when at least half of them have it.
+/// Gives the colour of the outer 2 percent of an area, when at least half of them have it.
 std::optional<Background> backgroundOfRim(const Bitmap& bitmap, const TurnedBox& area);
-/// For pictures that reach the edges: that of the even lanes that cross the whole bitmap between them.
+/// Where pictures reach the edges, this gives the colour of the even lanes that cross the whole bitmap
+/// between them.
 std::optional<Background> backgroundOfLanes(const Bitmap& bitmap);
 
 /// Neighbouring pixels that aren't background.

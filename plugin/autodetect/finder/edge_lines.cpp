@@ -36,7 +36,7 @@ struct SegmentRows {
   /// The slope above row `y`, smoothed as Sobel does.
   float slope(int y) const { return std::abs(mean(y + 1) + mean(y) - mean(y - 1) - mean(y - 2)) / 2; }
   float sharpSlope(int y) const { return slope(y) + std::abs(mean(y) - mean(y - 1)); }
-  /// Of two rows.
+  /// Compares two rows.
   float unrest(int near, int far) const {
     return std::max(std::abs(mean(near) - mean(far)),
                     std::min(roughness[inside(near)], roughness[inside(far)]));

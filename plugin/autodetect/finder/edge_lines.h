@@ -23,7 +23,7 @@ struct EdgeLine {
   double firstSegmentPlace = 0;
 
   float total() const { return votes.back(); }
-  /// How many pixels of it lie on an edge between two places.
+  /// Tells how many pixels of it lie on an edge between two places.
   double lengthOnEdges(double from, double to) const;
 };
 
@@ -43,6 +43,6 @@ class EdgeLines {
   int rowShift(int segment, double slope) const;
 
   int width_, rows_, segments_;
-  /// By kind and segment: 0 to 1 for the place above each row.
+  /// It holds 0 to 1 for the place above each row, by kind and segment.
   std::array<std::vector<std::vector<float>>, 2> evidence_;
 };

@@ -12,13 +12,13 @@ namespace {
 constexpr double widestRim = 0.06, widestBlur = 0.006;
 
 constexpr int probesPerLine = 96;
-/// Of a line along a side: so much of it may be a hole or a speck, or all that the picture shows there.
+/// This share of a line along a side may be a hole or a speck, or all that the picture shows there.
 constexpr double oddShare = 0.2;
 /// Levels by which a picture is denser than the base next to it.
 constexpr double faintestEdge = 4;
 /// The line search takes the bitmap's shorter side to be so long, whatever the file says.
 constexpr double assumedInches = 3;
-/// Of the bitmap: a smaller rectangle is something within a picture.
+/// A rectangle with a smaller share of the bitmap is something within a picture.
 constexpr double smallestPictureShare = 0.25;
 
 /// The lightness along a line.
@@ -49,7 +49,7 @@ std::vector<LineLevels> linesBehindSide(const Bitmap& bitmap, const TurnedBox& b
   return lines;
 }
 
-/// Where the lines fall from the base to the picture within `blur` pixels either way; 0 without a rim.
+/// Tells where the lines fall from the base to the picture within `blur` pixels either way; 0 without a rim.
 int widthOfRim(const std::vector<LineLevels>& lines, int blur) {
   const auto base = std::ranges::max_element(lines, {}, &LineLevels::dense);
   if (base == lines.end() || base->usual < lines.back().usual) return 0;

@@ -16,7 +16,7 @@ constexpr double overhang = 1.5;
 
 constexpr double widestTurn = degreesToRadians(5);
 constexpr std::size_t linesAlongStrip = 8;
-/// Of a picture's height and length: the part that surely is neither its edge nor the film's.
+/// This share of a picture's height and length surely is neither its edge nor the film's.
 constexpr double stripShare = 0.8;
 /// Levels by which an even area strays, and by which two of them differ.
 constexpr double baseEvenWithin = 3, distinctBy = 12;
@@ -69,7 +69,7 @@ class StripProfile {
   }
 
   int length() const { return int(upTo_.size()) - 1; }
-  /// Of the columns between two places; of the nearest one when there is none.
+  /// Measures the columns between two places, or the nearest one when there is none.
   StripLightness between(double from, double to) const {
     const int first = std::clamp(int(std::lround(from)), 0, length() - 1);
     const int last = std::clamp(int(std::lround(to)), first + 1, length());

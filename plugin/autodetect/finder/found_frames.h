@@ -11,8 +11,8 @@ struct FramePlacing {
   bool mayTurn = true;
 };
 
-/// Puts the frame onto a picture that was found in the preview, as far as that reaches. False, and the frame
-/// stays, when 10 pixels or less are left.
+/// Puts the frame onto a picture that was found in the preview, as far as that reaches. It answers false, and
+/// the frame stays, when 10 pixels or less are left.
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
 
 /// One frame for each picture in place of the former ones, whose records go with them. They are like `fresh`,

@@ -16,10 +16,10 @@ struct DeskewedQuad {
 /// Turns the corners about their centre until the flatter edge at the topmost one is level.
 DeskewedQuad deskewQuad(const Quad& quad);
 
-/// As one reads: a row is those whose centres lie beside its topmost one.
+/// Orders them as one reads: a row is those whose centres lie beside its topmost one.
 std::vector<Quad> orderedByRows(std::vector<Quad> quads);
 
-/// From preview pixels to inches of the picture, and back.
+/// Converts from preview pixels to inches of the picture, and back.
 Quad quadInInches(const Quad& pixels, const PreviewGeometry& geometry);
 
 /// Makes the frame the turned rectangle that fits the corners (inches) best.

@@ -23,7 +23,7 @@ constexpr double scoreMargin = 0.1;
 /// Pixels of the plane. A strip may be cut off less than a millimetre from its picture.
 constexpr double probedOutside = 1.5, probedInside = 2.5;
 
-/// In pixels of the plane.
+/// Its places are pixels of the plane.
 struct Candidate {
   TurnedBox box;
   double score = 0;  ///< the share of its outline that lies on edges
@@ -103,7 +103,7 @@ class RectangleSearch {
     return pairs;
   }
 
-  /// Of both lines of `pair`, between those of `ends`.
+  /// Measures both lines of `pair`, between those of `ends`.
   static double lengthOnEdges(const LinePair& pair, const LinePair& ends, double slope) {
     double length = 0;
     for (const EdgeLine* line : {pair.first, pair.second})

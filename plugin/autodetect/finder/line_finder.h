@@ -23,8 +23,8 @@ class CblHoughLineFinder {
   /// The bitmap has colours and outlives the finder.
   CblHoughLineFinder(const Bitmap& preview, double pixelsPerInch);
 
-  /// In pixels of the preview, row by row. With `oneFrame` the region is a slot of a holder: it holds one
-  /// picture, or one strip of 35 mm film.
+  /// Gives the frames in pixels of the preview, row by row. With `oneFrame` the region is a slot of a holder:
+  /// it holds one picture, or one strip of 35 mm film.
   std::vector<Quad> findFrames(const Rect& region, const FrameSearchParams& params, bool oneFrame) const;
 
  private:

@@ -13,7 +13,8 @@
 namespace {
 
 constexpr double smallestSideCm = 1.5;
-/// Of the preview's shorter side: so large a picture counts when the file's resolution makes all too small.
+/// A picture with this share of the preview's shorter side counts when the file's resolution makes all too
+/// small.
 constexpr double smallestSideShare = 0.25;
 /// A file that states too low a resolution makes every window of a house seem large enough.
 constexpr double smallestPrintShare = 0.07;
@@ -24,7 +25,8 @@ constexpr double deepestProbe = 12;
 constexpr double smallestEdgeShare = 0.05;
 /// Areas between lanes that fill less of their boxes are parts of one photograph.
 constexpr double smallestFillBetweenLanes = 0.85;
-/// Of the scan: a dark line along its edge would join the pictures that reach it.
+/// This share of the scan is left out, since a dark line along its edge would join the pictures that reach
+/// it.
 constexpr double scanEdgeShare = 0.002;
 /// An area with less of its outline on straight edges may be just the subject of a picture.
 constexpr double smallestSupport = 0.5;

@@ -9,8 +9,8 @@
 // A printed target has a dark patch in each corner, on white paper. The samples are line-planar red, green
 // and blue.
 
-/// Walks from a dark pixel towards a light one; gives the last place before half of the rise. Nothing when
-/// there is no rise, or one of the two lies outside.
+/// Walks from a dark pixel towards a light one; gives the last place before half of the rise. It gives
+/// nothing when there is no rise, or one of the two lies outside.
 std::optional<DoublePoint> findEdgeAlongLine(ImageView<const std::uint16_t> samples, DoublePoint start,
                                              DoublePoint end);
 

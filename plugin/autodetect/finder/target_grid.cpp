@@ -27,7 +27,7 @@ constexpr float smallestGreyStep = 1;
 constexpr int greyRows = 2;
 constexpr double widestGridTurn = 12, gridTurnStep = 0.25;  // degrees
 
-/// How strong the edges across one of the area's axes are, for each pixel along it.
+/// Tells how strong the edges across one of the area's axes are, for each pixel along it.
 std::vector<float> edgeProfile(const Bitmap& preview, const TurnedBox& area, bool alongX) {
   const DoublePoint start = area.corners()[0], along = alongX ? area.axisX() : area.axisY();
   const DoublePoint across = alongX ? area.height() * area.axisY() : area.width() * area.axisX();
@@ -216,7 +216,8 @@ TurnedBox turnedLikeItsEdges(const Bitmap& preview, const TurnedBox& area) {
       if (score > bestScore) bestScore = score, best = turned;
     }
   };
-  const double fine = degreesToRadians(gridTurnStep), coarse = 4 * fine, widest = degreesToRadians(widestGridTurn);
+  const double fine = degreesToRadians(gridTurnStep), coarse = 4 * fine,
+               widest = degreesToRadians(widestGridTurn);
   tryTurns(area.angle - widest, area.angle + widest, coarse);
   tryTurns(best.angle - coarse / 2, best.angle + coarse / 2, fine);
   return best;

@@ -13,7 +13,7 @@
 class TestScan {
  public:
   static constexpr double pixelsPerMm = 100 / 25.4;
-  /// Of a place from 0 to 1 across and down.
+  /// It gives the colour of a place, which runs from 0 to 1 across and down.
   using Painting = std::function<ProbedColor(double x, double y)>;
 
   TestScan(int width, int height, RgbColor background, unsigned seed)
@@ -77,7 +77,7 @@ class TestScan {
     }
   }
 
-  /// With a deviation of 2 levels.
+  /// The noise has a deviation of 2 levels.
   void addNoise() {
     const auto seed = std::uint32_t(random_());
     parallelRows(bitmap.height(), [&](int y) {
@@ -97,7 +97,7 @@ class TestScan {
   std::mt19937 random_;
 };
 
-/// How far the worst corner is off.
+/// Tells how far the worst corner is off.
 inline double cornerError(const Quad& found, const Quad& wanted) {
   double worst = 0;
   for (std::size_t i = 0; i < 4; ++i) worst = std::max(worst, vectorLength2(found[i] - wanted[i]));

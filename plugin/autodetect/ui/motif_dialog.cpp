@@ -22,7 +22,7 @@ enum Item {
 };
 constexpr int motifTips = 74500, motifPosition = 90;
 
-/// That of the frame's type, with the sliders that the frame has now.
+/// Gives the preset of the frame's type, with the sliders that the frame has now.
 MotifPreset presetOfFrame(Workbench& workbench) {
   const FrameSettings& frame = workbench.frame();
   const UserMotifs motifs = loadUserMotifs(workbench.appStore());

@@ -8,7 +8,7 @@
 #include "batch/hotfolder/hot_folder_watch.h"
 #include "interfaces/hot_folder_window.h"
 
-/// Whether the dialog library, which has the window, is there.
+/// Tells whether the dialog library, which has the window, is there.
 bool isHotFolderAvailable();
 
 /// What the hot folders need of the program's windows and options.

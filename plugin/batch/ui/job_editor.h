@@ -22,11 +22,11 @@ class JobEditor : public QObject {
   int editedPosition() const { return isEditing() ? job_.list().positionOf(edited_) : -1; }
   bool isTitleTaken(const std::string& title) const { return job_.list().hasFrameTitle(title, edited_); }
 
-  /// Begins the edit mode, or goes on to another entry after asking about the changes. False when all stays
-  /// as it was.
+  /// Begins the edit mode, or goes on to another entry after asking about the changes. It answers false when
+  /// all stays as it was.
   bool edit(QWidget* owner, int position);
   void commitEditedJobEntry(QWidget* owner);
-  /// Asks about the changes first. False when the edit mode goes on.
+  /// Asks about the changes first. It answers false when the edit mode goes on.
   bool endJobEntryEditMode(QWidget* owner);
   /// Asks nothing, and drops the changes.
   void leaveEditMode();

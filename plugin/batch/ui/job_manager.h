@@ -29,7 +29,8 @@ class JobManager : public QObject {
   /// Shows the window above the light table while that is shown, and else above the main window.
   JobWindow& openJobList();
   void closeJobList();
-  /// Stops a run, if the user agrees, and asks about the job's changes. False when the program is to go on.
+  /// Stops a run, if the user agrees, and asks about the job's changes. It answers false when the program is
+  /// to go on.
   bool askSaveJobBeforeExit();
 
  private:

@@ -30,12 +30,12 @@ class OpenJob : public QObject {
   EntrySurroundings surroundings() const;
   Session& session() const { return session_; }
 
-  /// False when the user cancels, or the job could not be saved.
+  /// It answers false when the user cancels, or the job could not be saved.
   bool askSaveJobChanges(QWidget* owner);
   void newJob(QWidget* owner);
   void openJobFile(QWidget* owner, const std::string& name);
   bool saveJob(QWidget* owner, bool saveAs);
-  /// False when the job stays open.
+  /// It answers false when the job stays open.
   bool closeJob(QWidget* owner);
   /// Without a name it deletes all jobs.
   void deleteJob(QWidget* owner, const std::optional<std::string>& name);

@@ -10,13 +10,13 @@
 struct CalibrationLinks {
   /// Runs on a worker and throws as the road does.
   std::function<TargetPicture(const DoubleRect& area, Progress& progress)> readProfileInput;
-  /// Empty when there are no options to open.
+  /// It is empty when there are no options to open.
   std::function<void()> runOptionsDialog;
   /// The file name that is proposed for the profile; empty for that of a scanner.
   std::string profileName;
   ReferenceDownload download = {};
 };
 
-/// Leads from the picture of a target to a new input profile, which the preferences name afterwards.
-/// False when none was made.
+/// Leads from the picture of a target to a new input profile, which the preferences name afterwards. It
+/// answers false when none was made.
 bool runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);

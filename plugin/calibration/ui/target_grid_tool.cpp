@@ -31,7 +31,7 @@ void paintSquare(QPainter& painter, DoublePoint centre, double side, const QColo
   painter.drawRect(QRectF(centre.x - side / 2, centre.y - side / 2, side, side));
 }
 
-/// As much of `step` as keeps `box` on the preview.
+/// Gives as much of `step` as keeps `box` on the preview.
 DoublePoint limitedStep(DoublePoint step, const DoubleRect& box, const QRectF& seen) {
   const auto limited = [](double wanted, double start, double length, double end) {
     return std::clamp(wanted, std::min(-start, 0.0), std::max(end - start - length, 0.0));

@@ -27,10 +27,10 @@ struct ImageSettingsLinks {
   std::function<Development()> firstDevelopment, measuredDevelopment;
   std::function<Development(const DoubleRect& area)> developmentWithGreyAt;
 
-  /// Before the window changes the frame: the moment for Undo.
+  /// It is called before the window changes the frame, which is the moment for Undo.
   std::function<void()> backUpFrame;
 
-  /// Nothing while the whole picture is shown.
+  /// It holds nothing while the whole picture is shown.
   std::function<std::optional<DoubleRect>()> zoomedArea;
   std::function<void(DoublePoint centre)> moveZoomTo;
   /// The work, for any thread, that renders the picture as it is now within so many pixels.

@@ -31,7 +31,7 @@ enum {
 };
 }
 
-/// For every picture but a camera file.
+/// These rows serve every picture but a camera file.
 Nodes pictureRows(Edit<FrameSettings>& frame);
 Nodes cameraFileRows(Edit<FrameSettings>& frame, Edit<RawDevelopmentSettings>& development,
                      const RawCameraRecord& camera);

@@ -16,7 +16,7 @@ class NavigatorView : public QWidget {
   QSize minimumSizeHint() const override { return {120, 80}; }
 
  signals:
-  /// In inches of the picture.
+  /// The centre is given in inches of the picture.
   void centreMoved(DoublePoint centre);
 
  protected:
@@ -25,7 +25,7 @@ class NavigatorView : public QWidget {
   void mouseMoveEvent(QMouseEvent* event) override;
 
  private:
-  /// From pixels of the overview to the widget.
+  /// It leads from pixels of the overview to the widget.
   QTransform placement() const;
   QRectF mark() const;
 

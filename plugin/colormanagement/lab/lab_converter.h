@@ -24,5 +24,5 @@ class CblLabConverter {
   std::array<float, 3> white_;
 };
 
-/// Of the profile, or of Adobe RGB when it has none.
+/// Gives those of the profile, or of Adobe RGB when it has none.
 RgbPrimaries getProfilePrimariesOrDefault(const CblIcmProfile& profile);

@@ -172,7 +172,7 @@ void LabTables::convertRgb8(ImageView<const std::uint8_t> rgb, ImageView<Sample>
   });
 }
 
-/// Of L*a*b* with 16 bits.
+/// It takes L*a*b* with 16 bits.
 std::array<std::uint8_t, 3> LabTables::rgbOf(int lightness, int a, int b) const {
   const std::int32_t fy = ((lightnessOffset + (lightness << 8)) << 4) / lightnessScale;
   const std::array f{fy + (a - 32768) * 256 / 500, fy, fy + (32768 - b) * 256 / 200};

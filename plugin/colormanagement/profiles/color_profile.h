@@ -43,7 +43,7 @@ class CblIcmProfile {
   /// The same file, or the same bytes.
   bool isSameAs(const CblIcmProfile& other) const;
 
-  /// Empty for a profile in memory.
+  /// The result is empty for a profile in memory.
   const std::string& getPath() const { return path_; }
   /// All bytes as other programs expect them, for embedding; empty when there are none.
   std::vector<std::byte> readWholeProfile() const;
@@ -60,7 +60,7 @@ struct ProfileKind {
   ProfileSpace space;
   bool operator==(const ProfileKind&) const = default;
 };
-/// Nothing when the profile can't be read.
+/// It gives nothing when the profile can't be read.
 std::optional<ProfileKind> readProfileKind(const CblIcmProfile& profile);
 
 /// The gamma that comes nearest to the profile's tone curve; nothing when it has none.

@@ -15,7 +15,8 @@ std::vector<NamedPath> listColorProfiles(const ProfileFilter& accepts);
 /// The same of one folder, down to `depth` levels.
 std::vector<NamedPath> listProfilesIn(const std::string& folder, int depth, const ProfileFilter& accepts);
 
-/// Where the user's own profiles belong; other programs find them there. Ends with '/'; made when missing.
+/// Tells where the user's own profiles belong; other programs find them there. Ends with '/'; made when
+/// missing.
 std::string getColorDirectory();
 
 /// The profile of the screen: what `askDisplay` answers, else the one set as `profile` in the section

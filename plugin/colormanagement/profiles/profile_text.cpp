@@ -17,7 +17,7 @@ std::u16string toUtf16(const std::string& text) {
   return std::filesystem::path(textFromBytes(text)).u16string();
 }
 
-/// Empty when the element has none, or a damaged one.
+/// The result is empty when the element has none, or a damaged one.
 std::string readUnicodeDescription(std::span<const std::byte> element) try {
   ByteReader reader(element, ByteOrder::big);
   if (reader.characters(4) != "desc") return {};

@@ -9,7 +9,7 @@
 // Profiles before version 4 hold a description twice: in 7 bits, and in Unicode. LittleCMS knows only the
 // first.
 
-/// In German when the profile has several languages; empty when it has no such text.
+/// Gives the German text when the profile has several languages, and an empty one when it has none.
 std::string profileText(cmsHPROFILE profile, cmsInfoType kind);
 
 /// Makes the element 'desc' of a profile before version 4.

@@ -11,7 +11,8 @@
 /// Colours that a calibration found for a grid of device colours.
 struct MeasuredGrid {
   int nodes = 0;  ///< on each axis, 2 to 255
-  /// By red, then green, then blue: XYZ, with Y from 0 to 1, or L* / 100, a* / 128, b* / 128.
+  /// They stand by red, then green, then blue, and are XYZ, with Y from 0 to 1, or L* / 100, a* / 128, b* /
+  /// 128.
   std::vector<double> values;
   bool isLab = false;
 };
@@ -24,7 +25,7 @@ struct InputProfileOptions {
   bool isTransparency = false;
 };
 
-/// Whether `createProfileFromMeasurements` has made it, under whatever name it stands now.
+/// Tells whether `createProfileFromMeasurements` has made it, under whatever name it stands now.
 bool isOwnInputProfile(const CblIcmProfile& profile);
 
 /// An input profile for an image source. Throws `DataError` when the grid isn't complete.

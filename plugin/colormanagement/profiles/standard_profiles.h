@@ -20,7 +20,7 @@ enum class StandardProfile {
 CblIcmProfile standardProfile(StandardProfile profile);
 /// Stands for the profile wherever the path of a profile is stored: a file name without a folder.
 std::string standardProfilePath(StandardProfile profile);
-/// Empty when no standard profile has this path.
+/// The result is empty when no standard profile has this path.
 std::vector<std::byte> readStandardProfile(std::string_view path);
 
 /// Those that a user may choose for pictures.

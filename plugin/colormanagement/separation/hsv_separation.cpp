@@ -16,7 +16,7 @@ float reciprocal(int value) {
   return value == 0 ? 0 : 1.0f / float(value);
 }
 
-/// In 64ths of the way from one primary or secondary colour to the next.
+/// Gives the hue in 64ths of the way from one primary or secondary colour to the next.
 int hueOf(int red, int green, int blue, int largest, int range) {
   const auto hueFrom = [&](int start, int difference) {
     return float(difference) * reciprocal(range) + float(start);

@@ -9,7 +9,7 @@
 /// The older kind of separation: inks by hue, value and saturation of 8-bit colours.
 class HsvSeparationTable {
  public:
-  /// From the contents of its file. Throws `DataError` when they are too short.
+  /// It takes the contents of its file. Throws `DataError` when they are too short.
   explicit HsvSeparationTable(std::span<const std::byte> file);
 
   std::array<std::uint8_t, 4> separate(std::uint8_t red, std::uint8_t green, std::uint8_t blue) const;

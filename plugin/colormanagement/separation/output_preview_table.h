@@ -17,8 +17,8 @@ struct ProofingTransforms {
 };
 
 /// The soft proof: takes colours of the working space to those that the output will show. Channels that
-/// aren't `shown` are left out, and one alone is grey. Nothing when the output keeps the colours. Throws
-/// `WorkFailed` or `DataError` when the output can't be made.
+/// aren't `shown` are left out, and one alone is grey. It gives nothing when the output keeps the colours.
+/// Throws `WorkFailed` or `DataError` when the output can't be made.
 std::optional<ColorTable<std::uint8_t>> buildOutputPreviewTable(const PreferencesRecord& preferences,
                                                                 const WorkingSpace& space, unsigned shown);
 /// The same for a proofing device, which goes before the output.

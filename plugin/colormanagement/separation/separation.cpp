@@ -85,7 +85,7 @@ class TableSeparation : public Separation {
   std::optional<ColorTransform> inksToLab_;
 };
 
-/// From the working profile to an output profile for inks.
+/// Converts from the working profile to an output profile for inks.
 class ProfileSeparation : public Separation {
  public:
   ProfileSeparation(const CblIcmProfile& working, const CblIcmProfile& output, RenderingIntent intent)

@@ -36,7 +36,7 @@ class Separation {
   InkReading readInks(const std::array<std::uint8_t, 3>& color) const;
 };
 
-/// Whether the preferences ask for CMYK pictures.
+/// Tells whether the preferences ask for CMYK pictures.
 bool isOutputCmyk(const PreferencesRecord& preferences);
 
 /// The separation that makes the output; for an output that isn't CMYK the chosen one, so that inks can

@@ -15,7 +15,7 @@ struct SeparationList {
 };
 SeparationList listSeparations();
 
-/// Where the user's own separations belong; ends with '/'.
+/// Tells where the user's own separations belong; ends with '/'.
 std::string getCmykProfilesFolder();
 /// The file of a separation; empty when there is none of this name.
 std::string resolveSeparationPath(const std::string& name);
@@ -26,5 +26,5 @@ std::string separationProfilePath(const PreferencesRecord& preferences);
 /// The table of the older kind of separation.
 std::string hsvSeparationPath(const PreferencesRecord& preferences);
 
-/// For preferences that were just read: the default takes the place of a separation that is gone.
+/// In preferences that were just read, the default takes the place of a separation that is gone.
 void repairSeparationChoice(PreferencesRecord& preferences);

@@ -70,7 +70,7 @@ inline int lightnessOnGrid(std::uint16_t lightness) {
 
 constexpr int longestInkRun = 256;
 
-/// Up to `longestRun` pixels, one step after the other, so that each takes several at once.
+/// Converts up to `longestRun` pixels, one step after the other, so that each takes several at once.
 template <class Sample>
 BL_ROW_KERNEL void separateRun(const std::uint8_t* forward, const std::uint16_t* lab, SamplePlaces from,
                                Sample* inks, SamplePlaces to, int count) {

@@ -16,16 +16,16 @@ using Lab16 = std::array<std::uint16_t, 3>;
 /// amounts: 0 is the bare paper.
 class SeparationTables {
  public:
-  /// From the contents of an ".ast" file. Throws `DataError` when they are damaged or can't separate.
+  /// It takes the contents of an ".ast" file. Throws `DataError` when they are damaged or can't separate.
   explicit SeparationTables(std::span<const std::byte> file);
-  /// From a CMYK profile. Throws `DataError` when it is none.
+  /// Computes the tables of a CMYK profile. Throws `DataError` when it is none.
   SeparationTables(const CblIcmProfile& profile, RenderingIntent intent);
 
   /// One row of L*a*b* to cyan, magenta, yellow and black. Sample is std::uint8_t or std::uint16_t.
   template <class Sample>
   void separateRow(ImageView<const std::uint16_t> lab, ImageView<Sample> inks, SampleLayout layout) const;
 
-  /// Whether the inks can print the colour; true when the separation doesn't say.
+  /// Tells whether the inks can print the colour; true when the separation doesn't say.
   bool isInSeparationGamut(const Lab16& color) const;
 
   /// Only files have the reverse table; a profile knows the look of its inks better.

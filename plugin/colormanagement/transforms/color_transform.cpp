@@ -11,7 +11,6 @@
 
 namespace {
 
-
 /// Converts one row, run by run, through buffers where the engine can't take the samples as they lie.
 template <class Sample>
 void convertRow(const TransformEngine& engine, const Sample* source, SamplePlaces from, Sample* destination,

@@ -62,7 +62,7 @@ class CblIcmProofTransform {
                        RenderingIntent toTarget = RenderingIntent::perceptual,
                        RenderingIntent back = RenderingIntent::relativeColorimetric);
 
-  /// False when the device failed; the pixels are unchanged then.
+  /// It answers false when the device failed; the pixels are unchanged then.
   bool translateBitmap(Bitmap& bitmap, const Rect& rect, const Device& device = {}) const;
 
  private:

@@ -35,7 +35,7 @@ SourceProfileKind kindOfRgb(const ColorSettings& settings, const ImageSourceProf
   return keepsInput ? SourceProfileKind::input : SourceProfileKind::working;
 }
 
-/// Empty for a profile that the settings don't name.
+/// The result is empty for a profile that the settings don't name.
 std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool grey) {
   switch (kind) {
     case SourceProfileKind::input:

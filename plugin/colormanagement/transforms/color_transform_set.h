@@ -30,10 +30,10 @@ class SettingsTransform {
   SettingsTransform() = default;
   SettingsTransform(const std::string& source, const std::string& destination, RenderingIntent intent);
 
-  /// For pictures that are delivered: nothing when no conversion is asked for. Throws `DataError` with the
-  /// reason when one is, but can't be made.
+  /// Delivered pictures use this; it gives nothing when no conversion is asked for. Throws `DataError` with
+  /// the reason when one is, but can't be made.
   const std::optional<ColorTransform>& wanted() const;
-  /// For previews, which go on without.
+  /// Previews use this, and go on without a transform that can't be made.
   const std::optional<ColorTransform>& available() const { return transform_; }
 
  private:
@@ -54,8 +54,8 @@ enum class SourceProfileKind {
 
 /// What the image source knows about the colours of its picture.
 struct ImageSourceProfiles {
-  /// Of the picture with and without corrections. One that isn't set leaves the choice to the settings, an
-  /// invalid one says that there is none.
+  /// These describe the picture with and without corrections. One that isn't set leaves the choice to the
+  /// settings, an invalid one says that there is none.
   std::optional<CblIcmProfile> processed, unprocessed;
   CblIcmProfile embedded;  ///< in the picture's file
 };

@@ -148,7 +148,7 @@ Linearisations readCurves(cmsHPROFILE profile, Tags tags) {
   return curves;
 }
 
-/// Whether the profile says nothing beyond its primaries and tone curves.
+/// Tells whether the profile says nothing beyond its primaries and tone curves.
 bool isPlain(cmsHPROFILE profile, Tags tables) {
   return cmsIsMatrixShaper(profile) && cmsGetPCS(profile) == cmsSigXYZData &&
          std::ranges::none_of(tables, [&](cmsTagSignature tag) { return cmsIsTag(profile, tag); });

@@ -2,5 +2,5 @@
 
 #include "colormanagement/profiles/color_profile.h"
 
-/// Whether the profile describes the colours of sRGB, whoever has made and named it.
+/// Tells whether the profile describes the colours of sRGB, whoever has made and named it.
 bool isSrgbProfile(const CblIcmProfile& profile);

@@ -9,7 +9,6 @@
 
 namespace {
 
-
 /// Our L*a*b* in the coding of `TYPE_Lab_16`. LittleCMS' own widening comes out too low.
 std::uint16_t widenLab(std::uint16_t sample) {
   return std::uint16_t(std::min((sample * 257 + 128) / 256, 65535));

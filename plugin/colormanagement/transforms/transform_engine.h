@@ -19,7 +19,7 @@ class TransformEngine {
       : sourceChannels(sources), destinationChannels(destinations) {}
   virtual ~TransformEngine() = default;
 
-  /// At most `longestRun` pixels; source and destination may be the same.
+  /// Converts at most `longestRun` pixels; source and destination may be the same.
   virtual void convert(const Source& source, const Destination& destination, std::size_t count) const = 0;
 
   const int sourceChannels, destinationChannels;

@@ -22,7 +22,7 @@ class ProfileCombo : public QComboBox {
  public:
   explicit ProfileCombo(ProfileUse use);
 
-  /// Empty for none.
+  /// The result is empty for none.
   std::string path() const { return currentData().toString().toStdString(); }
   /// A profile that the list doesn't have joins it, so that what is in force is always shown.
   void setPath(const std::string& path);

@@ -36,7 +36,7 @@ class FilmBench : public QObject {
   const FrameSettings& frame() const { return workbench_.frame(); }
   bool isNegative() const { return workbench_.picture().mode.negative; }
   bool isHighBit() const { return workbench_.picture().isSixteenBit; }
-  /// Those of the current frame, as they are edited.
+  /// Gives the curves of the current frame, as they are edited.
   const FilmCurveSet& curves() const { return curves_; }
   Negative negative() const { return negativeWith(curves_, workbench_.preview()); }
 

@@ -23,7 +23,7 @@ class FilmCurveGraph : public CurveGraph {
   void setContent(Content content);
 
  signals:
-  /// Before the first change of a gesture.
+  /// It is called before the first change of a gesture.
   void editStarted();
   void curvesEdited(const FilmCurveSet& set);
   /// The same for a step of a drag, which `handleReleased` ends.
@@ -33,7 +33,7 @@ class FilmCurveGraph : public CurveGraph {
   const FilmCurve& curve() const {
     return content_.set[selectCurveForExposure(content_.set, content_.exposure)];
   }
-  /// Between places from 0 to 1 and the levels of the graph, which shows a part of them.
+  /// These convert between places from 0 to 1 and the levels of the graph, which shows a part of them.
   QPointF toGraph(DoublePoint place) const;
   DoublePoint fromGraph(QPointF levels) const;
   DoublePoint placeAt(QPointF position) const;

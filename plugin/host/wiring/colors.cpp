@@ -42,7 +42,7 @@ class TrialPreview {
   }
 
  private:
-  /// Nothing after a failure, which the real preview has met and told already.
+  /// It gives nothing after a failure, which the real preview has met and told already.
   std::optional<RenderedPreview> render(const FrameSettings& frame) {
     std::optional<RenderedPreview> rendered;
     if (workbench_.preview().isEmpty()) return rendered;

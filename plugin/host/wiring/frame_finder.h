@@ -2,7 +2,8 @@
 
 class MainWorkbench;
 
-/// For jobs: these frame every picture without asking for a layout; the second runs the image automatic too.
+/// Jobs use these, which frame every picture without asking for a layout; the second runs the image automatic
+/// too.
 inline constexpr int findAllFramesCommand = 0xfffe, findAndCorrectCommand = 0xfffd;
 
 /// The button that finds frames, its menu of layouts, and the commands above.

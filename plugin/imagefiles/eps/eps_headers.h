@@ -27,7 +27,7 @@ std::string buildEpsfHeader(const EpsDescription& description);
 std::string buildPlateHeader(const RowFormat& format, const std::string& fileName,
                              std::string_view plate = {});
 
-/// For a master that stands at `position` of its file and is followed by plates of these sizes.
+/// The master stands at `position` of its file and is followed by plates of these sizes.
 std::string buildSingleFileDcsMaster(const EpsDescription& description, std::int64_t position,
                                      const std::array<std::int64_t, 4>& plateSizes);
 std::string buildMultiFileDcsMaster(const EpsDescription& description,

@@ -10,5 +10,5 @@ void writeEpsf(const WriteOrder& order);
 /// CMYK rows of 8 bits as a master and four plates, in one file or in five.
 void writeDcs(const WriteOrder& order);
 
-/// Where the plates of a master go when each has a file: "BildC.eps" to "BildK.eps".
+/// Tells where the plates of a master go when each has a file: "BildC.eps" to "BildK.eps".
 std::array<std::string, 4> dcsPlatePaths(const std::string& masterPath);

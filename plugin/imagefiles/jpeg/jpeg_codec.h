@@ -33,7 +33,7 @@ class JpegDecoder {
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
                                                const JpegHeader& header, int reduction = 1);
 
-/// Whether the picture's data reach an end marker. Much faster than decoding them. Throws `DataError`.
+/// Tells whether the picture's data reach an end marker. Much faster than decoding them. Throws `DataError`.
 bool hasJpegEndMarker(CblFileStream& stream, std::int64_t start = 0);
 
 /// The largest of the reductions 1, 2, 4 and 8 that a decoder offers at which one side still reaches

@@ -150,8 +150,8 @@ class MetadataCollector {
   int iccLast_ = 0, iccTotal_ = 0;
 };
 
-/// Whether there is at least one bit for each block of 8 x 8 pixels. Without it a few bytes could claim a
-/// picture that takes minutes and all memory.
+/// Tells whether there is at least one bit for each block of 8 x 8 pixels. Without it a few bytes could claim
+/// a picture that takes minutes and all memory.
 bool canHoldPicture(std::int64_t bytes, const JpegHeader& header) {
   const std::int64_t blocks = (std::int64_t(header.width) + 7) / 8 * ((std::int64_t(header.height) + 7) / 8);
   return blocks <= bytes * 8;

@@ -23,7 +23,7 @@ bool isMetadataMarker(std::uint8_t marker) {
   return marker >= JpegMarker::app0 && marker <= commentMarker;
 }
 
-/// Whether the file ends with its picture, and no metadata stand between the scans.
+/// Tells whether the file ends with its picture, and no metadata stand between the scans.
 bool holdsOnlyScans(std::span<const std::byte> scans) {
   const std::string_view bytes = ByteReader(scans).characters(scans.size());
   for (std::size_t at = bytes.find('\xFF'); at < bytes.size() - 1; at = bytes.find('\xFF', at + 1)) {

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int longestJpegSide = 65'500;
 constexpr std::uint16_t profileMarker = 0xFFE2, resourcesMarker = 0xFFED;
-/// Of a profile or of image resources in one segment.
+/// One segment holds so many bytes of a profile or of image resources.
 constexpr std::size_t longestChunk = 65'519;
 
 /// Takes what the encoder writes. Its first segment goes to the file; the rest waits in a spool, because the

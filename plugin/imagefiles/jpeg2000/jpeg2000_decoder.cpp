@@ -131,8 +131,8 @@ int Jpeg2000Decoder::endOfBand(int firstRow) const {
   const std::int64_t rowSamples = std::int64_t(rectWidth(reduced_)) * components();
   const int rows = rectHeight(reduced_);
   if (rowSamples * rows <= (singleTile_ ? samplesAtOnce : decodedBandSamples)) return rows;
-  const int end =
-      int(std::min<std::int64_t>(rows, firstRow + std::max<std::int64_t>(1, decodedBandSamples / rowSamples)));
+  const int end = int(
+      std::min<std::int64_t>(rows, firstRow + std::max<std::int64_t>(1, decodedBandSamples / rowSamples)));
   if (singleTile_ || end == rows) return end;
   const std::int64_t fullEnd = std::int64_t(reduced_.top + end) << reduction_;
   const std::int64_t tileEnd = fullEnd - (fullEnd - tileTop_) % tileHeight_;

@@ -20,7 +20,7 @@ class Jpeg2000Decoder {
   int components() const { return int(image_->numcomps); }
   /// Bits per sample; 0 when the components differ.
   int depth() const;
-  /// How often the picture can be halved.
+  /// Tells how often the picture can be halved.
   int reductions() const { return reductions_; }
 
   /// What a part of the picture becomes when the picture is halved `reduction` times.

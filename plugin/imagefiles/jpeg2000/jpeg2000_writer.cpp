@@ -92,8 +92,8 @@ class Jpeg2000File {
     }
   }
 
-  /// Plain tiles can't fill their shares. False when what they leave isn't worth another pass, or wanted by
-  /// none.
+  /// Plain tiles can't fill their shares. It answers false when what they leave isn't worth another pass, or
+  /// wanted by none.
   bool shareOutSpareBytes() {
     constexpr double tolerance = 0.025;
     const auto spare = double(sizeLimit_ - file_->size());

@@ -28,7 +28,7 @@ class OutputFile {
   explicit OutputFile(std::string path);
 
   const std::string& path() const { return path_; }
-  /// Where the next `append` writes.
+  /// Tells where the next `append` writes.
   std::int64_t size() const { return file_.tell(); }
 
   void append(std::span<const std::byte> bytes);

@@ -10,7 +10,7 @@ namespace {
 
 using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
 
-/// False when the profile doesn't fit the pixels.
+/// It answers false when the profile doesn't fit the pixels.
 bool convertToSrgb(const Profile& profile, cmsUInt32Number pixelFormat, ImageView<const std::uint8_t> pixels,
                    ImageView<std::uint8_t> rgb) {
   if (!profile) return false;

@@ -11,7 +11,7 @@
 class ReducedCopy {
  public:
   ReducedCopy(const RowFormat& format, int width, int height);
-  /// Of the size that files keep as their thumbnail.
+  /// It has the size that files keep as their thumbnail.
   static ReducedCopy forThumbnail(const RowFormat& format);
 
   /// Bands come in order.

@@ -19,6 +19,6 @@ std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSetting
 
 /// The types that this installation writes, in the order in which dialogs offer them.
 std::vector<EblSaveType> availableSaveTypes();
-/// Those of them that can hold the current frame, or in a batch every frame.
+/// Gives the types that can hold the current frame, or in a batch every frame.
 std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, const PreferencesRecord& preferences,
                                           bool isOutputRgb);

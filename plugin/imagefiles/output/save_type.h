@@ -8,7 +8,7 @@
 /// The types of file that finished pictures are saved as; the numbers are stored.
 enum class EblSaveType : std::int32_t { tiff = 0, dcs = 1, epsf = 2, jpeg = 3, jpeg2000 = 4, pdf = 5 };
 
-/// With its point: ".tif".
+/// The extension has its point: ".tif".
 std::string extensionOfSaveType(EblSaveType type);
 
 /// `extension` with its point, in upper or lower case; nothing when no picture file has it.

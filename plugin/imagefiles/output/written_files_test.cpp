@@ -42,7 +42,7 @@ class WrittenFile : public FolderTest {
     return profile;
   }
 
-  /// Of a turned photograph with a path; the profile needs two JPEG segments.
+  /// It describes a turned photograph with a path; the profile needs two JPEG segments.
   static OutputMetadata richMetadata() {
     constexpr std::uint16_t make = 271;
     OutputMetadata metadata;

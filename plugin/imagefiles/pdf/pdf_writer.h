@@ -7,7 +7,7 @@
 #include "imagefiles/output/write_order.h"
 #include "imaging/scratch_picture.h"
 
-/// Whether the library that makes PDF files stands in the plug-in's folder.
+/// Tells whether the library that makes PDF files stands in the plug-in's folder.
 bool isPdfExportAvailable();
 
 /// Collects pages in scratch files and has the library make one document of them. Both steps throw

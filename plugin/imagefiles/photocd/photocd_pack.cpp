@@ -17,7 +17,7 @@ namespace {
 constexpr std::size_t headerBytes = 31, sectorBytes = 2048;
 constexpr std::size_t rotationPosition = 0xE02;
 constexpr std::size_t firstDifferences = 794624;
-/// From the end of the first differences to the second ones.
+/// The gap reaches from the end of the first differences to the second ones.
 constexpr std::size_t gapBytes = 24576;
 
 /// Two rows of luminance are followed by a row of each chroma, which serves both at half the width.

@@ -8,7 +8,7 @@
 /// Print Image Matching. `CblImageReader::readExifFields` fills them.
 std::vector<ExifField> copyExifFieldTable();
 
-/// Whether the field belongs to the short summary of a picture.
+/// Tells whether the field belongs to the short summary of a picture.
 bool isInExifSummary(const ExifField& field);
 /// The same field with a label for narrow columns, where it has one.
 ExifField withShortLabel(ExifField field);

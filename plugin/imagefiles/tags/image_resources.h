@@ -19,8 +19,8 @@ namespace ImageResourceId {
 constexpr int resolution = 1005, iptc = 1028, colorProfile = 1039, versionInfo = 1057;
 constexpr int thumbnail = 1036, thumbnailWithRedAndBlueSwapped = 1033;
 constexpr int firstPath = 2000, lastPath = 2998;
-/// One of the ids that are free for plug-ins. It holds the program's own maker note, which in its tag other
-/// programs would take for that of a camera.
+/// This is one of the ids that are free for plug-ins. It holds the program's own maker note, which in its tag
+/// other programs would take for that of a camera.
 constexpr int ownMakerNote = 4500;
 }  // namespace ImageResourceId
 

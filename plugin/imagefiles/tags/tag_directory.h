@@ -85,7 +85,8 @@ class CblTagDirectory {
   bool deselectTag(std::uint16_t tag) { return selection_.erase(tag) != 0; }
 
   /// Header and directories for a block that will lie at `baseOffset` of its file. A single strip gets the
-  /// position behind the block. Empty when no selected tag belongs to the main directory or one below it.
+  /// position behind the block. The result is empty when no selected tag belongs to the main directory or one
+  /// below it.
   std::vector<std::byte> writeTiffBlock(ByteOrder order, std::int64_t baseOffset = 0);
 
   /// Where the last written block has the 12-byte entry of the tag, counted from the start of the file.
@@ -97,7 +98,7 @@ class CblTagDirectory {
   /// The program's own maker note: numbered values that it finds again when it opens the file.
   void resetMakerNote();
   void setMakerNoteRecord(std::uint16_t id, bool inTenThousandths, std::uint32_t value);
-  /// 0 when there is no such record.
+  /// It gives 0 when there is no such record.
   double getMakerNoteValue(std::uint16_t id) const;
 
  private:

@@ -12,6 +12,6 @@ class NewFile;
 std::int64_t writeNewDirectory(NewFile& copy, const AppendedDirectory& directory, ByteOrder order,
                                std::int64_t link);
 
-/// Copies a TIFF file and gives every image in it these blocks; an empty one leaves what was there. False
-/// when the copy can't be written or the file's directories can't be read.
+/// Copies a TIFF file and gives every image in it these blocks; an empty one leaves what was there. It
+/// answers false when the copy can't be written or the file's directories can't be read.
 bool copyWithNewMetadata(CblFileStream& source, const MetadataBlocks& blocks, const std::string& targetPath);

@@ -116,7 +116,7 @@ void convertRow(std::span<const Sample> planes, const RowFormat& format, std::sp
   if (format.color == PixelColor::lab) signChroma(pixels);
 }
 
-/// In pieces that are still in the processor's cache when the system copies them.
+/// Writes in pieces that are still in the processor's cache when the system copies them.
 template <class Sample>
 void appendRows(OutputFile& file, ImageView<Sample> band, const RowFormat& format) {
   constexpr std::int64_t pieceBytes = 256 << 10;

@@ -47,7 +47,7 @@ std::string indexText(int digits) {
   return stringText(textAfter(Text::oneDigitIndex, std::clamp(digits, 1, mostDigits) - 1));
 }
 
-/// 0 for a word.
+/// It gives 0 for a word.
 int digitsOfRow(const std::string& text) {
   for (int digits = 1; digits <= mostDigits; ++digits) {
     if (text == indexText(digits)) return digits;

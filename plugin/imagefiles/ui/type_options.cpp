@@ -10,7 +10,7 @@
 
 namespace {
 
-/// By the number of the type.
+/// They stand by the number of the type.
 constexpr Text typeNames[] = {Text::tiffType, Text::dcsType,      Text::epsfType,
                               Text::jpegType, Text::jpeg2000Type, Text::pdfType};
 

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double tolerance = 1e-9;
 
-/// How far it is from a point inside the bounds to their edge, along a direction of length 1.
+/// Tells how far it is from a point inside the bounds to their edge, along a direction of length 1.
 double rayLengthInBounds(DoublePoint from, DoublePoint direction, const DoubleRect& bounds) {
   const auto along = [](double position, double step, double low, double size) {
     if (std::abs(step) < tolerance) return std::numeric_limits<double>::infinity();

@@ -16,7 +16,7 @@ struct PreviewOrientation {
 };
 static_assert(sizeof(PreviewOrientation) == 8);
 
-/// False for bytes that no orientation has.
+/// It answers false for bytes that no orientation has.
 bool isValidOrientation(const PreviewOrientation& orientation);
 
 /// The orientation that shows a file's picture upright, by its EXIF orientation (1 to 8; others are upright).

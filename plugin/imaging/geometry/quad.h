@@ -60,7 +60,7 @@ bool isQuadAllZero(const Quad& quad);
 DoublePoint quadCenter(const Quad& quad);
 DoubleRect quadBoundsRect(const Quad& quad);
 
-/// False for a quadrilateral that is all zero.
+/// It answers false for a quadrilateral that is all zero.
 bool isQuadInsideRect(const Quad& quad, const DoubleRect& rect);
 
 struct RotatedRect {

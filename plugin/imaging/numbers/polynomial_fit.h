@@ -45,11 +45,11 @@ class PolynomialModel {
   std::vector<int> exponents_;
 };
 
-/// Fits the coefficients to the samples by least squares. False when the samples don't determine them; the
-/// model is unchanged then.
+/// Fits the coefficients to the samples by least squares. It answers false when the samples don't determine
+/// them; the model is unchanged then.
 bool solveLeastSquares(PolynomialModel& model, const DoubleTable& samples);
 
 double evaluatePolynomialModel(const PolynomialModel& model, std::span<const double> inputs);
 
-/// How well a fitted model follows the samples: 1 is perfect, 0 not at all.
+/// Tells how well a fitted model follows the samples: 1 is perfect, 0 not at all.
 double correlationOfFit(const PolynomialModel& model, const DoubleTable& samples);

@@ -26,7 +26,8 @@ struct SamplingLine {
 /// The four source pixels around each position, and how much they count: 256 in all.
 struct Neighbours {
   int left[turnedBlockLength], right[turnedBlockLength], above[turnedBlockLength], below[turnedBlockLength];
-  int aboveLeft[turnedBlockLength], aboveRight[turnedBlockLength], belowLeft[turnedBlockLength], belowRight[turnedBlockLength];
+  int aboveLeft[turnedBlockLength], aboveRight[turnedBlockLength], belowLeft[turnedBlockLength],
+      belowRight[turnedBlockLength];
 };
 
 /// `fromCentre` is the distance of the first destination pixel from the centre of rotation.

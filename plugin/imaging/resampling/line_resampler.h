@@ -37,7 +37,7 @@ class LineResampler {
  public:
   explicit LineResampler(const ResamplerSetup& setup);
 
-  /// How many more source lines complete the next `outputLines` lines.
+  /// Tells how many more source lines complete the next `outputLines` lines.
   int sourceLinesNeeded(int outputLines) const;
 
   /// Takes the next source lines and writes the output lines that they complete, as many as `output` has room

@@ -13,7 +13,7 @@
 
 using Rgb16 = std::array<std::uint16_t, 3>;
 
-/// Whether there is a large picture and the area is too small in the usual one.
+/// Tells whether there is a large picture and the area is too small in the usual one.
 bool useLargePreviewForArea(const PreviewPictures& pictures, const DoubleRect& area);
 
 /// A frame's `frameRect` and `rotationAngle`.
@@ -27,12 +27,12 @@ struct SampleRange {
   bool operator==(const SampleRange&) const = default;
 };
 
-/// From 0 to 1.
+/// Both ends run from 0 to 1.
 struct LevelRange {
   float low = 0, high = 0;
 };
 /// The range of a film for master, red, green and blue. The master is the channel `filterColor` (1 to 3), or
-/// for 0 the mean of all in the encoding of `gamma`. Nothing when that is no gamma.
+/// for 0 the mean of all in the encoding of `gamma`. It gives nothing when that is no gamma.
 std::optional<std::array<LevelRange, 4>> measureFilmBase(const SampleRange& extremes, int filterColor,
                                                          double gamma);
 

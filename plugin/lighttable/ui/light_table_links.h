@@ -20,7 +20,8 @@ struct LightTablePictures {
 /// button and no menu entry. `owner` is the light table's window.
 struct LightTableLinks {
   // The main window.
-  /// Opens the picture, turned as `orientation` says where it has a value. False when the former one stays.
+  /// Opens the picture, turned as `orientation` says where it has a value. It is false when the former one
+  /// stays.
   std::function<bool(const ListedPicture& picture, bool isFromAlbum)> openPicture;
   std::function<std::string()> openPicturePath;
   /// The pixels of these files were turned: their settings no longer fit, and the open one is read anew.

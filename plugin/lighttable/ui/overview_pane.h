@@ -46,6 +46,6 @@ class CblOverviewPane : public CblThumbnailGrid {
   TaskGroup tasks_{{.priority = TaskGroup::Priority::high}};
 };
 
-/// Those of the pictures whose decoded copy the cache holds.
+/// Gives the pictures whose decoded copy the cache holds.
 std::unordered_set<std::string> findCachedPictures(const std::vector<std::string>& paths,
                                                    const PreferencesRecord& preferences);

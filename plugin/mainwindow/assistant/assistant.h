@@ -47,7 +47,7 @@ class CblCadrovel {
   static constexpr std::chrono::seconds pause{3};
 
   struct Means {
-    /// False for a step that can do nothing for the current frame.
+    /// It is false for a step that can do nothing for the current frame.
     std::function<bool(AssistantStep step)> applies;
     /// Returns when the step's dialog is closed. The frame is drawn afterwards, until `finishStep`.
     std::function<void(AssistantStep step)> perform;

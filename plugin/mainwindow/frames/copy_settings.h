@@ -5,8 +5,8 @@
 
 /// Gives `target` the output settings and corrections of `source`. Its place, name and records stay.
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target);
-/// Also the layers of dust removal, and copies of the IPTC and cloning records. The
-/// records that `target` named before are not touched. False when the store has no room for the copies.
+/// It also takes the layers of dust removal, and copies of the IPTC and cloning records. The records that
+/// `target` named before are not touched. It answers false when the store has no room for the copies.
 bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& target,
                                TaggedRecordFile& deviceStore);
 

@@ -19,7 +19,7 @@ std::unique_ptr<QMimeData> frameDragData(MainWorkbench& workbench);
 /// Repaired; nothing when the data hold no frame of this version.
 std::optional<FrameSettings> readDraggedFrame(const QMimeData& data);
 
-/// Whether a frame that is moved to this place of the screen is meant for another window.
+/// Tells whether a frame that is moved to this place of the screen is meant for another window.
 bool isOutsideForDrag(const QWidget& window, QPoint place);
 void dragFrameOut(MainWorkbench& workbench, QWidget& source);
 

@@ -33,7 +33,7 @@ DoublePoint sidesThatFit(const FrameShape& shape, Point direction, DoublePoint f
   return fitting;
 }
 
-/// By how much a frame with a locked output grows.
+/// Tells by how much a frame with a locked output grows.
 double lockedGrowth(const FrameSettings& frame, DoublePoint sides, DoublePoint wanted, Point direction,
                     const ResizeLimits& limits) {
   const double across = wanted.x / sides.x, down = wanted.y / sides.y;

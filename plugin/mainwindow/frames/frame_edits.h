@@ -11,7 +11,7 @@ FrameSettings withShape(FrameSettings frame, const FrameShape& shape);
 /// Line art and frames that keep their infrared channel are always upright.
 bool canBeTurned(const FrameSettings& frame);
 
-/// As far as the bounds let it go. A frame that stands out of them already doesn't go further out.
+/// Moves it as far as the bounds let it go. A frame that stands out of them already doesn't go further out.
 FrameSettings movedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds);
 
 struct ResizeLimits {
@@ -25,7 +25,7 @@ FrameSettings resizedFrame(const FrameSettings& frame, DragHandle handle, Double
                            const ResizeLimits& limits);
 
 /// Turned as a hand does that goes from one point to another about its centre, in eighths of a turn with
-/// `snaps`. Nothing when it would leave the bounds.
+/// `snaps`. It gives nothing when it would leave the bounds.
 std::optional<FrameSettings> turnedFrame(const FrameSettings& frame, DoublePoint from, DoublePoint to,
                                          bool snaps, const DoubleRect& bounds);
 

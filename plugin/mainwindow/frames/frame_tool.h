@@ -22,7 +22,7 @@ class FrameTool : public PreviewTool {
 
   /// False inside a frame that fills the zoomed preview.
   bool hasWorkAt(const PreviewPointer& pointer) const { return hitTest(pointer).zone != Zone::none; }
-  /// Whether the current frame is being moved as a whole.
+  /// Tells whether the current frame is being moved as a whole.
   bool isMoving() const { return gesture_ && gesture_->hit.zone == Zone::move; }
 
   /// What a click with Alt does: on another frame, gives it the settings of the current one; beside the

@@ -31,10 +31,10 @@ class HelpLinks {
   HelpLinks();
 
   bool has(const std::string& key) const { return entries_.contains(key); }
-  /// Empty when the key has no entry. The file need not exist.
+  /// The result is empty when the key has no entry. The file need not exist.
   std::string path(HelpKind kind, const std::string& key) const;
-  /// Where the file can be seen on the web, and where all can be had. Empty unless the configuration names a
-  /// `server` in its section `Internet`.
+  /// Where the file can be seen on the web, and where all can be had. The result is empty unless the
+  /// configuration names a `server` in its section `Internet`.
   std::string webLink(HelpKind kind, const std::string& key) const;
   std::string installerLink(HelpKind kind) const;
 

@@ -9,10 +9,10 @@ struct HelpChoice {
   HelpKind kind;
   std::string key, text;
 };
-/// Those of the entries and their variants that the lists know.
+/// Gives the entries and their variants that the lists know.
 std::vector<HelpChoice> helpChoices(const HelpLinks& links, const std::vector<HelpMenuEntry>& entries);
 
-/// Whether one of the topic's files is installed.
+/// Tells whether one of the topic's files is installed.
 bool hasHelp(const HelpLinks& links, int topic);
 /// Opens the topic's file with the desktop's program for it; of several, the one that the user chooses.
 void showHelpMenu(const HelpLinks& links, int topic, QWidget& owner);

@@ -8,7 +8,13 @@
 
 namespace {
 
-enum MiddleFactorItem { lighten = 1163, darken = 1164, lightenNumber = 1165, darkenNumber = 1166, resetFactors = 1167 };
+enum MiddleFactorItem {
+  lighten = 1163,
+  darken = 1164,
+  lightenNumber = 1165,
+  darkenNumber = 1166,
+  resetFactors = 1167
+};
 constexpr int middleFactorTips = 223, middleFactorPosition = 6;
 
 class MiddleFactorDialog : public OptionsSubdialog {

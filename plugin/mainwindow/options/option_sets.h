@@ -12,7 +12,8 @@
 constexpr RecordType optionSetType = "SOpt";
 
 RecordBytes makeOptionSet(PreferencesRecord options);
-/// `preferences` with the options of the set, still to be checked. Nothing when the record is no set.
+/// `preferences` with the options of the set, still to be checked. It gives nothing when the record is no
+/// set.
 std::optional<PreferencesRecord> readOptionSet(const RecordBytes& record, PreferencesRecord preferences);
 bool matchesOptionSet(const RecordBytes& record, const PreferencesRecord& options);
 /// The id of a stored set with these options; 0 when there is none.

@@ -22,13 +22,13 @@ class OptionsPage : public CblDialog {
   Node switchRow(int id, const std::string& text, Field field) const {
     return check(id, text).bound(options_, field);
   }
-  /// For an option that says what is not done.
+  /// It serves an option that says what is not done.
   Node inverseSwitch(int id, const std::string& text, bool Options::*field) const {
     return check(id, text).bound(
         options_, [field](const Options& options) { return !(options.*field); },
         [field](Options& options, bool isChecked) { options.*field = !isChecked; });
   }
-  /// For an option whose values count from 1.
+  /// It serves an option whose values count from 1.
   template <class Number>
   Node countingCombo(int id, const std::vector<std::string>& entries, Number Options::*field) const {
     return combo(id, entries)
@@ -55,6 +55,6 @@ Node automaticOptionsPage(int id, OptionsEdit& options);
 Node colorOptionsPage(int id, OptionsEdit& options);
 Node specialOptionsPage(int id, OptionsEdit& options);
 
-/// How strongly the automatic moves the mid-tones of dark and of light pictures; the preview shows it.
+/// Tells how strongly the automatic moves the mid-tones of dark and of light pictures; the preview shows it.
 void runMiddleFactorDialog(QWidget* owner, OptionsEdit& options);
 void runLampControlDialog(QWidget* owner, OptionsEdit& options);

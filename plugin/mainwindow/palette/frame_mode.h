@@ -16,7 +16,7 @@ constexpr bool isRawMode(FrameMode mode) {
   return mode >= FrameMode::rawColor;
 }
 
-/// Also drops what the mode can't have. `qualityFactor` is what a frame gets that is line art no longer.
+/// It also drops what the mode can't have. `qualityFactor` is what a frame gets that is line art no longer.
 void applyScanMode(FrameSettings& frame, FrameMode mode, const DeviceDescription& device,
                    double qualityFactor);
 

@@ -28,7 +28,7 @@ enum FramePageItem {
   name = 1234
 };
 
-/// By `EblFilterMode`.
+/// They stand by `EblFilterMode`.
 constexpr std::array filterTexts{Text::noFilter,
                                  Text::sharpening,
                                  Text::descreening,

@@ -9,7 +9,7 @@
 class MainWorkbench;
 
 constexpr int framePageTips = 1547;
-/// So long an entry that can't be taken as it is stays readable.
+/// An entry that can't be taken as it is stays readable so long.
 constexpr std::chrono::seconds wrongEntryStays{2};
 
 /// A label of the first column, which is as wide on all pages of the palette.

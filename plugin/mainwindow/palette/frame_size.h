@@ -36,10 +36,10 @@ class FrameSize {
   FrameSize(const FrameSettings& frame, const DeviceDescription& device, const SizeUnits& units = {},
             const SizeLocks& locks = {});
 
-  /// With all that follows from its size.
+  /// Gives the frame with all that follows from its size.
   FrameSettings frame() const;
 
-  /// In its unit, rounded to `decimals`.
+  /// Gives the value in its unit, rounded to `decimals`.
   double shown(SizeField field) const;
   int decimals(SizeField field) const;
   bool isEditable(SizeField field) const;
@@ -47,13 +47,13 @@ class FrameSize {
   /// A frame that lies in `area` doesn't grow out of it.
   void keepInside(const DoubleRect& area);
 
-  /// From 1: the source's resolutions, and twice the last of them.
+  /// The steps count from 1, and are the source's resolutions, and twice the last of them.
   int resolutionStep() const;
   void chooseResolutionStep(int step);
-  /// For a print with this screen, at a quality factor of 1.
+  /// Sets the resolution for a print with this screen, at a quality factor of 1.
   void chooseScreenRuling(int linesPerInch);
   void keepPixelCount(bool keeps);
-  /// For a frame that keeps its pixels, after a drag has changed its scale.
+  /// A frame that keeps its pixels needs this after a drag has changed its scale.
   void fitResolutionToScale() { enterScale(x, frame_.scaleX, true); }
   /// Brings the scales to where the source can deliver them at this resolution.
   void clampFrameScale();
@@ -90,5 +90,5 @@ class FrameSize {
   DoubleRect bounds_;
 };
 
-/// Of the delivered picture's pixels.
+/// Counts the delivered picture's pixels.
 double frameMegabytes(const FrameSettings& frame, const DeviceDescription& device, bool isOutputCmyk);

@@ -5,7 +5,7 @@ struct PaletteLinks;
 
 // The commands that the palette has by itself.
 
-/// Of the corrections, of all frames, and of highlight and shadow.
+/// They reset the corrections, all frames, and highlight and shadow.
 void addResetCommands(MainWorkbench& workbench);
 /// The pictures opened last, and the colour space of the output.
 void addPaletteMenus(MainWorkbench& workbench, const PaletteLinks& links);

@@ -29,7 +29,7 @@ struct PaletteLinks {
   /// picture nor mode can be changed. Call `CommandRegistry::refresh` when it begins and ends.
   struct JobEditing {
     std::function<bool()> isActive;
-    /// Whether another entry of the job has this name.
+    /// It tells whether another entry of the job has this name.
     std::function<bool(const std::string& name)> isNameTaken;
   } jobEditing;
 

@@ -78,7 +78,7 @@ class PointPipetteTool : public QObject, public PreviewTool {
   }
 
  private:
-  /// Not at the press, so that the user can still look for the place with the densitometer.
+  /// It acts here and not at the press, so that the user can still look for the place with the densitometer.
   void release(const PreviewPointer& pointer) override {
     if (pointer.button != Qt::LeftButton) return end();
     const auto color = workbench_.readColor(previewPixelAt(pointer.position));

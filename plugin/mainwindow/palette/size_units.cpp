@@ -3,7 +3,7 @@
 
 namespace {
 
-/// By `MeasureUnit`.
+/// They stand by `MeasureUnit`.
 constexpr std::array sizeUnitTexts{Text::unitInch, Text::unitCm, Text::unitPica, Text::unitPoint,
                                    Text::unitPixel};
 

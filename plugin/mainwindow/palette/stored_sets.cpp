@@ -22,7 +22,7 @@ RecordBytes frameSetRecord(const FrameList& frames) {
   return record;
 }
 
-/// Empty unless the whole record is sound.
+/// The result is empty unless the whole record is sound.
 FrameList readFrameSet(std::span<const std::byte> record) {
   if (record.size() < sizeof(FrameCount)) return {};
   const FrameCount count = *recordFromBytes<FrameCount>(record.first(sizeof(FrameCount)));

@@ -17,11 +17,11 @@ class PreviewCanvas : public PictureView, private PictureTool {
   void showTool();
   void tellRoom();
   void paintFrames(QPainter& painter, double pixelsPerPoint) const;
-  /// Null while a dialog keeps the window from input.
+  /// The result is null while a dialog keeps the window from input.
   PreviewTool* everydayTool(const PreviewPointer& pointer) const;
 
   PreviewPointer pointerAt(QPointF place, Qt::KeyboardModifiers modifiers = {}) const;
-  /// Whether a press with this button takes hold of the picture.
+  /// Tells whether a press with this button takes hold of the picture.
   bool takesPicture(const PreviewPointer& pointer, Qt::MouseButton button) const;
 
   void press(const PreviewPointer& pointer) override;

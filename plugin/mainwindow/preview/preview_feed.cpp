@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::chrono::milliseconds resizePause{120}, quietWait{300};
 
-/// With the records that any of the frames names.
+/// The order has the records that any of the frames names.
 RunOrder orderForAllFrames(const Session& session) {
   RunOrder order = session.orderFor(session.frames().front());
   for (const FrameSettings& other : session.frames() | std::views::drop(1)) {

@@ -15,14 +15,14 @@ class PreviewFeed : public QObject {
  public:
   explicit PreviewFeed(const Session& session);
 
-  /// Empty until the first picture is read, and while another is.
+  /// The result is empty until the first picture is read, and while another is.
   const RenderedPreview& rendered() const { return rendered_; }
   /// What is rendered from: the samples of a camera file aren't developed here.
   const PreviewPictures& loaded() const { return shown_; }
   bool isLoading() const { return isLoading_; }
   /// Loading has lasted so long that the user is told, and offered to stop it.
   bool keepsUserWaiting() const { return isLoading_ && !patience_.isActive(); }
-  /// That of the last preview that was read; `rendered` may be a draft of the next.
+  /// Gives the geometry of the last preview that was read; `rendered` may be a draft of the next.
   const PreviewGeometry& loadedGeometry() const { return loadedFor_; }
   /// Nothing more will change by itself.
   bool isIdle() const { return !isLoading_ && !delay_.isActive() && !rendering_.isBusy(); }
@@ -44,7 +44,7 @@ class PreviewFeed : public QObject {
 
   /// Reads the picture, from the caches if they have it.
   void runPrescan(const PreviewGeometry& geometry);
-  /// For another zoom or orientation; reads only when it has to, and shows a draft meanwhile.
+  /// Shows another zoom or orientation; it reads only when it has to, and shows a draft meanwhile.
   void show(const PreviewGeometry& geometry);
   /// The same once the geometry has stopped changing.
   void showSoon(const PreviewGeometry& geometry);
@@ -52,7 +52,7 @@ class PreviewFeed : public QObject {
   void stopLoading();
   void clear();
 
-  /// After any change to frames, records or preferences.
+  /// Call it after any change to frames, records or preferences.
   void render();
   /// The same when only frames have changed.
   void renderFrames();

@@ -17,7 +17,7 @@ class PreviewZoom : public QObject {
 
   /// Pixels of the screen that the preview may fill.
   void setRoom(QSize room);
-  /// Without pixels while there is no room.
+  /// It has no pixels while there is no room.
   PreviewGeometry geometry() const { return geometryOf(area_); }
   bool isZoomed() const { return area_.has_value(); }
   /// What was asked to be shown; the whole picture has none.
@@ -47,7 +47,7 @@ class PreviewZoom : public QObject {
   PreviewGeometry geometryOf(const std::optional<DoubleRect>& area) const;
   int percentOf(const PreviewGeometry& geometry) const;
   DoubleRect picture() const;
-  /// Of this size, as far as the picture has it.
+  /// Gives an area of this size, as far as the picture has it.
   DoubleRect areaAround(DoublePoint centre, DoublePoint size) const;
   /// Before the picture is turned.
   QSize unturnedRoom() const;

@@ -22,8 +22,8 @@ class ToolStack : public QObject {
   /// What belongs to the frames: outlines, markers, masks. It is painted unless the current tool hides them.
   void addOverlay(Overlay overlay) { overlays_.push_back(std::move(overlay)); }
   void paintOverlays(QPainter& painter, double pixelsPerPoint) const;
-  /// For an overlay that has painted a mask's outline: it is soon painted again, with the pattern of its
-  /// brush moved on.
+  /// An overlay calls this when it has painted a mask's outline: it is soon painted again, with the pattern
+  /// of its brush moved on.
   void stepFrameAnimation();
 
  signals:

@@ -11,7 +11,7 @@ struct ZoomRange {
 };
 
 std::optional<int> nextLargerZoom(int zoom, const ZoomRange& range);
-/// Nothing when the next smaller one shows the whole picture.
+/// It gives nothing when the next smaller one shows the whole picture.
 std::optional<int> nextSmallerZoom(int zoom, const ZoomRange& range);
 /// What the zoom button offers: the steps that enlarge the picture, and the present zoom among them.
 std::vector<int> zoomChoices(int zoom, const ZoomRange& range);

@@ -5,8 +5,8 @@
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
 
-/// A small preview of just the order's frame with its corrections, for measuring. Nothing for a frame beside
-/// the picture. Throws `WorkFailed` or `WorkCancelled`.
+/// A small preview of just the order's frame with its corrections, for measuring. It gives nothing for a
+/// frame beside the picture. Throws `WorkFailed` or `WorkCancelled`.
 PreviewPictures renderHiddenPreview(const RunOrder& order, Progress& progress);
 
 /// What a grey frame makes of a colour of the uncorrected preview.
@@ -31,7 +31,8 @@ struct AutomaticSteps {
 /// What the preferences ask for before each frame is delivered: nothing outside a batch.
 AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences);
 
-/// For runs that nobody watches: the order's frame, moved onto the largest picture inside it and corrected,
-/// by a small preview of its own. Reads nothing without a step. Throws `WorkFailed` or `WorkCancelled`.
+/// Runs that nobody watches use this. It gives the order's frame, moved onto the largest picture inside it
+/// and corrected, by a small preview of its own. Reads nothing without a step. Throws `WorkFailed` or
+/// `WorkCancelled`.
 FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
                                         Progress& progress);

@@ -24,7 +24,7 @@ struct InputPicture {
   InputColors colors;
   std::pair<int, int> noiseReduction;
   std::shared_ptr<const Image<std::uint16_t>> converted;  ///< the source itself when nothing changes it
-  /// For frames of one channel: what their 256 levels are in the working space.
+  /// It tells what the 256 levels of a frame of one channel are in the working space.
   std::array<RgbColor, 256> colorsOfGrey{};
 };
 
@@ -32,7 +32,7 @@ struct InputPicture {
 /// frame's.
 RunOrder uncorrectedOrder(RunOrder order);
 
-/// Where the whole picture lies before the preview is mirrored and turned; under a zoom, far beyond its
+/// Tells where the whole picture lies before the preview is mirrored and turned; under a zoom, far beyond its
 /// edges.
 Rect pictureOnPreview(const SourceImage& image, const PreviewGeometry& geometry);
 
@@ -45,8 +45,8 @@ class FrameLook {
  public:
   /// The tones of a colour frame alone.
   FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input);
-  /// With the frame's corrections. `masks` places the order's masks on the whole picture, at the scale of
-  /// `preview`.
+  /// This look has the frame's corrections. `masks` places the order's masks on the whole picture, at the
+  /// scale of `preview`.
   FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input, const PreviewGeometry& preview,
             const MaskSource& masks, bool withSharpening);
 
@@ -56,7 +56,7 @@ class FrameLook {
   /// What becomes of a colour of the file at a pixel of the preview, whatever its neighbours are.
   RgbColor colorOf(const Rgb16& samples, Point position) const;
 
-  /// Whether both make the same of every sample before any colour is corrected.
+  /// Tells whether both make the same of every sample before any colour is corrected.
   bool hasSameTones(const FrameLook& other) const;
 
  private:

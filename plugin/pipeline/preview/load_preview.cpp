@@ -34,7 +34,7 @@ PreviewGeometry onWholePixels(const SourceImage& image, const PreviewGeometry& g
           geometry.orientation};
 }
 
-/// How many times larger the high-resolution preview is; never larger than the file. A camera file has
+/// Tells how many times larger the high-resolution preview is; never larger than the file. A camera file has
 /// none: it would have to be developed again with every move of a slider.
 int largePreviewFactor(const RunOrder& order, const PreviewGeometry& geometry) {
   if (geometry.isZoomed || order.image.isCameraRaw) return 1;

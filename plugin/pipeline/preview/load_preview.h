@@ -24,7 +24,7 @@ struct PreviewCaches {
   std::string whole{}, zoomed{}, large{};
 };
 
-/// Those of an image source in the user's previews folder.
+/// Gives the caches of an image source in the user's previews folder.
 PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode);
 
 /// Gives `geometry`, `source` and `largeSource`: from the caches when they hold enough pixels of this very

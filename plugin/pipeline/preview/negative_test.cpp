@@ -39,7 +39,7 @@ constexpr Film films[] = {
     {"in warm light", {0.25, 0.65, 0.95}, {0.58, 0.66, 0.61}, {80, 60, 42}},
     {"in cool light, with a shoulder", {0.1, 0.5, 0.7}, {0.66, 0.55, 0.74}, {45, 60, 70}, 900}};
 
-/// In L*a*b*, of sRGB levels.
+/// Gives the chroma in L*a*b* of sRGB levels.
 double chromaOf(const Light& levels) {
   Light light;
   std::ranges::transform(levels, light.begin(), [](double level) { return std::pow(level, 2.2); });

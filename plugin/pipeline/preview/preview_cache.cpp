@@ -22,7 +22,8 @@ constexpr int channels = 3, sampleBits = 16, bandRows = 128;
 /// Which file a cache belongs to.
 struct ImageFileStamp {
   std::array<std::int16_t, 6> lastWrite{};  ///< year to second
-  /// Of path, size and exact time, since files that were copied together share their second. 0: not noted.
+  /// It is made of path, size and exact time, since files that were copied together share their second. 0:
+  /// not noted.
   std::uint32_t hash = 0;
 };
 

@@ -27,7 +27,7 @@ struct CachedArea {
 
 std::optional<CachedArea> readCachedPreviewHeader(const CacheFile& file);
 
-/// Whether there are so many pixels of that area, or more.
+/// Tells whether there are so many pixels of that area, or more.
 bool holdsPixels(const CachedArea& cached, const CachedArea& wanted);
 
 /// Line-planar red, green and blue at the wanted size; nothing when the file holds fewer pixels of the area.

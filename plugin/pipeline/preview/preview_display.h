@@ -15,7 +15,7 @@
 
 class SoftProof;
 
-/// From the working space to the monitor. It never changes, and any number of threads may use it.
+/// Converts from the working space to the monitor. It never changes, and any number of threads may use it.
 class MonitorColors {
  public:
   /// Leaves the colours as they are when a profile is missing or can't be used; the error log says why.

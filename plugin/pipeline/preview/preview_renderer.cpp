@@ -37,14 +37,14 @@ class CorrectedPreview {
  public:
   CorrectedPreview(const PreviewPictures& loaded, const RunOrder& order) : pictures_(loaded), order_(order) {}
 
-  /// Whether the inputs are right for these too.
+  /// Tells whether the inputs are right for these too.
   bool serves(const PreviewPictures& loaded, const RunOrder& order) const {
     return loaded.source == pictures_.source && describesSameSamples(order.image, order_.image) &&
            order.preferences == order_.preferences && order.workingSpace == order_.workingSpace &&
            haveSameInputs(order.records, order_.records);
   }
 
-  /// For a camera file: all follows from its developed samples.
+  /// All that a camera file shows follows from its developed samples.
   void develop(const RawDevelopmentSettings& settings) {
     if (developed_ && settings == order_.image.raw.development) return;
     order_.image.raw.development = settings;

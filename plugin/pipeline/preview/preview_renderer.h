@@ -21,16 +21,16 @@ struct RenderedPreview {
   /// What the window shows: in the monitor's colours, turned and mirrored, shaded outside the frames. Bytes
   /// are red, green, blue and 255.
   std::shared_ptr<const Bitmap> screen;
-  /// In the quick views `darkest` and `brightest`: what `findExtremePoint` gives, for the marker.
+  /// In the quick views `darkest` and `brightest` this is what `findExtremePoint` gives, for the marker.
   std::optional<DibPixel> extremePoint;
-  /// For the user: why the soft proof that was asked for isn't shown.
+  /// It tells the user why the soft proof that was asked for isn't shown.
   std::string softProofProblem;
 
   struct Colors {
     RgbColor before, after;
   };
   /// The mean of the square around a pixel of `screen`, without and with the corrections of the current
-  /// frame, in the working space. Nothing outside the picture.
+  /// frame, in the working space. It gives nothing outside the picture.
   std::optional<Colors> readColor(Point position, int radius) const;
   /// The darkest or brightest pixel of `pictures.corrected` in a frame without its border of `borderPercent`;
   /// of equal ones the last. Its position is one of `screen`.

@@ -24,7 +24,7 @@ struct PreviewView {
   /// While it is valid, the soft proof shows this press in place of the output, whatever `softProof` says.
   CblIcmProfile press{};
   RenderingIntent pressIntent{};
-  /// Of the soft proof: a bit for each of cyan, magenta, yellow, black, or of the output's red, green, blue.
+  /// The soft proof has a bit for each of cyan, magenta, yellow, black, or of the output's red, green, blue.
   unsigned outputChannels = 0xF;
   QuickView quickView = QuickView::none;
   /// The frames' sharpening and grain removal, which only tell the truth at the delivered size.

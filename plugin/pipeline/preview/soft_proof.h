@@ -17,7 +17,7 @@ class SoftProof {
   bool serves(const RunOrder& order, const PreviewView& view) const;
   /// Interleaved pixels, in place.
   void convertRow(ImageView<std::uint8_t> row) const;
-  /// For the user: why the colours stay as they are. Empty when all is well.
+  /// It tells the user why the colours stay as they are. The result is empty when all is well.
   const std::string& problem() const { return problem_; }
 
  private:

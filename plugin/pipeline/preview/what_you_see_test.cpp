@@ -48,7 +48,7 @@ class WhatYouSee : public PreviewTest, public testing::WithParamInterface<Correc
     return {pixel.left, pixel.top};
   }
 
-  /// Between the four nearest pixels.
+  /// Interpolates between the four nearest pixels.
   static RgbColor colorOnScreen(DoublePoint inches, const RenderedPreview& preview) {
     const PreviewGeometry& geometry = preview.pictures.geometry;
     const double side = geometry.shown.width / rectWidth(geometry.area);

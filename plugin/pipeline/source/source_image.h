@@ -42,7 +42,7 @@ SourceImage openSourceImage(const std::string& path, const PreferencesRecord& pr
 /// can't go down the road so.
 SourceImage glanceAtSourceImage(const std::string& path, const PreferencesRecord& preferences);
 RawCachePlace rawCacheOf(const PreferencesRecord& preferences);
-/// Whether opening will take long: it is a camera file that the cache doesn't hold.
+/// Tells whether opening will take long: it is a camera file that the cache doesn't hold.
 bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences);
 
 /// The embedded profile, the input profile or none, as the preferences say.

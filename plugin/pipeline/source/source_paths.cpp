@@ -35,7 +35,7 @@ DoublePoint placeInFrame(DoublePoint point, const RunOrder& order) {
   return steps.turn ? DoublePoint{0.5 - y, 0.5 + x} : DoublePoint{0.5 + x, 0.5 + y};
 }
 
-/// Points outside the frame go to its border. Nothing when none lies inside.
+/// Points outside the frame go to its border. It gives nothing when none lies inside.
 std::optional<std::vector<std::byte>> remapPathResourceToCrop(std::span<const std::byte> path,
                                                               const RunOrder& order) {
   const auto inRange = [](double share) { return share >= 0 && share <= 1; };

@@ -28,7 +28,7 @@ ColorSettings colorSettingsOf(const RunOrder& order);
 /// It points into the order.
 FilmConversion filmConversionOf(const RunOrder& order);
 
-/// For tables that take the samples of the file, as `buildToneCurve16` makes them.
+/// These conditions serve tables that take the samples of the file, as `buildToneCurve16` makes them.
 ToneConditions toneConditionsOf(const RunOrder& order);
 
 /// Brings the file's samples to the colours of the working space, or of the grey profile for a grey frame.
@@ -38,11 +38,11 @@ class InputColors {
   /// Throws `WorkFailed` when a profile can't be used; without `image.profile` none is needed.
   explicit InputColors(const RunOrder& order);
 
-  /// Whether the same is right for a frame with these settings, in an otherwise equal order.
+  /// Tells whether the same is right for a frame with these settings, in an otherwise equal order.
   bool serves(const FrameSettings& frame) const;
 
   bool changesSamples() const { return conversion_ || isMonochrome_; }
-  /// In place. Only `FrameTones` knows the gamma of the result.
+  /// Converts the rows in place. Only `FrameTones` knows the gamma of the result.
   void convert(ImageView<std::uint16_t> rows) const;
 
  private:
@@ -97,7 +97,7 @@ class GreyReduction {
   bool inverts_ = false;
 };
 
-/// How the order's masks fit a grid of pixels in which the whole picture covers `picture`.
+/// Tells how the order's masks fit a grid of pixels in which the whole picture covers `picture`.
 MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
                               const OrientationEntry& orientation = {});
 

@@ -41,9 +41,9 @@ void buildEngineToneTables(InfraredScan& scan, const RunOrder& order) {
   }
   const ToneConditions conditions = toneConditionsOf(order);
   for (int c = 0; c < 3; ++c) {
-    scan.forward[c] = isRaw
-                          ? buildGammaTable(dustLevels, dustLevels, gamma, order.preferences.Special_Limit_Gammaslope)
-                          : buildToneCurve16(isColorFrame(order.frame) ? c + 1 : 0, order.frame, conditions);
+    scan.forward[c] =
+        isRaw ? buildGammaTable(dustLevels, dustLevels, gamma, order.preferences.Special_Limit_Gammaslope)
+              : buildToneCurve16(isColorFrame(order.frame) ? c + 1 : 0, order.frame, conditions);
     scan.inverse[c] = inverseOf(scan.forward[c]);
   }
 }

@@ -11,5 +11,5 @@
 Rows removeDustAndScratches(Rows rows, const RunOrder& order, const FrameGeometry& geometry,
                             Progress& progress);
 
-/// For the dialog, which cleans its details itself. The frame of `order` doesn't matter.
+/// The dialog needs this, since it cleans its details itself. The frame of `order` doesn't matter.
 DustRoad dustRoadOf(const RunOrder& order);

@@ -67,7 +67,8 @@ class NoiseBlocks {
   CameraSamples taken_, finished_;
 };
 
-/// At most `longestSide` pixels long; they are picked rather than averaged, so clipped ones stay so.
+/// The samples are at most `longestSide` pixels long; they are picked rather than averaged, so clipped ones
+/// stay so.
 CameraSamples readCameraSamples(const SourceImage& image, const DoubleRect& area, int longestSide) {
   const Rect pixels = filePixelsOf(image, area);
   const int step = (std::max(rectWidth(pixels), rectHeight(pixels)) - 1) / longestSide + 1;

@@ -8,7 +8,7 @@
 // What a camera file goes through before all other steps. Afterwards its rows are linear values of the
 // working space, and the road treats them as the samples of any other file.
 
-/// False for other pictures, and for a frame that asks for the samples as they are.
+/// It answers false for other pictures, and for a frame that asks for the samples as they are.
 bool isDeveloped(const RunOrder& order);
 CameraColors cameraColorsOf(const RunOrder& order);
 Rows developCameraColors(Rows rows, const RunOrder& order);
@@ -20,7 +20,7 @@ Rows reduceCameraNoise(Rows rows, const RunOrder& order, double scale);
 // These read the decoded file, throw as `readPictureArea` does, and give the picture's settings with another
 // balance. Nothing when there is no pixel to go by.
 
-/// By the whole picture.
+/// Measures the whole picture.
 std::optional<RawDevelopmentSettings> remeasureRawDevelopment(const SourceImage& image);
 /// Makes this area (inches) neutral.
 std::optional<RawDevelopmentSettings> pickRawGrey(const SourceImage& image, const DoubleRect& area);

@@ -27,7 +27,7 @@ Rows mirrorRows(Rows rows) {
   });
 }
 
-/// How the straightened picture lies in the rows; the rest is filled in for each block.
+/// Tells how the straightened picture lies in the rows; the rest is filled in for each block.
 RotatedBlock rotationOf(const FrameSettings& frame, const FrameGeometry& geometry) {
   const DoubleRect& rect = frame.frameRect;
   const PixelSize size = geometry.straightened;

@@ -13,12 +13,12 @@
 // Reading and writing whole files, and work on folders. Failure is reported by the result and nothing is
 // thrown. Links count as what they point to, except that deleting removes the link alone.
 
-/// Whether a file or a folder stands at the path.
+/// Tells whether a file or a folder stands at the path.
 bool fileExists(const std::string& path);
 bool isDirectory(const std::string& path);
 std::optional<std::int64_t> getFileSize(const std::string& path);
-/// Whether both paths name one entry of a folder, as "a.JPG" and "a.jpg" do on some disks. A link and its
-/// target are two entries, and so are two hard links.
+/// Tells whether both paths name one entry of a folder, as "a.JPG" and "a.jpg" do on some disks. A link and
+/// its target are two entries, and so are two hard links.
 bool isSameEntry(const std::string& first, const std::string& second);
 
 /// Files of 2 GiB and more are refused, so that a crafted one can't take all memory.
@@ -56,12 +56,12 @@ bool deleteFolderAndContents(const std::string& folder);
 
 /// Calls `visit` for everything below the folder, folders before what is in them, until it answers false.
 /// `depth` is the number of levels: 1 for the folder's own entries, 0 for all. Links to folders are not
-/// followed. False when the folder can't be read.
+/// followed. It answers false when the folder can't be read.
 bool walkFolderTree(const std::string& folder, int depth,
                     const std::function<bool(const std::filesystem::directory_entry&)>& visit);
 /// The bytes of all plain files in the folder, down to `depth` levels.
 std::optional<std::int64_t> getFolderSize(const std::string& folder, int depth = 0);
 /// The bytes that the user can still write to the disk that the file or folder lies on.
 std::optional<std::int64_t> getVolumeFreeSpace(const std::string& path);
-/// Whether the path isn't on a CD or DVD, where reading a file twice takes long.
+/// Tells whether the path isn't on a CD or DVD, where reading a file twice takes long.
 bool isNotOnCdDrive(const std::string& path);

@@ -18,7 +18,7 @@ static std::string_view part(std::string_view text, std::size_t start,
   return start < text.size() ? text.substr(start, length) : std::string_view();
 }
 
-/// `token` begins with '%'. Nothing when its first letter isn't known.
+/// `token` begins with '%'. It gives nothing when its first letter isn't known.
 static std::optional<NameToken> parseToken(std::string_view token) {
   using Kind = NameToken::Kind;
   std::string_view letters = part(token, 1, 2);

@@ -48,7 +48,7 @@ std::string folderOf(const std::string& path) {
   return folder.empty() ? "." : folder;
 }
 
-/// For file systems that can't refuse a taken name while they rename. A second name is refused like that too.
+/// Some file systems can't refuse a taken name while they rename. A second name is refused like that too.
 /// Where there are no second names, an empty file or folder holds the name until the real one replaces it.
 int renameInSteps(const std::string& source, const std::string& target) {
   struct stat file {};

@@ -41,7 +41,7 @@ class NewFile {
   bool writeFrom(int source, std::int64_t offset, std::int64_t count);
   /// Reads back what was written; false when there aren't that many bytes.
   bool read(std::span<std::byte> bytes);
-  /// Where the next byte is written or read; a gap that is left reads as zeros.
+  /// Tells where the next byte is written or read; a gap that is left reads as zeros.
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
 

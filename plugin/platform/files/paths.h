@@ -31,8 +31,8 @@ std::string joinPath(std::string_view folder, std::string_view name);
 std::string replacePathNameAndExt(std::string_view path, std::string_view name,
                                   std::string_view extension = {});
 
-/// Whether a name from outside is one plain file name, which can't lead to another folder and which file
-/// systems take.
+/// Tells whether a name from outside is one plain file name, which can't lead to another folder and which
+/// file systems take.
 bool isPlainFileName(std::string_view name);
 
 /// A file and the name that lists show for it.

@@ -35,7 +35,7 @@ class PlainFile {
   int descriptor_ = -1, error_ = 0;
 };
 
-/// Whether both looks were at one file, which nobody has written to in between.
+/// Tells whether both looks were at one file, which nobody has written to in between.
 inline bool isSameFileState(const struct stat& a, const struct stat& b) {
   return a.st_ino == b.st_ino && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;

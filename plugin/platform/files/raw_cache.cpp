@@ -52,7 +52,8 @@ bool deleteOldestFile(const std::string& folder) {
   return fs::remove(oldest, error);
 }
 
-/// Whether the file was decoded with a camera profile: a byte in the reserved part of its header says so.
+/// Tells whether the file was decoded with a camera profile: a byte in the reserved part of its header says
+/// so.
 bool wasDecodedWithProfile(const std::string& path) {
   constexpr std::int64_t markPosition = 9;
   CblFileStream file(path);

@@ -40,10 +40,10 @@ class RawCache {
   /// The decoded file of an image or a place for it. With `mayTrim`, old files go when it needs their room.
   /// `extraBytes` are needed besides the image's own.
   Entry getRawCacheFile(const std::string& imagePath, bool mayTrim, std::int64_t extraBytes = 0) const;
-  /// Only looks for the decoded file; empty when there is none that is still valid.
+  /// It only looks for the decoded file; the path is empty when there is none that is still valid.
   std::string findRawCacheFile(const std::string& imagePath) const;
 
-  /// Those of the images that have a decoded file. It reads the names in the cache once, and opens nothing.
+  /// Gives the images that have a decoded file. It reads the names in the cache once, and opens nothing.
   std::vector<std::string> findCachedImages(const std::vector<std::string>& imagePaths) const;
   void deleteRawCacheFile(const std::string& imagePath) const;
   /// Lets the decoded files follow images that were renamed or moved. Each pair is the old and the new path.

@@ -8,7 +8,7 @@
 std::string systemTemporaryFolder();
 
 /// The folder for temporary files of this process, with '/'. No other user can look into it, and it is
-/// removed with everything in it when the process ends. Empty when it can't be made.
+/// removed with everything in it when the process ends. The result is empty when it can't be made.
 const std::string& temporaryFolder();
 
 /// Removes the temporary folders in `parent` that this user's killed processes have left. Whoever makes a new

@@ -2,5 +2,5 @@
 
 #include <string>
 
-/// For the user: why the system refused to write a file, by its error code.
+/// Tells the user why the system refused to write a file, by its error code.
 std::string describeWriteError(int error);

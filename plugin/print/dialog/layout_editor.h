@@ -44,7 +44,7 @@ class LayoutEditor : public QObject {
   void barrier();
 
   void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
-  /// True when elements had to be moved into the new printable area.
+  /// It answers true when elements had to be moved into the new printable area.
   bool setPaper(const Paper& paper);
 
   /// Stores what has changed; false when the store didn't take it.

@@ -29,7 +29,7 @@ class TransformsTo {
   TransformsTo(CblIcmProfile destination, RenderingIntent intent)
       : destination_(std::move(destination)), intent_(intent) {}
 
-  /// Nothing when the source is the destination.
+  /// It gives nothing when the source is the destination.
   const std::optional<ColorTransform>& from(const CblIcmProfile& source);
   Rows convert(Rows rows, const CblIcmProfile& source);
   const CblIcmProfile& destination() const { return destination_; }

@@ -20,7 +20,7 @@ class PageWriter {
              Progress& progress);
   ~PageWriter();
 
-  /// Null for a file that the user keeps.
+  /// The result is null for a file that the user keeps.
   const PrinterSetup* printer() const { return printer_; }
   /// The pixels per inch that a picture gets here when it has `own` itself.
   double resolutionFor(double own) const;

@@ -80,7 +80,7 @@ class PageRun {
     draw(painter, rowsOf(job_.orderFor(picture.path, progress_), part), part);
   }
 
-  /// Those of a proof are the press's inks.
+  /// The rows of a proof are the press's inks.
   PictureRows rowsOf(const RunOrder& order, const VisiblePart& part) {
     const double scale = writer_.resolutionFor(order.frame.resolution) / millimetresPerInch;
     PictureRows source = preparePictureRows(order, part.fractions(), part.width * scale, part.height * scale,

@@ -43,7 +43,7 @@ void offsetBy(LayoutElement& element, DoublePoint offset);
 void setFrame(LayoutElement& element, const DoubleRect& frame);
 /// Scales about the frame's centre, but no side below `smallestFrameSide`.
 void scaleElement(LayoutElement& element, double factor);
-/// For a file whose shape has changed: the picture keeps its height, and the frame shrinks where it must.
+/// When a file's shape has changed, the picture keeps its height, and the frame shrinks where it must.
 void fitPictureToAspect(LayoutElement& element, double aspect);
 
 /// Replaces the element of the same id. Its partner moves, grows and turns as it did.

@@ -20,8 +20,8 @@ GridLines gridRows(const GridSettings& grid, const Paper& paper);
 /// The position of the guide in its page's list. Hidden guides are never hit.
 std::optional<std::size_t> hitTestGuide(const Layout& layout, DoublePoint place, double point);
 
-/// How far dragged bounds must move to lie on a guide, else on the grid, else on an edge of the printable
-/// area.
+/// Tells how far dragged bounds must move to lie on a guide, else on the grid, else on an edge of the
+/// printable area.
 DoublePoint snapOffset(const Layout& layout, const Paper& paper, const DoubleRect& bounds, double point);
 /// A dragged handle snaps to guides and grid only.
 DoublePoint snapHandle(const Layout& layout, const Paper& paper, DoublePoint place, double point);

@@ -94,7 +94,7 @@ struct LayoutPage {
   std::vector<ElementId> selectedIds() const;
   /// This is null unless exactly one element is selected.
   const LayoutElement* singleSelected() const;
-  /// Whether deleting the page would lose more than empty cells.
+  /// Tells whether deleting the page would lose more than empty cells.
   bool holdsContent() const;
 
   bool operator==(const LayoutPage&) const = default;

@@ -36,7 +36,8 @@ struct PlacementRules {
 /// current one. It answers the paths of those that fit no empty page.
 std::vector<std::string> placeFiles(Layout& layout, std::span<const LayoutPicture> pictures,
                                     const PlacementRules& rules);
-/// Adds an empty cell with the preset's long and short side and selects it. False when it fits no empty page.
+/// Adds an empty cell with the preset's long and short side and selects it. It answers false when it fits no
+/// empty page.
 bool placeNewCell(Layout& layout, const PlacementRules& rules);
 
 /// Inserts a page behind the current one, with the rules' template, and makes it the current one.

@@ -30,7 +30,7 @@ class CblTemplateStore {
 
   /// The key of the user's template of this name; it is empty when the name can't be that of a file.
   static std::string userKeyFor(const std::string& name);
-  /// Whether a file stands there, also one that can't be read.
+  /// Tells whether a file stands there, also one that can't be read.
   bool isTaken(const std::string& key) const;
   /// Writes the file, and replaces a template of the same key.
   [[nodiscard]] bool addTemplate(const CblTemplateEntry& entry);

@@ -49,7 +49,7 @@ class PagePainter {
     DoubleRect box;  ///< before the element's angle is applied
     bool overflows;  ///< A free text needs more height than its frame has, and is cut off.
   };
-  /// Nothing when the element has no such text.
+  /// It gives nothing when the element has no such text.
   std::optional<TextPlace> placeOfText(const PageElement& element, TextRole role, const Paper& paper);
 
  private:

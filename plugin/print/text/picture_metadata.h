@@ -23,13 +23,14 @@ class MetadataCache {
  public:
   /// The cache of a job waits for each file.
   MetadataCache() = default;
-  /// That of a window reads in the background, has no values meanwhile, and calls `onRead` for each file.
+  /// The cache of a window reads in the background, has no values meanwhile, and calls `onRead` for each
+  /// file.
   explicit MetadataCache(std::function<void()> onRead)
       : onRead_(std::move(onRead)), reading_(std::in_place) {}
 
   const PictureMetadata& of(const std::string& path);
-  /// Nothing for a token that isn't a placeholder, and an empty text for a missing value. A free text has no
-  /// path.
+  /// It gives nothing for a token that isn't a placeholder, and an empty text for a missing value. A free
+  /// text has no path.
   std::optional<std::string> valueOf(const std::string& path, std::string_view token);
   /// The file has changed.
   void forget(const std::string& path) { known_.erase(path); }

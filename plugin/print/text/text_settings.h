@@ -17,5 +17,5 @@ PageText withRichText(PageText text, const RichText& edited);
 
 constexpr RecordType textPresetType = "TTDP";
 RecordBytes textPresetOf(const PageText& settings);
-/// Nothing when the record is shorter than it says, or its text too long.
+/// It gives nothing when the record is shorter than it says, or its text too long.
 std::optional<PageText> readTextPreset(std::span<const std::byte> record);

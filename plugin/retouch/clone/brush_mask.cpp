@@ -75,7 +75,7 @@ class BrushWeights {
   }
 
  private:
-  /// In columns, within an ellipse of these radii.
+  /// Gives the distance in columns, within an ellipse of these radii.
   static double distance(int dx, int dy, int across, int down) {
     const double rows = std::trunc(double(dy) * across / down);
     return std::sqrt(rows * rows + double(dx) * dx);

@@ -36,7 +36,7 @@ struct CloneDab {
   Rect source() const { return offsetRect(target, way.x, way.y); }
 };
 
-/// Nothing when no pixel of it is left.
+/// It gives nothing when no pixel of it is left.
 std::optional<CloneDab> clipClonePair(const ClonePoint& point, Point brushSize, const CloneGrid& grid,
                                       const Rect& allowed);
 

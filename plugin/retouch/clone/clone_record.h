@@ -57,7 +57,7 @@ struct CloneRecord {
 };
 
 std::vector<std::byte> serializeCloneStrokes(const CloneRecord& record);
-/// Nothing when the head is damaged. The strokes before a damaged one are kept.
+/// It gives nothing when the head is damaged. The strokes before a damaged one are kept.
 std::optional<CloneRecord> parseCloneStrokes(std::span<const std::byte> bytes);
 
 // In the picture's store, by a frame's `cloneRecordId`.

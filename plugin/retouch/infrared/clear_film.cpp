@@ -63,8 +63,8 @@ class ClearFilmSearch {
 
   int clearFrom(int level) const { return 4 * (level + tolerance_); }
 
-  /// For each stretch of a row, the brightest block in the windows of its pixels. Most pixels have no clear
-  /// block near them, and this spares them the search.
+  /// Gives, for each stretch of a row, the brightest block in the windows of its pixels. Most pixels have no
+  /// clear block near them, and this spares them the search.
   std::vector<std::int32_t> brightestBlocksNear(int y) const {
     const int width = visible_.width;
     const Rect window = windowAround({0, y});

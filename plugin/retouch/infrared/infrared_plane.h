@@ -15,7 +15,7 @@ struct InfraredPlane {
   bool isEmpty() const { return rectWidth(valid) <= 0 || rectHeight(valid) <= 0; }
 };
 
-/// For an area of the visible picture, whose pixel p belongs to the infrared pixel p - `shift`.
+/// It serves an area of the visible picture, whose pixel p belongs to the infrared pixel p - `shift`.
 template <class Sample>
 InfraredPlane<Sample> readInfraredUnder(const ScratchPicture& infrared, const Rect& area, Point shift);
 

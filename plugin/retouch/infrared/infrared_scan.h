@@ -15,7 +15,7 @@ struct InfraredScan {
   bool isInverted = false;           ///< a negative that has been made a positive, so that its dust is bright
   bool isKodachrome = false;
   double linearGamma = 1;  ///< makes linear samples of 16 bits look even; 1 for all others
-  /// For each channel: from the light that passed the film to the visible sample, and back.
+  /// Each channel has a table from the light that passed the film to the visible sample, and back.
   std::array<EngineToneTable, 3> forward = {}, inverse = {};
 };
 

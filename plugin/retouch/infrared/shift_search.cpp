@@ -96,7 +96,7 @@ class ShiftSearch {
     }
   }
 
-  /// Nothing when the best shift lies at the end of the range: a better one may lie beyond.
+  /// It gives nothing when the best shift lies at the end of the range: a better one may lie beyond.
   std::optional<Point> searchAlignmentInBand() const {
     const int rowShifts = 2 * range_.y + 1;
     const auto shiftAt = [&](int i) { return Point{i / rowShifts - range_.x, i % rowShifts - range_.y}; };
@@ -148,7 +148,7 @@ class ShiftSearch {
   std::map<double, ScanPair<Sample>> tiles_;  ///< by their measure
 };
 
-/// At most six bands that are spread over the picture.
+/// Gives at most six bands that are spread over the picture.
 std::vector<Band> sampledBands(const RowFormat& visible, const RowFormat& infrared) {
   const std::int64_t bytes = (visible.rowBytes() + infrared.rowBytes()) * visible.height;
   const int rows = std::max(visible.height / int((bytes + bandBytes - 1) / bandBytes), 1);

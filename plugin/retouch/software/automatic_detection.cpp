@@ -15,7 +15,7 @@ int defectSizeFor(int resolution) {
   return 1 + int(std::ranges::lower_bound(limits, resolution) - limits.begin());
 }
 
-/// How much pixels differ, in their strongest channel, from those `gap` farther right.
+/// Tells how much pixels differ, in their strongest channel, from those `gap` farther right.
 Histogram gapHistogram(ImageView<const std::uint8_t> detail, int gap) {
   Histogram histogram{};
   for (int y = gap; y < detail.rows - gap; ++y) {
@@ -30,7 +30,7 @@ Histogram gapHistogram(ImageView<const std::uint8_t> detail, int gap) {
   return histogram;
 }
 
-/// 0 for an empty histogram.
+/// It gives 0 for an empty histogram.
 int histogramPercentile(Histogram histogram, int percent) {
   std::partial_sum(histogram.begin(), histogram.end(), histogram.begin());
   const auto above = std::ranges::upper_bound(histogram, histogram.back() * percent / 100);

@@ -17,7 +17,7 @@ struct Profile {
 
   Point pixelAt(int place) const { return {start.x + place * step.x, start.y + place * step.y}; }
 
-  /// From a place to the next; flat beyond the area.
+  /// Gives the rise from a place to the next; it is flat beyond the area.
   int rise(int place) const {
     const Point from = pixelAt(place), to = pixelAt(place + 1);
     if (!pointInRect(area, from) || !pointInRect(area, to)) return 0;

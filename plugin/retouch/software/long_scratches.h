@@ -9,5 +9,5 @@ template <class Sample>
 void detectLongScratches(ImageView<const Sample> image, Point origin, const DefectLayer& layer,
                          DefectMap& map);
 
-/// In rows.
+/// The reach is given in rows.
 int longScratchReach(const DefectRemovalSettings& settings);

@@ -69,7 +69,7 @@ std::optional<StoredMask> RedEyeDialog::currentMask() const {
   return readStoredMask(workbench().deviceStore(), redEyeMaskType, maskNameOf(frame()));
 }
 
-/// Empty while another frame has the mask too: that one must keep it as it is.
+/// The result is empty while another frame has the mask too: that one must keep it as it is.
 std::string RedEyeDialog::ownMaskName() const {
   const std::string name = maskNameOf(frame());
   return std::ranges::count(workbench().frames(), name, maskNameOf) == 1 ? name : "";

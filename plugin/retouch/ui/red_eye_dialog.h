@@ -11,7 +11,7 @@ class RedEyeDialog : public CorrectionDialog {
 
   explicit RedEyeDialog(Workbench& workbench);
 
-  /// For an overlay of the preview, while the dialog is open.
+  /// An overlay of the preview calls this while the dialog is open.
   void drawOutline(QPainter& painter) const;
 
  private:

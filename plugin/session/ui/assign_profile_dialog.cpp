@@ -44,7 +44,7 @@ Node assignProfileDialog(const ProfileQuestion& question) {
   });
 }
 
-/// Those of scanners and cameras, then those of displays and working spaces.
+/// Lists the profiles of scanners and cameras, then those of displays and working spaces.
 std::vector<NamedPath> listRgbProfiles() {
   std::vector<NamedPath> profiles;
   for (const ProfileClass deviceClass : {ProfileClass::input, ProfileClass::display}) {

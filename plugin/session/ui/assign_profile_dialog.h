@@ -4,5 +4,5 @@
 
 class QWidget;
 
-/// Asks which profile describes the picture. Nothing when the dialog is closed without an answer.
+/// Asks which profile describes the picture. It gives nothing when the dialog is closed without an answer.
 std::optional<ProfileAssignment> runAssignProfileDialog(QWidget* owner, const ProfileQuestion& question);

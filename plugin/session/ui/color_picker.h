@@ -7,5 +7,5 @@
 class QWidget;
 class Session;
 
-/// Lets the user choose a colour, with the host's picker where it has one. Nothing after a cancel.
+/// Lets the user choose a colour, with the host's picker where it has one. It gives nothing after a cancel.
 std::optional<RgbColor> pickColor(QWidget* owner, Session& session, RgbColor color);

@@ -7,8 +7,8 @@
 class QWidget;
 class Session;
 
-/// Opens the picture, asks for its profile where that is due, and tells the user what went wrong. False when
-/// the former picture stays.
+/// Opens the picture, asks for its profile where that is due, and tells the user what went wrong. It answers
+/// false when the former picture stays.
 bool openPictureAndReport(QWidget* owner, Session& session, const std::string& path,
                           bool deleteStore = false);
 

@@ -22,7 +22,7 @@
 
 namespace {
 
-/// By `EblSaveType`.
+/// They stand by `EblSaveType`.
 constexpr std::array batchTitles{Text::tiffBatch, Text::dcsBatch,      Text::epsfBatch,
                                  Text::jpegBatch, Text::jpeg2000Batch, Text::pdfBatch};
 

@@ -4,7 +4,7 @@
 
 class QWidget;
 
-/// Whether Shift, B and L are held down at this moment. Only X11 tells.
+/// Tells whether Shift, B and L are held down at this moment. Only X11 tells.
 bool areServiceKeysDown();
 
 /// Lets the user delete the settings, or gather them for the support. No session may be open.

@@ -6,5 +6,5 @@
 #include "settings/documents/xml_document.h"
 
 XmlDocument putHotFolders(std::vector<HotFolderRecord> hotFolders);
-/// At most 100; none when the document holds something else.
+/// Gives at most 100, and none when the document holds something else.
 std::vector<HotFolderRecord> getHotFolders(const XmlDocument& document);

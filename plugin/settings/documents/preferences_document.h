@@ -4,5 +4,5 @@
 #include "settings/preferences.h"
 
 XmlDocument putPreferences(const PreferencesRecord& preferences);
-/// What the document doesn't have keeps its value. False when it holds something else.
+/// What the document doesn't have keeps its value. It answers false when it holds something else.
 bool getPreferences(const XmlDocument& document, PreferencesRecord& preferences);

@@ -121,7 +121,7 @@ struct PictureCopy {
 };
 
 XmlDocument putPrintDialog(PrintLayout layout);
-/// For a document that stands in one folder with copies of its pictures and names them without folder.
+/// Makes a document that stands in one folder with copies of its pictures and names them without folder.
 XmlDocument putExportedPrintDialog(PrintLayout layout, std::span<const PictureCopy> copies);
-/// `folder` is where the document stands. Nothing when it holds something else.
+/// `folder` is where the document stands. It gives nothing when it holds something else.
 std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std::string& folder);

@@ -35,5 +35,5 @@ struct TemplateRecord {
 constexpr std::size_t mostTemplateElements = mostXmlChildren - 7;
 
 XmlDocument putTemplate(TemplateRecord record);
-/// Nothing when the document doesn't hold a template that can be used.
+/// It gives nothing when the document doesn't hold a template that can be used.
 std::optional<TemplateRecord> getTemplate(const XmlDocument& document);

@@ -33,7 +33,7 @@ enum class XmlResult { done = 0, notReadable = 512, damaged = 513, notWritable =
 struct XmlDocument {
   XmlNode root;
 
-  /// False when the text ends too early, elements don't close in order or one has more than
+  /// It answers false when the text ends too early, elements don't close in order or one has more than
   /// `mostXmlChildren`; `root` then has what came before.
   bool parse(std::string_view text);
   std::string text() const;

@@ -72,7 +72,7 @@ void repairGeometry(FrameSettings& frame) {
   repairPoints(frame.it8Corners);
 }
 
-/// In percent; `scaleXFixed` and `scaleYFixed` hold no more.
+/// It is given in percent; `scaleXFixed` and `scaleYFixed` hold no more.
 constexpr int largestScale = 32767;
 constexpr float smallestScale = 0.01f;
 

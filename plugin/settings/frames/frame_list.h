@@ -31,7 +31,7 @@ struct FrameRules {
   bool convertsNegatives = false;
   bool allowsRawOutput = false;
   std::string filmMaker{};  ///< code of the current film profile
-  /// Whether there is the film profile that the frame names.
+  /// It tells whether there is the film profile that the frame names.
   std::function<bool(const FrameSettings& frame)> filmProfileExists{};
   /// Gives a frame that keeps the picture's pixel count its scale.
   std::function<void(FrameSettings& frame)> clampFrameScale{};
@@ -44,8 +44,8 @@ struct FirstFrame {
   std::function<void(FrameSettings& frame)> applyFixedFrameMargins{};
 };
 
-/// Replaces the list by the stored frames that can be read, or by one like `first`. False when there were no
-/// records; only then does the new frame get the picture's name and the fixed margins.
+/// Replaces the list by the stored frames that can be read, or by one like `first`. It answers false when
+/// there were no records; only then does the new frame get the picture's name and the fixed margins.
 bool loadFrameList(FrameList& frames, const TaggedRecordFile& deviceStore, const ScanMode& mode,
                    const FrameRules& rules, const FirstFrame& first);
 bool saveFrames(const FrameList& frames, TaggedRecordFile& deviceStore, const ScanMode& mode);
@@ -54,7 +54,7 @@ void validateFrames(FrameList& frames, const FrameRules& rules);
 /// Keeps the rectangle of a frame inside the picture; true when it had to change.
 bool clampScanRectToImage(DoubleRect& rect, double imageWidth, double imageHeight);
 
-/// Whether a frame that stands before `frame` has this name.
+/// Tells whether a frame that stands before `frame` has this name.
 bool isNameUsedBeforeFrame(const FrameList& frames, const FrameSettings& frame, std::string_view name);
 /// Takes a name from all frames but the first that has it.
 void clearDuplicateFrameNames(FrameList& frames);

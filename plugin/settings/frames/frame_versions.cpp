@@ -27,7 +27,7 @@ std::size_t storedFrameSize(std::int32_t version) {
   }
 }
 
-/// For the settings that an old record is too short to have.
+/// It supplies the settings that an old record is too short to have.
 FrameSettings frameWithDefaults() {
   FrameSettings frame;
   setDefaultFrameSettings(frame, {}, {}, false);
@@ -70,7 +70,7 @@ void convertVersion3(FrameSettings& frame) {
 using ConvertRecord = std::function<std::vector<std::byte>(ByteReader& record)>;
 using ConvertFrame = std::function<FrameSettings(ByteReader& record)>;
 
-/// For records that hold one frame.
+/// Converts records that hold one frame.
 ConvertRecord singleFrame(const ConvertFrame& convert) {
   return [convert](ByteReader& record) {
     ByteWriter converted;
@@ -79,7 +79,7 @@ ConvertRecord singleFrame(const ConvertFrame& convert) {
   };
 }
 
-/// For records that hold the number of their frames and the frames.
+/// Converts records that hold the number of their frames and the frames.
 ConvertRecord countedFrames(const ConvertFrame& convert) {
   return [convert](ByteReader& record) {
     ByteWriter converted;

@@ -19,7 +19,7 @@ inline constexpr std::size_t oldCurveBlockSize = 864;
 ChannelCurveBlock upgradeCurveBlock(std::span<const std::byte> old);
 
 /// Bring all frame lists in the store of an image source, or all frame sets in the application store, up to
-/// the current types and version. What can't be converted stays as it is. False when the store can't be
-/// written.
+/// the current types and version. What can't be converted stays as it is. It answers false when the store
+/// can't be written.
 bool convertOldFrameLists(TaggedRecordFile& deviceStore, const PreferencesRecord& preferences);
 bool convertOldFrameSets(TaggedRecordFile& appStore, const PreferencesRecord& preferences);

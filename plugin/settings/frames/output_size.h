@@ -29,7 +29,8 @@ FrameGeometry frameGeometry(const FrameSettings& frame, const DeviceDescription&
 /// scales, `sourcePixelLeft`, `...Top`, `pixelWidth` and `pixelHeight`. The road doesn't depend on them.
 void computeOutputImageSize(FrameSettings& frame, const DeviceDescription& device);
 
-/// From 1: the first of the source's resolutions that reaches this one; behind the last when none does.
+/// Gives, counted from 1, the first of the source's resolutions that reaches this one; behind the last when
+/// none does.
 int resolutionTableIndex(const DeviceDescription& device, double resolution);
 
 /// Makes the frame as large as the source's margins allow, when it has any.
@@ -38,7 +39,7 @@ void applyFixedFrameMargins(FrameSettings& frame, const DeviceDescription& devic
 enum class SizeProblem { none, tooWide, tooHigh, tooLarge };
 /// This text tells the user of the problem.
 Text textOf(SizeProblem problem);
-/// Whether a frame can be delivered at its size.
+/// Tells whether a frame can be delivered at its size.
 SizeProblem checkOutputSize(const FrameSettings& frame, const DeviceDescription& device);
 
 /// `resolution` counts for pixels.

@@ -12,7 +12,8 @@
 class BackgroundCommit {
  public:
   void start(std::unique_ptr<NewFile> version);
-  /// Whether the newest version took its place; nothing as long as one is on its way, or when there was none.
+  /// Tells whether the newest version took its place; nothing as long as one is on its way, or when there was
+  /// none.
   std::optional<bool> result();
   /// Waits for the newest version; false when it failed.
   bool wait();

@@ -4,13 +4,14 @@
 
 #include "settings/stores/record_store.h"
 
-/// That of the presets which this program keeps in its store.
+/// This is the version of the presets which this program keeps in its store.
 inline constexpr std::int32_t presetsVersion = 66205;
 
-/// 0 when the store has none.
+/// It gives 0 when the store has none.
 std::int32_t readVersionRecord(const TaggedRecordFile& store);
 bool writeVersionRecord(TaggedRecordFile& store, std::int32_t version);
 
 /// Earlier versions kept sets of frames and curves in the store of a picture. This moves them to that of the
-/// application, where they still wait to be converted; what can't be copied stays. True when any has moved.
+/// application, where they still wait to be converted; what can't be copied stays. It answers true when any
+/// has moved.
 bool moveOldPresets(TaggedRecordFile& deviceStore, TaggedRecordFile& appStore);

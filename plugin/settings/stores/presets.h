@@ -20,7 +20,7 @@ RecordBytes bytesOfRecord(const Record& record) {
   return {bytes.begin(), bytes.end()};
 }
 
-/// Nothing unless the size is exactly right.
+/// It gives nothing unless the size is exactly right.
 template <RecordValue Record>
 std::optional<Record> recordFromBytes(std::span<const std::byte> bytes) {
   if (bytes.size() != sizeof(Record)) return {};

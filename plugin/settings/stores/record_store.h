@@ -63,7 +63,7 @@ class TaggedRecordFile {
 
   /// Creates the file when it is missing and keeps other instances out until `close`.
   StoreStatus open(const std::string& path);
-  /// For looking only; works while another instance has the store open.
+  /// Opens it for looking only, which works while another instance has the store open.
   StoreStatus openForReading(const std::string& path);
   /// An open store with the records of this moment, whose changes stay in memory. It may go to another
   /// thread.
@@ -72,7 +72,7 @@ class TaggedRecordFile {
   /// next call forgets the copies.
   void keepInMemory(std::vector<RecordType> types);
   bool isOpen() const { return store_ != nullptr; }
-  /// Whether this is the store at `path`, by whatever name or link.
+  /// Tells whether this is the store at `path`, by whatever name or link.
   bool isAt(const std::string& path) const;
   /// The program that kept the last `open` out.
   const std::string& holder() const { return holder_; }
@@ -80,7 +80,7 @@ class TaggedRecordFile {
   bool close();
 
   int countRecords(RecordType type) const;
-  /// In the order of the directory: "the n-th record of a type" is the n-th of these.
+  /// They stand in the order of the directory: "the n-th record of a type" is the n-th of these.
   std::vector<std::int32_t> recordIds(RecordType type) const;
   /// One above the highest id, and at least 128, where the records of the user begin.
   std::int32_t nextRecordId(RecordType type) const { return nextRecordIdFrom(type, 127); }
@@ -89,13 +89,13 @@ class TaggedRecordFile {
   /// The lowest free id from `from` up to, but not including, `to`.
   std::optional<std::int32_t> findFreeRecordId(RecordType type, std::int32_t from, std::int32_t to) const;
   std::optional<std::int32_t> findRecordByName(RecordType type, std::string_view name) const;
-  /// Empty when there is no such record.
+  /// The result is empty when there is no such record.
   std::string getRecordName(RecordType type, std::int32_t id) const;
   /// Bytes of data, without the name.
   std::optional<std::size_t> getRecordSize(RecordType type, std::int32_t id) const;
 
   std::optional<std::vector<std::byte>> readRecord(RecordType type, std::int32_t id) const;
-  /// False, and `record` as it was, unless there is a record of exactly this size.
+  /// It answers false, and `record` as it was, unless there is a record of exactly this size.
   template <RecordValue Record>
   bool readRecord(RecordType type, std::int32_t id, Record& record) const {
     return readExactly(type, id, std::as_writable_bytes(std::span(&record, 1)));

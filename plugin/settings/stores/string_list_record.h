@@ -10,7 +10,7 @@
 
 // Records of type "STR#" hold lists of texts.
 
-/// Empty when the record is missing.
+/// The result is empty when the record is missing.
 std::vector<std::string> readStringListRecord(const TaggedRecordFile& store, std::int32_t id);
 bool writeStringListRecord(TaggedRecordFile& store, std::int32_t id, const std::vector<std::string>& list,
                            std::string_view name);

@@ -15,8 +15,8 @@
 DialogPositions loadDialogPositions(const TaggedRecordFile& appStore);
 bool saveDialogPositions(TaggedRecordFile& appStore, const DialogPositions& positions);
 
-/// How the preview is mirrored and turned. Nothing without a valid record: a picture's own orientation counts
-/// then.
+/// Tells how the preview is mirrored and turned. It gives nothing without a valid record: a picture's own
+/// orientation counts then.
 std::optional<PreviewOrientation> loadPreviewOrientation(const TaggedRecordFile& deviceStore);
 bool savePreviewOrientation(TaggedRecordFile& deviceStore, const PreviewOrientation& orientation);
 

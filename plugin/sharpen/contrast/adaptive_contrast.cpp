@@ -37,7 +37,7 @@ class ShadowLift {
 
   float towardsGrey(float value, float grey) const { return whole(value + (grey - value) * greying_); }
 
-  /// How much of the lifted pixel shows, by the luminance that it had at first.
+  /// Tells how much of the lifted pixel shows, by the luminance that it had at first.
   float share(float luminance) const {
     return shadowWeight(whole(luminance) * perShadowWidth_ / (isDeep ? 1 : 1.01f));
   }

@@ -136,12 +136,13 @@ class AdaptiveFilter {
                 mirroredIndex(firstRow - radius + row, format_.height));
     });
     parallelRows((band.width + filteredChunk - 1) / filteredChunk, [&](int strip) {
-      filterColumns(source, map.band(mapMargin, map.rows - mapMargin), band, {strip * filteredChunk, firstRow});
+      filterColumns(source, map.band(mapMargin, map.rows - mapMargin), band,
+                    {strip * filteredChunk, firstRow});
     });
   }
 
  private:
-  /// In place.
+  /// Filters the row in place.
   void filterRow(ImageView<Sample> row, std::span<const std::uint8_t> contrast, int y) const {
     Image<Sample> padded(1, row.width + 2 * bank_.radius, row.channels);
     for (int channel = 0; channel < row.channels; ++channel)

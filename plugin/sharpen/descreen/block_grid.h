@@ -40,7 +40,7 @@ class BlockGrid {
   };
 
   bool isStrong(const Block& block) const { return block.score > threshold_; }
-  /// Beyond the grid, the nearest one.
+  /// Beyond the grid, it gives the nearest one.
   Block& blockAt(int row, int column);
   void markText(int row, int column);
   void countStrongNeighbours(int row, int column);

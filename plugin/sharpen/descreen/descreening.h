@@ -8,8 +8,8 @@
 /// The screen of most magazines, in lines per inch: what is assumed when none is found.
 inline constexpr int usualScreenFrequency = 133;
 
-/// Whether the frame's screen is taken out of the whole picture. Otherwise a frame in one of the two manual
-/// modes is descreened while it is read: see `DescreenReader`.
+/// Tells whether the frame's screen is taken out of the whole picture. Otherwise a frame in one of the two
+/// manual modes is descreened while it is read: see `DescreenReader`.
 bool descreensWholePicture(const FrameSettings& frame);
 
 /// What descreening does to a picture; a copy, so that a run keeps its settings.

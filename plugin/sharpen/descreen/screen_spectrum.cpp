@@ -90,7 +90,7 @@ class Spectrum {
     return 2 * lower > ringSteps;
   }
 
-  /// Between the whole numbers of waves: the centre of gravity of a peak.
+  /// Gives the centre of gravity of a peak, between the whole numbers of waves.
   double frequencyNear(int u, int v) const {
     double across = 0, down = 0, sum = 0;
     for (int dv = -1; dv <= 1; ++dv) {

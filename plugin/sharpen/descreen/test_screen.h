@@ -13,14 +13,14 @@ struct TestScreen {
   double degrees = 45;
   double paper = 0.5;  ///< about the share that stays white
 
-  /// From 0 to 1.
+  /// The value runs from 0 to 1.
   double at(int x, int y) const {
     const std::complex<double> place = phase(x, y);
     const double height = (std::cos(place.real()) + std::cos(place.imag())) / 4 + paper - 0.5;
     return 0.5 + 0.42 * std::clamp(height * period, -1.0, 1.0);
   }
 
-  /// Of this screen in a channel, from 0 to 1; the edges count little.
+  /// Gives the strength of this screen in a channel, from 0 to 1; the edges count little.
   template <class Sample>
   double amplitudeIn(const Image<Sample>& image, int channel = 0) const {
     const auto window = [](int at, int length) {

@@ -11,8 +11,9 @@ constexpr int contrastTips = 516, contrastPosition = 45;
 }  // namespace
 
 ContrastDialog::ContrastDialog(Workbench& workbench)
-    : CorrectionDialog(
-          workbench, {.title = stringText(Text::adaptiveContrastTitle), .tips = contrastTips, .position = contrastPosition}) {
+    : CorrectionDialog(workbench, {.title = stringText(Text::adaptiveContrastTitle),
+                                   .tips = contrastTips,
+                                   .position = contrastPosition}) {
   workbench.editFrame([](FrameSettings& frame) { frame.adaptiveContrastOn = 1; });
   const ContrastSettings usual;
   const auto percent = [&](const char* name, Node control, int numberId, auto field) {

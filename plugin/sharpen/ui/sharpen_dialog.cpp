@@ -62,7 +62,7 @@ FrameSettings withoutFilter(FrameSettings frame) {
   return frame;
 }
 
-/// Only what the frame's filter uses.
+/// Resets only what the frame's filter uses.
 FrameSettings withDefaults(FrameSettings frame, const FrameSettings& defaults, const PictureFacts& picture) {
   const auto take = [&](auto... fields) { ((frame.*fields = defaults.*fields), ...); };
   using Frame = FrameSettings;

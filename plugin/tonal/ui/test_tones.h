@@ -7,7 +7,7 @@
 #include "widgets/dialog_items.h"
 #include "workbench/test_workbench.h"
 
-/// For tests of the tone dialogs.
+/// This is the base of the tests of the tone dialogs.
 class ToneDialogTest : public testing::Test {
  protected:
   ChannelCurveBlock& block(int channel) { return bench.frameList.front().toneBlocks.at(channel); }

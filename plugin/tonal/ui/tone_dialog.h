@@ -23,13 +23,13 @@ class ToneDialog : public CorrectionDialog {
   /// Binds controls to the working block. They are also shown anew when the tools or the preferences change.
   Edit<ChannelCurveBlock>& working() { return working_; }
   const ChannelCurveBlock& blockAtStart() const { return curves_.referenceCurveBlock; }
-  /// For changes that no control begins.
+  /// Call it for changes that no control begins.
   void startChange();
 
   /// The colour model and the channels.
   Nodes channelButtons();
   Node midtoneModeButton();
-  /// After a change of sliders: keeps the points apart, and those that are switched off on the curve.
+  /// After a change of sliders, this keeps the points apart, and those that are switched off on the curve.
   void settlePoints(ChannelCurveBlock& block) const;
 
   void onChangeStart(int id) override;

@@ -12,7 +12,7 @@
 
 /// What the tone dialogs need of later modules.
 struct ToneLinks {
-  /// For the tone tables of the current frame.
+  /// They serve the tone tables of the current frame.
   std::function<ToneConditions()> toneConditions = [] { return ToneConditions(); };
   /// What the current frame, if it is grey, makes of a colour.
   std::function<GreyValue16()> greyValue = [] { return GreyValue16(); };

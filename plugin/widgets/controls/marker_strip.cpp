@@ -44,7 +44,7 @@ int CblMarkerStrip::valueAt(double place) const {
   return isReversed_ ? maximum_ - steps : minimum_ + steps;
 }
 
-/// Of markers that lie on one another, the one that can move towards the pointer.
+/// Of markers that lie on one another, this gives the one that can move towards the pointer.
 int CblMarkerStrip::nearestMarker(double place) const {
   int nearest = 0;
   for (int marker = 1; marker < count(); ++marker) {

@@ -22,7 +22,7 @@ class CblMarkerStrip : public QWidget {
   void setValue(int marker, int value);
   /// The one that the user has moved, when the command comes.
   int currentMarker() const { return current_; }
-  /// False when a key has moved it.
+  /// It answers false when a key has moved it.
   bool isDragged() const { return !atPress_.empty(); }
   /// A carried marker keeps its share of the way between its neighbours when they move, as a middle tone
   /// does.
@@ -31,7 +31,7 @@ class CblMarkerStrip : public QWidget {
   void setGap(int gap) { gap_ = gap; }
   /// The values, and the ramp with them, rise from right to left.
   void setReversed(bool isReversed);
-  /// Where a value lies in the widget.
+  /// Tells where a value lies in the widget.
   double placeOf(int value) const;
 
   QSize sizeHint() const override;
@@ -58,7 +58,7 @@ class CblMarkerStrip : public QWidget {
   int count() const { return static_cast<int>(markers_.size()); }
   int valueAt(double place) const;
   int nearestMarker(double place) const;
-  /// How far the current marker can go in this direction, -1 or 1.
+  /// Tells how far the current marker can go in this direction, -1 or 1.
   int limit(int direction) const;
   void moveCurrent(int value, const std::vector<Marker>& before);
 

@@ -28,7 +28,7 @@ class CblNumberField : public QLineEdit {
   QSize minimumSizeHint() const override { return sizeHint(); }
 
  signals:
-  /// By typing or by code.
+  /// It is sent for changes by typing or by code.
   void valueChanged(double value);
   /// The user has typed another value or stepped to it with the up and down keys.
   void edited();

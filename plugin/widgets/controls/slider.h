@@ -11,9 +11,10 @@ class CblSlider : public QAbstractSlider {
  public:
   CblSlider(int minimum, int maximum, Qt::Orientation orientation = Qt::Horizontal);
 
-  /// 0 at first, or the end that is nearest to it.
+  /// The neutral point is 0 at first, or the end that is nearest to it.
   void setNeutral(int position);
-  /// Without one: a neutral point that lies inside the range, else the value that it was first shown with.
+  /// Without one, the default is a neutral point that lies inside the range, else the value that it was first
+  /// shown with.
   void setDefault(int position) { default_ = position; }
   /// Colours at even distances from the minimum to the maximum, in place of the fill.
   void setRamp(std::vector<QColor> colors);

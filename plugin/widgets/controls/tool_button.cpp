@@ -11,7 +11,7 @@
 using namespace std::chrono_literals;
 
 static constexpr int symbolSize = 24;
-/// Of a button's side: the middle of a small one is no part of its corner.
+/// The corner takes at most this share of a side, so that the middle of a small button is no part of it.
 static constexpr double cornerShare = 0.375;
 
 CblToolButton::CblToolButton(const QIcon& symbol) {

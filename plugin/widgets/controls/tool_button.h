@@ -31,7 +31,7 @@ class CblStateButton : public CblToolButton {
  public:
   explicit CblStateButton(std::vector<QIcon> symbols);
 
-  /// From 0.
+  /// The states count from 0.
   int state() const { return state_; }
   void setState(int state);
 
@@ -43,8 +43,8 @@ class CblStateButton : public CblToolButton {
   int state_ = 0;
 };
 
-/// One of several tools. A click uses the one that is shown; its corner, a long press, the right button and
-/// the down key offer all. Both send the button's command, and `choice` says which tool is meant.
+/// It offers one of several tools. A click uses the one that is shown; its corner, a long press, the right
+/// button and the down key offer all. Both send the button's command, and `choice` says which tool is meant.
 class CblSplitButton : public CblToolButton {
   Q_OBJECT
   Q_PROPERTY(int choice READ choice WRITE setChoice USER true)

@@ -5,7 +5,7 @@
 
 class QObject;
 
-/// Whether it is held now, while one of the program's windows is active.
+/// Tells whether it is held now, while one of the program's windows is active.
 bool isKeyOrButtonDown(Qt::Key key);
 bool isKeyOrButtonDown(Qt::MouseButton button);
 

@@ -22,5 +22,5 @@ void keepOpenUnderDialogs(QWidget& control, bool open);
 /// The windows that wait for this dialog take the drops of drags that begin in it.
 void letOwnDragsOut(CblDialog& dialog);
 
-/// Whether no modal dialog keeps it from input.
+/// Tells whether no modal dialog keeps it from input.
 bool takesInput(const QWidget& control);

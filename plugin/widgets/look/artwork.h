@@ -5,8 +5,8 @@
 #include <string>
 
 /// A picture by its number in the table of artwork (resources/art.txt) or by the name of its file in
-/// resources/art. It is sharp at every size and has the colours of a light or dark window. Empty for 0; one
-/// that doesn't exist is a mistake, which stops a build with checks. For a label:
+/// resources/art. It is sharp at every size and has the colours of a light or dark window. The result is
+/// empty for 0; one that doesn't exist is a mistake, which stops a build with checks. For a label:
 /// `artwork("stop").pixmap(36)`.
 QIcon artwork(int number);
 QIcon artwork(const std::string& name);

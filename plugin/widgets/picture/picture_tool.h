@@ -8,7 +8,7 @@ class QPainter;
 
 /// The pointer over a picture.
 struct PicturePointer {
-  /// In pixels of the picture as the user sees it, turned and mirrored. It may lie outside.
+  /// It is given in pixels of the picture as the user sees it, turned and mirrored. It may lie outside.
   QPointF position;
   double pixelsPerPoint = 1;  ///< picture pixels for one point of the screen: for handles of constant size
   Qt::MouseButton button = Qt::NoButton;  ///< that was pressed or released, or is held in a drag
@@ -29,9 +29,10 @@ class PictureTool {
   virtual void doubleClick(const PicturePointer&) {}
   /// The pointer has left the view.
   virtual void leave() {}
-  /// Escape: drops the gesture that is under way. False when there was none, and the key is somebody else's.
+  /// Escape: drops the gesture that is under way. It answers false when there was none, and the key is
+  /// somebody else's.
   virtual bool cancel() { return false; }
-  /// True when the tool has used the key.
+  /// It answers true when the tool has used the key.
   virtual bool keyPress(const QKeyEvent&) { return false; }
 
   virtual QCursor cursor(const PicturePointer&) const { return Qt::CrossCursor; }

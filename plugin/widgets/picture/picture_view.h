@@ -35,7 +35,7 @@ class PictureView : public QWidget {
   void setZoom(double zoom, std::optional<QPointF> fixed = {});
   void zoomToFit();
   void centreOn(QPointF place);
-  /// Whether the user may zoom and pan; true at first.
+  /// Tells whether the user may zoom and pan; true at first.
   void setZoomable(bool zoomable) { isZoomable_ = zoomable; }
   /// Points that stay free around a fitted picture.
   void setMargin(int margin);

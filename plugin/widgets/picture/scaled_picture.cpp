@@ -10,7 +10,7 @@ QTransform orientingTransform(QSize size, const OrientationEntry& orientation) {
   return QImage::trueMatrix(steps, size.width(), size.height());
 }
 
-/// Without a copy where Qt can scale the pixels as they are.
+/// It makes no copy where Qt can scale the pixels as they are.
 static QImage partOf(const QImage& picture, const QRect& part) {
   if (picture.depth() != 32) return picture.copy(part);
   return {picture.constScanLine(part.top()) + std::ptrdiff_t{4} * part.left(), part.width(), part.height(),

@@ -9,5 +9,5 @@
 QImage scalePicturePart(const QImage& picture, const OrientationEntry& orientation, QSize whole,
                         const QRect& part);
 
-/// From the pixels of a picture of this size to those that the user sees.
+/// It leads from the pixels of a picture of this size to those that the user sees.
 QTransform orientingTransform(QSize size, const OrientationEntry& orientation);

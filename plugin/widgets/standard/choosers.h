@@ -40,7 +40,7 @@ std::optional<std::string> browseForFolder(QWidget* owner, const std::string& ti
 
 std::optional<std::string> showOpenFileDialog(QWidget* owner, const FileChoice& choice);
 std::vector<std::string> showOpenFilesDialog(QWidget* owner, const FileChoice& choice);
-/// With a preview of the chosen picture and its size.
+/// The dialog shows a preview of the chosen picture and its size.
 std::optional<std::string> showOpenImageFileDialog(QWidget* owner, const FileChoice& choice);
 
 /// Asks before a file is replaced. The name gets the extension of the chosen file type.

@@ -30,8 +30,8 @@ struct NoticeRecords {
 };
 void setNoticeRecords(NoticeRecords records);
 
-/// Shows the notice unless its record exists, and writes the record when the user ticks it off. True when it
-/// exists now.
+/// Shows the notice unless its record exists, and writes the record when the user ticks it off. It answers
+/// true when it exists now.
 bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, const std::string& message,
                     const NoticeOptions& options = {});
 bool showPrescanAutofocusNotice(QWidget* owner);
@@ -42,6 +42,7 @@ bool showZoomFunctionsNotice(QWidget* owner);
 void showBatchEndNotice(QWidget* owner, bool& playSound);
 
 /// Lets the user edit a text in place, over `anchor` on the screen or, when that is empty, over the owner.
-/// Enter confirms; when it makes new lines instead, the keypad's Enter does. Nothing when the user cancels.
+/// Enter confirms; when it makes new lines instead, the keypad's Enter does. It gives nothing when the user
+/// cancels.
 std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
                                          bool enterMakesNewLine = false);

@@ -4,7 +4,7 @@
 #include <QMainWindow>
 #include <algorithm>
 
-/// Whether the dock shares its place with others, each behind a tab.
+/// Tells whether the dock shares its place with others, each behind a tab.
 inline bool isDockBehindTab(const QDockWidget& dock) {
   const auto* frame = qobject_cast<const QMainWindow*>(dock.parentWidget());
   if (!frame || dock.isFloating()) return false;

@@ -37,7 +37,7 @@ void showInHintBox(const Hint& hint) {
   if (hintBox) hintBox(hintOverride.value_or(hint));
 }
 
-/// False when there is nothing to show.
+/// It answers false when there is nothing to show.
 bool showToolTip(const QEvent& request, const Hint& hint) {
   QString text = QString::fromStdString(hintOverride.value_or(hint).text);
   if (text.isEmpty()) return false;

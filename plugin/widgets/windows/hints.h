@@ -28,14 +28,14 @@ void registerDialogToolTips(CblDialog& dialog, int dialogId, HintRule rule = {})
 /// The hint that `dialog` has for an item now; empty when there is none.
 Hint getHintText(const CblDialog& dialog, int id);
 
-/// For a hint that may have changed while the pointer rests on its item.
+/// Call it when a hint may have changed while the pointer rests on its item.
 void showChangedHint(const CblDialog& dialog);
 
 /// A row of the table of tool tips, such as one for a state or a part of an item.
 Hint getTableHint(int dialogId, int id);
 
-/// For a control whose parts have hints of their own, in a dialog with tool tips. Where `hintAt` gives none,
-/// the item's is shown.
+/// It serves a control whose parts have hints of their own, in a dialog with tool tips. Where `hintAt` gives
+/// none, the item's is shown.
 void setPartHints(QWidget& control, std::function<std::optional<Hint>(QPoint place)> hintAt);
 
 /// While there is one, it stands for every hint of the program: the assistant's instruction.

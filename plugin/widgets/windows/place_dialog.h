@@ -6,7 +6,7 @@
 
 class QWidget;
 
-/// Where the dialogs of this program were last.
+/// Tells where the dialogs of this program were last.
 DialogPositions& dialogPositions();
 
 /// This number stands for the middle of the screen.

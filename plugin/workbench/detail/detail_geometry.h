@@ -9,11 +9,11 @@ class DetailGeometry {
  public:
   DetailGeometry(const FrameSettings& frame, const PictureFacts& picture);
 
-  /// Empty when the frame lies outside the picture.
+  /// The result is empty when the frame lies outside the picture.
   Rect framePixels() const { return orientRect(geometry_.pixels, geometry_.picture, steps_); }
-  /// So many pixels around a place, moved into the frame and no larger than that.
+  /// Gives so many pixels around a place, moved into the frame and no larger than that.
   Rect viewAround(DoublePoint place, PixelSize size) const;
-  /// With as much around it as the corrections need to give these pixels as in the whole frame.
+  /// Adds as much around it as the corrections need to give these pixels as in the whole frame.
   Rect withSurroundings(const Rect& pixels, const FrameSettings& frame) const;
 
   DoubleRect areaOf(const Rect& pixels) const;

@@ -29,10 +29,10 @@ class DetailView : public CblDialog {
 
   /// Both frames have the same place and size. Only a side that has changed is made anew.
   void compare(const FrameSettings& before, const FrameSettings& after);
-  /// In place of "Vorher" and "Nachher".
+  /// They stand in place of "Vorher" and "Nachher".
   void setCaptions(const std::string& before, const std::string& after);
   void setMonochrome(bool monochrome);
-  /// After a change to a record that the frames name, such as a mask, and when they name another one.
+  /// Call it after a change to a record that the frames name, such as a mask, and when they name another one.
   void renderAgain();
 
   /// The middle of the detail, in inches.

@@ -15,7 +15,7 @@ Vector3 labToXyz(const Vector3& lab);
 inline double chromaOf(const Vector3& color) {
   return std::sqrt(color[1] * color[1] + color[2] * color[2]);
 }
-/// In degrees, from 0 to 360.
+/// The angle runs from 0 to 360 degrees.
 double hueAngleOf(const Vector3& color);
 inline double colorDistance(const Vector3& a, const Vector3& b) {
   return vec3Distance(a, b);

@@ -15,7 +15,7 @@ class AxisMapping {
   /// black.
   Vector3 targetGrey(double lightness) const;
   const Vector3& targetBottom() const { return targetBottom_; }
-  /// Where the greys of the source lie after this step.
+  /// Tells where the greys of the source lie after this step.
   Vector3 mappedGrey(double lightness) const;
 
  private:

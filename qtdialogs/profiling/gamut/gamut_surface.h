@@ -23,7 +23,7 @@ class GamutSurface {
   /// Follows the hollows of the gamut as far as they are wider than `resolution`. Throws `NoGamut`.
   static GamutSurface wrap(std::span<const GamutSamples::Vertex> vertices, double resolution);
 
-  /// Where the ray from the centre through `color` meets the surface.
+  /// Tells where the ray from the centre through `color` meets the surface.
   Vector3 radialSurface(const Vector3& color) const;
   /// It is above 1 for colours outside.
   double relativeRadius(const Vector3& color) const;

@@ -33,7 +33,7 @@ struct RegularGrid {
   GridBox<dimensions> box;
   std::size_t nodesPerSide;
 
-  /// How the number of a node grows with one step along a dimension.
+  /// Tells how the number of a node grows with one step along a dimension.
   std::size_t stride(std::size_t dimension) const {
     std::size_t product = 1;
     while (dimension-- > 0) product *= nodesPerSide;

@@ -20,7 +20,7 @@ class ReverseLookup {
   /// `expected` is the range of outputs that the fit was made for.
   ReverseLookup(CblDataInterpolator<3> forward, const GridBox<3>& expected);
 
-  /// Up to `most` inputs that give `target`, and none when it is out of reach.
+  /// Gives up to `most` inputs that give `target`, and none when it is out of reach.
   std::vector<Vector3> exactInputs(const Vector3& target, std::size_t most) const;
   /// The point nearest to `target` on the corners, edges and faces of the simplexes around the nearest node.
   std::optional<Nearest> nearestOnFaces(const Vector3& target) const;

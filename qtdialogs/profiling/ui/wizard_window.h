@@ -26,7 +26,7 @@ class WizardWindow : public CblDialog {
   /// Call it when `isComplete` may have changed.
   void updateButtons();
 
-  /// Whether the user may go on from the current page.
+  /// Tells whether the user may go on from the current page.
   virtual bool isComplete() const = 0;
   /// The button of the last page was pressed.
   virtual void accept() { endDialog(okCommand); }

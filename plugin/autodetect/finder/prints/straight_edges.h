@@ -11,7 +11,7 @@ struct StraightEdge {
   DoublePoint origin{}, direction{};
   /// The bitmap's own border counts as a weak edge, since a print may reach beyond it.
   bool isBorder = false;
-  /// From `origin` on, pixel by pixel, the length that lies on an edge so far.
+  /// It sums up the length that lies on an edge, pixel by pixel from `origin` on.
   std::vector<float> lengthOnEdge{};
 
   /// The share of the line between two places on it that lies on an edge.

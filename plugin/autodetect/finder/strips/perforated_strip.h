@@ -14,11 +14,11 @@ struct PerforatedStrip {
   /// The centres of the holes on both sides, pair by pair. The lower row lies clockwise of the strip's way.
   std::vector<DoublePoint> upper, lower;
 
-  /// From the first hole to the last.
+  /// It reaches from the first hole to the last.
   double length() const { return pitch * double(upper.size() - 1); }
   /// `along` counts from the first hole, `across` from the strip's middle towards the lower row.
   DoublePoint toPixels(double along, double across) const;
 };
 
-/// Also finds a strip of which the bitmap's edge cuts one row off.
+/// It also finds a strip of which the bitmap's edge cuts one row off.
 std::vector<PerforatedStrip> findPerforatedStrips(const Bitmap& bitmap);

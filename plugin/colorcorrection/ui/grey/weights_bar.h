@@ -30,7 +30,7 @@ class WeightsBar : public QWidget {
 
  private:
   QRectF bar() const { return QRectF(rect()).adjusted(2, 6, -2, -6); }
-  /// 0 to 1.
+  /// The place runs from 0 to 1.
   double placeOfBorder(int border) const { return border == 0 ? weights_[0] : 1 - weights_[2]; }
   double placeOf(const QMouseEvent& event) const;
   void moveBorder(double place);

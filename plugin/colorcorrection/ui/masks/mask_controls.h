@@ -10,7 +10,7 @@
 #include "widgets/dialog.h"
 #include "workbench/workbench.h"
 
-/// How masks fit the workbench's preview.
+/// Tells how masks fit the workbench's preview.
 MaskPlacement maskPlacementOnPreview(const Workbench& workbench);
 
 /// A picture that masks are drawn on.
@@ -40,14 +40,14 @@ Node maskRow(MaskItems items = {});
 class MaskControls : public QObject {
  public:
   struct Description {
-    /// That of the current mask; empty for none.
+    /// It gives the current mask's name, which is empty for none.
     std::function<std::string()> name;
     std::function<void(const std::string& name)> setName;
     /// Comes before the stored masks change.
     std::function<void()> noteUndo;
     /// The names of masks that something else needs, and that can't be deleted.
     std::function<std::vector<std::string>()> usedNames = {};
-    /// Without any, the workbench's preview.
+    /// Without any, the workbench's preview is used.
     std::vector<MaskSurface> surfaces = {};
     /// Comes after the stored masks have changed, as does `Workbench::reloadRecords`.
     std::function<void()> masksChanged = {};

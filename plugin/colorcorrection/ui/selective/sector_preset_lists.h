@@ -6,7 +6,8 @@
 #include "widgets/edit.h"
 #include "workbench/preset_list.h"
 
-/// Those of the whole grid, for the kind that it has now. Their import brings the presets of sectors along.
+/// Gives the presets of the whole grid, for the kind that it has now. Their import brings the presets of
+/// sectors along.
 Presets gridPresets(Edit<SectorGrid>& grid);
 
 /// Offers the presets of one sector at a place of the screen, and does what the user chooses.

@@ -23,7 +23,7 @@ class SectorWheel : public QWidget {
 
   QPointF centre() const { return QRectF(rect()).center(); }
   QPointF knob(int channel) const;
-  /// Where the vector of this value ends.
+  /// Tells where the vector of this value ends.
   QPointF handle(int channel, int value) const;
 
   QSize sizeHint() const override { return {190, 190}; }

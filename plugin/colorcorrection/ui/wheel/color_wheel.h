@@ -19,7 +19,7 @@ class CblColorWheel : public QWidget {
 
   const RgbDouble& getColor() const { return color_.color(); }
   const WheelColor& value() const { return color_; }
-  /// For colour and zoom; the wheel is painted anew afterwards.
+  /// Lets colour and zoom be changed; the wheel is painted anew afterwards.
   WheelColor& change();
 
   QRectF fieldRect() const;

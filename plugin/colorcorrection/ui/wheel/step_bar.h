@@ -15,10 +15,10 @@ class StepBar : public QWidget {
   StepBar(SectorChange change, int hue);
 
   void setHue(int hue);
-  /// With a frame in the accent colour.
+  /// A marked one has a frame in the accent colour.
   void setMarked(bool isMarked);
   bool isMarked() const { return isMarked_; }
-  /// That of the command which has just come.
+  /// Gives the step of the command which has just come.
   int step() const { return step_; }
 
   QSize sizeHint() const override { return {24, 130}; }

@@ -13,7 +13,7 @@
 #include "tonal/level_numbers.h"
 #include "workbench/workbench.h"
 
-/// As `General_Colour_Model` numbers them.
+/// They are numbered as in `General_Colour_Model`.
 enum class ReadoutSpace { rgb, cmyk, lab, cmy, hsl, grey, lch };
 constexpr int readoutSpaceCount = int(ReadoutSpace::lch) + 1;
 
@@ -47,6 +47,6 @@ class ColorReader {
   HostFacts host_;
   std::optional<std::array<RgbColor, 256>> colorsOfGrey_;
   std::unique_ptr<const LabTables> lab_;
-  /// Null when the host separates.
+  /// It is null when the host separates.
   std::optional<std::unique_ptr<const Separation>> separation_;
 };

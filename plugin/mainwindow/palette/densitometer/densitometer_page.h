@@ -25,7 +25,7 @@ class DensitometerPage : public CblDialog {
   void chooseSpace(int space);
   void offerSpaces(QPoint place);
   void orientFrame(int id);
-  /// Whether the rows stand for the inks of the soft proof, or for the preview's red, green and blue.
+  /// Tells whether the rows stand for the inks of the soft proof, or for the preview's red, green and blue.
   bool proofsInks() const;
   bool switchesInks() const;
   bool switchesColors() const;

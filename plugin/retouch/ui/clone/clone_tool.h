@@ -36,7 +36,7 @@ class CloneTool : public QObject, public PreviewTool {
  private:
   const PreviewGeometry& geometry() const { return workbench_.preview().geometry; }
   CloneGrid grid() const;
-  /// From the preview's pixels as the file lies to those that the user sees.
+  /// It leads from the preview's pixels as the file lies to those that the user sees.
   QTransform toSeen() const;
   CloneStroke emptyStroke() const;
   bool marksSource(const PreviewPointer& pointer) const;

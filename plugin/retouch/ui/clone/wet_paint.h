@@ -12,12 +12,12 @@ class WetPaint {
   /// The workbench has a preview.
   explicit WetPaint(const Workbench& workbench);
 
-  /// Whether it still lies on the same part of the picture.
+  /// Tells whether it still lies on the same part of the picture.
   bool fits(const PreviewGeometry& preview) const {
     return preview.area == geometry_.area && preview.shown == geometry_.shown;
   }
 
-  /// With the dabs; line-planar.
+  /// The pixels show the dabs, and are line-planar.
   ImageView<const std::uint8_t> pixels() const { return pixels_.view(); }
   /// Covers the preview only where it was painted on.
   void draw(QPainter& painter) const;

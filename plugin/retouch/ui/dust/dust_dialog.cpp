@@ -208,7 +208,8 @@ void DustDialog::keepMasksForUndo() {
   });
 }
 
-/// By any frame's colours, and by every layer of dust removal but the one that is being edited.
+/// Lists those used by any frame's colours, and by every layer of dust removal but the one that is being
+/// edited.
 std::vector<std::string> DustDialog::masksInUse() const {
   std::vector<std::string> names;
   for (const FrameSettings& any : workbench().frames()) {

@@ -15,7 +15,7 @@ using Block = ChannelCurveBlock;
 constexpr int gradationTips = 181, gradationPosition = 2;
 constexpr int pointNumberWidth = 36;
 
-/// Where the three levels of a measured colour meet their curves.
+/// Tells where the three levels of a measured colour meet their curves.
 std::vector<CurveGraph::Mark> marksOf(RgbColor color, const FrameSettings& frame, bool rgbModel,
                                       const QPalette& palette) {
   const auto mark = [&](int channel, int level) {

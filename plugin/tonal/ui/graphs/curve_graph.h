@@ -37,7 +37,7 @@ class CurveGraph : public GraphWidget {
 
   const std::vector<Curve>& curves() const { return curves_; }
   const std::vector<Handle>& handles() const { return handles_; }
-  /// Where these levels lie in the widget.
+  /// Tells where these levels lie in the widget.
   QPointF toWidget(QPointF levels) const;
 
  signals:

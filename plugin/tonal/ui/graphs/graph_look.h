@@ -12,7 +12,7 @@ class QWidget;
 /// What a channel is drawn in on the dark ground of a graph: 0 is the master, 1 to 3 are red, green and blue
 /// or their inks.
 QColor graphChannelColor(int channel, bool rgbModel, const QPalette& palette);
-/// That of several channels together; bit 0 of `selection` is the master.
+/// Gives the colour of several channels together; bit 0 of `selection` is the master.
 QColor graphSelectionColor(std::uint8_t selection, bool rgbModel, const QPalette& palette);
 
 QColor withAlpha(QColor color, double alpha);

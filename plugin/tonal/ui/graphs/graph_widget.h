@@ -26,7 +26,7 @@ class GraphWidget : public QWidget {
   virtual void dragHandle(int handle, const QMouseEvent& event) = 0;
   virtual void releaseHandle() = 0;
 
-  /// In a drag, the handle that is held.
+  /// In a drag, this is the handle that is held.
   std::optional<int> hovered() const { return hovered_; }
   bool isDragging() const { return isDragging_; }
   /// Ends a drag without `releaseHandle`.

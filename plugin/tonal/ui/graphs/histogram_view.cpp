@@ -140,7 +140,8 @@ void HistogramView::drawBars(QPainter& painter, const HistogramBars::Heights& he
                              QColor color) const {
   // The end levels get a whole bar's width, so that clipped shadows and highlights show.
   const auto top = [&](double bars, double height) {
-    return QPointF(placeOf(bars * lastLevel / double(heights.size())), area.bottom() - height * area.height());
+    return QPointF(placeOf(bars * lastLevel / double(heights.size())),
+                   area.bottom() - height * area.height());
   };
   QPolygonF outline{top(0, 0), top(0, heights.front()), top(1, heights.front())};
   for (std::size_t level = 1; level < 255; ++level) outline.append(top(double(level) + 0.5, heights[level]));

@@ -68,7 +68,7 @@ class HistogramView : public GraphWidget {
   QRectF plot() const override;
   double placeOf(double level) const;
   double levelAt(double place) const;
-  /// From the bottom; none unless the channels are stacked.
+  /// They count from the bottom; there are none unless the channels are stacked.
   std::vector<Lane> lanes() const;
   std::optional<int> levelOf(Hit marker) const;
 

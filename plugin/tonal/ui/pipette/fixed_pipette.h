@@ -20,9 +20,9 @@ struct PipetteLinks {
     std::optional<RgbColor> printedInstead{};
   };
 
-  /// Up to four, in preview pixels as the user sees them.
+  /// It gives up to four, in preview pixels as the user sees them.
   std::function<std::vector<Point>()> points;
-  /// In the order of `Internal_fixPipColMod`.
+  /// They stand in the order of `Internal_fixPipColMod`.
   std::vector<Space> spaces;
   /// The colours that the numbers of a space are made of; for grey they differ from those that were read.
   std::function<ColorReading(const ColorReading& reading, int space)> asDelivered;
@@ -37,7 +37,7 @@ class FixedPipette : public CblDialog {
 
   FixedPipette(ToneTools& tools, PipetteLinks links);
 
-  /// After points were set, moved or removed.
+  /// Call it after points were set, moved or removed.
   void refreshFixedPipetteDialog();
   /// A correction begins: the colours of this moment stand beside the others until `endComparison`.
   void updateFixedPipetteValues();

@@ -65,7 +65,8 @@ void PipettePanel::drawHeading(QPainter& painter) const {
   painter.setPen((readout_.isActive ? palette().highlightedText() : palette().text()).color());
   painter.drawText(numberRect(), Qt::AlignCenter, "#" + QString::number(readout_.number));
 
-  const QRect rest(margin + pipetteLabelWidth, margin, width() - 2 * margin - pipetteLabelWidth, lineHeight());
+  const QRect rest(margin + pipetteLabelWidth, margin, width() - 2 * margin - pipetteLabelWidth,
+                   lineHeight());
   painter.setPen(quietTextColor);
   painter.drawText(rest, Qt::AlignLeft | Qt::AlignVCenter, QString::fromStdString(readout_.space));
   if (readout_.printedInstead)
