@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "autodetect/six_sectors.h"
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_reset.h"
