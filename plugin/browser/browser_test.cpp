@@ -4,6 +4,7 @@
 #include <QMimeData>
 #include <QScrollBar>
 #include <QTest>
+#include <filesystem>
 
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
@@ -147,6 +148,27 @@ TEST_F(BrowserTest, FromOutsideComeOnlyLocalPicturesAndFolders) {
                                          "\r\nfile://" + at("Gr%C3%BCn%20100%25.jpg") + "\r\nfile://" +
                                          folder + "/\r\nfile://" + folder + "/a.txt\r\n"));
   EXPECT_EQ(readPictureDrag(data), dragOfPaths(EblDragSourceKind::outside, {picture, folder}));
+}
+
+TEST_F(BrowserTest, TheTreeIsSortedFollowsTheDiskAndKeepsItsSelection) {
+  for (const char* name : {"b.jpg", "d.jpg", "e.jpg", "g\xFC.jpg", "notes.txt", ".hidden.jpg", "z/a.jpg"})
+    put(std::string(".base/") + name);
+  CblFolderDropList list;
+  list.setBaseFolderPath(at(".base"));
+  list.selectPath(at(".base/d.jpg"));
+  list.show();
+  const auto comesToShow = [&](std::vector<std::string> names) {
+    for (std::string& name : names) name = at(".base/" + name);
+    return QTest::qWaitFor([&] { return list.shownPictures() == names; });
+  };
+  EXPECT_TRUE(comesToShow({"b.jpg", "d.jpg", "e.jpg", "g\xFC.jpg"}));
+  EXPECT_EQ(list.model()->index(0, 0, list.rootIndex()).data().toString(), "z");
+
+  for (const char* name : {"b.jpg", "e.jpg", "g\xFC.jpg"}) std::filesystem::remove(at(".base/") + name);
+  for (const char* name : {"a.jpg", "c.jpg", "f.jpg"}) put(std::string(".base/") + name);
+  list.expand(list.model()->index(0, 0, list.rootIndex()));
+  EXPECT_TRUE(comesToShow({"z/a.jpg", "a.jpg", "c.jpg", "d.jpg", "f.jpg"}));
+  EXPECT_EQ(list.selectedPaths(), std::vector{at(".base/d.jpg")});
 }
 
 TEST_F(BrowserTest, TheNavigatorLeadsUpAndToFavourites) {
