@@ -13,7 +13,10 @@ ScreenColors::ScreenColors(const CblIcmProfile& monitor, const CblIcmProfile& so
 
 QImage ScreenColors::toScreen(const Bitmap& bitmap) const {
   if (!monitor_) return imageOfBitmap(bitmap).convertToFormat(QImage::Format_RGB32);
-  Bitmap converted = convertBitmapDepth(bitmap, 32);
-  parallelRows(converted.height(), [&](int y) { monitor_->convertRow(converted.row(y)); });
-  return imageOfBitmap(converted).convertToFormat(QImage::Format_RGB32);
+  // One copy serves all steps, since fresh memory costs more than they do.
+  QImage image = imageOfBitmap(bitmap).convertToFormat(QImage::Format_RGBX8888);
+  std::uint8_t* const pixels = image.bits();
+  const auto rowBytes = std::size_t(image.bytesPerLine());
+  parallelRows(image.height(), [&](int y) { monitor_->convertRow({pixels + y * rowBytes, rowBytes}); });
+  return std::move(image).convertToFormat(QImage::Format_RGB32);
 }

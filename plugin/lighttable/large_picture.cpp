@@ -1,5 +1,7 @@
 #include "lighttable/large_picture.h"
 
+#include <oneapi/tbb/task_arena.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -66,6 +68,29 @@ Bitmap developCameraFile(CblCameraRawReader& reader, PixelSize size, Progress& p
   const Image samples =
       readAllRows<std::uint16_t>(*resampleCentred(rowsOfReader(reader, 16, progress), size));
   return developRawPreview(reader.cameraRecord(), samples.view());
+}
+
+/// Small bands stay in the cache, need little fresh memory, and leave little to do when the decoder has
+/// ended.
+Bitmap bitmapOfSmallBands(RowSource& rows) {
+  constexpr int bandRows = 32;
+  const RowFormat& format = rows.format();
+  Bitmap bitmap(format.width, format.height, 32);
+  if (bitmap.isEmpty()) throw std::bad_alloc();
+  Image<std::uint8_t> buffer(bandRows, format.width, format.channels());
+  for (int first = 0; first < format.height; first += bandRows) {
+    const auto band = buffer.view().band(0, std::min(bandRows, format.height - first));
+    rows.read(band);
+    for (int y = 0; y < band.rows; ++y) packBitmapRow<std::uint8_t>(band.band(y, 1), bitmap.row(first + y));
+  }
+  return bitmap;
+}
+
+/// One thread keeps up with the decoder of a picture of this size. More would wait for each other at every
+/// band, and for long while thumbnails keep all processors busy.
+bool isScaledByOneThread(const ImageInfoRecord& info) {
+  constexpr std::int64_t mostPixels = 8'000'000;
+  return std::int64_t(info.width) * info.height <= mostPixels;
 }
 
 Bitmap embeddedPictureWithin(const std::string& path, PixelSize size) {
@@ -136,7 +161,8 @@ ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const Preference
     return preview;
   }
   if (room) {
-    preview.fitted = bitmapOfRows(*rows);
+    tbb::task_arena threads(isScaledByOneThread(reader->info()) ? 1 : tbb::task_arena::automatic);
+    preview.fitted = threads.execute([&] { return bitmapOfSmallBands(*rows); });
   } else {
     preview.whole = std::make_shared<LargePicture>(*rows, preferences.General_Scratch_Disk, progress);
   }

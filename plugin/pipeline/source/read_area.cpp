@@ -65,16 +65,16 @@ Rows resampleRowsOf(Rows source, PixelSize size, bool weighted, bool centred) {
   format.height = size.height;
   LineResampler<Sample> resampler(
       {from.width, from.height, size.width, size.height, from.channels(), weighted, 0, centred});
-  Image<Sample> chunk(std::min(from.bandRows(), from.height), from.width, from.channels());
-  return makeRowsOf<Sample>(format, [source = std::move(source), resampler = std::move(resampler),
-                                     chunk = std::move(chunk)](ImageView<Sample> band, int) mutable {
-    for (int done = 0; done < band.rows;) {
-      const int missing = band.rows - done;
-      const auto lines = chunk.view().band(0, std::min(resampler.sourceLinesNeeded(missing), chunk.rows()));
-      if (lines.rows > 0) source->read(lines);
-      done += resampler.resample(lines, band.band(done, missing));
-    }
-  });
+  return makeRowsOf<Sample>(
+      format, [source = std::move(source), resampler = std::move(resampler),
+               chunk = Image<Sample>(1, from.width, from.channels())](ImageView<Sample> band, int) mutable {
+        for (int done = 0; done < band.rows;) {
+          const int missing = band.rows - done;
+          const int count = std::min(resampler.sourceLinesNeeded(missing), source->format().bandRows());
+          const auto lines = readInto(chunk, *source, count);
+          done += resampler.resample(lines, band.band(done, missing));
+        }
+      });
 }
 
 }  // namespace
