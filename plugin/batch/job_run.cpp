@@ -10,6 +10,14 @@
 
 namespace {
 
+constexpr int entriesInPortion = 64;
+
+struct WaitingEntry {
+  int position;
+  FileTarget target;
+  std::vector<std::string> freePaths;  ///< They were free at the start of the run.
+};
+
 /// The road holds some bands of a picture. All of it is held only when a camera file is decoded, and by the
 /// writers that need two passes.
 std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
@@ -48,11 +56,28 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
       listener_(std::move(listener)),
       firstIndex_(job.output.naming.startIndex),
       entryCount_(int(plan.size())) {
-  int position = 0, number = 0;
-  for (const PlannedEntry& planned : plan) {
+  const auto all = std::make_shared<std::vector<WaitingEntry>>();
+  for (int position = 0; const PlannedEntry& planned : plan) {
     while (job.entries.at(position).id != planned.id) ++position;
-    start(position, planned.target, ++number);
+    all->push_back({position, planned.target, freePathsOf(planned.target)});
   }
+  // Each task holds a copy of its entry, and making them for a long list would hold the interface. So the
+  // entries go to the queue in portions, each led by an empty task whose end calls for the next portion.
+  const auto startPortion = [this, all](const auto& self, int first) -> void {
+    const int end = wasStopped_ ? entryCount_ : std::min(first + entriesInPortion, entryCount_);
+    if (end < entryCount_) tasks_.start([](Progress&) {}, [=](const Outcome&) { self(self, end); });
+    for (int number = first + 1; number <= end; ++number) {
+      const WaitingEntry& entry = all->at(number - 1);
+      const Outcome check =
+          wasStopped_ ? Outcome::cancelled() : attempt([&] { requireStillFree(entry.freePaths); });
+      if (check.isDone()) {
+        start(entry.position, entry.target, number);
+      } else {
+        noteEnd(entry.position, entry.target, number, check);
+      }
+    }
+  };
+  startPortion(startPortion, 0);
 }
 
 void JobRun::start(int position, const FileTarget& target, int number) {

@@ -187,6 +187,27 @@ TEST_F(JobRunning, AFileThatAppearsDuringTheRunIsNotReplaced) {
   EXPECT_EQ(readTextFile(at("out/late.jpg")), "an original");
 }
 
+TEST_F(JobRunning, ALongListIsStoppedAndRunsToItsEndWithoutReplacingALateFile) {
+  const JobEntry entry = drop("a.jpg");
+  for (int number = 0; number < 140; ++number) {
+    JobEntry& copy = job.entries.emplace_back(entry);
+    copy.id = newEntryId();
+    setFrameTitle(copy.frame, std::to_string(number));
+  }
+  JobRun stopped(job, planOf(job), {session.settings()}, {});
+  stopped.stop();
+  stopped.finish();
+  EXPECT_TRUE(stopped.hasEnded());
+  EXPECT_EQ(job.entries.back().status, pending);
+
+  JobRun running(job, planOf(job), {session.settings()}, {});
+  put("out/139.jpg", "an original");
+  running.finish();
+  EXPECT_EQ(std::ranges::count(statuses(), done), 140);
+  EXPECT_EQ(job.entries.back().status, failed);
+  EXPECT_EQ(readTextFile(at("out/139.jpg")), "an original");
+}
+
 TEST_F(JobRunning, NoTwoEntriesGetOneNameAlsoAcrossRuns) {
   for (const char* title : {"a.cr2", "A.jpg", "b.tif", ""}) {
     FrameSettings& frame = drop("source.jpg").frame;

@@ -172,13 +172,26 @@ int CblThumbnailGrid::thumbnailSide() const {
 void CblThumbnailGrid::startThumbnailLoading() {
   if (!isVisible()) return;
   wantSeenThumbnails();
-  std::vector<std::string> unread;
-  for (const CblRotatableElement& element : elements_) {
-    if (!element.isHidden && element.readability == Readability::unknown) unread.push_back(element.file.path);
+  const auto prepareUnread = [this](std::size_t most) {
+    std::vector<std::string> unread;
+    unread.reserve(most);
+    for (const CblRotatableElement& element : elements_) {
+      if (unread.size() < most && !element.isHidden && element.readability == Readability::unknown)
+        unread.push_back(element.file.path);
+    }
+    // Reading all of a disc takes long, and would keep what is seen waiting.
+    if (!unread.empty() && !isNotOnCdDrive(unread.front())) unread.clear();
+    reader_.prepare(std::move(unread));
+  };
+  // The end of a long list follows a little later, since its cells have just held the interface.
+  constexpr std::size_t mostAtFirst = 1000;
+  constexpr int restMilliseconds = 100;
+  prepareUnread(mostAtFirst);
+  if (elements_.size() > mostAtFirst) {
+    QTimer::singleShot(restMilliseconds, this, [this, prepareUnread] {
+      if (isVisible()) prepareUnread(elements_.size());
+    });
   }
-  // Reading all of a disc takes long, and would keep what is seen waiting.
-  if (!unread.empty() && !isNotOnCdDrive(unread.front())) unread.clear();
-  reader_.prepare(std::move(unread));
   emit readingProgressed();
 }
 

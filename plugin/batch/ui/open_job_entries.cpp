@@ -17,6 +17,8 @@ namespace {
 constexpr char jobEntriesFormat[] = "application/x-BL_JobEntries";
 /// So many files arrive in the list at a time.
 constexpr std::size_t filesAtATime = 50;
+/// Each task holds a copy of its entry, and making them for a long list would hold the interface.
+constexpr int mostThumbnailTasks = 32, fewestThumbnailTasks = 4;
 
 struct ReadFiles {
   std::vector<JobEntry> entries;
@@ -87,6 +89,9 @@ void OpenJob::addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptio
 
 void OpenJob::readFiles(const std::vector<DroppedPicture>& pictures,
                         const std::shared_ptr<const FileEntryMaker>& maker) {
+  // Entries are large, and a list that grows by itself copies them again and again.
+  if (const std::size_t count = job_->entries.size() + pictures.size(); count > job_->entries.capacity())
+    job_->entries.reserve(count + job_->entries.size());
   for (std::size_t first = 0; first < pictures.size(); first += filesAtATime) {
     const auto some = std::span(pictures).subspan(first, std::min(filesAtATime, pictures.size() - first));
     adding_.start([maker, files = std::vector(some.begin(), some.end())](
@@ -135,8 +140,10 @@ void OpenJob::pauseThumbnails(bool pauses) {
 void OpenJob::renderMissingThumbnails() {
   if (!job_ || areThumbnailsPaused_) return;
   const auto around = std::make_shared<const EntrySurroundings>(surroundings());
-  for (const JobEntry& entry : job_->entries)
+  for (const JobEntry& entry : job_->entries) {
+    if (thumbnails_.count() >= mostThumbnailTasks) return;
     if (!entry.thumbnail && !thumbnailTasks_.contains(entry.id)) renderThumbnail(entry, around);
+  }
 }
 
 /// Only the newest task of an entry counts, since the entry may have been edited meanwhile.
@@ -144,6 +151,7 @@ void OpenJob::renderThumbnail(const JobEntry& entry, const std::shared_ptr<const
   thumbnails_.cancel(thumbnailTasks_[entry.id]);
   const auto task = std::make_shared<TaskId>();
   const auto take = [this, task, id = entry.id](const Outcome& outcome, Bitmap picture) {
+    if (thumbnails_.count() <= fewestThumbnailTasks) renderMissingThumbnails();
     const auto newest = thumbnailTasks_.find(id);
     if (!outcome.isDone() || newest == thumbnailTasks_.end() || newest->second != *task) return;
     const int position = job_->positionOf(id);
