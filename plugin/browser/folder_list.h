@@ -9,8 +9,8 @@
 
 class FolderRows;
 
-/// The tree of the folders and pictures below one folder. It follows the disk by itself, and reads on a
-/// thread of Qt's.
+/// The tree of the folders and pictures below one folder. It follows the disk by itself, and reads in a
+/// task of the queue.
 class CblFolderDropList : public QTreeView {
   Q_OBJECT
 

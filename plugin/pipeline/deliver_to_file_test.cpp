@@ -150,8 +150,10 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsCutOffOnTheWay) {
   const ProgressPicture cutsSource{
       [&](const Bitmap&) { std::filesystem::resize_file(order.image.path, 1000); }};
   order = orderFor(noise<Word>(20, 9000));
-  EXPECT_THAT(deliverToFile(order, {target}, progress_, cutsSource).reason,
-              AllOf(HasSubstr(order.image.path), HasSubstr("unvollständig")));
+  // The thread that reads ahead meets either the end or the new size first.
+  EXPECT_THAT(
+      deliverToFile(order, {target}, progress_, cutsSource).reason,
+      AllOf(HasSubstr(order.image.path), testing::AnyOf(HasSubstr("unvollständig"), HasSubstr("verändert"))));
   expectOldFileAlone();
 }
 
