@@ -1,6 +1,8 @@
 #include "tests/program/program_driver.h"
 
+#include <QProgressBar>
 #include <QPushButton>
+#include <algorithm>
 #include <atomic>
 #include <random>
 #include <thread>
@@ -24,6 +26,12 @@ class LightTableLeaver : public QObject {
     return false;
   }
 };
+
+bool isProgressWindow(const QWidget* window) {
+  constexpr int progressBar = 1116;
+  const auto* dialog = dynamic_cast<const CblDialog*>(window);
+  return dialog && qobject_cast<QProgressBar*>(dialog->findItem(progressBar));
+}
 
 /// Questions are answered by chance, because some let the program end only with "Ja" and others only with
 /// "Nein". It is false when no question is open.
@@ -103,6 +111,10 @@ bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit) 
     std::this_thread::sleep_for(20ms);
   }
   return true;
+}
+
+void waitForEndOfWork() {
+  waitUntil([] { return std::ranges::none_of(QApplication::topLevelWidgets(), isProgressWindow); });
 }
 
 CblDialog* waitForMainWindow() {

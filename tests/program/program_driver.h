@@ -37,6 +37,9 @@ bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit =
 /// Call it on the interface thread.
 QWidgetList visibleWindows();
 
+/// Work with a progress window swallows clicks, also before that window is shown.
+void waitForEndOfWork();
+
 /// The main window or the light table, once it shows its pictures and has no work left; null when it doesn't
 /// come to that.
 CblDialog* waitForMainWindow();

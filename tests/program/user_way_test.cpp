@@ -66,11 +66,13 @@ QWidget* findAnywhere(CblDialog& window, int id) {
 }
 
 void click(int id) {
+  waitForEndOfWork();
   act([window = waitForMainWindow(), id] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
 }
 
 /// Clicks a button that asks for a file, and types the answer.
 void answerWithFile(int id, const std::string& path) {
+  waitForEndOfWork();
   CblDialog* window = waitForMainWindow();
   act([=] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
   QPointer<QLineEdit> name;

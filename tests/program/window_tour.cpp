@@ -3,9 +3,7 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QFile>
-#include <QProgressBar>
 #include <QTabBar>
-#include <algorithm>
 
 #include "tests/program/program_driver.h"
 
@@ -62,17 +60,11 @@ bool postStep(QWidget& window, const QString& step) {
   return true;
 }
 
-bool isProgressWindow(const QWidget* window) {
-  constexpr int progressBar = 1116;
-  const auto* dialog = dynamic_cast<const CblDialog*>(window);
-  return dialog && qobject_cast<QProgressBar*>(dialog->findItem(progressBar));
-}
-
 /// Those that are waiting, and those that they post.
 void letEventsPass() {
   constexpr int turns = 4;
   for (int turn = 0; turn < turns; ++turn) look([] { return true; });
-  waitUntil([] { return std::ranges::none_of(QApplication::topLevelWidgets(), isProgressWindow); });
+  waitForEndOfWork();
   waitForMainWindow();
 }
 
