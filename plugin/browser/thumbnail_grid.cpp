@@ -1,5 +1,6 @@
 #include "browser/thumbnail_grid.h"
 
+#include <QHideEvent>
 #include <QScrollBar>
 #include <algorithm>
 #include <cmath>

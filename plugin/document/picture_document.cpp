@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/output_size.h"
 #include "settings/stores/window_records.h"

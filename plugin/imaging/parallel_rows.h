@@ -1,8 +1,12 @@
 #pragma once
 
+// oneTBB has a function with the name of Qt's macro.
+#pragma push_macro("emit")
+#undef emit
 #include <oneapi/tbb/blocked_range.h>
 #include <oneapi/tbb/parallel_for.h>
 #include <oneapi/tbb/parallel_reduce.h>
+#pragma pop_macro("emit")
 
 /// Calls `work(y)` for every row, on all processors. Rows must not depend on each other.
 template <class Work>

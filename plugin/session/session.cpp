@@ -6,6 +6,7 @@
 #include "document/new_frames.h"
 #include "film/film_stores.h"
 #include "firstpicture/first_picture.h"
+#include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/progress.h"

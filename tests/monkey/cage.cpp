@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <QDesktopServices>
+#include <QObject>
 #include <QUrl>
 #include <csignal>
 #include <filesystem>

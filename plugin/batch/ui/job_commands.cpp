@@ -132,18 +132,18 @@ void JobWindow::addPictures(const std::vector<DroppedPicture>& pictures) {
     manager_.job().addFiles(pictures, *options);
 }
 
-bool JobWindow::acceptsJobListDrop(const QMimeData& data) const {
-  return isAvailable(newJob) && (data.hasFormat(scanParametersFormat) || readPictureDrag(data));
+bool JobWindow::acceptsJobListDrop(const QMimeData& mime) const {
+  return isAvailable(newJob) && (mime.hasFormat(scanParametersFormat) || readPictureDrag(mime));
 }
 
 /// The options are asked for after the drop, so that the program that drags doesn't wait for the answer.
-void JobWindow::onJobListDrop(const QMimeData& data) {
+void JobWindow::onJobListDrop(const QMimeData& mime) {
   const auto later = [this](auto add) { QMetaObject::invokeMethod(this, add, Qt::QueuedConnection); };
-  if (const auto frame = readDraggedFrame(data)) {
+  if (const auto frame = readDraggedFrame(mime)) {
     FrameList dropped{*frame};
     validateFrames(dropped, manager_.workbench().session().frameRules());
     later([this, sound = dropped.front()] { addFrames({sound}); });
-  } else if (const auto drag = readPictureDrag(data)) {
+  } else if (const auto drag = readPictureDrag(mime)) {
     std::vector<DroppedPicture> pictures;
     for (const DraggedPicture& picture : drag->pictures)
       pictures.push_back({picture.path, picture.orientation});

@@ -61,8 +61,8 @@ JobWindow::JobWindow(QWidget* owner, JobManager& manager)
       findItem(summary)->sizeHint().height());  // They take turns in one place.
   showDlgItem(*this, lightTable, bool(manager.links().toggleLightTable));
 
-  list().acceptsDrop = [this](const QMimeData& data) { return acceptsJobListDrop(data); };
-  list().onDrop = [this](const QMimeData& data) { onJobListDrop(data); };
+  list().acceptsDrop = [this](const QMimeData& mime) { return acceptsJobListDrop(mime); };
+  list().onDrop = [this](const QMimeData& mime) { onJobListDrop(mime); };
   list().setFocus();
   setAcceptDrops(true);  // A frame that is moved over the window becomes a drag then.
   followManager();

@@ -71,8 +71,8 @@ class JobWindow : public CblDialog {
   void showOutput();
 
   void addFrames(const std::vector<FrameSettings>& frames);
-  bool acceptsJobListDrop(const QMimeData& data) const;
-  void onJobListDrop(const QMimeData& data);
+  bool acceptsJobListDrop(const QMimeData& mime) const;
+  void onJobListDrop(const QMimeData& mime);
   void deleteSelectedEntries();
   void chooseOutputSettings();
   void toggleEditMode();

@@ -42,7 +42,7 @@ class PrintDialogTest : public PrintTest {
   }
 
   void settle() {
-    for (int turn = 0; turn < 4; ++turn) QTest::qWait(50);
+    for (int round = 0; round < 4; ++round) QTest::qWait(50);
     ASSERT_TRUE(QTest::qWaitFor([&] { return !dialog_->pictures().isBusy(); }, 60'000));
   }
 

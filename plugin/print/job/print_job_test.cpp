@@ -115,9 +115,9 @@ TEST_F(PrintJobTest, ColorsGoToThePrintersProfileOrToSRgb) {
 
 TEST_F(PrintJobTest, PicturesAreLosslessAtTheirResolutionAndStripsLeaveNoSeam) {
   const PrintJob job = jobOf({{printer_.paper(), {pictureAt(quartersFile(), {20, 20, 50.8, 254})}}});
-  const auto expectImages = [](const std::string& pdf, const std::string& resolution) {
+  const auto expectImages = [](const std::string& pdf, const std::string& ppi) {
     const std::string kinds = "pdfimages -list " + pdf + " | awk 'NR > 2 {print $9, $13, $14}' | uniq";
-    EXPECT_EQ(outputOfCommand(kinds), "image " + resolution + " " + resolution + "\n");
+    EXPECT_EQ(outputOfCommand(kinds), "image " + ppi + " " + ppi + "\n");
   };
   const PrintedRaster raster = print(documentOf(job));
   expectImages(server_.document(1), "300");

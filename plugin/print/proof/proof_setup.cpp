@@ -7,6 +7,7 @@
 #include "pipeline/steps/band_steps.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/outcome.h"
 #include "print/job/device_colors.h"
 #include "print/page/page.h"
 

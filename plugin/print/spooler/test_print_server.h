@@ -1,11 +1,11 @@
 #pragma once
 
 #include <cups/cups.h>
-#include <grp.h>
 #include <gtest/gtest.h>
 #include <pwd.h>
 #include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -175,7 +175,8 @@ class TestPrintServer {
     process_ = fork();
     if (process_ != 0) return;
     setpgid(0, 0);
-    if (nobody && (setgroups(0, nullptr) != 0 || setgid(nobody->pw_gid) != 0 || setuid(nobody->pw_uid) != 0))
+    if (nobody && (syscall(SYS_setgroups, 0, nullptr) != 0 || setgid(nobody->pw_gid) != 0 ||
+                   setuid(nobody->pw_uid) != 0))
       _exit(1);
     prctl(PR_SET_PDEATHSIG, SIGKILL);
     execl("/usr/sbin/cupsd", "cupsd", "-f", "-c", main.c_str(), "-s", files.c_str(), nullptr);

@@ -1,5 +1,6 @@
 #include "workbench/detail/detail_view.h"
 
+#include <QHideEvent>
 #include <vector>
 
 #include "imaging/bitmap_rows.h"

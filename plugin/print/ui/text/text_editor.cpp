@@ -1,6 +1,7 @@
 #include "print/ui/text/text_editor.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QStyleOptionGraphicsItem>
 #include <QTextBlock>

@@ -1,5 +1,6 @@
 #include "retouch/ui/dust/dust_dialog.h"
 
+#include <QAbstractButton>
 #include <QTabBar>
 
 #include "platform/record_text.h"
