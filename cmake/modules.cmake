@@ -75,7 +75,8 @@ if(BL_SANITIZE)
 endif()
 
 enable_testing()
-set(BL_TEST_ENVIRONMENT QT_QPA_PLATFORM=offscreen
+# The leak check guesses where loaded libraries keep their thread-local data, and now and then crashes on a wrong guess.
+set(BL_TEST_ENVIRONMENT QT_QPA_PLATFORM=offscreen ASAN_OPTIONS=intercept_tls_get_addr=0
   LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0)
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
 include(${CMAKE_CURRENT_LIST_DIR}/units.cmake)

@@ -58,6 +58,7 @@ struct CaptionsWay : PicturesTest {
       QTest::keyClick(field, Qt::Key_Return);
     });
     EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)) && visibleWindows().size() == 1; }));
+    waitForEndOfWork();
     return captionIn(at(name));
   }
 };
@@ -76,6 +77,7 @@ TEST_F(CaptionsWay, TheOpenPictureIsCaptionedAndRenamedAndGoesOnBeingSaved) {
           click(dialog, okCommand);
         });
         ASSERT_TRUE(waitUntil([&] { return !fileExists(picture); }));
+        waitForEndOfWork();
         switchWindow(closeWindowCommand);
         EXPECT_EQ(captionOfScan("one.tif"), "Datei");
         changeCaption(frameCaption, "Datei", "Grüße");

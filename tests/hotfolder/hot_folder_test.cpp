@@ -62,6 +62,7 @@ struct HotFolderProgram : FolderTest {
   void scanTo(const std::string& name) const {
     answerChooser([window = waitForMainWindow()] { window->sendCommand(scan); }, at(name));
     EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
+    waitForEndOfWork();
   }
   void chooseFolder(CblDialog* window, int button, const std::string& name) const {
     EXPECT_TRUE(createFolderTree(at(name)));

@@ -131,6 +131,7 @@ struct UserWay : FolderTest {
   void scanTo(const std::string& name) {
     answerWithFile(scan, at(name));
     EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
+    waitForEndOfWork();
   }
 };
 
