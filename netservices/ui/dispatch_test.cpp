@@ -62,7 +62,8 @@ TEST_F(Services, AReferenceFileArrivesAlsoWithoutALengthAndBehindARedirect) {
   EXPECT_THAT(server.requests(), ElementsAre(HasSubstr("User-Agent: Brightlane Download\r\n"),
                                              testing::Not(HasSubstr("Cookie"))));
   for (const char* name : {"../x", "", "a\\b.txt"}) EXPECT_EQ(fetchReference(name), NetporterResult::failed);
-  EXPECT_EQ(server.connections, 2);
+  // Qt may open a spare connection for the redirect, so the requests are counted.
+  EXPECT_THAT(server.requests(), testing::SizeIs(2));
 }
 
 TEST_F(Services, AFailedOrCancelledReferenceLeavesTheOneThatWasThere) {
