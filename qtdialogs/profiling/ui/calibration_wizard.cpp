@@ -39,7 +39,6 @@ CblCalibrationWizard::CblCalibrationWizard(const PrinterWizardBlock& block)
   setDlgItemText(*this, date, dateAndTimeText().toStdString());
   showRow(*this, buildProgress, false);
   setActivity(Activity::none);
-  focusAndSelectEditText(*this, printerName);
   // At the right it leaves the scan and its frame in sight.
   if (block.owner) move(block.owner->geometry().topRight() + QPoint(-sizeHint().width(), 40));
 
@@ -144,9 +143,8 @@ void CblCalibrationWizard::setActivity(Activity activity) {
   for (const int id : {editNewLabel, editNew}) enableDlgItem(*this, id, !savedPath_.empty());
   showBuildProgress(savedPath_.empty() ? 0 : 100);
   updateButtons();
-  // The button that had the focus was disabled meanwhile, and Enter should not go back.
-  const int retry = currentPage() == scanning ? scanTarget : measureTarget;
-  findItem(activity != Activity::none ? int(stop) : isComplete() ? int(next) : retry)->setFocus();
+  // The button that had the focus was disabled meanwhile.
+  activity == Activity::none ? focusPage() : findItem(stop)->setFocus();
 }
 
 void CblCalibrationWizard::request(const BridgeCallbackMessage& message) const {

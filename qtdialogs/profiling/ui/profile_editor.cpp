@@ -114,6 +114,7 @@ void CblICCProfileEditorWizard::setSourcePath(const std::string& path) {
   sourcePath_ = path;
   setDlgItemText(*this, profile_editor::sourceName, getFileNamePart(path));
   updateButtons();
+  focusPage();
 }
 
 void CblICCProfileEditorWizard::chooseSample() {

@@ -1,6 +1,7 @@
 #include "qtdialogs/profiling/ui/wizard_window.h"
 
 #include <QLabel>
+#include <QLineEdit>
 
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
@@ -42,11 +43,23 @@ void WizardWindow::showPage(std::size_t page) {
   setDlgItemText(*this, subtitle, titles_[page].second);
   setDlgItemText(*this, next, page + 1 < titles_.size() ? "Weiter" : "Abschließen");
   updateButtons();
+  // Qt would move it on to "Abbrechen", and Enter would close the window.
+  focusPage();
 }
 
 void WizardWindow::updateButtons() {
   enableDlgItem(*this, back, current_ > 0);
   enableDlgItem(*this, next, isComplete());
+}
+
+void WizardWindow::focusPage() {
+  QWidget* wanted = findItem(next)->isEnabled() ? findItem(next) : nullptr;
+  for (QWidget* control : findItem(firstPage + int(current_))->findChildren<QWidget*>()) {
+    if (!control->isEnabled() || !(control->focusPolicy() & Qt::TabFocus)) continue;
+    if (qobject_cast<QLineEdit*>(control)) return control->setFocus();
+    if (!wanted) wanted = control;
+  }
+  if (wanted) wanted->setFocus();
 }
 
 void WizardWindow::onCommand(int id) {

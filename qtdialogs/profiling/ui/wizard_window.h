@@ -25,6 +25,8 @@ class WizardWindow : public CblDialog {
                 std::map<int, std::string> hints);
   /// Call it when `isComplete` may have changed.
   void updateButtons();
+  /// Puts the focus where the page goes on: into its first field, or else on the button that comes next.
+  void focusPage();
 
   /// Tells whether the user may go on from the current page.
   virtual bool isComplete() const = 0;

@@ -106,6 +106,16 @@ TEST_F(PrinterWizard, WaitsForTheScanAndGoesOnOnlyWithOne) {
   EXPECT_TRUE(isEnabled(Wizard::next));
 }
 
+TEST_F(PrinterWizard, EnterLeadsOnFromPageToPage) {
+  for (int page = 0; page < 2; ++page) click(wizard, Wizard::back);
+  EXPECT_EQ(wizard.focusWidget(), wizard.findItem(Wizard::printerName));
+  for (const std::size_t page : {1U, 2U}) {
+    QTest::keyClick(wizard.focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(wizard.currentPage(), page);
+  }
+  EXPECT_EQ(wizard.focusWidget(), wizard.findItem(Wizard::scanTarget));
+}
+
 TEST_F(PrinterWizard, TellsWhyThereIsNoProfileAndLetsTheUserTryAgain) {
   const std::pair<std::vector<Vector3>, const char*> cases[] = {
       {{}, ""},
