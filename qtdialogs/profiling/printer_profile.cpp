@@ -135,17 +135,3 @@ bool hasPositiveValue(std::span<const Vector3> lab) {
 bool hasLightPatch(std::span<const Vector3> lab, double threshold) {
   return std::ranges::any_of(lab, [threshold](const Vector3& color) { return color[0] >= threshold; });
 }
-
-ProfileErrors checkPrinterProfile(const CblICCProfile& profile, std::span<const Vector3> rgb,
-                                  std::span<const Vector3> lab) {
-  const auto rgbToLab = evaluateProfile(profile);
-  const Matrix3 fromPaper = bradfordAdaptation(parseXYZEntry(profile.findTag("wtpt")), connectionWhite);
-  const PrinterSamples samples = measuredSamples(rgb, lab);
-  ProfileErrors errors;
-  for (const FitPoint<3>& sample : samples) {
-    const double error = colorDistance(rgbToLab(sample.input), adaptLab(fromPaper, sample.output));
-    errors.average += error / double(samples.size());
-    errors.maximum = std::max(errors.maximum, error);
-  }
-  return errors;
-}

@@ -14,11 +14,3 @@ CblICCProfile buildPrinterProfile(std::span<const Vector3> rgb, std::span<const 
 /// Tells whether anything was measured.
 bool hasPositiveValue(std::span<const Vector3> lab);
 bool hasLightPatch(std::span<const Vector3> lab, double threshold);
-
-struct ProfileErrors {
-  double average = 0, maximum = 0;
-};
-
-/// Compares what the profile says of patches with their measurements, both relative to the paper.
-ProfileErrors checkPrinterProfile(const CblICCProfile& profile, std::span<const Vector3> rgb,
-                                  std::span<const Vector3> lab);

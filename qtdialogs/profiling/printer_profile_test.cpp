@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <oneapi/tbb/task_arena.h>
 
+#include "qtdialogs/profiling/icc/profile_evaluation.h"
 #include "qtdialogs/profiling/neutrality_edit.h"
 #include "qtdialogs/profiling/profiling_patches.h"
 #include "qtdialogs/profiling/test_printer.h"
@@ -32,6 +33,21 @@ ProfileJudge judgeOn(const SimulatedPrinter& printer, const CblICCProfile& profi
                       [printer](const Vector3& rgb) { return printer.printRelative(rgb); });
 }
 
+/// Compares what the profile says of the patches with their measurements, both relative to the paper.
+double averageMisfit(const CblICCProfile& profile, const std::vector<Vector3>& lab) {
+  const std::vector<Vector3> patches = makeProfilingPatches();
+  const auto rgbToLab = evaluateProfile(profile);
+  const Matrix3 fromPaper = bradfordAdaptation(parseXYZEntry(profile.findTag("wtpt")), connectionWhite);
+  double sum = 0;
+  int measured = 0;
+  for (std::size_t i = 0; i < patches.size(); ++i) {
+    if (lab[i][0] == 0) continue;
+    sum += colorDistance(rgbToLab(patches[i]), adaptLab(fromPaper, lab[i]));
+    ++measured;
+  }
+  return sum / measured;
+}
+
 /// Enters the index of the patch that the printer makes the most neutral.
 void pickNeutralPatch(NeutralityEdit& edit, GreyLevel level, const SimulatedPrinter& printer) {
   const auto enter = [&](int number) {
@@ -59,7 +75,7 @@ TEST(ProfilingPatches, KeepTheOrderOfSheetsThatWerePrinted) {
 
 TEST(PrinterProfile, PrintsTrueColours) {
   expectTruePrints(judgeOn({}, usualProfile()));
-  EXPECT_LT(checkPrinterProfile(usualProfile(), makeProfilingPatches(), usualMeasurement()).average, 0.3);
+  EXPECT_LT(averageMisfit(usualProfile(), usualMeasurement()), 0.3);
   const Vector3 paper = xyzToLab(parseXYZEntry(usualProfile().findTag("wtpt")));
   EXPECT_LT(colorDistance(paper, SimulatedPrinter().overprints.front()), 0.5);
 }
