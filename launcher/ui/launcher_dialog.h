@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDir>
 #include <optional>
 #include <string>
 #include <vector>
@@ -46,9 +47,10 @@ class LauncherDialog : public CblDialog {
   ModuleLauncher launcher_;
   std::string programFolder_;
   std::string installationFolder_;  ///< where the maker's other programs are
-  std::string outputFolder_;        ///< of the last picture
   std::string moduleFolder_;        ///< the one to look in first
   bool hasChosenFolder_ = false;    ///< it is the user's choice
+  /// Where the last picture went, or else where the launcher was started.
+  std::string outputFolder_ = QDir::currentPath().toStdString();
   std::string picture_;
   std::vector<ModuleEntry> modules_;
   bool isBusy_ = false;
