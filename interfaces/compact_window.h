@@ -8,7 +8,8 @@
 
 #include "interfaces/dialog_library.h"
 
-// What the library `marld` offers for its compact main window.
+// What the library `marld` offers for its compact main window. The plug-in doesn't open it, since its own
+// window does all of this; it is there for other callers of the library.
 
 struct MarldItemEntry {
   std::string text;

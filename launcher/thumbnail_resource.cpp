@@ -23,8 +23,7 @@ int chooseReduction(const PictureFormat& format) {
 
 using ThumbnailPixel = std::array<std::uint8_t, 3>;
 
-/// Colours of 16 bits have no thumbnail of their own: it is black
-/// for RGB and white for CMYK.
+/// Colours of 16 bits have no thumbnail of their own: it is black for RGB and white for CMYK.
 ThumbnailPixel thumbnailPixel(const PictureFormat& format, std::span<const std::byte> row, int x) {
   const auto sample = [&](int plane) {
     return std::to_integer<std::uint8_t>(row[x * format.planes + plane]);
