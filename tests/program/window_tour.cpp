@@ -4,10 +4,29 @@
 #include <QComboBox>
 #include <QFile>
 #include <QTabBar>
+#include <algorithm>
+#include <limits>
 
+#include "imagefiles/output/image_writer.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/picture_request.h"
 #include "tests/program/program_driver.h"
 
 namespace {
+
+/// Some commands are there only while such a picture is open.
+bool openScan() {
+  const Rows white =
+      makeRows({1240, 1754, PixelColor::rgb, 16, 150, 150}, []<class Sample>(ImageView<Sample> band, int) {
+        for (int y = 0; y < band.rows; ++y)
+          std::ranges::fill(band.row(y), std::numeric_limits<Sample>::max());
+      });
+  const std::string path = joinPath(getAppDataFolder(), "scan.tif");
+  Progress progress;
+  return runImageWriter(EblSaveType::tiff, *white, {}, {}, path, progress).isDone() &&
+         sendPictureRequest({path}) == RequestAnswer::taken;
+}
 
 void sendTo(QWidget& window, int id) {
   for (auto* page : window.findChildren<QWidget*>()) {
@@ -113,7 +132,8 @@ void visitWindow(const QStringList& steps, const std::function<void(QWidget&)>& 
     letEventsPass();
     const QWidgetList before = look(visibleWindows);
     if (!window) window = mainWindow;
-    isOnTheWay = isOnTheWay && look([&] { return window && postStep(*window, step); });
+    isOnTheWay =
+        isOnTheWay && (step == "SCAN" ? openScan() : look([&] { return window && postStep(*window, step); }));
     letEventsPass();
     if (QWidget* opened = look([&] { return windowAddedTo(before); })) window = opened;
   }
