@@ -127,9 +127,7 @@ inline void expectTruePrints(const ProfileJudge& judge) {
     const ProfileJudge::Ramps ramps = judge.ramps(intent);
     EXPECT_LT(ramps.largestStep, 3);
     EXPECT_LT(ramps.largestReversal, 0.3);
-    // Colours beyond the gamut are clipped one by one in the other intents, so a ramp may sag there.
-    if (intent == INTENT_PERCEPTUAL) {
-      EXPECT_LT(ramps.deepestDip, 0.3);
-    }
+    // Colours beyond the gamut are clipped one by one in the other intents, so a ramp may sag there a little.
+    EXPECT_LT(ramps.deepestDip, intent == INTENT_PERCEPTUAL ? 0.3 : 5);
   }
 }
