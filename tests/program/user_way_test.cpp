@@ -5,9 +5,12 @@
 #include <QColorSpace>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QProcess>
 #include <QRadioButton>
 #include <QTest>
 
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/files/test_files.h"
 #include "print/spooler/test_print_server.h"
 #include "tests/program/program_driver.h"
@@ -90,6 +93,13 @@ void answerWithFile(int id, const std::string& path) {
   });
 }
 
+/// Starts the launcher a second time, as a file manager does.
+void openFromOutside(const std::string& path) {
+  waitForMainWindow();
+  const QString launcher = QString::fromStdString(joinPath(getModuleFolder(), "bl-launcher"));
+  EXPECT_EQ(QProcess::execute(launcher, {QString::fromStdString(path)}), 0);
+}
+
 QWidget* waitForWindow(const std::function<bool(QWidget&)>& isWanted) {
   QWidget* found = nullptr;
   const bool hasCome = waitUntil([&] {
@@ -167,7 +177,7 @@ TEST_F(UserWay, PrintAFrameFittedAndCentred) {
   TestPrintServer server;
   writeFields(at("fields.tif"));
   runProgram([&] {
-    answerWithFile(open, at("fields.tif"));
+    openFromOutside(at("fields.tif"));
     takeFirstChoice("Profil zuweisen");
     CblDialog* window = waitForMainWindow();
     ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
