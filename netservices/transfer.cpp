@@ -120,6 +120,7 @@ void Transfer::dropReply() {
   silence_.stop();
   if (!reply_) return;
   reply_->disconnect(&silence_);
-  reply_->abort();
-  reply_ = nullptr;  // The reply goes with `network_`.
+  // This may be one of the reply's own signals, so it ends its connection a little later.
+  reply_->deleteLater();
+  reply_ = nullptr;
 }
