@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
-#include <unordered_set>
 #include <utility>
 
+#include "filing/sidecar.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
@@ -111,6 +111,15 @@ std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std:
   return entries;
 }
 
+/// Tells whether `copy` is what copying the source into an album leaves. The copy of a turned JPEG picture
+/// has the time of its source but for a microsecond.
+bool isAlbumCopy(const PictureFile& copy, const PictureFile& source) {
+  constexpr std::int64_t microsecond = 1000;
+  const std::int64_t later = copy.changed - source.changed;
+  return (later == microsecond || (later == 0 && copy.size == source.size)) &&
+         findSidecar(source.path).empty() == findSidecar(copy.path).empty();
+}
+
 }  // namespace
 
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder) {
@@ -154,12 +163,26 @@ void AlbumFile::addFolderImages(const AlbumSheet& sheet) {
   const auto dropped = std::erase_if(album.entries, [&](const AlbumEntry& entry) {
     return !entry.isWaiting && unclaimed.erase(entry.path) == 0;
   });
+  for (AlbumEntry& entry : album.entries) {
+    if (entry.isWaiting && !queued.contains(entry.id)) takeFinishedCopy(entry, unclaimed);
+  }
   std::vector<NewAlbumEntry> added;
   for (const PictureFile& file : files) {
     if (unclaimed.contains(file.path)) added.push_back({{.path = file.path, .awaitsCaption = true}});
   }
   appendAndPlace(album, added, sheet);
   isChanged |= dropped > 0 || !added.empty();
+}
+
+/// The program may have been killed after a copy, before the album's file told of it.
+void AlbumFile::takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::string_view>& unclaimed) {
+  const auto source = findPictureFile(entry.path),
+             copy = findPictureFile(joinPath(album.folder, getFileNamePart(entry.path)));
+  if (!source || !copy || !isAlbumCopy(*copy, *source) || unclaimed.erase(copy->path) == 0) return;
+  if (copy->changed != source->changed) entry.orientation.reset();
+  entry.path = copy->path;
+  entry.isWaiting = false;
+  isChanged = true;
 }
 
 void AlbumFile::save(const AlbumSheet& sheet) {

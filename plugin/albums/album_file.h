@@ -2,6 +2,8 @@
 
 #include <set>
 #include <string>
+#include <string_view>
+#include <unordered_set>
 
 #include "albums/album.h"
 #include "albums/album_layout.h"
@@ -28,6 +30,7 @@ class AlbumFile {
   std::string takeProblem();
 
  private:
+  void takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::string_view>& unclaimed);
   void noteProblem(const std::string& what);
 
   TaggedRecordFile store_;

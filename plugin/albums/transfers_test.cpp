@@ -28,6 +28,14 @@ class Transfers : public AlbumsTest {
   static void runHere(const CopyRun& run, Progress& progress) {
     run.work(progress, [](std::size_t, const FiledPicture&) {});
   }
+
+  /// All later copies wait until they are cancelled.
+  void holdCopies() {
+    shelf_->copies().start({.title = "", .work = [](Progress& progress, const OnFiled&) {
+                              while (!progress.cancelled()) usleep(1000);
+                              return std::string();
+                            }});
+  }
 };
 
 TEST_F(Transfers, LoseNoOriginalWhateverGoesWrong) {
@@ -98,10 +106,7 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
 
 TEST_F(Transfers, ThatWaitGoOnAtTheNextStartUnlessTheyWereCancelled) {
   for (const bool cancels : {true, false}) {
-    shelf_->copies().start({.title = "", .work = [](Progress& progress, const OnFiled&) {
-                              while (!progress.cancelled()) usleep(1000);
-                              return std::string();
-                            }});
+    holdCopies();
     shelf_->addPictures("Reise", {{put("a.tif")}});
     if (cancels) {
       shelf_->copies().cancel();
@@ -111,6 +116,22 @@ TEST_F(Transfers, ThatWaitGoOnAtTheNextStartUnlessTheyWereCancelled) {
     shelf_->copies().finish();
     EXPECT_EQ(shelf_->current().shownCount(), cancels ? 0 : 1);
   }
+}
+
+TEST_F(Transfers, ThatEndedJustBeforeAKillAreNotMadeAgain) {
+  const AlbumEntry plain{.path = put("a.tif")},
+      turned{.path = putPicture("b.jpg"), .orientation = orientationFromExifCode(6)};
+  holdCopies();
+  shelf_->addPictures("Reise", {{plain.path}, {turned.path, turned.orientation}});
+  shelf_.reset();
+  Progress progress;
+  runHere(albumCopyRun({plain, turned}, inAlbum("")), progress);
+  startAgain();
+  shelf_->copies().finish();
+  ASSERT_EQ(entries().size(), 2U);
+  EXPECT_EQ(entries()[0].path, inAlbum("a.tif"));
+  EXPECT_EQ(entries()[1].path, inAlbum("b.jpg"));
+  EXPECT_FALSE(entries()[1].orientation);
 }
 
 TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
