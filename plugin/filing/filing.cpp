@@ -130,12 +130,11 @@ class PictureInTransit {
     if (outcome_.isDone()) return;
     isOver_ = true;
     // What has replaced another file must stay, or there would be neither.
-    if (replaces()) return;
-    if (picture_.takeBack()) {
-      if (sidecar_) sidecar_->takeBack();
-    } else if (!picture_.isCopy()) {
-      outcome_ = {};  // It stands under its new name, and whoever follows it must know.
-    }
+    const bool isBack = !replaces() && picture_.takeBack();
+    if (isBack && sidecar_) sidecar_->takeBack();
+    // A renamed picture that stands under its new name has moved, and whoever follows it must know.
+    const bool hasName = !picture_.place().empty() && picture_.place() != picture_.source();
+    if (!isBack && hasName && !picture_.isCopy()) outcome_ = {};
   }
 
   bool standsThereAlready() const {

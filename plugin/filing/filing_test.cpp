@@ -95,6 +95,14 @@ TEST_P(Filing, ReplacesOnlyWhenAsked) {
   EXPECT_TRUE(filesIn(to("")) == pair("b"));
 }
 
+TEST_P(Filing, TellsWhereAPictureIsWhoseSidecarFoundNoPlace) {
+  ASSERT_TRUE(createFolderTree(to("b.Thm")));
+  const FiledPicture filed = filePicture(order(IfTaken::replace));
+  EXPECT_EQ(filed.outcome.isDone(), isRename());
+  EXPECT_EQ(fileExists(at("from/a.CRW")), !isRename());
+  EXPECT_TRUE(readTextFile(to("b.CRW")) == picture_ && fileExists(at("from/a.Thm")));
+}
+
 TEST_P(Filing, ChangesNothingOnFullDiskCancelOrNameTakenDuringCopy) {
   if (isRename()) return;
   {
