@@ -153,11 +153,8 @@ class FolderRows : public QAbstractItemModel {
       return italic;
     }
     if (role != Qt::DisplayRole && role != Qt::ToolTipRole) return {};
-    const bool isRenamed = role == Qt::DisplayRole && pictureName && !isFolder(row);
-    return QString::fromStdString(isRenamed ? pictureName(pathOf(row)) : textFromBytes(at(row).name));
+    return QString::fromStdString(textFromBytes(at(row).name));
   }
-
-  std::function<std::string(const std::string& path)> pictureName;
 
  private:
   FolderRow& at(const QModelIndex& row) const {
@@ -264,11 +261,6 @@ void CblFolderDropList::setBaseFolderPath(const std::string& folder) {
   clearSelection();
   setRootIndex(rows_->setRoot(folder));
   scrollToTop();
-}
-
-void CblFolderDropList::setPictureNames(std::function<std::string(const std::string& path)> name) {
-  rows_->pictureName = std::move(name);
-  viewport()->update();
 }
 
 void CblFolderDropList::selectPath(const std::string& path) {

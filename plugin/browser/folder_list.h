@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QTreeView>
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,9 +18,6 @@ class CblFolderDropList : public QTreeView {
 
   void setBaseFolderPath(const std::string& folder);
   void setDragKind(EblDragSourceKind kind) { dragKind_ = kind; }
-  /// `name` gives what a picture's row shows in place of its file name. Call it again when its answers
-  /// change.
-  void setPictureNames(std::function<std::string(const std::string& path)> name);
 
   /// Makes it the only selected row, and scrolls to it.
   void selectPath(const std::string& path);

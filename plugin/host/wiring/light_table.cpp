@@ -132,9 +132,10 @@ class LightTableHost : public QObject {
   void followInDatabase(std::vector<FiledPicture> changes) {
     const auto work = [database = database_, changes = std::move(changes)](Progress&) {
       for (const FiledPicture& filed : changes) {
-        if (filed.change != FiledPicture::Change::trashed)
-          database->copyCachedThumbnail(filed.source, filed.target);
-        if (filed.change != FiledPicture::Change::copied) database->removeCachedThumbnail(filed.source);
+        using enum FiledPicture::Change;
+        if (filed.change == copied) database->copyCachedThumbnail(filed.source, filed.target);
+        if (filed.change == moved) database->renameCachedThumbnail(filed.source, filed.target);
+        if (filed.change == trashed) database->removeCachedThumbnail(filed.source);
       }
     };
     databaseWork_.start(work, [](const Outcome&) {});
