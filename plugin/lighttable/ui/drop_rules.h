@@ -12,7 +12,8 @@ enum class DropEffect {
   copyIntoFolder,
   moveIntoFolder,
   showFolder,
-  trash
+  trash,
+  copyNotOffered
 };
 
 struct DropCase {

@@ -52,6 +52,8 @@ std::string describeDrop(DropEffect effect, const DropTarget& target) {
       return "In den Ordner " + name + " verschieben";
     case DropEffect::trash:
       return "In den Papierkorb legen";
+    case DropEffect::copyNotOffered:
+      return "Aus anderen Programmen wird nur kopiert. Lassen Sie dafür Shift los.";
     default:
       return {};
   }
@@ -120,16 +122,18 @@ class LightTableDrops : public QObject {
     return {DropPlace::folderRow, row.translated(area.topLeft()), folder};
   }
 
-  /// Another program is always told of a copy, so that it deletes nothing.
+  /// Another program is always told of a copy, so that it deletes nothing. While Shift is held, some offer
+  /// only to move.
   DropEffect answer(QDropEvent& event, const DropTarget& target) const {
     using enum DropEffect;
     const bool hasShift = event.modifiers() & Qt::ShiftModifier;
     DropEffect effect = hitTestLightTableDrop(
         {drag_->kind, target.place, window_.layoutState().previewMode, hasShift, isOneFolder_});
     const bool moves = effect == moveWithinAlbum || effect == moveIntoFolder || effect == trash;
-    if (!moves && !(event.possibleActions() & Qt::CopyAction)) effect = refused;
+    if (!moves && effect != refused && !(event.possibleActions() & Qt::CopyAction)) effect = copyNotOffered;
+    const bool isAccepted = effect != refused && effect != copyNotOffered;
     event.setDropAction(moves ? Qt::MoveAction : Qt::CopyAction);
-    event.setAccepted(effect != refused);
+    event.setAccepted(isAccepted);
     return effect;
   }
 
@@ -139,7 +143,7 @@ class LightTableDrops : public QObject {
     const DropTarget target = controlUnderPoint(pointer_);
     const DropEffect effect = answer(event, target);
     frame_->setGeometry(target.frame);
-    frame_->setVisible(effect != DropEffect::refused && effect != DropEffect::moveWithinAlbum);
+    frame_->setVisible(event.isAccepted() && effect != DropEffect::moveWithinAlbum);
     frame_->raise();
     window_.showDropNote(describeDrop(effect, target));
     if (scrolling_.isActive()) return;
@@ -191,6 +195,7 @@ class LightTableDrops : public QObject {
       case DropEffect::trash:
         return isFolder ? window_.deleteFolder(paths.front()) : window_.deleteFiles(paths);
       case DropEffect::refused:
+      case DropEffect::copyNotOffered:
         return;
     }
   }

@@ -246,7 +246,7 @@ void LightTableWindow::connectAlbums() {
 
 void LightTableWindow::restoreState(const std::string& firstFolder) {
   const QSize room = screen()->availableSize() - roomForWindowFrame();
-  setMinimumSize(smallestLightTable.boundedTo(room));
+  setMinimumSize(smallestLightTable.expandedTo(minimumSizeHint()).boundedTo(room));
   resize(layout_.width > 0 && layout_.height > 0 ? QSize(layout_.width, layout_.height).boundedTo(room)
                                                  : room);
   placeDialogAtSavedPosition(*this, lightTablePosition);
