@@ -108,9 +108,16 @@ std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& 
   const double across = double(own.width() + CellShape::gap) / (draggedCells.width() + CellShape::gap);
   const double down = double(own.height() + CellShape::gap) / (draggedCells.height() + CellShape::gap);
   std::vector<PictureForAlbum> pictures;
-  for (const auto& [path, orientation, offset] : drag.pictures)
-    pictures.push_back({path, orientation,
-                        Point{corner.x() - qRound(offset.x * across), corner.y() - qRound(offset.y * down)}});
+  // What would lie beyond the album's edge moves in together with the others, or they would pile up.
+  Point inwards;
+  for (const auto& [path, orientation, offset] : drag.pictures) {
+    const Point wished{corner.x() - qRound(offset.x * across), corner.y() - qRound(offset.y * down)};
+    inwards = {std::max(inwards.x, CellShape::gap - wished.x),
+               std::max(inwards.y, CellShape::gap - wished.y)};
+    pictures.push_back({path, orientation, wished});
+  }
+  for (PictureForAlbum& picture : pictures)
+    picture.place = Point{picture.place->x + inwards.x, picture.place->y + inwards.y};
   return pictures;
 }
 

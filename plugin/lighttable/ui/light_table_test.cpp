@@ -227,6 +227,9 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
     });
     QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, line.center());
   };
+  drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}, {folder + "c.tif", {}, {-130, 0}}}},
+       *pane.viewport(), {20, 20});
+  EXPECT_EQ(partsOf("c.tif").cell.topLeft() - partsOf("a.jpg").cell.topLeft(), QPoint(130, 0));
   drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}}}, *pane.viewport(), {180, 120});
   const QRect moved = partsOf("a.jpg").cell;
   EXPECT_LE((moved.center() - QPoint(180, 120)).manhattanLength(), 2);
