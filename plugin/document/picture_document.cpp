@@ -180,8 +180,3 @@ PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<con
   ProfileAssignment assignment = applyProfileAssignment(settings->preferences(), file.image);
   return {std::move(settings), std::move(file), std::move(assignment), TaggedRecordFile().scratchCopy()};
 }
-
-RunOrder orderForFile(const std::string& path, const UserSettings& settings, Progress& progress) {
-  const PictureDocument document = openPictureDocument(path, settings, progress);
-  return document.orderFor(document.frames().front());
-}

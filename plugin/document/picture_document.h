@@ -109,5 +109,3 @@ PictureDocument openPictureDocument(const std::string& path, const UserSettings&
 /// This one takes settings that the caller has copied already, and may go on changing.
 PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<const UserSettings> settings,
                                     Progress& progress);
-/// The order of that one frame.
-RunOrder orderForFile(const std::string& path, const UserSettings& settings, Progress& progress);

@@ -193,14 +193,14 @@ TEST_F(SessionOfPicture, AFileThatHasGotACaptionHereCanStillBeRead) {
   EXPECT_NO_THROW(openSourceReader(session.image()));
 }
 
-TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButMakesNoOrder) {
+TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButGoesIntoNoJob) {
   // Such files are known by their length, and their samples have 12 bits.
   const std::string path =
       put("damaged.raw", std::string(2'868'726, '\1').replace(1'000'000, 4096, 4096, '\xFF'));
   open(path);
   EXPECT_THAT(session.takeStoreProblem(), HasSubstr("beschädigt"));
   Progress progress;
-  EXPECT_THROW(orderForFile(path, session.settings(), progress), WorkFailed);
+  EXPECT_THROW(openPictureDocument(path, session.settings(), progress), WorkFailed);
 }
 
 TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {
