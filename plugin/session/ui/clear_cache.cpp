@@ -8,7 +8,10 @@
 namespace {
 
 bool deleteIfWanted(QWidget* owner, const PreferencesRecord& preferences, auto remove) {
-  if (askYesNo(Text::warningCaption, Text::askDeleteFiles, owner) != Answer::yes) return false;
+  const std::string question =
+      stringText(Text::askDeleteFiles) +
+      "\n\nDer Cache enthält nur umgerechnete Kameradateien. Ihre Bilder bleiben, wie sie sind.";
+  if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
   RawCache::Settings settings;
   settings.albumRoot = preferences.Special_Album_Folder;
   if (remove(RawCache(settings))) return true;
