@@ -38,6 +38,10 @@ class LightTableHost : public QObject {
         follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
     links.openPicture = std::bind_front(&LightTableHost::openPicture, this);
     links.openPicturePath = [this] { return session_.image().path; };
+    links.hasSettings = [this](const std::string& path) {
+      return path == resolveShortcut(session_.image().path) ||
+             fileExists(deviceStorePath(storeNameOf(session_.appStore(), path)));
+    };
     links.onPicturesTurned = std::bind_front(&LightTableHost::forgetSettings, this);
     links.goBack = [this] { closeLightTable(); };
     links.endProgram = [this] { workbench_.commands().run(command::closeBox); };

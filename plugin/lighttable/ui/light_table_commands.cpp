@@ -18,6 +18,7 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "widgets/input/held_keys.h"
+#include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 #include "widgets/standard/progress_window.h"
 
@@ -203,6 +204,7 @@ void LightTableWindow::rotateSelectedItems(const OrientationChange& change) {
   constexpr int noticeId = 128;
   if (!canTurn()) return;
   const ListedPictures pictures = paneWithSelection()->pictures(EblItemFilter::selected);
+  if (!mayForgetSettings(pictures)) return;
   if (!std::ranges::all_of(pictures, isJpegPath, &ListedPicture::path))
     showNoticeOnce(this, "LTLJ", noticeId, stringText(Text::turnedOnScreenNotice));
   TurnedPictures turned = turnPictures(this, pictures, change);
@@ -214,6 +216,21 @@ void LightTableWindow::rotateSelectedItems(const OrientationChange& change) {
   reloadFiles(turned.onDisk);
   std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
+}
+
+/// Hours of work may be in the frames and corrections of a picture, and no click brings them back.
+bool LightTableWindow::mayForgetSettings(const ListedPictures& pictures) {
+  const auto edited = std::ranges::count_if(pictures, [this](const ListedPicture& picture) {
+    return isJpegPath(picture.path) && links_.hasSettings(resolveShortcut(picture.path));
+  });
+  if (edited == 0) return true;
+  const std::string which =
+      edited == 1 ? "Eines der Bilder war" : std::to_string(edited) + " der Bilder waren";
+  return askYesNo(Text::warningCaption,
+                  which +
+                      " schon geöffnet. Rahmen und Korrekturen passen nach dem Drehen oder Spiegeln nicht "
+                      "mehr und gehen verloren.\n\nMöchten Sie fortfahren?",
+                  this) == Answer::yes;
 }
 
 void LightTableWindow::reloadFiles(const std::vector<std::string>& paths) {

@@ -32,6 +32,7 @@ class LightTableTest : public FolderTest {
     EXPECT_TRUE(createFolderTree(at("shoot")) && createFolderTree(at("data")));
     EXPECT_EQ(store.open(at("store.prf")), StoreStatus::open);
     links.openPicturePath = [this] { return openPath; };
+    links.hasSettings = [this](const std::string& path) { return path == openPath; };
     links.onPicturesTurned = [this](const std::vector<std::string>& paths) { turned = paths; };
     for (const auto& [name, color] : {std::pair("a.jpg", "red"), {"b.jpg", "lime"}, {"c.tif", "blue"}})
       runProgram("convert -size 96x64 xc:" + std::string(color) +
@@ -124,6 +125,12 @@ TEST_F(LightTableTest, TurnsJpegsOnDiskAndOtherFilesOnlyInTheAlbum) {
   window->overview().select(EblItemFilter::all);
   EXPECT_FALSE(window->findItem(light_table::turnRight)->isEnabled());
   window->overview().selectElementByPath(inShoot("a.jpg"));
+  openPath = inShoot("a.jpg");
+  answer({"Nein"});
+  window->sendCommand(light_table::turnRight);
+  EXPECT_THAT(said, HasSubstr("Korrekturen"));
+  EXPECT_EQ(readImageSize(inShoot("a.jpg"))->width, 96);
+  openPath.clear();
   window->sendCommand(light_table::turnRight);
   EXPECT_EQ(readImageSize(inShoot("a.jpg"))->width, 64);
   EXPECT_THAT(turned, ElementsAre(inShoot("a.jpg")));

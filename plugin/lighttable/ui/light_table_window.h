@@ -98,6 +98,7 @@ class LightTableWindow : public CblDialog {
   void openAlbum(const std::string& name);
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
   void rotateSelectedItems(const OrientationChange& change);
+  bool mayForgetSettings(const ListedPictures& pictures);
   void reloadFiles(const std::vector<std::string>& paths);
   void showPictureUnderPointer();
   CblThumbnailGrid& paneForKeys() const;
