@@ -21,6 +21,13 @@ PictureFollower::~PictureFollower() {
   std::erase(livingFollowers(), this);
 }
 
+std::string pathAfterMove(const std::string& path, const FiledPicture& filed) {
+  if (filed.change != FiledPicture::Change::moved || path.empty()) return {};
+  if (path == filed.sidecarSource) return filed.sidecarTarget;
+  const bool isInside = path.starts_with(filed.source) && path[filed.source.size()] == '/';
+  return path == filed.source || isInside ? filed.target + path.substr(filed.source.size()) : std::string();
+}
+
 void followPictures(std::span<const FiledPicture> results) {
   std::vector<FiledPicture> changes;
   std::ranges::copy_if(results, std::back_inserter(changes), [](const FiledPicture& filed) {

@@ -14,6 +14,10 @@ inline void followPicture(const FiledPicture& result) {
   followPictures({&result, 1});
 }
 
+/// Where a file is after the move. It is empty when the file isn't the moved picture or its sidecar, and
+/// isn't in the moved folder.
+std::string pathAfterMove(const std::string& path, const FiledPicture& filed);
+
 /// Hears of filed pictures for as long as it lives. A moved or trashed source may also be a folder.
 class [[nodiscard]] PictureFollower {
  public:

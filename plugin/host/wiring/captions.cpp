@@ -6,6 +6,7 @@
 #include "document/frame_iptc.h"
 #include "filing/followers.h"
 #include "mainwindow/main_workbench.h"
+#include "print/layout/layout_document.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "widgets/standard/alerts.h"
@@ -29,13 +30,6 @@ void editFrameIptc(MainWorkbench& workbench) {
 
 void showOpenPictureAnew(MainWorkbench& workbench) {
   workbench.switchImageSource([](Session&) { return true; });
-}
-
-/// The answer is empty when the picture is neither the moved file nor in the moved folder.
-std::string pathAfterMove(const std::string& path, const FiledPicture& filed) {
-  if (path == filed.sidecarSource) return filed.sidecarTarget;
-  const bool isInside = path.starts_with(filed.source) && path[filed.source.size()] == '/';
-  return path == filed.source || isInside ? filed.target + path.substr(filed.source.size()) : std::string();
 }
 
 void followWithSettings(MainWorkbench& workbench, std::span<const FiledPicture> moves) {
@@ -65,6 +59,7 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
   if (moves.empty()) return;
   rawCacheAt(rawCacheOf(workbench.preferences())).followImages(paths);
   followWithSettings(workbench, moves);
+  followInKeptLayout(workbench.appStore(), moves);
 }
 
 void giveCaptionsToFrames(MainWorkbench& workbench, std::span<const CaptionChange> changes) {

@@ -11,7 +11,8 @@ LayoutEditor::LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUni
       keptLayout_(layout_),
       settings_(loadPrintDialogSettings(appStore, defaultUnit)),
       keptSettings_(settings_),
-      paper_(paper) {
+      paper_(paper),
+      follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
   keeping_.setSingleShot(true);
   keeping_.setInterval(std::chrono::seconds(3));
   connect(&keeping_, &QTimer::timeout, this, &LayoutEditor::keep);
@@ -94,4 +95,12 @@ bool LayoutEditor::take(Layout layout, const Change& apply) {
 
 void LayoutEditor::keepSoon() {
   if (!keeping_.isActive()) keeping_.start();
+}
+
+/// A copy or a hot folder may still be at work when the dialog opens. No Undo may bring the old places back.
+void LayoutEditor::follow(std::span<const FiledPicture> changes) {
+  Layout followed = layout_;
+  if (!followMovedPictures(followed, changes)) return;
+  amend([&](Layout& layout) { layout = followed; });
+  barrier();
 }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include "filing/followers.h"
 #include "print/layout/layout.h"
 #include "print/layout/layout_undo.h"
 #include "print/layout/print_settings.h"
@@ -58,6 +59,7 @@ class LayoutEditor : public QObject {
  private:
   bool take(Layout layout, const Change& apply);
   void keepSoon();
+  void follow(std::span<const FiledPicture> changes);
 
   TaggedRecordFile& store_;
   Layout layout_, keptLayout_;
@@ -66,4 +68,5 @@ class LayoutEditor : public QObject {
   LayoutUndo undo_;
   std::optional<Layout> runStart_;
   QTimer keeping_;
+  PictureFollower follower_;
 };

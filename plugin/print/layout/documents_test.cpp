@@ -144,6 +144,15 @@ TEST_F(PrintRecords, KeepTheLayout) {
   EXPECT_EQ(loadKeptLayout(store), richLayout());
 }
 
+TEST_F(PrintRecords, TheKeptLayoutFollowsMovedPicturesAndFolders) {
+  using enum FiledPicture::Change;
+  ASSERT_TRUE(saveKeptLayout(store, richLayout("/in/a.jpg", "/input/b.tif")));
+  followInKeptLayout(store, std::vector<FiledPicture>{{moved, "/in/a.jpg", "/in/c.jpg"},
+                                                      {copied, "/input/b.tif", "/copy.tif"},
+                                                      {moved, "/in", "/out"}});
+  EXPECT_EQ(loadKeptLayout(store), richLayout("/out/c.jpg", "/input/b.tif"));
+}
+
 TEST_F(PrintRecords, KeepTheSettingsAndDoubtEveryNumber) {
   constexpr auto inch = EblMeasureUnit::inch;
   EXPECT_EQ(loadPrintDialogSettings(store, inch), PrintDialogSettings{.unit = inch});

@@ -6,6 +6,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "filing/followers.h"
+
 namespace {
 
 bool isUpwards(Stacking step) {
@@ -92,6 +94,21 @@ std::vector<std::string> picturePaths(const Layout& layout) {
     }
   }
   return paths;
+}
+
+bool followMovedPictures(Layout& layout, std::span<const FiledPicture> changes) {
+  bool hasFollowed = false;
+  for (const FiledPicture& filed : changes) {
+    for (LayoutPage& page : layout.pages) {
+      for (LayoutElement& element : page.elements) {
+        const std::string path = pathAfterMove(element.path, filed);
+        if (path.empty()) continue;
+        element.path = path;
+        hasFollowed = true;
+      }
+    }
+  }
+  return hasFollowed;
 }
 
 ElementId appendElement(Layout& layout, int page, LayoutElement element) {

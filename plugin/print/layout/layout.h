@@ -3,9 +3,11 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "filing/filing.h"
 #include "platform/geometry.h"
 #include "print/page/page.h"
 #include "settings/documents/print_document.h"
@@ -124,6 +126,8 @@ void insertPage(Layout& layout, int index);
 void deletePage(Layout& layout, int index);
 /// The files of all pictures, each once, in the order of their first use.
 std::vector<std::string> picturePaths(const Layout& layout);
+/// Names the pictures by their new places; false when none of them was moved.
+bool followMovedPictures(Layout& layout, std::span<const FiledPicture> changes);
 
 // Elements. References to a page's elements don't survive what adds, deletes or orders them; ids do.
 

@@ -231,3 +231,8 @@ bool saveKeptLayout(TaggedRecordFile& appStore, const Layout& layout) {
   const std::string text = putPrintDialog(storedLayoutOf(layout)).text();
   return appStore.writeRecord(keptLayoutType, keptLayoutId, std::as_bytes(std::span(text)), "");
 }
+
+void followInKeptLayout(TaggedRecordFile& appStore, std::span<const FiledPicture> changes) {
+  Layout layout = loadKeptLayout(appStore);
+  if (followMovedPictures(layout, changes)) saveKeptLayout(appStore, layout);
+}

@@ -27,3 +27,4 @@ Layout loadLayoutDocument(const std::string& path);
 
 Layout loadKeptLayout(const TaggedRecordFile& appStore);
 bool saveKeptLayout(TaggedRecordFile& appStore, const Layout& layout);
+void followInKeptLayout(TaggedRecordFile& appStore, std::span<const FiledPicture> changes);
