@@ -323,9 +323,8 @@ void CblPrintDialog::showPosition(std::optional<DoublePoint> place, ElementId id
   };
   std::string text = place ? "x/y: " + pair(place->x, place->y) : "";
   if (const LayoutElement* element = editor_.page().findById(id); element && !element->isCell) {
-    const DoubleRect bounds =
-        std::fmod(element->angle, 90) == 0 ? getRotatedBounds(*element) : element->frame;
-    text = "x/y: " + pair(bounds.x, bounds.y) + " h/v: " + pair(bounds.width, bounds.height);
+    const DoubleRect frame = standingFrame(*element);
+    text = "x/y: " + pair(frame.x, frame.y) + " h/v: " + pair(frame.width, frame.height);
   }
   setDlgItemText(*this, position, text);
 }
@@ -335,11 +334,11 @@ std::optional<Hint> CblPrintDialog::describeElement(ElementId id) {
   if (!element || element->isCell) return Hint();
   if (element->isFreeText) return Hint{stringText(Text::freeTextTip)};
   const EblMeasureUnit unit = editor_.settings().unit;
+  const DoubleRect frame = standingFrame(*element);
   const std::string albums = getAlbumBaseFolder(setup_.preferences.Special_Album_Folder);
   std::string text =
       textFromBytes(element->path.substr(element->path.starts_with(albums) ? albums.size() : 0)) + '\n' +
-      lengthText(element->frame.width, unit) + " x " + lengthText(element->frame.height, unit) + ' ' +
-      unitName(unit);
+      lengthText(frame.width, unit) + " x " + lengthText(frame.height, unit) + ' ' + unitName(unit);
   if (const LayoutPicture* facts = pictures_.factsOf(element->path)) {
     const Point seen = visiblePixelSize(*element, *facts);
     text += '\n' + std::to_string(seen.x) + " x " + std::to_string(seen.y) + " Pix\n" +

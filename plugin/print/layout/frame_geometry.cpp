@@ -36,6 +36,10 @@ int quarterTurnsOf(double angle) {
   return static_cast<int>(std::lround(normalizedAngle(angle) / 90)) % 4;
 }
 
+bool liesOnItsSide(const LayoutElement& element) {
+  return quarterTurnsOf(element.angle) % 2 == 1;
+}
+
 DoublePoint turnPoint(DoublePoint point, double angle, DoublePoint center) {
   if (std::fmod(angle, 90) != 0) return rotatePointAbout(point, degreesToRadians(angle), center);
   const int turns = quarterTurnsOf(angle);
@@ -55,6 +59,11 @@ DoubleRect getRotatedBounds(const LayoutElement& element) {
   const DoublePoint down = turnPoint({0, element.frame.height}, element.angle);
   return rectAround(centerOf(element.frame), std::abs(across.x) + std::abs(down.x),
                     std::abs(across.y) + std::abs(down.y));
+}
+
+DoubleRect standingFrame(const LayoutElement& element) {
+  const DoubleRect& frame = element.frame;
+  return liesOnItsSide(element) ? rectAround(centerOf(frame), frame.height, frame.width) : frame;
 }
 
 DoubleRect fitAspectInRect(const DoubleRect& rect, double aspect) {

@@ -24,11 +24,15 @@ DoubleRect unitedRect(const DoubleRect& a, const DoubleRect& b);
 double normalizedAngle(double angle);
 /// The nearest number of quarter turns, from 0 to 3.
 int quarterTurnsOf(double angle);
+/// The frame's width runs rather down the page than across.
+bool liesOnItsSide(const LayoutElement& element);
 /// Quarter turns are exact.
 DoublePoint turnPoint(DoublePoint point, double angle, DoublePoint center = {});
 /// A point of the page as it lies to the element's unturned rectangles.
 DoublePoint toFrameAxes(const LayoutElement& element, DoublePoint point);
 DoubleRect getRotatedBounds(const LayoutElement& element);
+/// What the user calls the frame's place, width and height: its angle counts only in quarter turns.
+DoubleRect standingFrame(const LayoutElement& element);
 
 /// The smallest rectangle with this width to height that covers `rect`, around the same centre.
 DoubleRect fitAspectInRect(const DoubleRect& rect, double aspect);

@@ -24,7 +24,7 @@ DoublePoint roomOnSheet(const LayoutElement& element, const Paper& paper) {
   const DoublePoint center = centerOf(element.frame);
   DoublePoint room{2 * std::min(center.x, paper.width - center.x),
                    2 * std::min(center.y, paper.height - center.y)};
-  if (quarterTurnsOf(element.angle) % 2 == 1) std::swap(room.x, room.y);
+  if (liesOnItsSide(element)) std::swap(room.x, room.y);
   return {std::max(room.x, element.frame.width), std::max(room.y, element.frame.height)};
 }
 

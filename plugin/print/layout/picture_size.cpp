@@ -70,8 +70,11 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
 }
 
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture) {
-  return {static_cast<int>(std::lround(picture.width * element.frame.width / element.pictureRect.width)),
-          static_cast<int>(std::lround(picture.height * element.frame.height / element.pictureRect.height))};
+  Point seen{
+      static_cast<int>(std::lround(picture.width * element.frame.width / element.pictureRect.width)),
+      static_cast<int>(std::lround(picture.height * element.frame.height / element.pictureRect.height))};
+  if (liesOnItsSide(element)) std::swap(seen.x, seen.y);
+  return seen;
 }
 
 double effectiveResolution(const LayoutElement& element, const LayoutPicture& picture) {
@@ -96,7 +99,7 @@ LayoutElement resolutionToFrame(LayoutElement element, const LayoutPicture& pict
 LayoutElement applySizeField(LayoutElement element, bool isWidth, double length) {
   const DoubleRect before = getRotatedBounds(element);
   DoubleRect frame = element.frame;
-  double& side = isWidth ? frame.width : frame.height;
+  double& side = isWidth != liesOnItsSide(element) ? frame.width : frame.height;
   if (element.isPicture() && !element.cropMode) {
     scaleElement(element, length / side);
   } else {

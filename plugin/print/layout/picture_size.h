@@ -19,7 +19,7 @@ struct LayoutPicture {
 /// A new element that stands upright and has the size of the preset. It has no place yet.
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings);
 
-/// The pixels that the frame shows.
+/// The pixels that the frame shows, across and down the page.
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture);
 /// Pixels per inch on the paper.
 double effectiveResolution(const LayoutElement& element, const LayoutPicture& picture);
@@ -29,8 +29,8 @@ double effectiveResolution(const LayoutElement& element, const LayoutPicture& pi
 LayoutElement resolutionToFrame(LayoutElement element, const LayoutPicture& picture, double resolution,
                                 bool crops);
 
-/// One side gets a typed length, and the top left corner stays. The other side follows, except in cells and
-/// in crop mode.
+/// The width or height that the user sees gets a typed length, and the top left corner stays. The other side
+/// follows, except in cells and in crop mode.
 LayoutElement applySizeField(LayoutElement element, bool isWidth, double length);
 
 /// The slider gives most of its way to the resolutions that are usual in print.

@@ -129,6 +129,13 @@ TEST(Resolution, HasItsBreakpointsOnTheSlider) {
   EXPECT_EQ(resolutionToSliderPosition(5000), 100);
 }
 
+TEST(SizeFields, CountAsThePictureStands) {
+  LayoutElement portrait = pictureAt({20, 30, 200, 150}, 90);
+  EXPECT_EQ(visiblePixelSize(portrait, lyingPhoto), (Point{2000, 3000}));
+  portrait = applySizeField(portrait, true, 75);
+  EXPECT_THAT(standingFrame(portrait), isRect(45, 5, 75, 100));
+}
+
 TEST(SizeFields, KeepTheShapeUnlessThePictureIsCropped) {
   LayoutElement element = pictureAt({20, 30, 200, 150});
   EXPECT_THAT(applySizeField(element, false, 75).frame, isRect(20, 30, 100, 75));

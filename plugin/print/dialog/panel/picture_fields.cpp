@@ -84,7 +84,8 @@ void PictureFields::updateImageFields() {
   const double unit = millimetersPer(settings_->unit);
   for (const Item id : {width, height}) {
     const auto side = id == width ? &DoubleRect::width : &DoubleRect::height;
-    showNumber(id, hasSize ? std::optional(element->frame.*side / unit) : std::nullopt, 0.1, 999.9, 1);
+    showNumber(id, hasSize ? std::optional(standingFrame(*element).*side / unit) : std::nullopt, 0.1, 999.9,
+               1);
     enableDlgItem(*this, id, hasSize && !(element->isCell && element->partner != 0));
   }
 
