@@ -168,6 +168,6 @@ void PictureFields::applyPendingField() {
 void PictureFields::stepScale(int percent) {
   if (!selectedFacts()) return;
   typedField_ = scale;
-  setDlgItemInt(*this, scale, getDlgItemInt(*this, scale) + percent);
+  setDlgItemInt(*this, scale, int(std::lround(getDlgItemFloat(*this, scale))) + percent);
   applyPendingField();
 }
