@@ -1,6 +1,7 @@
 #include "print/dialog/text/text_editing.h"
 
 #include <QApplication>
+#include <QInputMethod>
 #include <QMouseEvent>
 #include <QScrollBar>
 
@@ -81,6 +82,8 @@ void PageTextEditing::open(const LayoutElement& element, TextRole role) {
 
 void PageTextEditing::endTextEditing() {
   if (!field_) return;
+  // A word that is still being composed belongs to the text.
+  QGuiApplication::inputMethod()->commit();
   TextEditor* field = std::exchange(field_, nullptr);
   PageText& text = editedText();
   if (const RichText edited = field->text();
