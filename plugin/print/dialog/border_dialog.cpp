@@ -105,11 +105,9 @@ class FrameSettingsDialog : public CblDialog {
   LayoutEditor& editor_;
   ImageFrames borders_;
   std::size_t index_ = 0;
-  Edit<PrintBorder> edit_{[this]() -> auto& {return borders_[index_];
-}, [this](const PrintBorder& border) { borders_[index_] = border; }
-};  // namespace
-}
-;
+  Edit<PrintBorder> edit_{[this]() -> PrintBorder& { return borders_[index_]; },
+                          [this](const PrintBorder& border) { borders_[index_] = border; }};
+};
 
 }  // namespace
 
