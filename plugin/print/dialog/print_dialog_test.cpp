@@ -25,7 +25,7 @@ namespace {
 class PrintDialogTest : public PrintTest {
  protected:
   using enum CblPrintDialog::Item;
-  enum Field { width = 1427, height = 1428, slider = 1430, resolutionField = 1432 };
+  enum Field { width = 1427, height = 1428, slider = 1430, resolutionField = 1432, scale = 1443 };
 
   PrintDialogTest() { EXPECT_EQ(store_.open(at("app.prf")), StoreStatus::open); }
 
@@ -188,6 +188,19 @@ TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
   EXPECT_EQ(getSliderPos(fields(), slider), 35);
   press(Qt::Key_Z, Qt::ControlModifier);
   EXPECT_EQ(topmost().frame, moved);
+}
+
+TEST_F(PrintDialogTest, ShiftMakesSmallStepsOfTheScaleAndCropsNothing) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  clickAt({100, 70});
+  const double before = topmost().frame.width, percent = std::round(getDlgItemFloat(fields(), scale));
+  for (const Qt::Key key : {Qt::Key_Control, Qt::Key_Shift}) QTest::keyPress(&dialog_->canvas(), key);
+  press(Qt::Key_Plus, Qt::ControlModifier | Qt::ShiftModifier);
+  for (const Qt::Key key : {Qt::Key_Control, Qt::Key_Shift}) QTest::keyRelease(&dialog_->canvas(), key);
+  EXPECT_EQ(std::round(getDlgItemFloat(fields(), scale)), percent + 1);
+  EXPECT_GT(topmost().frame.width, before);
+  EXPECT_FALSE(topmost().isCropped());
 }
 
 TEST_F(PrintDialogTest, PicturesGoOntoPageNumbersAndGuidesComeFromTheRulers) {

@@ -135,7 +135,7 @@ void PictureFields::onCommand(int id) {
                               applySizeField(*layout.page().singleSelected(), id == width, length));
           });
     case resolutionSlider:
-      return applyResolution(sliderPositionToResolution(getSliderPos(*this, id)));
+      return applyResolution(sliderPositionToResolution(getSliderPos(*this, id)), isAltHeld());
     case resolution:
     case scale:
       typedField_ = Item(id);
@@ -144,13 +144,13 @@ void PictureFields::onCommand(int id) {
   }
 }
 
-void PictureFields::applyResolution(double pixelsPerInch) {
+void PictureFields::applyResolution(double pixelsPerInch, bool alt) {
   const LayoutPicture* facts = selectedFacts();
   if (!facts) return;
   editor_.changeRun([&](Layout& layout) {
     const LayoutElement& element = *layout.page().singleSelected();
     changeWithPartner(layout.page(),
-                      resolutionToFrame(element, *facts, pixelsPerInch, element.cropMode != isAltHeld()));
+                      resolutionToFrame(element, *facts, pixelsPerInch, element.cropMode != alt));
   });
   updateImageFields();
 }
@@ -161,7 +161,9 @@ void PictureFields::applyPendingField() {
   if (!facts) return;
   const double typed = getDlgItemFloat(*this, typedField_);
   editor_.beginRun();
-  applyResolution(typedField_ == resolution ? typed : facts->ownResolution() * 100 / typed);
+  // Ctrl with Shift, which stands for Alt with the mouse, makes small steps of the scale.
+  applyResolution(typedField_ == resolution ? typed : facts->ownResolution() * 100 / typed,
+                  isKeyOrButtonDown(Qt::Key_Alt));
   editor_.endRun();
 }
 

@@ -46,7 +46,8 @@ class PictureFields : public PanelPart {
   const LayoutPicture* selectedFacts() const;
   void updateImageFields();
   void showNumber(Item id, std::optional<double> value, double lowest, double highest, int decimals);
-  void applyResolution(double pixelsPerInch);
+  /// Alt turns the crop mode round.
+  void applyResolution(double pixelsPerInch, bool alt);
   void applyPendingField();
 
   /// A resolution or a scale is applied when typing rests, since its first digits would make a huge picture.
