@@ -25,6 +25,26 @@ std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> l
   return modes;
 }
 
+Text nameOfFilterMode(EblFilterMode mode) {
+  constexpr std::array names{Text::noFilter,
+                             Text::sharpening,
+                             Text::descreening,
+                             Text::sharpeningAndDescreening,
+                             Text::lessAutoSharpness,
+                             Text::autoSharpness,
+                             Text::moreAutoSharpness,
+                             Text::grainRemoval,
+                             Text::grainRemoval,
+                             Text::autoSharpnessMinus,
+                             Text::autoSharpnessMinusMinus,
+                             Text::autoSharpnessPlus,
+                             Text::autoSharpnessPlusPlus,
+                             Text::autoDescreenIntense,
+                             Text::autoDescreen,
+                             Text::autoDescreenKeepingText};
+  return names.at(std::size_t(mode));
+}
+
 bool isAutoSharpening(EblFilterMode mode) {
   using enum EblFilterMode;
   return (mode >= autoSharpenLess && mode <= autoSharpenMore) ||

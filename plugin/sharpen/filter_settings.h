@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/string_table.h"
 #include "settings/frame_settings.h"
 
 // The frame's choice of sharpening, descreening and grain removal, and what follows from it.
@@ -16,6 +17,8 @@ struct AutoSharpenLevels {
 
 /// The modes to choose from, in the order of the menu.
 std::vector<EblFilterMode> offeredFilterModes(std::optional<AutoSharpenLevels> levels, bool descreening);
+/// What menus and lists call the mode.
+Text nameOfFilterMode(EblFilterMode mode);
 /// Tells whether it is one of the modes that take strength and radius from the source.
 bool isAutoSharpening(EblFilterMode mode);
 /// Descreening at the frequency that the frame names, with or without the unsharp mask.

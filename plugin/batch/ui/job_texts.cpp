@@ -4,32 +4,16 @@
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "settings/frames/output_size.h"
+#include "sharpen/filter_settings.h"
 
 namespace {
 
-/// They stand in the order of `EblFilterMode`.
-constexpr Text filterNames[] = {Text::jobNoFilter,
-                                Text::unsharpMasking,
-                                Text::descreening,
-                                Text::sharpeningAndDescreening,
-                                Text::lessAutoSharpness,
-                                Text::autoSharpness,
-                                Text::moreAutoSharpness,
-                                Text::grainRemoval,
-                                Text::grainRemoval,
-                                Text::autoSharpnessMinus,
-                                Text::autoSharpnessMinusMinus,
-                                Text::autoSharpnessPlus,
-                                Text::autoSharpnessPlusPlus,
-                                Text::autoDescreenIntense,
-                                Text::autoDescreen,
-                                Text::autoDescreenKeepingText};
-
 std::string filterLine(const FrameSettings& frame) {
-  const std::string name = stringText(filterNames[std::size_t(frame.filterMode)]);
-  if (frame.filterMode != EblFilterMode::unsharpMask) return name;
+  if (frame.filterMode == EblFilterMode::none) return stringText(Text::jobNoFilter);
+  if (frame.filterMode != EblFilterMode::unsharpMask) return stringText(nameOfFilterMode(frame.filterMode));
   const std::string side = std::to_string(3 + 2 * frame.usmRadiusClass);
-  return name + ", " + std::to_string(frame.usmStrength) + "%, " + side + "x" + side;
+  return stringText(Text::unsharpMasking) + ", " + std::to_string(frame.usmStrength) + "%, " + side + "x" +
+         side;
 }
 
 /// The sides are those of the finished picture, in inches.

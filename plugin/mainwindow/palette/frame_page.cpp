@@ -28,24 +28,6 @@ enum FramePageItem {
   name = 1234
 };
 
-/// They stand by `EblFilterMode`.
-constexpr std::array filterTexts{Text::noFilter,
-                                 Text::sharpening,
-                                 Text::descreening,
-                                 Text::sharpeningAndDescreening,
-                                 Text::lessAutoSharpness,
-                                 Text::autoSharpness,
-                                 Text::moreAutoSharpness,
-                                 Text::grainRemoval,
-                                 Text::grainRemoval,
-                                 Text::autoSharpnessMinus,
-                                 Text::autoSharpnessMinusMinus,
-                                 Text::autoSharpnessPlus,
-                                 Text::autoSharpnessPlusPlus,
-                                 Text::autoDescreenIntense,
-                                 Text::autoDescreen,
-                                 Text::autoDescreenKeepingText};
-
 bool hasSettingsDialog(EblFilterMode mode) {
   return mode != EblFilterMode::none && mode <= EblFilterMode::tolxAndUnsharpMask && !isAutoSharpening(mode);
 }
@@ -184,7 +166,7 @@ void FramePage::fillLists() {
   filters_ = offeredFilterModes(AutoSharpenLevels{steps, steps}, true);
   comboClear(*this, filter);
   for (const EblFilterMode offered : filters_) {
-    comboAddString(*this, filter, stringText(filterTexts.at(std::size_t(offered))), int(offered));
+    comboAddString(*this, filter, stringText(nameOfFilterMode(offered)), int(offered));
   }
   enableDlgItem(*this, name, !session.device().controls.namesFramesAfterPictures);
   fillImageTypes();
