@@ -1,7 +1,5 @@
 #include "filing/filing.h"
 
-#include <sys/stat.h>
-
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -19,12 +17,6 @@ namespace {
 /// So much waits for the disk together. More would delay the results, and use up the open files.
 constexpr std::int64_t mostWaitingBytes = 48 << 20;
 constexpr std::size_t mostWaitingPictures = 128;
-
-/// A link that leads nowhere takes a name too.
-bool standsOnDisk(const std::string& path) {
-  struct stat entry {};
-  return lstat(path.c_str(), &entry) == 0;
-}
 
 std::string sidecarGoingAlong(const FilingOrder& order) {
   std::string sidecar = order.withSidecar ? findSidecar(order.source) : "";
@@ -62,7 +54,7 @@ class PictureInTransit {
   void begin(const RunSources& sources, const FileInTransit::Report& report) {
     step([&] {
       report(0, 1);
-      if (!standsOnDisk(order_.source)) throw WorkFailed(describeFileError(ENOENT));
+      if (!isNameTaken(order_.source)) throw WorkFailed(describeFileError(ENOENT));
       isOver_ = standsThereAlready();
       if (isOver_) return;
       if (std::string found = sidecarGoingAlong(order_); !found.empty() && !sources.contains(found))
@@ -145,7 +137,7 @@ class PictureInTransit {
   }
 
   std::string freeTarget() const {
-    std::string target = freeTargetOfPair(order_, sidecar_ ? sidecar_->source() : "", standsOnDisk);
+    std::string target = freeTargetOfPair(order_, sidecar_ ? sidecar_->source() : "", isNameTaken);
     if (target.empty()) throw WorkFailed(nameIsTaken);
     return target;
   }
@@ -235,5 +227,5 @@ FiledPicture filePicture(const FilingOrder& order) {
 }
 
 std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken) {
-  return freeTargetOfPair(order, sidecarGoingAlong(order), isTaken ? isTaken : standsOnDisk);
+  return freeTargetOfPair(order, sidecarGoingAlong(order), isTaken ? isTaken : isNameTaken);
 }

@@ -21,11 +21,13 @@ std::string describeFilter(EblFilterMode mode) {
 }  // namespace
 
 std::vector<HotFolderRecord> loadHotFolderJobs() {
-  // An entry that is cut off may have lost its archive, and would delete its originals.
   XmlDocument document;
   const bool isDamaged = document.loadFile(hotFolderListPath()) == XmlResult::damaged;
-  if (isDamaged && !document.root.children.empty()) document.root.children.pop_back();
-  return getHotFolders(document);
+  std::vector<HotFolderRecord> entries = getHotFolders(document);
+  // An entry that is cut off may have lost its archive, and would delete its originals. So it watches nothing
+  // until the user has chosen its folder again.
+  if (isDamaged && !entries.empty()) entries.back().inputFolder.clear();
+  return entries;
 }
 
 Outcome saveHotFolderJobs(const std::vector<HotFolderRecord>& entries) {

@@ -8,7 +8,9 @@
 #include <thread>
 
 #include "batch/hotfolder/hot_folder_list.h"
+#include "cameraraw/test_dng.h"
 #include "filing/test_disks.h"
+#include "imagefiles/test_pictures.h"
 #include "platform/files/folders.h"
 #include "session/test_session.h"
 
@@ -175,6 +177,26 @@ TEST_F(HotFolders, OnlyAFinishedSourceIsEverDeleted) {
   }
 }
 
+TEST_F(HotFolders, ASourceThatWouldBeMissedIsNotDeleted) {
+  entry.archiveFolder.clear();
+  for (const std::string keptIn : {"error", "in"}) {
+    if (keptIn == "in") entry.errorFolder.clear();
+    TestCamera().photograph(at("in/camera.dng"), [](int, int) { return Vector3{0.2, 0.2, 0.2}; });
+    runProgram("convert " + at("picture.jpg") + " " + at("picture.jpg") + " -compress none " +
+               at("in/pages.tif"));
+    put("in/locked.jpg", photograph);
+    fs::permissions(at("in/locked.jpg"), fs::perms::owner_read);
+    start({entry});
+    letFilesRest();
+    EXPECT_THAT(namesIn("out"), ElementsAre("camera.jpg", "locked.jpg", "pages.tif"));
+    EXPECT_THAT(namesIn(keptIn), ElementsAre("camera.dng", "locked.jpg", "pages.tif"));
+    EXPECT_THAT(problems, ElementsAre(HasSubstr("Rohdaten"), HasSubstr("schreibgeschützt"),
+                                      HasSubstr("weiteren Seiten")));
+    problems.clear();
+    deleteFilesInFolder(at("out"));
+  }
+}
+
 TEST_F(HotFolders, ASourceThatCannotMoveIsTakenAgainOnlyAfterAChangeOrAStart) {
   put("in/a.jpg", photograph);
   start({entry});
@@ -303,14 +325,17 @@ TEST_F(HotFolders, AKillAtAnyStepLosesNoOriginal) {
   EXPECT_THAT(namesIn("out"), IsEmpty());
 }
 
-TEST_F(HotFolders, TheListComesBackWholeAndACutEntryNotAtAll) {
+TEST_F(HotFolders, TheListComesBackWholeAndACutEntryWatchesNothing) {
   entry.name = " <Łódź> & Söhne ";
   entry.archiveFolder = "/Archiv ä <1>/" + std::string(300, 'x') + "/";
   ASSERT_TRUE(saveHotFolderJobs({entry, entry}).isDone());
   EXPECT_THAT(loadHotFolderJobs(), ElementsAre(entry, entry));
   const std::string path = joinPath(getPrefsFolder(), "PallantorPrefs.xml"), text = *readTextFile(path);
   ASSERT_TRUE(writeTextFile(path, text.substr(0, text.rfind("<archive>"))));
-  EXPECT_THAT(loadHotFolderJobs(), ElementsAre(entry));
+  const std::vector<HotFolderRecord> loaded = loadHotFolderJobs();
+  ASSERT_EQ(loaded.size(), 2);
+  EXPECT_EQ(loaded[0], entry);
+  EXPECT_TRUE(loaded[1].name == entry.name && loaded[1].inputFolder.empty());
 }
 
 }  // namespace

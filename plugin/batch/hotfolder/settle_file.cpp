@@ -1,15 +1,16 @@
 #include "batch/hotfolder/settle_file.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
-#include <filesystem>
 #include <utility>
 
 #include "filing/file_errors.h"
 #include "imagefiles/output/output_file.h"
+#include "imagefiles/unread_content.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
@@ -25,12 +26,6 @@ bool beginsCharacter(char byte) {
 void dropLastCharacter(std::string& text) {
   while (!text.empty() && !beginsCharacter(text.back())) text.pop_back();
   if (!text.empty()) text.pop_back();
-}
-
-/// A link that leads nowhere takes a name too.
-bool isNameTaken(const std::string& path) {
-  std::error_code error;
-  return std::filesystem::exists(std::filesystem::symlink_status(path, error));
 }
 
 bool isUnchanged(const HotFolderRecord& entry, const ArrivedFile& file) {
@@ -50,6 +45,29 @@ std::string withShownPath(std::string reason, const HiddenResult& result) {
   return reason;
 }
 
+bool isWriteProtected(const std::string& path) {
+  struct stat file {};
+  return stat(path.c_str(), &file) == 0 && (file.st_mode & 0222) == 0;
+}
+
+std::string reasonToKeepSource(const FrameFile& file) {
+  const SourceImage& image = file.run.order.image;
+  if (isWriteProtected(image.path)) return "Das Original ist schreibgeschützt";
+  if (image.isCameraRaw) return "Nur das Original hat die Rohdaten der Kamera";
+  switch (findUnreadContent(image.path)) {
+    case UnreadContent::pages:
+      return "Nur das Original hat die weiteren Seiten";
+    case UnreadContent::layers:
+      return "Nur das Original hat die Ebenen";
+    case UnreadContent::channels:
+      return "Nur das Original hat die weiteren Kanäle";
+    case UnreadContent::none:
+      break;
+  }
+  const bool isInfraredKept = file.run.order.frame.keepInfrared && file.target.type == EblSaveType::tiff;
+  return image.device.hasInfrared && !isInfraredKept ? "Nur das Original hat den Infrarotkanal" : "";
+}
+
 FiledPicture moveSource(const std::string& source, const std::string& folder, Progress& progress) {
   // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
   FiledPicture filed = filePicture({source, joinPath(folder, getFileNamePart(source)), Transfer::move,
@@ -65,19 +83,9 @@ FiledPicture deleteSource(const std::string& source) {
           .outcome = unlink(source.c_str()) == 0 ? Outcome() : Outcome::failed(describeFileError(errno))};
 }
 
-SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
-                                 Progress& progress) {
-  const bool hasArchive = !entry.archiveFolder.empty();
-  const FiledPicture filed =
-      hasArchive ? moveSource(source, entry.archiveFolder, progress) : deleteSource(source);
-  if (filed.outcome.isDone()) return {.filed = filed};
-  return {
-      .isStuck = true,
-      .problem = "Das Bild ist fertig, aber das Original bleibt im Eingangsordner. " + filed.outcome.reason};
-}
-
-SettledFile settleFailedSource(const HotFolderRecord& entry, const std::string& source,
-                               const std::string& reason, Progress& progress) {
+/// A source that must not be lost goes to the error folder, else to the archive, else it stays.
+SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, const std::string& reason,
+                       Progress& progress) {
   const bool hasErrorFolder = !entry.errorFolder.empty();
   const std::string& folder = hasErrorFolder ? entry.errorFolder : entry.archiveFolder;
   const std::string stays = reason + "\nDas Original bleibt im Eingangsordner.";
@@ -87,6 +95,22 @@ SettledFile settleFailedSource(const HotFolderRecord& entry, const std::string& 
   return {.problem = reason + (hasErrorFolder ? "\nDas Original liegt im Fehlerordner."
                                               : "\nDas Original liegt im Archiv."),
           .filed = filed};
+}
+
+SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
+                                 const std::string& reasonToKeep, Progress& progress) {
+  const bool hasArchive = !entry.archiveFolder.empty();
+  if (!hasArchive && !reasonToKeep.empty()) {
+    return keepSource(entry, source,
+                      "Das Bild ist fertig. " + reasonToKeep + ", darum wird es ohne Archiv nicht gelöscht.",
+                      progress);
+  }
+  const FiledPicture filed =
+      hasArchive ? moveSource(source, entry.archiveFolder, progress) : deleteSource(source);
+  if (filed.outcome.isDone()) return {.filed = filed};
+  return {
+      .isStuck = true,
+      .problem = "Das Bild ist fertig, aber das Original bleibt im Eingangsordner. " + filed.outcome.reason};
 }
 
 }  // namespace
@@ -140,7 +164,7 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
   planned.target.path = result->path();
   progress.setMessage(stringText(titleOfRun(planned.target.type)));
   const Outcome written = writeFrameFile(planned, progress, picture);
-  if (written.isDone()) return {written, result};
+  if (written.isDone()) return {written, result, reasonToKeepSource(planned)};
   return {{written.kind, withShownPath(written.reason, *result)}};
 }
 
@@ -152,8 +176,9 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
       processed.result ? attempt([&] { resultPath = processed.result->publish(); }) : processed.outcome;
   if (!isUnchanged(entry, file)) return {.resultPath = resultPath};
   const std::string source = joinPath(entry.inputFolder, file.name);
-  SettledFile settled = outcome.isDone() ? settleFinishedSource(entry, source, progress)
-                                         : settleFailedSource(entry, source, outcome.reason, progress);
+  SettledFile settled = outcome.isDone()
+                            ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)
+                            : keepSource(entry, source, outcome.reason, progress);
   if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;
   settled.resultPath = resultPath;
   return settled;

@@ -32,6 +32,8 @@ class HiddenResult {
 struct ProcessedFile {
   Outcome outcome = Outcome::cancelled();
   std::shared_ptr<HiddenResult> result = {};  ///< It exists when the outcome is "done".
+  /// A source that has one, such as pages that the result lacks, is never deleted.
+  std::string reasonToKeep = {};
 };
 
 ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,

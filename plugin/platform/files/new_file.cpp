@@ -101,6 +101,11 @@ bool isBeingWritten(const std::filesystem::path& file) {
 
 }  // namespace
 
+bool isNameTaken(const std::string& path) {
+  struct stat entry {};
+  return lstat(path.c_str(), &entry) == 0;
+}
+
 int renameWithoutReplacing(const std::string& source, const std::string& target) {
   if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
   const bool isUnsupported = errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP;
@@ -185,6 +190,12 @@ bool NewFile::write(std::span<const std::byte> bytes) {
     noteWritten(count);
   }
   return isGood();
+}
+
+bool NewFile::clear() {
+  position_ = 0;
+  isFlushed_ = false;
+  return isGood() && (ftruncate(descriptor_, 0) == 0 || fail(errno));
 }
 
 bool NewFile::writeFrom(int source, std::int64_t offset, std::int64_t count) {

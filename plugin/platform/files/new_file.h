@@ -41,6 +41,8 @@ class NewFile {
   bool writeFrom(int source, std::int64_t offset, std::int64_t count);
   /// Reads back what was written; false when there aren't that many bytes.
   bool read(std::span<std::byte> bytes);
+  /// Begins again with an empty file.
+  bool clear();
   /// Tells where the next byte is written or read; a gap that is left reads as zeros.
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
@@ -86,6 +88,8 @@ class NewFile {
   bool isFlushed_ = false;
 };
 
+/// Tells whether a name is taken, also by a link that leads nowhere.
+bool isNameTaken(const std::string& path);
 /// Renames a file or folder on one disk, and refuses a taken name in the same step. The result is 0 or the
 /// system's code of the error: EEXIST for a taken name, EXDEV for another disk.
 int renameWithoutReplacing(const std::string& source, const std::string& target);
