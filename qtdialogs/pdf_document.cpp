@@ -103,5 +103,5 @@ void PdfDocument::finish(int catalog) {
   }
   file_.write(table + "trailer\n<< /Size " + count + " /Root " + reference(catalog) + " >>\nstartxref\n" +
               std::to_string(file_.tell()) + "\n%%EOF\n");
-  if (!file_.commit()) check();
+  if (!file_.commitUnlessTaken()) check();
 }

@@ -81,22 +81,24 @@ std::string sampleOutputName(const JobOutput& output) {
   return getFileNamePart(namesOf(output).composeOutputFileName({}));
 }
 
-RunFindings preRunCheck(const std::vector<JobPlan>& plans, const std::vector<std::string>& sources) {
+RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources) {
   std::set<FileIdentity> sourceFiles;
   for (const std::string& source : sources)
     if (const auto identity = identityOf(source)) sourceFiles.insert(*identity);
 
   RunFindings findings;
   std::map<std::string, const JobPlan*> writers;
-  for (const JobPlan& plan : plans) {
-    for (const PlannedEntry& entry : plan) {
+  for (JobPlan& plan : plans) {
+    for (PlannedEntry& entry : plan) {
       if (entry.refusal) findings.incompatible = entry.refusal;
       for (const std::string& path : pathsOfTarget(entry.target)) {
         const auto identity = identityOf(path);
         findings.someExist |= identity.has_value();
         findings.overwritesSource |= identity && sourceFiles.contains(*identity);
-        if (plans.size() > 1)
-          findings.jobsShareFiles |= writers.try_emplace(placeOf(path), &plan).first->second != &plan;
+        const bool isFromOtherJob =
+            plans.size() > 1 && writers.try_emplace(placeOf(path), &plan).first->second != &plan;
+        findings.jobsShareFiles |= isFromOtherJob;
+        if (identity || isFromOtherJob) entry.replaced.push_back(path);
       }
     }
   }

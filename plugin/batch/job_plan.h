@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@ struct PlannedEntry {
   FileTarget target;
   /// Says why the job's type can't hold the picture, which is written as TIFF then.
   std::optional<Text> refusal = {};
+  /// The run may replace these files. Another one that gets a name of the entry is spared.
+  std::vector<std::string> replaced = {};
 };
 /// The check before a run and the run itself use the same plan, which follows the order of the list.
 using JobPlan = std::vector<PlannedEntry>;
@@ -38,6 +41,7 @@ struct RunFindings {
   bool overwritesSource = false, someExist = false;
   bool jobsShareFiles = false;
 };
-/// `sources` are all the pictures that must not be written over, whether they run now or not.
-RunFindings preRunCheck(const std::vector<JobPlan>& plans, const std::vector<std::string>& sources);
+/// `sources` are all the pictures that must not be written over, whether they run now or not. The plans note
+/// what their runs may replace once the user agrees to the findings.
+RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources);
 std::vector<std::string> sourcesOf(const JobList& job, const std::string& openPicture);

@@ -1,22 +1,18 @@
 #include "batch/job_run.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <limits>
 #include <utility>
 
 #include "document/frame_files.h"
 #include "imagefiles/image_files.h"
+#include "imagefiles/output/output_file.h"
 #include "platform/files/files.h"
 
 namespace {
 
 constexpr int entriesInPortion = 64;
-
-struct WaitingEntry {
-  int position;
-  FileTarget target;
-  std::vector<std::string> freePaths;  ///< They were free at the start of the run.
-};
 
 /// The road holds some bands of a picture. All of it is held only when a camera file is decoded, and by the
 /// writers that need two passes.
@@ -34,17 +30,11 @@ std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
   return std::int64_t(std::min(bytes, double(taskMemoryBudget)));
 }
 
-std::vector<std::string> freePathsOf(const FileTarget& target) {
-  std::vector<std::string> paths = pathsOfTarget(target);
-  std::erase_if(paths, [](const std::string& path) { return fileExists(path); });
-  return paths;
-}
-
-/// A run may take hours, and the user has agreed to replace only what was there at its start.
-void requireStillFree(const std::vector<std::string>& paths) {
-  for (const std::string& path : paths) {
-    if (fileExists(path))
-      throw WorkFailed("Die Datei „" + path + "“ ist erst nach dem Start entstanden und wird nicht ersetzt.");
+/// A run may take hours, and the user has agreed to replace only what was there before.
+void requireFreeNames(const PlannedEntry& planned) {
+  for (const std::string& path : pathsOfTarget(planned.target)) {
+    if (isNameTaken(path) && std::ranges::count(planned.replaced, path) == 0)
+      throw writeFailure(path, EEXIST);
   }
 }
 
@@ -56,10 +46,10 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
       listener_(std::move(listener)),
       firstIndex_(job.output.naming.startIndex),
       entryCount_(int(plan.size())) {
-  const auto all = std::make_shared<std::vector<WaitingEntry>>();
+  const auto all = std::make_shared<std::vector<std::pair<int, PlannedEntry>>>();
   for (int position = 0; const PlannedEntry& planned : plan) {
     while (job.entries.at(position).id != planned.id) ++position;
-    all->push_back({position, planned.target, freePathsOf(planned.target)});
+    all->emplace_back(position, planned);
   }
   // Each task holds a copy of its entry, and making them for a long list would hold the interface. So the
   // entries go to the queue in portions, each led by an empty task whose end calls for the next portion.
@@ -67,26 +57,25 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
     const int end = wasStopped_ ? entryCount_ : std::min(first + entriesInPortion, entryCount_);
     if (end < entryCount_) tasks_.start([](Progress&) {}, [=](const Outcome&) { self(self, end); });
     for (int number = first + 1; number <= end; ++number) {
-      const WaitingEntry& entry = all->at(number - 1);
-      const Outcome check =
-          wasStopped_ ? Outcome::cancelled() : attempt([&] { requireStillFree(entry.freePaths); });
-      if (check.isDone()) {
-        start(entry.position, entry.target, number);
+      const auto& [position, planned] = all->at(number - 1);
+      if (wasStopped_) {
+        noteEnd(position, planned.target, number, Outcome::cancelled());
       } else {
-        noteEnd(entry.position, entry.target, number, check);
+        start(position, planned, number);
       }
     }
   };
   startPortion(startPortion, 0);
 }
 
-void JobRun::start(int position, const FileTarget& target, int number) {
+void JobRun::start(int position, const PlannedEntry& planned, int number) {
   const JobEntry& entry = job_.entries[position];
+  const FileTarget& target = planned.target;
   tasks_.start(
-      [entry, target, freePaths = freePathsOf(target), around = around_](Progress& progress) {
+      [entry, planned, around = around_](Progress& progress) {
         const ProgressLevel level(progress, {});
-        const FrameFile file = planEntryFile(entry, target, *around, progress);
-        requireStillFree(freePaths);
+        const FrameFile file = planEntryFile(entry, planned.target, *around, progress);
+        requireFreeNames(planned);
         return writeFrameFile(file, progress);
       },
       [=, this](const Outcome& outcome) { noteEnd(position, target, number, outcome); },

@@ -36,7 +36,7 @@ class JobRun {
   int failedCount() const { return failedCount_; }
 
  private:
-  void start(int position, const FileTarget& target, int number);
+  void start(int position, const PlannedEntry& planned, int number);
   void noteProgress(int position, float fraction);
   void noteEnd(int position, const FileTarget& target, int number, const Outcome& outcome);
   void tellProgress() const;

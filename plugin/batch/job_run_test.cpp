@@ -112,7 +112,10 @@ class JobRunning : public JobTest {
       names.push_back(getFileNamePart(entry.target.path));
     return names;
   }
-  RunFindings check() const { return preRunCheck({planOf(job)}, sourcesOf(job, session.image().path)); }
+  RunFindings check() const {
+    JobPlan plan = planOf(job);
+    return preRunCheck({&plan, 1}, sourcesOf(job, session.image().path));
+  }
 };
 
 TEST_F(JobRunning, ADroppedFileComesOutAsIfItWereOpenedAndSaved) {
@@ -250,9 +253,13 @@ TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
   }
   JobList other = job;
   other.output.path = at("out/../out/Andere");
-  EXPECT_TRUE(preRunCheck({planOf(job), planOf(other)}, {}).jobsShareFiles);
+  const auto shareFiles = [&] {
+    std::array plans{planOf(job), planOf(other)};
+    return preRunCheck(plans, {}).jobsShareFiles;
+  };
+  EXPECT_TRUE(shareFiles());
   setFrameTitle(other.entries[0].frame, "other");
-  EXPECT_FALSE(preRunCheck({planOf(job), planOf(other)}, {}).jobsShareFiles);
+  EXPECT_FALSE(shareFiles());
 }
 
 TEST_F(JobRunning, AThumbnailIsTheTurnedAndCorrectedFrame) {

@@ -26,8 +26,11 @@ class JobTest : public SessionTest {
     return job.entries.back();
   }
 
+  /// The user has agreed to replace what is there.
   JobPlan planOf(const JobList& list) const {
-    return planJob(list, list.allPositions(), {session.preferences()});
+    JobPlan plan = planJob(list, list.allPositions(), {session.preferences()});
+    preRunCheck({&plan, 1}, {});
+    return plan;
   }
 
   void run() { JobRun(job, planOf(job), {session.settings(), session.image().path}, {}).finish(); }

@@ -5,6 +5,7 @@
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
 #include "imagefiles/eps/eps_writer.h"
+#include "imagefiles/output/output_file.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "settings/frames/output_size.h"
@@ -54,7 +55,11 @@ std::vector<std::string> pathsOfTarget(const FileTarget& target) {
 
 Outcome writeFrameFile(const FrameFile& file, Progress& progress, const ProgressPicture& picture) {
   RunOrder order;
-  const Outcome prepared = attempt([&] { order = runAutomatics(file.run, progress); });
+  const Outcome prepared = attempt([&] {
+    const OutputFile place(file.target.path);
+    order = runAutomatics(file.run, progress);
+    place.requirePlace();
+  });
   return prepared.isDone() ? deliverToFile(order, file.target, progress, picture) : prepared;
 }
 

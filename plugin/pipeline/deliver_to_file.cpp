@@ -43,11 +43,13 @@ Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress&
   Rows rows;
   OutputMetadata metadata;
   const Outcome prepared = attempt([&] {
+    const OutputFile file(target.path);
     metadata = metadataOf(order, target, progress);
     // The whole picture may be worked on before the writer begins.
     refuseSourceAsTarget(target.path, metadata);
-    OutputFile(target.path).requireSpace(1);
+    file.requireSpace(1);
     rows = prepareImageRun(order, progress, picture);
+    file.requirePlace();
   });
   if (!prepared.isDone()) return prepared;
   return runImageWriter(target.type, *rows, metadata, target.options, target.path, progress);

@@ -44,12 +44,12 @@ void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
   if (isRunning() || !job_.isOpen()) return;
   const JobList& list = job_.list();
   const bool isAll = positions.empty();
-  const JobPlan planned = plan(list, isAll ? list.allPositions() : positions);
+  JobPlan planned = plan(list, isAll ? list.allPositions() : positions);
   if (planned.empty()) {
     emit finished(isAll ? "Kein Eintrag wartet auf seine Bearbeitung." : "Kein markierter Eintrag wartet.");
     return;
   }
-  if (!agreesToFindings(owner, preRunCheck({planned}, sourcesOf(list, job_.session().ownPicturePath()))))
+  if (!agreesToFindings(owner, preRunCheck({&planned, 1}, sourcesOf(list, job_.session().ownPicturePath()))))
     return;
   run(planned);
 }
@@ -65,9 +65,10 @@ void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& na
     if (resetsStatus) list->resetStatus(list->allPositions());
     std::ranges::move(sourcesOf(*list, job_.session().ownPicturePath()), std::back_inserter(sources));
     plans.push_back(plan(*list, list->allPositions()));
-    jobs.push_back({std::move(*list), plans.back()});
+    jobs.push_back({std::move(*list), {}});
   }
   if (!agreesToFindings(owner, preRunCheck(plans, sources))) return;
+  for (std::size_t index = 0; index < jobs.size(); ++index) jobs[index].plan = std::move(plans[index]);
   waiting_ = std::move(jobs);
   formerName_ = job_.isOpen() && job_.list().saved ? job_.list().name : "";
   isMultiJob_ = true;

@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <cmath>
-#include <optional>
 
 #include "imagefiles/jpeg2000/jp2_header.h"
 #include "imagefiles/jpeg2000/tile_encoder.h"
@@ -55,7 +54,7 @@ class Jpeg2000File {
         format_(order.rows.format()),
         tilesAcross_(tilesAlong(format_.width)),
         sizeLimit_(jpeg2000SizeLimit(format_, order.options.jpeg2000)),
-        file_(std::in_place, order.path),
+        file_(order.path),
         tiles_(std::size_t(tilesAcross_ * tilesAlong(format_.height))) {}
 
   void write() {
@@ -64,7 +63,7 @@ class Jpeg2000File {
     } else {
       encodeWithinLimit();
     }
-    file_->commit();
+    file_.commit();
   }
 
  private:
@@ -87,7 +86,7 @@ class Jpeg2000File {
     const ProgressLevel level(order_.progress, {.message = stringText(Text::compressingPicture)});
     encodeRows(*rowsOfScratchPicture(picture));
     for (int pass = 1; pass < mostPasses && shareOutSpareBytes(); ++pass) {
-      file_.emplace(order_.path);
+      file_.clear();
       encodeRows(*rowsOfScratchPicture(picture));
     }
   }
@@ -96,7 +95,7 @@ class Jpeg2000File {
   /// wanted by none.
   bool shareOutSpareBytes() {
     constexpr double tolerance = 0.025;
-    const auto spare = double(sizeLimit_ - file_->size());
+    const auto spare = double(sizeLimit_ - file_.size());
     double wanting = 0;
     for (const TileBudget& tile : tiles_) wanting += tile.wantsMore() ? double(tile.used) : 0;
     if (spare < tolerance * double(sizeLimit_) || wanting == 0) return false;
@@ -141,15 +140,15 @@ class Jpeg2000File {
     for (const TileBudget& tile : rest) weights += tile.weight;
     for (TileBudget& tile : rest)
       tile.share =
-          std::max<std::int64_t>(1, std::int64_t(double(sizeLimit_ - file_->size()) * tile.weight / weights));
+          std::max<std::int64_t>(1, std::int64_t(double(sizeLimit_ - file_.size()) * tile.weight / weights));
   }
 
   void encodeRows(RowSource& rows) {
-    file_->append(buildJp2Header(format_, order_.metadata.profile));
+    file_.append(buildJp2Header(format_, order_.metadata.profile));
     consumeBands<Sample>(rows, bandRows(), order_.progress, [this](ImageView<Sample> band, int firstRow) {
       encodeBand(band, firstTile(firstRow));
     });
-    file_->append(endOfCodestream);
+    file_.append(endOfCodestream);
   }
 
   void encodeBand(ImageView<Sample> band, int first) {
@@ -162,15 +161,15 @@ class Jpeg2000File {
       encoded[std::size_t(tile)] = encodeTile(rows, left, order);
       budget.used = std::ssize(encoded[std::size_t(tile)].tilePart);
     });
-    if (first == 0) file_->append(encoded.front().mainHeader);
-    for (const EncodedTile& tile : encoded) file_->append(tile.tilePart);
+    if (first == 0) file_.append(encoded.front().mainHeader);
+    for (const EncodedTile& tile : encoded) file_.append(tile.tilePart);
   }
 
   const WriteOrder& order_;
   RowFormat format_;
   int tilesAcross_;
   std::int64_t sizeLimit_;
-  std::optional<OutputFile> file_;  ///< each pass has its own
+  OutputFile file_;
   std::vector<TileBudget> tiles_;
 };
 

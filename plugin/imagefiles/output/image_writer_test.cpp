@@ -61,6 +61,14 @@ TEST_P(EveryWriter, CanBeCancelledInItsLastBand) {
   EXPECT_TRUE(write(changeRows(testRows(format), cancelLate)).isCancelled());
 }
 
+TEST_P(EveryWriter, SparesAFileThatAppearsMeanwhile) {
+  std::filesystem::remove(path);
+  const auto putFile = [&](auto, int firstRow) {
+    if (firstRow == 0) put(getFileNamePart(path), "old");
+  };
+  EXPECT_THAT(write(changeRows(testRows(format), putFile)).reason, HasSubstr("nicht ersetzt"));
+}
+
 TEST_P(EveryWriter, SparesTheSource) {
   OutputMetadata metadata;
   metadata.sourcePaths = {at("./" + getFileNamePart(path))};

@@ -66,8 +66,12 @@ void OutputFile::requireSpace(std::int64_t bytes) const {
   if (free && *free < bytes) throw writeFailure(path_, ENOSPC);
 }
 
+void OutputFile::requirePlace() const {
+  if (file_.isPlaceTaken()) throw writeFailure(path_, EEXIST);
+}
+
 void OutputFile::commit() {
-  check(file_.commit());
+  check(file_.commitUnlessTaken());
 }
 
 void OutputFile::commitWith(std::deque<OutputFile>& others) try {

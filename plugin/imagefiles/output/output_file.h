@@ -21,8 +21,8 @@ void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadat
 /// Throws `WorkFailed` when the picture is wider or higher than a format allows.
 void refuseLongerSides(const std::string& path, const RowFormat& format, int longestSide);
 
-/// A `NewFile` whose every failure throws `WorkFailed`. One that is never committed serves as a spool on the
-/// disk of the output.
+/// A `NewFile` whose every failure throws `WorkFailed`. It replaces only a file that stood at the path when
+/// it was made. One that is never committed serves as a spool on the disk of the output.
 class OutputFile {
  public:
   explicit OutputFile(std::string path);
@@ -44,6 +44,11 @@ class OutputFile {
   void replace(std::int64_t position, std::span<const std::byte> bytes);
   /// Throws before anything is written when the disk has no room for so many bytes.
   void requireSpace(std::int64_t bytes) const;
+  /// Throws when another file has taken the place since this one was made.
+  void requirePlace() const;
+
+  /// Begins again with an empty file.
+  void clear() { check(file_.clear()); }
 
   void commit();
   /// All take their places, or none does. This one comes last, as it may refer to the others.

@@ -55,8 +55,10 @@ void CblPdfWriter::finishDocument(const std::string& path, Progress& progress) {
 
 void writePdf(const WriteOrder& order) {
   // A path that can't be written shall be known before the picture is made.
-  OutputFile(order.path).requireSpace(1);
+  const OutputFile file(order.path);
+  file.requireSpace(1);
   CblPdfWriter writer;
   writer.addPage(order.rows, order.metadata.profile, order.options.scratchFolder, order.progress);
+  file.requirePlace();
   writer.finishDocument(order.path, order.progress);
 }

@@ -129,7 +129,7 @@ void sweepUnfinishedFilesBeside(const std::string& path) {
   });
 }
 
-NewFile::NewFile(const std::string& path) : path_(behindLinks(path)) {
+NewFile::NewFile(const std::string& path) : path_(behindLinks(path)), replaces_(isNameTaken(path_)) {
   struct stat old {};
   const bool exists = stat(path_.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
@@ -303,6 +303,17 @@ bool NewFile::commit() {
   return true;
 }
 
+bool NewFile::isPlaceTaken() const {
+  return !replaces_ && isNameTaken(path_);
+}
+
+bool NewFile::commitUnlessTaken() {
+  if (replaces_) return commit();
+  if (!takeFreeName(path_)) return isGood() && fail(EEXIST);
+  syncFolderOf(path_);
+  return true;
+}
+
 bool NewFile::takeNameOver(const std::string& path) {
   if (!flush()) return false;
   if (access(path.c_str(), W_OK) != 0 && errno == EACCES) return fail(errno);
@@ -324,6 +335,7 @@ bool NewFile::takeFreeName(const std::string& path) {
 }
 
 bool NewFile::commitOnTrial() {
+  if (!replaces_) return commitUnlessTaken();
   if (!flush()) return false;
   if (std::error_code missing; std::filesystem::is_regular_file(path_, missing)) {
     std::string aside = unfinishedNameBeside(path_, keptMark);

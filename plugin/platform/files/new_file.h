@@ -59,7 +59,10 @@ class NewFile {
   static void flushTogether(std::span<NewFile* const> files);
   /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
   [[nodiscard]] bool commit();
-  /// The same for one of several files that take their places together or not at all: what stood there is
+  /// The same, but a file that has taken the place since this one was made stays, and the error is EEXIST.
+  [[nodiscard]] bool commitUnlessTaken();
+  bool isPlaceTaken() const;
+  /// That, for one of several files that take their places together or not at all: what stood there is
   /// kept aside as long as the object lives, and `takeBack` puts it in its place again.
   [[nodiscard]] bool commitOnTrial();
   void takeBack();
@@ -86,6 +89,7 @@ class NewFile {
   std::int64_t position_ = 0;
   std::int64_t waitingBytes_ = 0;  ///< written since the disk was last told to begin
   bool isFlushed_ = false;
+  bool replaces_ = false;  ///< Something stood in the place when this file was made.
 };
 
 /// Tells whether a name is taken, also by a link that leads nowhere.

@@ -18,6 +18,8 @@ std::string describeWriteError(int error) {
     case ENOENT:
     case ENOTDIR:
       return stringText(Text::noSuchFolder);
+    case EEXIST:
+      return "Inzwischen gibt es eine andere Datei mit diesem Namen. Sie wird nicht ersetzt.";
     default:
       return std::generic_category().message(error);
   }
