@@ -189,6 +189,21 @@ bool settingsDiffer(const JobEntry& a, const JobEntry& b) {
          a.previewCacheCopy != b.previewCacheCopy;
 }
 
+void followTurnedFile(JobEntry& entry, const PreferencesRecord& preferences) {
+  constexpr double almostAll = 0.99;
+  const SourceImage image = glanceAtSourceImage(entry.filePath, preferences);
+  const DeviceDescription& device = image.device;
+  const DoubleRect former = entry.frame.scanRect();
+  const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
+  if (!isWhole || (entry.records && !entry.records->named.masks.empty()))
+    throw WorkFailed("Das Bild wurde gedreht oder gespiegelt. Nehmen Sie den Rahmen neu in den Job auf.");
+  entry.frame.setUprightRect({0, 0, device.width, device.height});
+  copyPictureRecords({}, entry.frame);
+  setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
+  entry.orientation = orientationOfFrame(entry.frame);
+  entry.thumbnail = nullptr;
+}
+
 void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore) {
   FrameSettings frame = entry.frame;
   // A dropped file has the caption that it gets when it is opened.

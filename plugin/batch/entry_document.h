@@ -35,6 +35,10 @@ void storeSettings(JobEntry& entry, const JobEntry& edited);
 /// What the program works out by itself, such as the measurement of a film, makes no difference.
 bool settingsDiffer(const JobEntry& a, const JobEntry& b);
 
+/// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
+/// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
+void followTurnedFile(JobEntry& entry, const PreferencesRecord& preferences);
+
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
 /// Masks and the grey conversion are written to `appStore`, which must keep them in memory.
 void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore);

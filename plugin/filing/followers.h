@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <span>
+#include <string>
 
 #include "filing/filing.h"
 
@@ -14,8 +15,8 @@ inline void followPicture(const FiledPicture& result) {
   followPictures({&result, 1});
 }
 
-/// Where a file is after the move. It is empty when the file isn't the moved picture or its sidecar, and
-/// isn't in the moved folder.
+/// Where a file stands after the change. It is empty unless the file has moved: itself, as a sidecar, or with
+/// its folder.
 std::string pathAfterMove(const std::string& path, const FiledPicture& filed);
 
 /// Hears of filed pictures for as long as it lives. A moved or trashed source may also be a folder.

@@ -12,6 +12,7 @@
 #include "batch/ui/entry_list.h"
 #include "batch/ui/job_manager.h"
 #include "colorcorrection/stored_mask.h"
+#include "imagefiles/jpeg/jpeg_transform.h"
 #include "mainwindow/test_window.h"
 #include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
@@ -164,6 +165,24 @@ TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyAndTheKeysThatCloseNeitherPaste
   answers = {"Abbrechen"};
   QTest::keyClick(&list(), Qt::Key_F4, Qt::AltModifier);
   EXPECT_TRUE(jobWindow.isHidden() && jobs.job().entryCount() == 3 && listJobs().empty());
+}
+
+TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
+  dropFiles({putPicture("old/a.jpg", 480), putPicture("b.jpg", 60)});
+  const FiledPicture folder = filePicture({at("old"), at("new"), Transfer::move}),
+                     file = filePicture({at("b.jpg"), at("new/c.jpg"), Transfer::move});
+  followPictures(std::array{folder, file});
+  EXPECT_THAT(sourcesOf(job(), ""), ElementsAre("", at("new/a.jpg"), at("new/c.jpg")));
+  EXPECT_EQ(job().entries[1].title(), "c.jpg");
+
+  const std::vector turned{at("new/a.jpg"), at("new/c.jpg")};
+  job().entries[1].frame.setUprightRect({0, 0, 0.05, 0.05});
+  for (const std::string& path : turned)
+    ASSERT_EQ(transformJpegFileLossless(path, {.quarterTurns = 1}).reason, "");
+  jobs.job().followTurnedPictures(turned);
+  EXPECT_LT(job().entries[0].frame.scanWidth, job().entries[0].frame.scanHeight);
+  EXPECT_EQ(job().entries[0].status, Status::pending);
+  EXPECT_THAT(job().entries[1].failure, HasSubstr("gedreht"));
 }
 
 TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {

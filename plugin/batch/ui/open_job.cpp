@@ -6,7 +6,8 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 
-OpenJob::OpenJob(Session& session, const JobLinks& links) : session_(session), links_(links) {}
+OpenJob::OpenJob(Session& session, const JobLinks& links)
+    : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {}
 
 EntrySurroundings OpenJob::surroundings() const {
   return {session_.settings(), session_.ownPicturePath()};

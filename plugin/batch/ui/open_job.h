@@ -9,6 +9,7 @@
 #include "batch/entry_document.h"
 #include "batch/job_list.h"
 #include "batch/ui/job_links.h"
+#include "filing/followers.h"
 #include "platform/tasks.h"
 
 class QWidget;
@@ -51,6 +52,10 @@ class OpenJob : public QObject {
   void addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptions& options);
   bool isAdding() const { return adding_.isBusy(); }
 
+  /// The pixels of these files were turned or mirrored. Entries of whole pictures go on with the new ones,
+  /// and the others fail, since their frames were drawn on the old ones.
+  void followTurnedPictures(const std::vector<std::string>& paths);
+
   void copyToClipboard(const std::vector<int>& positions) const;
   void pasteFromClipboard(QWidget* owner, int position);
 
@@ -71,6 +76,7 @@ class OpenJob : public QObject {
  private:
   void openEmptyJob();
   std::optional<std::string> askForJobName(QWidget* owner) const;
+  void followMoves(std::span<const FiledPicture> changes);
   void appendEntries(std::vector<JobEntry> entries);
   void readFiles(const std::vector<DroppedPicture>& pictures,
                  const std::shared_ptr<const FileEntryMaker>& maker);
@@ -86,6 +92,7 @@ class OpenJob : public QObject {
   bool areThumbnailsPaused_ = false;
   /// The task stays here after a failure, so that it isn't tried again and again.
   std::map<EntryId, TaskId> thumbnailTasks_;
+  PictureFollower follower_;
   TaskGroup adding_{{.atOnce = 1, .priority = TaskGroup::Priority::high}};
   TaskGroup thumbnails_{{.atOnce = 2, .priority = TaskGroup::Priority::low}};
 };

@@ -5,7 +5,10 @@
 
 #include "batch/job_bytes.h"
 #include "batch/ui/open_job.h"
+#include "document/new_frames.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
 #include "session/session.h"
 #include "thumbnails/folder_listing.h"
 #include "widgets/standard/alerts.h"
@@ -109,6 +112,37 @@ void OpenJob::endAddingStep() {
   if (adding_.isBusy()) return;
   emit stateChanged();
   if (!refusals_.empty()) emit filesRefused(refusalMessage(std::exchange(refusals_, {})));
+}
+
+void OpenJob::followMoves(std::span<const FiledPicture> changes) {
+  for (int position = 0; position < entryCount(); ++position) {
+    JobEntry& entry = job_->entries[position];
+    const std::string former = entry.filePath;
+    for (const FiledPicture& filed : changes) {
+      if (std::string path = pathAfterMove(entry.filePath, filed); !path.empty())
+        entry.filePath = std::move(path);
+    }
+    if (entry.filePath == former) continue;
+    // A dropped file has given the entry its name.
+    if (entry.title() == textFromBytes(getFileNamePart(former)))
+      setFrameTitle(entry.frame, textFromBytes(getFileNamePart(entry.filePath)));
+    job_->modified = true;
+    noteEntryChanged(position);
+  }
+}
+
+void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
+  for (int position = 0; position < entryCount(); ++position) {
+    JobEntry& entry = job_->entries[position];
+    if (std::ranges::count(paths, resolveShortcut(entry.filePath)) == 0) continue;
+    if (const Outcome outcome = attempt([&] { followTurnedFile(entry, session_.preferences()); });
+        !outcome.isDone()) {
+      entry.status = JobEntryStatus::failed;
+      entry.failure = outcome.reason;
+    }
+    job_->modified = true;
+    noteEntryChanged(position);
+  }
 }
 
 void OpenJob::copyToClipboard(const std::vector<int>& positions) const {

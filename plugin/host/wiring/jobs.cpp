@@ -67,6 +67,11 @@ void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& 
   palette.jobEditing = {[&jobs] { return jobs.editor().isEditing(); },
                         [&jobs](const std::string& name) { return jobs.editor().isTitleTaken(name); }};
   jobs.links() = jobLinksOf(workbench, shelf);
+  lightTable.onPicturesTurned =
+      [&jobs, forgetSettings = lightTable.onPicturesTurned](const std::vector<std::string>& paths) {
+        forgetSettings(paths);
+        jobs.job().followTurnedPictures(paths);
+      };
   lightTable.showJobManager = [&jobs](QWidget*) { jobs.openJobList(); };
   CommandRegistry& commands = workbench.commands();
   commands.add(command::jobManager,
