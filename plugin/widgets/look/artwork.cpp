@@ -51,26 +51,21 @@ class PictureEngine : public QIconEngine {
   QByteArray picture_;
 };
 
-struct Picture {
-  std::string name;
-  QString themeName;
-};
-
-std::unordered_map<int, Picture> readPictureTable() {
-  std::unordered_map<int, Picture> pictures;
+std::unordered_map<int, std::string> readPictureTable() {
+  std::unordered_map<int, std::string> pictures;
   for (const QByteArray& line : QByteArray::fromStdString(readResource("art.txt")).split('\n')) {
     QList<QByteArray> fields = line.split('\t');
     bool isNumber = false;
     int number = fields[0].toInt(&isNumber);
-    if (isNumber && fields.size() > 1) pictures[number] = {fields[1].toStdString(), fields.value(2)};
+    if (isNumber && fields.size() > 1) pictures[number] = fields[1].toStdString();
   }
   return pictures;
 }
 
-Picture findPicture(int number) {
-  static const std::unordered_map<int, Picture> pictures = readPictureTable();
+std::string nameOfPicture(int number) {
+  static const std::unordered_map<int, std::string> pictures = readPictureTable();
   auto found = pictures.find(number);
-  return found == pictures.end() ? Picture() : found->second;
+  return found == pictures.end() ? "" : found->second;
 }
 
 QByteArray readPicture(const std::string& name) {
@@ -88,18 +83,15 @@ QIcon artwork(const std::string& name) {
 
 QIcon artwork(int number) {
   if (number == 0) return {};
-  Picture picture = findPicture(number);
-  if (picture.name.empty()) qWarning("The table of artwork has no picture %d", number);
-  QIcon own = artwork(picture.name);
-  // The symbols of a light desktop can't be seen on our dark windows.
-  bool suitsWindows = QIcon::themeName().contains("dark", Qt::CaseInsensitive);
-  return picture.themeName.isEmpty() || !suitsWindows ? own : QIcon::fromTheme(picture.themeName, own);
+  const std::string name = nameOfPicture(number);
+  if (name.empty()) qWarning("The table of artwork has no picture %d", number);
+  return artwork(name);
 }
 
 /// The picture names the point that clicks, on its own grid: data-point="3 21".
 QCursor artworkCursor(int number) {
   static const QRegularExpression pointAttribute(R"(viewBox="0 0 (\d+) \d+" data-point="(\d+) (\d+)\")");
-  QByteArray picture = readPicture(findPicture(number).name);
+  QByteArray picture = readPicture(nameOfPicture(number));
   QRegularExpressionMatch match = pointAttribute.match(picture);
   if (!match.hasMatch()) return Qt::ArrowCursor;
 
