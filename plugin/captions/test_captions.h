@@ -12,6 +12,10 @@ inline CblIptcBlock captionBlock(const std::string& caption) {
   return block;
 }
 
+inline std::string captionIn(const std::string& path) {
+  return readFileIptc(path).firstValue(Iptc::caption);
+}
+
 /// The base of tests with small picture files, and with stores of their own.
 class PicturesTest : public FolderTest {
  protected:
@@ -28,8 +32,5 @@ class PicturesTest : public FolderTest {
     return path;
   }
 
-  static std::string captionIn(const std::string& path) {
-    return readFileIptc(path).firstValue(Iptc::caption);
-  }
   static std::string contentsOf(const std::string& path) { return readTextFile(path).value_or("missing"); }
 };

@@ -1,33 +1,16 @@
-#include <QFileDialog>
-#include <QLineEdit>
-#include <QTest>
-
 #include "captions/test_captions.h"
 #include "captions/ui/iptc_editor.h"
 #include "captions/ui/rename_dialog.h"
 #include "firstpicture/first_picture.h"
 #include "imagefiles/tags/iptc_fields.h"
-#include "tests/program/program_driver.h"
+#include "lighttable/ui/light_table_items.h"
+#include "tests/program/program_test.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
 namespace {
 
-struct CaptionsWay : PicturesTest {
-  enum Command {
-    scan = 1017,
-    lightTable = 1220,
-    frameCaption = 1231,
-    renameSelected = 10534,
-    selectAll = 40008,
-    selectionCaption = 0xFFF8
-  };
-
-  CaptionsWay() {
-    setenv("HOME", folder_.path().c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
-  }
-
+struct CaptionsWay : ProgramTest {
   /// The dialogs are the plug-in's, so they are known here only by their items.
   static void useDialog(int command, const std::function<void(CblDialog&)>& use) {
     const QPointer<QWidget> opened =
@@ -50,15 +33,7 @@ struct CaptionsWay : PicturesTest {
     ASSERT_TRUE(waitUntil([&] { return !window->isVisible(); }));
   }
   std::string captionOfScan(const std::string& name) const {
-    const QPointer<QWidget> chooser =
-        windowOpenedBy([window = waitForMainWindow()] { window->sendCommand(scan); });
-    act([=, path = at(name)] {
-      auto* field = chooser->findChild<QLineEdit*>("fileNameEdit");
-      field->setText(QString::fromStdString(path));
-      QTest::keyClick(field, Qt::Key_Return);
-    });
-    EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)) && visibleWindows().size() == 1; }));
-    waitForEndOfWork();
+    scanTo(name);
     return captionIn(at(name));
   }
 };
@@ -68,11 +43,11 @@ TEST_F(CaptionsWay, TheOpenPictureIsCaptionedAndRenamedAndGoesOnBeingSaved) {
   ASSERT_TRUE(writeFirstPicture(picture, 300) && writeIptcIntoFile(captionBlock("alt"), picture));
   runProgram(
       [&] {
-        switchWindow(lightTable);
-        waitForMainWindow()->postCommand(selectAll);
-        changeCaption(selectionCaption, "alt", "Datei");
+        switchWindow(command::lightTable);
+        waitForMainWindow()->postCommand(light_table::selectAll);
+        changeCaption(light_table::iptc, "alt", "Datei");
         ASSERT_TRUE(waitUntil([&] { return captionIn(picture) == "Datei"; }));
-        useDialog(renameSelected, [](CblDialog& dialog) {
+        useDialog(light_table::renameSelected, [](CblDialog& dialog) {
           click(dialog, CblRenameFilesDialog::usesFolder);
           click(dialog, okCommand);
         });
@@ -80,7 +55,7 @@ TEST_F(CaptionsWay, TheOpenPictureIsCaptionedAndRenamedAndGoesOnBeingSaved) {
         waitForEndOfWork();
         switchWindow(closeWindowCommand);
         EXPECT_EQ(captionOfScan("one.tif"), "Datei");
-        changeCaption(frameCaption, "Datei", "Grüße");
+        changeCaption(command::iptc, "Datei", "Grüße");
         EXPECT_EQ(captionOfScan("two.tif"), "Grüße");
       },
       picture);

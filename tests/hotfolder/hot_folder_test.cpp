@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 
-#include <QFileDialog>
-#include <QLineEdit>
 #include <QTest>
 #include <regex>
 #include <thread>
@@ -11,31 +9,15 @@
 #include "firstpicture/first_picture.h"
 #include "host/wiring/main_window.h"
 #include "mainwindow/options/option_sets.h"
-#include "platform/files/test_files.h"
 #include "qtdialogs/ui/hot_folder_dialog.h"
 #include "qtdialogs/ui/hot_folder_settings.h"
 #include "qtdialogs/ui/test_library.h"
 #include "session/session.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
 namespace {
-
-enum MainCommand { scan = 1017, rotate = 1221, hotFolders = 1230 };
-
-/// Does `action`, and types the path into the chooser that it opens.
-void answerChooser(const std::function<void()>& action, const std::string& path) {
-  const QPointer<QWidget> opened = windowOpenedBy(action);
-  ASSERT_TRUE(opened);
-  act([=] {
-    auto* name = opened->findChild<QLineEdit*>("fileNameEdit");
-    QTest::keyClick(name, Qt::Key_A, Qt::ControlModifier);
-    QTest::keyClicks(name, QString::fromStdString(path));
-    QTest::keyClick(name, Qt::Key_Return);
-  });
-  ASSERT_TRUE(waitUntil([&] { return !opened || !opened->isVisible(); }));
-}
 
 CblDialog* waitForHotFolders() {
   CblDialog* window = nullptr;
@@ -44,7 +26,7 @@ CblDialog* waitForHotFolders() {
 }
 
 CblDialog* openHotFolders() {
-  waitForMainWindow()->postCommand(hotFolders);
+  waitForMainWindow()->postCommand(command::hotFolder);
   return waitForHotFolders();
 }
 
@@ -52,21 +34,13 @@ CblDialog& panelOf(CblDialog* window) {
   return *item<CblDialog>(*window, HotFolderDialog::settings);
 }
 
-struct HotFolderProgram : FolderTest {
-  HotFolderProgram() {
-    setenv("HOME", folder_.path().c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
-    EXPECT_TRUE(writeFirstPicture(at("picture.jpg"), 600));
-  }
+struct HotFolderProgram : ProgramTest {
+  HotFolderProgram() { EXPECT_TRUE(writeFirstPicture(at("picture.jpg"), 600)); }
 
-  void scanTo(const std::string& name) const {
-    answerChooser([window = waitForMainWindow()] { window->sendCommand(scan); }, at(name));
-    EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
-    waitForEndOfWork();
-  }
   void chooseFolder(CblDialog* window, int button, const std::string& name) const {
     EXPECT_TRUE(createFolderTree(at(name)));
-    answerChooser([=] { click(panelOf(window), button); }, at(name));
+    act([=] { click(panelOf(window), button); });
+    chooseFile(at(name));
   }
   void setUpTwoFolders(CblDialog* window) const {
     chooseFolder(window, HotFolderSettings::inputFolder, "in 1");
@@ -93,7 +67,7 @@ TEST_F(HotFolderProgram, ResultsEqualThoseOfTheMainWindowWhichStaysAsItWas) {
   const std::string photograph = *readTextFile(at("picture.jpg"));
   runProgram(
       [&] {
-        waitForMainWindow()->postCommand(rotate);
+        waitForMainWindow()->postCommand(command::rotate);
         scanTo("before.tif");
         CblDialog* window = openHotFolders();
         EXPECT_EQ(look(visibleWindows).size(), 1);

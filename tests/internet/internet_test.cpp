@@ -10,13 +10,12 @@
 #include "netservices/ui/update_wizard.h"
 #include "netservices/ui/welcome_dialog.h"
 #include "platform/files/folders.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
 namespace {
 
-enum MainCommand { options = 1019, about = 1200, calibration = 1213 };
 enum OtherItem { calibrationStatus = 1246, webUpdate = 1354, productInfo = 1357, welcomeAgain = 1431 };
 
 const QString welcomeTitle = "Willkommen bei Brightlane";
@@ -29,9 +28,8 @@ QWidget* shownWindow(const QString& title) {
 }
 
 CblDialog* waitForDialog(const QString& title) {
-  QWidget* window = nullptr;
-  EXPECT_TRUE(waitUntil([&] { return (window = shownWindow(title)) != nullptr; }));
-  return static_cast<CblDialog*>(window);
+  return static_cast<CblDialog*>(
+      waitForWindow([&](QWidget& window) { return window.windowTitle().startsWith(title); }));
 }
 
 CblDialog* openByCommand(int id) {
@@ -55,7 +53,7 @@ CblDialog* pageWithWelcomeButton(const CblDialog* dialog) {
 class Internet : public ServicesTest {
  protected:
   Internet() {
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
+    liveIn(folder_.path());
     const TargetPicture scan = scanIt8Target(targetTurnedBy(0));
     QImage picture(scan.samples.width(), scan.samples.rows(), QImage::Format_RGB32);
     for (int y = 0; y < picture.height(); ++y) {
@@ -70,13 +68,9 @@ class Internet : public ServicesTest {
 
   /// Gives the title of the first file dialog, and the calibration's status at that moment.
   static std::string calibrateUntilChooser() {
-    waitForMainWindow()->postCommand(calibration);
-    QWidget* chooser = nullptr;
-    EXPECT_TRUE(waitUntil([&] {
-      for (QWidget* window : visibleWindows())
-        chooser = qobject_cast<QFileDialog*>(window) ? window : chooser;
-      return chooser != nullptr;
-    }));
+    waitForMainWindow()->postCommand(command::it8Calibration);
+    QWidget* chooser =
+        waitForWindow([](QWidget& window) { return qobject_cast<QFileDialog*>(&window) != nullptr; });
     auto* dialog = static_cast<CblDialog*>(chooser->parentWidget());
     const std::string seen = look([&] {
       return chooser->windowTitle().toStdString() + " " + getDlgItemText(*dialog, calibrationStatus);
@@ -93,12 +87,12 @@ class Internet : public ServicesTest {
 TEST_F(Internet, WithoutAServerNothingIsOfferedOrLoaded) {
   runProgram(
       [] {
-        CblDialog* box = openByCommand(about);
+        CblDialog* box = openByCommand(command::about);
         EXPECT_FALSE(look([=] {
           return box->findItem(webUpdate)->isVisible() || box->findItem(productInfo)->isVisible();
         }));
         closeAndWait(box);
-        CblDialog* dialog = openByCommand(options);
+        CblDialog* dialog = openByCommand(command::options);
         EXPECT_FALSE(
             look([=] { return pageWithWelcomeButton(dialog)->findItem(welcomeAgain)->isVisible(); }));
         closeAndWait(dialog);
@@ -122,7 +116,7 @@ TEST_F(Internet, TheWelcomeComesUntilItIsUntickedAndOnlyTheWizardAsksTheServer) 
       target);
   runProgram(
       [&] {
-        CblDialog* dialog = openByCommand(options);
+        CblDialog* dialog = openByCommand(command::options);
         EXPECT_FALSE(look([] { return shownWindow(welcomeTitle); }));
         act([=] { click(*pageWithWelcomeButton(dialog), welcomeAgain); });
         CblDialog* welcome = waitForDialog(welcomeTitle);
@@ -130,7 +124,7 @@ TEST_F(Internet, TheWelcomeComesUntilItIsUntickedAndOnlyTheWizardAsksTheServer) 
         closeAndWait(welcome);
         closeAndWait(dialog);
 
-        openByCommand(about)->postCommand(webUpdate);
+        openByCommand(command::about)->postCommand(webUpdate);
         CblDialog* wizard = waitForDialog("Update-Assistent");
         EXPECT_EQ(server.connections, 0);
         wizard->postCommand(CblUpdateWizard::next);

@@ -19,19 +19,9 @@ namespace {
 using testing::HasSubstr;
 using Wizard = CblCalibrationWizard;
 
-QWidget* awaitWindow(const std::function<bool(QWidget&)>& isWanted) {
-  QWidget* found = nullptr;
-  const auto isThere = [&] {
-    for (QWidget* window : visibleWindows()) found = isWanted(*window) ? window : found;
-    return found != nullptr;
-  };
-  if (!waitUntil(isThere)) throw std::runtime_error("a window doesn't open");
-  return found;
-}
-
 /// Presses a key in the next dialog of this class, after typing `text`.
 void answerDialog(const char* type, const std::string& text, Qt::Key key = Qt::Key_Return) {
-  const QPointer<QWidget> dialog = awaitWindow([=](QWidget& window) { return window.inherits(type); });
+  const QPointer<QWidget> dialog = waitForWindow([=](QWidget& window) { return window.inherits(type); });
   act([=] {
     QWidget* field = text.empty() ? dialog.data() : dialog->findChild<QLineEdit*>("fileNameEdit");
     if (!text.empty()) QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
@@ -42,7 +32,7 @@ void answerDialog(const char* type, const std::string& text, Qt::Key key = Qt::K
 }
 
 void confirmAlert(const QString& text) {
-  act([alert = awaitWindow([&](QWidget& window) {
+  act([alert = waitForWindow([&](QWidget& window) {
          const auto says = [&](QLabel* line) {
            return line->window() == &window && line->text().contains(text);
          };
@@ -68,7 +58,7 @@ class ProfilingLoop : public HomeTest {
       }
     });
     wizard = static_cast<CblDialog*>(
-        awaitWindow([](QWidget& each) { return each.windowTitle().startsWith("Druckerprof"); }));
+        waitForWindow([](QWidget& each) { return each.windowTitle().startsWith("Druckerprof"); }));
   }
 
   void printAndScanTarget() {

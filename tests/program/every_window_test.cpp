@@ -9,8 +9,7 @@
 #include <QTabBar>
 #include <set>
 
-#include "platform/files/test_files.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "tests/program/window_tour.h"
 
 namespace {
@@ -59,7 +58,7 @@ std::set<std::string> faultsOf(QWidget& window) {
   return faults;
 }
 
-using EveryWindow = FolderTest;
+using EveryWindow = ProgramTest;
 
 TEST_F(EveryWindow, FitsASmallScreenAndExplainsItsControls) {
   const std::vector<WayToWindow> ways = readWaysToWindows(WINDOW_LIST);

@@ -7,17 +7,15 @@
 #include <QTest>
 #include <QUrl>
 
-#include "platform/files/test_files.h"
+#include "lighttable/ui/light_table_items.h"
 #include "print/spooler/test_print_server.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "widgets/dialog_driver.h"
 
 namespace {
 
-struct LayoutWay : FolderTest {
+struct LayoutWay : ProgramTest {
   enum Item {
-    lightTable = 1220,
-    printDialog = 10544,
     print = 1408,
     addPage = 1410,
     canvas = 1415,
@@ -34,27 +32,14 @@ struct LayoutWay : FolderTest {
 
   /// The picture's left half is red, and its right half blue.
   LayoutWay() {
-    setenv("HOME", folder_.path().c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
     EXPECT_EQ(std::system(("convert -size 200x300 xc:red xc:blue +append " + at("halves.jpg")).c_str()), 0);
   }
 
-  template <class Test>
-  static QWidget* waitForShown(Test isWanted) {
-    QWidget* found = nullptr;
-    const bool hasCome = waitUntil([&] {
-      for (QWidget* window : visibleWindows()) found = isWanted(*window) ? window : found;
-      return found != nullptr;
-    });
-    if (!hasCome) throw std::logic_error("the window doesn't open");
-    return found;
-  }
-
   void openPrintDialog() {
-    waitForMainWindow()->postCommand(lightTable);
-    static_cast<CblDialog*>(waitForShown(isLightTable))->postCommand(printDialog);
+    waitForMainWindow()->postCommand(command::lightTable);
+    static_cast<CblDialog*>(waitForWindow(isLightTable))->postCommand(light_table::printDialog);
     window_ =
-        static_cast<CblDialog*>(waitForShown([](QWidget& each) { return each.inherits("CblPrintDialog"); }));
+        static_cast<CblDialog*>(waitForWindow([](QWidget& each) { return each.inherits("CblPrintDialog"); }));
     ASSERT_TRUE(waitUntil([&] { return partWith(print).findItem(print)->isEnabled(); }));
   }
 
@@ -121,7 +106,7 @@ TEST_F(LayoutWay, TwoPagesAreArrangedAndPrintedAfterANewStart) {
 
     press(addPage);
     press(zoom);
-    act([menu = waitForShown([](QWidget& each) { return each.inherits("QMenu"); })] {
+    act([menu = waitForWindow([](QWidget& each) { return each.inherits("QMenu"); })] {
       for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Return}) QTest::keyClick(menu, key);
     });
     ASSERT_TRUE(waitUntil([&] { return window_->findItem(zoom)->property("text") == "200%"; }));
@@ -139,7 +124,7 @@ TEST_F(LayoutWay, TwoPagesAreArrangedAndPrintedAfterANewStart) {
   runProgram([&] {
     openPrintDialog();
     press(print);
-    act([question = waitForShown([](QWidget& each) { return each.inherits("QPrintDialog"); })] {
+    act([question = waitForWindow([](QWidget& each) { return each.inherits("QPrintDialog"); })] {
       QTest::keyClick(question, Qt::Key_Return);
     });
     ASSERT_TRUE(waitUntil([&] { return server.jobCount() == 1 && visibleWindows().size() == 1; }));

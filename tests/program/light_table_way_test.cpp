@@ -2,43 +2,26 @@
 
 #include <QAbstractButton>
 #include <QDropEvent>
-#include <QFileDialog>
 #include <QGraphicsView>
 #include <QLabel>
-#include <QLineEdit>
 #include <QMimeData>
 #include <QTest>
 #include <QUrl>
 #include <thread>
 
-#include "platform/files/test_files.h"
+#include "lighttable/ui/light_table_items.h"
 #include "platform/picture_request.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "widgets/picture/picture_view.h"
 
 namespace {
 
-struct LightTableWay : FolderTest {
-  enum Item {
-    scan = 1017,
-    preview = 1047,
-    lightTable = 1220,
-    frameOnWholeScreen = 1233,
-    navigator = 1354,
-    overview = 1355,
-    album = 1356,
-    markMode = 1369,
-    turnRight = 1370,
-    albumTitle = 1418,
-    largeView = 1523,
-    deleteFromAlbum = 10536
-  };
+using namespace light_table;
 
+struct LightTableWay : ProgramTest {
   /// The pictures are stored lying, with a white right half. "b.jpg" is to stand upright, its green half
   /// above.
   LightTableWay() {
-    setenv("HOME", folder_.path().c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
     EXPECT_TRUE(createFolderTree(at("shoot")));
     const std::string make =
         "cd " + at("shoot") +
@@ -57,15 +40,15 @@ struct LightTableWay : FolderTest {
     return waitForMainWindow();
   }
   static CblDialog* openLightTable() {
-    waitFor(false)->postCommand(lightTable);
+    waitFor(false)->postCommand(command::lightTable);
     return waitFor(true);
   }
-  static QWidget* paneOf(CblDialog* table, Item pane) {
+  static QWidget* paneOf(CblDialog* table, light_table::Item pane) {
     return item<QGraphicsView>(*table, pane)->viewport();
   }
 
   static PictureView* viewIn(QWidget* screen) {
-    return item<PictureView>(*static_cast<CblDialog*>(screen), largeView);
+    return item<PictureView>(*static_cast<CblDialog*>(screen), zoomPane);
   }
 
   /// Drops it as a file manager would.
@@ -102,22 +85,12 @@ struct LightTableWay : FolderTest {
     });
   }
   /// The chooser begins in the album that the picture was opened from.
-  static void saveUnderName(CblDialog* mainWindow, const QString& name) {
-    mainWindow->postCommand(scan);
-    QPointer<QLineEdit> field;
-    ASSERT_TRUE(waitUntil([&] {
-      for (QWidget* window : visibleWindows()) {
-        if (qobject_cast<QFileDialog*>(window)) field = window->findChild<QLineEdit*>("fileNameEdit");
-      }
-      return !field.isNull();
-    }));
-    act([=] {
-      field->setText(name);
-      QTest::keyClick(field, Qt::Key_Return);
-    });
+  static void saveUnderName(CblDialog* mainWindow, const std::string& name) {
+    mainWindow->postCommand(command::scan);
+    chooseFile(name);
     ASSERT_TRUE(waitUntil([&] {
       return std::ranges::any_of(mainWindow->findChildren<QLabel*>(),
-                                 [&](const QLabel* note) { return note->text().contains(name); });
+                                 [&](const QLabel* note) { return note->text().contains(name.c_str()); });
     }));
   }
   /// Waits for the button, and then for the end of its dialog.
@@ -139,7 +112,7 @@ struct LightTableWay : FolderTest {
 TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
   runProgram([&] {
     CblDialog* mainWindow = waitFor(false);
-    auto* canvas = item<PictureView>(*mainWindow, preview);
+    auto* canvas = item<PictureView>(*mainWindow, command::previewMenu);
     CblDialog* table = openLightTable();
     EXPECT_EQ(look(visibleWindows), QWidgetList{table});
     drop(table, at("shoot"), table->findItem(navigator), {50, 100});
@@ -158,7 +131,7 @@ TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
     waitFor(false);
     EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("b.jpg") && !table->isVisible(); }));
     EXPECT_TRUE(shows(canvas, "gw"));
-    mainWindow->postCommand(frameOnWholeScreen);
+    mainWindow->postCommand(command::fullScreenPreview);
     ASSERT_TRUE(waitUntil([&] {
       for (QWidget* window : visibleWindows()) screen = window->isFullScreen() ? window : screen.data();
       return !screen.isNull();
@@ -186,29 +159,29 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
   QImage before;
   const auto albumImage = [](CblDialog* table) {
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    return look([&] { return paneOf(table, album)->grab({0, 0, 480, 190}).toImage(); });
+    return look([&] { return paneOf(table, albumPane)->grab({0, 0, 480, 190}).toImage(); });
   };
   runProgram([&] {
     CblDialog* table = openLightTable();
-    drop(table, at("shoot/c.jpg"), paneOf(table, album), place);
+    drop(table, at("shoot/c.jpg"), paneOf(table, albumPane), place);
     table->postCommand(markMode);
-    act([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, place); });
+    act([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, place); });
     table->postCommand(markMode);
-    doubleClick(paneOf(table, album), place);
+    doubleClick(paneOf(table, albumPane), place);
     CblDialog* mainWindow = waitFor(false);
     EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("c.jpg"); }));
     saveUnderName(mainWindow, "finished.tif");
-    openLightTable();
+    waitFor(true);  // It comes back for the next picture.
     EXPECT_TRUE(
         look([&] { return table->findItem(albumTitle)->property("text").toString().endsWith("[2]"); }));
     const QPointer entry =
-        windowOpenedBy([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, captionLine); });
+        windowOpenedBy([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, captionLine); });
     act([=] {
       QTest::keyClicks(entry->focusWidget(), "Blue");
       QTest::keyClick(entry->focusWidget(), Qt::Key_Return);
     });
     ASSERT_TRUE(waitUntil([&] { return !entry; }));
-    act([=] { QTest::mouseClick(paneOf(table, album), Qt::LeftButton, {}, place); });
+    act([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, place); });
     before = albumImage(table);
   });
   runProgram([&] {

@@ -1,10 +1,14 @@
 #include "tests/program/program_driver.h"
 
+#include <QFileDialog>
+#include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTest>
 #include <algorithm>
 #include <atomic>
 #include <random>
+#include <stdexcept>
 #include <thread>
 
 #include "launcher/ui/launcher_dialog.h"
@@ -111,6 +115,28 @@ bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit) 
     std::this_thread::sleep_for(20ms);
   }
   return true;
+}
+
+QWidget* waitForWindow(const std::function<bool(QWidget&)>& isWanted) {
+  QWidget* found = nullptr;
+  const bool hasCome = waitUntil([&] {
+    for (QWidget* window : visibleWindows()) found = isWanted(*window) ? window : found;
+    return found != nullptr;
+  });
+  if (!hasCome) throw std::logic_error("the window doesn't open");
+  return found;
+}
+
+void chooseFile(const std::string& path) {
+  const QPointer<QWidget> chooser =
+      waitForWindow([](QWidget& window) { return qobject_cast<QFileDialog*>(&window) != nullptr; });
+  act([=] {
+    auto* name = chooser->findChild<QLineEdit*>("fileNameEdit");
+    QTest::keyClick(name, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(name, QString::fromStdString(path));
+    QTest::keyClick(name, Qt::Key_Return);
+  });
+  waitUntil([&] { return !chooser || !chooser->isVisible(); });
 }
 
 void waitForEndOfWork() {

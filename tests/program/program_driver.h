@@ -37,6 +37,12 @@ bool waitUntil(const std::function<bool()>& isDone, std::chrono::seconds limit =
 /// Call it on the interface thread.
 QWidgetList visibleWindows();
 
+/// Throws when no such window is open and none opens. `isWanted` is asked on the interface thread.
+QWidget* waitForWindow(const std::function<bool(QWidget& window)>& isWanted);
+
+/// Types the answer into the file dialog that is open or opens, and waits for its end.
+void chooseFile(const std::string& path);
+
 /// Work with a progress window swallows clicks, also before that window is shown.
 void waitForEndOfWork();
 

@@ -3,18 +3,18 @@
 #include <QDialog>
 #include <QMessageBox>
 
-#include "platform/files/test_files.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 
 namespace {
 
-using ProgramEnd = FolderTest;
+using ProgramEnd = ProgramTest;
 
 TEST_F(ProgramEnd, ComesWithAChangedJobAndAQuestionOfTheSystemOpen) {
-  constexpr int jobManager = 40019, addFrame = 1007;
+  constexpr int addFrame = 1007;
   runProgram([&] {
     CblDialog* window = waitForMainWindow();
-    auto* jobs = static_cast<CblDialog*>(windowOpenedBy([=] { window->sendCommand(jobManager); }).data());
+    auto* jobs =
+        static_cast<CblDialog*>(windowOpenedBy([=] { window->sendCommand(command::jobManager); }).data());
     act([=] { jobs->sendCommand(addFrame); });
     ASSERT_TRUE(waitUntil([] {
       for (QWidget* each : visibleWindows()) {

@@ -1,24 +1,19 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <tiffio.h>
 
 #include <QCheckBox>
 #include <QColorSpace>
-#include <QFileDialog>
-#include <QLineEdit>
 #include <QProcess>
 #include <QRadioButton>
 #include <QTest>
 
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
-#include "platform/files/test_files.h"
 #include "print/spooler/test_print_server.h"
-#include "tests/program/program_driver.h"
+#include "tests/program/program_test.h"
 #include "widgets/picture/picture_view.h"
 
 namespace {
-
-enum Item { open = 1012, scan = 1017, quit = 1018, preview = 1047, rotate = 1221, print = 1228 };
 
 constexpr int width = 600, height = 400;
 const QColor red(200, 40, 40), green(40, 180, 60), blue(40, 60, 200), yellow(220, 210, 50);
@@ -73,42 +68,11 @@ void click(int id) {
   act([window = waitForMainWindow(), id] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
 }
 
-/// Clicks a button that asks for a file, and types the answer.
-void answerWithFile(int id, const std::string& path) {
-  waitForEndOfWork();
-  CblDialog* window = waitForMainWindow();
-  act([=] { QTest::mouseClick(findAnywhere(*window, id), Qt::LeftButton); });
-  QPointer<QLineEdit> name;
-  ASSERT_TRUE(waitUntil([&] {
-    for (QWidget* chooser : QApplication::topLevelWidgets()) {
-      if (chooser->isVisible() && qobject_cast<QFileDialog*>(chooser))
-        name = chooser->findChild<QLineEdit*>("fileNameEdit");
-    }
-    return !name.isNull();
-  }));
-  act([=] {
-    QTest::keyClick(name, Qt::Key_A, Qt::ControlModifier);
-    QTest::keyClicks(name, QString::fromStdString(path));
-    QTest::keyClick(name, Qt::Key_Return);
-  });
-}
-
 /// Starts the launcher a second time, as a file manager does.
 void openFromOutside(const std::string& path) {
   waitForMainWindow();
   const QString launcher = QString::fromStdString(joinPath(getModuleFolder(), "bl-launcher"));
   EXPECT_EQ(QProcess::execute(launcher, {QString::fromStdString(path)}), 0);
-}
-
-QWidget* waitForWindow(const std::function<bool(QWidget&)>& isWanted) {
-  QWidget* found = nullptr;
-  const bool hasCome = waitUntil([&] {
-    for (QWidget* window : visibleWindows())
-      if (isWanted(*window)) found = window;
-    return found != nullptr;
-  });
-  if (!hasCome) throw std::logic_error("the window doesn't open");
-  return found;
 }
 
 void takeFirstChoice(const QString& title) {
@@ -122,7 +86,7 @@ void takeFirstChoice(const QString& title) {
 /// Drags from one place to another, in fractions of the picture as it is seen.
 void drag(QPointF from, QPointF to) {
   act([window = waitForMainWindow(), from, to] {
-    auto* view = static_cast<PictureView*>(window->findItem(preview));
+    auto* view = static_cast<PictureView*>(window->findItem(command::previewMenu));
     const QTransform toView =
         QTransform::fromScale(view->pictureSize().width(), view->pictureSize().height()) *
         view->pictureToView();
@@ -132,29 +96,26 @@ void drag(QPointF from, QPointF to) {
   });
 }
 
-struct UserWay : FolderTest {
-  UserWay() {
-    setenv("HOME", folder_.path().c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", folder_.path().c_str(), 1);
+struct UserWay : ProgramTest {
+  void openFields() const {
+    writeFields(at("fields.tif"));
+    click(command::openOrPreview);
+    chooseFile(at("fields.tif"));
+    waitForFields();
   }
-
-  void scanTo(const std::string& name) {
-    answerWithFile(scan, at(name));
-    EXPECT_TRUE(waitUntil([&] { return fileExists(at(name)); }));
-    waitForEndOfWork();
+  static void waitForFields() {
+    takeFirstChoice("Profil zuweisen");
+    CblDialog* window = waitForMainWindow();
+    ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
   }
 };
 
 TEST_F(UserWay, OpenFrameTurnScanAndFindItAllAgain) {
-  writeFields(at("fields.tif"));
   runProgram([&] {
-    answerWithFile(open, at("fields.tif"));
-    takeFirstChoice("Profil zuweisen");
-    CblDialog* window = waitForMainWindow();
-    ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
+    openFields();
     drag({0, 0}, {0.25, 0.25});
     drag({1, 1}, {0.625, 0.75});
-    click(rotate);
+    click(command::rotate);
     scanTo("first.tif");
   });
   runProgram([&] { scanTo("second.tif"); });
@@ -171,6 +132,8 @@ TEST_F(UserWay, OpenFrameTurnScanAndFindItAllAgain) {
     EXPECT_NEAR(found.blue(), expected.blue(), 2);
   }
   EXPECT_TRUE(readTiff(at("second.tif")) == picture);
+  EXPECT_THAT(readTextFile(getMakerDataFolder() + "BL_LogFile.txt").value_or(""),
+              testing::HasSubstr("marld version: 2 (BL: 2)"));
 }
 
 TEST_F(UserWay, PrintAFrameFittedAndCentred) {
@@ -178,13 +141,11 @@ TEST_F(UserWay, PrintAFrameFittedAndCentred) {
   writeFields(at("fields.tif"));
   runProgram([&] {
     openFromOutside(at("fields.tif"));
-    takeFirstChoice("Profil zuweisen");
-    CblDialog* window = waitForMainWindow();
-    ASSERT_TRUE(waitUntil([&] { return window->windowTitle().contains("fields"); }));
-    click(rotate);
+    waitForFields();
+    click(command::rotate);
     scanTo("before.tif");
     ASSERT_TRUE(waitUntil([&] { return visibleWindows().size() == 1; }));
-    click(print);
+    click(command::print);
     act([notice = waitForWindow([](QWidget& each) { return each.windowTitle() == "Hinweis"; })] {
       QTest::keyClick(notice, Qt::Key_Return);
     });
