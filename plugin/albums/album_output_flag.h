@@ -4,7 +4,8 @@
 
 #include "settings/stores/record_store.h"
 
-// A picture's store says whether it was opened from its album. The save dialogs begin in that album then.
+// A picture's store says whether it was opened from its album. The save dialogs begin in that album then, and
+// the light table comes back after saving.
 
 inline constexpr RecordType albumOutputType = "Albm";
 

@@ -1,5 +1,6 @@
 #include <QDockWidget>
 #include <QMimeData>
+#include <QProgressBar>
 #include <QSignalSpy>
 #include <QUrl>
 
@@ -12,7 +13,6 @@
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/input/modal_scope.h"
-#include "widgets/standard/progress_window.h"
 
 namespace {
 
@@ -297,15 +297,18 @@ TEST_F(Window, APictureThatGetsNoPreviewGivesWayToTheFormer) {
   EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
 
   bool isTold = false;
-  setProgressVisible(false);  // on a slow disk its window would come first
-  whenDialogOpens([&](CblDialog& alert) { isTold = true, alert.endDialog(0); });
+  const std::function<void(CblDialog&)> close = [&](CblDialog& dialog) {
+    // On a slow disk the progress window comes first.
+    if (dialog.findChild<QProgressBar*>()) return whenDialogOpens(close);
+    isTold = true, dialog.endDialog(0);
+  };
+  whenDialogOpens(close);
   ASSERT_TRUE(workbench.switchImageSource([&](Session&) {
     const bool isOpen = session.openPicture(putPicture("damaged.jpg")).isDone();
     put("damaged.jpg", "no pixels");
     return isOpen;
   }));
   waitForPreview();
-  setProgressVisible(true);
   EXPECT_TRUE(isTold);
   EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
   expectFrame({0.1, 0.1, 0.4, 0.4});

@@ -20,6 +20,7 @@
 #include "settings/stores/window_records.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/picture/draw_bitmap.h"
+#include "widgets/standard/notices.h"
 
 namespace {
 
@@ -191,6 +192,13 @@ void MainWorkbench::showFrames(Refresh refresh) {
 /// Counted from the first edit, so that a user who never pauses is covered too.
 void MainWorkbench::storeSoon() {
   if (!storing_.isActive()) storing_.start();
+}
+
+void MainWorkbench::showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text notice) {
+  bool isKnown = preferences().*isTickedOff;
+  if (isKnown) return;
+  showNotice(window(), stringText(notice), isKnown);
+  if (isKnown) editPreferences([=](PreferencesRecord& changed) { changed.*isTickedOff = true; });
 }
 
 void MainWorkbench::backupFrameSettings() {

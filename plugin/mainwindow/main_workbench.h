@@ -7,6 +7,7 @@
 #include "mainwindow/command_registry.h"
 #include "mainwindow/main_window_shell.h"
 #include "mainwindow/size_locks.h"
+#include "platform/string_table.h"
 #include "workbench/workbench.h"
 
 class PreviewFeed;
@@ -74,6 +75,9 @@ class MainWorkbench : public Workbench {
   /// Asks anew what the screen's profile is.
   void chooseMonitorProfile();
 
+  /// Shows a notice until the user ticks it off, which the preferences remember in `isTickedOff`.
+  void showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text notice);
+
   /// Notes the current frame as what Undo goes back to.
   void backupFrameSettings();
   void swapFrameWithBackup();
@@ -100,6 +104,8 @@ class MainWorkbench : public Workbench {
   /// The user has let go of a frame that was drawn, moved, resized or turned.
   void frameGestureEnded();
   void measuringPointsChanged();
+  /// "Bearbeiten" has written the current frame, or a batch, to files.
+  void filesWritten();
   /// The pointer has left the preview.
   void pointerLeft();
   /// The window is about to end: the moment to store what is remembered.

@@ -51,6 +51,7 @@ class LightTableHost : public QObject {
             : deleteCacheFolder(owner, session_.preferences());
     };
     connect(&workbench, &MainWorkbench::closing, this, &LightTableHost::destroyLightTable);
+    connect(&workbench, &MainWorkbench::filesWritten, this, &LightTableHost::returnToAlbum);
     // The job manager can end the program too, which would cut an import short without a word.
     workbench.commands().addGuard([this](int id) {
       const bool quits =
@@ -113,6 +114,12 @@ class LightTableHost : public QObject {
       workbench_.changeOrientation(*picture.orientation);
     writeAlbumOutputFlag(session_.deviceStore(), isFromAlbum);
     return true;
+  }
+
+  /// Whoever works through an album wants the next picture.
+  void returnToAlbum() {
+    if (window_ && readAlbumOutputFlag(session_.deviceStore()))
+      workbench_.commands().post(command::lightTable);
   }
 
   void forgetSettings(const std::vector<std::string>& paths) {

@@ -2,19 +2,14 @@
 
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
-#include "platform/string_table.h"
 #include "print/job/picture_rows.h"
 #include "print/ui/quick_prints.h"
 #include "session/session.h"
-#include "widgets/standard/notices.h"
 
 namespace {
 
 void printCurrentFrame(MainWorkbench& workbench) {
-  if (PreferencesRecord preferences = workbench.preferences(); !preferences.DontWarn_No_Gravimo) {
-    showNotice(workbench.window(), stringText(Text::printFrameNotice), preferences.DontWarn_No_Gravimo);
-    if (preferences.DontWarn_No_Gravimo) workbench.changePreferences(preferences);
-  }
+  workbench.showNoticeUnless(&PreferencesRecord::DontWarn_No_Gravimo, Text::printFrameNotice);
   printCurrentImage(workbench.window(), workbench.appStore(),
                     workbench.session().orderFor(workbench.frame()));
 }

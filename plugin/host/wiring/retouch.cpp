@@ -13,7 +13,6 @@
 #include "retouch/ui/dust/dust_dialog.h"
 #include "retouch/ui/red_eye_dialog.h"
 #include "session/session.h"
-#include "widgets/standard/notices.h"
 
 namespace {
 
@@ -38,18 +37,11 @@ void wireDust(MainWorkbench& workbench) {
        .state = [&] { return dustDialogState(workbench.frame(), workbench.picture().hasInfrared); }});
 }
 
-void tellToDrawEyes(MainWorkbench& workbench) {
-  bool isKnown = workbench.preferences().DontWarn_No_Red_Eye;
-  if (isKnown) return;
-  showNotice(workbench.window(), stringText(Text::noRedEyeArea), isKnown);
-  workbench.editPreferences([=](PreferencesRecord& changed) { changed.DontWarn_No_Red_Eye = isKnown; });
-}
-
 void wireRedEyes(MainWorkbench& workbench) {
   const auto open = std::make_shared<QPointer<RedEyeDialog>>();
   const auto hasMask = [&] { return workbench.frame().redEyeMaskName[0] != 0; };
   const auto run = [&workbench, open, hasMask](const CommandCall&) {
-    if (!hasMask()) tellToDrawEyes(workbench);
+    if (!hasMask()) workbench.showNoticeUnless(&PreferencesRecord::DontWarn_No_Red_Eye, Text::noRedEyeArea);
     RedEyeDialog dialog(workbench);
     *open = &dialog;
     dialog.runModal();

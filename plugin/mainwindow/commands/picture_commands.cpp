@@ -53,6 +53,7 @@ void scan(MainWorkbench& workbench) {
       written.size() == 1
           ? fillText(Text::savedOneFile, {written.front()})
           : fillText(Text::savedSeveralFiles, {std::to_string(written.size()), written.back()}));
+  emit workbench.filesWritten();
 }
 
 void stopPrescan(MainWorkbench& workbench) {

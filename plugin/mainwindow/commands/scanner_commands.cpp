@@ -118,12 +118,8 @@ class ScannerCommands : public QObject {
   }
 
   void toggleMultiExposure() {
-    bool isKnown = workbench_.preferences().DontWarn_UntestMultExpos;
-    if (!frame().multiExposure && controls().exposuresUntested && !isKnown) {
-      showNotice(workbench_.window(), stringText(Text::multiExposureUntested), isKnown);
-      workbench_.editPreferences(
-          [=](PreferencesRecord& changed) { changed.DontWarn_UntestMultExpos = isKnown; });
-    }
+    if (!frame().multiExposure && controls().exposuresUntested)
+      workbench_.showNoticeUnless(&PreferencesRecord::DontWarn_UntestMultExpos, Text::multiExposureUntested);
     workbench_.editFrame([](FrameSettings& frame) {
       frame.multiExposure = !frame.multiExposure;
       if (frame.multiExposure) frame.toolButtonCounter = frame.multiSamplingLevel = 0;

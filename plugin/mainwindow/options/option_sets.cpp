@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include "platform/record_text.h"
+#include "session/stored_preferences.h"
 
 namespace {
 

@@ -9,8 +9,6 @@
 // An option set holds what the options dialog shows, each option at a fixed place of a record. What the
 // program only remembers stays as it is when a set is loaded.
 
-constexpr RecordType optionSetType = "SOpt";
-
 RecordBytes makeOptionSet(PreferencesRecord options);
 /// `preferences` with the options of the set, still to be checked. It gives nothing when the record is no
 /// set.
