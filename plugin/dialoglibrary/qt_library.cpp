@@ -13,9 +13,10 @@ QtLibrary bindQtLibrary(const std::string& path) {
   };
   GetVersionExport* getVersion = nullptr;
   bind(getVersion, "getVersion");
-  if (!getVersion || getVersion() != marldVersion) return {};
-
   QtLibrary library;
+  if (getVersion) library.version = getVersion();
+  if (library.version != marldVersion) return library;
+
   bind(library.createApplication, "createApplication");
   bind(library.quitApplication, "quitApplication");
   bind(library.createMARLD, "createMARLD");

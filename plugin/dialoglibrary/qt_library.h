@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "interfaces/compact_window.h"
@@ -9,8 +10,10 @@
 #include "interfaces/printer_wizard.h"
 
 /// The exports of the library `marld`, under their own names. One that is missing is null, and so are all
-/// when the library is missing or has another version. The program then goes without their features.
+/// when the library is missing or has another version than `marldVersion`. The program then goes without
+/// their features.
 struct QtLibrary {
+  std::int32_t version = -1;
   CreateApplicationExport* createApplication = nullptr;
   QuitApplicationExport* quitApplication = nullptr;
   MarldBlockExport* createMARLD = nullptr;

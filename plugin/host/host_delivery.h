@@ -14,10 +14,10 @@ class HostDelivery {
   HostDelivery(RunOrder order, const HostFacts& host, int item, int itemCount);
 
   const RunOrder& order() const { return order_; }
-  /// It was cancelled or has failed.
   bool isLastOfJob() const { return item_ == itemCount_; }
   /// Tells, for a job that ends early, how many of its pictures the host has got, with this one.
   std::string describeCount() const;
+  /// It was cancelled or has failed.
   bool isBroken() const { return isBroken_; }
 
   void announce(AcquireRecord& record) const;

@@ -28,6 +28,12 @@ bool writeLogForSupport() {
   return true;
 }
 
+void logDialogLibrary() {
+  if (!openSupportLog()) return;
+  writeLogVersionInfo(qtLibrary().version, marldVersion);
+  closeSupportLog(false);
+}
+
 void reportSettingsToSupport(const Session& session) {
   if (session.hasPicture() && openSupportLog())
     closeSupportLog(false, [&] { return statisticsReport(session); });
@@ -133,6 +139,7 @@ HostFacts hostFactsOf(const AcquireRecord& record) {
 void handleAcquireStart(const MainWindowSlot& runMainWindow) {
   Acquisition& state = acquisition();
   const RunningQtLibrary library;
+  logDialogLibrary();
   attendToSettingsFiles(state);
   state.session = std::make_unique<Session>(hostFactsOf(*state.record));
   Session& session = *state.session;

@@ -68,15 +68,8 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 }  // namespace
 
 void wireFrameFinder(MainWorkbench& workbench) {
-  CommandRegistry& commands = workbench.commands();
-  commands.add(command::findFrames,
-               {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
-  commands.add(findAllFramesCommand,
-               {[&](const CommandCall&) { findFrames(workbench, allFramesTemplate()); }});
-  commands.add(findAndCorrectCommand, {[&](const CommandCall&) {
-                 findFrames(workbench, allFramesTemplate());
-                 commands.post(command::imageAutomatic);
-               }});
+  workbench.commands().add(command::findFrames,
+                           {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
 }
 
 void findTargetFrame(MainWorkbench& workbench) {

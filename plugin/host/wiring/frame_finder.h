@@ -2,11 +2,7 @@
 
 class MainWorkbench;
 
-/// Jobs use these, which frame every picture without asking for a layout; the second runs the image automatic
-/// too.
-inline constexpr int findAllFramesCommand = 0xfffe, findAndCorrectCommand = 0xfffd;
-
-/// The button that finds frames, its menu of layouts, and the commands above.
+/// The button that finds frames, with its menu of layouts.
 void wireFrameFinder(MainWorkbench& workbench);
 
 /// Frames the patches of a printed target, or else the largest area, without the user's inset.

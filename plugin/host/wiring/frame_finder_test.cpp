@@ -1,9 +1,10 @@
 #include "host/wiring/frame_finder.h"
 
-#include "host/wiring/automatic.h"
+#include <QMenu>
+
 #include "imagefiles/output/image_writer.h"
-#include "mainwindow/palette/palette_links.h"
 #include "mainwindow/test_window.h"
+#include "widgets/dialog_driver.h"
 
 namespace {
 
@@ -29,20 +30,21 @@ class WiredFrameFinder : public MainWindowTest {
     waitForPreview();
     wireFrameFinder(workbench);
   }
+
+  /// The first entry of the menu stands for pictures of any size.
+  void findAllFrames() {
+    whenDialogOpens<QMenu>([](QMenu& menu) {
+      for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) QTest::keyClick(&menu, key);
+    });
+    ASSERT_TRUE(commands.run(command::findFrames));
+  }
 };
 
-TEST_F(WiredFrameFinder, AJobGetsEveryPictureFramedAndTheFirstCorrected) {
-  PaletteLinks palette;
-  wireAutomatic(workbench, palette);
-  ASSERT_TRUE(commands.run(findAndCorrectCommand));
+TEST_F(WiredFrameFinder, EveryPictureIsFramedWithoutTheLevelsAndTheTurnOfTheBed) {
+  workbench.editFrame([](FrameSettings& bed) { bed.toneBlocks[1].shadow = 50, bed.quarterTurns = 1; });
+  findAllFrames();
   ASSERT_EQ(workbench.frames().size(), 2U);
   EXPECT_NEAR(workbench.frame().scanWidth, 0.8, 0.02);
-  EXPECT_TRUE(QTest::qWaitFor([&] { return workbench.frame().toneBlocks[2].highlight < 128; }, 60000));
-}
-
-TEST_F(WiredFrameFinder, FoundFramesInheritNeitherTheLevelsNorTheTurnOfTheBed) {
-  workbench.editFrame([](FrameSettings& bed) { bed.toneBlocks[1].shadow = 50, bed.quarterTurns = 1; });
-  ASSERT_TRUE(commands.run(findAllFramesCommand));
   EXPECT_EQ(workbench.frame().toneBlocks[1].shadow, 0);
   EXPECT_EQ(workbench.frame().quarterTurns, 0);
 }
