@@ -64,7 +64,7 @@ Node launcherDialog() {
       panel(contentPanel, {row({label("BL Module:"), combo(moduleItem)}),
                            row({label("Folder:"), control<CblPathLabel>(folderItem)}),
                            row({check(automaticItem, "Launch Brightlane automatically"), space(),
-                                toolButton(movieItem, 495)}),
+                                toolButton(movieItem, "film")}),
                            row({space(), button(quitItem, "Quit"), defaultButton(startItem, "Start")})}),
       foot(1476),
   });

@@ -128,12 +128,6 @@ std::vector<AlbumEntry> readAlbumEntries(const std::string& folder) {
   return entriesInStore(store, folder);
 }
 
-int countAlbumEntries(const std::string& folder) {
-  TaggedRecordFile store;
-  store.openForReading(albumFilePath(folder));
-  return int(store.getRecordSize(albumType, albumId).value_or(0) / sizeof(StoredAlbumEntry));
-}
-
 AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {
   const std::string path = albumFilePath(folder);
   const StoreStatus status = store_.open(path);

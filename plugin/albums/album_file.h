@@ -41,4 +41,3 @@ class AlbumFile {
 // These only look, on any thread, and also while the album is in use.
 
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
-int countAlbumEntries(const std::string& folder);

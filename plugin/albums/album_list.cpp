@@ -55,11 +55,6 @@ std::vector<NamedPath> AlbumShelf::folders() const {
   return found;
 }
 
-int AlbumShelf::countEntries(const std::string& name) const {
-  const auto file = loaded_.find(name);
-  return file == loaded_.end() ? countAlbumEntries(folderOf(name)) : int(file->second->album.entries.size());
-}
-
 std::string AlbumShelf::proposeName() const {
   int number = 1;
   while (number < mostUntitledAlbums && fileExists(albumsFolder_ + untitledAlbumName(number))) ++number;

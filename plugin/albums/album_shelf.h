@@ -58,7 +58,6 @@ class AlbumShelf {
   std::vector<NamedPath> folders() const;
   /// The name is empty for a folder that is no album.
   std::string nameOfFolder(const std::string& folder) const;
-  int countEntries(const std::string& name) const;
   /// "Unbenannt-" and the first number that is free.
   std::string proposeName() const;
   /// A failure has the text for the user. The new album doesn't become current.

@@ -152,7 +152,7 @@ TEST_F(Albums, TakeOnlyPlainNamesAndGoToTheTrash) {
   for (int time = 0; time < 2; ++time) EXPECT_EQ(shelf_->noteSavedFile(put(albumPath("a.jpg"))), "Reise");
   ASSERT_EQ(entries().size(), 1U);
   EXPECT_TRUE(shelf_->trash("Reise").isDone());
-  EXPECT_EQ(countAlbumEntries(at("data/Trash/files/Reise")), 1);
+  EXPECT_EQ(readAlbumEntries(at("data/Trash/files/Reise")).size(), 1U);
   EXPECT_EQ(shelf_->names(), std::vector<std::string>{"Unbenannt-1"});
   EXPECT_EQ(shelf_->current().name, "Unbenannt-1");
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "imaging/geometry/test_region.h"
 #include "platform/files/temporary_file.h"
 
 namespace {
@@ -26,12 +27,12 @@ TEST(MaskEditing, ACoarseShapeTakesNothingFromAFineMask) {
   EXPECT_EQ(addToMask(fine, coarse).region, fine.region | Region({200, 200, 240, 240}));
   EXPECT_EQ(subtractFromMask(addToMask(coarse, fine), coarse), fine);
   EXPECT_EQ(invertMask(invertMask(fine)), fine);
-  EXPECT_TRUE(invertMask(fine).region.contains({399, 399}));
+  EXPECT_TRUE(covers(invertMask(fine).region, {399, 399}));
 }
 
 TEST(MaskEditing, AStrokeIsItsDabs) {
   EXPECT_EQ(brushStroke({}, {}, 4).bounds(), (Rect{-4, -4, 4, 4}));
-  EXPECT_FALSE(brushStroke({}, {}, 4).contains({3, 3}));
+  EXPECT_FALSE(covers(brushStroke({}, {}, 4), {3, 3}));
   Region dabs;
   for (int x = 0; x <= 10; ++x) dabs |= brushStroke({x, -x * 3 / 10}, {x, -x * 3 / 10}, 4);
   EXPECT_EQ(brushStroke({}, {10, -3}, 4), dabs);

@@ -3,6 +3,8 @@
 #include "colorcorrection/mask_editing.h"
 #include "colorcorrection/mask_region.h"
 #include "colorcorrection/stored_mask.h"
+#include "imaging/geometry/test_orientation.h"
+#include "imaging/geometry/test_region.h"
 #include "platform/byte_reader.h"
 #include "platform/files/temporary_file.h"
 
@@ -41,8 +43,8 @@ TEST(MaskRegion, CountsTheStepsToTheNearestPixelOutside) {
       const auto weights = weightsOfRow(mask, y, 0, 40);
       for (int x = 0; x < 40; ++x) {
         int steps = 0;
-        while (steps < feather && region.contains({x - steps, y}) && region.contains({x + steps, y}) &&
-               region.contains({x, y - steps}) && region.contains({x, y + steps}))
+        while (steps < feather && covers(region, {x - steps, y}) && covers(region, {x + steps, y}) &&
+               covers(region, {x, y - steps}) && covers(region, {x, y + steps}))
           ++steps;
         ASSERT_EQ(weights[std::size_t(x)], 255 * steps / feather) << x << ' ' << y << ' ' << feather;
       }
@@ -135,7 +137,7 @@ TEST(MaskShapes, TurnWithThePictureAndBack) {
       const OrientationEntry& steps = orientationEntry(flips & 1, flips & 2, turns);
       const Region oriented = orientRegion(region, area, steps);
       const Point place = orientPoint({34, 39}, area, steps);
-      EXPECT_TRUE(oriented.contains(place));
+      EXPECT_TRUE(covers(oriented, place));
       EXPECT_EQ(unorientRegion(oriented, area, steps), region);
     }
   }

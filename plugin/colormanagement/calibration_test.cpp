@@ -97,18 +97,12 @@ Sample squareOf(Sample value) {
 TEST(ColorTable, InterpolatesBetweenItsNodes) {
   EXPECT_EQ(squareOf<std::uint8_t>(128), 64);
   EXPECT_EQ(squareOf<std::uint8_t>(132), 68) << "half way from 64 to 72.5, cut off";
-  EXPECT_EQ(squareOf<std::uint16_t>(32768), 16384);
-  EXPECT_EQ(squareOf<std::uint16_t>(33792), (16384 + 18496) / 2);
   EXPECT_NEAR(squareOf<double>(0.7), 0.49, 0.0003);
 
   // Every kind of tetrahedron.
-  const ColorTable<std::uint16_t> identity;
-  for (const std::array<std::uint16_t, 3> color : {std::array<std::uint16_t, 3>{100, 200, 300},
-                                                   {300, 1900, 1800},
-                                                   {1700, 300, 1900},
-                                                   {1900, 1700, 300},
-                                                   {1100, 1000, 900},
-                                                   {0, 0, 63487}}) {
+  const ColorTable<std::uint8_t> identity;
+  for (const std::array<std::uint8_t, 3> color :
+       {std::array<std::uint8_t, 3>{1, 2, 3}, {1, 7, 6}, {6, 1, 7}, {7, 6, 1}, {5, 4, 3}, {0, 0, 247}}) {
     EXPECT_EQ(identity(color), color);
   }
 }

@@ -16,14 +16,17 @@ struct AxisPlace {
 /// How samples are split into places, and sums of weighted nodes turned into samples. `one` is the whole
 /// weight.
 template <class Sample>
-struct Interpolation {
+struct Interpolation;
+
+template <>
+struct Interpolation<std::uint8_t> {
   using Weight = std::int32_t;
-  static constexpr int bits = sizeof(Sample) == 1 ? 16 : 14, levels = Sample(-1) + 1;
-  static constexpr Weight one = 1 << bits, step = levels / 32;
-  static AxisPlace<Weight> place(Sample value) {
+  static constexpr int bits = 16;
+  static constexpr Weight one = 1 << bits, step = 256 / 32;
+  static AxisPlace<Weight> place(std::uint8_t value) {
     return {std::size_t(value / step), value % step * (one / step)};
   }
-  static Sample finish(Weight sum) { return Sample(std::clamp(sum, 0, levels * one - 1) >> bits); }
+  static std::uint8_t finish(Weight sum) { return std::uint8_t(std::clamp(sum, 0, 256 * one - 1) >> bits); }
 };
 
 template <>
@@ -42,9 +45,11 @@ struct Interpolation<double> {
 
 template <class Sample>
 Sample ColorTable<Sample>::nodeValue(int node) {
-  if constexpr (std::is_same_v<Sample, std::uint8_t>) return std::uint8_t(std::min(8 * node, 255));
-  const int value = std::min(2048 * node, 65535);
-  return std::is_same_v<Sample, double> ? Sample(value / 65535.0) : Sample(value);
+  if constexpr (std::is_same_v<Sample, double>) {
+    return std::min(2048 * node, 65535) / 65535.0;
+  } else {
+    return std::uint8_t(std::min(8 * node, 255));
+  }
 }
 
 template <class Sample>
@@ -101,8 +106,8 @@ typename ColorTable<Sample>::Color ColorTable<Sample>::operator()(const Color& c
   return result;
 }
 
-template <class Sample>
-void applyColorTable(const ColorTable<Sample>& table, ImageView<Sample> rows, SampleLayout layout) {
+void applyColorTable(const ColorTable<std::uint8_t>& table, ImageView<std::uint8_t> rows,
+                     SampleLayout layout) {
   convertPixels(rows, rows, layout, [&](const auto& pixel, const auto&) {
     const auto [red, green, blue] = table({pixel[0], pixel[1], pixel[2]});
     pixel[0] = red, pixel[1] = green, pixel[2] = blue;
@@ -110,7 +115,4 @@ void applyColorTable(const ColorTable<Sample>& table, ImageView<Sample> rows, Sa
 }
 
 template class ColorTable<std::uint8_t>;
-template class ColorTable<std::uint16_t>;
 template class ColorTable<double>;
-template void applyColorTable(const ColorTable<std::uint8_t>&, ImageView<std::uint8_t>, SampleLayout);
-template void applyColorTable(const ColorTable<std::uint16_t>&, ImageView<std::uint16_t>, SampleLayout);

@@ -8,7 +8,7 @@
 #include "imaging/image_view.h"
 
 /// Colours by colours: a grid of 33 x 33 x 33 nodes, each with a red, green and blue. In between the values
-/// are interpolated on tetrahedra. Sample is std::uint8_t, std::uint16_t or double (0 to 1).
+/// are interpolated on tetrahedra. Sample is std::uint8_t or double (0 to 1).
 template <class Sample>
 class ColorTable {
  public:
@@ -35,5 +35,5 @@ class ColorTable {
 };
 
 /// Sends the first three channels of every pixel through the table, in place.
-template <class Sample>
-void applyColorTable(const ColorTable<Sample>& table, ImageView<Sample> rows, SampleLayout layout);
+void applyColorTable(const ColorTable<std::uint8_t>& table, ImageView<std::uint8_t> rows,
+                     SampleLayout layout);

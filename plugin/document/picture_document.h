@@ -68,8 +68,6 @@ class PictureDocument {
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }
   const FrameList& frames() const { return frames_; }
-  /// Tells whether the picture came without stored frames.
-  bool isNew() const { return isNew_; }
 
   const PreviewOrientation& orientation() const { return orientation_; }
   /// Every frame makes the same turn as the preview, on top of its own.

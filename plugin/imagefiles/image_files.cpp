@@ -73,7 +73,7 @@ std::unique_ptr<CblImageReader> openImageReader(const std::string& path, const I
     if (auto reader = openCameraRaw(path)) return reader;
   }
   auto stream = std::make_shared<CblFileStream>(path);
-  stream->openForReading(settings.forWriting ? "r+b" : "rb");
+  stream->openForReading();
   if (hasExtension(path, "iri")) return std::make_unique<CblPsdReader>(std::move(stream), settings);
   switch (typeByExtension(path)) {
     case Type::tiff:

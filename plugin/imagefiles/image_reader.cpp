@@ -316,12 +316,6 @@ void CblImageReader::readExifFields(std::span<ExifField> fields) {
   askMetadata([&](const TiffMetadata& metadata) { metadata.readExifFields(fields); });
 }
 
-bool CblImageReader::resetOrientationTag() {
-  bool written = false;
-  askMetadata([&](TiffMetadata& metadata) { written = metadata.resetOrientationTag(); });
-  return written;
-}
-
 std::optional<ImageResource> CblImageReader::getImageResource(int id) {
   std::optional<ImageResource> resource;
   resultOf([&] { resource = findImageResource(readImageResources(), id); });

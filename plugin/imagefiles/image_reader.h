@@ -111,8 +111,6 @@ struct ImageReaderSettings {
   bool allowCmyk = false;
   /// One channel asked of a colour image is its grey value instead of its red channel.
   bool greyOutput = false;
-  /// Open the file for `resetOrientationTag`.
-  bool forWriting = false;
   double activeGamma = 2.2;
   /// Gamma of 16-bit images that carry none.
   double imageGamma = 2.2;
@@ -180,8 +178,6 @@ class CblImageReader {
   /// `directoryTag` itself.
   std::optional<TagEntry> readTagValue(std::uint16_t directoryTag, std::uint16_t tag);
   virtual void readExifFields(std::span<ExifField> fields);
-  /// Turns the Orientation tag to 1 in the file.
-  bool resetOrientationTag();
 
   std::optional<ImageResource> getImageResource(int id);
   MetadataBlocks getMetadataBlocks();

@@ -57,16 +57,8 @@ Taps interpolatingTaps(int position, int sourceLength, int destinationLength) {
   return {first, {std::uint32_t(fullWeight) - second, second}};
 }
 
-Taps nearestTap(int position, int sourceLength, int destinationLength) {
-  return {int((2 * std::int64_t(position) + 1) * sourceLength / (2 * std::int64_t(destinationLength))),
-          {std::uint32_t(fullWeight)}};
-}
-
-std::vector<Taps> tapsOfAxis(int sourceLength, int destinationLength, int firstVisible, int lastVisible,
-                             StretchQuality quality) {
-  const auto tapsAt = quality == StretchQuality::fast    ? nearestTap
-                      : destinationLength < sourceLength ? averagingTaps
-                                                         : interpolatingTaps;
+std::vector<Taps> tapsOfAxis(int sourceLength, int destinationLength, int firstVisible, int lastVisible) {
+  const auto tapsAt = destinationLength < sourceLength ? averagingTaps : interpolatingTaps;
   std::vector<Taps> result;
   for (int i = firstVisible; i < lastVisible; ++i)
     result.push_back(tapsAt(i, sourceLength, destinationLength));
@@ -120,15 +112,15 @@ void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color) {
 }
 
 void stretchDibIntoDib(const Bitmap& source, const Rect& sourceRect, Bitmap& destination,
-                       const Rect& destinationRect, StretchQuality quality) {
+                       const Rect& destinationRect) {
   const Rect from = clipRectTo(sourceRect, source.bounds());
   const Rect to = clipRectTo(destinationRect, destination.bounds());
   if (source.bytesPerPixel() != destination.bytesPerPixel() || isEmptyRect(from) || isEmptyRect(to)) return;
 
   const auto columns = tapsOfAxis(rectWidth(from), rectWidth(destinationRect), to.left - destinationRect.left,
-                                  to.right - destinationRect.left, quality);
+                                  to.right - destinationRect.left);
   const auto rows = tapsOfAxis(rectHeight(from), rectHeight(destinationRect), to.top - destinationRect.top,
-                               to.bottom - destinationRect.top, quality);
+                               to.bottom - destinationRect.top);
   const std::size_t channels = std::size_t(source.bytesPerPixel());
   const std::size_t samples = std::size_t(rectWidth(from)) * channels;
   parallelRows(rectHeight(to), [&](int y) {
@@ -164,17 +156,4 @@ Bitmap convertBitmapDepth(const Bitmap& source, int bitsPerPixel) {
     }
   }
   return result;
-}
-
-void premultiplyBitmapAlpha(Bitmap& bitmap, std::uint8_t alpha, std::optional<RgbColor> keyColor) {
-  if (bitmap.bytesPerPixel() != 4) return;
-  for (int y = 0; y < bitmap.height(); ++y) {
-    for (int x = 0; x < bitmap.width(); ++x) {
-      const std::uint8_t pixelAlpha = bitmap.color(x, y) == keyColor ? 0 : alpha;
-      std::uint8_t* pixel = bitmap.pixel(x, y);
-      for (int channel = 0; channel < 3; ++channel)
-        pixel[channel] = std::uint8_t(pixel[channel] * pixelAlpha / 255);
-      pixel[3] = pixelAlpha;
-    }
-  }
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "imaging/geometry/frame_outline.h"
@@ -53,23 +52,15 @@ class Bitmap {
   std::vector<std::uint8_t> bytes_;
 };
 
-enum class StretchQuality {
-  smooth,  ///< averages when shrinking, interpolates when enlarging
-  fast,    ///< nearest pixel
-};
-
 // Rectangles are clipped to the bitmap on all sides. Fills leave bitmaps of 8 bits as they are.
 
 void fillDib(Bitmap& bitmap, RgbColor color);
 void fillBitmapRect(Bitmap& bitmap, const Rect& rect, RgbColor color);
 
-/// Scales a part of one bitmap onto a part of another of the same depth.
+/// Scales a part of one bitmap onto a part of another of the same depth: averages when it shrinks, and
+/// interpolates when it enlarges.
 void stretchDibIntoDib(const Bitmap& source, const Rect& sourceRect, Bitmap& destination,
-                       const Rect& destinationRect, StretchQuality quality = StretchQuality::smooth);
+                       const Rect& destinationRect);
 
 /// The same picture with 24 or 32 bits; grey when the source has 8.
 Bitmap convertBitmapDepth(const Bitmap& source, int bitsPerPixel);
-
-/// Makes a bitmap of 32 bits transparent by `alpha`, and entirely where it has `keyColor`; colours come out
-/// multiplied by alpha.
-void premultiplyBitmapAlpha(Bitmap& bitmap, std::uint8_t alpha, std::optional<RgbColor> keyColor);

@@ -56,8 +56,6 @@ TEST(Bitmap, StretchAveragesAndInterpolates) {
   Bitmap smaller(4, 4, 24);
   stretchDibIntoDib(stripes, stripes.bounds(), smaller, smaller.bounds());
   EXPECT_EQ(countColor(smaller, {128, 128, 128}), 16);
-  stretchDibIntoDib(stripes, stripes.bounds(), smaller, smaller.bounds(), StretchQuality::fast);
-  EXPECT_EQ(countColor(smaller, black), 16);
 
   const Bitmap source = coordinates(5, 4, 32);
   Bitmap same(5, 4, 32);
@@ -70,14 +68,6 @@ TEST(Bitmap, StretchAveragesAndInterpolates) {
   EXPECT_THAT(
       (std::array{wide.color(0, 0).red, wide.color(3, 1).red, wide.color(0, 2).red, wide.color(3, 3).red}),
       ElementsAre(255, 191, 64, 0));
-}
-
-TEST(Bitmap, AlphaMultipliesColours) {
-  Bitmap bitmap(2, 1, 32);
-  fillBitmapRect(bitmap, {0, 0, 1, 1}, {50, 100, 200});
-  fillBitmapRect(bitmap, {1, 0, 2, 1}, red);
-  premultiplyBitmapAlpha(bitmap, 128, red);
-  EXPECT_THAT(bitmap.row(0), ElementsAre(25, 50, 100, 128, 0, 0, 0, 0));
 }
 
 TEST(BitmapStatistics, CountsHistograms) {

@@ -106,24 +106,6 @@ constexpr Rect moveRectInside(const Rect& rect, const Rect& bounds) {
   return offsetRect(rect, left - rect.left, top - rect.top);
 }
 
-constexpr Rect centerRectIn(const Rect& rect, const Rect& bounds) {
-  const Point from = rectCenter(rect), to = rectCenter(bounds);
-  return offsetRect(rect, to.x - from.x, to.y - from.y);
-}
-
-/// Tells whether both are upright or both lie on their side; a square is either.
-constexpr bool rectsSameOrientation(const Rect& a, const Rect& b) {
-  const auto wider = [](const Rect& rect) { return rectWidth(rect) - rectHeight(rect); };
-  return (wider(a) >= 0 && wider(b) >= 0) || (wider(a) <= 0 && wider(b) <= 0);
-}
-
-/// Moves the left and top edge into `bounds`, keeping the size, and cuts what then stands out.
-constexpr DoubleRect clipRectDouble(const DoubleRect& rect, const DoubleRect& bounds) {
-  const double x = std::max(rect.x, bounds.x), y = std::max(rect.y, bounds.y);
-  return {x, y, std::min(rect.width, bounds.x + bounds.width - x),
-          std::min(rect.height, bounds.y + bounds.height - y)};
-}
-
 /// Takes a fraction of the width and of the height away, half of it on each side.
 constexpr DoubleRect shrinkRectDouble(const DoubleRect& rect, double horizontal, double vertical) {
   return {rect.x + horizontal * rect.width / 2, rect.y + vertical * rect.height / 2,

@@ -12,7 +12,6 @@ TEST(Geometry, MovesRectanglesIntoBounds) {
   const Rect bounds = square(0, 0, 200);
   EXPECT_EQ(moveRectInside(square(-10, 190, 50), bounds), square(0, 150, 50));
   EXPECT_EQ(moveRectInside(square(5, 5, 300), bounds), square(0, 0, 300));
-  EXPECT_EQ(centerRectIn(square(0, 0, 5), square(0, 0, 10)), square(3, 3, 5));
 }
 
 TEST(Geometry, ClipsAndCompares) {
@@ -22,8 +21,6 @@ TEST(Geometry, ClipsAndCompares) {
   EXPECT_EQ(pinPointInRect({50, 50}, square(10, 10, 0)), (Point{10, 10}));
   EXPECT_TRUE(rectInsideRect(square(0, 0, 10), square(0, 0, 10)));
   EXPECT_FALSE(rectInsideRect(square(0, 1, 10), square(0, 0, 10)));
-  EXPECT_TRUE(rectsSameOrientation(square(0, 0, 10), {0, 0, 10, 20}));
-  EXPECT_FALSE(rectsSameOrientation({0, 0, 20, 10}, {0, 0, 10, 20}));
 }
 
 TEST(Geometry, StaysWithinSixteenBits) {
@@ -34,7 +31,6 @@ TEST(Geometry, IntersectsImageRectangles) {
   const DoubleRect rect{0, 0, 10, 10};
   EXPECT_EQ(intersectRectDouble(rect, {5, 5, 10, 10}), (DoubleRect{5, 5, 5, 5}));
   EXPECT_EQ(intersectRectDouble(rect, {10, 0, 5, 5}), DoubleRect{});
-  EXPECT_EQ(clipRectDouble({-2, 4, 6, 20}, rect), (DoubleRect{0, 4, 6, 6}));
   EXPECT_EQ(shrinkRectDouble({0, 0, 10, 20}, 0.2, 0.1), (DoubleRect{1, 1, 8, 18}));
 }
 

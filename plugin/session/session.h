@@ -107,7 +107,6 @@ class Session {
   void changeRawDevelopment(const RawDevelopmentSettings& raw) { document_->changeRawDevelopment(raw); }
   FrameList& frames() { return document_->frames(); }
   const FrameList& frames() const { return document_->frames(); }
-  bool isNewPicture() const { return document_->isNew(); }
   const PreviewOrientation& orientation() const { return document_->orientation(); }
   void changeOrientation(const PreviewOrientation& turn) { document_->changeOrientation(turn); }
   FrameSettings newFrame() const { return document_->newFrame(); }

@@ -111,7 +111,6 @@ TEST_F(SessionOfPicture, NextStartFindsEverythingAsItWasLeft) {
   Session next({});
   ASSERT_TRUE(next.openLastPicture().isDone());
   EXPECT_EQ(next.image().path, longPath);
-  EXPECT_FALSE(next.isNewPicture());
   EXPECT_TRUE(next.frames() == session.frames());
   EXPECT_EQ(next.newFrame().quarterTurns, 3);
   EXPECT_TRUE(next.preferences() == session.preferences());
@@ -134,7 +133,7 @@ TEST_F(SessionOfPicture, PictureThatCannotBeReadCostsNothing) {
   open(putPicture("picture.jpg"));
   EXPECT_EQ(session.frames().front().usmStrength, 123) << "its store has stayed";
   open(at("picture.jpg"), {.deleteStore = true});
-  EXPECT_TRUE(session.isNewPicture());
+  EXPECT_NE(session.frames().front().usmStrength, 123);
 }
 
 TEST_F(SessionOfPicture, PictureThatIsOutOfReachKeepsItsStore) {
@@ -345,8 +344,8 @@ TEST_F(HomeTest, FilesOfEarlierVersionsMoveOnceAndReplaceNothing) {
   EXPECT_EQ(readTextFile(appStorePath()), "old");
   EXPECT_TRUE(fileExists(getIptcFolder() + "caption"));
   EXPECT_TRUE(fileExists(deviceStorePath("a.tif")));
-  EXPECT_TRUE(previewCacheFileExists("a.tif", {}));
-  EXPECT_FALSE(previewCacheFileExists("b.tif", {}));
+  EXPECT_TRUE(fileExists(getPreviewsFolder() + "BLprev (a.tif)"));
+  EXPECT_FALSE(fileExists(getPreviewsFolder() + "BLprev (b.tif)"));
 }
 
 }  // namespace

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr RecordType optionSetType = "SOpt";
-
 std::string describeProfile(const std::string& stored) {
   return stored.empty() ? "" : CblIcmProfile(stored).getDescription();
 }

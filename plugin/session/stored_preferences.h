@@ -1,12 +1,12 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
 
 #include "session/host_facts.h"
 #include "settings/preferences.h"
 #include "settings/stores/record_store.h"
+#include "tonal/curve_editing.h"
 
 struct SettingsDocuments;
 
@@ -19,12 +19,15 @@ std::string preferencesDocumentPath();
 PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
                      PreferencesRecord preferences);
+/// The sets of options that the user has given names.
+constexpr RecordType optionSetType = "SOpt";
+
 /// These are the preferences of the first start.
 PreferencesRecord factoryPreferences(const HostFacts& host);
 
 /// What the tone and colour tools remember.
 struct ToolSwitches {
-  std::array<std::uint8_t, 7> activePoints{1, 1, 1, 1, 1, 1, 1};  ///< of the curve
+  ActivePoints activePoints = allPointsActive;
   std::int16_t colorBalanceGear = 1;
 
   bool operator==(const ToolSwitches&) const = default;

@@ -127,11 +127,6 @@ void ThumbnailDatabase::copyCachedThumbnail(const std::string& source, const std
   if (const auto thumbnail = lookupThumbnail(stamp)) storeThumbnail(*file, *thumbnail);
 }
 
-void ThumbnailDatabase::renameCachedThumbnail(const std::string& source, const std::string& target) {
-  copyCachedThumbnail(source, target);
-  if (source != target) removeCachedThumbnail(source);
-}
-
 void ThumbnailDatabase::removeCachedThumbnail(const std::string& path) {
   withConnection([key = ThumbnailKey(path)](SqliteConnection& connection) {
     connection.run("DELETE FROM thumbnails WHERE folder = ? AND name = ?", key.folder, key.name);

@@ -38,9 +38,8 @@ class ThumbnailDatabase {
   /// Above the limit, the thumbnails of the folders that were seen longest ago go.
   void storeThumbnail(const PictureFile& file, const StoredThumbnail& thumbnail);
 
-  /// These two are called when the file stands at `target`. The thumbnail takes that file's size and time.
+  /// It is called when the file stands at `target`. The thumbnail takes that file's size and time.
   void copyCachedThumbnail(const std::string& source, const std::string& target);
-  void renameCachedThumbnail(const std::string& source, const std::string& target);
   void removeCachedThumbnail(const std::string& path);
   void deleteFolderThumbnailCache(const std::string& folder);
 

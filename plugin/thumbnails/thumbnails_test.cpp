@@ -71,7 +71,7 @@ TEST_F(ThumbnailsTest, ASecondVisitOpensNoPictureUntilItChanges) {
   EXPECT_EQ(stored.exifOrientation, 6);
 
   fs::rename(photo, at("renamed.jpg"));
-  newService().database().renameCachedThumbnail(photo, at("renamed.jpg"));
+  newService().database().copyCachedThumbnail(photo, at("renamed.jpg"));
   EXPECT_TRUE(newService().loadThumbnail(at("renamed.jpg"), 96).pixels);
   fs::last_write_time(at("renamed.jpg"), fs::last_write_time(at("renamed.jpg")) + std::chrono::hours(1));
   EXPECT_FALSE(newService().loadThumbnail(at("renamed.jpg"), 96).pixels);

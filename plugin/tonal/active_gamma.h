@@ -14,8 +14,3 @@ inline double PreferencesRecord::*activeGammaOf(bool isTransparent, bool isCamer
 inline double getActiveGamma(const PreferencesRecord& preferences, bool isTransparent, bool isCameraRaw) {
   return std::clamp(preferences.*activeGammaOf(isTransparent, isCameraRaw), 0.4, 3.0);
 }
-
-inline void setActiveGamma(PreferencesRecord& preferences, bool isTransparent, bool isCameraRaw,
-                           double gamma) {
-  preferences.*activeGammaOf(isTransparent, isCameraRaw) = gamma;
-}

@@ -36,7 +36,7 @@ bool CblCurveFixpointSet::addFixpoint(const ToneFixpoint& fixpoint) {
 }
 
 template <class Sample>
-void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const ToneRange& range, int channel,
+void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const FixpointRange& range, int channel,
                                        const std::function<double(double)>& mapLevel) const {
   const double top = range.levels - 1;
   const auto entry = [&](int position) { return double(table[position]); };
@@ -73,9 +73,9 @@ void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const ToneRange&
   table[range.last] = level(knots.back().level);
 }
 
-template void CblCurveFixpointSet::applyToTable(std::span<std::uint8_t>, const ToneRange&, int,
+template void CblCurveFixpointSet::applyToTable(std::span<std::uint8_t>, const FixpointRange&, int,
                                                 const std::function<double(double)>&) const;
-template void CblCurveFixpointSet::applyToTable(std::span<std::uint16_t>, const ToneRange&, int,
+template void CblCurveFixpointSet::applyToTable(std::span<std::uint16_t>, const FixpointRange&, int,
                                                 const std::function<double(double)>&) const;
 
 CblCurveFixpointSet loadCurveFixpoints(const FrameSettings& frame) {

@@ -18,7 +18,7 @@ struct ToneFixpoint {
 };
 
 /// The part of a tone table that fixpoints bend, and the output levels at its ends (0 to `levels` - 1).
-struct ToneRange {
+struct FixpointRange {
   int first = 0, last = 0;
   int low = 0, high = 0;
   int levels = 0;
@@ -36,7 +36,7 @@ class CblCurveFixpointSet {
   /// Bends `table` through the fixpoints and compresses it into the output range. `mapLevel`, when given,
   /// moves the levels of the fixpoints first.
   template <class Sample>
-  void applyToTable(std::span<Sample> table, const ToneRange& range, int channel,
+  void applyToTable(std::span<Sample> table, const FixpointRange& range, int channel,
                     const std::function<double(double)>& mapLevel = {}) const;
 
  private:

@@ -78,7 +78,7 @@ void ExpertRows::writeFixpoint(FrameSettings& frame, int channel, int row, int l
   CurveFixpoint& levels = frame.toneBlocks.at(channel).fixpointLevels.at(fixpointOf(row));
   if (isTarget(row)) {
     const std::vector<std::uint8_t> table = buildGradationTableNoFixpoints(channel, frame, conditions_);
-    levels.output = std::int16_t(std::lround(findInTable<std::uint8_t>(table, level)));
+    levels.output = std::int16_t(std::lround(findInTable(table, level)));
   } else {
     levels.input = toShort(level);
   }

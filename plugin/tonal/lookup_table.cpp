@@ -24,14 +24,10 @@ double positionBefore(std::span<const Sample> table, std::size_t next, int value
 
 }  // namespace
 
-template <class Sample>
-double findInTable(std::span<const Sample> table, int value) {
-  const auto next = std::ranges::lower_bound(table, value, {}, [](Sample entry) { return int(entry); });
+double findInTable(std::span<const std::uint8_t> table, int value) {
+  const auto next = std::ranges::lower_bound(table, value);
   return positionBefore(table, std::size_t(next - table.begin()), value);
 }
-
-template double findInTable(std::span<const std::uint8_t>, int);
-template double findInTable(std::span<const std::uint16_t>, int);
 
 std::vector<std::uint16_t> buildLinearTable(int length, int maximum) {
   std::vector<std::uint16_t> table(length);

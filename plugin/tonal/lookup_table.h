@@ -8,8 +8,7 @@
 // the first index the second.
 
 /// Fractional position at which a rising table reaches `value`.
-template <class Sample>
-double findInTable(std::span<const Sample> table, int value);
+double findInTable(std::span<const std::uint8_t> table, int value);
 
 /// The table that does nothing: `length` entries from 0 to `maximum` - 1.
 std::vector<std::uint16_t> buildLinearTable(int length, int maximum);

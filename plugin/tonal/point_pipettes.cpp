@@ -68,7 +68,7 @@ bool addNeutralPoint(FrameSettings& frame, const Levels& levels, DoublePoint pos
   fixpoint.outputLevels = fixpoint.inputLevels;
   for (const int channel : channels) {
     fixpoint.inputLevels[channel] = levels[channel] / 255.0;
-    fixpoint.outputLevels[channel] = findInTable<std::uint8_t>(curves[channel], grey) / 255.0;
+    fixpoint.outputLevels[channel] = findInTable(curves[channel], grey) / 255.0;
   }
   CblCurveFixpointSet fixpoints = loadCurveFixpoints(frame);
   if (!fixpoints.addFixpoint(fixpoint)) return false;

@@ -204,9 +204,9 @@ TEST(LookupTable, InverseUndoesACurve) {
 
 TEST(LookupTable, IsReadBetweenItsEntries) {
   const std::vector<std::uint8_t> table{10, 10, 20, 40};
-  EXPECT_EQ(findInTable<std::uint8_t>(table, 5), 0);
-  EXPECT_EQ(findInTable<std::uint8_t>(table, 30), 2.5);
-  EXPECT_EQ(findInTable<std::uint8_t>(table, 41), 3);
+  EXPECT_EQ(findInTable(table, 5), 0);
+  EXPECT_EQ(findInTable(table, 30), 2.5);
+  EXPECT_EQ(findInTable(table, 41), 3);
   EXPECT_THAT(resampleTable16(std::vector<std::uint16_t>{0, 100, 255}, 256, 5, 65536),
               ElementsAre(0, 12850, 25700, 45618, 65535));
 }

@@ -145,18 +145,9 @@ void addStringRangeToCombo(const CblDialog& dialog, int id, Text first, Text las
   }
 }
 
-std::string comboGetItemText(const CblDialog& dialog, int id, int index) {
-  auto* combo = find<QComboBox>(dialog, id);
-  return combo ? combo->itemText(index - 1).toStdString() : "";
-}
-
 int comboGetItemData(const CblDialog& dialog, int id, int index) {
   auto* combo = find<QComboBox>(dialog, id);
   return combo ? combo->itemData(index - 1).toInt() : 0;
-}
-
-void comboSetItemData(const CblDialog& dialog, int id, int index, int data) {
-  if (auto* combo = find<QComboBox>(dialog, id)) combo->setItemData(index - 1, data);
 }
 
 int comboGetSelection(const CblDialog& dialog, int id) {

@@ -48,9 +48,7 @@ int comboAddString(const CblDialog& dialog, int id, const std::string& text, int
 void comboInsertString(const CblDialog& dialog, int id, int index, const std::string& text, int data = 0);
 /// Appends the entries `firstId` to `lastId` of the string table, as far as they exist.
 void addStringRangeToCombo(const CblDialog& dialog, int id, Text first, Text last);
-std::string comboGetItemText(const CblDialog& dialog, int id, int index);
 int comboGetItemData(const CblDialog& dialog, int id, int index);
-void comboSetItemData(const CblDialog& dialog, int id, int index, int data);
 int comboGetSelection(const CblDialog& dialog, int id);
 void comboSetSelection(const CblDialog& dialog, int id, int index);
 int comboFindText(const CblDialog& dialog, int id, const std::string& text);

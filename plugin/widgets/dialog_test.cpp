@@ -353,7 +353,6 @@ TEST(DialogItems, ComboEntriesCountFromOne) {
   EXPECT_FALSE(comboSelectText(dialog, 12, "Drei"));
   comboSetSelection(dialog, 12, 0);
   EXPECT_EQ(comboGetSelection(dialog, 12), 1);
-  EXPECT_EQ(comboGetItemText(dialog, 12, 2), "Zwei");
 }
 
 }  // namespace

@@ -16,7 +16,6 @@
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
-#include <QTreeWidget>
 #include <QWheelEvent>
 #include <algorithm>
 #include <utility>
@@ -313,15 +312,6 @@ Node list(int id, const std::vector<std::string>& entries) {
             auto* list = new QListWidget;
             list->addItems(shown(entries));
             return list;
-          }};
-}
-
-Node tree(int id, const std::vector<std::string>& columns) {
-  return {.id = id, .make = [=] {
-            auto* tree = new QTreeWidget;
-            tree->setHeaderLabels(shown(columns));
-            tree->setHeaderHidden(columns.empty());
-            return tree;
           }};
 }
 

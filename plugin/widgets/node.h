@@ -194,7 +194,6 @@ Node radio(int id, const std::string& text);
 Node combo(int id, const std::vector<std::string>& entries = {});
 Node editableCombo(int id, const std::vector<std::string>& entries = {});
 Node list(int id, const std::vector<std::string>& entries = {});
-Node tree(int id, const std::vector<std::string>& columns);
 
 // Values.
 

@@ -30,7 +30,6 @@ int readEverything(const std::uint8_t* data, std::size_t size) {
                                    {Tag::gpsPointer, 2},
                                    {Tag::printImageMatching, 1}};
   reader.readExifFields(fields);
-  reader.resetOrientationTag();
   reader.replaceMetadataBlocks({.description = "text"}, "/nowhere/copy.tif");
   if (result != ReaderResult::done) return 0;
 

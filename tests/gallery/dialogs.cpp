@@ -164,7 +164,7 @@ static Node allControls() {
              row({label("Bildindex:"), number(indexNumber), spin(indexSpin, 1, 36)})}),
        page("Listen", {row({column({label("Einträge:"),
                                     list(entries, {"Überlappend", "Größe", "Maßstab", "Auflösung"})}),
-                            column({label("Ordner:"), tree(folders, {"Name", "Bilder"})})}),
+                            column({label("Ordner:"), list(folders, {"Reise", "Hafen"})})}),
                        row({button(removeEntry, "Löschen"), button(renameEntry, "Umbenennen..."), space()})}),
        page("Werte",
             {tabBar(layers, {"Layer 1", "Layer 2"}), row({colorTable(), space()}),

@@ -7,60 +7,17 @@
 #include "tests/gallery/exhibits.h"
 #include "widgets/controls/color_swatch.h"
 #include "widgets/controls/combo_items.h"
-#include "widgets/controls/control_pane.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
 #include "widgets/look/artwork.h"
-#include "widgets/picture/draw_bitmap.h"
 #include "widgets/standard/choosers.h"
 #include "widgets/windows/hints.h"
 
 namespace {
-enum Item { toolChoice = 10, folderChoice, swatch, removeButton, zoomIn, zoomOut, film, panes, outputPath };
+enum Item { toolChoice = 10, folderChoice, swatch, removeButton, zoomIn, zoomOut, film, outputPath };
 }
 
 namespace {
-
-constexpr int cellSide = 84;
-
-/// Pictures in as many columns as there is room for.
-class PictureGrid : public CblDlgControl {
- public:
-  explicit PictureGrid(int count) : CblDlgControl(Frame::sunken), count_(count), picture_(64, 48, 24) {
-    fillDib(picture_, {70, 110, 160});
-  }
-  QSize sizeHint() const override { return {4 * cellSide + 30, 2 * cellSide}; }
-
- protected:
-  QSize arrangeContent(QSize pane) override {
-    columns_ = std::max(1, pane.width() / cellSide);
-    return {columns_ * cellSide, (count_ + columns_ - 1) / columns_ * cellSide};
-  }
-
-  void drawContent(QPainter& painter, const QRect& area) override {
-    for (int i = 0; i < count_; ++i) {
-      QRect cell(i % columns_ * cellSide, i / columns_ * cellSide, cellSide, cellSide);
-      if (!cell.intersects(area)) continue;
-      drawBitmap(painter, picture_, picture_.bounds(), cell.adjusted(10, 8, -10, -28),
-                 {.mirrorX = i % 2 == 1});
-      painter.drawText(cell.adjusted(0, 0, 0, -4), Qt::AlignHCenter | Qt::AlignBottom,
-                       QString("Bild %1").arg(i + 1));
-    }
-  }
-
- private:
-  int count_, columns_ = 1;
-  Bitmap picture_;
-};
-
-/// Two panes with a bar between them.
-class TwoPanes : public CblPaneSplitter {
- public:
-  TwoPanes() {
-    addWidget(new PictureGrid(14));
-    addWidget(new PictureGrid(5));
-  }
-};
 
 /// A folder with a few pictures, for as long as the program runs.
 std::string pictureFolder() {
@@ -85,8 +42,7 @@ Node panesAndColors() {
             toolButton(removeButton, "delete"), toolButton(zoomIn, "zoom-in"),
             toolButton(zoomOut, "zoom-out"), toolButton(film, "film")}),
        row({label("Ziel:"),
-            control<CblPathLabel>(outputPath, std::string("/home/anna/Bilder/Ausgabe/Urlaub/Küste.tif"))}),
-       control<TwoPanes>(panes)});
+            control<CblPathLabel>(outputPath, std::string("/home/anna/Bilder/Ausgabe/Urlaub/Küste.tif"))})});
 }
 
 void fillPanesAndColors(const CblDialog& dialog) {
@@ -132,11 +88,10 @@ const std::vector<Exhibit> choosers = {
          }
          return bitmap;
        });
-       showOpenImageFileDialog(
-           nullptr, {.title = stringText(Text::imageFileNamePrompt),
-                     .filters = {{stringText(Text::imageFiles), stringText(Text::imageFilePatterns)}},
-                     .folder = pictureFolder(),
-                     .name = "Küste.jpg"});
+       showOpenImageFileDialog(nullptr, {.title = stringText(Text::imageFileNamePrompt),
+                                         .filters = {{stringText(Text::imageFiles), "*.jpg;*.tif"}},
+                                         .folder = pictureFolder(),
+                                         .name = "Küste.jpg"});
      }},
     {"save",
      [] {

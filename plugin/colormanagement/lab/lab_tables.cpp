@@ -268,19 +268,6 @@ Vector3 LabTables::rgbToLab(const Vector3& rgb) const {
   return labFromXyz(rgbToXyz(rgb));
 }
 
-Vector3 LabTables::labToRgb(const Vector3& lab) const {
-  const Vector3 xyz = xyzFromLab(lab);
-  Vector3 scaled, rgb;
-  for (std::size_t i = 0; i < 3; ++i) scaled[i] = xyz[i] * white_[i] / (1 << 28);
-  for (std::size_t i = 0; i < 3; ++i) {
-    const double linear =
-        (scaled[0] * toRgb_[3 * i] + scaled[1] * toRgb_[3 * i + 1] + scaled[2] * toRgb_[3 * i + 2]) /
-        linearTop;
-    rgb[i] = space_.encode(i, std::clamp(linear, 0.0, 1.0));
-  }
-  return rgb;
-}
-
 Vector3 labFromXyz(const Vector3& xyz) {
   const double fx = labCurve(xyz[0]), fy = labCurve(xyz[1]), fz = labCurve(xyz[2]);
   return {116 * fy - 16, 500 * (fx - fy), 200 * (fy - fz)};

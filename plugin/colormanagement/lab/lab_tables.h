@@ -37,8 +37,6 @@ class LabTables {
 
   Vector3 rgbToXyz(const Vector3& rgb) const;
   Vector3 rgbToLab(const Vector3& rgb) const;
-  /// Each of red, green and blue is clamped for colours that the space hasn't got.
-  Vector3 labToRgb(const Vector3& lab) const;
 
  private:
   /// `code` makes the three samples of a colour.

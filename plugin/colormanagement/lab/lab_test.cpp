@@ -105,9 +105,6 @@ TEST(LabTables, AgreeInAllDepthsAndReturn) {
     EXPECT_NEAR(lab[i] / 652.8, exact[0], 0.1) << i;
     EXPECT_NEAR(lab[i + 1] / 256.0 - 128, exact[1], 0.3) << i;
     EXPECT_NEAR(lab[i + 2] / 256.0 - 128, exact[2], 0.3) << i;
-    const Vector3 rgb = tables.labToRgb(exact);
-    for (std::size_t channel = 0; channel < 3; ++channel)
-      EXPECT_NEAR(rgb[channel] * 255, patches[i + channel], 1.5);
     for (std::size_t channel = 0; channel < 3; ++channel)
       lab8[i + channel] = std::uint8_t((lab[i + channel] + 128) >> 8);
   }
@@ -117,7 +114,11 @@ TEST(LabTables, AgreeInAllDepthsAndReturn) {
   tables.convertLab8ToRgb8(ImageView<const std::uint8_t>(lab8.data(), 1, count, 3),
                            ImageView(back.data(), 1, count, 3), interleaved);
   for (std::size_t i = 0; i < patches.size(); ++i) EXPECT_NEAR(back[i], patches[i], 12) << i;
-  EXPECT_EQ(tables.labToRgb({50, -120, 0})[0], 0) << "beyond all greens";
+
+  const std::array<std::uint8_t, 3> vividGreen{128, 8, 128};
+  tables.convertLab8ToRgb8(ImageView(vividGreen.data(), 1, 1, 3), ImageView(back.data(), 1, 1, 3),
+                           interleaved);
+  EXPECT_EQ(back[0], 0) << "beyond all greens";
 }
 
 TEST(CblLabConverter, ConvertsAndReturns) {

@@ -69,11 +69,6 @@ template void ColorTransform::convert(SourceView<std::uint8_t>, ImageView<std::u
 template void ColorTransform::convert(SourceView<std::uint16_t>, ImageView<std::uint16_t>,
                                       SampleLayout) const;
 
-void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect) {
-  if (bitmap.hasColor() && transform.sourceChannels() == 3 && transform.destinationChannels() == 3)
-    transform.convert(bitmap.view(rect), SampleLayout::interleaved);
-}
-
 CblIcmProofTransform::CblIcmProofTransform(const CblIcmProfile& source, const CblIcmProfile& target,
                                            RenderingIntent toTarget, RenderingIntent back)
     : forward_(source, target, toTarget), backward_(target, source, back) {

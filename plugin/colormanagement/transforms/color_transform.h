@@ -47,10 +47,6 @@ class ColorTransform {
   std::shared_ptr<const TransformEngine> engine_;
 };
 
-/// Converts the pixels of a bitmap within `rect`. A profile for other colours than red, green and blue, as a
-/// picture may bring along that was converted for the bitmap, leaves them as they are.
-void translateBitmap(const ColorTransform& transform, Bitmap& bitmap, const Rect& rect);
-
 /// Shows colours as another device would: to its profile and back.
 class CblIcmProofTransform {
  public:

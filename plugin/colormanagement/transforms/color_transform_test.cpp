@@ -188,9 +188,6 @@ TEST(CblIcmProofTransform, ShowsWhatTheDeviceCan) {
   EXPECT_EQ(bitmap.color(2, 0), (RgbColor{0, 255, 0})) << "outside of the rectangle";
 
   const Bitmap before = bitmap;
-  translateBitmap(ColorTransform(inkProfile(), picture, RenderingIntent::perceptual), bitmap,
-                  bitmap.bounds());
-  EXPECT_EQ(bitmap, before) << "a bitmap has no inks";
   EXPECT_TRUE(proof.translateBitmap(bitmap, {3, 0, 9, 9}));
   EXPECT_FALSE(proof.translateBitmap(bitmap, bitmap.bounds(), [](auto) { return false; }));
   EXPECT_EQ(bitmap, before);

@@ -165,13 +165,6 @@ TEST(JpegReader, LeavesOutTheBarsOfThumbnails) {
   EXPECT_GT(target.color(45, 58).green, 200);
 }
 
-TEST(JpegReader, ResetsTheOrientation) {
-  const TemporaryFile jpeg = makeJpeg("");
-  runProgram("exiftool -overwrite_original -Orientation#=6 " + jpeg.path());
-  EXPECT_TRUE(openReader(jpeg.path(), {.forWriting = true})->resetOrientationTag());
-  EXPECT_EQ(openReader(jpeg.path())->readTagValue(Tag::orientation, 0)->valueAt(), 1);
-}
-
 /// A marker segment as it stands in a file.
 std::string segment(int marker, const std::string& contents) {
   const std::size_t length = contents.size() + 2;

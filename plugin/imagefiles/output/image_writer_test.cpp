@@ -5,7 +5,6 @@
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/output/test_output.h"
-#include "imagefiles/raw/raw_writer.h"
 #include "platform/files/test_files.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
@@ -114,31 +113,6 @@ TEST(OutputNames, StayInTheFolderAndNeverRepeat) {
     textToField(name, frame.name);
     EXPECT_EQ(names.composeOutputFileName(frame), path);
   }
-}
-
-using RawWriter = FolderTest;
-
-TEST_F(RawWriter, WritesPlanesOrPixelsBehindAHeader) {
-  const RowFormat format{5, 4};
-  const auto sample = [&](int x, int y, int channel) { return std::byte(testSample(format, x, y, channel)); };
-  Progress progress;
-  ASSERT_TRUE(writeRawFile(*testRows(format), at("plain"), progress).isDone());
-  EXPECT_EQ(readFile(at("plain"))->at(15 + 2 * 5 + 3), sample(3, 1, 2));
-
-  FrameSettings frame;
-  frame.resolution = 300;
-  const RawFileDetails details{frame, {0.25}, 10, 4};
-  ASSERT_TRUE(writeRawFileWithHeader(*testRows(format), details, at("headed"), progress).isDone());
-  const auto file = readFile(at("headed")).value();
-  ASSERT_EQ(file.size(), 96U + 4 * 16 + 2 * 8);
-  ByteReader header(file);
-  for (const auto& [position, value] :
-       {std::pair{0, 96}, {4, 5}, {6, 4}, {8, 16}, {12, 2}, {58, 300}, {72, 2500}}) {
-    header.seek(std::size_t(position));
-    EXPECT_EQ(header.i16(), value);
-  }
-  EXPECT_EQ(file[96 + 16 + 3 * 3], sample(3, 1, 2));
-  EXPECT_EQ(file[96 + 4 * 16 + 8 + 3], sample(2, 2, 2));
 }
 
 }  // namespace

@@ -116,12 +116,3 @@ TagReadResult readExifFromBlock(CblTagDirectory& tags, CblFileStream& stream, st
   tags.clear();
   return readTiffTagsFromStream(tags, stream, 0, {position, length});
 }
-
-TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page) {
-  CblFileStream stream(path);
-  if (!stream.openForReading()) {
-    tags.clear();
-    return TagReadResult::unknownFile;
-  }
-  return readExifFromStream(tags, stream, page);
-}

@@ -17,7 +17,6 @@ enum class TagReadResult {
 
 /// Fills the directory with the main, EXIF and GPS tags of a TIFF or JPEG file; `page` counts the pictures of
 /// a TIFF file from 0.
-TagReadResult readExifFromImageFile(CblTagDirectory& tags, const std::string& path, int page = 0);
 TagReadResult readExifFromStream(CblTagDirectory& tags, CblFileStream& stream, int page = 0);
 /// The same for a TIFF structure anywhere in a stream.
 TagReadResult readExifFromBlock(CblTagDirectory& tags, CblFileStream& stream, std::int64_t position,

@@ -61,7 +61,9 @@ TEST(TagDirectory, WritesWhatOtherProgramsRead) {
     EXPECT_THAT(found, testing::Not(HasSubstr("Warning")));
 
     CblTagDirectory again;
-    ASSERT_EQ(readExifFromImageFile(again, file.path()), TagReadResult::done);
+    CblFileStream stream(file.path());
+    ASSERT_TRUE(stream.openForReading());
+    ASSERT_EQ(readExifFromStream(again, stream), TagReadResult::done);
     for (const std::uint16_t tag : {make, exposureTime, latitudeReference, latitude, std::uint16_t(37377)}) {
       ASSERT_TRUE(again.hasTag(tag)) << tag;
       EXPECT_EQ(again.findTag(tag)->bytes, tags.findTag(tag)->bytes) << tag;

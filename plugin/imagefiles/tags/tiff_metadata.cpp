@@ -179,19 +179,6 @@ void TiffMetadata::readPrintImageMatching(std::span<ExifField> fields) const {
   readPrintImFields(fields, std::span(block->bytes).subspan(start), order_, readFromFile);
 }
 
-bool TiffMetadata::resetOrientationTag() {
-  const TiffEntry* entry = directory_.find(Tag::orientation);
-  if (!entry) return false;
-  ByteWriter out(order_);
-  out.u16(Tag::orientation);
-  out.u16(std::uint16_t(TagType::u16));
-  out.u32(1);
-  out.u16(1);
-  out.u16(0);
-  stream_.seek(headerPosition_ + entry->position, SeekFrom::start);
-  return stream_.write(out.written().data(), out.size()) == out.size();
-}
-
 std::optional<std::int64_t> TiffMetadata::jpegThumbnailPosition() const {
   constexpr int oldStyleJpeg = 6;
   const std::vector<TiffDirectory> chain = readDirectoryChain(2);

@@ -67,8 +67,6 @@ class TiffMetadata {
   std::optional<TiffDirectory> readSubDirectory(std::uint16_t pointerTag) const;
   /// Fills the fields that have no value yet.
   void readExifFields(std::span<ExifField> fields) const;
-  /// Turns the Orientation tag to 1 in the file; the stream must be open for writing.
-  bool resetOrientationTag();
 
   /// Position in the stream of the JPEG thumbnail that the second directory of an EXIF block describes.
   std::optional<std::int64_t> jpegThumbnailPosition() const;

@@ -87,15 +87,6 @@ TEST(TiffMetadata, ReadsTheBlocksOfImageEditors) {
   }
 }
 
-TEST(TiffMetadata, ResetsTheOrientationInTheFile) {
-  const TemporaryFile tiff("copy.tif");
-  std::filesystem::copy_file(taggedFiles()[1].path(), tiff.path());
-  EXPECT_FALSE(openReader(tiff.path())->resetOrientationTag());
-  EXPECT_EQ(exiftool("-Orientation", tiff.path()), "6\n");
-  EXPECT_TRUE(openReader(tiff.path(), {.forWriting = true})->resetOrientationTag());
-  EXPECT_EQ(exiftool("-Orientation", tiff.path()), "1\n");
-}
-
 TEST(TiffMetadata, CopiesTheFileWithNewBlocks) {
   const TemporaryFile both("both.tif"), copy("copy.tif");
   runProgram("tiffcp " + taggedFiles()[1].path() + " " + taggedFiles()[0].path() + " " + both.path());

@@ -28,9 +28,7 @@ std::string defaultOutputName(const OutputPathRequest& request) {
 }
 
 SaveChoice firstChoice(const OutputPathRequest& request) {
-  const std::vector types = request.onlyType
-                                ? std::vector{*request.onlyType}
-                                : allowedSaveTypes(request.frames, request.preferences, request.isOutputRgb);
+  const std::vector types = allowedSaveTypes(request.frames, request.preferences, request.isOutputRgb);
   const auto last = std::ranges::find(types, lastSaveType(request.preferences));
   return {.types = types,
           .type = last == types.end() ? types.front() : *last,

@@ -18,7 +18,6 @@ struct OutputPathRequest {
   const FrameList& frames;         ///< outside a batch the name of the current one is proposed
   int untitledCount = 1;           ///< the number in the name for a frame without one
   bool isOutputRgb = true;
-  std::optional<EblSaveType> onlyType = std::nullopt;
 };
 
 struct OutputChoice {

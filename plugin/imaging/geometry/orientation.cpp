@@ -93,11 +93,6 @@ Rect unorientRect(Rect rect, const Rect& bounds, const OrientationEntry& steps) 
   return orientRect(rect, bounds, {steps.mirrorX, steps.mirrorY, false, false});
 }
 
-Point orientPoint(Point point, const Rect& bounds, const OrientationEntry& steps) {
-  const Rect pixel = orientRect({point.x, point.y, point.x + 1, point.y + 1}, bounds, steps);
-  return {pixel.left, pixel.top};
-}
-
 Point unorientPoint(Point point, const Rect& bounds, const OrientationEntry& steps) {
   const Rect pixel = unorientRect({point.x, point.y, point.x + 1, point.y + 1}, bounds, steps);
   return {pixel.left, pixel.top};

@@ -47,7 +47,6 @@ inline const OrientationEntry& orientationEntry(const PreviewOrientation& orient
 // it is mirrored and turned; the displayed area has the same top left corner.
 Rect orientRect(Rect rect, const Rect& bounds, const OrientationEntry& steps);
 Rect unorientRect(Rect rect, const Rect& bounds, const OrientationEntry& steps);
-Point orientPoint(Point point, const Rect& bounds, const OrientationEntry& steps);
 Point unorientPoint(Point point, const Rect& bounds, const OrientationEntry& steps);
 
 /// Exchanges width and height; the top left corner stays.

@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "imaging/geometry/test_orientation.h"
 #include "imaging/resampling/orient_rows.h"
 
 namespace {

@@ -86,10 +86,6 @@ Rect Region::bounds() const {
   return {box.x1, box.y1, box.x2, box.y2};
 }
 
-bool Region::contains(Point point) const {
-  return pixman_region32_contains_point(readable(region_), point.x, point.y, nullptr);
-}
-
 std::vector<Rect> Region::rects() const {
   int count = 0;
   const pixman_box32_t* boxes = pixman_region32_rectangles(readable(region_), &count);

@@ -40,7 +40,6 @@ class Region {
 
   bool isEmpty() const { return !pixman_region32_not_empty(const_cast<pixman_region32_t*>(&region_)); }
   Rect bounds() const;
-  bool contains(Point point) const;
 
   /// The rectangles from top to bottom, and from left to right where they share rows.
   std::vector<Rect> rects() const;

@@ -14,13 +14,10 @@ TEST(Region, CombinesRectangles) {
   EXPECT_TRUE(Region(Rect{5, 5, 5, 9}).isEmpty());
 }
 
-TEST(Region, KnowsItsPixels) {
+TEST(Region, Moves) {
   Region region(Rect{0, 0, 4, 2});
   region.offset(3, -1);
   EXPECT_EQ(region.bounds(), (Rect{3, -1, 7, 1}));
-  EXPECT_TRUE(region.contains({6, 0}));
-  EXPECT_FALSE(region.contains({7, 0}));
-  EXPECT_FALSE(region.contains({6, 1}));
 }
 
 TEST(Region, FillsPolygonsByWinding) {

@@ -153,7 +153,3 @@ Point rotatePointAround(Point point, Point centre, Point offset, float radians) 
   return {centre.x + offset.x + int(dx * cosine + dy * sine + 0.5f),
           centre.y + offset.y + int(-dx * sine + dy * cosine + 0.5f)};
 }
-
-DoublePoint rotatePointDegrees(DoublePoint point, double degrees, DoublePoint centre) {
-  return degrees == 0 ? point : rotatePointAbout(point, -degreesToRadians(degrees), centre);
-}

@@ -9,8 +9,6 @@
 /// Rounded to a whole pixel and moved by `offset`.
 Point rotatePointAround(Point point, Point centre, Point offset, float radians);
 
-DoublePoint rotatePointDegrees(DoublePoint point, double degrees, DoublePoint centre);
-
 /// How a block of a turned picture lies in the whole. All positions are output pixels; `offset` leads from
 /// there to the source's pixels.
 struct RotatedBlock {

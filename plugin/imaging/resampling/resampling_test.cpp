@@ -97,9 +97,6 @@ constexpr float quarterTurn = float(std::numbers::pi / 2);
 TEST(FreeRotation, TurnsPointsCounterClockwise) {
   EXPECT_EQ(rotatePointAround({50, 60}, {50, 50}, {0, 0}, quarterTurn), (Point{60, 50}));
   EXPECT_EQ(rotatePointAround({60, 50}, {50, 50}, {3, 4}, quarterTurn), (Point{53, 45}));
-  const DoublePoint turned = rotatePointDegrees({50, 60}, 90, {50, 50});
-  EXPECT_NEAR(turned.x, 60, 1e-9);
-  EXPECT_NEAR(turned.y, 50, 1e-9);
 }
 
 TEST(FreeRotation, WithoutAngleCopiesTheTarget) {

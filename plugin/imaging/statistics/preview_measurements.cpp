@@ -133,30 +133,3 @@ std::optional<Rgb16> averagePreviewColorAt(const PreviewPictures& pictures, Poin
                          [count](std::int64_t sum) { return std::uint16_t((sum + count / 2) / count); });
   return mean;
 }
-
-std::optional<ChannelStatistics> measurePreviewArea(const PreviewPictures& pictures, const DoubleRect& area,
-                                                    const ChannelStatisticsOptions& options) {
-  const MeasuredPixels pixels = pixelsOf(pictures, area);
-  if (pixels.isEmpty()) return std::nullopt;
-  Image<std::uint16_t> part(rectHeight(pixels.rect), rectWidth(pixels.rect), 3);
-  std::uint16_t* next = part.view().data;
-  pixels.forEach([&](const Rgb16& color) { next = std::ranges::copy(color, next).out; });
-  return channelStatistics16(part.view(), SampleLayout::interleaved, options);
-}
-
-std::optional<std::vector<Rgb16>> measurePreviewGrid(const PreviewPictures& pictures, const DoubleRect& area,
-                                                     const PreviewGrid& grid) {
-  if (grid.columns < 1 || grid.rows < 1) return std::nullopt;
-  const double width = area.width / grid.columns, height = area.height / grid.rows;
-  std::vector<Rgb16> means;
-  for (int row = 0; row < grid.rows; ++row) {
-    for (int column = 0; column < grid.columns; ++column) {
-      const DoubleRect cell{area.x + column * width, area.y + row * height, width, height};
-      const auto measured =
-          measurePreviewArea(pictures, shrinkRectDouble(cell, grid.horizontalGap, grid.verticalGap));
-      if (!measured) return std::nullopt;
-      means.push_back(measured->means);
-    }
-  }
-  return means;
-}

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "imaging/preview_pictures.h"
-#include "imaging/statistics/channel_statistics.h"
 
 // Measurements of the preview's 16-bit samples, as the file has them. Areas are in image units; a small one
 // is measured in `largeSource` when there is that. Each gives nothing when there is no pixel to measure.
@@ -61,14 +60,3 @@ std::optional<DarkestAndBrightest> findDarkestAndBrightest(const PreviewPictures
 
 /// The mean of the square around a preview pixel as the user sees it.
 std::optional<Rgb16> averagePreviewColorAt(const PreviewPictures& pictures, Point position, int radius);
-
-std::optional<ChannelStatistics> measurePreviewArea(const PreviewPictures& pictures, const DoubleRect& area,
-                                                    const ChannelStatisticsOptions& options = {});
-
-struct PreviewGrid {
-  int columns = 1, rows = 1;
-  double horizontalGap = 0, verticalGap = 0;  ///< between the cells, as parts of a cell
-};
-/// The mean of each cell, row by row.
-std::optional<std::vector<Rgb16>> measurePreviewGrid(const PreviewPictures& pictures, const DoubleRect& area,
-                                                     const PreviewGrid& grid);

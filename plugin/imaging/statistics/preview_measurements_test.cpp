@@ -68,16 +68,11 @@ TEST(PreviewMeasurements, MeanAtAPointFollowsTheOrientation) {
   EXPECT_FALSE(averagePreviewColorAt(pictures, {30, 0}, 1));
 }
 
-TEST(PreviewMeasurements, GridOfSmallCellsTakesTheLargePicture) {
+TEST(PreviewMeasurements, SmallAreasTakeTheLargePicture) {
   PreviewPictures pictures = previewOf(ramps);
-  const PreviewGrid grid{.columns = 2, .rows = 1, .horizontalGap = 0.5};
-  EXPECT_EQ(measurePreviewGrid(pictures, everything, grid),
-            (std::vector<Rgb16>{{1950, 595, 7}, {3950, 595, 7}}));
   pictures.largeSource = pictureOf(80, 40, ramps);
-  EXPECT_EQ(measurePreviewGrid(pictures, everything, grid),
-            (std::vector<Rgb16>{{2950, 695, 7}, {6950, 695, 7}}));
   EXPECT_FALSE(useLargePreviewForArea(pictures, {0, 0, 10, 10}));
-  EXPECT_FALSE(measurePreviewGrid(pictures, {3, 0, 4, 2}, grid));
+  EXPECT_EQ(findDarkestAndBrightest(pictures, everything).value().brightest, ramps(79, 39));
 }
 
 }  // namespace

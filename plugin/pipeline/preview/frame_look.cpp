@@ -7,7 +7,6 @@
 #include "imaging/parallel_rows.h"
 #include "pipeline/steps/frame_steps.h"
 #include "pipeline/steps/raw_steps.h"
-#include "sharpen/filter_settings.h"
 
 namespace {
 
@@ -18,13 +17,10 @@ void showGreyInWorkingSpace(std::span<std::uint8_t> pixels, const std::array<Rgb
   }
 }
 
-/// Leaves out what needs the file's own pixels, screens and dust, and what follows the corrections.
-void keepWhatThePreviewShows(RunOrder& order, bool withSharpening) {
+/// Leaves out what needs the file's own pixels or the delivered size, and what follows the corrections.
+void keepWhatThePreviewShows(RunOrder& order) {
   FrameSettings& frame = order.frame;
-  if (!withSharpening || frame.filterMode == EblFilterMode::descreen || isAutoDescreening(frame.filterMode))
-    frame.filterMode = EblFilterMode::none;
-  if (frame.filterMode == EblFilterMode::descreenAndUnsharpMask)
-    frame.filterMode = EblFilterMode::unsharpMask;
+  frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
   order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
@@ -93,9 +89,9 @@ FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> 
       tones_(order, input_->colors, sampleBits_) {}
 
 FrameLook::FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input,
-                     const PreviewGeometry& preview, const MaskSource& masks, bool withSharpening)
+                     const PreviewGeometry& preview, const MaskSource& masks)
     : FrameLook(order, std::move(input)) {
-  keepWhatThePreviewShows(order_, withSharpening);
+  keepWhatThePreviewShows(order_);
   preview_ = preview;
   corrections_ = std::make_shared<const FrameCorrections>(frameCorrections(order_, masks));
 }

@@ -48,7 +48,7 @@ class FrameLook {
   /// This look has the frame's corrections. `masks` places the order's masks on the whole picture, at the
   /// scale of `preview`.
   FrameLook(const RunOrder& order, std::shared_ptr<const InputPicture> input, const PreviewGeometry& preview,
-            const MaskSource& masks, bool withSharpening);
+            const MaskSource& masks);
 
   /// Paints the frame's pixels into a bitmap of the preview's size. Throws `WorkCancelled`.
   void paint(const FramePlace& place, Bitmap& bitmap, BandRoom& room, Progress& progress) const;

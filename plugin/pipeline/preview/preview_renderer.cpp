@@ -61,9 +61,8 @@ class CorrectedPreview {
   /// Fills in the pictures and looks of `result`.
   void render(const FrameRecords& records, const FrameList& frames, const PreviewView& view, BitmapPool& pool,
               Progress& progress, RenderedPreview& result) {
-    if (records != order_.records || view.withSharpening != withSharpening_) {
+    if (records != order_.records) {
       order_.records = records;
-      withSharpening_ = view.withSharpening;
       masks_.clear();
       background_.reset();
     }
@@ -158,8 +157,7 @@ class CorrectedPreview {
     const Rect picture = pictureOnPreview(order.image, pictures_.geometry);
     const MaskPlacement placement = maskPlacementOf(order, {0, 0, rectWidth(picture), rectHeight(picture)});
     const MaskSource source = [&](const std::string& name) { return maskOf(name, placement); };
-    return std::make_shared<const FrameLook>(order, inputFor(order), pictures_.geometry, source,
-                                             withSharpening_);
+    return std::make_shared<const FrameLook>(order, inputFor(order), pictures_.geometry, source);
   }
 
   std::shared_ptr<const MaskRegion> maskOf(const std::string& name, const MaskPlacement& placement) {
@@ -178,7 +176,6 @@ class CorrectedPreview {
 
   PreviewPictures pictures_;
   RunOrder order_;
-  bool withSharpening_ = false;
   std::shared_ptr<Image<std::uint16_t>> developed_, spare_;
   std::vector<std::shared_ptr<const InputPicture>> inputs_;
   std::map<std::string, PlacedMask> masks_;

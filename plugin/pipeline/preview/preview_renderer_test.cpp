@@ -60,8 +60,6 @@ TEST_F(Renderer, WhatIsKeptNeverShowsAndOldPicturesStay) {
       [&] {
         order.records.masks["mask"].region = Rect{300, 100, 400, 200};
       },
-      [&] { frames.front().filterMode = EblFilterMode::autoSharpenMore, view.withSharpening = true; },
-      [&] { view.withSharpening = false; },
       [&] { order.preferences.General_Gamma_R = 1.8; },
       [&] { order.image.profile = standardProfile(StandardProfile::wideGamut); },
       [&] { view.monitor = standardProfile(StandardProfile::sRgb); },
@@ -146,10 +144,6 @@ TEST_F(Renderer, ReadsColorsWhereTheUserPoints) {
     EXPECT_EQ(colors.before, preview.pictures.uncorrected->color(pixel.x, pixel.y));
     EXPECT_EQ(colors.after, preview.pictures.corrected->color(pixel.x, pixel.y));
   }
-  frames.front().filterMode = EblFilterMode::autoSharpenMore3;
-  view.withSharpening = true;
-  EXPECT_EQ(render().readColor({129, 30}, 0)->after, preview.pictures.corrected->color(30, 30));
-  frames.front().filterMode = EblFilterMode::none;
   frames.front().adaptiveContrastOn = 1, frames.front().adaptiveContrastAmount = 100;
   frames.front().adaptiveContrastLights = 90;
   const RenderedPreview lifted = render();

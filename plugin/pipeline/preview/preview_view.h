@@ -1,5 +1,6 @@
 #pragma once
 
+#include "colormanagement/separation/output_preview_table.h"
 #include "colormanagement/transforms/color_transform.h"
 
 /// What the preview shows of the current frame while the user holds a key.
@@ -25,10 +26,8 @@ struct PreviewView {
   CblIcmProfile press{};
   RenderingIntent pressIntent{};
   /// The soft proof has a bit for each of cyan, magenta, yellow, black, or of the output's red, green, blue.
-  unsigned outputChannels = 0xF;
+  unsigned outputChannels = allOutputChannels;
   QuickView quickView = QuickView::none;
-  /// The frames' sharpening and grain removal, which only tell the truth at the delivered size.
-  bool withSharpening = false;
   /// More changes will follow at once. What lies around the frames of a negative waits for the last of them.
   bool isInDrag = false;
 

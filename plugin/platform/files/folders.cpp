@@ -42,9 +42,6 @@ std::string getPreviewsFolder() {
 std::string getIptcFolder() {
   return madeIn(getAppDataFolder(), "Iptc");
 }
-std::string getLightTableFolder() {
-  return madeIn(getAppDataFolder(), "LightTable");
-}
 std::string getTemplatesFolder() {
   return madeIn(getAppDataFolder(), "Templates");
 }

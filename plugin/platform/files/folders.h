@@ -13,7 +13,6 @@ std::string getAppDataFolder();
 std::string getPrefsFolder();
 std::string getPreviewsFolder();
 std::string getIptcFolder();
-std::string getLightTableFolder();
 std::string getTemplatesFolder();
 std::string getObvertaFolder();
 std::string getProofingFolder();

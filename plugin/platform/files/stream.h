@@ -49,7 +49,6 @@ class CblFileStream {
 
   /// Missing bytes read as zero; callers that need to know use `read`.
   std::uint16_t readU16() { return readValue<std::uint16_t>(); }
-  std::uint32_t readU32() { return readValue<std::uint32_t>(); }
   std::uint8_t readByte() { return readValue<std::uint8_t>(); }
 
   std::int64_t rewind() { return seek(0, SeekFrom::start); }

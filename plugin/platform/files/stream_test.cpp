@@ -54,7 +54,6 @@ TYPED_TEST(Streams, ReadValuesInTheirByteOrder) {
   EXPECT_TRUE(stream.readByteOrderMark());
   stream.seek(2, SeekFrom::start);
   EXPECT_EQ(stream.readU16(), 0x0102);
-  EXPECT_EQ(stream.readU32(), 0x100u);
   stream.setByteOrder(ByteOrder::little);
   stream.seek(2, SeekFrom::start);
   EXPECT_EQ(stream.readU16(), 0x0201);

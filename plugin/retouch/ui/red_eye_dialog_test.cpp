@@ -1,5 +1,6 @@
 #include "retouch/ui/red_eye_dialog.h"
 
+#include "imaging/geometry/test_region.h"
 #include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "workbench/test_workbench.h"
@@ -12,7 +13,7 @@ class RedEyes : public testing::Test {
   bool isMasked(Point place, const FrameSettings& frame) {
     const auto mask =
         readStoredMask(bench.deviceStore(), redEyeMaskType, textFromField(frame.redEyeMaskName));
-    return mask && placeStoredMask(*mask, {}, {0, 0, 400, 300}).contains(place);
+    return mask && covers(placeStoredMask(*mask, {}, {0, 0, 400, 300}), place);
   }
   void frameBothEyes() {
     RedEyeDialog dialog(bench);

@@ -14,7 +14,6 @@
 #include "platform/record_text.h"
 #include "session/test_session.h"
 #include "widgets/dialog_driver.h"
-#include "widgets/standard/progress_window.h"
 
 namespace {
 
@@ -129,14 +128,15 @@ TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
 TEST_F(SaveFrames, CancelInTheProgressWindowEndsTheBatchWithoutAWord) {
   makeBatch({"one", "two"});
   for (FrameSettings& frame : session.frames()) frame.scaleX = frame.scaleY = 2000;
-  setProgressTextObserver([](const std::string&) {
+  QTimer impatience;
+  QObject::connect(&impatience, &QTimer::timeout, [] {
     for (QWidget* window : QApplication::topLevelWidgets()) {
       auto* dialog = dynamic_cast<CblDialog*>(window);
       if (dialog && dialog->findChild<QProgressBar*>()) dialog->sendCommand(cancelCommand);
     }
   });
+  impatience.start(1);
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
-  setProgressTextObserver({});
   EXPECT_FALSE(fileExists(at("one.tif")) || fileExists(at("two.tif")));
   EXPECT_THAT(said_, Not(HasSubstr("Von 2 Bildern")));
 }

@@ -94,10 +94,6 @@ std::string calibrationProfileFileName(const ScanMode& mode) {
   return bracketed("BL_" + (reflective ? "R" : modeLetters(mode)), "KST");
 }
 
-bool previewCacheFileExists(std::string_view source, const ScanMode& mode) {
-  return fileExists(previewPath(previewCacheFileName(source, mode)));
-}
-
 void deleteCurrentPreviewCache(std::string_view source, const ScanMode& mode) {
   deletePreviewFile(previewCacheFileName(source, mode));
   deletePreviewFile(largePreviewCacheFileName(source, mode));

@@ -30,7 +30,6 @@ std::string defectMaskFileName(std::string_view kind, bool infrared);
 /// What a save dialog proposes for a new profile.
 std::string calibrationProfileFileName(const ScanMode& mode);
 
-bool previewCacheFileExists(std::string_view source, const ScanMode& mode);
 void deleteCurrentPreviewCache(std::string_view source, const ScanMode& mode);
 void deleteZoomCacheFile(std::string_view source, const ScanMode& mode);
 void deleteDefectMaskFiles(std::string_view kind);

@@ -45,9 +45,8 @@ TEST(StoreFiles, AreDeletedForAllModes) {
   const std::string other = previewCacheFileName("B", {}), mask = defectMaskFileName("K", false);
   for (const std::string& name : {preview, zoom, other, mask}) ASSERT_TRUE(writeTextFile(folder + name, "x"));
 
-  EXPECT_TRUE(previewCacheFileExists("A", withOption(9)));
   deletePreviewCacheFiles("A", "K", true, false);
-  EXPECT_FALSE(previewCacheFileExists("A", withOption(9)));
+  EXPECT_FALSE(fileExists(folder + preview));
   EXPECT_TRUE(fileExists(folder + zoom));
   EXPECT_TRUE(fileExists(folder + other));
   EXPECT_FALSE(fileExists(folder + mask));

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "settings/frames/frame_check.h"
-
 namespace {
 
 constexpr std::int32_t firstId = 128;
@@ -89,19 +87,6 @@ bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode,
   const std::int32_t id = previewBoxId(mode);
   if (!box) return deviceStore.deleteRecordsInIdRange(previewBoxType, id, id);
   return deviceStore.writeRecord(previewBoxType, id, PreviewBoxRecord{.box = *box}, "PreviewBox");
-}
-
-bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters) {
-  return deviceStore.writeRecord("PSPa", firstId, parameters, "PreviewParam");
-}
-
-std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& deviceStore) {
-  PreviewParameters parameters;
-  if (!deviceStore.readRecord("PSPa", firstId, parameters)) return std::nullopt;
-  const bool hasSize = isLength(parameters.imageWidth) && isLength(parameters.imageHeight);
-  if (!hasSize || parameters.frame.version != FrameSettings::currentVersion) return std::nullopt;
-  repairFrame(parameters.frame);
-  return parameters;
 }
 
 int loadTdemToolState(const TaggedRecordFile& appStore) {

@@ -25,21 +25,6 @@ std::optional<DoubleRect> loadPreviewBox(const TaggedRecordFile& deviceStore, co
 bool savePreviewBox(TaggedRecordFile& deviceStore, const ScanMode& mode,
                     const std::optional<DoubleRect>& box);
 
-/// What the stored preview picture was made with.
-struct PreviewParameters {
-  FrameSettings frame;
-  Rect control;  ///< of the preview, before quarter turns
-  std::int16_t scale = 0;
-  ReservedBytes<6> reserved5554{};
-  double imageWidth = 0, imageHeight = 0;
-
-  bool operator==(const PreviewParameters&) const = default;
-};
-static_assert(sizeof(PreviewParameters) == 5576);
-
-bool savePreviewParameters(TaggedRecordFile& deviceStore, const PreviewParameters& parameters);
-std::optional<PreviewParameters> loadPreviewParameters(const TaggedRecordFile& deviceStore);
-
 /// State of the main window's button with four states, 0 to 3.
 int loadTdemToolState(const TaggedRecordFile& appStore);
 bool storeTdemToolState(TaggedRecordFile& appStore, int state);

@@ -2,13 +2,11 @@
 
 #include <gmock/gmock.h>
 
-#include "settings/frames/frame_defaults.h"
 #include "settings/stores/test_store.h"
 
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 using WindowRecords = StoreTest;
 
@@ -29,16 +27,6 @@ TEST_F(WindowRecords, KeepTheView) {
   EXPECT_TRUE(savePreviewOrientation(store, turned));
   EXPECT_THAT(store.recordIds("PvOt"), ElementsAre(128));
   EXPECT_EQ(loadPreviewOrientation(store), turned);
-
-  PreviewParameters parameters;
-  setDefaultFrameSettings(parameters.frame, {}, {}, false);
-  parameters.frame.colorLayers.count = 99;
-  EXPECT_TRUE(savePreviewParameters(store, parameters));
-  EXPECT_FALSE(loadPreviewParameters(store)) << "there was no picture";
-  parameters.imageWidth = parameters.imageHeight = 4;
-  EXPECT_TRUE(savePreviewParameters(store, parameters));
-  ASSERT_TRUE(loadPreviewParameters(store));
-  EXPECT_EQ(loadPreviewParameters(store)->frame.colorLayers.count, 4);
 }
 
 TEST_F(WindowRecords, LimitToolStates) {

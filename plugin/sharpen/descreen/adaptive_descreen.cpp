@@ -186,8 +186,8 @@ class AdaptiveFilter {
   BlockGrid blocks_;
   KernelBank bank_;
   std::vector<KernelChoice> columns_;
-  BandBuffer<Sample> source_;
-  BandBuffer<std::uint8_t> contrast_;
+  MirroredBandBuffer<Sample> source_;
+  MirroredBandBuffer<std::uint8_t> contrast_;
 };
 
 }  // namespace

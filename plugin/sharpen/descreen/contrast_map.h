@@ -20,5 +20,5 @@ class ContrastMeter {
  private:
   std::vector<float> taps_;
   std::vector<std::uint8_t> shares_;  ///< what a channel adds to the map, by its variance
-  BandBuffer<std::uint8_t> alongRows_, smoothed_;
+  MirroredBandBuffer<std::uint8_t> alongRows_, smoothed_;
 };

@@ -45,11 +45,14 @@ Rows descreenEvenly(std::shared_ptr<const ScratchPicture> picture, const Screen&
                     const DescreenSettings& settings) {
   const RowFormat format = picture->format();
   return makeRows(
-      format, [picture = std::move(picture), filter = evenFilter(screen, settings),
-               buffers = std::tuple<BandBuffer<std::uint8_t>, BandBuffer<std::uint16_t>>()]<class Sample>(
-                  ImageView<Sample> band, int firstRow) mutable {
-        filter.filterBand<Sample>(
-            std::get<BandBuffer<Sample>>(buffers).read(*picture, firstRow, band.rows, filter.radius()), band);
+      format,
+      [picture = std::move(picture), filter = evenFilter(screen, settings),
+       buffers =
+           std::tuple<MirroredBandBuffer<std::uint8_t>, MirroredBandBuffer<std::uint16_t>>()]<class Sample>(
+          ImageView<Sample> band, int firstRow) mutable {
+        filter.filterBand<Sample>(std::get<MirroredBandBuffer<Sample>>(buffers).read(
+                                      *picture, firstRow, band.rows, filter.radius()),
+                                  band);
       });
 }
 

@@ -26,7 +26,7 @@ void padPlane(std::span<const Sample> plane, int border, Sample* padded) {
 
 /// Room for one band after the other; it grows as needed.
 template <class Sample>
-class BandBuffer {
+class MirroredBandBuffer {
  public:
   ImageView<Sample> view(int rows, int width, int channels) {
     if (image_.rows() < rows || image_.width() != width || image_.channels() != channels)

@@ -75,10 +75,6 @@ bool isKeyOrButtonDown(Qt::Key key) {
   return HeldKeys::instance().contains(key);
 }
 
-bool isKeyOrButtonDown(Qt::MouseButton button) {
-  return QGuiApplication::mouseButtons() & button;
-}
-
 Qt::KeyboardModifiers withAltSubstitute(Qt::KeyboardModifiers modifiers) {
   constexpr Qt::KeyboardModifiers substitute = Qt::ControlModifier | Qt::ShiftModifier;
   return modifiers.testFlags(substitute) ? (modifiers & ~substitute) | Qt::AltModifier : modifiers;

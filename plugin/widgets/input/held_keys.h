@@ -7,7 +7,6 @@ class QObject;
 
 /// Tells whether it is held now, while one of the program's windows is active.
 bool isKeyOrButtonDown(Qt::Key key);
-bool isKeyOrButtonDown(Qt::MouseButton button);
 
 /// Window managers take Alt with the mouse for themselves, so Ctrl with Shift stands for Alt everywhere. This
 /// gives Alt in place of the two.

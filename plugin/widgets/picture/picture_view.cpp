@@ -118,10 +118,6 @@ QTransform PictureView::pictureToView() const {
       .scale(place.width() / pictureSize().width() / ratio, place.height() / pictureSize().height() / ratio);
 }
 
-QRectF PictureView::visibleArea() const {
-  return pictureToView().inverted().mapRect(QRectF(rect())) & QRectF({}, pictureSize());
-}
-
 void PictureView::resizeEvent(QResizeEvent*) {
   changeView();
 }

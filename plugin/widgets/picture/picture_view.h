@@ -42,8 +42,6 @@ class PictureView : public QWidget {
   void setGround(const QColor& color);
 
   QTransform pictureToView() const;
-  /// The part of the picture that is seen.
-  QRectF visibleArea() const;
 
  signals:
   /// Zoom, place or size.

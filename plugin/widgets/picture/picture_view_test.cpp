@@ -4,6 +4,7 @@
 
 #include <QTest>
 
+#include "imaging/geometry/test_orientation.h"
 #include "widgets/dialog.h"
 #include "widgets/input/modal_scope.h"
 
@@ -62,7 +63,7 @@ TEST_F(View, ZoomKeepsItsFixedPlaceAndThePictureInView) {
   view.setZoom(1, QPointF(300, 200));
   EXPECT_EQ(view.pictureToView().map(QPointF(300, 200)), QPointF(75, 100));
   view.centreOn({5000, -10});
-  EXPECT_EQ(view.visibleArea(), QRectF(600, 0, 200, 200));
+  EXPECT_EQ(view.pictureToView().map(QPointF(600, 0)), QPointF(0, 0));
 }
 
 TEST_F(View, EscapeEndsADragAlsoUnderADialog) {

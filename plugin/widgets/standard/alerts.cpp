@@ -7,12 +7,6 @@
 #include "widgets/dialog.h"
 #include "widgets/windows/program_windows.h"
 
-static int suppressed = 0;
-
-void suppressAlerts(bool suppress) {
-  suppressed += suppress ? 1 : -1;
-}
-
 namespace {
 
 enum AlertItem { thirdButton = 3, mainButton = 1399, messageText = 1400, detailText = 1401, sign = 1402 };
@@ -150,7 +144,7 @@ void showAlert(Text caption, Text text, QWidget* owner) {
 }
 
 void showAlert(Text caption, const std::string& text, QWidget* owner) {
-  if (suppressed == 0) ask(owner, {stringText(caption), iconFor(caption, false), text, "", AlertButtons::ok});
+  ask(owner, {stringText(caption), iconFor(caption, false), text, "", AlertButtons::ok});
 }
 
 Answer askYesNo(Text caption, Text question, QWidget* owner) {
@@ -158,6 +152,5 @@ Answer askYesNo(Text caption, Text question, QWidget* owner) {
 }
 
 Answer askYesNo(Text caption, const std::string& question, QWidget* owner) {
-  if (suppressed != 0) return Answer::none;
   return ask(owner, {stringText(caption), iconFor(caption, true), question, "", AlertButtons::yesNo});
 }

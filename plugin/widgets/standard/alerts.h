@@ -7,12 +7,8 @@
 class QWidget;
 
 /// The user's answer names the button that was pressed. Escape, and closing the window, give the harmless
-/// one: `cancel` where it is offered, else `no`, else `ok`. It is `none` when alerts are suppressed.
+/// one: `cancel` where it is offered, else `no`, else `ok`.
 enum class Answer { none, ok, cancel, yes, no, retry, replace, newPage, overlapping };
-
-/// Silences `showError`, `showAlert` and `askYesNo` while unattended work runs. Calls with true and false are
-/// paired.
-void suppressAlerts(bool suppress);
 
 void showError(Text text, QWidget* owner = nullptr);
 void showError(const std::string& text, QWidget* owner = nullptr);
@@ -37,6 +33,6 @@ enum class AlertButtons {
   cancelReplace
 };
 
-/// Asks or tells something, with an optional second text below the message. It is never suppressed.
+/// Asks or tells something, with an optional second text below the message.
 Answer showAlertDialog(QWidget* owner, AlertIcon icon, const std::string& message,
                        const std::string& detail = {}, AlertButtons buttons = AlertButtons::ok);

@@ -23,20 +23,6 @@ namespace {
 enum ProgressItem { progressText = 1114, bar = 1116, thumbnail = 1117, counter = 1118, cancel = 1119 };
 }
 
-static bool windowsVisible = true;
-static std::function<void(const std::string&)> textObserver;
-static std::function<void(float)> fractionObserver;
-
-void setProgressVisible(bool visible) {
-  windowsVisible = visible;
-}
-void setProgressTextObserver(std::function<void(const std::string&)> observer) {
-  textObserver = std::move(observer);
-}
-void setProgressFractionObserver(std::function<void(float)> observer) {
-  fractionObserver = std::move(observer);
-}
-
 static std::string itemText(const ProgressState& state) {
   if (state.item == 0 || (state.item == 1 && state.itemCount == 1)) return "";
   std::string text = "#";
@@ -84,9 +70,7 @@ ProgressWindow* currentWindow = nullptr;
 
 /// Work that is done at once shows no window.
 void ProgressWindow::run() {
-  QTimer::singleShot(300ms, this, [this] {
-    if (windowsVisible) show();
-  });
+  QTimer::singleShot(300ms, this, &QWidget::show);
   waitForEnd();
 }
 
@@ -98,8 +82,6 @@ void ProgressWindow::present(const ProgressState& state) {
   enableDlgItem(*this, cancel, state.canCancel && !progress_.cancelled());
   showDlgItem(*this, counter, !state.compact);
   showDlgItem(*this, thumbnail, !state.compact && !picture_.isNull());
-  if (textObserver) textObserver(state.text);
-  if (fractionObserver) fractionObserver(state.fraction);
 }
 
 void ProgressWindow::present(const QImage& picture) {
@@ -185,8 +167,6 @@ void showProgressPicture(const QImage& picture) {
 
 StatusMessage::StatusMessage(QWidget* owner, const std::string& text)
     : window_(std::make_unique<CblDialog>(owner, "Brightlane", row({label(progressText, text)}))) {
-  if (textObserver) textObserver(text);
-  if (!windowsVisible) return;
   window_->show();
   // The caller keeps the interface busy, so the window is painted now or never.
   QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);

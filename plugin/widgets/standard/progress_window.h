@@ -59,10 +59,3 @@ class StatusMessage {
  private:
   std::unique_ptr<CblDialog> window_;
 };
-
-// Unattended work shows its progress elsewhere. The observers get every text and every fraction (0 to 1) on
-// the interface thread; an empty function takes one away.
-
-void setProgressVisible(bool visible);
-void setProgressTextObserver(std::function<void(const std::string& text)> observer);
-void setProgressFractionObserver(std::function<void(float fraction)> observer);

@@ -77,19 +77,6 @@ TEST(Alerts, GiveTheButtonThatWasPressed) {
   }
 }
 
-TEST(Alerts, AreSilentDuringUnattendedWork) {
-  suppressAlerts(true);
-  suppressAlerts(true);
-  suppressAlerts(false);
-  EXPECT_EQ(askYesNo(Text::errorCaption, Text::prescanAutofocusNotice), Answer::none);
-  suppressAlerts(false);
-  whenDialogOpens([](CblDialog& dialog) {
-    EXPECT_EQ(getDlgItemText(dialog, 1400), stringText(Text::prescanAutofocusNotice));
-    dialog.sendCommand(2);
-  });
-  EXPECT_EQ(askYesNo(Text::errorCaption, Text::prescanAutofocusNotice), Answer::no);
-}
-
 TEST(Notices, AreNotShownAgainWhenTickedOff) {
   std::set<std::pair<std::string, int>> records;
   setNoticeRecords(
@@ -176,8 +163,10 @@ TEST(Progress, RunsWorkBesideALiveInterface) {
             Answer::no);
 
   std::string lastText;
-  setProgressTextObserver([&](const std::string& text) { lastText = text; });
-  whenDialogOpens([](CblDialog& dialog) { click(dialog, 1119); });
+  whenDialogOpens([&](CblDialog& dialog) {
+    lastText = getDlgItemText(dialog, 1114);
+    click(dialog, 1119);
+  });
   int rounds = runWithProgress(nullptr, {.message = "Bild lesen..."}, [](Progress& progress) {
     int done = 0;
     while (!progress.update(done, 1'000'000)) {
@@ -186,7 +175,6 @@ TEST(Progress, RunsWorkBesideALiveInterface) {
     }
     return done;
   });
-  setProgressTextObserver({});
   EXPECT_GT(rounds, 0);
   EXPECT_EQ(lastText, "Bild lesen...");
 }
