@@ -18,15 +18,14 @@ class ColorTable {
 
   /// The table that changes nothing.
   ColorTable();
-  /// `values` by red, then green, then blue.
-  explicit ColorTable(std::vector<Sample> values) : values_(std::move(values)) {}
 
   /// What a node stands for, on each axis.
   static Sample nodeValue(int node);
 
   Color operator()(const Color& color) const;
 
-  /// Gives the table as pixels of three samples each, so that all of it can be sent through a correction.
+  /// The table as pixels of three samples each, by red, then green, then blue, so that all of it can be sent
+  /// through a correction.
   std::vector<Sample>& values() { return values_; }
   const std::vector<Sample>& values() const { return values_; }
 

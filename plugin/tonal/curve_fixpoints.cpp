@@ -35,9 +35,8 @@ bool CblCurveFixpointSet::addFixpoint(const ToneFixpoint& fixpoint) {
   return true;
 }
 
-template <class Sample>
-void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const FixpointRange& range, int channel,
-                                       const std::function<double(double)>& mapLevel) const {
+void CblCurveFixpointSet::applyToTable(std::span<std::uint16_t> table, const FixpointRange& range,
+                                       int channel, const std::function<double(double)>& mapLevel) const {
   const double top = range.levels - 1;
   const auto entry = [&](int position) { return double(table[position]); };
   const auto compressed = [&](int position) {
@@ -58,7 +57,7 @@ void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const FixpointRa
 
   // The entries keep their order inside a section: its values are stretched to meet the levels at both ends.
   const auto level = [top](double value) {
-    return static_cast<Sample>(int(std::clamp(value + 0.5, 0.0, top)));
+    return static_cast<std::uint16_t>(int(std::clamp(value + 0.5, 0.0, top)));
   };
   int x = range.first;
   for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
@@ -72,11 +71,6 @@ void CblCurveFixpointSet::applyToTable(std::span<Sample> table, const FixpointRa
   }
   table[range.last] = level(knots.back().level);
 }
-
-template void CblCurveFixpointSet::applyToTable(std::span<std::uint8_t>, const FixpointRange&, int,
-                                                const std::function<double(double)>&) const;
-template void CblCurveFixpointSet::applyToTable(std::span<std::uint16_t>, const FixpointRange&, int,
-                                                const std::function<double(double)>&) const;
 
 CblCurveFixpointSet loadCurveFixpoints(const FrameSettings& frame) {
   CblCurveFixpointSet set;

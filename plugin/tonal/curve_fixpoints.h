@@ -35,8 +35,7 @@ class CblCurveFixpointSet {
 
   /// Bends `table` through the fixpoints and compresses it into the output range. `mapLevel`, when given,
   /// moves the levels of the fixpoints first.
-  template <class Sample>
-  void applyToTable(std::span<Sample> table, const FixpointRange& range, int channel,
+  void applyToTable(std::span<std::uint16_t> table, const FixpointRange& range, int channel,
                     const std::function<double(double)>& mapLevel = {}) const;
 
  private:

@@ -92,8 +92,8 @@ Table buildCurve(int channel, const FrameSettings& frame, const ToneConditions& 
   const CblCurveFixpointSet fixpoints = loadCurveFixpoints(frame);
   std::function<double(double)> mapLevel;
   if (!fixpoints.fixpoints().empty()) mapLevel = filmLevelMap(channel, frame, range, levels, conditions);
-  fixpoints.applyToTable<std::uint16_t>(
-      table, {range.shadow, range.highlight, range.outputMin, range.outputMax, levels}, channel, mapLevel);
+  fixpoints.applyToTable(table, {range.shadow, range.highlight, range.outputMin, range.outputMax, levels},
+                         channel, mapLevel);
 
   if (range.shadow > 0)
     drawLine(table, 0, range.shadow - 1, 0, range.compressionMin, range.shadow, table[range.shadow]);

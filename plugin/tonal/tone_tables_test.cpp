@@ -147,9 +147,9 @@ TEST(Fixpoints, KeepOneOrderInAllChannels) {
   storeCurveFixpoints(set, frame);
   EXPECT_EQ(frame.fixpointPositions[1], (DoublePoint{0.2, 0.1}));
   EXPECT_EQ(frame.toneBlocks[1].fixpointLevels[2], (CurveFixpoint{128, 128}));
-  std::vector<std::uint8_t> table = identity<std::uint8_t>(256);
-  loadCurveFixpoints(frame).applyToTable<std::uint8_t>(table, {0, 255, 0, 255, 256}, 1);
-  EXPECT_EQ(table, identity<std::uint8_t>(256)) << "each level is sent to itself";
+  std::vector<std::uint16_t> table = identity<std::uint16_t>(256);
+  loadCurveFixpoints(frame).applyToTable(table, {0, 255, 0, 255, 256}, 1);
+  EXPECT_EQ(table, identity<std::uint16_t>(256)) << "each level is sent to itself";
 
   frame.toneBlocks[1].fixpointLevels[0] = {300, -5};
   const ToneFixpoint damaged = loadCurveFixpoints(frame).fixpoints()[0];

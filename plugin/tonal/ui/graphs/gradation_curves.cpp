@@ -40,7 +40,7 @@ std::vector<double> curveWithFixpoints(const FrameSettings& frame, int channel) 
   std::vector<std::uint16_t> table = sampleFinely(frame.toneBlocks.at(channel));
   const FixpointRange whole{
       .first = 0, .last = samples - 1, .low = 0, .high = fineLevels - 1, .levels = fineLevels};
-  loadCurveFixpoints(frame).applyToTable(std::span(table), whole, channel);
+  loadCurveFixpoints(frame).applyToTable(table, whole, channel);
   return toLevels(table);
 }
 
