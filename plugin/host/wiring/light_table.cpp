@@ -144,9 +144,8 @@ class LightTableHost : public QObject {
     const auto work = [database = database_, changes = std::move(changes)](Progress&) {
       for (const FiledPicture& filed : changes) {
         using enum FiledPicture::Change;
-        if (filed.change == copied) database->copyCachedThumbnail(filed.source, filed.target);
-        if (filed.change == moved) database->renameCachedThumbnail(filed.source, filed.target);
-        if (filed.change == trashed) database->removeCachedThumbnail(filed.source);
+        if (filed.change != trashed) database->copyCachedThumbnail(filed.source, filed.target);
+        if (filed.change != copied) database->removeCachedThumbnail(filed.source);
       }
     };
     databaseWork_.start(work, [](const Outcome&) {});
