@@ -9,10 +9,10 @@
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
 
-/// Asks a reader for everything that it can say about a file in memory, and has it changed.
-template <class Reader>
+/// Asks a reader for everything that it can say about a file in memory, and has it changed. Pixels are read
+/// of pictures up to `mostPixels`.
+template <class Reader, std::int64_t mostPixels = 1 << 22>
 int readEverything(const std::uint8_t* data, std::size_t size) {
-  constexpr std::int64_t mostSamples = 1 << 22;
   const auto bytes = reinterpret_cast<const std::byte*>(data);
   ImageReaderSettings settings;
   settings.preferReducedImage = size % 2 == 1;
@@ -34,7 +34,7 @@ int readEverything(const std::uint8_t* data, std::size_t size) {
   if (result != ReaderResult::done) return 0;
 
   const ImageInfoRecord& info = reader.info();
-  if (std::int64_t(info.width) * info.height > mostSamples) return 0;
+  if (std::int64_t(info.width) * info.height > mostPixels) return 0;
   Bitmap thumbnail(16, 16, 32);
   reader.drawThumbnail(thumbnail);
   if (reader.beginReading() != ReaderResult::done) return 0;
