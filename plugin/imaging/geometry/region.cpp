@@ -78,6 +78,8 @@ Region& Region::operator-=(const Region& other) {
 }
 
 bool Region::operator==(const Region& other) const {
+  // pixman remembers where an empty region was.
+  if (isEmpty() || other.isEmpty()) return isEmpty() == other.isEmpty();
   return pixman_region32_equal(readable(region_), readable(other.region_));
 }
 

@@ -12,6 +12,7 @@ TEST(Region, CombinesRectangles) {
   EXPECT_EQ((a | b) - b, a - b);
   EXPECT_TRUE((a - a).isEmpty());
   EXPECT_TRUE(Region(Rect{5, 5, 5, 9}).isEmpty());
+  EXPECT_EQ(a & Region(Rect{20, 20, 30, 30}), Region());
 }
 
 TEST(Region, Moves) {
