@@ -72,9 +72,13 @@ CloneRecord readHead(ByteReader& in) {
   record.brush.width = in.f32();
   record.brush.height = in.f32();
 
-  const auto [x, y, width, height] = record.frame;
-  if (!std::isfinite(x + y + width + height) || width <= 0 || height <= 0 || record.unitsPerInch <= 0)
+  const auto isFinite = [](const DoubleRect& rect) {
+    return std::isfinite(rect.x + rect.y + rect.width + rect.height);
+  };
+  if (!isFinite(record.frame) || record.frame.width <= 0 || record.frame.height <= 0 ||
+      record.unitsPerInch <= 0)
     throw DataError("clone strokes lie nowhere");
+  if (!isFinite(record.picture)) record.picture = {};
   if (!std::isfinite(record.brush.width + record.brush.height)) record.brush = {};
   return record;
 }

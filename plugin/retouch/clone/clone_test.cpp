@@ -73,6 +73,8 @@ TEST(Cloning, RecordsSurviveAndDamageTakesOnlyWhatFollows) {
   bytes[3] = bytes[90 + 74 + 13] = std::byte{0x7F};  // the counts of strokes and of the second one's points
   EXPECT_THAT(parseCloneStrokes(bytes)->strokes, ElementsAre(record.strokes[0]));
   EXPECT_FALSE(parseCloneStrokes(serializeCloneStrokes({.frame = {0, 0, 0, 1}})));
+  const CloneRecord nowhere{.frame = {0, 0, 1, 1}, .picture = {std::nan(""), 0, 1, 1}};
+  EXPECT_EQ(parseCloneStrokes(serializeCloneStrokes(nowhere)), CloneRecord{.frame = nowhere.frame});
 }
 
 TEST(Cloning, StrokesCopyInTheirOrderAndAreCutAtTheEdge) {
