@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <linux/landlock.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -49,6 +51,13 @@ bool writeOnlyIn(const std::string& folder) {
   return isLocked;
 }
 
+/// Only this process sees it.
+void mountCard(const std::string& folder) {
+  std::filesystem::create_directory(folder);
+  if (unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0)
+    mount(folder.c_str(), folder.c_str(), nullptr, MS_BIND, nullptr);
+}
+
 }  // namespace
 
 bool lockInto(const std::string& home) {
@@ -56,6 +65,7 @@ bool lockInto(const std::string& home) {
   fs::remove_all(home);
   fs::create_directories(home);
   fs::permissions(home, fs::perms::owner_all);
+  mountCard(home + "/Card");
   fs::current_path(home);
   for (const char* name : {"HOME", "XDG_RUNTIME_DIR", "TMPDIR"}) setenv(name, home.c_str(), 1);
   for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"}) unsetenv(name);

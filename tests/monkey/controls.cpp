@@ -23,12 +23,17 @@ namespace {
 constexpr int quitItem = 1018;
 constexpr int smallestSurface = 60;
 
-/// Gives its id in the page or dialog that holds it, and nothing outside of these.
-std::optional<int> itemIdOf(const QWidget& control) {
+/// The page or dialog that holds the control; null outside of these.
+const CblDialog* dialogAround(const QWidget& control) {
   for (QWidget* outer = control.parentWidget(); outer; outer = outer->parentWidget()) {
-    if (auto* dialog = dynamic_cast<CblDialog*>(outer)) return dialog->findItemId(&control);
+    if (auto* dialog = dynamic_cast<CblDialog*>(outer)) return dialog;
     if (outer->isWindow()) break;
   }
+  return nullptr;
+}
+
+std::optional<int> itemIdOf(const QWidget& control) {
+  if (const CblDialog* dialog = dialogAround(control)) return dialog->findItemId(&control);
   return {};
 }
 
@@ -60,6 +65,14 @@ std::optional<ControlKind> kindOf(QWidget& control) {
   return std::min(control.width(), control.height()) < smallestSurface ? slider : surface;
 }
 
+/// A hot folder without an archive deletes its originals, and the window says so.
+bool wouldDeleteOriginals(const QWidget& control) {
+  constexpr int inputFolder = 1420, noArchiveWarning = 1440;
+  if (itemIdOf(control) != inputFolder) return false;
+  const QWidget* warning = dialogAround(control)->findItem(noArchiveWarning);
+  return warning && warning->isVisible();
+}
+
 bool staysInFolder(const QWidget& control) {
   return control.objectName() == "fileTypeCombo" || itemIdOf(control);
 }
@@ -86,6 +99,15 @@ QString windowName(const QWidget& window) {
                                         : window.windowTitle().simplified();
 }
 
+bool startsLongWork(const QString& window, const QString& control) {
+  constexpr std::pair<const char*, const char*> starts[] = {{"Vardeck", " 1010"},
+                                                            {"Brightlane Pallantor", " 1319"},
+                                                            {"Bildmedien entladen", "Button 1449"},
+                                                            {"Dateien umbenennen", "Button 1"}};
+  return std::ranges::any_of(
+      starts, [&](const auto& start) { return window == start.first && control.endsWith(start.second); });
+}
+
 std::vector<Control> controlsOf(QWidget& window) {
   if (qobject_cast<QMenu*>(&window)) return {{&window, ControlKind::menu, {}, {}}};
   const bool isChooser = qobject_cast<QFileDialog*>(&window);
@@ -94,7 +116,7 @@ std::vector<Control> controlsOf(QWidget& window) {
   for (QWidget* widget : window.findChildren<QWidget*>()) {
     if (widget->window() != &window || !widget->isVisible() || widget->size().isEmpty()) continue;
     const std::optional<ControlKind> kind = kindOf(*widget);
-    if (!kind || (isChooser && !staysInFolder(*widget))) continue;
+    if (!kind || (isChooser && !staysInFolder(*widget)) || wouldDeleteOriginals(*widget)) continue;
     QString name = QString("%1 %2").arg(widget->metaObject()->className()).arg(itemIdOf(*widget).value_or(0));
     if (const int before = namesakes[name]++) name += QString("/%1").arg(before);
     if (widget->isEnabled()) controls.push_back({widget, *kind, name, textOf(*widget)});

@@ -19,6 +19,9 @@ QWidgetList openWindows();
 QString windowName(const QWidget& window);
 bool isMainWindow(const QWidget& window);
 
+/// Jobs, hot folders, the import of a card and new names begin with such a button.
+bool startsLongWork(const QString& window, const QString& control);
+
 /// The window itself, then all that is shown and enabled in it. Of a file chooser nothing that leads to other
 /// folders.
 std::vector<Control> controlsOf(QWidget& window);

@@ -90,13 +90,20 @@ void Gesture::holdSomething(int chance) {
   hands.hold(modifiers);
 }
 
-/// Now and then far out of the window, or with a key or the wheel in the middle of it.
+/// Often to another pane, now and then far out of the window, or with a key or the wheel in the middle of it.
 void Gesture::drag() {
+  const QRect window(control.mapFromGlobal(control.window()->mapToGlobal(QPoint())),
+                     control.window()->size());
+  const auto inWindow = [&] {
+    return QPoint{dice.between(window.left(), window.right()), dice.between(window.top(), window.bottom())};
+  };
   holdSomething(25);
   hands.move(somewhere());
   hands.press(dice.percent(95) ? Qt::LeftButton : Qt::MiddleButton);
   for (int moves = dice.between(1, 5); moves > 0; --moves) {
-    hands.move(dice.percent(92) ? somewhere() : QPoint{dice.between(-900, 1800), dice.between(-900, 1800)});
+    hands.move(dice.percent(75)   ? somewhere()
+               : dice.percent(70) ? inWindow()
+                                  : QPoint{dice.between(-900, 1800), dice.between(-900, 1800)});
     if (dice.percent(2)) escape();
     if (dice.percent(2)) key();
     if (dice.percent(2)) shortcut();
@@ -171,14 +178,14 @@ void Gesture::pickEntry() {
   if (!entry->menu()) confirm();
 }
 
-/// What has been saved may be opened, and what is open may be saved over.
+/// What has been saved may be opened, and saved over. Originals aren't: the program would do as it is told.
 void Gesture::chooseFile() {
   const auto& chooser = dynamic_cast<QFileDialog&>(control);
   const QDir folder(QString::fromStdString(pictureFolder()));
   QString name = dice.oneOf(folder.entryList(QDir::Files, QDir::Name) << "missing.tif");
-  if (chooser.acceptMode() == QFileDialog::AcceptSave && dice.percent(90))
-    name = QString("saved %1").arg(dice.below(6));
-  if (chooser.fileMode() == QFileDialog::Directory) name.clear();
+  if (chooser.acceptMode() == QFileDialog::AcceptSave) name = QString("saved %1").arg(dice.below(6));
+  if (chooser.fileMode() == QFileDialog::Directory)
+    name = "../" + dice.oneOf(QDir::home().entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name));
   note(name);
   hands.call([path = folder.filePath(name)](QWidget& window) {
     auto* field = window.findChild<QLineEdit*>("fileNameEdit");
@@ -201,11 +208,13 @@ void Gesture::resize() {
 void Gesture::openTopic() {
   constexpr int lightTable = 1220, hotFolders = 1230, captions = 1231, jobs = 40019;
   constexpr int selectAll = 40008, captionsOfMany = 65528, moveAndRename = 10534, search = 1365,
-                memoryCard = 10590, printDialog = 10544;
+                memoryCard = 10590, printDialog = 10544, transferMenu = 1360, deleteMenu = 1375,
+                turnRight = 1370, mirror = 1371;
   const bool isOnLightTable = control.inherits("LightTableWindow");
   const int command =
       isOnLightTable
-          ? dice.oneOf({captionsOfMany, moveAndRename, search, memoryCard, printDialog, printDialog})
+          ? dice.oneOf({captionsOfMany, moveAndRename, moveAndRename, search, memoryCard, memoryCard,
+                        printDialog, printDialog, transferMenu, deleteMenu, turnRight, mirror})
           : dice.oneOf({lightTable, lightTable, lightTable, hotFolders, captions, jobs, jobs});
   note(QString::number(command));
   hands.call([=](QWidget& window) {

@@ -10,6 +10,7 @@
 #include "tests/monkey/cage.h"
 #include "tests/monkey/gestures.h"
 #include "tests/monkey/monkey.h"
+#include "tests/monkey/originals.h"
 #include "tests/monkey/pictures.h"
 #include "tests/monkey/watchdog.h"
 #include "tests/program/program_driver.h"
@@ -38,7 +39,8 @@ struct Order {
   QDeadlineTimer end;
   bool isPatient = false;
   std::size_t leastWindows = 0;
-  std::string replay;
+  std::string pictures, replay;
+  bool isOnlyCheck = false;
 };
 
 Order readOrder(const QStringList& arguments) {
@@ -49,7 +51,9 @@ Order readOrder(const QStringList& arguments) {
                      {"seconds", "Ends after so many.", "number", "1000000"},
                      {"patient", "Waits for the program's work before each step."},
                      {"least-windows", "Fails when fewer are reached.", "number", "0"},
-                     {"replay", "Does the steps of a trace again.", "trace"}});
+                     {"pictures", "The monkey gets copies of the pictures in it.", "folder"},
+                     {"replay", "Does the steps of a trace again.", "trace"},
+                     {"check", "Only looks for the originals of the last run."}});
   if (!parser.parse(arguments) || !parser.isSet("folder")) return {};
   return {QDir(parser.value("folder")).absolutePath().toStdString(),
           parser.value("seed").toUInt(),
@@ -57,7 +61,9 @@ Order readOrder(const QStringList& arguments) {
           QDeadlineTimer(std::chrono::seconds(parser.value("seconds").toInt())),
           parser.isSet("patient"),
           parser.value("least-windows").toUInt(),
-          parser.value("replay").toStdString()};
+          parser.value("pictures").toStdString(),
+          parser.value("replay").toStdString(),
+          parser.isSet("check")};
 }
 
 std::deque<Step> readTrace(const std::string& path) {
@@ -88,17 +94,16 @@ class Run {
   Run(Order order, std::ostream& trace) : order_(std::move(order)), trace_(trace) {}
 
   bool play() {
-    const std::vector<std::string> pictures = writePictures();
+    const QDir pictures(QString::fromStdString(pictureFolder()));
     while (order_.steps > 0 && !order_.end.hasExpired()) {
-      const std::string picture = dice_.oneOf(pictures);
-      start({startGesture, QString::fromStdString(picture), {}, 0, {}}, [this] { playRound(); });
+      const QString picture = dice_.oneOf(pictures.entryList(QDir::Files, QDir::Name) << "missing.tif");
+      start({startGesture, picture, {}, 0, {}}, [this] { playRound(); });
     }
     monkey_.report(std::cout);
     return monkey_.windowsReached() >= order_.leastWindows;
   }
 
   void replay(std::deque<Step> steps) {
-    writePictures();
     while (!steps.empty()) {
       const Step first = steps.front();
       steps.pop_front();
@@ -152,6 +157,8 @@ class Run {
       look([] { return true; });
     }
     if (inTime.hasExpired()) std::cout << "slow: " << step.toLine().toStdString() << std::endl;
+    // Hot folders take only files that have lain still for a while.
+    if (startsLongWork(step.window, step.control)) std::this_thread::sleep_for(8s);
     watchdog_.feed();
   }
 
@@ -172,23 +179,33 @@ void showMessage(QtMsgType, const QMessageLogContext&, const QString& text) {
 int main(int argc, char** argv) {
   const Order order = readOrder(QStringList(argv, argv + argc));
   if (order.folder.empty()) {
-    std::cerr << "usage: bl-monkey --folder FOLDER [--seed N] [--steps N] [--seconds N] [--patient]\n"
-                 "       bl-monkey --folder FOLDER --replay TRACE\n";
+    std::cerr << "usage: bl-monkey --folder FOLDER [--pictures FOLDER] [--seed N] [--steps N] [--seconds N] "
+                 "[--patient]\n"
+                 "       bl-monkey --folder FOLDER [--pictures FOLDER] --replay TRACE\n"
+                 "       bl-monkey --folder FOLDER --check\n";
     return 2;
   }
+  const std::string home = joinPath(order.folder, "monkey-home"),
+                    originals = joinPath(order.folder, "originals");
+  if (order.isOnlyCheck) return areAllPicturesThere(originals, home, std::cout) ? 0 : 1;
   const std::deque<Step> steps = readTrace(order.replay);
   std::ofstream trace(joinPath(order.folder, "monkey-trace.txt"));
-  if (!lockInto(joinPath(order.folder, "monkey-home"))) {
+  writeOriginals(originals, order.pictures);
+  if (!lockInto(home)) {
     std::cerr << "The monkey runs only where the kernel can lock it in (Landlock).\n";
     return skipped;
   }
+  settleIn(originals);
   qInstallMessageHandler(showMessage);
   QApplication application(argc, argv);
   applyLook(application);
   ignoreLinks();
 
   Run run(order, trace);
-  if (order.replay.empty()) return run.play() ? 0 : 1;
-  run.replay(steps);
-  return steps.empty() ? 2 : 0;
+  if (!order.replay.empty()) {
+    run.replay(steps);
+    return steps.empty() ? 2 : 0;
+  }
+  const bool hasPlayed = run.play();
+  return areAllPicturesThere(originals, home, std::cout) && hasPlayed ? 0 : 1;
 }

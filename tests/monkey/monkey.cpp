@@ -80,6 +80,7 @@ double Monkey::appeal(const Visit& visit, const Control& control, std::size_t co
   if (visit.loopLevel < loopLevel()) return control.kind == surface ? 4 * size : 0.3;
   // Only the finished picture shows what all the settings do together.
   if (control.text == "Bearbeiten") return 3;
+  if (startsLongWork(windowName(*visit.window), control.name)) return 5;
   switch (control.kind) {
     case chooser:
       return 2 * size;
@@ -106,7 +107,7 @@ std::optional<Step> Monkey::nextStep() {
     return Step{"resize", windowName(*visit.window), {}, dice_.roll(), {}};
   const bool isFree = visits_.back().loopLevel == visit.loopLevel && visit.loopLevel == loopLevel();
   const bool leadsToTopics = isMainWindow(*visit.window) && !visit.window->inherits("CblPrintDialog");
-  if (leadsToTopics && isFree && dice_.percent(8))
+  if (leadsToTopics && isFree && dice_.percent(visit.window->inherits("LightTableWindow") ? 20 : 10))
     return Step{"topic", windowName(*visit.window), {}, dice_.roll(), {}};
   const std::vector<Control> controls = controlsOf(*visit.window);
   std::vector<double> weights;

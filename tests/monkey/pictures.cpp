@@ -4,7 +4,9 @@
 
 #include <QDir>
 #include <QImage>
+#include <filesystem>
 
+#include "batch/hotfolder/hot_folder_list.h"
 #include "cameraraw/test_dng.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -67,8 +69,8 @@ void writeRows(TIFF* file, const Kind& kind) {
   }
 }
 
-void writeTiff(const Kind& kind) {
-  TIFF* file = TIFFOpen(joinPath(pictureFolder(), kind.name).c_str(), "w");
+void writeTiff(const Kind& kind, const std::string& folder) {
+  TIFF* file = TIFFOpen(joinPath(folder, kind.name).c_str(), "w");
   for (const auto& [tag, value] :
        {std::pair(TIFFTAG_IMAGEWIDTH, kind.width),
         {TIFFTAG_IMAGELENGTH, kind.height},
@@ -86,29 +88,47 @@ void writeTiff(const Kind& kind) {
   TIFFClose(file);
 }
 
+namespace fs = std::filesystem;
+constexpr char pictures[] = "Pictures", arriving[] = "Arriving";
+
 }  // namespace
 
 std::string pictureFolder() {
-  return QDir::home().filePath("Pictures").toStdString();
+  return QDir::home().filePath(pictures).toStdString();
 }
 
-std::vector<std::string> writePictures() {
-  QDir().mkpath(QString::fromStdString(pictureFolder()));
-  std::vector<std::string> names;
-  for (const Kind& kind : kinds) {
-    writeTiff(kind);
-    names.emplace_back(kind.name);
-  }
+void writeOriginals(const std::string& originals, const std::string& real) {
+  const fs::path places[] = {fs::path(originals) / pictures, fs::path(originals) / "Card/DCIM/100",
+                             fs::path(originals) / arriving};
+  fs::remove_all(originals);
+  for (const fs::path& place : places) fs::create_directories(place);
+  for (const Kind& kind : kinds) writeTiff(kind, places[0]);
   for (const auto& [name, orientation] : {std::pair("camera.dng", 1), {"upright.dng", 6}}) {
     const TestCamera camera{.width = 240, .height = 160, .orientation = orientation};
-    camera.photograph(joinPath(pictureFolder(), name), [&](int x, int y) {
+    camera.photograph(places[0] / name, [&](int x, int y) {
       return landscape(double(x) / camera.width, double(y) / camera.height);
     });
-    names.emplace_back(name);
   }
+  if (real.empty()) return;
+  // Neighbours stay together, since one may be the sidecar of the other.
+  std::vector<fs::path> found(fs::directory_iterator(real), {});
+  std::ranges::sort(found);
+  for (std::size_t i = 0; i < found.size(); ++i)
+    fs::copy(found[i], places[i * std::size(places) / found.size()]);
+}
+
+void settleIn(const std::string& originals) {
+  const fs::path home = QDir::homePath().toStdString();
+  fs::copy(originals, home, fs::copy_options::recursive);
+  HotFolderRecord hotFolder;
+  hotFolder.inputFolder = home / arriving;
+  hotFolder.outputFolder = home / "Results";
+  hotFolder.archiveFolder = home / "Archive";
+  for (const std::string& folder : {hotFolder.outputFolder, hotFolder.archiveFolder})
+    fs::create_directory(folder);
+  (void)saveHotFolderJobs({hotFolder});
   // The program would take seconds to paint its own first picture.
   QImage first(120, 80, QImage::Format_RGB32);
   first.fill(Qt::darkCyan);
   first.save(QString::fromStdString(joinPath(getAppDataFolder(), "BL_CalImage.jpg")));
-  return names;
 }
