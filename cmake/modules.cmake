@@ -66,8 +66,11 @@ endif()
 add_compile_options(-Wno-error=array-bounds -Wno-error=stringop-overflow -Wno-error=stringop-overread
                     -Wno-error=maybe-uninitialized -Wno-error=restrict -Wno-error=free-nonheap-object)
 
-option(BL_SANITIZE "build with address and undefined-behaviour checks" OFF)
-if(BL_SANITIZE)
+set(BL_SANITIZE OFF CACHE STRING "ON builds with address and undefined-behaviour checks, thread with that for races")
+if(BL_SANITIZE STREQUAL "thread")
+  add_compile_options(-fsanitize=thread -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=thread)
+elseif(BL_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   # Indices of containers and spans, and empty optionals.
   add_compile_definitions(_GLIBCXX_ASSERTIONS)
@@ -77,7 +80,8 @@ endif()
 enable_testing()
 # The leak check guesses where loaded libraries keep their thread-local data, and now and then crashes on a wrong guess.
 set(BL_TEST_ENVIRONMENT QT_QPA_PLATFORM=offscreen ASAN_OPTIONS=intercept_tls_get_addr=0
-  LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0)
+  LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks_of_libraries.txt:print_suppressions=0
+  TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/races_of_libraries.txt)
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
 include(${CMAKE_CURRENT_LIST_DIR}/units.cmake)
 
