@@ -54,8 +54,10 @@ void useCurves(Bytes record) {
   buildGradationTable(0, frame, ToneConditions());
 }
 
+/// The name of a font may grow when it becomes UTF-8, and is then cut once.
 void useTextPreset(Bytes record) {
-  readTwice(record, readTextPreset, textPresetOf);
+  if (const auto preset = readTextPreset(record))
+    readTwice(textPresetOf(*preset), readTextPreset, textPresetOf);
 }
 
 void useOldFrame(Bytes record) {
