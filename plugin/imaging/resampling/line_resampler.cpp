@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <numbers>
 
@@ -59,14 +60,16 @@ BL_ROW_KERNEL void weighRow(const Sample* in, int length, const ResampleTable& t
   for (int i = 0; i < length; ++i) line[taps + i] = in[i];
   std::fill_n(line + taps + length, taps, double(in[length - 1]));
 
-  using Four =
-      double __attribute__((vector_size(lanes * sizeof(double)), aligned(sizeof(double)), may_alias));
+  using Four = double __attribute__((vector_size(lanes * sizeof(double))));
   const double* weights = table.weights.data();
   for (const int first : table.firstIndices) {
     const double* samples = line + taps + first;
     Four sums{};
     for (int tap = 0; tap < taps; tap += lanes) {
-      sums += *reinterpret_cast<const Four*>(weights + tap) * *reinterpret_cast<const Four*>(samples + tap);
+      Four fourWeights, fourSamples;
+      std::memcpy(&fourWeights, weights + tap, sizeof(Four));
+      std::memcpy(&fourSamples, samples + tap, sizeof(Four));
+      sums += fourWeights * fourSamples;
     }
     *out++ = toSample<Sample>((sums[0] + sums[1]) + (sums[2] + sums[3]));
     weights += taps;
