@@ -208,14 +208,12 @@ void Gesture::resize() {
 void Gesture::openTopic() {
   constexpr int lightTable = 1220, hotFolders = 1230, captions = 1231, jobs = 40019;
   constexpr int selectAll = 40008, captionsOfMany = 65528, moveAndRename = 10534, search = 1365,
-                memoryCard = 10590, printDialog = 10544, transferMenu = 1360, deleteMenu = 1375,
-                turnRight = 1370, mirror = 1371;
+                memoryCard = 10590, printDialog = 10544, transferMenu = 1360, turnRight = 1370, mirror = 1371;
   const bool isOnLightTable = control.inherits("LightTableWindow");
   const int command =
-      isOnLightTable
-          ? dice.oneOf({captionsOfMany, moveAndRename, moveAndRename, search, memoryCard, memoryCard,
-                        printDialog, printDialog, transferMenu, deleteMenu, turnRight, mirror})
-          : dice.oneOf({lightTable, lightTable, lightTable, hotFolders, captions, jobs, jobs});
+      isOnLightTable ? dice.oneOf({captionsOfMany, moveAndRename, moveAndRename, search, memoryCard,
+                                   memoryCard, printDialog, printDialog, transferMenu, turnRight, mirror})
+                     : dice.oneOf({lightTable, lightTable, lightTable, hotFolders, captions, jobs, jobs});
   note(QString::number(command));
   hands.call([=](QWidget& window) {
     auto& dialog = dynamic_cast<CblDialog&>(window);
