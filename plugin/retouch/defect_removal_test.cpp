@@ -86,23 +86,28 @@ TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
 
 TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
   constexpr Point middle{260, 200};
-  constexpr int skyRadius = 90;
   constexpr std::array sky{110, 160, 230};
-  DustyScan<std::uint8_t> scan(520, 400, {});
-  for (int y = middle.y - skyRadius; y < middle.y + skyRadius; ++y) {
-    for (int x = middle.x - skyRadius; x < middle.x + skyRadius; ++x) {
-      const double distance = std::hypot(x - middle.x, y - middle.y);
-      const double passed = distance < 25 ? 0.03 : std::min(std::lerp(0.45, 1.0, (distance - 25) / 30), 1.0);
-      scan.infrared.view().row(y)[x] = std::uint8_t(220 * passed);
-      for (int c = 0; c < 3; ++c) scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * passed);
+  for (const auto& [blot, smear] : {std::pair{25, 30}, {25, 120}, {12, 60}}) {
+    DustyScan<std::uint8_t> scan(520, 400, {});
+    for (int y = 10; y < 390; ++y) {
+      for (int x = 70; x < 450; ++x) {
+        const double distance = std::hypot(x - middle.x, y - middle.y);
+        const double passed =
+            distance < blot ? 0.03 : std::min(std::lerp(0.45, 1.0, (distance - blot) / smear), 1.0);
+        scan.infrared.view().row(y)[x] = std::uint8_t(220 * passed);
+        for (int c = 0; c < 3; ++c) scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * passed);
+      }
     }
+    DefectRemovalOrder order = infraredOrder();
+    const auto result = cleaned(scan, order);
+    for (const double place : {0.0, 0.5, 1.1, 1.5, 2.0, 3.0}) {
+      const int down = int(place * blot), across = int(place * blot / 2);
+      EXPECT_NEAR(result.view().plane(middle.y + down, 2)[middle.x + across], sky[2], 10)
+          << blot << " " << smear << " " << place;
+    }
+    order.bandRows = 70;
+    EXPECT_TRUE(cleaned(scan, order) == result);
   }
-  DefectRemovalOrder order = infraredOrder();
-  const auto result = cleaned(scan, order);
-  for (const int distance : {0, 15, 27, 35})
-    EXPECT_NEAR(result.view().plane(middle.y + distance, 2)[middle.x + distance / 2], sky[2], 10) << distance;
-  order.bandRows = 70;
-  EXPECT_TRUE(cleaned(scan, order) == result);
 }
 
 TEST(DefectRemoval, EachLayerKeepsToItsMask) {

@@ -8,15 +8,15 @@
 
 namespace {
 
-/// A smear is followed for this many of the filter's window radii.
-constexpr int smearRadii = 5;
+/// A smear is followed for this many of the filter's window radii, while it still becomes clearer within one.
+constexpr int smearRadii = 12;
 
 struct SmearedPixel {
   int y, x, clearInfrared;
   auto operator<=>(const SmearedPixel&) const = default;
 };
 
-/// Walks outwards from the rims of blots, in eight directions, until the infrared is clear.
+/// Walks outwards from the rims of blots until the infrared is clear.
 template <class Sample>
 class SmearSearch {
  public:
@@ -24,22 +24,31 @@ class SmearSearch {
       : infrared_(infrared), area_(area), radius_(tuning.windowRadius()) {}
 
   std::vector<SmearedPixel> smearsFromRow(int y) const {
-    constexpr Point steps[] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
     std::vector<SmearedPixel> found;
     const auto row = infrared_.row(y);
     for (int x = area_.left; x < area_.right; ++x) {
       if (row[x] > opaque) continue;
-      for (const Point step : steps)
-        if (leavesBlot({x, y}, step)) followSmear({x, y}, step, found);
+      for (int side = -quarters; side < quarters; ++side) {
+        for (const Point step :
+             {Point{quarters, side}, {-quarters, -side}, {-side, quarters}, {side, -quarters}})
+          if (leavesBlot({x, y}, step)) followSmear({x, y}, step, found);
+      }
     }
     return found;
   }
 
  private:
   static constexpr int opaque = scaledLevel<Sample>(opaqueInfraredLevel), unknown = -1;
+  /// Steps are in quarters of a pixel. With fewer directions, the walks would leave gaps in a wide smear.
+  static constexpr int quarters = 4;
+
+  static Point placeAfter(Point from, Point step, int count) {
+    const auto rounded = [](int way) { return (way + quarters / 2) >> 2; };
+    return {from.x + rounded(count * step.x), from.y + rounded(count * step.y)};
+  }
 
   int levelAt(Point from, Point step, int count) const {
-    const Point place{from.x + count * step.x, from.y + count * step.y};
+    const Point place = placeAfter(from, step, count);
     return pointInRect(area_, place) ? infrared_.row(place.y)[place.x] : unknown;
   }
 
@@ -55,18 +64,19 @@ class SmearSearch {
   void followSmear(Point rim, Point step, std::vector<SmearedPixel>& found) const {
     constexpr int evened = 4, noise = scaledLevel<Sample>(2);
     std::vector<int> levels;
-    while (std::ssize(levels) < smearRadii * radius_) {
-      const int level = levelAt(rim, step, int(levels.size()) + 1);
+    int clear = 0, sum = 0, lastRise = 0, risenTo = 0;
+    for (int i = 0; i < smearRadii * radius_ && i <= lastRise + radius_; ++i) {
+      const int level = levelAt(rim, step, i + 1);
       if (level <= opaque) break;
       levels.push_back(level);
-    }
-    int clear = 0, sum = 0;
-    for (int i = 0; i < std::ssize(levels); ++i) {
-      sum += levels[i] - (i >= evened ? levels[i - evened] : 0);
+      sum += level - (i >= evened ? levels[i - evened] : 0);
       clear = std::max(clear, sum / evened);
+      if (clear > risenTo + noise) risenTo = clear, lastRise = i;
     }
-    for (int i = 0; i < std::ssize(levels) && levels[i] < clear - noise; ++i)
-      found.push_back({rim.y + (i + 1) * step.y, rim.x + (i + 1) * step.x, clear});
+    for (int i = 0; i < std::ssize(levels) && levels[i] < clear - noise; ++i) {
+      const auto [x, y] = placeAfter(rim, step, i + 1);
+      found.push_back({y, x, clear});
+    }
   }
 
   ImageView<const Sample> infrared_;
