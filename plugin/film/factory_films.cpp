@@ -9,38 +9,35 @@ namespace {
 constexpr int exposureSteps = 9;
 constexpr double stopsEitherWay = 3;
 
-// Exposures are decimal logarithms, counted from the deepest shadow of the picture.
+/// White gets this many times the light that a film begins to answer to, and that gives a density of 1.
+constexpr double whiteExposure = 39, filmGamma = 0.625;
+/// The print's tones lie between those of the scene and a curve that is steepest in the middle.
+constexpr double printContrast = 0.2;
 
-constexpr double sceneRange = 1.9, filmGamma = 0.6;
-/// The exposure that the paper prints with half of its white, and its contrast in the shadows.
-constexpr double paperMiddle = 1.45, paperContrast = 1.35;
-
-/// Where the inner points lie, as the eye sees the print. They stand closer in the toe and the shoulder.
-constexpr double printTones[] = {0.06, 0.13, 0.22, 0.33, 0.45, 0.57, 0.69, 0.8, 0.89, 0.95, 0.985};
+/// Where the inner points lie, as the eye sees the scene. They stand closer in the toe and the shoulder.
+constexpr double sceneTones[] = {0.06, 0.13, 0.22, 0.33, 0.45, 0.57, 0.69, 0.8, 0.89, 0.95, 0.985};
 constexpr double toneGamma = 2.2;
 
-/// The exposure that comes out as `tone` when the print runs from black to white.
-double exposureOfTone(double tone, double middle) {
-  const auto printed = [middle](double exposure) {
-    return std::pow(1 + std::pow(10, paperContrast * (middle - exposure)), -1 / toneGamma);
-  };
-  const double light = std::pow(std::lerp(printed(0), printed(sceneRange), tone), toneGamma);
-  return middle - std::log10(1 / light - 1) / paperContrast;
+/// Tells how much of the light a layer holds back that its clearest part lets through.
+double absorbed(double sceneLight) {
+  return 1 - std::pow(1 + whiteExposure * sceneLight, -filmGamma);
 }
 
-/// Tells how much of the light a layer holds back that its clearest part lets through.
-double absorbed(double exposure) {
-  return 1 - std::pow(10, -filmGamma * exposure);
+double printedTone(double tone) {
+  return std::lerp(tone, tone * tone * (3 - 2 * tone), printContrast);
 }
 
 FilmCurveSet modelFilm() {
   FilmCurveSet set;
   for (int step = 0; step < exposureSteps; ++step) {
-    const double stops = std::lerp(-stopsEitherWay, stopsEitherWay, step / (exposureSteps - 1.0));
+    const double brighter =
+        std::exp2(std::lerp(-stopsEitherWay, stopsEitherWay, step / (exposureSteps - 1.0)));
     FilmCurve& curve = set.emplace_back(makeLinearFilmCurve(2));
-    for (const double tone : printTones) {
-      const double exposure = exposureOfTone(tone, paperMiddle - stops * std::log10(2.0));
-      const DoublePoint point{absorbed(exposure) / absorbed(sceneRange), std::pow(tone, toneGamma)};
+    for (const double tone : sceneTones) {
+      // The brighter print of a light x is kx / (1 + (k - 1)x), so that white stays white.
+      const double light = std::pow(tone, toneGamma),
+                   sceneLight = light / (brighter - (brighter - 1) * light);
+      const DoublePoint point{absorbed(sceneLight) / absorbed(1), std::pow(printedTone(tone), toneGamma)};
       insertFilmCurvePoint(curve, {point, point, point});
     }
   }

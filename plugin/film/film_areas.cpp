@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "imaging/geometry/quad.h"
 #include "imaging/parallel_rows.h"
@@ -48,11 +49,16 @@ FilmAreas::Area areaAt(const FrameOnPicture& frame, const FilmAreas& grid, int c
     return std::min(std::min(place + 0.5, size - place - 0.5) / (fadingShare * size), 1.0);
   };
   FilmAreas::Area area{.weight = float(fade(column, grid.columns) * fade(row, grid.rows))};
+  // Specks and edges tint their areas, and more so in a JPEG file. What is even tells more of the film.
+  constexpr double noise = 0.02 * 65535, usualContrast = 1.9;
+  double contrast = 1;
   for (int color = 0; color < 3; ++color) {
-    const auto first = probes[color].begin();
-    std::nth_element(first, first + count / 2, first + count);
-    area.color[color] = first[count / 2];
+    const auto own = std::span(probes[color]).first(count);
+    std::ranges::sort(own);
+    area.color[color] = own[count / 2];
+    contrast = std::max(contrast, (own[count - 1 - count / 12] + noise) / (own[count / 2] + noise));
   }
+  area.weight /= float(1 + std::pow((contrast - 1) / (usualContrast - 1), 2));
   return area;
 }
 

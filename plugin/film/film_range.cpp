@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "film/layer_mix.h"
 
@@ -9,11 +10,15 @@ namespace {
 
 constexpr double fullSample = 65535;
 /// Each end of a layer is the mean of this share of the picture, without the outermost quarter of it.
-constexpr double leastEndShare = 0.008, endSharePerTolerance = 12;
+constexpr double leastEndShare = 0.006, endSharePerTolerance = 12;
 /// Areas have less contrast than pixels, so the range reaches these shares beyond its ends.
-constexpr double blackMargin = 0.04, whiteMargin = 0.03;
+constexpr double blackMargin = 0.02, whiteMargin = 0.07;
 /// A layer's slope lies between what its ends say and what its steps say.
 constexpr double trustInSteps = 0.5;
+/// The layers of a film are nearly as steep as each other, and a larger difference comes of what the picture
+/// shows. So the logarithm of a slope beside green has a limit. It is also drawn towards 0 by a share when a
+/// camera has crushed a channel, since that makes the channel look steeper.
+constexpr double steepestSlope = 0.45, likenessWhenCrushed = 0.4;
 
 struct Weighted {
   double value, weight;
@@ -119,18 +124,22 @@ std::optional<SampleRange> measureFilmRange(const FilmAreas& film, double source
                      float(sampleOfDensity(black[layer], sourceGamma) / fullSample)};
   };
   const auto steps = slopesOfSteps(film, densities);
-  // The layer that reaches furthest sets white, so that a yellow light or a blue sky keeps its colour. But
-  // the steps of a channel that is pushed against 0 say nothing of the film, and only its ends count.
+  // The steps of a channel that is pushed against 0 say nothing of the film, and only its ends count.
   const double greenPush = pushOfChannel(endsOf(1), endsOf(0), sourceGamma),
                bluePush = pushOfChannel(endsOf(2), endsOf(1), sourceGamma);
   const Densities soundness{1 - greenPush, 1, (1 - greenPush) * (1 - bluePush)};
-  Densities slope;
-  double reach = span[1];
+  const double likeness = likenessWhenCrushed * std::max(greenPush, bluePush);
+  Densities slope, reaches;
   for (int layer = 0; layer < 3; ++layer) {
-    slope[layer] = std::exp(std::lerp(std::log(span[layer] / span[1]), steps[layer].slope,
-                                      steps[layer].trust * soundness[layer]));
-    reach = std::max(reach, span[layer] / slope[layer]);
+    const double measured =
+        std::lerp(std::log(span[layer] / span[1]), steps[layer].slope, steps[layer].trust * soundness[layer]);
+    slope[layer] = std::exp(std::clamp((1 - likeness) * measured, -steepestSlope, steepestSlope));
+    reaches[layer] = span[layer] / slope[layer];
   }
+  // One white for all layers lets a yellow light or a blue sky keep its colour. It lies between the layers
+  // that reach furthest: by the first alone, a strong colour would darken all others.
+  std::ranges::sort(reaches);
+  const double reach = std::midpoint(reaches[1], reaches[2]);
   SampleRange range;
   for (int layer = 0; layer < 3; ++layer) {
     const double width = reach * slope[layer];

@@ -64,22 +64,23 @@ FilmRange rangeOf(const FrameSettings& frame, int channel) {
 /// A thin or flat negative is printed on harder paper, and the layers of a film differ in contrast. The light
 /// of a layer to this power spans the density that the model of film and paper expects.
 double gradeOf(FilmRange range, double sourceGamma) {
-  constexpr double expectedDensity = 1, softest = 0.65, hardest = 4;
+  constexpr double expectedDensity = 1, softest = 0.4, hardest = 4;
   const double density = densityOfSample(range.low, sourceGamma) - densityOfSample(range.high, sourceGamma);
   return std::clamp(expectedDensity / density, softest, hardest);
 }
 
 /// Harder paper alone would leave a thin negative dark. All layers get the same, so that greys stay grey.
 double exposureForThinFilm(const FrameSettings& frame, double sourceGamma) {
-  constexpr double perDoubledGrade = 0.15;
+  constexpr double perDoubledGrade = 0.12;
   constexpr int green = 2;
   return perDoubledGrade * std::log2(std::max(gradeOf(rangeOf(frame, green), sourceGamma), 1.0));
 }
 
 /// A profile is made for even steps of light, but the file's samples have a gamma. This is the frame's curve
-/// over even steps of the samples, so that a film looks the same in every encoding.
-Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int channel, double sourceGamma,
-                       double activeGamma) {
+/// over even steps of the samples, so that a film looks the same in every encoding. `overhang` is the part of
+/// the range by which the samples go beyond each end.
+Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int channel, double overhang,
+                       double sourceGamma, double activeGamma) {
   constexpr int steps = 4096;
   Table overLight(steps + 1), overSamples(steps + 1);
   const double exposure =
@@ -87,12 +88,13 @@ Table curveOverSamples(const FilmCurveSet& set, const FrameSettings& frame, int 
   buildFilmCurve(set, exposure, overLight, {0, steps, 0, whiteSample}, channel, activeGamma);
   const FilmRange range = rangeOf(frame, channel);
   const double power = sourceGamma * (comesFromFilmModel(set) ? gradeOf(range, sourceGamma) : 1);
-  const auto lightAt = [&](int step) {
-    return std::pow(std::lerp(double(range.high), double(range.low), double(step) / steps), power);
+  const auto lightAt = [&](double place) {
+    return std::pow(std::lerp(double(range.high), double(range.low), std::clamp(place, 0.0, 1.0)), power);
   };
-  const double clearest = lightAt(0), densest = lightAt(steps);
+  const double clearest = lightAt(0), densest = lightAt(1);
   for (int step = 0; step <= steps; ++step) {
-    const double part = std::clamp((clearest - lightAt(step)) / (clearest - densest), 0.0, 1.0);
+    const double light = lightAt(std::lerp(-overhang, 1 + overhang, double(step) / steps));
+    const double part = std::clamp((clearest - light) / (clearest - densest), 0.0, 1.0);
     overSamples[step] = std::uint16_t(interpolate(overLight, part) + 0.5);
   }
   return overSamples;
@@ -162,16 +164,18 @@ void addFilmConversion(ToneConditions& conditions, const FrameSettings& frame, c
   if (!film.curves) return;
 
   const auto curveOf = [set = *film.curves, source = film.sourceGamma, active = film.activeGamma](
-                           const FrameSettings& toned, int channel) {
-    return curveOverSamples(set, toned, channel, source, active);
+                           const FrameSettings& toned, int channel, double overhang) {
+    return curveOverSamples(set, toned, channel, overhang, source, active);
   };
   conditions.genericFilm = conditions.invertNegative;
   conditions.buildFilmCurve = [curveOf](ToneConditions::Table table, double x0, double x1, double y0,
                                         double y1, int channel, const FrameSettings& toned, double) {
-    stretchInto(table, {x0, x1, y0, y1}, curveOf(toned, channel));
+    stretchInto(table, {x0, x1, y0, y1}, curveOf(toned, channel, 0));
   };
+  // The inversion of 8 bits leaves a twentieth of the scale free at each end.
+  constexpr double inversionMargin = 0.05, overhang = inversionMargin / (1 - 2 * inversionMargin);
   conditions.applyFilmCurve = [curveOf](ToneConditions::Table table, const FrameSettings& toned,
                                         int channel) {
-    applyFilmCurveToTable(table, toned.toneBlocks[channel], curveOf(toned, channel));
+    applyFilmCurveToTable(table, toned.toneBlocks[channel], curveOf(toned, channel, overhang));
   };
 }

@@ -202,7 +202,9 @@ bool lacksAColor(const FrameSettings& frame, const Negative& negative) {
   const double greenOfMask = std::pow(10, -maskDensity / negative.film.sourceGamma);
   const double blueOfYellowLamp = std::pow(10, -yellowLampDensity / negative.film.sourceGamma);
   double film = 0, lacking = 0;
-  for (const auto& [color, weight] : areasOf(frame, negative).areas) {
+  for (const auto& [color, ownWeight] : areasOf(frame, negative).areas) {
+    // The clear parts tell more than the dense ones, where noise fills an empty channel.
+    const double weight = double(ownWeight) * color[monochromeColor];
     film += weight;
     const bool isMasked = color[1] < greenOfMask * color[0];
     const bool lacksOne =

@@ -112,6 +112,14 @@ TEST(NegativeConversion, OnlyAFilmWithoutAMaskLacksAColor) {
   EXPECT_TRUE(lacksBlue(170, 40));
   EXPECT_FALSE(lacksBlue(170, 110));
   EXPECT_FALSE(lacksBlue(110, 3));
+
+  // In the dense parts of a dark negative, noise stands in for the blue that isn't there.
+  Bitmap dense = TestFilm{.base{212, 170, 40}, .exposures{400, 400, 400}}.negativeOf(shadedScene());
+  for (int y = 0; y < sceneHeight; ++y) {
+    for (int x = 0; x < sceneWidth; ++x)
+      dense.pixel(x, y)[2] = std::max<std::uint8_t>(dense.pixel(x, y)[2], 18);
+  }
+  EXPECT_TRUE(TestConversion(dense).lacksAColor());
 }
 
 }  // namespace

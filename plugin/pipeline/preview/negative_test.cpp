@@ -82,9 +82,11 @@ class NegativeChart : public RoadTest {
       }
       return levels;
     };
+    // With 8 bits, the two lightest greys may lie only two levels of blue apart, and each changes the hue.
+    constexpr double mostChroma = sizeof(Sample) == 1 ? 6 : 5;
     constexpr int red = 8, firstGrey = 2 * columns, lastGrey = 3 * columns - 1;
     for (int grey = firstGrey; grey <= lastGrey; ++grey) {
-      EXPECT_LT(chromaOf(patch(grey)), 5) << "patch " << grey;
+      EXPECT_LT(chromaOf(patch(grey)), mostChroma) << "patch " << grey;
       EXPECT_GT(patch(grey)[1], grey > firstGrey ? patch(grey - 1)[1] + 0.05 : -1);
     }
     EXPECT_LT(patch(firstGrey)[1], 0.1);
