@@ -12,6 +12,8 @@ struct PreviewGeometry {
   DoubleRect shown;  ///< the image units that fill it: all, or the part that is zoomed in on
   bool isZoomed = false;
   OrientationEntry orientation;
+
+  bool operator==(const PreviewGeometry&) const = default;
 };
 
 /// The area of a preview window: width and height change places when the picture is turned.

@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QTimer>
 
-#include "pipeline/preview/preview_renderer.h"
+#include "pipeline/preview/live_preview.h"
 #include "widgets/background_work.h"
 
 class Session;
@@ -87,6 +87,6 @@ class PreviewFeed : public QObject {
   RenderedPreview rendered_;
   bool isLoading_ = false, isPrescanAsked_ = false, isPrescanLoaded_ = false, hasRenderFailed_ = false;
   QTimer delay_, patience_;
-  PreviewRenderer renderer_;  ///< the worker's
+  LivePreview renderer_;  ///< the worker's
   BackgroundWork loading_, drafting_, rendering_, caching_;
 };

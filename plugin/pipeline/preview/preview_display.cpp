@@ -8,6 +8,8 @@
 #include "imaging/bitmap_rows.h"
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
+#include "imaging/resampling/orient_rows.h"
+#include "pipeline/preview/bitmap_pool.h"
 #include "pipeline/preview/soft_proof.h"
 #include "platform/data_error.h"
 #include "platform/error_log.h"
@@ -75,4 +77,13 @@ void displayPreview(const Bitmap& corrected, const DisplaySettings& settings, Bi
     settings.monitor.convertRow(row.row(0));
     shadeOutsideFrames(row.row(0), y, settings);
   });
+}
+
+std::shared_ptr<const Bitmap> orientedBitmap(std::shared_ptr<const Bitmap> bitmap,
+                                             const OrientationEntry& steps, BitmapPool& pool) {
+  if (!steps.turn && !steps.mirrorX && !steps.mirrorY) return bitmap;
+  const Rect shown = previewArea(bitmap->bounds(), steps);
+  auto result = pool.take(rectWidth(shown), rectHeight(shown));
+  orientImageRows<std::uint8_t>(bitmap->view(), result->view(), steps, SampleLayout::interleaved);
+  return result;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 
@@ -13,6 +14,7 @@
 
 // The way of the corrected preview to the screen. Bitmaps and rows have 32 bits and aren't turned yet.
 
+class BitmapPool;
 class SoftProof;
 
 /// Converts from the working space to the monitor. It never changes, and any number of threads may use it.
@@ -44,3 +46,7 @@ struct DisplaySettings {
 
 /// `screen` has the size of `corrected`, and may be the same bitmap.
 void displayPreview(const Bitmap& corrected, const DisplaySettings& settings, Bitmap& screen);
+
+/// Gives the bitmap as the user sees it: mirrored and turned.
+std::shared_ptr<const Bitmap> orientedBitmap(std::shared_ptr<const Bitmap> bitmap,
+                                             const OrientationEntry& steps, BitmapPool& pool);

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "imaging/parallel_rows.h"
-#include "imaging/resampling/orient_rows.h"
 #include "pipeline/preview/bitmap_pool.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/soft_proof.h"
@@ -228,15 +227,6 @@ PreviewView withMonochrome(PreviewView view, const PreferencesRecord& preference
   return view;
 }
 
-std::shared_ptr<const Bitmap> oriented(std::shared_ptr<const Bitmap> bitmap, const OrientationEntry& steps,
-                                       BitmapPool& pool) {
-  if (!steps.turn && !steps.mirrorX && !steps.mirrorY) return bitmap;
-  const Rect shown = previewArea(bitmap->bounds(), steps);
-  auto result = pool.take(rectWidth(shown), rectHeight(shown));
-  orientImageRows<std::uint8_t>(bitmap->view(), result->view(), steps, SampleLayout::interleaved);
-  return result;
-}
-
 RgbColor meanColor(const Bitmap& bitmap, const Rect& rect) {
   Bitmap mean(1, 1, bitmap.bitsPerPixel());
   stretchDibIntoDib(bitmap, rect, mean, mean.bounds());
@@ -304,7 +294,7 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
       {withMonochrome(view, order.preferences), *monitor,
        PreviewShade(order.preferences.General_Preview_Light), places, showsProof ? &*softProof : nullptr},
       *screen);
-  result.screen = oriented(screen, loaded.geometry.orientation, pool);
+  result.screen = orientedBitmap(screen, loaded.geometry.orientation, pool);
   return result;
 }
 
@@ -319,7 +309,8 @@ std::optional<RenderedPreview::Colors> RenderedPreview::readColor(Point position
   if (place.x >= span.first && place.x < span.last)
     return Colors{before,
                   meanColor(*pictures.corrected, squareOnPicture(position, radius, pictures.geometry))};
-  return Colors{before, currentLook->colorOf(*samples, place)};
+  return Colors{before,
+                currentLook->colorOf(*samples, {place.x / sizeOfLookPixel, place.y / sizeOfLookPixel})};
 }
 
 std::optional<DibPixel> RenderedPreview::findExtremePoint(const FrameSettings& frame, bool brightest,
