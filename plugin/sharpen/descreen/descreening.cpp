@@ -73,14 +73,18 @@ DescreenSettings::DescreenSettings(const FrameSettings& frame, const DeviceDescr
       adaptation(frame.descreenAdaptation) {
   const FrameGeometry geometry = frameGeometry(frame, device);
   outputResolution = std::max(geometry.xScale, 1.0);
-  // Enlarging a file brings no detail, only work.
-  const int highest = std::min<int>(device.pictureResolution, finestResolution);
+  // Enlarging a file further brings no detail, only work: one of 72 ppi would get 70 times its pixels.
+  const int highest = std::min(2 * device.pictureResolution, finestResolution);
   FrameSettings scan = frame;
   scan.scaleX = 100;
   scan.resolution = toShort(std::lround(std::min<double>(outputResolution, highest)));
   chooseDescreenScanResolution(scan, device.resolutions, false);
   resolution = std::min<int>(scan.resolution, highest);
-  filterSize = scan.descreenValueB * resolution / scan.resolution | 1;
+  filterSize = scan.descreenValueB;
+  // Only the search for edges needs more pixels than the file has; an even filter shrinks with them.
+  if (keepsEdges || resolution <= device.pictureResolution) return;
+  filterSize = filterSize * device.pictureResolution / resolution | 1;
+  resolution = device.pictureResolution;
 }
 
 Rows descreenPicture(Rows rows, const DescreenSettings& settings, const std::string& scratchFolder,
