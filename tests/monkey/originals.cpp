@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "imagefiles/image_files.h"
-#include "imaging/geometry/orientation.h"
+#include "imaging/geometry/test_orientation.h"
 #include "imaging/image.h"
 #include "platform/files/files.h"
 
