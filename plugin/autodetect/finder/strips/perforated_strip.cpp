@@ -13,8 +13,10 @@ constexpr double pitchesBetweenRows = PerforatedStrip::rowsApart / PerforatedStr
 constexpr double slantTolerance = 0.09;
 /// A row without a partner is believed only with so many holes.
 constexpr std::size_t fewestLonelyHoles = 6;
-/// Film takes at least so many levels of the light, and at most so much of it seems not to.
-constexpr double thinnestFilm = 6, clearestShare = 0.1;
+/// A picture takes at least so much of the light that the bare film takes, and at most so much of it seems
+/// not to.
+constexpr float thinnestFilm = 0.3F;
+constexpr double clearestShare = 0.05;
 
 HoleRow reversed(HoleRow row) {
   std::ranges::reverse(row.holes);
@@ -64,16 +66,21 @@ std::optional<PerforatedStrip> stripBeside(const HoleRow& row, const Bitmap& bit
   return strip;
 }
 
-/// Nothing between the rows is as light as the holes. That tells film from a house with windows.
+/// Hardly anything between the rows is nearly as light as the holes. That tells film from a house with
+/// windows and from a patterned page.
 bool isFilm(const PerforatedStrip& strip, const Bitmap& bitmap) {
   int seen = 0, clear = 0;
-  for (std::size_t hole = 0; hole < strip.upper.size(); ++hole) {
+  for (std::size_t hole = 0; hole + 1 < strip.upper.size(); ++hole) {
     const auto light = lightnessBetweenPixels(bitmap, strip.upper[hole]);
-    for (double across = -11; light && across <= 11; ++across) {
-      const auto film =
-          lightnessBetweenPixels(bitmap, strip.toPixels(double(hole) * PerforatedStrip::pitch, across));
-      seen += film.has_value();
-      clear += film && *film > *light - thinnestFilm;
+    const auto base = lightnessBetweenPixels(bitmap, 0.5 * (strip.upper[hole] + strip.upper[hole + 1]));
+    if (!light || !base) continue;
+    for (const double part : {0.0, 0.5}) {
+      for (double across = -11; across <= 11; ++across) {
+        const auto film = lightnessBetweenPixels(
+            bitmap, strip.toPixels((double(hole) + part) * PerforatedStrip::pitch, across));
+        seen += film.has_value();
+        clear += film && *film > *light - thinnestFilm * (*light - *base);
+      }
     }
   }
   return clear < clearestShare * seen;
