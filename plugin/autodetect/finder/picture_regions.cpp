@@ -18,7 +18,6 @@ constexpr double smallestSideCm = 1.5;
 constexpr double smallestSideShare = 0.25;
 /// A file that states too low a resolution makes every window of a house seem large enough.
 constexpr double smallestPrintShare = 0.07;
-constexpr double trustInAreas = 0.8;
 /// Dust at an edge pushes a side outwards by so many pixels.
 constexpr double deepestProbe = 12;
 /// Little may be left of a side that has the background's colour.
@@ -101,13 +100,12 @@ Regions innermost(const Bitmap& preview, const Regions& regions, double smallest
 
 /// The areas that stand out from the background are only proposals here: one may be a page, or two prints.
 Regions printsAmong(const Bitmap& preview, const Regions& regions, double smallestSide) {
-  std::vector<PrintCandidate> known;
-  for (const auto& [box, support, fill] : regions)
-    known.push_back({box, trustInAreas * std::pow(std::max(support, fill), 3)});
+  std::vector<TurnedBox> areas;
+  for (const Region& region : regions) areas.push_back(region.box);
   const double shorter = std::min(preview.width(), preview.height());
   const double shortest = std::clamp(smallestSide, smallestPrintShare * shorter, smallestSideShare * shorter);
   Regions prints;
-  for (const TurnedBox& box : findPrints(preview, shortest, known)) prints.push_back({box});
+  for (const TurnedBox& box : findPrints(preview, shortest, areas)) prints.push_back({box});
   return prints;
 }
 
@@ -115,11 +113,12 @@ Regions picturesAmong(const Bitmap& preview, Regions regions, double pixelsPerCm
   std::erase_if(regions, [](const Region& found) {
     return found.support < smallestSupport && found.fill < smallestFillWithoutEdges;
   });
-  double smallestSide = smallestSideCm * pixelsPerCm;
+  const double statedSide = smallestSideCm * pixelsPerCm;
+  double smallestSide = statedSide;
   if (withSidesOf(smallestSide, regions).empty())
     smallestSide = smallestSideShare * std::min(preview.width(), preview.height());
   Regions pictures = withSidesOf(smallestSide, regions);
-  if (mode == RegionMode::prints) pictures = printsAmong(preview, pictures, smallestSide);
+  if (mode == RegionMode::prints) pictures = printsAmong(preview, pictures, statedSide);
   for (int depth = 0; mode != RegionMode::prints && depth < deepestNesting; ++depth)
     pictures = innermost(preview, pictures, smallestSide);
   if (mode == RegionMode::negative) {

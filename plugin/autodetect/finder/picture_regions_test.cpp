@@ -68,6 +68,29 @@ TEST(PictureRegions, AHouseWithRowsOfWindowsIsNoStrip) {
   EXPECT_TRUE(detectStripPictures(scan.bitmap).empty());
 }
 
+TEST(PictureRegions, ACheckeredPageIsNoStrip) {
+  TestScan scan(840, 600, {}, 1);
+  scan.lay(TurnedBox::upright({0, 0, 840, 600}), [](double x, double y) {
+    const auto change = float(20 * std::sin(200 * x) * std::sin(140 * y));
+    return ProbedColor{225 + change, 210 + change, 185 + change};
+  });
+  const TurnedBox print = TestScan::boxAt({420, 300}, 330, 230, 14);
+  scan.lay(print, scan.scene(20, 180));
+  scan.addNoise();
+  EXPECT_TRUE(detectStripPictures(scan.bitmap).empty());
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), {print}, 2), 1);
+}
+
+TEST(PictureRegions, APrintIsFoundWholeThoughItsNeighbourHidesMostOfASide) {
+  TestScan scan(840, 600, {245, 245, 245}, 1);
+  const TurnedBox below = TestScan::boxAt({250, 250}, 330, 230, 1),
+                  above = TestScan::boxAt({560, 300}, 330, 230, 4);
+  scan.lay(below, scan.scene(20, 180));
+  scan.lay(above, scan.scene(20, 180));
+  scan.addNoise();
+  EXPECT_EQ(countFound(regionsOf(scan, RegionMode::prints), {below, above}, 2), 2);
+}
+
 TEST(PictureRegions, InventsNone) {
   TestScan empty(400, 500, {240, 240, 240}, 1), photograph(400, 300, {}, 2);
   empty.addDust(200);

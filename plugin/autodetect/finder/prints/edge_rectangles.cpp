@@ -8,7 +8,8 @@ namespace {
 
 /// Prints are cut by hand, too: their sides may be 1.7 degrees off the right angle.
 constexpr double mostSkew = 0.03;
-constexpr double leastSupportOfBase = 0.7, leastSupportOfSide = 0.2, leastClearness = 0.3;
+/// A neighbour may hide most of a side.
+constexpr double leastSupportOfBase = 0.7, leastSupportOfSide = 0.12, leastClearness = 0.2;
 constexpr double samePlace = 1.5;
 constexpr std::size_t mostCandidates = 1200;
 
@@ -17,34 +18,32 @@ DoublePoint crossing(const StraightEdge& a, const StraightEdge& b) {
   return a.origin + dot(b.origin - a.origin, across) / dot(a.direction, across) * a.direction;
 }
 
-double supportBetween(const StraightEdge& edge, DoublePoint from, DoublePoint to) {
-  return edge.support(dot(from - edge.origin, edge.direction), dot(to - edge.origin, edge.direction));
-}
-
 /// Adds the rectangles that stand on `base` between two flanks. Of two opposite sides, the clearer is the
 /// base.
 void closeRectangles(const StraightEdge& base, const StraightEdge& left, const StraightEdge& right,
                      const std::vector<const StraightEdge*>& opposites, double shortestSide,
                      std::vector<PrintCandidate>& found) {
   const DoublePoint a = crossing(base, left), b = crossing(base, right);
-  const double width = vectorLength2(b - a), ofBase = supportBetween(base, a, b);
+  const double width = vectorLength2(b - a), ofBase = base.support(a, b);
   if (width < shortestSide || ofBase < leastSupportOfBase) return;
   for (const StraightEdge* opposite : opposites) {
     const DoublePoint d = crossing(*opposite, left);
     const double height = std::abs(dot(d - a, crosswise(base.direction)));
     if (height < std::max(shortestSide, width / longestPrintShape) || height > width * longestPrintShape)
       continue;
-    const double ofLeft = supportBetween(left, a, d);
+    const double ofLeft = left.support(a, d);
     if (ofLeft < leastSupportOfSide || left.isBorder + right.isBorder + opposite->isBorder > 2) continue;
     const DoublePoint c = crossing(*opposite, right);
-    const double ofRight = supportBetween(right, b, c), ofOpposite = supportBetween(*opposite, c, d);
+    const double ofRight = right.support(b, c), ofOpposite = opposite->support(c, d);
     if (std::min(ofRight, ofOpposite) < leastSupportOfSide || (ofOpposite > ofBase && !opposite->isBorder))
       continue;
-    const double clearness = std::pow(ofBase * ofLeft * ofRight * ofOpposite, 0.7);
+    const double clearness = clearnessOf({ofBase, ofRight, ofOpposite, ofLeft});
     if (clearness < leastClearness) continue;
     const std::array middles{0.5 * (a + b), 0.5 * (b + c), 0.5 * (c + d), 0.5 * (d + a)};
-    found.push_back(
-        {boxAround(middles, std::atan2(base.direction.y, base.direction.x)).levelled(), clearness});
+    found.push_back({boxAround(middles, std::atan2(base.direction.y, base.direction.x)).levelled(),
+                     clearness,
+                     {&base, &right, opposite, &left},
+                     {a, b, c, d}});
   }
 }
 
@@ -64,6 +63,10 @@ std::vector<PrintCandidate> rectanglesOn(const StraightEdge& base, const std::ve
 }
 
 }  // namespace
+
+double clearnessOf(const std::array<double, 4>& shares) {
+  return std::pow(shares[0] * shares[1] * shares[2] * shares[3], 0.7);
+}
 
 std::vector<PrintCandidate> rectanglesOfEdges(const std::vector<StraightEdge>& edges, double shortestSide) {
   std::vector<std::vector<PrintCandidate>> byBase(edges.size());

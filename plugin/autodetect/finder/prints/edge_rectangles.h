@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 #include "autodetect/finder/prints/straight_edges.h"
@@ -17,8 +18,14 @@ inline double elongation(const TurnedBox& box) {
 struct PrintCandidate {
   TurnedBox box;
   double clearness = 0;  ///< It is 1 when all four sides lie on edges from end to end.
+  /// Each side runs from its corner to the next. One that wasn't found by its edges has none.
+  std::array<const StraightEdge*, 4> sides{};
+  Quad corners{};
 };
 
+/// Sums up the shares of the sides that lie on edges.
+double clearnessOf(const std::array<double, 4>& shares);
+
 /// Joins edges to rectangles with sides of at least `shortestSide` pixels. The clearest come first, and of
-/// nearly equal ones only the clearest is kept.
+/// nearly equal ones only the clearest is kept. They point to their edges.
 std::vector<PrintCandidate> rectanglesOfEdges(const std::vector<StraightEdge>& edges, double shortestSide);

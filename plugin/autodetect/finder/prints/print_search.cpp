@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "autodetect/finder/background.h"
+#include "autodetect/finder/prints/edge_rectangles.h"
 #include "autodetect/finder/side_probes.h"
 #include "imaging/parallel_rows.h"
 
@@ -26,20 +27,24 @@ constexpr double evenShareOfBand = 0.75, leastClearnessOnGround = 0.55;
 /// A rectangle only carries such a one when so much of its own inner band has a ground's colour.
 constexpr double groundShareOfBand = 0.5;
 constexpr double leastCarriedShare = 0.03, mostCarriedShare = 0.97;
-/// A rectangle of which so much has the colour of a ground is a bare place on it.
-constexpr double bareShare = 0.8, groundShareOfCells = 0.5;
-constexpr double doubtlessClearness = 0.85;
+/// A rectangle of which so much has the colour of a ground is a place between prints, not a print.
+constexpr double bareShare = 0.6, evenShareOfBlank = 0.8;
 
 /// With an exponent below 1, two prints are worth more than the one rectangle around them.
 constexpr double worthOfArea = 0.85;
 /// Longer shapes are rare among prints, and common among the parts that a horizon cuts a picture into.
 constexpr double longestUsualShape = 1.9, worthOfLongShape = 0.6;
-constexpr double worthWithGroundInside = 0.87;
+/// A side that has ground on its inner face, too, lies beside the print.
+constexpr double worthWithGroundInside = 0.7;
 constexpr double mostOverlap = 0.16;
+/// A side is looked at in so many parts, since a neighbour may hide some of them.
+constexpr int partsPerSide = 10;
 /// A rectangle is split only into parts that are nearly as clear as itself and fill most of it.
 constexpr double clearnessOfPart = 0.85, largestPart = 0.85, partWithin = 0.75, leastPartShare = 0.6;
 /// A rectangle reaches beyond an area that stands out only when it is so clear, as around a white sky.
 constexpr double clearBeyondArea = 0.75;
+/// An area that stands out may have a caption or a neighbour in it, so a clear rectangle is preferred.
+constexpr double clearnessOfArea = 0.65;
 /// An outline that is so clear has no step where two prints would meet.
 constexpr double flushClearness = 0.92, flushWithin = 2, likeFormat = 1.1;
 /// Of what no print covers, so much must have a few colours. Otherwise the scan is one photograph.
@@ -109,15 +114,14 @@ std::optional<ProbedColor> commonColor(const MeanColors& colors, double share, f
 }
 
 /// A candidate with all that the choice asks about it.
-struct Rectangle {
-  TurnedBox box;
-  double clearness = 0;
+struct Rectangle : PrintCandidate {
   DoublePoint centre{}, axis{};
-  Bands inside{};
+  Bands inside{}, outside{};
   MeanColors cells{};
   std::optional<ProbedColor> liesOn{};
   double worth = 0;
 
+  bool isArea() const { return !sides[0]; }
   /// Gives the share of the other that lies in this one. For turned ones it is an estimate.
   double covers(const Rectangle& other) const {
     const DoublePoint apart = other.centre - centre;
@@ -139,9 +143,9 @@ struct Rectangle {
 };
 using Rectangles = std::vector<Rectangle>;
 
-std::optional<ProbedColor> groundAround(const Bitmap& scan, const Rectangle& rectangle) {
+std::optional<ProbedColor> groundAround(const Rectangle& rectangle) {
   if (rectangle.clearness < leastClearnessOnGround) return std::nullopt;
-  for (const MeanColors& band : bandsOf(scan, rectangle.box, -1)) {
+  for (const MeanColors& band : rectangle.outside) {
     const auto ground =
         std::ssize(band) > 2 * stretchesPerSide ? commonColor(band, evenShareOfBand) : std::nullopt;
     if (ground && shareLike(rectangle.inside[0], *ground) < groundShareOfBand) return ground;
@@ -152,9 +156,10 @@ std::optional<ProbedColor> groundAround(const Bitmap& scan, const Rectangle& rec
 Rectangles described(const Bitmap& scan, const std::vector<PrintCandidate>& candidates) {
   Rectangles all(candidates.size());
   parallelRows(int(all.size()), [&](int index) {
-    const auto& [box, clearness] = candidates[index];
-    all[index] = {box, clearness, box.centre(), box.axisX(), bandsOf(scan, box, 1), colorsWithin(scan, box)};
-    all[index].liesOn = groundAround(scan, all[index]);
+    const TurnedBox& box = candidates[index].box;
+    all[index] = {candidates[index],     box.centre(),           box.axisX(),
+                  bandsOf(scan, box, 1), bandsOf(scan, box, -1), colorsWithin(scan, box)};
+    all[index].liesOn = groundAround(all[index]);
   });
   return all;
 }
@@ -194,7 +199,7 @@ bool isRimmedByGround(const Rectangle& rectangle, const MeanColors& grounds) {
 /// Tells a page, a mount or a border, and a blank place on one.
 bool isCarrier(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
   constexpr float darkPrint = 100;
-  const auto blank = commonColor(rectangle.cells, bareShare, likeColor / 2);
+  const auto blank = commonColor(rectangle.cells, evenShareOfBlank, likeColor / 2);
   const auto liesOnIt = [&](const Rectangle& other) {
     return other.liesOn && other.box.area() >= leastCarriedShare * rectangle.box.area() &&
            rectangle.holds(other);
@@ -203,40 +208,63 @@ bool isCarrier(const Rectangle& rectangle, const Rectangles& all, const MeanColo
          (isRimmedByGround(rectangle, grounds) && std::ranges::any_of(all, liesOnIt));
 }
 
-/// Tells a rectangle that the edges of several things form by chance.
-bool isAccidental(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
-  const double inCells = shareOfGround(rectangle.cells, grounds);
-  // A dark print on a black page has the ground's colour too, but it has clear sides all round.
-  if (rectangle.clearness < doubtlessClearness && inCells >= groundShareOfCells &&
-      isRimmedByGround(rectangle, grounds))
-    return true;
-  return inCells >= bareShare || std::ranges::any_of(all, [&](const Rectangle& other) {
-           const double share = other.box.area() / rectangle.box.area();
-           return other.liesOn && share >= leastCarriedShare && share < largestPart &&
-                  other.clearness > std::max(doubtlessClearness, rectangle.clearness + 0.1) &&
-                  rectangle.covers(other) > mostOverlap;
-         });
-}
-
+/// It grows with what the rectangle explains: the part of it that isn't ground.
 double worthOf(const Rectangle& rectangle, const MeanColors& grounds) {
-  double worth = rectangle.clearness * std::pow(rectangle.box.area(), worthOfArea);
+  const double explained = rectangle.box.area() * (1 - shareOfGround(rectangle.cells, grounds));
+  double worth = rectangle.clearness * std::pow(explained, worthOfArea);
   if (elongation(rectangle.box) > longestUsualShape) worth *= worthOfLongShape;
-  for (const MeanColors& band : rectangle.inside) {
-    for (std::size_t first = 0; first + stretchesPerSide <= band.size(); first += stretchesPerSide) {
-      if (shareOfGround(std::span(band).subspan(first, stretchesPerSide), grounds) > evenShareOfBand)
-        worth *= worthWithGroundInside;
+  // An area reaches its box's sides, though a sky there may have the ground's colour.
+  if (rectangle.isArea()) return worth;
+  for (std::size_t band = 0; band < rectangle.inside.size(); ++band) {
+    const std::span inside = rectangle.inside[band];
+    MeanColors around = grounds;
+    if (const auto ring = commonColor(rectangle.outside[band], groundShareOfBand)) around.push_back(*ring);
+    for (std::size_t side = 0; side + stretchesPerSide <= inside.size(); side += stretchesPerSide) {
+      const double share = shareOfGround(inside.subspan(side, stretchesPerSide), around);
+      worth *= 1 - (1 - worthWithGroundInside) * share * share;
     }
   }
   return worth;
 }
 
-/// Takes the worthiest first, and then those that find room beside them.
-std::vector<const Rectangle*> packed(std::vector<const Rectangle*> offered) {
-  std::ranges::stable_sort(offered, std::greater(), &Rectangle::worth);
+/// Leaves out what lies below others.
+double visibleClearness(const Rectangle& rectangle, const std::vector<const Rectangle*>& above) {
+  if (rectangle.isArea()) return rectangle.clearness;
+  std::array<double, 4> shares{};
+  for (std::size_t side = 0; side < 4; ++side) {
+    const DoublePoint from = rectangle.corners[side],
+                      step = 1.0 / partsPerSide * (rectangle.corners[(side + 1) % 4] - from);
+    double onEdge = 0, visible = 0;
+    for (int part = 0; part < partsPerSide; ++part) {
+      const auto hidesIt = [&](const Rectangle* other) {
+        return other->box.contains(from + (part + 0.5) * step);
+      };
+      if (std::ranges::any_of(above, hidesIt)) continue;
+      onEdge += rectangle.sides[side]->support(from + part * step, from + (part + 1) * step);
+      ++visible;
+    }
+    shares[side] = onEdge / std::max(visible, 1.0);
+  }
+  return clearnessOf(shares);
+}
+
+/// Takes the worthiest first, and then those that find room beside them or lie partly below.
+std::vector<const Rectangle*> packed(const std::vector<const Rectangle*>& rectangles) {
+  struct Offer {
+    const Rectangle* rectangle;
+    double worth;
+  };
+  std::vector<Offer> offers;
+  for (const Rectangle* rectangle : rectangles) offers.push_back({rectangle, rectangle->worth});
   std::vector<const Rectangle*> taken;
-  for (const Rectangle* next : offered) {
-    const auto isInTheWay = [&](const Rectangle* other) { return other->overlaps(*next); };
-    if (std::ranges::none_of(taken, isInTheWay)) taken.push_back(next);
+  while (!offers.empty()) {
+    const Rectangle* best = std::ranges::max_element(offers, {}, &Offer::worth)->rectangle;
+    taken.push_back(best);
+    std::erase_if(offers, [&](const Offer& offer) { return best->overlaps(*offer.rectangle); });
+    for (auto& [rectangle, worth] : offers) {
+      if (best->covers(*rectangle) > 0)
+        worth = rectangle->worth * visibleClearness(*rectangle, taken) / rectangle->clearness;
+    }
   }
   return taken;
 }
@@ -347,29 +375,27 @@ bool isRestCalm(const Bitmap& scan, const std::vector<const Rectangle*>& prints)
 }  // namespace
 
 std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
-                                  std::vector<PrintCandidate> known) {
+                                  const std::vector<TurnedBox>& areas) {
   const double scale = std::min(searchedSide / std::max(scan.width(), scan.height()), 1.0);
   Bitmap small(int(std::lround(scale * scan.width())), int(std::lround(scale * scan.height())),
                scan.bitsPerPixel());
   if (small.isEmpty()) return {};
   stretchDibIntoDib(scan, scan.bounds(), small, small.bounds());
 
-  std::vector<PrintCandidate> candidates = rectanglesOfEdges(
-      findStraightEdges(small, shortestEdgeShare * scale * shortestSide), scale * shortestSide);
-  const std::size_t byEdges = candidates.size();
-  for (const auto& [box, clearness] : known) {
-    if (elongation(box) <= longestPrintShape) candidates.push_back({box.scaled(scale), clearness});
+  const std::vector<StraightEdge> edges = findStraightEdges(small, shortestEdgeShare * scale * shortestSide);
+  std::vector<PrintCandidate> candidates = rectanglesOfEdges(edges, scale * shortestSide);
+  for (const TurnedBox& area : areas) {
+    if (elongation(area) <= longestPrintShape) candidates.push_back({area.scaled(scale), clearnessOfArea});
   }
   const Rectangles all = described(small, candidates);
   const MeanColors grounds = groundsOf(small, all);
   Rectangles pictures;
   std::ranges::copy_if(all, std::back_inserter(pictures), [&](const Rectangle& rectangle) {
-    return !isCarrier(rectangle, all, grounds) && !isAccidental(rectangle, all, grounds);
+    return !isCarrier(rectangle, all, grounds) && shareOfGround(rectangle.cells, grounds) < bareShare;
   });
-
   std::vector<const Rectangle*> chosen = choosePrints(pictures, grounds);
-  for (const Rectangle& area : std::span(all).subspan(byEdges)) {
-    if (!isCarrier(area, all, grounds)) takeIfBetter(small, area, grounds, chosen);
+  for (const Rectangle& area : all) {
+    if (area.isArea() && !isCarrier(area, all, grounds)) takeIfBetter(small, area, grounds, chosen);
   }
   if (!isRestCalm(small, chosen)) return {};
   std::vector<TurnedBox> prints;

@@ -163,12 +163,13 @@ StraightEdge edgeAlong(const EdgeMap& map, const Segment& segment) {
 
 }  // namespace
 
-double StraightEdge::support(double from, double to) const {
+double StraightEdge::support(DoublePoint from, DoublePoint to) const {
   if (isBorder) return supportOfBorder;
   const auto upTo = [&](double place) {
     return lengthOnEdge[std::size_t(std::clamp(place + 0.5, 0.0, double(lengthOnEdge.size() - 1)))];
   };
-  return std::min(std::abs(upTo(to) - upTo(from)) / std::max(std::abs(to - from), 1.0), 1.0);
+  const double start = dot(from - origin, direction), end = dot(to - origin, direction);
+  return std::min(std::abs(upTo(end) - upTo(start)) / std::max(std::abs(end - start), 1.0), 1.0);
 }
 
 std::vector<StraightEdge> findStraightEdges(const Bitmap& bitmap, double shortest) {

@@ -15,7 +15,7 @@ struct StraightEdge {
   std::vector<float> lengthOnEdge{};
 
   /// The share of the line between two places on it that lies on an edge.
-  double support(double from, double to) const;
+  double support(DoublePoint from, DoublePoint to) const;
 };
 
 /// Finds the lines that have an unbroken edge of at least `shortest` pixels, however faint, and adds the
