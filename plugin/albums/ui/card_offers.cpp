@@ -38,9 +38,12 @@ void CardOffers::runDialog(const std::string& newCard) {
   const bool imports = dialog.runModal() == okCommand;
   showCards_ = {};
   if (!imports) return;
+  const CardImport order = dialog.order();
+  // The pictures are seen where they arrive.
+  if (const std::string album = shelf_.nameOfFolder(order.folder); !album.empty()) shelf_.open(album);
   shelf_.edit(&Album::clearSelection);
   const auto tell = [owner = QPointer(owner_)] {
     if (owner) QTimer::singleShot(0, owner, [owner] { showRenameNoticeOnce(owner); });
   };
-  shelf_.copies().start(cardImportRun(dialog.order(), tell));
+  shelf_.copies().start(cardImportRun(order, tell));
 }

@@ -30,8 +30,9 @@ TEST_F(AlbumDialogs, SearchUsesOnlyTickedConditions) {
   }
 }
 
-TEST_F(AlbumDialogs, ACardIsImportedUnderNewNamesThatAreKeptForNextTime) {
+TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForNextTime) {
   put("card/DCIM/100/a.jpg");
+  ASSERT_TRUE(shelf_->create("Karte").isDone());
   TaggedRecordFile store;
   store.open(at("store"));
   QWidget owner;
@@ -43,13 +44,15 @@ TEST_F(AlbumDialogs, ACardIsImportedUnderNewNamesThatAreKeptForNextTime) {
       click(names, okCommand);
     });
     QTest::keyClick(dialog.findItem(CardImportDialog::renaming), Qt::Key_Down);
+    QTest::keyClick(dialog.findItem(CardImportDialog::albumList), Qt::Key_Up);
     click(dialog, CardImportDialog::offersNewCards);
     click(dialog, CardImportDialog::importButton);
   });
   offers.startCardImportFromMenu();
   shelf_->copies().finish();
+  EXPECT_EQ(shelf_->current().name, "Karte");
   ASSERT_EQ(entries().size(), 1U);
-  EXPECT_EQ(entries().front().path, inAlbum("100.jpg"));
+  EXPECT_EQ(entries().front().path, shelf_->folderOf("Karte") + "100.jpg");
   const CardImportSettings kept = loadCardImportSettings(store);
   EXPECT_TRUE(kept.renames && !kept.offersNewCards && kept.nameTemplate == "%oF");
 }
