@@ -96,13 +96,31 @@ const CblRotatableElement* CblThumbnailGrid::findItemByPath(const std::string& p
 }
 
 const CblRotatableElement* CblThumbnailGrid::getNextElement(const std::string& path, int direction) const {
-  const auto found = indices_.find(path);
-  if (found == indices_.end()) return nullptr;
-  const std::size_t size = elements_.size(), step = direction < 0 ? size - 1 : 1;
-  for (std::size_t i = (found->second + step) % size; i != found->second; i = (i + step) % size) {
-    if (!elements_[i].isHidden) return &elements_[i];
+  const std::vector<const CblRotatableElement*> order = inReadingOrder();
+  const auto found = std::ranges::find(order, findItemByPath(path));
+  if (found == order.end()) return nullptr;
+  const std::size_t size = order.size(), start = std::size_t(found - order.begin());
+  const std::size_t step = direction < 0 ? size - 1 : 1;
+  for (std::size_t i = (start + step) % size; i != start; i = (i + step) % size) {
+    if (!order[i]->isHidden) return order[i];
   }
   return nullptr;
+}
+
+std::vector<const CblRotatableElement*> CblThumbnailGrid::inReadingOrder() const {
+  std::vector<const CblRotatableElement*> order;
+  for (const CblRotatableElement& element : elements_) order.push_back(&element);
+  if (isOrdered()) return order;
+  const auto top = [](const CblRotatableElement* element) { return element->place.y(); };
+  std::ranges::stable_sort(order, {}, top);
+  for (auto row = order.begin(); row != order.end();) {
+    // A cell that lies only a little lower than its neighbour still counts as being in its row.
+    const int nextRow = top(*row) + shape_.height() / 2;
+    const auto end = std::ranges::lower_bound(row, order.end(), nextRow, {}, top);
+    std::stable_sort(row, end, [](const auto* a, const auto* b) { return a->place.x() < b->place.x(); });
+    row = end;
+  }
+  return order;
 }
 
 int CblThumbnailGrid::count(EblItemFilter filter) const {
@@ -112,8 +130,8 @@ int CblThumbnailGrid::count(EblItemFilter filter) const {
 
 ListedPictures CblThumbnailGrid::pictures(EblItemFilter filter) const {
   ListedPictures pictures;
-  for (const CblRotatableElement& element : elements_) {
-    if (passesFilter(element, filter)) pictures.push_back(pictureOf(element));
+  for (const CblRotatableElement* element : inReadingOrder()) {
+    if (passesFilter(*element, filter)) pictures.push_back(pictureOf(*element));
   }
   return pictures;
 }

@@ -33,10 +33,11 @@ class CblThumbnailGrid : public QGraphicsView {
   void reloadAllThumbnails();
 
   const CblRotatableElement* findItemByPath(const std::string& path) const;
-  /// The next element, or with a negative direction the one before; the ends are joined. The result is null
-  /// when there is no other.
+  /// The next element in reading order, or with a negative direction the one before; the ends are joined. The
+  /// result is null when there is no other.
   const CblRotatableElement* getNextElement(const std::string& path, int direction) const;
   int count(EblItemFilter filter) const;
+  /// They stand in reading order, as the user sees them.
   ListedPictures pictures(EblItemFilter filter = EblItemFilter::all) const;
   ListedPicture pictureOf(const CblRotatableElement& element) const;
   /// It is unturned, and null when it isn't in memory.
@@ -109,6 +110,8 @@ class CblThumbnailGrid : public QGraphicsView {
 
   void layOut();
   void noteChange();
+  /// From left to right and row after row, whichever lies on top.
+  std::vector<const CblRotatableElement*> inReadingOrder() const;
   QRect seenArea() const;
   int thumbnailSide() const;
   void startThumbnailLoading();

@@ -188,11 +188,11 @@ void CblThumbnailGrid::startItemDrag() {
   changeElement(gesture.path, [](CblRotatableElement& element) { element.isSelected = true; });
   PictureDrag drag{dragKind_, {}};
   QRect area;
-  for (const CblRotatableElement& element : elements_) {
-    if (!passesFilter(element, EblItemFilter::selected)) continue;
-    const QRect cell = partsOf(element).cell;
+  for (const CblRotatableElement* element : inReadingOrder()) {
+    if (!passesFilter(*element, EblItemFilter::selected)) continue;
+    const QRect cell = partsOf(*element).cell;
     const QPoint offset = gesture.start - cell.topLeft() - QPoint(cell.width() / 2, cell.height() / 2);
-    drag.pictures.push_back({element.file.path, element.orientation, {offset.x(), offset.y()}});
+    drag.pictures.push_back({element->file.path, element->orientation, {offset.x(), offset.y()}});
     if (cell.intersects(seenArea())) area |= cell;
   }
   if (area.isEmpty()) return;

@@ -234,6 +234,9 @@ TEST_F(LightTableTest, AlbumPicturesArePlacedRenamedCaptionedAndMarked) {
     });
     QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, line.center());
   };
+  // A click lifts the cell over its neighbours, and the pictures still follow each other as they are seen.
+  QTest::mouseClick(pane.viewport(), Qt::LeftButton, {}, partsOf("a.jpg").cell.center());
+  EXPECT_EQ(namesIn(pane), "ac");
   drop({EblDragSourceKind::albumPane, {{folder + "a.jpg"}, {folder + "c.tif", {}, {-130, 0}}}},
        *pane.viewport(), {20, 20});
   EXPECT_EQ(partsOf("c.tif").cell.topLeft() - partsOf("a.jpg").cell.topLeft(), QPoint(130, 0));
