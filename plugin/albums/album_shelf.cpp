@@ -280,6 +280,12 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   return name;
 }
 
+std::string AlbumShelf::ownCaptionOf(const std::string& path) {
+  AlbumFile* file = loadAround(path);
+  const AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
+  return entry && entry->hasOwnCaption() ? entry->caption : "";
+}
+
 void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
   for (const CaptionChange& change : changes) {
     const std::string caption = albumCaptionOf(change.after);

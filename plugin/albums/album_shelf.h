@@ -90,6 +90,8 @@ class AlbumShelf {
   /// renewed. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path);
 
+  /// What the user has written below a picture and its file doesn't hold, or nothing.
+  std::string ownCaptionOf(const std::string& path);
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
 

@@ -65,6 +65,7 @@ TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
     shelf_->noteSavedFile(putPicture(albumPath(name), "gespeichert"));
   EXPECT_TRUE(waitFor([&] { return entries().back().caption == "gespeichert"; }));
   EXPECT_EQ(entries().front().caption, "Grün");
+  EXPECT_EQ(shelf_->ownCaptionOf(inAlbum(longName)) + shelf_->ownCaptionOf(inAlbum("new.jpg")), "Grün");
   EXPECT_EQ(told_, "");
 }
 

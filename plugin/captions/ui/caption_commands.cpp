@@ -5,6 +5,7 @@
 
 #include "captions/ui/iptc_editor.h"
 #include "filing/followers.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "settings/stores/record_store.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -43,6 +44,10 @@ void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, 
       runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
                       [&](Progress& progress) { return readRecords(paths, progress); });
   std::vector<IptcImageRecord> after = before;
+  for (IptcImageRecord& record : after) {
+    const std::string caption = links.captionInAlbum ? links.captionInAlbum(record.path) : "";
+    if (!caption.empty()) record.block.setFirstValue(Iptc::caption, iptcStoredText(caption));
+  }
   if (!runIptcEditor(owner, after, links.appStore)) return;
   std::vector<CaptionChange> changes;
   for (std::size_t i = 0; i < after.size(); ++i) {

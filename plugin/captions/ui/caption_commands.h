@@ -12,6 +12,8 @@ struct CaptionLinks {
   TaggedRecordFile& appStore;
   /// Frames and albums take the new captions over, and the open picture is read anew.
   std::function<void(std::span<const CaptionChange> changes)> onCaptionsMade = {};
+  /// The caption that a picture has in its album only, or nothing. The editor begins with it.
+  std::function<std::string(const std::string& path)> captionInAlbum = {};
 };
 
 // These run the dialog and then the work, and tell the user what failed.

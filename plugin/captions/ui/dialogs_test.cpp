@@ -92,6 +92,18 @@ TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
   }
 }
 
+TEST_F(CaptionDialogs, TheCaptionOfAnAlbumIsAddedToAndNotLost) {
+  const std::vector paths = {putPicture("a.jpg"), putPicture("b.jpg", "alt")};
+  whenDialogOpens<CblIptcEditor>([](CblIptcEditor& editor) {
+    editor.sendCommand(CblIptcEditor::nextImage);
+    click(editor, CblIptcEditor::addToAll);
+    click(editor, CblIptcEditor::accept);
+  });
+  const auto captionInAlbum = [&](const std::string& path) { return path == paths[0] ? "Am Riff" : ""; };
+  editIptcOfSelection(nullptr, paths, {store_, {}, captionInAlbum});
+  EXPECT_EQ(captionIn(paths[0]), "Am Riff; alt");
+}
+
 TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
   using Dialog = CblRenameFilesDialog;
   whenDialogOpens<Dialog>([](Dialog& dialog) {

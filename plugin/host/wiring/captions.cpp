@@ -102,8 +102,10 @@ void wireCaptions(MainWorkbench& workbench) {
 }
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
-  return {workbench.appStore(), [&workbench, &shelf](std::span<const CaptionChange> changes) {
+  return {workbench.appStore(),
+          [&workbench, &shelf](std::span<const CaptionChange> changes) {
             giveCaptionsToFrames(workbench, changes);
             shelf.noteCaptions(changes);
-          }};
+          },
+          [&shelf](const std::string& path) { return shelf.ownCaptionOf(path); }};
 }
