@@ -77,8 +77,9 @@ JobPlan planJob(const JobList& job, const std::vector<int>& positions, const Pla
   return plan;
 }
 
-std::string sampleOutputName(const JobOutput& output) {
-  return getFileNamePart(namesOf(output).composeOutputFileName({}));
+std::string sampleOutputName(const JobList& job) {
+  const FrameSettings frame = job.entries.empty() ? FrameSettings() : job.entries.front().frame;
+  return getFileNamePart(namesOf(job.output).composeOutputFileName(frame));
 }
 
 RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources) {

@@ -32,8 +32,8 @@ struct PlanSurroundings {
 /// Plans the pending entries among `positions`. No two entries of the job get one name, also when they run at
 /// different times.
 JobPlan planJob(const JobList& job, const std::vector<int>& positions, const PlanSurroundings& around);
-/// The window shows this as an example.
-std::string sampleOutputName(const JobOutput& output);
+/// The window shows the name of the first entry's file as an example.
+std::string sampleOutputName(const JobList& job);
 
 /// What the user must know before one or several jobs run.
 struct RunFindings {

@@ -153,7 +153,7 @@ void JobWindow::showOutput() {
   const std::string album = manager_.links().albumCaption(job.output.folder());
   setDlgItemText(*this, jobName, job.name + (job.modified ? " *" : ""));
   setDlgItemText(*this, outputFolder, album.empty() ? job.output.folder() : album);
-  setDlgItemText(*this, sampleName, stringText(Text::exampleName) + " " + sampleOutputName(job.output));
+  setDlgItemText(*this, sampleName, stringText(Text::exampleName) + " " + sampleOutputName(job));
   setDlgItemText(*this, outputFormat, outputFormatText(job.output));
 }
 

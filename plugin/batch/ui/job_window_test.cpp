@@ -80,6 +80,7 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   for (const char* name : {"in/b.jpg", "in/a.jpg", "in/c.jpg"}) putPicture(name, 60);
   dropFiles({at("in")});
   EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::jobName), "Unbenannt-1 *");
+  EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::sampleName), "Beispielname: a.jpg");
   EXPECT_TRUE(QTest::qWaitFor([&] { return job().entries.back().thumbnail != nullptr; }, 60000));
   std::filesystem::remove(at("in/b.jpg"));
   const auto recent = session.recentImages();
