@@ -117,7 +117,7 @@ void JobWindow::addFrames(const std::vector<FrameSettings>& frames) {
   MainWorkbench& workbench = manager_.workbench();
   if (workbench.commitHeldField() || !workbench.mayLeavePicture()) return;
   const PictureDocument& document = workbench.session().document();
-  const auto options = runJobOptionsDialog(this, document, true);
+  const auto options = runJobOptionsDialog(this, document, frames);
   if (!options) return;
   std::vector<JobEntry> added;
   for (const FrameSettings& frame : frames) added.push_back(entryOfFrame(document, frame, *options));
@@ -128,7 +128,7 @@ void JobWindow::addPictures(const std::vector<DroppedPicture>& pictures) {
   if (!isAvailable(newJob) || !manager_.workbench().mayLeavePicture()) return;
   raise();
   activateWindow();
-  if (const auto options = runJobOptionsDialog(this, manager_.workbench().session().document(), false))
+  if (const auto options = runJobOptionsDialog(this, manager_.workbench().session().document()))
     manager_.job().addFiles(pictures, *options);
 }
 

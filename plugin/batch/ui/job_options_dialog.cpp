@@ -1,5 +1,7 @@
 #include "batch/ui/job_options_dialog.h"
 
+#include <algorithm>
+
 #include "document/new_frames.h"
 #include "platform/string_table.h"
 #include "settings/frames/frame_check.h"
@@ -8,6 +10,11 @@
 #include "widgets/windows/hints.h"
 
 namespace {
+
+/// The image automatic would set them anew.
+bool hasTonesOfItsOwn(const FrameSettings& frame) {
+  return frame.curveChangedFlag || frame.levelsChangedFlag || frame.toneAdjustChangedFlag;
+}
 
 class JobOptionsDialog : public CblDialog {
  public:
@@ -21,10 +28,11 @@ class JobOptionsDialog : public CblDialog {
   };
   static constexpr int tips = 357;
 
-  JobOptionsDialog(QWidget* owner, const PictureDocument& open, bool areFrames)
+  JobOptionsDialog(QWidget* owner, const PictureDocument& open, std::span<const FrameSettings> frames)
       : CblDialog(owner, "Optionen"),
         store_(open.settings().appStore()),
-        options_{.negative = open.mode().negative} {
+        options_{.autoFirst = std::ranges::none_of(frames, hasTonesOfItsOwn),
+                 .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
     setContent(column(
@@ -40,7 +48,8 @@ class JobOptionsDialog : public CblDialog {
               row({label("Bildtyp:"),
                    combo(imageType, motifNames(loadUserMotifs(store_))).bound(edit_, &Options::imageType)})}),
          row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
-    comboAddString(*this, settings, stringText(areFrames ? Text::batchFrameCurrent : Text::builtInOptionSet));
+    comboAddString(*this, settings,
+                   stringText(frames.empty() ? Text::builtInOptionSet : Text::batchFrameCurrent));
     for (const std::int32_t id : store_.recordIds(settingsSetType))
       comboAddString(*this, settings, store_.getRecordName(settingsSetType, id), id);
     comboSetSelection(*this, settings, 1);
@@ -71,8 +80,8 @@ class JobOptionsDialog : public CblDialog {
 }  // namespace
 
 std::optional<NewEntryOptions> runJobOptionsDialog(QWidget* owner, const PictureDocument& open,
-                                                   bool areFrames) {
-  JobOptionsDialog dialog(owner, open, areFrames);
+                                                   std::span<const FrameSettings> frames) {
+  JobOptionsDialog dialog(owner, open, frames);
   if (dialog.runModal() != okCommand) return std::nullopt;
   return dialog.options();
 }

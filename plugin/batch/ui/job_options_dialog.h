@@ -1,12 +1,13 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "batch/entry_document.h"
 
 class QWidget;
 
-/// Asks with which settings new entries begin. `areFrames` says that they are frames of the open picture, and
-/// not files. The answer is empty when the user cancels.
+/// Asks with which settings new entries begin. `frames` are those of the open picture that they are made of,
+/// and none for files. The answer is empty when the user cancels.
 std::optional<NewEntryOptions> runJobOptionsDialog(QWidget* owner, const PictureDocument& open,
-                                                   bool areFrames);
+                                                   std::span<const FrameSettings> frames = {});

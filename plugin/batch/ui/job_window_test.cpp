@@ -104,6 +104,15 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, TheAutomaticIsProposedOnlyForFramesWithoutTonesOfTheirOwn) {
+  for (const bool hasTones : {false, true}) {
+    workbench.editFrame([&](FrameSettings& frame) { frame.toneBlocks[1].contrast = hasTones ? 30 : 0; });
+    answers = {"OK"};
+    click(jobWindow, JobWindow::addFrame);
+    EXPECT_NE(job().entries.back().imageAutomaticFirst, hasTones);
+  }
+}
+
 TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   const StoredMask queued{{0, 0, 10, 10}, Region(Rect{0, 0, 5, 5})},
       today{{0, 0, 10, 10}, Region(Rect{5, 5, 9, 9})};
