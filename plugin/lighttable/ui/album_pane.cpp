@@ -14,7 +14,9 @@ CblAlbumPane::CblAlbumPane(const PictureSupply* supply, AlbumShelf* shelf)
     : CblThumbnailGrid(supply, shelf->sheet.cell(), EblDragSourceKind::albumPane),
       supply_(*supply),
       shelf_(*shelf) {
-  setNote("Ziehen Sie Bilder hierher, um sie in das Album zu kopieren.");
+  setNote(
+      "Ziehen Sie Bilder hierher, um sie in das Album zu kopieren.\n"
+      "Ein Doppelklick öffnet ein Bild im Hauptfenster.");
   connect(this, &CblThumbnailGrid::changed, this, &CblAlbumPane::storeSelection);
 }
 
