@@ -10,8 +10,9 @@ namespace {
 
 void printCurrentFrame(MainWorkbench& workbench) {
   workbench.showNoticeUnless(&PreferencesRecord::DontWarn_No_Gravimo, Text::printFrameNotice);
-  printCurrentImage(workbench.window(), workbench.appStore(),
-                    workbench.session().orderFor(workbench.frame()));
+  if (printCurrentImage(workbench.window(), workbench.appStore(),
+                        workbench.session().orderFor(workbench.frame())))
+    workbench.shell().showHint("Der aktuelle Rahmen ist gedruckt.");
 }
 
 }  // namespace
