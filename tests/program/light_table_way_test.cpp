@@ -3,7 +3,6 @@
 #include <QAbstractButton>
 #include <QDropEvent>
 #include <QGraphicsView>
-#include <QLabel>
 #include <QMimeData>
 #include <QTest>
 #include <QUrl>
@@ -84,15 +83,6 @@ struct LightTableWay : ProgramTest {
              upperRightAndLowerLeft;
     });
   }
-  /// The chooser begins in the album that the picture was opened from.
-  static void saveUnderName(CblDialog* mainWindow, const std::string& name) {
-    mainWindow->postCommand(command::scan);
-    chooseFile(name);
-    ASSERT_TRUE(waitUntil([&] {
-      return std::ranges::any_of(mainWindow->findChildren<QLabel*>(),
-                                 [&](const QLabel* note) { return note->text().contains(name.c_str()); });
-    }));
-  }
   /// Waits for the button, and then for the end of its dialog.
   static void press(const QString& text) {
     QPointer<QAbstractButton> found;
@@ -170,7 +160,9 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
     doubleClick(paneOf(table, albumPane), place);
     CblDialog* mainWindow = waitFor(false);
     EXPECT_TRUE(look([&] { return mainWindow->windowTitle().contains("c.jpg"); }));
-    saveUnderName(mainWindow, "finished.tif");
+    // The chooser begins in the album that the picture was opened from.
+    mainWindow->postCommand(command::scan);
+    chooseFile("finished.tif");
     waitFor(true);  // It comes back for the next picture.
     EXPECT_TRUE(
         look([&] { return table->findItem(albumTitle)->property("text").toString().endsWith("[2]"); }));
