@@ -67,9 +67,6 @@ class LightTableHost : public QObject {
                                                    links, getFolderOfPath(session_.image().path));
     }
     if (session_.host().isDirectHost()) return printAndEnd();
-    // Otherwise the window manager chooses a new place when the main window comes back.
-    QWidget& mainWindow = *workbench_.window();
-    if (mainWindow.isActiveWindow() && !mainWindow.isMaximized()) mainWindow.move(mainWindow.pos());
     window_->showLightTable(pictureSupplyOf(workbench_));
     others_.emplace(std::initializer_list<const QWidget*>{window_.get()});
     setMainWindow(window_.get());
