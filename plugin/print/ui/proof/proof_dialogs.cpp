@@ -28,7 +28,7 @@ class CblProofingSettingsDialog : public CblDialog {
   ~CblProofingSettingsDialog() override { lastPlace_ = pos(); }
 
  private:
-  static constexpr int dialogId = 544;
+  static constexpr int dialogId = 544, guideTopic = 546;
   enum Item {
     missingFiles = 1450,
     missingText,
@@ -71,7 +71,7 @@ class CblProofingSettingsDialog : public CblDialog {
          group("CMYK-Bilder",
                {check(writesFiles, "CMYK-Bilder beim Drucken schreiben"),
                 row({control<CblPathLabel>(folder).stretched(), button(chooseFolder, "Ordner...")})}),
-         row({helpButton(guide, int(Text::proofDocument)), space(), button(cancelCommand, "Abbrechen"),
+         row({helpButton(guide, guideTopic), space(), button(cancelCommand, "Abbrechen"),
               defaultButton(okCommand, "OK")})});
   }
 
