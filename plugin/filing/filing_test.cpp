@@ -253,4 +253,22 @@ TEST_F(FilingInPlace, TrashesUnderANoteOrNotAtAll) {
               testing::HasSubstr("/Gr%C3%BCn%20100%25.crw\nDeletionDate=20"));
 }
 
+TEST_F(FilingInPlace, TrashesInAFolderThatIsMountedFromTheSameDisk) {
+  put("pictures/x.jpg", "only copy");
+  fs::create_directory(at("mounted"));
+  const auto trash = [this] {
+    setenv("XDG_DATA_HOME", at("data").c_str(), 1);
+    const bool isMounted = mountAgain(at("pictures"), at("mounted"));
+    _exit(!isMounted ? 2 : trashPicture(at("mounted/x.jpg")).outcome.isDone() ? 0 : 1);
+  };
+  const pid_t child = fork();
+  if (child == 0) trash();
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (WEXITSTATUS(status) == 2) GTEST_SKIP() << "no folder can be mounted here";
+  ASSERT_EQ(status, 0);
+  EXPECT_EQ(filesIn(at("pictures/.Trash-" + std::to_string(geteuid()) + "/files")),
+            (Files{{"x.jpg", "only copy"}}));
+}
+
 }  // namespace

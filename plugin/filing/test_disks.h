@@ -1,11 +1,14 @@
 #pragma once
 
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/ptrace.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <cstdlib>
+#include <fstream>
 #include <functional>
 #include <string>
 
@@ -25,6 +28,17 @@ class OtherDisk {
  private:
   std::string folder_ = "/dev/shm/bl-test-XXXXXX";
 };
+
+/// Shows `folder` at `place` too, for this process and those that it starts. It answers false where the
+/// system doesn't let users mount anything.
+inline bool mountAgain(const std::string& folder, const std::string& place) {
+  const std::string user = std::to_string(geteuid()), group = std::to_string(getegid());
+  if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return false;
+  std::ofstream("/proc/self/setgroups") << "deny";
+  std::ofstream("/proc/self/uid_map") << user + ' ' + user + " 1";
+  std::ofstream("/proc/self/gid_map") << group + ' ' + group + " 1";
+  return mount(folder.c_str(), place.c_str(), nullptr, MS_BIND, nullptr) == 0;
+}
 
 /// Runs `work` in a process of its own and kills that after so many system calls. The answer is false when
 /// the work ended before.

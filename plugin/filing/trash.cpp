@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QDateTime>
+#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
@@ -50,9 +51,11 @@ fs::path homeTrash() {
   return makeTrashFolders(folder) ? folder : fs::path();
 }
 
-dev_t diskOf(const fs::path& path) {
-  struct stat entry {};
-  return stat(path.c_str(), &entry) == 0 ? entry.st_dev : 0;
+/// Two mounts of the same device count as two disks, since no file can be renamed from one to the other.
+std::array<std::uint64_t, 3> diskOf(const fs::path& path) {
+  struct statx entry {};
+  statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &entry);
+  return {entry.stx_dev_major, entry.stx_dev_minor, entry.stx_mnt_id};
 }
 
 fs::path topOfDisk(fs::path folder) {
