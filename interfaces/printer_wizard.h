@@ -31,3 +31,6 @@ using ScanFinishedExport = void(ScanResult result);
 /// `sentLabToPrinterWizard` answers `startMeasuring` with a colour for each patch. They are all 0 when the
 /// frame holds no target, and there are none when the user has cancelled or knows of a failure already.
 using MeasuredLabExport = void(const MeasuredLab* colors, std::int32_t count);
+/// `mayEndPrinterWizard` is called before the owner ends. It asks the user about a profile that has been
+/// edited and not saved, and answers false when the user wants to keep it.
+using MayEndWizardExport = bool();

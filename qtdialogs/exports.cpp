@@ -78,6 +78,12 @@ BL_EXPORT void sentLabToPrinterWizard(const MeasuredLab* colors, std::int32_t co
   });
 }
 
+BL_EXPORT bool mayEndPrinterWizard() {
+  bool mayEnd = true;
+  whileRunning([&](CblCommunicator& windows) { mayEnd = windows.mayEndPrinterWizard(); });
+  return mayEnd;
+}
+
 BL_EXPORT bool MARLSaveFileAsPSD(const PdfPageList* pages, const PdfPathHolder* pdfPath) {
   return exportPdf(*pages, pdfPath->path);
 }

@@ -29,6 +29,7 @@ QtLibrary bindQtLibrary(const std::string& path) {
   bind(library.createPrinterWizard, "createPrinterWizard");
   bind(library.signalScanIsFinishedToPrinterWizard, "signalScanIsFinishedToPrinterWizard");
   bind(library.sentLabToPrinterWizard, "sentLabToPrinterWizard");
+  bind(library.mayEndPrinterWizard, "mayEndPrinterWizard");
   return library;
 }
 

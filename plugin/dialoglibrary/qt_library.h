@@ -26,9 +26,11 @@ struct QtLibrary {
   PrinterWizardBlockExport* createPrinterWizard = nullptr;
   ScanFinishedExport* signalScanIsFinishedToPrinterWizard = nullptr;
   MeasuredLabExport* sentLabToPrinterWizard = nullptr;
+  MayEndWizardExport* mayEndPrinterWizard = nullptr;
 
   bool isPrinterWizardAvailable() const {
-    return createPrinterWizard && signalScanIsFinishedToPrinterWizard && sentLabToPrinterWizard;
+    return createPrinterWizard && signalScanIsFinishedToPrinterWizard && sentLabToPrinterWizard &&
+           mayEndPrinterWizard;
   }
 };
 

@@ -136,6 +136,19 @@ void MainWorkbench::readPictureAnew() {
   runPrescan();
 }
 
+bool MainWorkbench::endsWindow(int id) const {
+  if (session_.isPictureAside()) return false;  // The commands end the editing of a job's entry then.
+  switch (id) {
+    case command::scan:
+      return !preferences().SaveFile_To_File;
+    case command::quit:
+    case command::closeWindow:
+      return !feed_->keepsUserWaiting();
+    default:
+      return id == command::closeBox || id == command::quitByKey || id == command::quitBySystemKey;
+  }
+}
+
 void MainWorkbench::stopPrescan() {
   const PreviewGeometry loaded = feed_->loadedGeometry();
   loaded.isZoomed ? zoom_->zoomToImageRect(loaded.shown) : zoom_->leaveZoomToFrame();

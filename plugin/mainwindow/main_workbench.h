@@ -67,6 +67,9 @@ class MainWorkbench : public Workbench {
   /// It answers false while unsaved work holds the current picture and frame; the user has been told why
   /// then.
   bool mayLeavePicture() const { return commands_.isAllowed(command::openOrPreview); }
+  /// Tells whether the command ends the window if no guard keeps it from that: the moment to ask about
+  /// unsaved work.
+  bool endsWindow(int id) const;
   /// When a picture has got no preview, the one before it is shown again, if there is one.
   void giveUpPicture();
   /// Lets `change` choose another source or mode in the session; when it says true, everything is shown anew.

@@ -56,3 +56,7 @@ void CblCommunicator::deliver(ScanResult result) {
 void CblCommunicator::deliver(std::span<const MeasuredLab> colors) {
   if (wizard_) wizard_->takeMeasurement({colors.begin(), colors.end()});
 }
+
+bool CblCommunicator::mayEndPrinterWizard() {
+  return !wizard_ || wizard_->mayEnd();
+}

@@ -30,6 +30,7 @@ class CblCommunicator {
   void showPrinterWizard(const PrinterWizardBlock& block);
   void deliver(ScanResult result);
   void deliver(std::span<const MeasuredLab> colors);
+  bool mayEndPrinterWizard();
 
  private:
   MarldSettingsBlock firstMarldSettings_;

@@ -7,8 +7,10 @@
 #include "colormanagement/profiles/profile_list.h"
 #include "mainwindow/command_ids.h"
 #include "print/spooler/test_print_server.h"
+#include "qtdialogs/profiling/test_printer.h"
 #include "qtdialogs/profiling/test_quality.h"
 #include "qtdialogs/profiling/ui/calibration_wizard.h"
+#include "qtdialogs/profiling/ui/profile_editor_pages.h"
 #include "session/test_session.h"
 #include "tests/profiling/test_scan.h"
 #include "tests/program/program_driver.h"
@@ -31,13 +33,13 @@ void answerDialog(const char* type, const std::string& text, Qt::Key key = Qt::K
   waitUntil([&] { return !dialog || !dialog->isVisible(); });
 }
 
-void confirmAlert(const QString& text) {
-  act([alert = waitForWindow([&](QWidget& window) {
-         const auto says = [&](QLabel* line) {
-           return line->window() == &window && line->text().contains(text);
-         };
-         return std::ranges::any_of(window.findChildren<QLabel*>(), says);
-       })] { QTest::keyClick(alert, Qt::Key_Return); });
+void closeAlert(const QString& text, Qt::Key key = Qt::Key_Return) {
+  act([key, alert = waitForWindow([&](QWidget& window) {
+              const auto says = [&](QLabel* line) {
+                return line->window() == &window && line->text().contains(text);
+              };
+              return std::ranges::any_of(window.findChildren<QLabel*>(), says);
+            })] { QTest::keyClick(alert, key); });
 }
 
 class ProfilingLoop : public HomeTest {
@@ -94,13 +96,13 @@ TEST_F(ProfilingLoop, APrintedAndScannedTargetGivesTruePrints) {
     printAndScanTarget();
     openScan("", Qt::Key_Escape);
     openScan(photograph);
-    confirmAlert("Target mit 48 Bit");
+    closeAlert("Target mit 48 Bit");
     EXPECT_FALSE(look([&] { return wizard->findItem(Wizard::next)->isEnabled(); }));
 
     openScan(at("blank.tif"));
     press(Wizard::next);
     press(Wizard::measureTarget);
-    confirmAlert("konnte nicht ausgemessen werden");
+    closeAlert("konnte nicht ausgemessen werden");
 
     press(Wizard::back);
     openScan(at("scan.tif"));
@@ -115,6 +117,32 @@ TEST_F(ProfilingLoop, APrintedAndScannedTargetGivesTruePrints) {
   ASSERT_EQ(profile.getDescription(), "Baryt");
   expectTruePrints(ProfileJudge(profile.readWholeProfile(),
                                 [](const Vector3& rgb) { return SimulatedPrinter().printRelative(rgb); }));
+}
+
+TEST_F(ProfilingLoop, TheProgramDoesntEndBeforeTheUserGivesUpAnEditedProfile) {
+  const auto blank = [](double, double) { return SimulatedScan::DeviceColor{255, 255, 255}; };
+  ASSERT_TRUE(SimulatedScan({blank, 20}).write(at("blank.tif")).isDone());
+  ASSERT_TRUE(writeFile(at("plain.icc"), makePlainPrinterProfile().serialize()));
+
+  const auto script = [&] {
+    openWizard();
+    const QPointer<QWidget> editor = windowOpenedBy([this] { click(*wizard, Wizard::editExisting); });
+    wizard = static_cast<CblDialog*>(editor.data());
+    press(profile_editor::chooseSource);
+    answerDialog("QFileDialog", at("plain.icc"));
+    for (int page = 0; page < 2; ++page) press(WizardWindow::next);
+    act([this] { typeText(*wizard, profile_editor::indexField(GreyLevel::midtone, 0), "2"); });
+
+    auto* lightTable = static_cast<CblDialog*>(
+        windowOpenedBy([window = waitForMainWindow()] { window->sendCommand(command::lightTable); }).data());
+    ASSERT_FALSE(look([&] { return editor->isVisible(); }));
+    lightTable->postCommand(cancelCommand);
+    closeAlert("noch nicht gesichert", Qt::Key_Escape);
+    lightTable->postCommand(closeWindowCommand);
+    EXPECT_TRUE(waitUntil([&] { return hasProgramEnded() || editor->isVisible(); }));
+    EXPECT_FALSE(hasProgramEnded());
+  };
+  runProgram(script, at("blank.tif"));
 }
 
 }  // namespace

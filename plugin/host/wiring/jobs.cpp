@@ -5,7 +5,6 @@
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
-#include "mainwindow/preview/preview_feed.h"
 #include "widgets/windows/program_windows.h"
 
 namespace {
@@ -27,16 +26,6 @@ bool allowsInEditMode(JobManager& jobs, int id) {
     return true;
   }
   return false;
-}
-
-/// The job is asked about only when the main window is going to end.
-bool allowsBesideJob(JobManager& jobs, int id) {
-  MainWorkbench& workbench = jobs.workbench();
-  const bool stopsPreview =
-      (id == command::quit || id == command::closeWindow) && workbench.feed().keepsUserWaiting();
-  const bool deliversToHost = id == command::scan && !workbench.preferences().SaveFile_To_File;
-  const bool endsWindow = deliversToHost || (isQuitCommand(id) && !stopsPreview);
-  return !endsWindow || jobs.askSaveJobBeforeExit();
 }
 
 std::vector<DroppedPicture> picturesOfCurrentAlbum(const AlbumShelf& shelf, const std::string& folder) {
@@ -76,7 +65,8 @@ void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& 
   CommandRegistry& commands = workbench.commands();
   commands.add(command::jobManager,
                {.run = [&jobs](const CommandCall&) { jobs.openJobList(); }, .needs = Needs::nothing});
-  commands.addGuard([&jobs](int id) {
-    return jobs.editor().isEditing() ? allowsInEditMode(jobs, id) : allowsBesideJob(jobs, id);
+  commands.addGuard([&](int id) {
+    if (jobs.editor().isEditing()) return allowsInEditMode(jobs, id);
+    return !workbench.endsWindow(id) || jobs.askSaveJobBeforeExit();
   });
 }

@@ -53,11 +53,8 @@ class LightTableHost : public QObject {
     connect(&workbench, &MainWorkbench::closing, this, &LightTableHost::destroyLightTable);
     connect(&workbench, &MainWorkbench::filesWritten, this, &LightTableHost::returnToAlbum);
     // The job manager can end the program too, which would cut an import short without a word.
-    workbench.commands().addGuard([this](int id) {
-      const bool quits =
-          id == command::closeBox || id == command::quitByKey || id == command::quitBySystemKey;
-      return !quits || !window_ || window_->mayLeave();
-    });
+    workbench.commands().addGuard(
+        [this](int id) { return !workbench_.endsWindow(id) || !window_ || window_->mayLeave(); });
   }
 
   void showLightTable() {

@@ -124,6 +124,8 @@ void wirePrinterProfiling(MainWorkbench& workbench) {
   workbench.commands().add(
       command::printerProfiling,
       {.run = [host](const CommandCall&) { host->showWizard(); }, .needs = Needs::nothing, .state = state});
+  workbench.commands().addGuard(
+      [&](int id) { return !workbench.endsWindow(id) || qtLibrary().mayEndPrinterWizard(); });
 }
 
 std::optional<std::vector<Vector3>> measureTargetInFrame(const RunOrder& order, const PatchLayout& layout,

@@ -34,6 +34,8 @@ class CblCalibrationWizard : public WizardWindow {
   /// All 0 says that no target was found. Another number of colours than patches ends the step without a
   /// message.
   void takeMeasurement(std::vector<Vector3> lab);
+  /// It answers false when the user keeps an edited profile that isn't saved.
+  bool mayEnd() { return !editor_ || editor_->mayEnd(); }
 
  private:
   enum PageNumber : std::size_t { introduction, printing, scanning, measuring };

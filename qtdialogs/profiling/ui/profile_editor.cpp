@@ -73,9 +73,9 @@ void CblICCProfileEditorWizard::onCommand(int id) {
       return;
     case cancelCommand:
     case closeWindowCommand:
-      if (!edit_.hasCorrections() || confirmLeaving("Das editierte Profil wurde noch nicht gesichert."))
-        endDialog(0);
-      return;
+      if (!mayEnd()) return;
+      edit_ = {};
+      return endDialog(0);
     default:
       WizardWindow::onCommand(id);
   }
@@ -88,12 +88,17 @@ void CblICCProfileEditorWizard::accept() {
   } else if (!confirmLeaving("Das editierte Profil wurde noch nicht verändert.")) {
     return;
   }
+  edit_ = {};
   WizardWindow::accept();
 }
 
+bool CblICCProfileEditorWizard::mayEnd() {
+  return !edit_.hasCorrections() || confirmLeaving("Das editierte Profil wurde noch nicht gesichert.");
+}
+
 bool CblICCProfileEditorWizard::confirmLeaving(const std::string& warning) {
-  return showAlertDialog(this, AlertIcon::warning, warning, "Möchten Sie das Editieren wirklich beenden?",
-                         AlertButtons::yesNo) == Answer::yes;
+  return showAlertDialog(isVisible() ? this : QApplication::activeWindow(), AlertIcon::warning, warning,
+                         "Möchten Sie das Editieren wirklich beenden?", AlertButtons::yesNo) == Answer::yes;
 }
 
 void CblICCProfileEditorWizard::chooseSource() {

@@ -16,6 +16,8 @@ class CblICCProfileEditorWizard : public WizardWindow {
 
   /// A profile that can't be edited is refused with the reason, and the former one stays.
   void setSourcePath(const std::string& path);
+  /// Asks the user about corrections that aren't saved, also while the window is hidden with others.
+  bool mayEnd();
 
  private:
   bool isComplete() const override { return !sourcePath_.empty(); }
