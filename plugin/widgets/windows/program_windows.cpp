@@ -13,19 +13,20 @@ void setMainWindow(QWidget* window) {
   mainWindow = window;
 }
 
-/// Otherwise the window manager chooses another place when the window is shown again.
-static void keepPlace(const QWidget& window) {
+/// X11's window managers choose another place when the window is shown again, unless it has been given one.
+static void hideInPlace(QWidget& window) {
   QWindow* frame = window.windowHandle();
-  // While the program starts, the window manager hasn't placed the window yet.
-  if (!frame || !frame->isExposed() || window.isMaximized() || window.isFullScreen()) return;
-  frame->setGeometry(frame->geometry());  // QWidget::move() does nothing when the place is the same.
+  // While the program starts, the window hasn't been placed yet.
+  const bool isPlaced = QGuiApplication::platformName() == "xcb" && frame && frame->isExposed() &&
+                        !window.isMaximized() && !window.isFullScreen();
+  window.hide();
+  if (isPlaced) frame->setGeometry(frame->geometry());  // QWidget::move() does nothing for the same place.
 }
 
 HiddenWindows::HiddenWindows(std::initializer_list<const QWidget*> except) {
   for (QWidget* window : QApplication::topLevelWidgets()) {
     if (!window->isVisible() || std::ranges::find(except, window) != except.end()) continue;
-    keepPlace(*window);
-    window->hide();
+    hideInPlace(*window);
     windows_.emplace_back(window);
   }
 }
