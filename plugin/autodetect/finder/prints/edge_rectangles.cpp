@@ -39,14 +39,19 @@ void closeRectangles(const StraightEdge& base, const StraightEdge& left, const S
       continue;
     const double clearness = clearnessOf({ofBase, ofRight, ofOpposite, ofLeft});
     if (clearness < leastClearness) continue;
-    const std::array middles{0.5 * (a + b), 0.5 * (b + c), 0.5 * (c + d), 0.5 * (d + a)};
-    found.push_back({boxAround(middles, std::atan2(base.direction.y, base.direction.x)).levelled(),
-                     clearness,
-                     {&base, &right, opposite, &left},
-                     {a, b, c, d}});
+    found.push_back({{}, clearness, {&base, &right, opposite, &left}, {a, b, c, d}});
   }
 }
 
+TurnedBox boxOf(const PrintCandidate& candidate) {
+  const auto& [a, b, c, d] = candidate.corners;
+  const DoublePoint along = candidate.sides[0]->direction;
+  return boxAround(std::array{0.5 * (a + b), 0.5 * (b + c), 0.5 * (c + d), 0.5 * (d + a)},
+                   std::atan2(along.y, along.x))
+      .levelled();
+}
+
+/// They have no box yet, since few of them will need one.
 std::vector<PrintCandidate> rectanglesOn(const StraightEdge& base, const std::vector<StraightEdge>& edges,
                                          double shortestSide) {
   std::vector<const StraightEdge*> flanks, opposites;
@@ -73,13 +78,19 @@ std::vector<PrintCandidate> rectanglesOfEdges(const std::vector<StraightEdge>& e
   parallelRows(int(edges.size()), [&](int base) {
     if (!edges[base].isBorder) byBase[base] = rectanglesOn(edges[base], edges, shortestSide);
   });
-  std::vector<PrintCandidate> all, kept;
-  for (const auto& some : byBase) all.insert(all.end(), some.begin(), some.end());
+  // On a pattern of lines there are very many.
+  std::vector<const PrintCandidate*> all;
+  for (const auto& some : byBase) {
+    for (const PrintCandidate& candidate : some) all.push_back(&candidate);
+  }
   std::ranges::stable_sort(all, std::greater(), &PrintCandidate::clearness);
 
+  std::vector<PrintCandidate> kept;
   std::vector<Quad> taken;
-  for (auto candidate = all.begin(); candidate != all.end() && kept.size() < mostCandidates; ++candidate) {
-    const Quad corners = candidate->box.corners();
+  for (const PrintCandidate* candidate : all) {
+    if (kept.size() == mostCandidates) break;
+    const TurnedBox box = boxOf(*candidate);
+    const Quad corners = box.corners();
     const auto isSame = [&](const Quad& other) {
       return std::ranges::equal(corners, other, [](DoublePoint a, DoublePoint b) {
         return dot(a - b, a - b) < samePlace * samePlace;
@@ -88,6 +99,7 @@ std::vector<PrintCandidate> rectanglesOfEdges(const std::vector<StraightEdge>& e
     if (std::ranges::any_of(taken, isSame)) continue;
     taken.push_back(corners);
     kept.push_back(*candidate);
+    kept.back().box = box;
   }
   return kept;
 }
