@@ -6,6 +6,7 @@
 #include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -51,10 +52,15 @@ bool writeOnlyIn(const std::string& folder) {
   return isLocked;
 }
 
-/// Only this process sees it.
+/// Only this process sees it. In a system below another one's folder it wouldn't find its own program any
+/// more.
 void mountCard(const std::string& folder) {
   std::filesystem::create_directory(folder);
-  if (unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0)
+  struct statx root {};
+  const bool hasOwnRoot = statx(AT_FDCWD, "/", 0, STATX_BASIC_STATS, &root) == 0 &&
+                          (root.stx_attributes & STATX_ATTR_MOUNT_ROOT) != 0;
+  if (hasOwnRoot && unshare(CLONE_NEWNS) == 0 &&
+      mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0)
     mount(folder.c_str(), folder.c_str(), nullptr, MS_BIND, nullptr);
 }
 
