@@ -84,6 +84,7 @@ set(BL_TEST_ENVIRONMENT QT_QPA_PLATFORM=offscreen ASAN_OPTIONS=intercept_tls_get
   TSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/races_of_libraries.txt)
 include(${CMAKE_CURRENT_LIST_DIR}/precompiled.cmake)
 include(${CMAKE_CURRENT_LIST_DIR}/units.cmake)
+include(${CMAKE_CURRENT_LIST_DIR}/order.cmake)
 
 if(BL_TESTS)
   add_library(bl_widget_test_main OBJECT EXCLUDE_FROM_ALL ${PROJECT_SOURCE_DIR}/tests/widget_test_main.cpp)
@@ -211,6 +212,7 @@ function(bl_module name)
   endif()
   bl_target_name(${name} target)
 
+  bl_check_order(${name} "${ARG_USES}")
   bl_use("${ARG_USES}" used)
 
   bl_own_headers(headers)

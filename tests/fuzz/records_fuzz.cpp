@@ -35,8 +35,8 @@ void useCloneStrokes(Bytes record) {
   constexpr Rect picture{0, 0, 40, 30};
   static const std::vector<std::uint8_t> samples(40 * 30 * 3);
   Progress progress;
-  replayPixelCloningOnImage(rowsOfImage(ImageView(samples.data(), 30, 40, 3), PixelColor::rgb), *strokes,
-                            {{20, 20}, picture, picture}, progress);
+  (void)replayPixelCloningOnImage(rowsOfImage(ImageView(samples.data(), 30, 40, 3), PixelColor::rgb),
+                                  *strokes, {{20, 20}, picture, picture, {}}, progress);
 }
 
 void useFilm(Bytes record) {
