@@ -89,10 +89,10 @@ Arguments readArguments(int count, char** values) {
 void addCorrections(RunOrder& order) {
   if (!order.image.profile.isValid() && !order.image.isCameraRaw)
     order.image.profile = standardProfile(StandardProfile::sRgb);
-  PreferencesRecord& preferences = order.preferences;
-  preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::wideGamut);
-  preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::adobeRgb);
-  preferences.CMS_Internal_to_Output = OutputColor::profile;
+  ColorSettings& colors = order.settings.colors;
+  colors.workingProfile = standardProfilePath(StandardProfile::wideGamut);
+  colors.outputProfile = standardProfilePath(StandardProfile::adobeRgb);
+  colors.outputColor = OutputColor::profile;
 
   FrameSettings& frame = order.frame;
   for (ChannelCurveBlock& block : frame.toneBlocks) block.outputLevels = {0, 26, 58, 132, 200, 229, 255};
@@ -103,7 +103,7 @@ void addCorrections(RunOrder& order) {
 
 /// A camera file has no colours of its own that could stay, so it needs a working space; it is set upright.
 void developInWorkingSpace(RunOrder& order, bool isTurned) {
-  std::string& working = order.preferences.CMS_Profile_Internal;
+  std::string& working = order.settings.colors.workingProfile;
   if (working.empty()) working = standardProfilePath(StandardProfile::sRgb);
   order.workingSpace = setupWorkingSpace(CblIcmProfile(working));
   if (isTurned) return;
@@ -120,13 +120,13 @@ void convertAsNegative(RunOrder& order) {
 
 RunOrder orderOf(const Arguments& arguments) {
   RunOrder order;
-  order.image = openSourceImage(arguments.files[0], order.preferences);
+  order.image = openSourceImage(arguments.files[0], order.settings);
   const DeviceDescription& device = order.image.device;
   // Samples that are noted with another gamma stay as they are.
-  order.preferences.General_Gamma_R = sourceGammaOf(order.image, order.preferences);
+  order.settings.gammas.print = sourceGammaOf(order);
 
   FrameSettings& frame = order.frame;
-  setDefaultFrameSettings(frame, order.preferences, frameSurroundingsOf(device), true);
+  setDefaultFrameSettings(frame, {}, frameSurroundingsOf(device), true);
   frame.scaleY = float(100.0 * order.image.info.yResolution / order.image.info.xResolution);
   frame.bitDepth = device.isHighBit && !arguments.eightBits ? 16 : 8;
   frame.colorMode = device.isGrey ? FrameColorMode::oneChannel : FrameColorMode::color;
@@ -143,9 +143,9 @@ RunOrder orderOf(const Arguments& arguments) {
   if (arguments.descreening) pickFilterMode(frame, *arguments.descreening);
   frame.adaptiveContrastOn = arguments.contrast;
   if (arguments.cmyk) {
-    order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
+    order.settings.colors.outputColor = OutputColor::cmyk;
     order.workingSpace = setupWorkingSpace(
-        arguments.neutral ? order.image.profile : CblIcmProfile(order.preferences.CMS_Profile_Internal));
+        arguments.neutral ? order.image.profile : CblIcmProfile(order.settings.colors.workingProfile));
   }
   return order;
 }

@@ -36,9 +36,9 @@ void moveSlider(benchmark::State& state, EblFilterMode mode, bool keepsText) {
   Progress progress;
   if (!runImageWriter(EblSaveType::tiff, *printRows(), {}, {}, file.path(), progress).isDone()) std::abort();
   RunOrder order;
-  order.image = openSourceImage(file.path(), order.preferences);
+  order.image = openSourceImage(file.path(), order.settings);
   FrameSettings& frame = order.frame;
-  setDefaultFrameSettings(frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+  setDefaultFrameSettings(frame, {}, frameSurroundingsOf(order.image.device), true);
   frame.setScanRect({4, 3, 400.0 / resolution, 400.0 / resolution});
   frame.bitDepth = 16;
   frame.inputScreen = linesPerInch;

@@ -9,7 +9,7 @@
 /// Four layers of selective correction, of six and of twelve sectors in turn. Each has a round mask with a
 /// soft edge over a fifth of the picture.
 inline void addMaskedLayers(RunOrder& order) {
-  order.preferences.General_Size_SoftMask = 0.05;
+  order.settings.picture.softMaskWidth = 0.05;
   ColorLayerSet& set = order.frame.colorLayers;
   set.count = 4;
   for (int i = 0; i < set.count; ++i) {

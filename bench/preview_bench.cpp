@@ -26,9 +26,9 @@ const RunOrder& pictureOrder() {
   static const RunOrder order = [] {
     writeScanPicture(file.path());
     RunOrder made;
-    made.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::adobeRgb);
-    made.image = openSourceImage(file.path(), made.preferences);
-    setDefaultFrameSettings(made.frame, made.preferences, frameSurroundingsOf(made.image.device), true);
+    made.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
+    made.image = openSourceImage(file.path(), made.settings);
+    setDefaultFrameSettings(made.frame, {}, frameSurroundingsOf(made.image.device), true);
     return made;
   }();
   return order;
@@ -127,7 +127,7 @@ void changeFilm(benchmark::State& state, bool isHighBit, void (*change)(RunOrder
   int step = 0;
   for (auto _ : state) {
     change(order, ++step % 20);
-    balanceFilmChannels(order.frame, {pictures, order.preferences, filmConversionOf(order), isHighBit});
+    balanceFilmChannels(order.frame, negativeOf(order, pictures));
     onScreen = renderer.render(pictures, order, {order.frame}, view, progress);
   }
 }

@@ -28,9 +28,8 @@ const PrinterSetup printer{.queue = {.name = "bench", .defaultResolution = print
                            .isLandscape = true};
 
 PictureOrders plainOrders() {
-  PreferencesRecord preferences;
-  preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::adobeRgb);
-  return plainPictureOrders(preferences, {});
+  return plainPictureOrders({.colors = {.workingProfile = standardProfilePath(StandardProfile::adobeRgb)}},
+                            {});
 }
 
 void writeForPrinter(const PrintDocument& document, const PrinterSetup& setup, const std::string& path,

@@ -89,10 +89,10 @@ void librawAlone(benchmark::State& state) {
 void sliderStep(benchmark::State& state) {
   const TemporaryFile cache("cache");
   RunOrder order;
-  order.preferences.Special_Album_Folder = cache.path();
-  order.image = openSourceImage(cameraFile(), order.preferences);
+  order.settings.rawCache.albumRoot = cache.path();
+  order.image = openSourceImage(cameraFile(), order.settings);
   const DeviceDescription& device = order.image.device;
-  setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(device), true);
+  setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(device), true);
   Progress progress;
   const PreviewPictures loaded = loadPreview(
       order, fitPreview({0, 0, device.width, device.height}, false, {}, 1225, 1225), {}, progress);

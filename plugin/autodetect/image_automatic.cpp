@@ -8,7 +8,6 @@
 #include "tonal/curve_block.h"
 #include "tonal/curve_fixpoints.h"
 #include "tonal/frame_histogram.h"
-#include "tonal/middle_factors.h"
 #include "tonal/point_pipettes.h"
 
 namespace {
@@ -57,16 +56,16 @@ int depthOfPoint(Iterator first, double pixels, Threshold threshold) {
 }
 
 /// Gives the share of the way to middle grey by which a dark picture is brightened or a bright one darkened.
-double midtoneShare(bool isDark, int type, const PreferencesRecord& options) {
+double midtoneShare(bool isDark, int type, const AutomaticSettings& settings) {
   if (type == (isDark ? motif::night : motif::snow)) return 0;
-  const double percent = isDark ? -lightenFactor(options) : darkenFactor(options);
+  const double percent = isDark ? settings.lightening : settings.darkening;
   if (!(percent > 0)) return 0;
   return std::min(percent, 100.0) / (isDark && type == motif::evening ? 200 : 100);
 }
 
-Threshold thresholdOf(int value, bool isLevels) {
-  if (isLevels) return {.levels = std::max(value, 0)};
-  return {.share = std::max(value / 1000.0, speckShare)};
+Threshold thresholdOf(AutomaticSettings::Threshold chosen) {
+  if (chosen.isLevels) return {.levels = std::max(chosen.value, 0)};
+  return {.share = std::max(chosen.value / 1000.0, speckShare)};
 }
 
 /// The share of lights that say nothing about the picture's white.
@@ -81,13 +80,11 @@ double shareOfFalseLights(const DibHistograms& histograms, bool isBrightened) {
 }
 
 PointRule pointRuleFor(const DibHistograms& histograms, int type, const AutomaticConditions& conditions) {
-  const PreferencesRecord& options = conditions.preferences;
+  const AutomaticSettings& settings = conditions.settings;
   const bool isRaw = conditions.picture.isCameraRaw;
-  PointRule rule{thresholdOf(isRaw ? options.Auto_Threshold_Black_WM : options.Auto_Threshold_Black,
-                             options.Auto_Use_Level_Thr_Black),
-                 thresholdOf(isRaw ? options.Auto_Threshold_White_WM : options.Auto_Threshold_White,
-                             options.Auto_Use_Level_Thr_White)};
-  const bool isBrightened = type != motif::evening && midtoneShare(true, type, options) > 0;
+  PointRule rule{thresholdOf(isRaw ? settings.blackOfCameraFile : settings.black),
+                 thresholdOf(isRaw ? settings.whiteOfCameraFile : settings.white)};
+  const bool isBrightened = type != motif::evening && midtoneShare(true, type, settings) > 0;
   rule.white->share = std::max(rule.white->share, shareOfFalseLights(histograms, isBrightened));
   if (type == motif::snow) rule.black.reset();
   if (type == motif::night) rule.white.reset();
@@ -112,7 +109,7 @@ CastFlags castFlagsOf(int type, const AutomaticConditions& conditions) {
   if (call.fullCastRemoval) return {};
   if (call.preset) return call.preset->cast;
   return getMotifAutoFlags(type, conditions.userMotifs,
-                           conditions.preferences.Auto_No_ColourCase_Remove != call.invertsCastOption);
+                           conditions.settings.keepsCast != call.invertsCastOption);
 }
 
 /// Each channel goes its degree of the way from the common points to its own.
@@ -124,9 +121,7 @@ void setColorLevels(FrameSettings& frame, const DibHistograms& histograms, int t
   const Levels common{std::ranges::min(own, {}, &Levels::shadow).shadow,
                       std::ranges::max(own, {}, &Levels::highlight).highlight};
   const CastFlags cast = castFlagsOf(type, conditions);
-  const int degree = conditions.call.fullCastRemoval
-                         ? 100
-                         : std::min<int>(conditions.preferences.Auto_ColourCase_Remove, 100);
+  const int degree = conditions.call.fullCastRemoval ? 100 : std::min(conditions.settings.castRemoval, 100);
   const int shadowDegree = cast.keepsInShadows() ? 0 : degree;
   const int highlightDegree = cast.keepsInHighlights() ? 0 : degree;
   for (std::size_t color = 0; color < own.size(); ++color) {
@@ -177,8 +172,8 @@ Lightness describe(const Counts& counts) {
 }
 
 /// Positive darkens.
-int midtonesFor(double mean, int type, const PreferencesRecord& options) {
-  const double share = midtoneShare(mean < middleGrey, type, options);
+int midtonesFor(double mean, int type, const AutomaticSettings& settings) {
+  const double share = midtoneShare(mean < middleGrey, type, settings);
   const auto steps = int(std::lround(share * (mean - middleGrey) * midtoneStepsPerLevel));
   return std::clamp(steps, -mostMidtones, mostMidtones);
 }
@@ -195,7 +190,7 @@ MotifPreset slidersFor(int type, const Lightness& lightness, const AutomaticCond
       conditions.call.preset.value_or(getMotifPreset(type, conditions.userMotifs).value_or(MotifPreset{}));
   std::int16_t& contrast = preset.values[MotifPreset::contrast];
   std::uint8_t& usesContrast = preset.isUsed[MotifPreset::contrast];
-  if (hasAutoContrast(conditions.preferences, conditions.picture) && (contrast == 0 || !usesContrast)) {
+  if (hasAutoContrast(conditions.settings, conditions.picture) && (contrast == 0 || !usesContrast)) {
     contrast = toShort(autoContrastFor(lightness));
     usesContrast = 1;
   }
@@ -206,10 +201,10 @@ MotifPreset slidersFor(int type, const Lightness& lightness, const AutomaticCond
 
 bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
                        const AutomaticConditions& conditions) {
-  const PreferencesRecord& options = conditions.preferences;
+  const AutomaticSettings& settings = conditions.settings;
   const bool isColor = frame.colorMode == FrameColorMode::color;
   const int type = conditions.call.preset ? motif::custom : int(frame.originalType);
-  const HistogramRequest request{.marginPercent = options.Auto_AutoFrame_Inset,
+  const HistogramRequest request{.marginPercent = settings.marginPercent,
                                  .lightness = isColor ? GreyValue16() : conditions.greyValue};
   const DibHistograms histograms = FrameHistogram(pictures, frame, request);
   if (pixelCount(histograms.luminance) == 0) return false;
@@ -223,15 +218,15 @@ bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
     frame.toneBlocks[0].highlight = toShort(levels.highlight);
   }
   for (const int channel : editedChannels(frame)) {
-    setShadowTarget(frame.toneBlocks[channel], options.Auto_Shadow);
-    setHighlightTarget(frame.toneBlocks[channel], options.Auto_Light);
+    setShadowTarget(frame.toneBlocks[channel], settings.shadowTarget);
+    setHighlightTarget(frame.toneBlocks[channel], settings.highlightTarget);
   }
 
   const Lightness lightness = describe(lightnessAfterLevels(frame, pictures, request, histograms.luminance));
   const MotifPreset sliders = slidersFor(type, lightness, conditions);
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
-    block.midtones = toShort(midtonesFor(lightness.mean, type, options));
+    block.midtones = toShort(midtonesFor(lightness.mean, type, settings));
     block.midtoneMode = 0;
     for (std::size_t i = 0; i < motifSliders.size(); ++i) {
       if (sliders.isUsed[i]) block.*motifSliders[i] = sliders.values[i];
@@ -240,21 +235,22 @@ bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
   return true;
 }
 
-void resetHighlightShadow(FrameSettings& frame, const PreferencesRecord& preferences) {
+void resetHighlightShadow(FrameSettings& frame, const std::array<std::int16_t, 2>& target,
+                          const std::array<std::int16_t, 2>& range) {
   storeCurveFixpoints({}, frame);
   for (const int channel : editedChannels(frame)) {
     ChannelCurveBlock& block = frame.toneBlocks[channel];
     block.shadow = 0;
     block.highlight = 255;
-    block.outputMin = preferences.Internal_Target[0];
-    block.outputMax = preferences.Internal_Target[1];
-    block.compressionMin = preferences.Internal_Range[0];
-    block.compressionMax = preferences.Internal_Range[1];
+    block.outputMin = target[0];
+    block.outputMax = target[1];
+    block.compressionMin = range[0];
+    block.compressionMax = range[1];
     block.midtones = 0;
     for (const auto slider : motifSliders) block.*slider = 0;
   }
 }
 
-bool hasAutoContrast(const PreferencesRecord& preferences, const PictureFacts& picture) {
-  return picture.mode.transparency ? preferences.Auto_Contrast_Transp : preferences.Auto_Contrast;
+bool hasAutoContrast(const AutomaticSettings& settings, const PictureFacts& picture) {
+  return picture.mode.transparency ? settings.addsContrastToFilm : settings.addsContrast;
 }

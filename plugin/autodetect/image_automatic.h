@@ -1,12 +1,13 @@
 #pragma once
 
+#include <array>
 #include <optional>
 
+#include "autodetect/automatic_settings.h"
 #include "autodetect/motif_presets.h"
 #include "imaging/preview_pictures.h"
 #include "imaging/statistics/bitmap_statistics.h"
 #include "settings/picture_facts.h"
-#include "settings/preferences.h"
 
 /// What differs from one run of the automatic to the next.
 struct AutomaticCall {
@@ -18,7 +19,7 @@ struct AutomaticCall {
 };
 
 struct AutomaticConditions {
-  PreferencesRecord preferences{};
+  AutomaticSettings settings{};
   PictureFacts picture{};
   UserMotifs userMotifs{};
   GreyValue16 greyValue{};  ///< what a grey frame is measured through
@@ -31,7 +32,9 @@ struct AutomaticConditions {
 bool runImageAutomatic(FrameSettings& frame, const PreviewPictures& pictures,
                        const AutomaticConditions& conditions);
 
-/// Takes back what the automatic and the pipettes do.
-void resetHighlightShadow(FrameSettings& frame, const PreferencesRecord& preferences);
+/// Takes back what the automatic and the pipettes do. `target` and `range` are the lowest and the highest
+/// level of an untouched frame.
+void resetHighlightShadow(FrameSettings& frame, const std::array<std::int16_t, 2>& target,
+                          const std::array<std::int16_t, 2>& range);
 
-bool hasAutoContrast(const PreferencesRecord& preferences, const PictureFacts& picture);
+bool hasAutoContrast(const AutomaticSettings& settings, const PictureFacts& picture);

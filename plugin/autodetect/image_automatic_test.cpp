@@ -40,7 +40,7 @@ class Automatic : public testing::Test {
  protected:
   Automatic() {
     setDefaultFrameSettings(plain, {}, {.imageWidth = 2, .imageHeight = 1}, true);
-    options.Auto_AutoFrame_Inset = 0;
+    options.marginPercent = 0;
     pictures.geometry.area = {0, 0, 200, 100};
     pictures.geometry.shown = {0, 0, 2, 1};
   }
@@ -64,12 +64,12 @@ class Automatic : public testing::Test {
   FrameSettings plain;
   PreviewPictures pictures;
   AutomaticConditions conditions;
-  PreferencesRecord& options = conditions.preferences;
+  AutomaticSettings& options = conditions.settings;
 };
 
 TEST_F(Automatic, BringsBothPointsToTheirTargetsAtBothDepthsAndInGrey) {
   draw(ramp());
-  options.Auto_Light = 4;
+  options.highlightTarget = 4;
   for (const int channel : {2, 0}) {
     if (channel == 0) plain.colorMode = FrameColorMode::oneChannel;
     const FrameSettings frame = run();
@@ -100,7 +100,7 @@ TEST_F(Automatic, RemovesACastWhereTypeOptionAndShiftSaySo) {
       {motif::gold, true, false, false, false},          {motif::evening, false, true, false, false},
       {motif::highlightCast, false, false, false, true}, {motif::shadowCast, true, false, true, false}};
   for (const auto& [type, isActive, shift, inShadows, inHighlights] : cases) {
-    options.Auto_No_ColourCase_Remove = !isActive;
+    options.keepsCast = !isActive;
     conditions.call.invertsCastOption = shift;
     const auto blocks = run(type).toneBlocks;
     EXPECT_EQ(blocks[1].shadow != blocks[3].shadow, inShadows) << type;
@@ -110,10 +110,10 @@ TEST_F(Automatic, RemovesACastWhereTypeOptionAndShiftSaySo) {
 
 TEST_F(Automatic, EveryTypeIsStableKeepsItsNameAndShowsItsDegree) {
   draw(rampWithCast);
-  options.Auto_ColourCase_Remove = 60;
+  options.castRemoval = 60;
   conditions.userMotifs = {{"Eigen", {.values = {0, 10, -5, 0}, .isUsed = {0, 1, 1, 0}}}};
   for (const bool keepsCast : {false, true}) {
-    options.Auto_No_ColourCase_Remove = keepsCast;
+    options.keepsCast = keepsCast;
     for (int type = 0; type <= motif::firstOfUser; ++type) {
       if (type == motif::custom) continue;
       const FrameSettings frame = run(type);
@@ -122,7 +122,7 @@ TEST_F(Automatic, EveryTypeIsStableKeepsItsNameAndShowsItsDegree) {
       EXPECT_EQ(again, frame) << type;
       EXPECT_EQ(matchingImageType(frame, conditions.userMotifs, keepsCast, true), type);
       if (type == motif::highlightCast || type == motif::shadowCast) continue;
-      runImageAutomatic(full, pictures, {.preferences = options, .call = {.fullCastRemoval = true}});
+      runImageAutomatic(full, pictures, {.settings = options, .call = {.fullCastRemoval = true}});
       const int common = full.toneBlocks[1].highlight, own = full.toneBlocks[3].highlight;
       EXPECT_EQ(frame.toneBlocks[3].highlight, common + frame.histogramSetting * (own - common) / 100)
           << type;
@@ -136,15 +136,15 @@ TEST_F(Automatic, EveryTypeIsStableKeepsItsNameAndShowsItsDegree) {
 TEST_F(Automatic, ThresholdsAndMarginDecideWhatCounts) {
   draw([](int x, int y) { return y == 0 ? grey(x < 2 ? 255 : x < 30 ? 230 : 10) : ramp()(x, y); });
   EXPECT_EQ(std::pair(red().shadow, red().highlight), std::pair(toShort(10), toShort(200)));
-  options.Auto_Threshold_White = 0;
+  options.white.value = 0;
   EXPECT_EQ(red().highlight, 230);
-  options.Auto_Use_Level_Thr_White = true;
-  options.Auto_Threshold_White = 7;
+  options.white.isLevels = true;
+  options.white.value = 7;
   EXPECT_EQ(red().highlight, 223);
   conditions.picture.isCameraRaw = true;
-  options.Auto_Threshold_Black_WM = 10;
+  options.blackOfCameraFile.value = 10;
   EXPECT_EQ(std::pair(red().shadow, red().highlight), std::pair(toShort(40), toShort(224)));
-  options.Auto_AutoFrame_Inset = 50;
+  options.marginPercent = 50;
   EXPECT_NEAR(red().shadow, 80, 1);
 }
 
@@ -155,7 +155,7 @@ TEST_F(Automatic, MidtonesAndContrastFollowThePictureAndItsType) {
   EXPECT_NEAR(red(motif::evening).midtones, brightened / 2.0, 1);
   EXPECT_GT(red(motif::night).midtones, -1);
   EXPECT_EQ(red(motif::night).highlight, 255);
-  options.Auto_MiddleFactor_Light = 30;
+  options.lightening = 0;
   EXPECT_EQ(red().midtones, 0);
 
   draw(ramp(0.15));
@@ -201,10 +201,10 @@ TEST_F(Automatic, ResettingTakesItBackAndLeavesTheRest) {
   draw(ramp(3));
   plain.resolution = 1234;
   FrameSettings frame = run(motif::technical), all = frame;
-  resetHighlightShadow(frame, options);
+  resetHighlightShadow(frame, {0, 255}, {0, 255});
   EXPECT_EQ(frame.toneBlocks, plain.toneBlocks);
   all.sixColorShift[2] = 30;
-  resetFrameSettings(all, options);
+  resetFrameSettings(all, {});
   EXPECT_EQ(std::tie(all.toneBlocks, all.sixColorShift, all.resolution),
             std::tie(plain.toneBlocks, plain.sixColorShift, plain.resolution));
 }

@@ -102,33 +102,34 @@ class GroupCopy {
       if (const auto mask = from_.named.masks.find(name); mask != from_.named.masks.end())
         to_.named.masks.insert(*mask);
     }
-    to_.options.softMaskWidth = from_.options.softMaskWidth;
+    to_.settings.softMaskWidth = from_.settings.softMaskWidth;
   }
 
   void copyImageMode() {
     copy<&F::colorMode, &F::bitDepth, &F::rawOutput>();
     to_.named.greyConversion = from_.named.greyConversion;
-    to_.options.greyFilter = from_.options.greyFilter;
+    to_.settings.greyFilter = from_.settings.greyFilter;
   }
 
   void copyOutputConversion() {
-    const EntryColors& from = source_.colors;
-    EntryColors& to = target_.colors;
-    to.keepRgbOutput = from.keepRgbOutput;
-    to.outputConversionMode = from.outputConversionMode;
-    to.workingProfileName = from.workingProfileName;
-    to.outputProfileName = from.outputProfileName;
-    to.separationFileName = from.separationFileName;
+    const ColorSettings& from = source_.colors;
+    ColorSettings& to = target_.colors;
+    to.outputColor = from.outputColor;
+    to.workingProfile = from.workingProfile;
+    to.outputProfile = from.outputProfile;
+    to.separation = from.separation;
+    target_.isOutputProfileRgb = source_.isOutputProfileRgb;
   }
 
   /// A profile that the user has assigned goes along, but not to a camera file, whose colours it would spoil.
   void copyInputConversion() {
-    const EntryColors& from = source_.colors;
-    EntryColors& to = target_.colors;
-    to.deviceIdentity = from.deviceIdentity;
-    to.inputProfileName = from.inputProfileName;
-    to.workingProfileName = from.workingProfileName;
-    to.calibrationName = from.calibrationName;
+    const ColorSettings& from = source_.colors;
+    ColorSettings& to = target_.colors;
+    to.inputMatching = from.inputMatching;
+    to.inputProfile = from.inputProfile;
+    to.filmProfile = from.filmProfile;
+    to.workingProfile = from.workingProfile;
+    to.calibration = from.calibration;
     const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
     const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
     to_.assignment = isAssigned && !isCameraFile ? from_.assignment : std::nullopt;
@@ -148,9 +149,9 @@ class GroupCopy {
   void copyDustRemoval() {
     copy<&F::defectRemovalMode, &F::defectSettings>();
     takeMasks(source_.frame.defectSettings.layers);
-    to_.options.infraredGammaPositive = from_.options.infraredGammaPositive;
-    to_.options.infraredGammaNegative = from_.options.infraredGammaNegative;
-    to_.options.isDustExpert = from_.options.isDustExpert;
+    to_.settings.infraredGammaPositive = from_.settings.infraredGammaPositive;
+    to_.settings.infraredGammaNegative = from_.settings.infraredGammaNegative;
+    to_.settings.isDustExpert = from_.settings.isDustExpert;
   }
 
   void copyPictureSettings() {

@@ -4,6 +4,7 @@
 
 #include "cameraraw/raw_settings.h"
 #include "colormanagement/profiles/standard_profiles.h"
+#include "colormanagement/separation/separation.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
 #include "film/film_stores.h"
@@ -30,19 +31,21 @@ void takeGeometryAndName(const FrameSettings& from, FrameSettings& to) {
 JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, const ScanMode& mode) {
   const PreferencesRecord& preferences = document.preferences();
   const UserSettings& settings = document.settings();
+  const RunSettings& run = settings.runSettings();
   JobEntry entry{.filePath = document.image().path,
                  .frame = frame,
                  .mode = mode,
                  .orientation = document.orientation(),
-                 .colors = entryColorsOf(preferences, mode),
+                 .isOutputProfileRgb = !isOutputCmyk(run.colors),
                  .imageAutomaticFirst = preferences.Auto_With_ADF,
                  .findFramesFirst = preferences.AutoFrame_With_ADF,
                  .developSettings = document.image().raw.development};
+  takeKeptColors(run.colors, entry.colors);
   const ProfileAssignment& assignment = document.profileAssignment();
   EntryRecords records{
-      readFrameRecords(frame, settings.appStore(), document.store(), settings.films(), preferences, mode),
+      readFrameRecords(frame, settings.appStore(), document.store(), settings.films(), run.colors, mode),
       readFrameIptc(frame, document.store()), KeptAssignment{assignment.kind, assignment.profile.getPath()},
-      pictureOptionsOf(preferences)};
+      run.picture};
   records.named.calibration = nullptr;
   entry.keepRecords(std::move(records));
   return entry;
@@ -113,8 +116,8 @@ RunOrder thumbnailOrder(RunOrder order) {
   frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
-  order.preferences.CMS_Internal_to_Output = OutputColor::profile;
-  order.preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::sRgb);
+  order.settings.colors.outputColor = OutputColor::profile;
+  order.settings.colors.outputProfile = standardProfilePath(StandardProfile::sRgb);
   order.isForScreen = true;
   return order;
 }
@@ -142,9 +145,9 @@ JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, cons
 }
 
 FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOptions& options)
-    : preferences_(open.preferences()), keepsResolution_(options.keepResolution) {
+    : settings_(open.settings().runSettings()), keepsResolution_(options.keepResolution) {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, preferences_, open.frameSurroundings(), false);
+  setDefaultFrameSettings(frame, open.preferences(), open.frameSurroundings(), false);
   frame = options.settingsSet.value_or(frame);
   copyPictureRecords({}, frame);
   model_ = makeEntry(open, frame, options);
@@ -158,7 +161,7 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
 JobEntry FileEntryMaker::entryOfFile(const std::string& path,
                                      std::optional<PreviewOrientation> orientation) const {
   if (path.size() > longestEntryPath) throw WorkFailed("Der Pfad „" + path + "“ ist für einen Job zu lang.");
-  SourceImage image = glanceAtSourceImage(path, preferences_);
+  SourceImage image = glanceAtSourceImage(path, settings_);
   image.mode = model_.mode;
   JobEntry entry = model_;
   entry.id = newEntryId();
@@ -174,6 +177,7 @@ void storeSettings(JobEntry& entry, const JobEntry& edited) {
   entry.mode = edited.mode;
   entry.orientation = edited.orientation;
   entry.colors = edited.colors;
+  entry.isOutputProfileRgb = edited.isOutputProfileRgb;
   entry.imageAutomaticFirst = edited.imageAutomaticFirst;
   entry.findFramesFirst = edited.findFramesFirst;
   entry.developSettings = edited.developSettings;
@@ -189,9 +193,9 @@ bool settingsDiffer(const JobEntry& a, const JobEntry& b) {
          a.previewCacheCopy != b.previewCacheCopy;
 }
 
-void followTurnedFile(JobEntry& entry, const PreferencesRecord& preferences) {
+void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   constexpr double almostAll = 0.99;
-  const SourceImage image = glanceAtSourceImage(entry.filePath, preferences);
+  const SourceImage image = glanceAtSourceImage(entry.filePath, settings);
   const DeviceDescription& device = image.device;
   const DoubleRect former = entry.frame.scanRect();
   const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
@@ -209,6 +213,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
   // A dropped file has the caption that it gets when it is opened.
   if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId)
     frame.iptcRecordId = document.frames().front().iptcRecordId;
+  document.changePolarity(entry.mode.negative);
   document.settings().films().setStandIns({});
   if (entry.records)
     putRecords(entry, document, appStore);
@@ -224,7 +229,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
 PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings& around,
                                   Progress& progress) {
   const auto settings = std::make_shared<UserSettings>(around.settings);
-  settings->changePreferences(preferencesFor(entry, settings->preferences()));
+  settings->changeRunSettings(runSettingsOf(entry, settings->runSettings()));
   PictureDocument document = openPictureDocument(sourcePathOf(entry, around.openPicture), settings, progress);
   showEntry(entry, document, settings->appStore());
   return document;
@@ -246,10 +251,10 @@ FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySur
 
 Bitmap renderEntryThumbnail(const JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
   const std::string path = sourcePathOf(entry, around.openPicture);
-  const PreferencesRecord& preferences = around.settings.preferences();
-  if (needsRawConversion(path, preferences))
+  const RunSettings& settings = around.settings.runSettings();
+  if (needsRawConversion(path, settings.rawCache))
     return fittedThumbnail(
-        readFileThumbnail(path, entryThumbnailSide, preferences, orientationOfFrame(entry.frame)));
+        readFileThumbnail(path, entryThumbnailSide, settings, orientationOfFrame(entry.frame)));
   const PictureDocument document = openEntryDocument(entry, around, progress);
   const RunOrder order =
       runAutomatics(planRun(document, document.frames().front(), entry.automaticSteps()), progress);

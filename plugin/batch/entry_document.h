@@ -26,7 +26,7 @@ class FileEntryMaker {
 
  private:
   JobEntry model_;
-  PreferencesRecord preferences_;
+  RunSettings settings_;
   bool keepsResolution_;
 };
 
@@ -37,7 +37,7 @@ bool settingsDiffer(const JobEntry& a, const JobEntry& b);
 
 /// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
 /// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
-void followTurnedFile(JobEntry& entry, const PreferencesRecord& preferences);
+void followTurnedFile(JobEntry& entry, const RunSettings& settings);
 
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
 /// Masks and the grey conversion are written to `appStore`, which must keep them in memory.

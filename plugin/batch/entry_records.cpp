@@ -95,15 +95,15 @@ FrameRecords readNamedRecords(ByteReader& in) {
   return records;
 }
 
-void writeOptions(ByteWriter& out, const PictureOptions& options) {
-  out.u8(options.greyFilter);
-  out.f64(options.softMaskWidth);
-  out.f64(options.infraredGammaPositive);
-  out.f64(options.infraredGammaNegative);
-  out.u8(options.isDustExpert);
+void writeSettings(ByteWriter& out, const PictureSettings& settings) {
+  out.u8(settings.greyFilter);
+  out.f64(settings.softMaskWidth);
+  out.f64(settings.infraredGammaPositive);
+  out.f64(settings.infraredGammaNegative);
+  out.u8(settings.isDustExpert);
 }
 
-PictureOptions readOptions(ByteReader& in) {
+PictureSettings readSettings(ByteReader& in) {
   constexpr std::uint8_t blueFilter = 3;
   constexpr double widestSoftMask = 1, lowestGamma = 0.1, highestGamma = 3;
   return {.greyFilter = std::min(in.u8(), blueFilter),
@@ -124,7 +124,7 @@ std::vector<std::byte> writeEntryRecords(const EntryRecords& records) {
     out.u8(std::uint8_t(records.assignment->kind));
     writeText(out, records.assignment->path);
   }
-  writeOptions(out, records.options);
+  writeSettings(out, records.settings);
   return out.take();
 }
 
@@ -139,7 +139,7 @@ EntryRecords readEntryRecords(std::span<const std::byte> bytes) {
     const auto kind = std::min(ProfileAssignment::Kind(in.u8()), ProfileAssignment::Kind::other);
     records.assignment = {kind, readText(in)};
   }
-  records.options = readOptions(in);
+  records.settings = readSettings(in);
   return records;
 }
 
@@ -149,20 +149,6 @@ std::string recordsFileName(std::span<const std::byte> contents) {
 }
 
 }  // namespace
-
-PictureOptions pictureOptionsOf(const PreferencesRecord& preferences) {
-  return {preferences.Special_Colour_Filter, preferences.General_Size_SoftMask,
-          preferences.Special_iKPR_IR_GammaPositive, preferences.Special_iKPR_IR_GammaNegative,
-          preferences.Internal_DSC_Expert_Mode_On};
-}
-
-void setPictureOptions(PreferencesRecord& preferences, const PictureOptions& options) {
-  preferences.Special_Colour_Filter = options.greyFilter;
-  preferences.General_Size_SoftMask = options.softMaskWidth;
-  preferences.Special_iKPR_IR_GammaPositive = options.infraredGammaPositive;
-  preferences.Special_iKPR_IR_GammaNegative = options.infraredGammaNegative;
-  preferences.Internal_DSC_Expert_Mode_On = options.isDustExpert;
-}
 
 RecordsFile::RecordsFile(EntryRecords records)
     : EntryRecords(std::move(records)), contents(writeEntryRecords(*this)), name(recordsFileName(contents)) {}

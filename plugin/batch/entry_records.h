@@ -8,19 +8,6 @@
 #include "document/image_profile.h"
 #include "pipeline/run_order.h"
 
-/// The preferences that shape a frame's picture although the frame doesn't hold them.
-struct PictureOptions {
-  std::uint8_t greyFilter = 0;
-  double softMaskWidth = 0;
-  double infraredGammaPositive = 1.8, infraredGammaNegative = 1.8;
-  bool isDustExpert = false;
-
-  bool operator==(const PictureOptions&) const = default;
-};
-
-PictureOptions pictureOptionsOf(const PreferencesRecord& preferences);
-void setPictureOptions(PreferencesRecord& preferences, const PictureOptions& options);
-
 /// A `ProfileAssignment` as a file can keep it.
 struct KeptAssignment {
   ProfileAssignment::Kind kind = ProfileAssignment::Kind::none;
@@ -35,7 +22,7 @@ struct EntryRecords {
   FrameRecords named = {};  ///< The calibration is not among them; the entry names its file.
   std::vector<std::byte> caption = {};
   std::optional<KeptAssignment> assignment = {};  ///< Without one, the entry's colour settings decide.
-  PictureOptions options = {};
+  PictureSettings settings = {};
 
   bool operator==(const EntryRecords&) const = default;
 };

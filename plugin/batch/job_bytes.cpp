@@ -42,12 +42,12 @@ void writeFrameBlock(ByteWriter& out, const JobEntry& entry) {
   out.u8(entry.mode.option.has_value());
   out.i16(std::int16_t(entry.mode.option.value_or(0)));
   out.u8(entry.mode.negative);
-  out.u8(entry.colors.keepRgbOutput);
-  out.i16(std::int16_t(entry.colors.outputConversionMode));
+  out.u8(entry.isOutputProfileRgb);
+  out.i16(std::int16_t(entry.colors.outputColor));
   out.u8(entry.imageAutomaticFirst);
-  writeField(out, entry.colors.workingProfileName, profileNameSize);
-  writeField(out, entry.colors.outputProfileName, profileNameSize);
-  writeField(out, entry.colors.separationFileName, profileNameSize);
+  writeField(out, entry.colors.workingProfile, profileNameSize);
+  writeField(out, entry.colors.outputProfile, profileNameSize);
+  writeField(out, entry.colors.separation, profileNameSize);
   out.zeros(extensionPadding);
 }
 
@@ -58,13 +58,13 @@ void readFrameBlock(ByteReader& in, JobEntry& entry) {
   const bool hasOption = in.u8() != 0;
   if (const int option = in.i16(); hasOption) entry.mode.option = option;
   entry.mode.negative = in.u8() != 0;
-  entry.colors.keepRgbOutput = in.u8() != 0;
-  entry.colors.outputConversionMode =
+  entry.isOutputProfileRgb = in.u8() != 0;
+  entry.colors.outputColor =
       choiceWithin(OutputColor(in.i16()), OutputColor::rgb, OutputColor::cmyk, OutputColor::rgb);
   entry.imageAutomaticFirst = in.u8() != 0;
-  entry.colors.workingProfileName = readPathField(in, profileNameSize);
-  entry.colors.outputProfileName = readPathField(in, profileNameSize);
-  entry.colors.separationFileName = readFileNameField(in, profileNameSize);
+  entry.colors.workingProfile = readPathField(in, profileNameSize);
+  entry.colors.outputProfile = readPathField(in, profileNameSize);
+  entry.colors.separation = readFileNameField(in, profileNameSize);
   in.skip(extensionPadding);
 }
 
@@ -76,9 +76,9 @@ void writeMainBlock(ByteWriter& out, const JobEntry& entry) {
   out.u8(entry.orientation.flipX);
   out.u8(entry.orientation.flipY);
   out.i16(entry.orientation.quarterTurns);
-  out.i16(std::int16_t(entry.colors.deviceIdentity));
-  writeField(out, entry.colors.inputProfileName, profileNameSize);
-  writeField(out, entry.colors.calibrationName, calibrationNameSize);
+  out.i16(std::int16_t(entry.colors.inputMatching));
+  writeField(out, entry.colors.inputProfileFor(entry.mode.transparency), profileNameSize);
+  writeField(out, entry.colors.calibration, calibrationNameSize);
   out.zeros(identityPadding);
   out.f64(entry.auxiliaryValue);
   out.u8(entry.toolButtonState);
@@ -86,14 +86,14 @@ void writeMainBlock(ByteWriter& out, const JobEntry& entry) {
   out.zeros(mainBlockPadding);
 }
 
-/// Versions before 4 don't have it; the entry then keeps the one of the preferences.
-void readIdentityBlock(ByteReader& in, int version, EntryColors& colors) {
+/// Versions before 4 don't have it; the entry then keeps the user's present choices.
+void readIdentityBlock(ByteReader& in, int version, ColorSettings& colors) {
   ByteReader block(in.bytes(sizeof(std::int16_t) + profileNameSize + calibrationNameSize + identityPadding));
   if (version < 4) return;
-  colors.deviceIdentity = choiceWithin(InputMatching(block.i16()), InputMatching::none,
-                                       InputMatching::embeddedProfile, InputMatching::none);
-  colors.inputProfileName = readPathField(block, profileNameSize);
-  colors.calibrationName = readFileNameField(block, calibrationNameSize);
+  colors.inputMatching = choiceWithin(InputMatching(block.i16()), InputMatching::none,
+                                      InputMatching::embeddedProfile, InputMatching::none);
+  colors.inputProfile = colors.filmProfile = readPathField(block, profileNameSize);
+  colors.calibration = readFileNameField(block, calibrationNameSize);
 }
 
 void readMainBlock(ByteReader& in, int version, JobEntry& entry) {
@@ -181,8 +181,9 @@ void writeEntryRecord(ByteWriter& out, const JobEntry& entry) {
   out.replace(start, std::uint32_t(out.size() - start - sizeof(std::uint32_t)));
 }
 
-JobEntry readEntryRecord(ByteReader in, int version, const EntryColors& current) {
-  JobEntry entry{.kind = JobEntryKind(in.i32()), .colors = current};
+JobEntry readEntryRecord(ByteReader in, int version, const ColorSettings& current) {
+  JobEntry entry{.kind = JobEntryKind(in.i32())};
+  takeKeptColors(current, entry.colors);
   if (entry.kind < JobEntryKind::openPicture || entry.kind > JobEntryKind::numberedImage)
     throw DataError("an entry is of no known kind");
   readMainBlock(in, version, entry);
@@ -201,7 +202,7 @@ void writeJob(ByteWriter& out, const JobList& job) {
   for (const JobEntry& entry : job.entries) writeEntryRecord(out, entry);
 }
 
-JobList readJob(ByteReader& in, int version, const EntryColors& current) {
+JobList readJob(ByteReader& in, int version, const ColorSettings& current) {
   if (!in.characters(kindNameSize).starts_with(sourceKindName))
     throw DataError("the job is for another source");
   in.skip(kindNameSize);
@@ -246,7 +247,7 @@ JobList readJobFile(std::span<const std::byte> bytes, const UserSettings& settin
   ByteReader in(bytes);
   const int version = in.i32();
   if (version < 1 || version > jobFileVersion) throw DataError("the job file is of no known version");
-  JobList job = readJob(in, version, entryColorsOf(settings.preferences(), {}));
+  JobList job = readJob(in, version, settings.runSettings().colors);
   if (version == 5) {
     const JobOutput stored = std::exchange(job.output, initialJobOutput(settings, job.output.type));
     job.output.path = stored.path;

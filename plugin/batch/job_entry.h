@@ -23,18 +23,6 @@ enum class JobEntryStatus : std::int32_t { pending = 0, running = 1, done = 2, f
 constexpr int entryThumbnailSide = 50;
 constexpr std::size_t longestEntryPath = 255;
 
-/// The colour management that an entry runs with.
-struct EntryColors {
-  InputMatching deviceIdentity = InputMatching::embeddedProfile;
-  std::string inputProfileName = {}, calibrationName = {}, workingProfileName = {};
-  OutputColor outputConversionMode = OutputColor::rgb;
-  bool keepRgbOutput = true;  ///< The output profile is one for RGB.
-  std::string outputProfileName = {}, separationFileName = {};
-
-  bool isOutputRgb() const;
-  bool operator==(const EntryColors&) const = default;
-};
-
 /// Tells the entries of this run of the program apart, wherever they move in their list.
 using EntryId = std::uint64_t;
 EntryId newEntryId();
@@ -49,7 +37,8 @@ struct JobEntry {
   FrameSettings frame = {};
   ScanMode mode = {};
   PreviewOrientation orientation = {};  ///< The preview had this one when the entry was made.
-  EntryColors colors = {};
+  ColorSettings colors = {};            ///< See `takeKeptColors`.
+  bool isOutputProfileRgb = true;
   bool imageAutomaticFirst = false, findFramesFirst = false;
   RawDevelopmentSettings developSettings = {};
 
@@ -70,6 +59,7 @@ struct JobEntry {
 
   bool hasFilePath() const { return kind == JobEntryKind::framedFile || kind == JobEntryKind::imageFile; }
   AutomaticSteps automaticSteps() const { return {imageAutomaticFirst, findFramesFirst}; }
+  bool isOutputRgb() const;
   /// It is empty when the frame has no name.
   std::string title() const;
   void keepRecords(EntryRecords kept);
@@ -77,6 +67,7 @@ struct JobEntry {
 
 std::string sourcePathOf(const JobEntry& entry, const std::string& openPicture);
 
-EntryColors entryColorsOf(const PreferencesRecord& preferences, const ScanMode& mode);
-/// The entry's values take the place of those in `preferences`.
-PreferencesRecord preferencesFor(const JobEntry& entry, PreferencesRecord preferences);
+/// Takes over those choices that a job's file has room for. The others are the user's present ones.
+void takeKeptColors(const ColorSettings& from, ColorSettings& to);
+/// The entry's own choices take the place of those in `current`.
+RunSettings runSettingsOf(const JobEntry& entry, RunSettings current);

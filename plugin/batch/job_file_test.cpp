@@ -27,7 +27,7 @@ TEST_F(JobFile, HasItsLayoutAndComesBackWhole) {
   entry.findFramesFirst = entry.mode.negative = true;
   entry.developSettings.exposure = 1;
   entry.auxiliaryValue = 2.5;
-  entry.colors.calibrationName = "Scanner";
+  entry.colors.calibration = "Scanner";
   Bitmap thumbnail(3, 2, 32);
   fillDib(thumbnail, {10, 20, 30});
   entry.thumbnail = std::make_shared<Bitmap>(thumbnail);
@@ -54,7 +54,7 @@ TEST_F(JobFile, HasItsLayoutAndComesBackWhole) {
 }
 
 TEST_F(JobFile, OfVersionOneHasAShortHeaderAndTakesTheCurrentInputProfile) {
-  drop("a.jpg").colors.inputProfileName = "stored.icc";
+  drop("a.jpg").colors.inputProfile = "stored.icc";
   auto bytes = writeJobFile(job);
   bytes.erase(bytes.begin() + firstEntry + 6750, bytes.begin() + firstEntry + 7440);
   put32(bytes, firstEntry, 8484 - 690);
@@ -65,7 +65,7 @@ TEST_F(JobFile, OfVersionOneHasAShortHeaderAndTakesTheCurrentInputProfile) {
   const JobList read = readJobFile(bytes, session.settings());
   EXPECT_EQ(read.output.type, EblSaveType::tiff);
   EXPECT_EQ(read.entries.at(0).filePath, at("a.jpg"));
-  EXPECT_EQ(read.entries[0].colors.inputProfileName, "current.icc");
+  EXPECT_EQ(read.entries[0].colors.inputProfile, "current.icc");
 }
 
 TEST_F(JobFile, ThatIsDamagedIsRefusedOrRepairedAndStays) {

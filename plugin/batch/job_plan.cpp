@@ -30,11 +30,10 @@ std::string placeOf(const std::string& path) {
 }
 
 PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const PlanSurroundings& around) {
-  const PreferencesRecord preferences = preferencesFor(entry, around.preferences);
   const auto refusal =
-      checkOutputTypeForFrame(output.type, entry.frame, preferences, entry.colors.isOutputRgb());
-  const WriterOptions options{output.jpeg, output.jpeg2000, output.dcs, preferences.Special_Use_QuMoTT,
-                              preferences.General_Scratch_Disk};
+      checkOutputTypeForFrame(output.type, entry.frame, entry.colors.outputColor, entry.isOutputRgb());
+  const WriterOptions options{output.jpeg, output.jpeg2000, output.dcs, around.preferences.Special_Use_QuMoTT,
+                              around.preferences.General_Scratch_Disk};
   return {entry.id,
           sourcePathOf(entry, around.openPicture),
           {{}, refusal ? EblSaveType::tiff : output.type, options},

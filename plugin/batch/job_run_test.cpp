@@ -135,13 +135,13 @@ TEST_F(JobRunning, AFailedEntryNamesItsReasonAndSparesTheOthers) {
   drop("sound.jpg");
   const std::string cut = drop("cut.jpg").filePath;
   std::filesystem::resize_file(cut, std::filesystem::file_size(cut) - 400);
-  drop("working.jpg").colors.workingProfileName = at("lost-working.icc");
-  EntryColors& input = drop("input.jpg").colors;
-  input.deviceIdentity = InputMatching::profile, input.inputProfileName = at("lost-input.icc");
-  EntryColors& calibrated = drop("calibrated.jpg").colors;
-  calibrated.deviceIdentity = InputMatching::calibration, calibrated.calibrationName = "lost-calibration";
-  EntryColors& inks = drop("inks.jpg").colors;
-  inks.outputConversionMode = OutputColor::cmyk, inks.separationFileName = "lost-inks.icc";
+  drop("working.jpg").colors.workingProfile = at("lost-working.icc");
+  ColorSettings& input = drop("input.jpg").colors;
+  input.inputMatching = InputMatching::profile, input.inputProfile = at("lost-input.icc");
+  ColorSettings& calibrated = drop("calibrated.jpg").colors;
+  calibrated.inputMatching = InputMatching::calibration, calibrated.calibration = "lost-calibration";
+  ColorSettings& inks = drop("inks.jpg").colors;
+  inks.outputColor = OutputColor::cmyk, inks.separation = "lost-inks.icc";
   drop("last.jpg");
   std::filesystem::remove(drop("behind.jpg").filePath);
   run();
@@ -241,7 +241,7 @@ TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
                {"line", EblSaveType::jpeg, 1, true, false, true},
                {"plates", EblSaveType::dcs, 8, true, false, false}};
   job.output.dcs.multiFile = 1;
-  job.entries[0].colors.outputConversionMode = OutputColor::cmyk;
+  job.entries[0].colors.outputColor = OutputColor::cmyk;
   for (const auto& [title, type, bitDepth, someExist, overwritesSource, isIncompatible] : cases) {
     job.output.type = type;
     setFrameTitle(job.entries[0].frame, title);

@@ -17,11 +17,10 @@ constexpr std::size_t longestPath = 255;
 
 }  // namespace
 
-CalibrationSteps::CalibrationSteps(PictureFacts picture, const PreferencesRecord& preferences,
-                                   CalibrationSurroundings surroundings)
+CalibrationSteps::CalibrationSteps(PictureFacts picture, const CblIcmProfile& workingProfile,
+                                   bool limitsGammaSlope, CalibrationSurroundings surroundings)
     : picture_(std::move(picture)),
-      settings_{picture_.activeGamma, preferences.Special_Limit_Gammaslope,
-                getProfilePrimariesOrDefault(CblIcmProfile(preferences.CMS_Profile_Internal)),
+      settings_{picture_.activeGamma, limitsGammaSlope, getProfilePrimariesOrDefault(workingProfile),
                 picture_.isCameraRaw},
       surroundings_(std::move(surroundings)) {}
 
@@ -139,21 +138,4 @@ std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, 
   if (!writeFile(*path, createProfileFromMeasurements(profile.grid, profile.options)))
     return failWith(Text::profileNotSaved, *path);
   return path;
-}
-
-void useCalibration(PreferencesRecord& preferences, const FinishedCalibration& calibration,
-                    const ScanMode& mode) {
-  const std::string& path = calibration.profilePath;
-  if (calibration.kodachrome) {
-    preferences.CMS_Profile_Kodachrome = path;
-    preferences.Internal_Kodachrome = true;
-  } else if (mode.transparency) {
-    preferences.Internal_Kodachrome = false;
-  }
-  if (!mode.transparency) {
-    preferences.CMS_Profile_Scan_R = preferences.CMS_Last_Calib_Reflective = path;
-  } else if (!calibration.kodachrome) {
-    preferences.CMS_Profile_Scan_T = preferences.CMS_Last_Calib_Transperancy = path;
-  }
-  if (!preferences.CMS_Profile_Internal.empty()) preferences.CMS_Input_to_Internal = InputMatching::profile;
 }

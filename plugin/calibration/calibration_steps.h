@@ -6,7 +6,6 @@
 
 #include "calibration/calibration_run.h"
 #include "settings/picture_facts.h"
-#include "settings/preferences.h"
 
 /// Where reference files can be fetched. `fetch` is empty when there is no such place.
 struct ReferenceDownload {
@@ -37,7 +36,7 @@ struct FinishedCalibration {
 /// fails or is cancelled leaves the former one as it was.
 class CalibrationSteps {
  public:
-  CalibrationSteps(PictureFacts picture, const PreferencesRecord& preferences,
+  CalibrationSteps(PictureFacts picture, const CblIcmProfile& workingProfile, bool limitsGammaSlope,
                    CalibrationSurroundings surroundings);
 
   /// The corners of an IT8 target in inches, when one is found in the picture.
@@ -57,7 +56,3 @@ class CalibrationSteps {
   CalibrationSettings settings_;
   CalibrationSurroundings surroundings_;
 };
-
-/// Makes the new profile the input profile of its kind of originals.
-void useCalibration(PreferencesRecord& preferences, const FinishedCalibration& calibration,
-                    const ScanMode& mode);

@@ -41,6 +41,7 @@ class Calibration : public testing::Test {
   CalibrationSteps stepsFor(const TargetPicture& scan) {
     return {{.path = {}, .widthInches = 8, .heightInches = 7, .mode = {}},
             {},
+            false,
             {.readArea = [&](const DoubleRect&) { return scan; },
              .showStatus = [this](const std::string& text) { status = text; },
              .chooseReference =

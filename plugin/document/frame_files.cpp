@@ -17,6 +17,12 @@ void requireProfile(const std::string& path) {
     throw WorkFailed("Das Profil „" + path + "“ kann nicht geladen werden.");
 }
 
+/// What the preferences ask for before each frame is delivered: nothing outside a batch.
+AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
+  if (!preferences.SaveFile_Batch) return {};
+  return {preferences.Auto_With_ADF, preferences.AutoFrame_With_ADF};
+}
+
 }  // namespace
 
 PlannedRun planRun(const PictureDocument& document, const FrameSettings& frame,
@@ -80,13 +86,11 @@ FrameSettings frameForFile(FrameSettings frame, const SourceImage& image, bool k
 }
 
 void requireColorFiles(const RunOrder& order) {
-  const PreferencesRecord& preferences = order.preferences;
-  requireProfile(preferences.CMS_Profile_Internal);
+  const ColorSettings& colors = order.settings.colors;
+  requireProfile(colors.workingProfile);
   if (order.image.mode.negative) return;
   requireProfile(order.image.profile.getPath());
-  if (preferences.CMS_Input_to_Internal == InputMatching::calibration && !order.records.calibration &&
-      !preferences.CMS_Individual_Profile.empty()) {
-    throw WorkFailed("Die Kalibrierung „" + preferences.CMS_Individual_Profile +
-                     "“ kann nicht geladen werden.");
-  }
+  if (colors.inputMatching == InputMatching::calibration && !order.records.calibration &&
+      !colors.calibration.empty())
+    throw WorkFailed("Die Kalibrierung „" + colors.calibration + "“ kann nicht geladen werden.");
 }

@@ -20,16 +20,19 @@ auto& lastKindOf(Preferences& preferences) {
 
 }  // namespace
 
-ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image) {
+ProfileAssignment applyProfileAssignment(const UserSettings& settings, const SourceImage& image) {
   if (image.isCameraRaw) return {Kind::embedded, image.embeddedProfile};
-  const InputMatching matching = preferences.CMS_Input_to_Internal;
+  const ColorSettings& colors = settings.runSettings().colors;
+  const PreferencesRecord& preferences = settings.preferences();
+  const InputMatching matching = colors.inputMatching;
   const Kind kind = matching == InputMatching::profile           ? Kind::other
                     : matching == InputMatching::embeddedProfile ? Kind::embedded
                                                                  : Kind::none;
   const bool lacksProfile = kind == Kind::embedded && !image.embeddedProfile.isValid();
-  if (lacksProfile && image.info.bitsPerSample <= 8 && Kind(lastKindOf(preferences)) == Kind::other)
+  if (lacksProfile && image.info.bitsPerSample <= 8 &&
+      Kind(preferences.Special_preferredProfileKind_missing) == Kind::other)
     return {Kind::other, ifUsable(CblIcmProfile(preferences.Special_preferredProfile_path))};
-  return {kind, defaultAssignedProfile(image, preferences)};
+  return {kind, defaultAssignedProfile(image, colors)};
 }
 
 std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "document/user_settings.h"
 #include "pipeline/source/source_image.h"
 
 /// Which profile describes the colours of a picture's file.
@@ -13,9 +14,9 @@ struct ProfileAssignment {
   CblIcmProfile profile = {};
 };
 
-/// What the preferences assign to the picture. One of 8 bits that lacks its profile gets the last answer to
+/// What the settings assign to the picture. One of 8 bits that lacks its profile gets the last answer to
 /// that question; deeper ones may be raw scans, which no such guess fits.
-ProfileAssignment applyProfileAssignment(const PreferencesRecord& preferences, const SourceImage& image);
+ProfileAssignment applyProfileAssignment(const UserSettings& settings, const SourceImage& image);
 
 /// What the user needs to know to assign a profile. Profiles that can't be used are invalid.
 struct ProfileQuestion {

@@ -17,19 +17,18 @@
 
 namespace {
 
-SourceImage openImage(const std::string& path, const PreferencesRecord& preferences, Progress& progress) {
+SourceImage openImage(const std::string& path, const RunSettings& settings, Progress& progress) {
   std::optional<ProgressLevel> converting;
-  if (needsRawConversion(path, preferences))
+  if (needsRawConversion(path, settings.rawCache))
     converting.emplace(progress,
                        ProgressLevel::Options{.message = stringText(Text::converting), .compact = true});
-  return openSourceImage(path, preferences, {}, &progress);
+  return openSourceImage(path, settings, {}, &progress);
 }
 
 }  // namespace
 
-DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& preferences,
-                              Progress& progress) {
-  DocumentFile file{openImage(path, preferences, progress), findIptcForFile(path)};
+DocumentFile readDocumentFile(const std::string& path, const RunSettings& settings, Progress& progress) {
+  DocumentFile file{openImage(path, settings, progress), findIptcForFile(path)};
   progress.throwIfCancelled();
   return file;
 }
@@ -48,7 +47,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
       store_(std::move(store)) {
   changeRawDevelopment(loadRawSettings(store_, image().raw.development));
   file_.image.mode = loadScanMode(store_, device());
-  describePicture();
+  changePolarity(preferences().Internal_Negative);
   const auto storedOrientation = loadPreviewOrientation(store_);
   orientation_ = storedOrientation.value_or(firstFrame ? orientationOfFrame(*firstFrame)
                                                        : orientationFromExifCode(image().exifOrientation));
@@ -60,9 +59,9 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
   if (former.CMS_Input_to_Internal != preferences().CMS_Input_to_Internal ||
       former.CMS_Profile_Scan_R != preferences().CMS_Profile_Scan_R) {
-    assignment_ = applyProfileAssignment(preferences(), image());
+    assignment_ = applyProfileAssignment(*settings_, image());
   }
-  describePicture();
+  changePolarity(preferences().Internal_Negative);
 }
 
 void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
@@ -73,9 +72,8 @@ void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
 void PictureDocument::describePicture() {
   SourceImage& image = file_.image;
   image.profile = assignment_.profile;
-  image.mode.negative = preferences().Internal_Negative;
   image.mode.kodachrome = preferences().Internal_Kodachrome && image.mode.transparency;
-  facts_ = pictureFactsOf(image, preferences());
+  facts_ = pictureFactsOf(image, settings_->runSettings().gammas);
 }
 
 void PictureDocument::loadFrames(const FrameSettings& first) {
@@ -111,6 +109,11 @@ void PictureDocument::changeMode(const ScanMode& mode) {
   describePicture();
   loadFrames(newFrame());
   orientFramesAsPreview();
+}
+
+void PictureDocument::changePolarity(bool isNegative) {
+  file_.image.mode.negative = isNegative;
+  describePicture();
 }
 
 void PictureDocument::changeOrientation(const PreviewOrientation& orientation) {
@@ -161,9 +164,9 @@ FrameSettings PictureDocument::newFrame() const {
 RunOrder PictureDocument::orderFor(const FrameSettings& frame) const {
   return {.image = image(),
           .frame = frame,
-          .records = readFrameRecords(frame, settings_->appStore(), store_, settings_->films(), preferences(),
-                                      mode()),
-          .preferences = preferences(),
+          .records = readFrameRecords(frame, settings_->appStore(), store_, settings_->films(),
+                                      settings_->runSettings().colors, mode()),
+          .settings = settings_->runSettings(),
           .workingSpace = settings_->workingSpace()};
 }
 
@@ -174,9 +177,9 @@ PictureDocument openPictureDocument(const std::string& path, const UserSettings&
 
 PictureDocument openPictureDocument(const std::string& path, std::shared_ptr<const UserSettings> settings,
                                     Progress& progress) {
-  DocumentFile file = readDocumentFile(path, settings->preferences(), progress);
+  DocumentFile file = readDocumentFile(path, settings->runSettings(), progress);
   // Nobody would see the spoilt rows before they are delivered.
   if (const std::string damage = describeDamage(file.image); !damage.empty()) throw WorkFailed(damage);
-  ProfileAssignment assignment = applyProfileAssignment(settings->preferences(), file.image);
+  ProfileAssignment assignment = applyProfileAssignment(*settings, file.image);
   return {std::move(settings), std::move(file), std::move(assignment), TaggedRecordFile().scratchCopy()};
 }

@@ -22,8 +22,7 @@ struct DocumentFile {
 
 /// Reads no pixels, except that a camera file is decoded into the cache. Throws `WorkFailed` or
 /// `WorkCancelled`.
-DocumentFile readDocumentFile(const std::string& path, const PreferencesRecord& preferences,
-                              Progress& progress);
+DocumentFile readDocumentFile(const std::string& path, const RunSettings& settings, Progress& progress);
 
 /// Tells the user of a file that could be read, but not without errors. The text is empty for a sound one.
 std::string describeDamage(const SourceImage& image);
@@ -64,6 +63,8 @@ class PictureDocument {
   /// Takes the stored frames of another mode. Film or print, and the holder, count; what concerns negatives
   /// follows the preferences.
   void changeMode(const ScanMode& mode);
+  /// It lasts until the preferences change.
+  void changePolarity(bool isNegative);
 
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }

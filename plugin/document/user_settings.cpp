@@ -1,12 +1,12 @@
 #include "document/user_settings.h"
 
-#include <utility>
-
+#include "document/run_settings_of.h"
 #include "film/film_stores.h"
 
 UserSettings::UserSettings(const PreferencesRecord& preferences)
     : appStore_(TaggedRecordFile().scratchCopy()),
       preferences_(preferences),
+      runSettings_(runSettingsOf(preferences)),
       workingSpace_(setupWorkingSpace(CblIcmProfile(preferences.CMS_Profile_Internal))),
       films_(std::make_unique<CblFilmProfileSet>(appStore_, FilmAccess::reading)) {}
 
@@ -14,6 +14,7 @@ UserSettings::UserSettings(TaggedRecordFile appStore, const PreferencesRecord& p
                            const HostMonitor& monitor)
     : appStore_(std::move(appStore)),
       preferences_(preferences),
+      runSettings_(runSettingsOf(preferences)),
       monitor_(monitor),
       workingSpace_(setupWorkingSpace(CblIcmProfile(preferences.CMS_Profile_Internal), monitor)),
       films_(std::make_unique<CblFilmProfileSet>(appStore_)) {}
@@ -25,6 +26,7 @@ UserSettings::UserSettings(const UserSettings& other) {
 UserSettings& UserSettings::operator=(const UserSettings& other) {
   appStore_ = other.appStore_.scratchCopy();
   preferences_ = other.preferences_;
+  runSettings_ = other.runSettings_;
   monitor_ = other.monitor_;
   workingSpace_ = other.workingSpace_;
   films_ = std::make_unique<CblFilmProfileSet>(appStore_, FilmAccess::reading);
@@ -34,7 +36,13 @@ UserSettings& UserSettings::operator=(const UserSettings& other) {
 UserSettings::~UserSettings() = default;
 
 void UserSettings::changePreferences(const PreferencesRecord& preferences) {
-  const PreferencesRecord former = std::exchange(preferences_, preferences);
-  if (former.CMS_Profile_Internal != preferences_.CMS_Profile_Internal)
-    workingSpace_ = setupWorkingSpace(CblIcmProfile(preferences_.CMS_Profile_Internal), monitor_);
+  preferences_ = preferences;
+  changeRunSettings(runSettingsOf(preferences_));
+}
+
+void UserSettings::changeRunSettings(const RunSettings& settings) {
+  const std::string& working = settings.colors.workingProfile;
+  if (working != runSettings_.colors.workingProfile)
+    workingSpace_ = setupWorkingSpace(CblIcmProfile(working), monitor_);
+  runSettings_ = settings;
 }

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "colormanagement/working_space.h"
+#include "pipeline/run_settings.h"
 #include "settings/preferences.h"
 #include "settings/stores/record_store.h"
 
@@ -31,6 +32,10 @@ class UserSettings {
     edit(changed);
     changePreferences(changed);
   }
+  /// What runs read of the preferences.
+  const RunSettings& runSettings() const { return runSettings_; }
+  /// Runs go by these until the preferences change: a picture of a job brings choices of its own.
+  void changeRunSettings(const RunSettings& settings);
   const WorkingSpace& workingSpace() const { return workingSpace_; }
 
   TaggedRecordFile& appStore() { return appStore_; }
@@ -41,6 +46,7 @@ class UserSettings {
  private:
   TaggedRecordFile appStore_;
   PreferencesRecord preferences_;
+  RunSettings runSettings_;
   HostMonitor monitor_{};
   WorkingSpace workingSpace_;
   std::unique_ptr<CblFilmProfileSet> films_;

@@ -94,16 +94,14 @@ TEST(FilmCurveEditing, SmoothingFlattensABumpAndLeavesALine) {
 
 TEST(FilmCurveEditing, APullGivesTheReferenceItsColorAndLeavesFarExposuresAlone) {
   const PreviewPictures pictures;
-  const PreferencesRecord preferences;
   FrameSettings frame;
-  setDefaultFrameSettings(frame, preferences, {}, true);
+  setDefaultFrameSettings(frame, {}, {}, true);
   frame.filmExposure = 0.55f;
   for (const bool isHighBit : {false, true}) {
     const Rgb16 sample{30000, 26000, 33000};
-    const FilmCurveSet pulled = pullCurvesTowardTarget(sample, {0.3, 0.3, 0.3}, frame,
-                                                       {pictures, preferences, {&standard()}, isHighBit});
-    for (const double light :
-         referenceOutputValues(sample, frame, {pictures, preferences, {&pulled}, isHighBit}))
+    const FilmCurveSet pulled =
+        pullCurvesTowardTarget(sample, {0.3, 0.3, 0.3}, frame, {pictures, {}, {&standard()}, isHighBit});
+    for (const double light : referenceOutputValues(sample, frame, {pictures, {}, {&pulled}, isHighBit}))
       EXPECT_NEAR(light, 0.3, 0.005);
     EXPECT_EQ(pulled[3], standard()[3]);
   }
@@ -111,8 +109,7 @@ TEST(FilmCurveEditing, APullGivesTheReferenceItsColorAndLeavesFarExposuresAlone)
 
 TEST(Expansion, MarkersKeepTheirDistanceAndStayOnTheScale) {
   const PreviewPictures pictures;
-  const PreferencesRecord preferences;
-  const MarkerScale scale({pictures, preferences, {.sourceGamma = 1}, true});
+  const MarkerScale scale({pictures, {}, {.sourceGamma = 1}, true});
   const FilmParameters near = moveFilmMarker(wholeFilmRange, 2, &FilmRange::low, -400, scale);
   EXPECT_EQ(scale.positionOf(near[2].low), 20);
   EXPECT_EQ(near[1], wholeFilmRange[1]);

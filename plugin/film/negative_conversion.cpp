@@ -50,7 +50,7 @@ std::uint64_t measurementMarkOf(const FrameSettings& frame) {
 
 FilmAreas areasOf(const FrameSettings& frame, const Negative& negative) {
   return measureFilmAreas(negative.pictures, {frame.frameRect, frame.rotationAngle},
-                          negative.preferences.Auto_AutoFrame_Inset, negative.film.sourceGamma);
+                          negative.measuring.marginPercent, negative.film.sourceGamma);
 }
 
 std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, const Negative& negative,
@@ -58,12 +58,10 @@ std::optional<FilmParameters> measureFilmParameters(const FrameSettings& frame, 
   if (isMonochromeFilm(frame)) {
     for (FilmAreas::Area& area : film.areas) area.color.fill(std::uint16_t(area.color[monochromeColor]));
   }
-  const PreferencesRecord& preferences = negative.preferences;
-  const auto extremes =
-      measureFilmRange(film, negative.film.sourceGamma, preferences.Special_NegAuto_Highlight);
+  const FilmMeasuring& measuring = negative.measuring;
+  const auto extremes = measureFilmRange(film, negative.film.sourceGamma, measuring.tolerance);
   if (!extremes) return {};
-  const auto ranges =
-      measureFilmBase(*extremes, preferences.Special_Colour_Filter, negative.film.activeGamma);
+  const auto ranges = measureFilmBase(*extremes, measuring.greyFilter, negative.film.activeGamma);
   if (!ranges) return {};
   FilmParameters parameters;
   std::ranges::transform(*ranges, parameters.begin(), [&](LevelRange range) {

@@ -5,16 +5,22 @@
 
 #include "film/film_tables.h"
 #include "imaging/statistics/preview_measurements.h"
-#include "settings/preferences.h"
 
 /// The low and the high end of the film in the file's samples: master, red, green, blue.
 using FilmParameters = std::array<FilmRange, 4>;
 constexpr FilmParameters wholeFilmRange{{{0, 1}, {0, 1}, {0, 1}, {0, 1}}};
 
+/// What the user has chosen for the measurement of films.
+struct FilmMeasuring {
+  float tolerance = 0.00016f;  ///< this share of the film may lie beyond its measured ends
+  int marginPercent = 10;      ///< of the frame that isn't measured
+  int greyFilter = 0;          ///< see `measureFilmBase`
+};
+
 /// A negative on the preview, and how it is converted.
 struct Negative {
   const PreviewPictures& pictures;  ///< only the samples count
-  const PreferencesRecord& preferences;
+  FilmMeasuring measuring;
   FilmConversion film;
   bool isHighBit = false;
 };

@@ -107,10 +107,9 @@ class TestConversion {
   FrameSettings frame{};
 
  private:
-  Negative negative() const { return {pictures_, preferences_, {&factoryFilms().front().curves}}; }
+  Negative negative() const { return {pictures_, {}, {&factoryFilms().front().curves}}; }
 
   PreviewPictures pictures_;
-  PreferencesRecord preferences_;
 };
 
 /// The mean distance in L*a*b* between two sRGB pictures, over some thousand pixels.

@@ -21,7 +21,8 @@ struct Acquisition {
   /// It holds from `prepare` to `finish`: the host has begun anew, and isn't just back for another round.
   bool isPrepared = false;
   KeptState kept;
-  std::unique_ptr<Session> session;  ///< its stores are open during `start` only
+  bool deliversBatch = false, reopens = true;  ///< the user's choices when the delivery began
+  std::unique_ptr<Session> session;            ///< its stores are open during `start` only
   std::unique_ptr<HostDelivery> delivery;
 };
 

@@ -90,7 +90,7 @@ void HostDelivery::deliverNext(AcquireRecord& record) {
 
 Rows HostDelivery::spoolAllRows() const {
   const RowFormat& format = image_.format();
-  const auto picture = std::make_shared<ScratchPicture>(format, order_.preferences.General_Scratch_Disk);
+  const auto picture = std::make_shared<ScratchPicture>(format, order_.settings.scratchFolder);
   withSampleType(format, [&]<class Sample>(Sample) {
     Image<Sample> buffer;
     run([&](RowSource& rows) {

@@ -64,11 +64,10 @@ void handleAcquireFinish() {
   record.data = nullptr;
   state.isPrepared = false;
   if (!state.delivery) return;
-  const PreferencesRecord& preferences = state.delivery->order().preferences;
   state.delivery->handOverProfile(record);
   if (record.acquireAgain) return;
-  if (preferences.SaveFile_Batch) endBatch(*state.delivery);
-  record.acquireAgain = preferences.General_Reopen_BL;
+  if (state.deliversBatch) endBatch(*state.delivery);
+  record.acquireAgain = state.reopens;
 }
 
 /// The host stops although it was asked for another round.

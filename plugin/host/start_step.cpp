@@ -105,6 +105,8 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
     return false;
   }
   state.kept.deliveryFrame = state.delivery->order().frame;
+  state.deliversBatch = session.preferences().SaveFile_Batch;
+  state.reopens = session.preferences().General_Reopen_BL;
   state.delivery->announce(*state.record);
   if (position + 1 < count && setNextFrameOfJob(session.deviceStore(), session.mode(), position + 1)) {
     setBatchFlag(session.appStore());

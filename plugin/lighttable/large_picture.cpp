@@ -56,8 +56,8 @@ Rows rowsOfPixels(const Bitmap& bitmap) {
 }
 
 std::unique_ptr<CblImageReader> openForView(const std::string& path, int minimumSize,
-                                            const PreferencesRecord& preferences) {
-  auto reader = openSrgbReader(path, minimumSize, preferences);
+                                            const RunSettings& settings) {
+  auto reader = openSrgbReader(path, minimumSize, settings);
   if (!reader || !reader->isOpen()) failToOpen(path);
   checkReaderResult(reader->readInfo(), *reader);
   return reader;
@@ -134,10 +134,10 @@ Bitmap fitPreviewInto(Rows rows, PixelSize room) {
   return bitmapOfRows(*resampleCentred(std::move(rows), size));
 }
 
-ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const PreferencesRecord& preferences,
+ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const RunSettings& settings,
                              Progress& progress) {
   const std::string path = resolveShortcut(request.path);
-  auto reader = openForView(path, 0, preferences);
+  auto reader = openForView(path, 0, settings);
   ZoomPreview preview{{}, {}, orientationFromExifCode(exifOrientationOf(*reader))};
   std::optional<PixelSize> room = request.room;
   if (room && orientationEntry(request.orientation.value_or(preview.fileOrientation)).turn)
@@ -147,7 +147,7 @@ ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const Preference
   Bitmap developed;
   Rows rows;
   if (!reader->isCameraRaw()) {
-    if (room) reader = openForView(path, std::max(size.width, size.height), preferences);
+    if (room) reader = openForView(path, std::max(size.width, size.height), settings);
     // Decoding goes on while the rows before are scaled.
     constexpr int bandRows = 128;
     rows = resampleCentred(readAhead(rowsOfReader(*reader, 8, progress), bandRows), size);
@@ -164,7 +164,7 @@ ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const Preference
     tbb::task_arena threads(isScaledByOneThread(reader->info()) ? 1 : tbb::task_arena::automatic);
     preview.fitted = threads.execute([&] { return bitmapOfSmallBands(*rows); });
   } else {
-    preview.whole = std::make_shared<LargePicture>(*rows, preferences.General_Scratch_Disk, progress);
+    preview.whole = std::make_shared<LargePicture>(*rows, settings.scratchFolder, progress);
   }
   return preview;
 }

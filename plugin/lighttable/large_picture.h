@@ -7,8 +7,8 @@
 #include "imaging/bitmap.h"
 #include "imaging/geometry/orientation.h"
 #include "imaging/scratch_picture.h"
+#include "pipeline/run_settings.h"
 #include "settings/frames/output_size.h"
-#include "settings/preferences.h"
 
 // The pixels of the large view and the whole screen. Everything here throws `WorkFailed` or `WorkCancelled`.
 
@@ -51,5 +51,5 @@ struct ZoomPreview {
   PreviewOrientation fileOrientation;
   bool isDraft = false;
 };
-ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const PreferencesRecord& preferences,
+ZoomPreview buildZoomPreview(const ZoomPreviewRequest& request, const RunSettings& settings,
                              Progress& progress);

@@ -44,7 +44,7 @@ TEST_F(DeliverToFile, WritesTheRowsOfTheRunWithTheirProfileAndResolution) {
   ASSERT_TRUE(deliver(progress_).isDone());
 
   RunOrder written = order;
-  written.image = openSourceImage(target, order.preferences);
+  written.image = openSourceImage(target, order.settings);
   const ImageInfoRecord& info = written.image.info;
   EXPECT_EQ(info.xResolution, 150);
   EXPECT_EQ(written.image.profile.readWholeProfile(), profileToEmbed(order));
@@ -87,7 +87,7 @@ TEST_F(DeliverToFile, FailsForAJpegThatEndsBeforeItsPixelsDo) {
   runProgram("cjpeg -outfile " + jpeg + " " + whole);
   const std::string bytes = readTextFile(jpeg).value();
   put("cut.jpg", bytes.substr(0, bytes.size() * 3 / 4) + "\xFF\xD9");
-  order.image = openSourceImage(jpeg, order.preferences);
+  order.image = openSourceImage(jpeg, order.settings);
   order.frame.setUprightRect({0, 0, order.image.device.width, order.image.device.height});
   EXPECT_THAT(deliver(progress_).reason, AllOf(HasSubstr(jpeg), HasSubstr("unvollständig")));
   EXPECT_EQ(std::filesystem::file_size(target), 3U);
@@ -107,7 +107,7 @@ TEST_F(DeliverToFile, LeavesNothingAfterACancelOrOnAFullDisk) {
 
 TEST_F(DeliverToFile, KeepsWholePicturesInTheFolderOfThePreferences) {
   const std::string closed = "/proc/";
-  order.preferences.General_Scratch_Disk = closed;
+  order.settings.scratchFolder = closed;
   ASSERT_TRUE(deliver(progress_).isDone()) << "an upright frame needs no such folder";
   const std::function<void(FrameSettings&)> wishes[] = {
       [](auto& frame) { frame.quarterTurns = 1; }, [](auto& frame) { frame.adaptiveContrastOn = 1; },
@@ -124,7 +124,7 @@ TEST_F(DeliverToFile, KeepsWholePicturesInTheFolderOfThePreferences) {
       HasSubstr(closed));
 
   order.frame.quarterTurns = 1;
-  order.preferences.General_Scratch_Disk = at("gone/");
+  order.settings.scratchFolder = at("gone/");
   EXPECT_TRUE(deliver(progress_).isDone()) << "that of the system serves";
 }
 
@@ -181,8 +181,8 @@ TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
   order.image.profile = standardProfile(StandardProfile::sRgb);
   for (const StandardProfile space : {StandardProfile::sRgb, StandardProfile::adobeRgb}) {
     for (const bool embeds : {false, true}) {
-      order.preferences.CMS_Profile_Internal = standardProfilePath(space);
-      order.preferences.CMS_Embed_Profile = embeds;
+      order.settings.colors.workingProfile = standardProfilePath(space);
+      order.settings.colors.embedsProfile = embeds;
       ASSERT_TRUE(deliverToFile(order, {at("out.jpg"), EblSaveType::jpeg}, progress_).isDone());
       EXPECT_EQ(readSourceMetadata(at("out.jpg")).sourceTags.getTagValueAsInt(Tag::colorSpace),
                 space == StandardProfile::sRgb ? ExifColorSpace::sRgb : ExifColorSpace::uncalibrated);
@@ -302,10 +302,11 @@ TEST_F(SourceFile, GivesTheSameAreaInEveryFormatAndFromSmallRenditions) {
 
 TEST_F(SourceFile, IsReadInTheWorkingSpaceForThumbnails) {
   RunOrder order = orderFor(paint<std::uint8_t>(4, 4, 3, [](int, int, int i) { return 160 - 40 * i; }));
-  order.preferences.CMS_Input_to_Internal = InputMatching::profile;
-  order.preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::adobeRgb);
-  order.image.profile = defaultAssignedProfile(order.image, order.preferences);
-  const auto reader = openReader(order.image.path, workingSpaceReaderSettings(order.preferences));
+  order.settings.colors.inputMatching = InputMatching::profile;
+  order.settings.colors.inputProfile = standardProfilePath(StandardProfile::adobeRgb);
+  order.image.profile = defaultAssignedProfile(order.image, order.settings.colors);
+  const auto reader =
+      openReader(order.image.path, workingSpaceReaderSettings(order.settings.colors, order.settings.gammas));
   const int red = readPicture(*reader).samples[0];
   EXPECT_GT(red, 165);
   EXPECT_NEAR(red, sampleAt(run<std::uint8_t>(order), 0, 0), 1);

@@ -70,7 +70,7 @@ struct DetailRoad::Memory {
 };
 
 DetailRoad::DetailRoad(RunOrder order) : order_(std::move(order)), memory_(std::make_shared<Memory>()) {
-  order_.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  order_.settings.colors.outputColor = OutputColor::rgb;
 }
 
 Rows DetailRoad::operator()(const FrameSettings& frame, Progress& progress) const {

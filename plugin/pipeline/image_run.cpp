@@ -84,7 +84,7 @@ Rows prepareImageRun(const RunOrder& order, Progress& progress, const ProgressPi
 }
 
 Rows readTonedRows(const RunOrder& order, Progress& progress) {
-  const auto quality = order.preferences.General_Interpolation ? AreaQuality::best : AreaQuality::plain;
+  const auto quality = order.settings.scalesSmoothly ? AreaQuality::best : AreaQuality::plain;
   return readTonedRows(order, quality, progress);
 }
 
@@ -112,14 +112,13 @@ Delivery describeDelivery(const RunOrder& order) {
   const FrameSettings& frame = order.frame;
   const PixelSize size = checkedGeometry(order).delivered;
   const double resolution = frame.resolution;
-  const bool keepsGamma = isUnprocessed(frame) && !order.preferences.General_GammaForKST;
+  const bool keepsGamma = isUnprocessed(frame) && !order.settings.gammas.changesUnprocessed;
   return {{size.width, size.height, outputColorOf(order), sampleBitsOf(frame), resolution, resolution},
           outputProfileOf(order),
-          keepsGamma ? sourceGammaOf(order.image, order.preferences)
-                     : activeGammaOf(order.image, order.preferences)};
+          keepsGamma ? sourceGammaOf(order) : activeGammaOf(order)};
 }
 
 std::vector<std::byte> profileToEmbed(const RunOrder& order) {
-  if (!order.preferences.CMS_Embed_Profile) return {};
+  if (!order.settings.colors.embedsProfile) return {};
   return outputProfileOf(order).readWholeProfile();
 }

@@ -51,10 +51,10 @@ TEST_F(ImageRun, DeliversEveryMode) {
 
   order.frame.colorMode = FrameColorMode::oneChannel;
   EXPECT_EQ(sampleAt(run<Byte>(order), 5, 5), 130);
-  order.preferences.Special_Colour_Filter = 1;
+  order.settings.picture.greyFilter = 1;
   EXPECT_EQ(sampleAt(run<Byte>(order), 5, 5), 60);
 
-  order.preferences.Special_Colour_Filter = 0;
+  order.settings.picture.greyFilter = 0;
   order.frame.bitDepth = 1;
   EXPECT_EQ(describeDelivery(order).format.color, PixelColor::lineArt);
   EXPECT_EQ(sampleAt(run<Byte>(order), 5, 5), 0);
@@ -62,7 +62,7 @@ TEST_F(ImageRun, DeliversEveryMode) {
   EXPECT_EQ(sampleAt(run<Byte>(order), 5, 5), 255);
 
   order = orderFor(plain(65535, 65535, 65535));
-  order.preferences.CMS_Internal_to_Output = OutputColor::lab;
+  order.settings.colors.outputColor = OutputColor::lab;
   const auto lab = run<Word>(order);
   EXPECT_NEAR(sampleAt(lab, 5, 5, 0), 65535, 20);
   EXPECT_NEAR(sampleAt(lab, 5, 5, 1), 32768, 20);
@@ -75,14 +75,14 @@ TEST_F(ImageRun, ConvertsFromThePicturesProfileAndToThatOfTheOutput) {
   EXPECT_GT(sampleAt(run<Word>(order), 0, 0), 42000) << "the same red takes more of a smaller space";
   EXPECT_EQ(profileToEmbed(order), standardProfile(StandardProfile::sRgb).readWholeProfile());
 
-  order.preferences.CMS_Internal_to_Output = OutputColor::profile;
-  order.preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::adobeRgb);
+  order.settings.colors.outputColor = OutputColor::profile;
+  order.settings.colors.outputProfile = standardProfilePath(StandardProfile::adobeRgb);
   EXPECT_NEAR(sampleAt(run<Word>(order), 0, 0), 40000, 40);
   EXPECT_EQ(profileToEmbed(order), order.image.profile.readWholeProfile());
 
-  order.preferences.CMS_Profile_Printer = at("gone.icc");
+  order.settings.colors.outputProfile = at("gone.icc");
   EXPECT_THROW(run<Word>(order), WorkFailed);
-  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  order.settings.colors.outputColor = OutputColor::rgb;
   order.image.profile = standardProfile(StandardProfile::grey);
   EXPECT_THROW(run<Word>(order), WorkFailed);
 }
@@ -98,7 +98,7 @@ TEST_F(ImageRun, KeepsTheSamplesOfAnUnprocessedFrame) {
   EXPECT_EQ(describeDelivery(order).gamma, 1);
   EXPECT_EQ(profileToEmbed(order), order.image.profile.readWholeProfile());
 
-  order.preferences.General_GammaForKST = true;
+  order.settings.gammas.changesUnprocessed = true;
   const double linear = sampleAt(noise<Word>(40, 30), 3, 4) / 65535.0;
   EXPECT_NEAR(sampleAt(run<Word>(order), 3, 4), 65535 * std::pow(linear, 1 / 2.2), 2);
 }

@@ -7,9 +7,9 @@
 
 namespace {
 
-std::shared_ptr<const It8Calibration> readCalibration(const PreferencesRecord& preferences) {
-  if (preferences.CMS_Input_to_Internal != InputMatching::calibration) return nullptr;
-  auto calibration = loadCalibrationFile(preferences.CMS_Individual_Profile);
+std::shared_ptr<const It8Calibration> readCalibration(const ColorSettings& colors) {
+  if (colors.inputMatching != InputMatching::calibration) return nullptr;
+  auto calibration = loadCalibrationFile(colors.calibration);
   return calibration ? std::make_shared<const It8Calibration>(std::move(*calibration)) : nullptr;
 }
 
@@ -27,7 +27,7 @@ FilmProfiles readFilms(FrameSettings frame, CblFilmProfileSet& films) {
 
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
                               const TaggedRecordFile& deviceStore, CblFilmProfileSet& films,
-                              const PreferencesRecord& preferences, const ScanMode& mode) {
+                              const ColorSettings& colors, const ScanMode& mode) {
   FrameRecords records;
   const auto readMask = [&](const std::string& name) {
     if (name.empty()) return;
@@ -49,6 +49,6 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   if (mode.negative)
     records.films = readFilms(frame, films);
   else
-    records.calibration = readCalibration(preferences);
+    records.calibration = readCalibration(colors);
   return records;
 }

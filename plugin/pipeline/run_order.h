@@ -10,14 +10,14 @@
 #include "colormanagement/calibration.h"
 #include "colormanagement/working_space.h"
 #include "film/film_curves.h"
+#include "pipeline/run_settings.h"
 #include "pipeline/source/source_image.h"
 #include "retouch/clone/clone_record.h"
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
 
 class CblFilmProfileSet;
 
-/// What a frame and the preferences name and the stores hold, read once.
+/// What a frame and the settings name and the stores hold, read once.
 struct FrameRecords {
   std::map<std::string, StoredMask> masks;  ///< by name; a missing one has no entry
   std::map<std::string, StoredMask> redEyeMasks;
@@ -34,13 +34,20 @@ struct RunOrder {
   SourceImage image;
   FrameSettings frame;
   FrameRecords records;
-  PreferencesRecord preferences;
+  RunSettings settings;
   WorkingSpace workingSpace;
   /// A small picture for the screen may be read from a smaller rendition of the file.
   bool isForScreen = false;
 };
 
+inline double activeGammaOf(const RunOrder& order) {
+  return activeGammaOf(order.image, order.settings.gammas);
+}
+inline double sourceGammaOf(const RunOrder& order) {
+  return sourceGammaOf(order.image, order.settings.gammas);
+}
+
 /// `deviceStore` is that of the picture.
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
                               const TaggedRecordFile& deviceStore, CblFilmProfileSet& films,
-                              const PreferencesRecord& preferences, const ScanMode& mode);
+                              const ColorSettings& colors, const ScanMode& mode);

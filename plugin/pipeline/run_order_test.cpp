@@ -26,7 +26,7 @@ class RunOrderTest : public RoadTest {
 
   void readRecords() {
     CblFilmProfileSet films(appStore_, FilmAccess::reading);
-    order_.records = readFrameRecords(order_.frame, appStore_, pictureStore_, films, order_.preferences,
+    order_.records = readFrameRecords(order_.frame, appStore_, pictureStore_, films, order_.settings.colors,
                                       order_.image.mode);
   }
 
@@ -52,11 +52,11 @@ TEST_F(RunOrderTest, TakesTheMasksThatTheFrameNamesFromTheirStores) {
 
 TEST_F(RunOrderTest, TakesTheCalibrationFileOnTheRoadOfAPositive) {
   ASSERT_TRUE(writeFile(getAppDataFolder() + "Prints.itp", calibrationFile({})));
-  order_.preferences.CMS_Individual_Profile = "Prints";
+  order_.settings.colors.calibration = "Prints";
   readRecords();
-  EXPECT_FALSE(order_.records.calibration) << "only when the preferences ask for it";
+  EXPECT_FALSE(order_.records.calibration) << "only when the settings ask for it";
 
-  order_.preferences.CMS_Input_to_Internal = InputMatching::calibration;
+  order_.settings.colors.inputMatching = InputMatching::calibration;
   readRecords();
   const auto picture = run<Word>(order_);
   constexpr int greyCurves = 600;  // those of the file move the samples a little before its grid

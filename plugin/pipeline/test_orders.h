@@ -38,9 +38,9 @@ class RoadTest : public FolderTest {
     const Rows rows = rowsOfImage(image.view(), color, perInch);
     EXPECT_TRUE(runImageWriter(EblSaveType::tiff, *rows, {}, {}, at(name), progress_).isDone());
     RunOrder order;
-    order.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-    order.image = openSourceImage(at(name), order.preferences);
-    setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+    order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
+    order.image = openSourceImage(at(name), order.settings);
+    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = sizeof(Sample) * 8;
     return order;
   }

@@ -136,7 +136,7 @@ void checkOutput(PreferencesRecord& p, const HostFacts& host) {
   if (output == OutputColor::colorBlind || (output == OutputColor::cmyk && lacksSeparation))
     output = OutputColor::rgb;
   if (output != wanted) p.General_Colour_Model_RGBModel = true;
-  repairSeparationChoice(p);
+  p.CMS_Plug_Play_CMYK = existingSeparation(p.CMS_Plug_Play_CMYK);
 }
 
 }  // namespace

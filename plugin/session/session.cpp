@@ -87,7 +87,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
     return Outcome::failed("Solange ein Jobeintrag bearbeitet wird, kann kein Bild geöffnet werden.");
   const std::string file = absolutePath(path);
   DocumentFile next;
-  const auto read = [&, chosen = preferences()](Progress& progress) {
+  const auto read = [&, chosen = runSettings()](Progress& progress) {
     next = readDocumentFile(file, chosen, progress);
   };
   if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
@@ -159,7 +159,7 @@ void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPr
     aside_ = {std::move(*document_), *settings_};
   }
   settings_->changePreferences(itsPreferences);
-  const ProfileAssignment assignment = applyProfileAssignment(itsPreferences, shown.image);
+  const ProfileAssignment assignment = applyProfileAssignment(*settings_, shown.image);
   document_ = PictureDocument(settings_, std::move(shown), assignment, TaggedRecordFile().scratchCopy());
 }
 
@@ -183,10 +183,10 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
 
 ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
   if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
-  if (image.isCameraRaw) return applyProfileAssignment(preferences(), image);
+  if (image.isCameraRaw) return applyProfileAssignment(*settings_, image);
   const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
-  if (!answer) return applyProfileAssignment(preferences(), image);
+  if (!answer) return applyProfileAssignment(*settings_, image);
   settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
   return *answer;
 }

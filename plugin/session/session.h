@@ -54,6 +54,7 @@ class Session {
   ToolSwitches& toolSwitches() { return toolSwitches_; }
   /// The number in the name that is proposed for the next frame without one.
   int& untitledCount() { return untitledCount_; }
+  const RunSettings& runSettings() const { return settings_->runSettings(); }
   const WorkingSpace& workingSpace() const { return settings_->workingSpace(); }
 
   /// The pictures opened last, the oldest first. The open one is among them.

@@ -4,8 +4,8 @@
 #include "document/new_frames.h"
 #include "pipeline/image_run.h"
 #include "pipeline/steps/color_steps.h"
+#include "session/report/settings_report.h"
 #include "session/session.h"
-#include "tonal/report/statistics_report.h"
 
 namespace {
 
@@ -18,8 +18,8 @@ bool isRgbProfile(const std::string& path) {
   return kind && kind->space == ProfileSpace::rgb;
 }
 
-std::string describeSeparation(const PreferencesRecord& preferences) {
-  const std::string name = separationName(preferences), profile = separationProfilePath(preferences);
+std::string describeSeparation(const std::string& chosen) {
+  const std::string name = separationName(chosen), profile = separationProfilePath(chosen);
   if (resolveSeparationPath(name).empty()) return "";
   return profile.empty() ? name : describeProfile(profile);
 }
@@ -37,7 +37,7 @@ ReportFacts reportFactsOf(const Session& session) {
       .internalProfile = describeProfile(preferences.CMS_Profile_Internal),
       .outputProfile = describeProfile(preferences.CMS_Profile_Printer),
       .embeddedProfile = session.image().embeddedProfile.getDescription(),
-      .separation = describeSeparation(preferences),
+      .separation = describeSeparation(preferences.CMS_Plug_Play_CMYK),
       .outputIsRgb = isOutputRgb(preferences, isRgbProfile),
       .hasAutofocus = session.device().controls.focus != ScannerControls::Focus::none};
   // A frame that can't be delivered has no profile; the rest of the report may tell why.

@@ -5,24 +5,10 @@
 #include <functional>
 #include <string>
 
+#include "settings/color_choices.h"
 #include "settings/frame_settings.h"
 
 enum class MeasureUnit : std::int8_t { inch = 0, centimeter = 1, pica = 2, point = 3, pixel = 4 };
-
-/// How pictures get into the working colour space.
-enum class InputMatching : std::int16_t { none = 1, profile = 2, calibration = 3, embeddedProfile = 4 };
-
-/// How pictures get from the working colour space to the screen.
-enum class MonitorMatching : std::int8_t { none = 0, profile = 1, host = 2 };
-
-/// What colour frames are delivered as.
-enum class OutputColor : std::int16_t {
-  rgb = 1,
-  profile = 2,     ///< whatever `CMS_Profile_Printer` describes
-  colorBlind = 3,  ///< CMYK through the table `CMS_CMYK_Tab`
-  lab = 4,
-  cmyk = 5,  ///< through the separation table `CMS_Plug_Play_CMYK`
-};
 
 /// The choices of the options dialog and what else the program remembers from one run to the next. Each field
 /// has the name of its element in the preferences file, and its default.

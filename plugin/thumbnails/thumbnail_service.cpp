@@ -34,8 +34,8 @@ const Thumbnail missingThumbnail{.readability = Readability::refused, .isFinal =
 
 }  // namespace
 
-ThumbnailService::ThumbnailService(const PreferencesRecord& preferences, const std::string& databasePath)
-    : preferences_(std::make_shared<PreferencesRecord>(preferences)),
+ThumbnailService::ThumbnailService(const RunSettings& settings, const std::string& databasePath)
+    : settings_(std::make_shared<RunSettings>(settings)),
       database_(std::make_shared<ThumbnailDatabase>(databasePath)) {}
 
 Thumbnail ThumbnailService::loadThumbnail(const std::string& path, int side, ThumbnailQuality quality) const {
@@ -47,7 +47,7 @@ Thumbnail ThumbnailService::loadThumbnail(const std::string& path, int side, Thu
     if (made.pixels) made.pixels = shrunkToSide(*made.pixels, side);
     return made;
   }
-  UnturnedThumbnail own = readUnturnedThumbnail(resolveShortcut(path), quickThumbnailSide, *preferences_,
+  UnturnedThumbnail own = readUnturnedThumbnail(resolveShortcut(path), quickThumbnailSide, *settings_,
                                                 ThumbnailSource::embeddedOnly);
   if (own.picture.isEmpty()) return {};
   return {shrunkToSide(std::move(own.picture), side), own.exifOrientation, Readability::readable};
@@ -65,7 +65,7 @@ Thumbnail ThumbnailService::prepareThumbnail(const std::string& path) const {
 
 Thumbnail ThumbnailService::makeAndStore(const PictureFile& file) const {
   const PictureFile target{resolveShortcut(file.path), file.size, file.changed};
-  UnturnedThumbnail read = readUnturnedThumbnail(target.path, storedThumbnailSide, *preferences_);
+  UnturnedThumbnail read = readUnturnedThumbnail(target.path, storedThumbnailSide, *settings_);
   // A file that is still being written is neither judged nor remembered.
   const bool isAtRest = findPictureFile(file.path) == file;
   if (read.picture.isEmpty())

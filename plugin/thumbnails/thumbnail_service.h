@@ -4,7 +4,7 @@
 #include <string>
 
 #include "imaging/bitmap.h"
-#include "settings/preferences.h"
+#include "pipeline/run_settings.h"
 #include "thumbnails/readability.h"
 #include "thumbnails/thumbnail_database.h"
 
@@ -25,7 +25,7 @@ enum class ThumbnailQuality {
 /// disk. Windows use `ThumbnailReader`.
 class ThumbnailService {
  public:
-  explicit ThumbnailService(const PreferencesRecord& preferences,
+  explicit ThumbnailService(const RunSettings& settings,
                             const std::string& databasePath = thumbnailDatabasePath());
 
   /// No side is longer than `side`, nor than `storedThumbnailSide`.
@@ -34,12 +34,12 @@ class ThumbnailService {
   /// Sees to it that the database has the thumbnail, and answers without its pixels.
   Thumbnail prepareThumbnail(const std::string& path) const;
 
-  const PreferencesRecord& preferences() const { return *preferences_; }
+  const RunSettings& settings() const { return *settings_; }
   ThumbnailDatabase& database() const { return *database_; }
 
  private:
   Thumbnail makeAndStore(const PictureFile& file) const;
 
-  std::shared_ptr<const PreferencesRecord> preferences_;
+  std::shared_ptr<const RunSettings> settings_;
   std::shared_ptr<ThumbnailDatabase> database_;
 };

@@ -51,7 +51,7 @@ void setWhitePoint(FrameSettings& frame, Levels levels, bool keepsColorCast, int
 }
 
 bool addNeutralPoint(FrameSettings& frame, const Levels& levels, DoublePoint position,
-                     const PreferencesRecord& preferences, const ToneConditions& conditions) {
+                     const PipetteTargets& targets, const ToneConditions& conditions) {
   const auto channels = editedChannels(frame);
   std::array<std::vector<std::uint8_t>, 4> curves;
   int sum = 0;
@@ -59,8 +59,7 @@ bool addNeutralPoint(FrameSettings& frame, const Levels& levels, DoublePoint pos
     curves[channel] = buildGradationTableNoFixpoints(channel, frame, conditions);
     sum += curves[channel][levels[channel]];
   }
-  const int grey = preferences.Auto_MidPip_Fixed_Use ? levelOfPercent(100 - preferences.Auto_MidPip_Fixed_Val)
-                                                     : sum / int(channels.size());
+  const int grey = targets.grey ? levelOfPercent(100 - *targets.grey) : sum / int(channels.size());
 
   // The other channels get a point that bends nothing.
   ToneFixpoint fixpoint{.position = position};
@@ -85,16 +84,16 @@ bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& me
 }
 
 bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
-                             const PreferencesRecord& preferences, const ToneConditions& conditions) {
+                             const PipetteTargets& targets, const ToneConditions& conditions) {
   const Levels levels = measuredLevels(frame, measurement);
   if (measurement.pipette == PointPipette::neutral)
-    return addNeutralPoint(frame, levels, measurement.position, preferences, conditions);
+    return addNeutralPoint(frame, levels, measurement.position, targets, conditions);
 
   storeCurveFixpoints({}, frame);
   if (measurement.pipette == PointPipette::black)
-    setBlackPoint(frame, levels, measurement.keepsColorCast, preferences.Auto_Shadow);
+    setBlackPoint(frame, levels, measurement.keepsColorCast, targets.black);
   else
-    setWhitePoint(frame, levels, measurement.keepsColorCast, preferences.Auto_Light);
+    setWhitePoint(frame, levels, measurement.keepsColorCast, targets.white);
   return true;
 }
 

@@ -2,10 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
 #include "tonal/tone_tables.h"
 
 // A click with a pipette makes a colour the black point, the white point or a neutral point of a frame.
@@ -20,6 +20,12 @@ struct PipetteMeasurement {
   bool keepsColorCast = false;          ///< all channels get the same black or white point (Shift)
 };
 
+/// What the pipettes make of the colours under them.
+struct PipetteTargets {
+  int black = 2, white = 2;      ///< percent from black and from white
+  std::optional<int> grey = {};  ///< percent from white; without it a neutral point keeps its lightness
+};
+
 /// Tells whether the user is asked first: for a light black point (text 103) or a dark white point (text
 /// 102).
 bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& measurement);
@@ -27,7 +33,7 @@ bool isImplausiblePoint(const FrameSettings& frame, const PipetteMeasurement& me
 /// It answers false, and the frame stays as it was, when a neutral point conflicts with the others or is the
 /// fifth (text 145).
 [[nodiscard]] bool applyPipetteMeasurement(FrameSettings& frame, const PipetteMeasurement& measurement,
-                                           const PreferencesRecord& preferences,
+                                           const PipetteTargets& targets,
                                            const ToneConditions& conditions = ToneConditions());
 
 /// The tone blocks in use: 1 to 3 in a colour frame, else 0.

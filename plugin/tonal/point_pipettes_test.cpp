@@ -11,13 +11,13 @@ using Color = std::array<std::uint8_t, 3>;
 class PointPipettes : public testing::Test {
  protected:
   PointPipettes() {
-    setDefaultFrameSettings(frame, preferences, {.imageWidth = 1, .imageHeight = 1}, true);
+    setDefaultFrameSettings(frame, {}, {.imageWidth = 1, .imageHeight = 1}, true);
     frame.colorMode = FrameColorMode::color;
     neutral = frame.toneBlocks[0];
   }
 
   bool click(PointPipette pipette, Color color, bool keepsColorCast = false) {
-    return applyPipetteMeasurement(frame, {pipette, color, {0.5, 0.5}, keepsColorCast}, preferences);
+    return applyPipetteMeasurement(frame, {pipette, color, {0.5, 0.5}, keepsColorCast}, targets);
   }
   Color corrected(Color color) const {
     for (int channel = 0; channel < 3; ++channel)
@@ -26,7 +26,7 @@ class PointPipettes : public testing::Test {
   }
 
   FrameSettings frame;
-  PreferencesRecord preferences;
+  PipetteTargets targets;
   ChannelCurveBlock neutral;
 };
 
@@ -64,8 +64,7 @@ TEST_F(PointPipettes, NeutralPointsBecomeGreyUnlessTheyCross) {
   EXPECT_FALSE(click(PointPipette::neutral, {100, 100, 120}));
   EXPECT_EQ(frame, before);
 
-  preferences.Auto_MidPip_Fixed_Use = true;
-  preferences.Auto_MidPip_Fixed_Val = 20;
+  targets.grey = 20;
   ASSERT_TRUE(click(PointPipette::neutral, {180, 190, 200}));
   EXPECT_EQ(corrected({180, 190, 200}), (Color{204, 204, 204}));
 

@@ -21,9 +21,9 @@ RunOrder makeOrder() {
   (void)runImageWriter(EblSaveType::tiff, *rows, {}, {}, file.path(), progress);
 
   RunOrder order;
-  order.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-  order.image = openSourceImage(file.path(), order.preferences);
-  setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+  order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
+  order.image = openSourceImage(file.path(), order.settings);
+  setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
   const StoredMask mask{{0, 0, 24, 16}, Region({4, 4, 12, 9})};
   order.records.masks["mask"] = order.records.redEyeMasks["mask"] = mask;
   order.records.cloneStrokes[firstUserRecordId] = {

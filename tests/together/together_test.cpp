@@ -59,7 +59,7 @@ TEST_F(Together, TwoJobsACopyAndThumbnailsAllArrive) {
   AlbumShelf shelf(at("root"));
   shelf.open("Reise");
   for (const std::string& path : pictures) shelf.addPictures(shelf.current().name, {{path}});
-  const ThumbnailService thumbnails(session.preferences(), at("thumbnails.db"));
+  const ThumbnailService thumbnails(session.runSettings(), at("thumbnails.db"));
   int thumbnailCount = 0;
   TaskGroup looking;
   for (const std::string& path : pictures) {

@@ -16,7 +16,7 @@ using AlbumDialogs = AlbumsTest;
 TEST_F(AlbumDialogs, SearchUsesOnlyTickedConditions) {
   put("in/a.jpg");
   put("in/b.jpg");
-  const PictureSupply supply{ThumbnailService(PreferencesRecord())};
+  const PictureSupply supply{ThumbnailService(RunSettings())};
   CblSearchDialog dialog(nullptr, *shelf_, supply, at("in"));
   dialog.show();
   typeText(dialog, CblSearchDialog::nameText, "b");

@@ -73,7 +73,8 @@ bool canTypeHold(EblSaveType type, const FrameSettings& frame, const Preferences
     const auto kind = readProfileKind(CblIcmProfile(path));
     return kind && kind->space == ProfileSpace::rgb;
   };
-  return !checkOutputTypeForFrame(type, frame, preferences, isOutputRgb(preferences, isRgbProfile));
+  return !checkOutputTypeForFrame(type, frame, preferences.CMS_Internal_to_Output,
+                                  isOutputRgb(preferences, isRgbProfile));
 }
 
 }  // namespace

@@ -35,9 +35,9 @@ std::vector<EntrySign> signsOf(const JobEntry& entry, const PreferencesRecord& p
     signs.push_back({"gradation", "Gradationskurven"});
   if (frame.colorChangedFlag) signs.push_back({"selective-colour", "Farbkorrektur"});
   if (!isColorFrame(frame)) return signs;
-  if (!entry.colors.isOutputRgb())
+  if (!entry.isOutputRgb())
     signs.push_back({"output-cmyk", "CMYK"});
-  else if (entry.colors.outputConversionMode == OutputColor::lab)
+  else if (entry.colors.outputColor == OutputColor::lab)
     signs.push_back({"output-lab", "Lab"});
   else
     signs.push_back({"output-rgb", "RGB"});

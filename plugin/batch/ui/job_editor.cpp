@@ -26,6 +26,29 @@ void runAutomaticsOfFile(JobEntry& entry, const EntrySurroundings& around, Progr
   entry.imageAutomaticFirst = entry.findFramesFirst = false;
 }
 
+/// The options show the entry's own choices in place of the user's.
+PreferencesRecord preferencesFor(const JobEntry& entry, PreferencesRecord preferences) {
+  const ColorSettings& colors = entry.colors;
+  preferences.CMS_Input_to_Internal = colors.inputMatching;
+  preferences.CMS_Profile_Scan_R = colors.inputProfile;
+  preferences.CMS_Individual_Profile = colors.calibration;
+  preferences.CMS_Profile_Internal = colors.workingProfile;
+  preferences.CMS_Internal_to_Output = colors.outputColor;
+  preferences.CMS_Profile_Printer = colors.outputProfile;
+  preferences.CMS_Plug_Play_CMYK = colors.separation;
+  preferences.Internal_Negative = entry.mode.negative;
+  preferences.Auto_With_ADF = entry.imageAutomaticFirst;
+  preferences.AutoFrame_With_ADF = entry.findFramesFirst;
+  if (!entry.records) return preferences;
+  const PictureSettings& picture = entry.records->settings;
+  preferences.Special_Colour_Filter = picture.greyFilter;
+  preferences.General_Size_SoftMask = picture.softMaskWidth;
+  preferences.Special_iKPR_IR_GammaPositive = picture.infraredGammaPositive;
+  preferences.Special_iKPR_IR_GammaNegative = picture.infraredGammaNegative;
+  preferences.Internal_DSC_Expert_Mode_On = picture.isDustExpert;
+  return preferences;
+}
+
 }  // namespace
 
 bool JobEditor::edit(QWidget* owner, int position) {
@@ -37,7 +60,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
   DocumentFile file;
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
-      file = readDocumentFile(path, preferencesFor(entry, around.settings.preferences()), progress);
+      file = readDocumentFile(path, runSettingsOf(entry, around.settings.runSettings()), progress);
       runAutomaticsOfFile(entry, around, progress);
     });
   });
@@ -147,7 +170,7 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
       // An entry whose file can't be read just now keeps the size that it was given.
       (void)attempt([&] {
         const std::string path = sourcePathOf(target, around.openPicture);
-        revalidateOutputSize(target.frame, glanceAtSourceImage(path, around.settings.preferences()).device);
+        revalidateOutputSize(target.frame, glanceAtSourceImage(path, around.settings.runSettings()).device);
       });
     }
   };

@@ -37,7 +37,7 @@ std::string resolutionLine(const JobEntry& entry, const SizeUnits& units) {
   constexpr double centimetresPerInch = 2.54, bitsPerMegabyte = 8 << 20;
   const FrameSettings& frame = entry.frame;
   const DoublePoint sides = outputSides(frame);
-  const int channels = !isColorFrame(frame) ? 1 : entry.colors.isOutputRgb() || isUnprocessed(frame) ? 3 : 4;
+  const int channels = !isColorFrame(frame) ? 1 : entry.isOutputRgb() || isUnprocessed(frame) ? 3 : 4;
   const double bits = sides.x * sides.y * frame.resolution * frame.resolution * channels * frame.bitDepth;
   return formatFixedPoint(frame.resolution / (units.isResolutionMetric ? centimetresPerInch : 1), 0) + " " +
          stringText(units.isResolutionMetric ? Text::unitDpcm : Text::unitDpi) + " - " +

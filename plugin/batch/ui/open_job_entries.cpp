@@ -135,7 +135,7 @@ void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
   for (int position = 0; position < entryCount(); ++position) {
     JobEntry& entry = job_->entries[position];
     if (std::ranges::count(paths, resolveShortcut(entry.filePath)) == 0) continue;
-    if (const Outcome outcome = attempt([&] { followTurnedFile(entry, session_.preferences()); });
+    if (const Outcome outcome = attempt([&] { followTurnedFile(entry, session_.runSettings()); });
         !outcome.isDone()) {
       entry.status = JobEntryStatus::failed;
       entry.failure = outcome.reason;

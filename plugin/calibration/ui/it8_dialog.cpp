@@ -35,13 +35,32 @@ bool askToGoOn(TargetDoubt doubt, QWidget* owner) {
   return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
 }
 
+/// Makes the new profile the input profile of its kind of originals.
+void useCalibration(PreferencesRecord& preferences, const FinishedCalibration& calibration,
+                    const ScanMode& mode) {
+  const std::string& path = calibration.profilePath;
+  if (calibration.kodachrome) {
+    preferences.CMS_Profile_Kodachrome = path;
+    preferences.Internal_Kodachrome = true;
+  } else if (mode.transparency) {
+    preferences.Internal_Kodachrome = false;
+  }
+  if (!mode.transparency) {
+    preferences.CMS_Profile_Scan_R = preferences.CMS_Last_Calib_Reflective = path;
+  } else if (!calibration.kodachrome) {
+    preferences.CMS_Profile_Scan_T = preferences.CMS_Last_Calib_Transperancy = path;
+  }
+  if (!preferences.CMS_Profile_Internal.empty()) preferences.CMS_Input_to_Internal = InputMatching::profile;
+}
+
 class It8Dialog : public CorrectionDialog {
  public:
   It8Dialog(Workbench& bench, const CalibrationLinks& links)
       : CorrectionDialog(bench,
                          {.title = stringText(Text::calibrationTitle), .tips = tips, .position = position}),
         links_(links),
-        steps_(bench.picture(), bench.preferences(), surroundings()),
+        steps_(bench.picture(), CblIcmProfile(bench.preferences().CMS_Profile_Internal),
+               bench.preferences().Special_Limit_Gammaslope, surroundings()),
         grid_(bench),
         gridInUse_(bench.useTool(grid_)) {
     setContent(it8Dialog());

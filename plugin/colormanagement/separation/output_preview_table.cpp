@@ -30,10 +30,10 @@ Table sendThereAndBack(int channels, unsigned shown, const Conversion& toOutput,
 
 }  // namespace
 
-std::optional<Table> buildOutputPreviewTable(const PreferencesRecord& preferences, const WorkingSpace& space,
+std::optional<Table> buildOutputPreviewTable(const ColorSettings& colors, const WorkingSpace& space,
                                              unsigned shown) {
-  if (isOutputCmyk(preferences)) {
-    const auto separation = loadSeparation(preferences, space);
+  if (isOutputCmyk(colors)) {
+    const auto separation = loadSeparation(colors, space);
     return sendThereAndBack(
         4, shown,
         [&](ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> inks) {
@@ -41,11 +41,9 @@ std::optional<Table> buildOutputPreviewTable(const PreferencesRecord& preference
         },
         [&](auto inks, auto rgb) { separation->showInks(inks, rgb); });
   }
-  if (preferences.CMS_Internal_to_Output != OutputColor::profile || preferences.CMS_Profile_Printer.empty())
-    return std::nullopt;
-  const CblIcmProfile working(preferences.CMS_Profile_Internal), output(preferences.CMS_Profile_Printer);
-  const auto intent = RenderingIntent(preferences.CMS_Rendering_Intent);
-  return buildOutputPreviewTable({{working, output, intent}, {output, working, intent}}, shown);
+  if (colors.outputColor != OutputColor::profile || colors.outputProfile.empty()) return std::nullopt;
+  const CblIcmProfile working(colors.workingProfile), output(colors.outputProfile);
+  return buildOutputPreviewTable({{working, output, colors.intent}, {output, working, colors.intent}}, shown);
 }
 
 Table buildOutputPreviewTable(const ProofingTransforms& proofing, unsigned shown) {

@@ -160,31 +160,29 @@ InkReading Separation::readInks(const std::array<std::uint8_t, 3>& color) const 
   return reading;
 }
 
-bool isOutputCmyk(const PreferencesRecord& preferences) {
-  const OutputColor output = preferences.CMS_Internal_to_Output;
+bool isOutputCmyk(const ColorSettings& colors) {
+  const OutputColor output = colors.outputColor;
   if (output != OutputColor::profile) return output == OutputColor::cmyk || output == OutputColor::colorBlind;
-  const auto kind = readProfileKind(CblIcmProfile(preferences.CMS_Profile_Printer));
+  const auto kind = readProfileKind(CblIcmProfile(colors.outputProfile));
   return kind && kind->space == ProfileSpace::cmyk;
 }
 
-std::unique_ptr<const Separation> loadSeparation(const PreferencesRecord& preferences,
-                                                 const WorkingSpace& space) {
+std::unique_ptr<const Separation> loadSeparation(const ColorSettings& colors, const WorkingSpace& space) {
   using Bytes = std::vector<std::byte>;
-  const auto intent = RenderingIntent(preferences.CMS_Rendering_Intent);
-  if (preferences.CMS_Internal_to_Output == OutputColor::colorBlind) {
-    return loadFile(preferences.CMS_CMYK_Tab, hsvSeparationPath(preferences),
+  if (colors.outputColor == OutputColor::colorBlind) {
+    return loadFile(colors.inkTable, hsvSeparationPath(colors.inkTable),
                     [](const Bytes& file) { return std::make_unique<HsvSeparation>(file); });
   }
-  if (preferences.CMS_Internal_to_Output == OutputColor::profile && isOutputCmyk(preferences)) {
-    const std::string& path = preferences.CMS_Profile_Printer;
+  if (colors.outputColor == OutputColor::profile && isOutputCmyk(colors)) {
+    const std::string& path = colors.outputProfile;
     return loadFile(getFileNamePart(path), path, [&](Bytes file) {
-      return std::make_unique<ProfileSeparation>(CblIcmProfile(preferences.CMS_Profile_Internal),
-                                                 CblIcmProfile(std::move(file)), intent);
+      return std::make_unique<ProfileSeparation>(CblIcmProfile(colors.workingProfile),
+                                                 CblIcmProfile(std::move(file)), colors.intent);
     });
   }
-  const std::string name = separationName(preferences);
+  const std::string name = separationName(colors.separation);
   return loadFile(name, resolveSeparationPath(name), [&](Bytes file) {
     if (hasExtension(name, "ast")) return std::make_unique<TableSeparation>(file, space);
-    return std::make_unique<TableSeparation>(CblIcmProfile(std::move(file)), intent, space);
+    return std::make_unique<TableSeparation>(CblIcmProfile(std::move(file)), colors.intent, space);
   });
 }

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <memory>
 
+#include "colormanagement/color_settings.h"
 #include "colormanagement/working_space.h"
 #include "imaging/image_view.h"
-#include "settings/preferences.h"
 
 /// What the densitometer shows of a colour.
 struct InkReading {
@@ -36,11 +36,10 @@ class Separation {
   InkReading readInks(const std::array<std::uint8_t, 3>& color) const;
 };
 
-/// Tells whether the preferences ask for CMYK pictures.
-bool isOutputCmyk(const PreferencesRecord& preferences);
+/// Tells whether CMYK pictures are asked for.
+bool isOutputCmyk(const ColorSettings& colors);
 
 /// The separation that makes the output; for an output that isn't CMYK the chosen one, so that inks can
-/// always be read. It takes some milliseconds: keep it until the preferences change. Throws `WorkFailed` when
+/// always be read. It takes some milliseconds: keep it until the settings change. Throws `WorkFailed` when
 /// it is missing or damaged.
-std::unique_ptr<const Separation> loadSeparation(const PreferencesRecord& preferences,
-                                                 const WorkingSpace& space);
+std::unique_ptr<const Separation> loadSeparation(const ColorSettings& colors, const WorkingSpace& space);

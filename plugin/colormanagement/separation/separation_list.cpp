@@ -57,25 +57,22 @@ std::string resolveSeparationPath(const std::string& name) {
   return {};
 }
 
-std::string separationName(const PreferencesRecord& preferences) {
-  if (!preferences.CMS_Plug_Play_CMYK.empty()) return preferences.CMS_Plug_Play_CMYK;
+std::string separationName(const std::string& chosen) {
+  if (!chosen.empty()) return chosen;
   const std::string factoryFile = stringText(Text::factorySeparationFile);
   return findPathByFileName(listSeparationFiles(), factoryFile) ? factoryFile : freeProfileName;
 }
 
-std::string separationProfilePath(const PreferencesRecord& preferences) {
-  const std::string name = separationName(preferences);
+std::string separationProfilePath(const std::string& chosen) {
+  const std::string name = separationName(chosen);
   return hasExtension(name, "ast") ? std::string() : resolveSeparationPath(name);
 }
 
-std::string hsvSeparationPath(const PreferencesRecord& preferences) {
-  if (!isPlainFileName(preferences.CMS_CMYK_Tab)) return {};
-  return joinPath(joinPath(getAppDataFolder(), "CB Profile"), preferences.CMS_CMYK_Tab);
+std::string hsvSeparationPath(const std::string& name) {
+  return isPlainFileName(name) ? joinPath(joinPath(getAppDataFolder(), "CB Profile"), name) : "";
 }
 
-void repairSeparationChoice(PreferencesRecord& preferences) {
-  std::string& name = preferences.CMS_Plug_Play_CMYK;
-  if (!name.empty() && !resolveSeparationPath(name).empty()) return;
-  name.clear();
-  name = getFileNamePart(resolveSeparationPath(separationName(preferences)));
+std::string existingSeparation(const std::string& chosen) {
+  if (!chosen.empty() && !resolveSeparationPath(chosen).empty()) return chosen;
+  return getFileNamePart(resolveSeparationPath(separationName({})));
 }

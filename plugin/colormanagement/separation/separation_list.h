@@ -4,9 +4,8 @@
 #include <vector>
 
 #include "platform/files/paths.h"
-#include "settings/preferences.h"
 
-// The preferences name a separation by its file name alone: an ".ast" file or a CMYK profile.
+// The user chooses a separation, and it is named by its file name alone: an ".ast" file or a CMYK profile.
 
 /// What the user can choose, in the sections of the list and sorted by what is shown.
 struct SeparationList {
@@ -20,11 +19,11 @@ std::string getCmykProfilesFolder();
 /// The file of a separation; empty when there is none of this name.
 std::string resolveSeparationPath(const std::string& name);
 /// The chosen separation. When none is chosen: the factory file where it is installed, else a free profile.
-std::string separationName(const PreferencesRecord& preferences);
+std::string separationName(const std::string& chosen);
 /// The profile that describes the inks of the chosen separation; empty for an ".ast" file.
-std::string separationProfilePath(const PreferencesRecord& preferences);
-/// The table of the older kind of separation.
-std::string hsvSeparationPath(const PreferencesRecord& preferences);
+std::string separationProfilePath(const std::string& chosen);
+/// The file of a separation of the older kind; empty when the name is none.
+std::string hsvSeparationPath(const std::string& name);
 
-/// In preferences that were just read, the default takes the place of a separation that is gone.
-void repairSeparationChoice(PreferencesRecord& preferences);
+/// The chosen separation, or the default in place of one that is gone.
+std::string existingSeparation(const std::string& chosen);

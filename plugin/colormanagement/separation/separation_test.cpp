@@ -69,21 +69,21 @@ class Separations : public FolderTest {
   Separations() {
     setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
     unsetenv("XDG_DATA_DIRS");
-    preferences.CMS_Internal_to_Output = OutputColor::cmyk;
-    preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
+    settings.outputColor = OutputColor::cmyk;
+    settings.workingProfile = standardProfilePath(StandardProfile::sRgb);
   }
   ~Separations() override { unsetenv("XDG_DATA_HOME"); }
 
   void choose(const std::string& name, std::string_view contents) {
     EXPECT_TRUE(writeTextFile(getCmykProfilesFolder() + name, contents));
-    preferences.CMS_Plug_Play_CMYK = name;
+    settings.separation = name;
   }
-  CblIcmProfile press() const { return CblIcmProfile(separationProfilePath(preferences)); }
+  CblIcmProfile press() const { return CblIcmProfile(separationProfilePath(settings.separation)); }
 
   template <class Sample>
   Image<Sample> separate(const Image<Sample>& colors) const {
     Image<Sample> inks(1, pixels, 4);
-    loadSeparation(preferences, space)->separate(colors.view(), inks.view(), interleaved);
+    loadSeparation(settings, space)->separate(colors.view(), inks.view(), interleaved);
     return inks;
   }
 
@@ -95,7 +95,7 @@ class Separations : public FolderTest {
     return meanDifference(press(), inkType, inks.view().data, exact.view().data);
   }
 
-  PreferencesRecord preferences;
+  ColorSettings settings;
   CblIcmProfile working = standardProfile(StandardProfile::sRgb);
   WorkingSpace space = setupWorkingSpace(working);
 };
@@ -108,7 +108,7 @@ TEST_F(Separations, TheDefaultOneAgreesWithLittleCms) {
 }
 
 TEST_F(Separations, TellInksAndWhatCannotBePrinted) {
-  const auto separation = loadSeparation(preferences, space);
+  const auto separation = loadSeparation(settings, space);
   const InkReading white = separation->readInks({255, 255, 255}),
                    skin = separation->readInks({210, 160, 130}), green = separation->readInks({0, 255, 0});
   EXPECT_EQ(white.sum(), 0);
@@ -120,25 +120,24 @@ TEST_F(Separations, TellInksAndWhatCannotBePrinted) {
 
 TEST_F(Separations, TheSoftProofShowsWhatTheInksPrint) {
   const Image<std::uint8_t> colors = randomColors<std::uint8_t>();
-  preferences.CMS_Profile_Printer = press().getPath();
-  preferences.CMS_Rendering_Intent = INTENT_RELATIVE_COLORIMETRIC;
+  settings.outputProfile = press().getPath();
+  settings.intent = RenderingIntent::relativeColorimetric;
   for (const OutputColor output : {OutputColor::cmyk, OutputColor::profile}) {
-    preferences.CMS_Internal_to_Output = output;
+    settings.outputColor = output;
     const Image<std::uint8_t> inks = separate(colors);
     Image<std::uint8_t> proof = colors, printed = colors, black = colors;
-    applyColorTable(*buildOutputPreviewTable(preferences, space, allOutputChannels), proof.view(),
-                    interleaved);
+    applyColorTable(*buildOutputPreviewTable(settings, space, allOutputChannels), proof.view(), interleaved);
     convert(press(), TYPE_CMYK_8, inks.view().data, working, TYPE_RGB_8, printed.view().data);
     EXPECT_LT(meanDifference(working, TYPE_RGB_8, proof.view().data, printed.view().data), 1);
 
-    applyColorTable(*buildOutputPreviewTable(preferences, space, 8), black.view(), interleaved);
+    applyColorTable(*buildOutputPreviewTable(settings, space, 8), black.view(), interleaved);
     int difference = 0;
     for (int x = 0; x < pixels; ++x)
       difference += std::abs(255 - inks.view().pixel(x, 0)[3] - black.view().pixel(x, 0)[1]);
     EXPECT_LT(difference, pixels);
   }
-  preferences.CMS_Internal_to_Output = OutputColor::rgb;
-  EXPECT_FALSE(buildOutputPreviewTable(preferences, space, allOutputChannels));
+  settings.outputColor = OutputColor::rgb;
+  EXPECT_FALSE(buildOutputPreviewTable(settings, space, allOutputChannels));
 }
 
 TEST(SeparationFile, IsInterpolatedInEveryTetrahedron) {
@@ -182,7 +181,7 @@ TEST_F(Separations, DamagedOnesAreRefusedByName) {
                {"text.icc", "no profile", false}};
   for (const auto& [name, contents, isUsable] : cases) {
     choose(name, contents);
-    const Outcome outcome = attempt([&] { loadSeparation(preferences, space)->readInks({1, 2, 3}); });
+    const Outcome outcome = attempt([&] { loadSeparation(settings, space)->readInks({1, 2, 3}); });
     EXPECT_EQ(outcome.isDone(), isUsable) << name;
     EXPECT_EQ(outcome.reason.find(name) == std::string::npos, isUsable) << outcome.reason;
   }
@@ -199,10 +198,8 @@ TEST_F(Separations, AreListedAndReplacedWhenTheyAreGone) {
   EXPECT_EQ(list.folderProfiles.size(), 1u);
   EXPECT_TRUE(findPathByFileName(list.systemProfiles, getFileNamePart(free)));
 
-  repairSeparationChoice(preferences);
-  EXPECT_EQ(preferences.CMS_Plug_Play_CMYK, "own.icm");
-  preferences.CMS_Plug_Play_CMYK = "../gone.ast";
-  repairSeparationChoice(preferences);
+  EXPECT_EQ(existingSeparation(settings.separation), "own.icm");
+  settings.separation = existingSeparation("../gone.ast");
   EXPECT_EQ(press().getPath(), free);
 }
 

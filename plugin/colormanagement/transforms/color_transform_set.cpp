@@ -1,5 +1,6 @@
 #include "colormanagement/transforms/color_transform_set.h"
 
+#include "colormanagement/separation/separation_list.h"
 #include "platform/data_error.h"
 #include "platform/error_log.h"
 
@@ -20,7 +21,8 @@ SourceProfileKind kindOfUnprocessed(const ColorSettings& settings, const ImageSo
       return SourceProfileKind::input;
     case InputMatching::profile:
     case InputMatching::calibration:
-      return settings.inputProfile.empty() ? SourceProfileKind::working : SourceProfileKind::input;
+      return settings.inputProfileFor(source.isFilm).empty() ? SourceProfileKind::working
+                                                             : SourceProfileKind::input;
     case InputMatching::embeddedProfile:
       return source.embedded.isValid() ? SourceProfileKind::embedded : SourceProfileKind::working;
   }
@@ -28,42 +30,31 @@ SourceProfileKind kindOfUnprocessed(const ColorSettings& settings, const ImageSo
 }
 
 SourceProfileKind kindOfRgb(const ColorSettings& settings, const ImageSourceProfiles& source) {
-  if (settings.isNegative)
+  if (source.isNegative)
     return settings.workingProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
   if (source.processed) return kindOf(*source.processed);
-  const bool keepsInput = settings.inputMatching == InputMatching::none && !settings.inputProfile.empty();
+  const bool keepsInput =
+      settings.inputMatching == InputMatching::none && !settings.inputProfileFor(source.isFilm).empty();
   return keepsInput ? SourceProfileKind::input : SourceProfileKind::working;
 }
 
 /// The result is empty for a profile that the settings don't name.
-std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool grey) {
+std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool grey, bool isFilm) {
   switch (kind) {
     case SourceProfileKind::input:
-      return settings.inputProfile;
+      return settings.inputProfileFor(isFilm);
     case SourceProfileKind::working:
       return grey ? settings.greyProfile : settings.workingProfile;
     case SourceProfileKind::output:
       return settings.outputProfile;
     case SourceProfileKind::separation:
-      return settings.separationProfile;
+      return separationProfilePath(settings.separation);
     default:
       return {};
   }
 }
 
 }  // namespace
-
-ColorSettings::ColorSettings(const PreferencesRecord& preferences, bool isTransparency)
-    : inputProfile(!isTransparency                   ? preferences.CMS_Profile_Scan_R
-                   : preferences.Internal_Kodachrome ? preferences.CMS_Profile_Kodachrome
-                                                     : preferences.CMS_Profile_Scan_T),
-      workingProfile(preferences.CMS_Profile_Internal),
-      greyProfile(preferences.CMS_Profile_Grey),
-      outputProfile(preferences.CMS_Profile_Printer),
-      intent(RenderingIntent(preferences.CMS_Rendering_Intent)),
-      inputMatching(preferences.CMS_Input_to_Internal),
-      outputColor(preferences.CMS_Internal_to_Output),
-      isNegative(preferences.Internal_Negative) {}
 
 SettingsTransform::SettingsTransform(const std::string& source, const std::string& destination,
                                      RenderingIntent intent) {
@@ -114,6 +105,6 @@ CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSetting
         return {};
       [[fallthrough]];
     default:
-      return CblIcmProfile(pathOfKind(settings, kind, isGrey(frame)));
+      return CblIcmProfile(pathOfKind(settings, kind, isGrey(frame), source.isFilm));
   }
 }

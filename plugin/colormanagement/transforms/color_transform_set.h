@@ -3,26 +3,10 @@
 #include <optional>
 #include <string>
 
+#include "colormanagement/color_settings.h"
 #include "colormanagement/profiles/color_profile.h"
 #include "colormanagement/transforms/color_transform.h"
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
-
-/// What the preferences say about the colours of one kind of picture.
-struct ColorSettings {
-  ColorSettings() = default;
-  ColorSettings(const PreferencesRecord& preferences, bool isTransparency);
-
-  /// Paths; an empty one means that none is chosen.
-  std::string inputProfile, workingProfile, greyProfile, outputProfile;
-  std::string separationProfile;  ///< of the chosen CMYK separation when it has one; the caller finds it
-  RenderingIntent intent = RenderingIntent::perceptual;
-  InputMatching inputMatching = InputMatching::none;
-  OutputColor outputColor = OutputColor::rgb;
-  bool isNegative = false;
-
-  bool operator==(const ColorSettings&) const = default;
-};
 
 /// A conversion that the settings ask for, or don't.
 class SettingsTransform {
@@ -58,6 +42,7 @@ struct ImageSourceProfiles {
   /// settings, an invalid one says that there is none.
   std::optional<CblIcmProfile> processed, unprocessed;
   CblIcmProfile embedded;  ///< in the picture's file
+  bool isFilm = false, isNegative = false;
 };
 
 /// `frame` may be missing.

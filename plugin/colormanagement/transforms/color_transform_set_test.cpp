@@ -19,18 +19,6 @@ FrameSettings frameOf(FrameColorMode mode, bool unprocessed = false) {
   return frame;
 }
 
-TEST(ColorSettings, TakesTheInputProfileOfTheMaterial) {
-  PreferencesRecord preferences;
-  preferences.CMS_Profile_Scan_R = "print";
-  preferences.CMS_Profile_Scan_T = "film";
-  preferences.CMS_Profile_Kodachrome = "slide";
-  EXPECT_EQ(ColorSettings(preferences, false).inputProfile, "print");
-  EXPECT_EQ(ColorSettings(preferences, true).inputProfile, "film");
-  preferences.Internal_Kodachrome = true;
-  EXPECT_EQ(ColorSettings(preferences, false).inputProfile, "print");
-  EXPECT_EQ(ColorSettings(preferences, true).inputProfile, "slide");
-}
-
 TEST(SettingsTransform, FailsADeliveryButNotAPreview) {
   constexpr auto intent = RenderingIntent::perceptual;
   EXPECT_TRUE(SettingsTransform(adobe, sRgb, intent).wanted());
@@ -79,8 +67,9 @@ TEST(SourceProfile, FollowsTheSettings) {
   }
 
   settings.outputColor = OutputColor::rgb;
-  settings.isNegative = true;
-  EXPECT_EQ(selectSourceProfileKind(settings, &color, knowing), working);
+  ImageSourceProfiles negative = knowing;
+  negative.isNegative = true;
+  EXPECT_EQ(selectSourceProfileKind(settings, &color, negative), working);
   settings.greyProfile.clear(), settings.inputProfile.clear();
   EXPECT_EQ(selectSourceProfileKind(settings, &oneChannel, silent), none);
   settings.inputMatching = InputMatching::profile;

@@ -26,14 +26,13 @@ TEST(ProfileComboTest, OffersWhatServesItsUseAndKeepsAStranger) {
 }
 
 TEST(ProfileHintTest, NamesTheOutputProfileOnlyWhenItIsUsed) {
-  PreferencesRecord preferences;
-  preferences.CMS_Profile_Printer = standardProfilePath(StandardProfile::sRgb);
-  EXPECT_EQ(buildProfileHint(preferences), "");
-  preferences.CMS_Internal_to_Output = OutputColor::profile;
-  EXPECT_TRUE(buildProfileHint(preferences).starts_with("Profil (RGB): <sRGB"))
-      << buildProfileHint(preferences);
-  preferences.CMS_Internal_to_Output = OutputColor::cmyk;
-  EXPECT_TRUE(buildProfileHint(preferences).starts_with("Profil (CMYK): <"));
+  ColorSettings colors;
+  colors.outputProfile = standardProfilePath(StandardProfile::sRgb);
+  EXPECT_EQ(buildProfileHint(colors), "");
+  colors.outputColor = OutputColor::profile;
+  EXPECT_TRUE(buildProfileHint(colors).starts_with("Profil (RGB): <sRGB")) << buildProfileHint(colors);
+  colors.outputColor = OutputColor::cmyk;
+  EXPECT_TRUE(buildProfileHint(colors).starts_with("Profil (CMYK): <"));
 }
 
 }  // namespace

@@ -10,15 +10,15 @@ std::string describeProfileFile(const std::string& path) {
   return description.empty() ? splitPath(path).name : description;
 }
 
-std::string buildProfileHint(const PreferencesRecord& preferences) {
-  const OutputColor output = preferences.CMS_Internal_to_Output;
+std::string buildProfileHint(const ColorSettings& colors) {
+  const OutputColor output = colors.outputColor;
   if (output != OutputColor::profile && output != OutputColor::cmyk) return {};
   const std::string path = output == OutputColor::profile
-                               ? preferences.CMS_Profile_Printer
-                               : resolveSeparationPath(separationName(preferences));
+                               ? colors.outputProfile
+                               : resolveSeparationPath(separationName(colors.separation));
   const auto kind = readProfileKind(CblIcmProfile(path));
-  const char* colors = kind && kind->space == ProfileSpace::rgb ? "RGB" : "CMYK";
-  if (path.empty()) return fillText(Text::profileHint, {colors, "???"});
-  return fillText(Text::profileHint, {colors, describeProfileFile(path)}) + "   " +
+  const char* space = kind && kind->space == ProfileSpace::rgb ? "RGB" : "CMYK";
+  if (path.empty()) return fillText(Text::profileHint, {space, "???"});
+  return fillText(Text::profileHint, {space, describeProfileFile(path)}) + "   " +
          fillText(Text::fileNameHint, {getFileNamePart(path)});
 }

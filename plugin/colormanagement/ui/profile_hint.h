@@ -2,10 +2,10 @@
 
 #include <string>
 
-#include "settings/preferences.h"
+#include "colormanagement/color_settings.h"
 
 /// The name that a profile gives itself, or else that of its file.
 std::string describeProfileFile(const std::string& path);
 
 /// Names the profile or separation that colour frames are converted to; empty when there is no such step.
-std::string buildProfileHint(const PreferencesRecord& preferences);
+std::string buildProfileHint(const ColorSettings& colors);

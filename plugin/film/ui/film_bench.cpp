@@ -31,8 +31,10 @@ FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
 }
 
 Negative FilmBench::negativeWith(const FilmCurveSet& curves, const PreviewPictures& pictures) const {
+  const PreferencesRecord& preferences = workbench_.preferences();
   return {pictures,
-          workbench_.preferences(),
+          {preferences.Special_NegAuto_Highlight, preferences.Auto_AutoFrame_Inset,
+           preferences.Special_Colour_Filter},
           {&curves, links_.sourceGamma(), workbench_.picture().activeGamma},
           isHighBit()};
 }

@@ -26,9 +26,9 @@ ImageAutomatic automaticOf(MainWorkbench& workbench) {
 }
 
 int shownImageType(MainWorkbench& workbench, const FrameSettings& frame) {
-  const PreferencesRecord& preferences = workbench.preferences();
-  return matchingImageType(frame, loadUserMotifs(workbench.appStore()), preferences.Auto_No_ColourCase_Remove,
-                           hasAutoContrast(preferences, workbench.picture()));
+  const AutomaticSettings& settings = workbench.session().runSettings().automatic;
+  return matchingImageType(frame, loadUserMotifs(workbench.appStore()), settings.keepsCast,
+                           hasAutoContrast(settings, workbench.picture()));
 }
 
 void correctCurrentFrame(MainWorkbench& workbench, const AutomaticCall& call = {}) {
@@ -40,7 +40,10 @@ void correctCurrentFrame(MainWorkbench& workbench, const AutomaticCall& call = {
 
 void runAutomaticCommand(MainWorkbench& workbench, const CommandCall& call) {
   if (!call.hasAlt()) return correctCurrentFrame(workbench, {.invertsCastOption = call.hasShift()});
-  workbench.editFrame([&](FrameSettings& frame) { resetHighlightShadow(frame, workbench.preferences()); });
+  const PreferencesRecord& preferences = workbench.preferences();
+  workbench.editFrame([&](FrameSettings& frame) {
+    resetHighlightShadow(frame, preferences.Internal_Target, preferences.Internal_Range);
+  });
 }
 
 /// The button shows what the automatic measures: a negative, or colours that have passed the input profile.

@@ -57,7 +57,7 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
     paths.emplace_back(filed.source, filed.target);
   }
   if (moves.empty()) return;
-  rawCacheAt(rawCacheOf(workbench.preferences())).followImages(paths);
+  rawCacheAt(workbench.session().runSettings().rawCache).followImages(paths);
   followWithSettings(workbench, moves);
   followInKeptLayout(workbench.appStore(), moves);
 }

@@ -118,7 +118,7 @@ class PipetteDock : public QObject {
 
   ColorReader& reader() {
     const Session& session = workbench_.session();
-    if (!reader_) reader_.emplace(session.preferences(), session.workingSpace(), session.host());
+    if (!reader_) reader_.emplace(session.runSettings().colors, session.workingSpace(), session.host());
     return *reader_;
   }
 

@@ -38,9 +38,8 @@ std::function<Overview(Progress&)> overviewWork(MainWorkbench& workbench, QSize 
           geometry = fitPreview(workbench.pictureRect(), false, orientationEntry(session.orientation()),
                                 room.width(), room.height()),
           caches = previewCachesOf(storeNameOf(session), session.mode()), frames = workbench.frames(),
-          monitor = workbench.feed().view().monitor](Progress& progress) {
-    PreviewView view;
-    view.monitor = monitor;
+          view = viewWithOptions({.monitor = workbench.feed().view().monitor}, workbench.preferences())](
+             Progress& progress) {
     const PreviewPictures loaded = loadPreview(order, geometry, caches, progress);
     return Overview{PreviewRenderer().render(loaded, order, frames, view, progress).screen, loaded.geometry};
   };

@@ -180,7 +180,7 @@ bool opensLightTableAtStart(const Session& session) {
 RunOrder orderForScreen(const Session& session, FrameSettings frame) {
   if (!isLineArt(frame)) frame.bitDepth = 8;
   RunOrder order = session.orderFor(frame);
-  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  order.settings.colors.outputColor = OutputColor::rgb;
   return order;
 }
 
@@ -191,17 +191,17 @@ void showFrameOnWholeScreen(MainWorkbench& workbench, LightTableLayout layout) {
     pixels = runWithProgress(
         workbench.window(), {.message = stringText(Text::makingZoomPreview)}, [&](Progress& progress) {
           const Rows rows = prepareImageRun(order, progress, pictureInProgressWindow());
-          return std::make_shared<LargePicture>(*rows, order.preferences.General_Scratch_Disk, progress);
+          return std::make_shared<LargePicture>(*rows, order.settings.scratchFolder, progress);
         });
   });
   if (outcome.hasFailed()) showError(outcome.reason, workbench.window());
   if (!pixels) return;
-  layout.zoomSize =
-      order.preferences.Special_FS_Preview_Type == int(ZoomSize::full) ? ZoomSize::full : ZoomSize::fitted;
+  layout.zoomSize = workbench.preferences().Special_FS_Preview_Type == int(ZoomSize::full) ? ZoomSize::full
+                                                                                           : ZoomSize::fitted;
   // The colours go the same way to the monitor as those of the preview.
-  const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
+  const CblIcmProfile working(order.settings.colors.workingProfile);
   const PictureSupply supply{
-      ThumbnailService(order.preferences),
+      ThumbnailService(order.settings),
       working.isValid() ? ScreenColors(workbench.feed().view().monitor, working) : ScreenColors()};
   FullScreenView(workbench.window(), supply, layout).showFullScreen(pixels);
 }
@@ -209,7 +209,7 @@ void showFrameOnWholeScreen(MainWorkbench& workbench, LightTableLayout layout) {
 }  // namespace
 
 PictureSupply pictureSupplyOf(MainWorkbench& workbench) {
-  return {ThumbnailService(workbench.preferences()), ScreenColors(workbench.feed().view().monitor)};
+  return {ThumbnailService(workbench.session().runSettings()), ScreenColors(workbench.feed().view().monitor)};
 }
 
 LightTableLinks& wireLightTable(MainWorkbench& workbench, AlbumShelf& shelf) {

@@ -19,7 +19,8 @@ constexpr int togglePolarity = 1568;
 
 FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
-  return {session.films(), [&session] { return sourceGammaOf(session.image(), session.preferences()); },
+  return {session.films(),
+          [&session] { return sourceGammaOf(session.image(), session.runSettings().gammas); },
           [&workbench] { workbench.backupFrameSettings(); },
           [&workbench] { workbench.commands().post(command::imageAutomatic); },
           [&workbench](const FrameSettings& frame) { return hiddenPreviewOf(workbench, frame); }};

@@ -22,11 +22,11 @@ namespace {
 /// The picture's own profile says best what its numbers mean. A scanner's would spoil a camera file.
 CblIcmProfile profileOfScan(const RunOrder& order) {
   const SourceImage& image = order.image;
-  const CblIcmProfile scanner(image.isCameraRaw ? "" : order.preferences.CMS_Profile_Scan_R);
+  const CblIcmProfile scanner(image.isCameraRaw ? "" : order.settings.colors.inputProfile);
   for (const CblIcmProfile& profile : {image.profile, image.embeddedProfile, scanner}) {
     if (const auto kind = readProfileKind(profile); kind && kind->space == ProfileSpace::rgb) return profile;
   }
-  return CblIcmProfile(colorSettingsOf(order).workingProfile);
+  return CblIcmProfile(order.settings.colors.workingProfile);
 }
 
 /// Answers the requests of the printer wizard, each of them exactly once.
@@ -132,8 +132,7 @@ std::optional<std::vector<Vector3>> measureTargetInFrame(const RunOrder& order, 
                                                          Progress& progress) {
   const FrameShape frame{order.frame.frameRect, order.frame.rotationAngle};
   const TargetPicture picture = readProfileInput(order, rotatedBoundingBox(frame), progress);
-  const ScanColors colors{profileOfScan(order), colorSettingsOf(order).intent,
-                          activeGammaOf(order.image, order.preferences)};
+  const ScanColors colors{profileOfScan(order), order.settings.colors.intent, activeGammaOf(order)};
   try {
     return measureTargetPatchesLab(picture, frame, layout, colors);
   } catch (const DataError& error) {

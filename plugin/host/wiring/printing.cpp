@@ -20,10 +20,10 @@ void printCurrentFrame(MainWorkbench& workbench) {
 void wirePrinting(MainWorkbench& workbench, LightTableLinks& lightTable) {
   lightTable.printContactSheet = [&](QWidget* owner, const ListedPictures& pictures,
                                      const std::string& title) {
-    const PreferencesRecord& preferences = workbench.preferences();
+    const Session& session = workbench.session();
     printContactSheet(owner, workbench.appStore(),
-                      {title, pictures, plainPictureOrders(preferences, workbench.session().workingSpace()),
-                       ThumbnailService(preferences)});
+                      {title, pictures, plainPictureOrders(session.runSettings(), session.workingSpace()),
+                       ThumbnailService(session.runSettings())});
   };
   workbench.commands().add(command::print,
                            {.run = [&](const CommandCall&) { printCurrentFrame(workbench); }});

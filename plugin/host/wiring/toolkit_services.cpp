@@ -12,7 +12,7 @@ void wireToolkitServices(Session& session) {
                           int id) { return store.getRecordSize(RecordType(type), id).has_value(); },
        .write = [&store](std::string_view type,
                          int id) { return store.writeRecord(RecordType(type), id, std::uint8_t{0}, ""); }});
-  setPreviewReader([preferences = session.preferences()](const std::string& path, int side) {
-    return readFileThumbnail(path, side, preferences);
+  setPreviewReader([settings = session.runSettings()](const std::string& path, int side) {
+    return readFileThumbnail(path, side, settings);
   });
 }

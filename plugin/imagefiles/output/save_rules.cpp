@@ -11,12 +11,11 @@ std::optional<Text> unless(bool isAllowed, Text refusal) {
   return isAllowed ? std::nullopt : std::optional<Text>(refusal);
 }
 
-PixelColor deliveredColor(const FrameSettings& frame, const PreferencesRecord& preferences,
-                          bool isOutputRgb) {
+PixelColor deliveredColor(const FrameSettings& frame, OutputColor output, bool isOutputRgb) {
   if (isLineArt(frame)) return PixelColor::lineArt;
   if (frame.colorMode != FrameColorMode::color) return PixelColor::grey;
   if (frame.rawOutput && frame.bitDepth == 16) return PixelColor::rgb;
-  if (preferences.CMS_Internal_to_Output == OutputColor::lab) return PixelColor::lab;
+  if (output == OutputColor::lab) return PixelColor::lab;
   return isOutputRgb ? PixelColor::rgb : PixelColor::cmyk;
 }
 
@@ -44,10 +43,10 @@ std::optional<Text> checkOutputType(EblSaveType type, PixelColor color, int samp
   return Text::unknownFileType;
 }
 
-std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
-                                            const PreferencesRecord& preferences, bool isOutputRgb) {
+std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame, OutputColor output,
+                                            bool isOutputRgb) {
   if (frame.keepInfrared && type != EblSaveType::tiff) return Text::infraredIsForTiff;
-  return checkOutputType(type, deliveredColor(frame, preferences, isOutputRgb), frame.bitDepth);
+  return checkOutputType(type, deliveredColor(frame, output, isOutputRgb), frame.bitDepth);
 }
 
 std::vector<EblSaveType> availableSaveTypes() {
@@ -62,7 +61,8 @@ std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, const Prefere
   std::vector<EblSaveType> types = availableSaveTypes();
   for (const FrameSettings& frame : frames) {
     std::erase_if(types, [&](EblSaveType type) {
-      return checkOutputTypeForFrame(type, frame, preferences, isOutputRgb).has_value();
+      return checkOutputTypeForFrame(type, frame, preferences.CMS_Internal_to_Output, isOutputRgb)
+          .has_value();
     });
     if (!preferences.SaveFile_Batch) break;
   }

@@ -14,8 +14,8 @@
 
 std::optional<Text> checkOutputType(EblSaveType type, PixelColor color, int sampleBits);
 /// `isOutputRgb` is what the function of that name says of the preferences.
-std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame,
-                                            const PreferencesRecord& preferences, bool isOutputRgb);
+std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSettings& frame, OutputColor output,
+                                            bool isOutputRgb);
 
 /// The types that this installation writes, in the order in which dialogs offer them.
 std::vector<EblSaveType> availableSaveTypes();

@@ -62,7 +62,7 @@ void CblAlbumPane::storeSelection() {
 
 void CblAlbumPane::lookAtFiles() {
   const auto look = [paths = pathsOf(pictures()), thumbnails = supply_.thumbnails](Progress&) {
-    FileStates states{{}, findCachedPictures(paths, thumbnails.preferences())};
+    FileStates states{{}, findCachedPictures(paths, thumbnails.settings().rawCache)};
     for (const std::string& path : paths)
       states.files[path] = findPictureFile(path).value_or(PictureFile{path});
     return states;

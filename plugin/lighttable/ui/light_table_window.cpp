@@ -425,14 +425,14 @@ void LightTableWindow::showAlbum() {
                  textFromBytes(album.name) + " [" + std::to_string(album.shownCount()) + "]");
   if (std::exchange(shownAlbumFolder_, album.folder) == album.folder) return;
   albums_->reloadList();
-  conversion_.count(album.folder, rawCacheOf(supply_.thumbnails.preferences()));
+  conversion_.count(album.folder, supply_.thumbnails.settings().rawCache);
 }
 
 void LightTableWindow::refreshCacheState() {
   overview_->loadFolder();
   album_->lookAtFiles();
   if (conversion_.status().state != AlbumConversion::State::converting)
-    conversion_.count(shelf_.current().folder, rawCacheOf(supply_.thumbnails.preferences()));
+    conversion_.count(shelf_.current().folder, supply_.thumbnails.settings().rawCache);
 }
 
 void LightTableWindow::showConversion() {

@@ -20,8 +20,8 @@ bool mayStillGrow(const PictureFile& file) {
 }  // namespace
 
 std::unordered_set<std::string> findCachedPictures(const std::vector<std::string>& paths,
-                                                   const PreferencesRecord& preferences) {
-  const std::vector<std::string> cached = rawCacheAt(rawCacheOf(preferences)).findCachedImages(paths);
+                                                   const RawCachePlace& cache) {
+  const std::vector<std::string> cached = rawCacheAt(cache).findCachedImages(paths);
   return {cached.begin(), cached.end()};
 }
 
@@ -64,7 +64,7 @@ void CblOverviewPane::loadFolder() {
     Listing listing{listFolderImages(folder, mode), {}};
     std::vector<std::string> paths;
     for (const PictureFile& file : listing.files) paths.push_back(file.path);
-    listing.cached = findCachedPictures(paths, thumbnails.preferences());
+    listing.cached = findCachedPictures(paths, thumbnails.settings().rawCache);
     return listing;
   };
   isLoading_ = true;

@@ -48,4 +48,4 @@ class CblOverviewPane : public CblThumbnailGrid {
 
 /// Gives the pictures whose decoded copy the cache holds.
 std::unordered_set<std::string> findCachedPictures(const std::vector<std::string>& paths,
-                                                   const PreferencesRecord& preferences);
+                                                   const RawCachePlace& cache);

@@ -41,7 +41,7 @@ void ZoomFeed::read(Slot& slot, BackgroundWork& work, bool mayConvert) {
   ZoomPreviewRequest request = slot.request;
   request.mayConvert = mayConvert;
   const auto build = [supply = supply_, request](Progress& progress) {
-    const ZoomPreview preview = buildZoomPreview(request, supply.thumbnails.preferences(), progress);
+    const ZoomPreview preview = buildZoomPreview(request, supply.thumbnails.settings(), progress);
     return Picture{preview.fitted.isEmpty() ? QImage() : supply.colors.toScreen(preview.fitted),
                    preview.whole,
                    preview.fileOrientation,

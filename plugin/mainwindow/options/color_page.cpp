@@ -162,7 +162,8 @@ class ColorOptionsPage : public OptionsPage {
 
   void dropUnusableSeparation() {
     if (options_->CMS_Plug_Play_CMYK.empty()) return;
-    const Outcome outcome = attempt([this] { loadSeparation(options_.value(), session().workingSpace()); });
+    const Outcome outcome =
+        attempt([this] { loadSeparation(runSettingsOf(options_.value()).colors, session().workingSpace()); });
     if (!outcome.hasFailed()) return;
     options_.change([](Options& options) { options.CMS_Plug_Play_CMYK.clear(); });
     showError(outcome.reason, window());

@@ -8,7 +8,6 @@
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/color_picker.h"
-#include "tonal/active_gamma.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/standard/choosers.h"
@@ -56,6 +55,12 @@ constexpr double lowestGamma = 0.4, highestGamma = 3;
 RgbColor frameColorOf(const PreferencesRecord& options) {
   const std::uint32_t stored = options.Internal_frameColor;
   return {std::uint8_t(stored), std::uint8_t(stored >> 8), std::uint8_t(stored >> 16)};
+}
+
+/// The gamma that pictures of this kind are corrected in.
+double PreferencesRecord::*gammaOf(const PictureFacts& picture) {
+  if (picture.mode.transparency) return &PreferencesRecord::General_Gamma_T;
+  return picture.isCameraRaw ? &PreferencesRecord::General_Gamma_WM : &PreferencesRecord::General_Gamma_R;
 }
 
 class GeneralOptionsPage : public OptionsPage {
@@ -109,8 +114,7 @@ class GeneralOptionsPage : public OptionsPage {
               combo(interpolation, texts(interpolationTexts))
                   .chooses(options_, &Options::General_Interpolation, {false, true})}),
          row({label(picture.isCameraRaw ? "Gamma (WM)" : "Gamma Gradation"),
-              number(gamma, lowestGamma, highestGamma, 2)
-                  .bound(options_, activeGammaOf(picture.mode.transparency, picture.isCameraRaw)),
+              number(gamma, lowestGamma, highestGamma, 2).bound(options_, gammaOf(picture)),
               switchRow(gammaForUnprocessed, "für KST-Ausgabe", &Options::General_GammaForKST), space()}),
          row({label("Gamma in 48Bit/KST"),
               number(highBitGamma, lowestGamma, highestGamma, 2)

@@ -3,7 +3,7 @@
 #include "mainwindow/options/options_page.h"
 #include "mainwindow/options/options_subdialog.h"
 #include "platform/string_table.h"
-#include "tonal/middle_factors.h"
+#include "settings/middle_factors.h"
 #include "workbench/correction_dialog.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "mainwindow/options/missing_profiles.h"
 
-#include "colormanagement/transforms/color_transform_set.h"
+#include "document/run_settings_of.h"
 #include "platform/string_table.h"
 
 std::string color_label::scanner(const DeviceDescription& device, const ScanMode& mode) {
@@ -11,16 +11,17 @@ std::string color_label::scanner(const DeviceDescription& device, const ScanMode
 
 std::string describeMissingProfiles(const PreferencesRecord& options, const DeviceDescription& device,
                                     const ScanMode& mode) {
-  const ColorSettings settings(options, mode.transparency);
+  const ColorSettings settings = runSettingsOf(options).colors;
+  const bool hasInputProfile = !settings.inputProfileFor(mode.transparency).empty();
   const InputMatching input = settings.inputMatching;
   const bool convertsInput = input == InputMatching::profile || input == InputMatching::embeddedProfile;
   const bool convertsOutput = settings.outputColor == OutputColor::profile;
-  const bool keepsInputProfile = input == InputMatching::none && !settings.inputProfile.empty() &&
-                                 settings.outputColor == OutputColor::rgb;
+  const bool keepsInputProfile =
+      input == InputMatching::none && hasInputProfile && settings.outputColor == OutputColor::rgb;
   const bool matchesMonitor =
       options.CMS_Internal_to_Monitor == MonitorMatching::profile && !keepsInputProfile;
 
-  const bool lacksScanner = input == InputMatching::profile && settings.inputProfile.empty();
+  const bool lacksScanner = input == InputMatching::profile && !hasInputProfile;
   const bool lacksWorking =
       settings.workingProfile.empty() && (convertsInput || matchesMonitor || convertsOutput);
   const bool lacksCalibration = input == InputMatching::calibration && options.CMS_Individual_Profile.empty();

@@ -37,7 +37,7 @@ ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links
   });
 
   const auto followPreferences = [this] {
-    isOutputCmyk_ = isOutputCmyk(workbench_.preferences());
+    isOutputCmyk_ = isOutputCmyk(workbench_.session().runSettings().colors);
     showButtons();
   };
   connect(workbench, &Workbench::preferencesChanged, this, followPreferences);

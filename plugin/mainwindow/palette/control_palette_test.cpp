@@ -255,9 +255,9 @@ TEST_F(PaletteTest, AnUncorrectedGreyReadsAlikeBeforeAndAfterWithAnyGreyProfile)
     changed.CMS_Profile_Grey = standardProfilePath(StandardProfile::grey);
   });
   workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
-  ColorReader reader(session.preferences(), session.workingSpace(), session.host());
+  ColorReader reader(session.runSettings().colors, session.workingSpace(), session.host());
   const RgbColor level{20, 20, 20},
-      inWorkingSpace = workingColorsOfGrey(ColorSettings(session.preferences(), false))[level.red];
+      inWorkingSpace = workingColorsOfGrey(session.runSettings().colors)[level.red];
   ASSERT_GT(std::abs(inWorkingSpace.red - level.red), 5);
   for (const ReadoutSpace space : {ReadoutSpace::rgb, ReadoutSpace::grey}) {
     const auto [before, after] = reader.asDelivered({inWorkingSpace, level}, workbench.frame(), space);
@@ -268,7 +268,7 @@ TEST_F(PaletteTest, AnUncorrectedGreyReadsAlikeBeforeAndAfterWithAnyGreyProfile)
 
 TEST_F(PaletteTest, ColoursAreReadInEverySpace) {
   using enum ReadoutSpace;
-  ColorReader reader(session.preferences(), session.workingSpace(), session.host());
+  ColorReader reader(session.runSettings().colors, session.workingSpace(), session.host());
   const std::tuple<ReadoutSpace, RgbColor, std::vector<int>> cases[] = {
       {cmy, {255, 128, 0}, {0, 49, 100}},
       {grey, {0, 0, 0}, {100}},

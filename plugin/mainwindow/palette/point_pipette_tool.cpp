@@ -36,6 +36,12 @@ const Band& bandAt(QPointF spot) {
   return found != std::end(bands) ? *found : bands[std::size(bands) - 1];
 }
 
+PipetteTargets targetsOf(const PreferencesRecord& preferences) {
+  PipetteTargets targets{.black = preferences.Auto_Shadow, .white = preferences.Auto_Light};
+  if (preferences.Auto_MidPip_Fixed_Use) targets.grey = preferences.Auto_MidPip_Fixed_Val;
+  return targets;
+}
+
 class PointPipetteTool : public QObject, public PreviewTool {
  public:
   explicit PointPipetteTool(MainWorkbench& workbench) : QObject(&workbench), workbench_(workbench) {
@@ -101,7 +107,7 @@ class PointPipetteTool : public QObject, public PreviewTool {
         askYesNo(Text::errorCaption, doubt, window) != Answer::yes) {
       return;
     }
-    if (!applyPipetteMeasurement(frame, measurement, workbench_.preferences(),
+    if (!applyPipetteMeasurement(frame, measurement, targetsOf(workbench_.preferences()),
                                  toneConditionsOf(workbench_.session().orderFor(frame)))) {
       showError(Text::neutralPointConflict, window);
       return;

@@ -41,7 +41,10 @@ void addResetCommands(MainWorkbench& workbench) {
     workbench.editFrame([&](FrameSettings& frame) { resetFrameSettings(frame, workbench.preferences()); });
   });
   add(command::resetHighlightShadow, [&] {
-    workbench.editFrame([&](FrameSettings& frame) { resetHighlightShadow(frame, workbench.preferences()); });
+    const PreferencesRecord& preferences = workbench.preferences();
+    workbench.editFrame([&](FrameSettings& frame) {
+      resetHighlightShadow(frame, preferences.Internal_Target, preferences.Internal_Range);
+    });
   });
   add(command::resetAll, [&] { resetAll(workbench); });
 

@@ -246,7 +246,7 @@ void SizePanel::offerScreenRulings() {
 }
 
 void SizePanel::followPreferences() {
-  isOutputCmyk_ = isOutputCmyk(workbench_.preferences());
+  isOutputCmyk_ = isOutputCmyk(workbench_.session().runSettings().colors);
   showValues();
 }
 

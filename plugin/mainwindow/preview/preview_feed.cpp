@@ -26,6 +26,13 @@ RunOrder orderForAllFrames(const Session& session) {
 
 }  // namespace
 
+PreviewView viewWithOptions(PreviewView view, const PreferencesRecord& options) {
+  view.shade = PreviewShade(options.General_Preview_Light);
+  if (options.Special_Prescan_Monochrome && view.channels == PreviewView::allChannels)
+    view.channels = PreviewView::red << (std::clamp<int>(options.Special_Colour_Filter, 1, 3) - 1);
+  return view;
+}
+
 PreviewFeed::PreviewFeed(const Session& session) : session_(session) {
   delay_.setSingleShot(true);
   connect(&delay_, &QTimer::timeout, this, [this] { show(wanted_); });
@@ -170,7 +177,7 @@ void PreviewFeed::startRendering(const PreviewView& view) {
   order_->image.raw.development = session_.image().raw.development;
   shown_.geometry.orientation = orientationEntry(session_.orientation());
   const auto work = [this, loaded = shown_, order = *order_, frames = session_.frames(),
-                     view](Progress& progress) {
+                     view = viewWithOptions(view, session_.preferences())](Progress& progress) {
     return renderer_.render(loaded, order, frames, view, progress);
   };
   rendering_.startNext(work, [this, source = shown_.source](RenderedPreview rendered) {

@@ -4,9 +4,14 @@
 #include <QTimer>
 
 #include "pipeline/preview/live_preview.h"
+#include "settings/preferences.h"
 #include "widgets/background_work.h"
 
 class Session;
+
+/// Adds what the options say: how light the picture is outside the frames, and the monochrome preview. That
+/// one shows the channel of the chosen filter, unless the user looks at another.
+PreviewView viewWithOptions(PreviewView view, const PreferencesRecord& options);
 
 /// Keeps the preview in step with the session: reads the picture and renders the frames' corrections, each on
 /// a worker. The newest request wins.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "autodetect/finder/found_frames.h"
-#include "film/negative_conversion.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
@@ -56,7 +55,7 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
     return vectorLength2(quad[1] - quad[0]) * vectorLength2(quad[3] - quad[0]);
   });
   if (largest == quads.end()) return;
-  placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.preferences.Internal_findFrameInset});
+  placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.settings.automatic.foundFrameInset});
 }
 
 PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
@@ -83,7 +82,7 @@ PreviewPictures renderHiddenPreview(const RunOrder& order, Progress& progress) {
 }
 
 GreyValue16 greyValueOf(const RunOrder& order) {
-  if (const auto channel = chosenGreyChannel(order.preferences))
+  if (const auto channel = chosenGreyChannel(order))
     return [index = *channel](int red, int green, int blue) { return std::array{red, green, blue}[index]; };
   return [conversion = GreyConversion(order.records.greyConversion)](int red, int green, int blue) {
     return int(conversion.greyValueOfRgb<std::uint16_t>(red, green, blue));
@@ -92,10 +91,7 @@ GreyValue16 greyValueOf(const RunOrder& order) {
 
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
   FrameSettings frame = order.frame;
-  if (order.image.mode.negative) {
-    updateNegativeConversion(
-        frame, {pictures, order.preferences, filmConversionOf(order), order.image.device.isHighBit});
-  }
+  if (order.image.mode.negative) updateNegativeConversion(frame, negativeOf(order, pictures));
   return frame;
 }
 
@@ -103,14 +99,14 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
                                   const UserMotifs& userMotifs, const AutomaticCall& call) {
   if (!pictures.source) return order.frame;
   order.frame = updateNegativeConversion(order, pictures);
-  const bool takesLarge = order.preferences.Auto_Use_DPV && pictures.largeSource;
+  const bool takesLarge = order.settings.automatic.measuresLargePreview && pictures.largeSource;
   const bool isShownAsItIs = pictures.uncorrected && !order.image.mode.negative && isColorFrame(order.frame);
   const PreviewPictures measured =
       isShownAsItIs && !takesLarge
           ? pictures
           : uncorrectedFrame(order, takesLarge ? *pictures.largeSource : *pictures.source, pictures.geometry);
   runImageAutomatic(order.frame, measured,
-                    {order.preferences, pictureFactsOf(order.image, order.preferences), userMotifs,
+                    {order.settings.automatic, pictureFactsOf(order.image, order.settings.gammas), userMotifs,
                      greyValueOf(order), call});
   return order.frame;
 }
@@ -124,11 +120,6 @@ SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& picture
   order.frame.setUprightRect(pictures.geometry.shown);
   searched.pictures.uncorrected = uncorrectedFrame(order, *pictures.source, pictures.geometry).uncorrected;
   return searched;
-}
-
-AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
-  if (!preferences.SaveFile_Batch) return {};
-  return {preferences.Auto_With_ADF, preferences.AutoFrame_With_ADF};
 }
 
 FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,

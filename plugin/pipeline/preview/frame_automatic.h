@@ -23,13 +23,12 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
 /// What the frame finder searches of a loaded preview.
 SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& pictures);
 
+/// What is done to a frame before it is delivered.
 struct AutomaticSteps {
   bool imageAutomatic = false, findFrame = false;
 
   bool hasAny() const { return imageAutomatic || findFrame; }
 };
-/// What the preferences ask for before each frame is delivered: nothing outside a batch.
-AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences);
 
 /// Runs that nobody watches use this. It gives the order's frame, moved onto the largest picture inside it
 /// and corrected, by a small preview of its own. Reads nothing without a step. Throws `WorkFailed` or

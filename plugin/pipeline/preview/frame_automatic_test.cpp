@@ -29,23 +29,18 @@ TEST_F(FrameAutomatic, TheDriverTakesTheLargestPictureAndMeasuresOnlyThat) {
   EXPECT_EQ(detectFramesAutomatically(order, {.findFrame = true}, {}, progress), order.frame);
 }
 
-TEST_F(FrameAutomatic, TheDriverReadsNothingOutsideABatch) {
+TEST_F(FrameAutomatic, TheDriverReadsNothingWithoutAStep) {
   std::filesystem::remove(order.image.path);
-  order.preferences.Auto_With_ADF = true;
-  const auto run = [&] {
-    return detectFramesAutomatically(order, batchAutomaticSteps(order.preferences), {}, progress);
-  };
-  EXPECT_EQ(run(), order.frame);
-  order.preferences.SaveFile_Batch = true;
-  EXPECT_THROW(run(), WorkFailed);
+  EXPECT_EQ(detectFramesAutomatically(order, {}, {}, progress), order.frame);
+  EXPECT_THROW(detectFramesAutomatically(order, {.imageAutomatic = true}, {}, progress), WorkFailed);
 }
 
 TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
   open([](int x, int) { return Color{0.1 + 0.4 * x / fileWidth, 0.9, 0.8}; });
   order.image.profile = CblIcmProfile(standardProfilePath(StandardProfile::sRgb));
   order.frame.colorMode = FrameColorMode::oneChannel;
-  order.preferences.Special_Colour_Filter = 1;
-  order.preferences.Auto_AutoFrame_Inset = 0;
+  order.settings.picture.greyFilter = 1;
+  order.settings.automatic.marginPercent = 0;
   order.frame = applyImageAutomatic(order, renderHiddenPreview(order, progress), {});
   const auto shown = renderHiddenPreview(order, progress).corrected;
   EXPECT_LT(shown->color(0, 0).green, 16);
@@ -54,11 +49,11 @@ TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
 
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
   open([](int x, int y) { return x % 8 == 0 && y % 8 == 0 ? Color{0.9, 0.9, 0.9} : Color{0.4, 0.4, 0.4}; });
-  order.preferences.General_Large_Prescan = 4;
+  order.settings.largePreviewFactor = 4;
   const PreviewPictures pictures = load(everything, fileWidth / 4);
   const auto green = [&] { return applyImageAutomatic(order, pictures, {}).toneBlocks[2]; };
   EXPECT_LT(green().highlight, 170);
-  order.preferences.Auto_Use_DPV = true;
+  order.settings.automatic.measuresLargePreview = true;
   EXPECT_GT(green().highlight, 210);
   order.image.mode = {.transparency = true, .negative = true};
   EXPECT_GT(green().midtones, 0);

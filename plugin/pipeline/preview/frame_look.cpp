@@ -23,7 +23,7 @@ void keepWhatThePreviewShows(RunOrder& order) {
   frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
-  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  order.settings.colors.outputColor = OutputColor::rgb;
 }
 
 std::pair<int, int> noiseReductionOf(const RunOrder& order) {
@@ -61,7 +61,7 @@ InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<st
     colors.convert(changed->view());
     converted = changed;
   }
-  if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(colorSettingsOf(order));
+  if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order.settings.colors);
 }
 
 RunOrder uncorrectedOrder(RunOrder order) {

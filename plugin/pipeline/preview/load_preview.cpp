@@ -40,7 +40,7 @@ int largePreviewFactor(const RunOrder& order, const PreviewGeometry& geometry) {
   if (geometry.isZoomed || order.image.isCameraRaw) return 1;
   const ImageInfoRecord& info = order.image.info;
   const int room = std::min(info.width / rectWidth(geometry.area), info.height / rectHeight(geometry.area));
-  return std::clamp(std::min(order.preferences.General_Large_Prescan, room), 1, largestFactor);
+  return std::clamp(std::min(order.settings.largePreviewFactor, room), 1, largestFactor);
 }
 
 std::shared_ptr<const Samples> readSamples(RowSource& rows, Progress& progress) {

@@ -52,7 +52,7 @@ class LoadPreview : public PreviewTest {
 TEST_F(LoadPreview, AJpegIsAsSharpAsItsFullSizeReduced) {
   const Rows rows = readPictureArea(order.image, everything, {fileWidth, fileHeight});
   ASSERT_TRUE(runImageWriter(EblSaveType::jpeg, *rows, {}, {}, at("picture.jpg"), progress).isDone());
-  order.image = openSourceImage(at("picture.jpg"), order.preferences);
+  order.image = openSourceImage(at("picture.jpg"), order.settings);
   const DoubleRect all{0, 0, order.image.device.width, order.image.device.height};
   const auto preview = loadPreview(order, fitPreview(all, false, {}, 210, 140), {}, progress).source;
   EXPECT_TRUE(*preview == readAllRows<std::uint16_t>(
@@ -112,7 +112,7 @@ TEST_F(LoadPreview, CachesServeTheSameAndSmallerPreviews) {
 }
 
 TEST_F(LoadPreview, LargePreviewServesAZoom) {
-  order.preferences.General_Large_Prescan = 8;
+  order.settings.largePreviewFactor = 8;
   const PreviewPictures whole = load(everything, 120);
   ASSERT_EQ(whole.largeSource->width(), fileWidth);
   expectPatch(whole, {15, 15}, {60, 60});

@@ -33,14 +33,15 @@ void shadePixels(std::span<std::uint8_t> pixels, PreviewShade shade) {
 }
 
 void shadeOutsideFrames(std::span<std::uint8_t> row, int y, const DisplaySettings& settings) {
-  if (settings.shade != PreviewShade::darker && settings.shade != PreviewShade::lighter) return;
+  const PreviewShade shade = settings.view.shade;
+  if (shade != PreviewShade::darker && shade != PreviewShade::lighter) return;
   const int width = int(row.size() / bitmapChannels);
   std::vector<RowSpan> inside{{width, width}};
   for (const FramePlace& frame : settings.frames) inside.push_back(frame.spanOfRow(y));
   std::ranges::sort(inside, {}, &RowSpan::first);
   int x = 0;
   for (const RowSpan& span : inside) {
-    if (span.first > x) shadePixels(pixelsOfSpan(row, {x, span.first}), settings.shade);
+    if (span.first > x) shadePixels(pixelsOfSpan(row, {x, span.first}), shade);
     x = std::max(x, span.last);
   }
 }

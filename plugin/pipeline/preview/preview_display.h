@@ -33,13 +33,9 @@ class MonitorColors {
   std::optional<ColorTransform> transform_;
 };
 
-/// Numbered as in the preferences.
-enum class PreviewShade { darker = 1, unchanged = 2, lighter = 3 };
-
 struct DisplaySettings {
   const PreviewView& view;
   const MonitorColors& monitor;
-  PreviewShade shade;  ///< outside the frames
   std::span<const FramePlace> frames;
   const SoftProof* softProof = nullptr;
 };

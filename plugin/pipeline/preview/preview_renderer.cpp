@@ -39,7 +39,7 @@ class CorrectedPreview {
   /// Tells whether the inputs are right for these too.
   bool serves(const PreviewPictures& loaded, const RunOrder& order) const {
     return loaded.source == pictures_.source && describesSameSamples(order.image, order_.image) &&
-           order.preferences == order_.preferences && order.workingSpace == order_.workingSpace &&
+           order.settings == order_.settings && order.workingSpace == order_.workingSpace &&
            haveSameInputs(order.records, order_.records);
   }
 
@@ -190,7 +190,7 @@ class CorrectedPreview {
 
 /// Without a working space, the corrections act on the picture's own colours.
 CblIcmProfile profileOfCorrected(const RunOrder& order) {
-  const CblIcmProfile working(colorSettingsOf(order).workingProfile);
+  const CblIcmProfile working(order.settings.colors.workingProfile);
   return working.isValid() ? working : order.image.profile;
 }
 
@@ -213,18 +213,11 @@ void markQuickView(QuickView view, const RunOrder& order, const FrameSettings& f
                    RenderedPreview& result) {
   const PreviewGeometry& geometry = result.pictures.geometry;
   if (view == QuickView::mask) return darkenOutsideMask(order, frame, geometry, bitmap);
-  const int border = order.preferences.Auto_AutoFrame_Inset;
+  const int border = order.settings.automatic.marginPercent;
   result.extremePoint = result.findExtremePoint(frame, view == QuickView::brightest, border);
   if (!result.extremePoint) return;
   const auto [red, green, blue] = result.extremePoint->color;
   markDibPixelsBySum(bitmap, measuredAreaOf(FramePlace(frame, geometry, border)), red + green + blue);
-}
-
-/// The monochrome preview shows the channel of the chosen filter, unless the user looks at another.
-PreviewView withMonochrome(PreviewView view, const PreferencesRecord& preferences) {
-  if (preferences.Special_Prescan_Monochrome && view.channels == PreviewView::allChannels)
-    view.channels = PreviewView::red << (std::clamp<int>(preferences.Special_Colour_Filter, 1, 3) - 1);
-  return view;
 }
 
 RgbColor meanColor(const Bitmap& bitmap, const Rect& rect) {
@@ -289,11 +282,7 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   }
   std::vector<FramePlace> places;
   for (const FrameSettings& frame : frames) places.emplace_back(frame, loaded.geometry);
-  displayPreview(
-      *shown,
-      {withMonochrome(view, order.preferences), *monitor,
-       PreviewShade(order.preferences.General_Preview_Light), places, showsProof ? &*softProof : nullptr},
-      *screen);
+  displayPreview(*shown, {view, *monitor, places, showsProof ? &*softProof : nullptr}, *screen);
   result.screen = orientedBitmap(screen, loaded.geometry.orientation, pool);
   return result;
 }

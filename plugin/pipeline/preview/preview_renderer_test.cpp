@@ -21,7 +21,7 @@ class Renderer : public PreviewTest {
 };
 
 TEST_F(Renderer, CurrentFrameLiesOnTopAndTheRestIsShaded) {
-  order.preferences.General_Preview_Light = 1;
+  view.shade = PreviewShade::darker;
   addFrame({0, 0, 0.8, 0.8}, 30);
   addFrame({0.4, 0.4, 0.8, 0.8}, -30);
   const RenderedPreview preview = render();
@@ -35,7 +35,7 @@ TEST_F(Renderer, CurrentFrameLiesOnTopAndTheRestIsShaded) {
   const RgbColor outside = preview.pictures.uncorrected->color(50, 10);
   EXPECT_EQ(preview.pictures.corrected->color(50, 10), outside);
   EXPECT_EQ(preview.screen->color(50, 10).red, outside.red / 2);
-  order.preferences.General_Preview_Light = 3;
+  view.shade = PreviewShade::lighter;
   EXPECT_EQ(render().screen->color(50, 10).red, (outside.red + 255) / 2);
 }
 
@@ -60,7 +60,7 @@ TEST_F(Renderer, WhatIsKeptNeverShowsAndOldPicturesStay) {
       [&] {
         order.records.masks["mask"].region = Rect{300, 100, 400, 200};
       },
-      [&] { order.preferences.General_Gamma_R = 1.8; },
+      [&] { order.settings.gammas.print = 1.8; },
       [&] { order.image.profile = standardProfile(StandardProfile::wideGamut); },
       [&] { view.monitor = standardProfile(StandardProfile::sRgb); },
       [&] { loaded.geometry.orientation = orientationEntry(1, 0, 1); },

@@ -11,6 +11,9 @@ enum class QuickView {
   mask,       ///< what lies outside its selection mask is darker
 };
 
+/// What lies outside the frames; numbered as in the preferences.
+enum class PreviewShade { darker = 1, unchanged = 2, lighter = 3 };
+
 /// How the user looks at the preview. Nothing of it changes a delivered picture.
 struct PreviewView {
   static constexpr unsigned red = 1, green = 2, blue = 4, allChannels = red | green | blue;
@@ -19,6 +22,7 @@ struct PreviewView {
   CblIcmProfile monitor{};
   /// One channel alone is shown as grey.
   unsigned channels = allChannels;
+  PreviewShade shade = PreviewShade::unchanged;
   /// Shows the colours as the output will have them, so that those which can't be printed give themselves
   /// away.
   bool softProof = false;

@@ -6,8 +6,8 @@
 
 namespace {
 
-ProofingTransforms pressTransforms(const PreferencesRecord& preferences, const PreviewView& view) {
-  const std::string& chosen = preferences.CMS_Profile_Internal;
+ProofingTransforms pressTransforms(const ColorSettings& colors, const PreviewView& view) {
+  const std::string& chosen = colors.workingProfile;
   const CblIcmProfile working(chosen.empty() ? standardProfilePath(StandardProfile::sRgb) : chosen);
   return {{working, view.press, view.pressIntent},
           {view.press, working, RenderingIntent::relativeColorimetric}};
@@ -16,18 +16,18 @@ ProofingTransforms pressTransforms(const PreferencesRecord& preferences, const P
 }  // namespace
 
 SoftProof::SoftProof(const RunOrder& order, const PreviewView& view)
-    : preferences_(order.preferences), space_(order.workingSpace), view_(view) {
+    : colors_(order.settings.colors), space_(order.workingSpace), view_(view) {
   const Outcome built = attempt([&] {
     table_ = view.press.isValid()
-                 ? buildOutputPreviewTable(pressTransforms(preferences_, view), view.outputChannels)
-                 : buildOutputPreviewTable(preferences_, space_, view.outputChannels);
+                 ? buildOutputPreviewTable(pressTransforms(colors_, view), view.outputChannels)
+                 : buildOutputPreviewTable(colors_, space_, view.outputChannels);
   });
   problem_ = built.reason;
 }
 
 bool SoftProof::serves(const RunOrder& order, const PreviewView& view) const {
   return view.outputChannels == view_.outputChannels && view.press.isSameAs(view_.press) &&
-         view.pressIntent == view_.pressIntent && order.preferences == preferences_ &&
+         view.pressIntent == view_.pressIntent && order.settings.colors == colors_ &&
          order.workingSpace == space_;
 }
 

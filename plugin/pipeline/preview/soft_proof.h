@@ -21,7 +21,7 @@ class SoftProof {
   const std::string& problem() const { return problem_; }
 
  private:
-  PreferencesRecord preferences_;
+  ColorSettings colors_;
   WorkingSpace space_;
   PreviewView view_;
   std::optional<ColorTable<std::uint8_t>> table_;

@@ -7,7 +7,7 @@ namespace {
 class CmykOutput : public PreviewTest {
  protected:
   CmykOutput() {
-    order.preferences.CMS_Internal_to_Output = OutputColor::cmyk;
+    order.settings.colors.outputColor = OutputColor::cmyk;
     order.workingSpace = setupWorkingSpace(working);
   }
 
@@ -36,7 +36,7 @@ class CmykOutput : public PreviewTest {
     return sum / count;
   }
 
-  CblIcmProfile working{order.preferences.CMS_Profile_Internal};
+  CblIcmProfile working{order.settings.colors.workingProfile};
   PreviewRenderer renderer;
 };
 
@@ -55,7 +55,7 @@ TEST_F(CmykOutput, TheSoftProofShowsWhatTheRowsHold) {
 }
 
 TEST_F(CmykOutput, WithoutItsSeparationTheRunFailsAndThePreviewSaysWhy) {
-  order.preferences.CMS_Plug_Play_CMYK = "gone.ast";
+  order.settings.colors.separation = "gone.ast";
   const Outcome outcome = attempt([&] { deliver(); });
   EXPECT_NE(outcome.reason.find("gone.ast"), std::string::npos);
   EXPECT_EQ(render(0xF).softProofProblem, outcome.reason);

@@ -28,9 +28,9 @@ class PreviewTest : public FolderTest {
   }
 
   PreviewTest() {
-    order.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::adobeRgb);
+    order.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
     open(patchesAndWaves);
-    setDefaultFrameSettings(order.frame, order.preferences, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
     order.frame.colorMode = FrameColorMode::color;
     order.frame.bitDepth = 8;
     order.frame.resolution = resolution;
@@ -51,7 +51,7 @@ class PreviewTest : public FolderTest {
     OutputMetadata metadata;
     metadata.profile = standardProfile(StandardProfile::sRgb).readWholeProfile();
     ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *rows, metadata, {}, at("picture.tif"), progress).isDone());
-    order.image = openSourceImage(at("picture.tif"), order.preferences);
+    order.image = openSourceImage(at("picture.tif"), order.settings);
   }
 
   PreviewPictures load(const DoubleRect& shown = everything, int side = fileWidth / 2) {

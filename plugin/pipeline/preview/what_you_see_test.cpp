@@ -145,7 +145,7 @@ std::vector<Correction> WhatYouSee::corrections() {
        [](RunOrder& order) { bendCurves(order), addSelectiveCorrection(order), order.frame.bitDepth = 16; }},
       {"unprocessed",
        [](RunOrder& order) { bendCurves(order), order.frame.bitDepth = 16, order.frame.rawOutput = 1; }},
-      {"gamma", [](RunOrder& order) { order.preferences.General_Gamma_R = 1.6; }},
+      {"gamma", [](RunOrder& order) { order.settings.gammas.print = 1.6; }},
       {"negative", makePlainNegative},
       {"film", makeNegative},
       {"automaticFilm", makeAutomaticNegative},
@@ -167,14 +167,14 @@ std::vector<Correction> WhatYouSee::corrections() {
       {"maskTurned",
        [=](RunOrder& order) { masked(order), order.frame.quarterTurns = 1, order.frame.flipX = 1; }},
       {"maskAtAnAngle", [=](RunOrder& order) { masked(order), turnFrame(order.frame, frameRect, 0.2); }},
-      {"softMask", [=](RunOrder& order) { masked(order), order.preferences.General_Size_SoftMask = 0.2; }},
+      {"softMask", [=](RunOrder& order) { masked(order), order.settings.picture.softMaskWidth = 0.2; }},
       {"twelveSectorsInASoftMaskTurnedAndScaled",
        [=](RunOrder& order) {
          masked(order);
          ColorLayer& layer = order.frame.colorLayers.layers[0];
          layer.kind = SelectiveKind::twelveSectors;
          for (std::size_t sector = 0; sector < 12; ++sector) layer.twelveSectorValues[6 * sector + 3] = 30;
-         order.preferences.General_Size_SoftMask = 0.2;
+         order.settings.picture.softMaskWidth = 0.2;
          order.frame.quarterTurns = 3;
          order.frame.resolution = 3 * resolution / 2;
        },
@@ -211,7 +211,7 @@ std::vector<Correction> WhatYouSee::corrections() {
        },
        {0.6, 0.4, 3.6, 2.4}},
       {"grey", makeGrey},
-      {"greyOfRed", [](RunOrder& order) { makeGrey(order), order.preferences.Special_Colour_Filter = 1; }},
+      {"greyOfRed", [](RunOrder& order) { makeGrey(order), order.settings.picture.greyFilter = 1; }},
       {"lineArt", [](RunOrder& order) { makeGrey(order), order.frame.bitDepth = 1; }},
   };
 }
@@ -293,7 +293,6 @@ INSTANTIATE_TEST_SUITE_P(Corrections, WhatYouSee, testing::ValuesIn(WhatYouSee::
 /// Red and green of the file tell where a pixel lies, so each delivered one can be looked for on the screen.
 TEST_F(WhatYouSee, EdgesAgreeInEveryOrientationAndAtAnAngle) {
   open([](int x, int y) { return Color{(x + 0.5) / fileWidth, (y + 0.5) / fileHeight, 1}; });
-  order.preferences.General_Preview_Light = 1;
   order.frame.bitDepth = 16;
   order.frame.rawOutput = 1;
   for (int variant = 0; variant < 24; ++variant) {
@@ -301,7 +300,8 @@ TEST_F(WhatYouSee, EdgesAgreeInEveryOrientationAndAtAnAngle) {
     order.frame.quarterTurns = toShort(variant % 4);
     order.frame.flipX = variant / 4 % 2;
     turnFrame(order.frame, frameRect, std::array{0.0, 0.25, -0.1}[variant / 8]);
-    const RenderedPreview preview = PreviewRenderer().render(load(), order, {order.frame}, {}, progress);
+    const RenderedPreview preview =
+        PreviewRenderer().render(load(), order, {order.frame}, {.shade = PreviewShade::darker}, progress);
     const auto delivered = readAllRows<std::uint16_t>(*prepareImageRun(order, progress));
     const auto sourceOf = [&](DoublePoint place) {
       const int x = int(place.x * (delivered.width() - 1)), y = int(place.y * (delivered.rows() - 1));

@@ -13,12 +13,12 @@
 
 namespace {
 
-ImageReaderSettings srgbReaderSettings(PreferencesRecord preferences, int minimumSize) {
-  preferences.CMS_Input_to_Internal = InputMatching::embeddedProfile;
-  preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-  ImageReaderSettings settings = workingSpaceReaderSettings(preferences);
-  settings.minimumSize = minimumSize;
-  return settings;
+ImageReaderSettings srgbReaderSettings(const RunSettings& settings, int minimumSize) {
+  const ColorSettings colors{.workingProfile = standardProfilePath(StandardProfile::sRgb),
+                             .intent = settings.colors.intent};
+  ImageReaderSettings reader = workingSpaceReaderSettings(colors, settings.gammas);
+  reader.minimumSize = minimumSize;
+  return reader;
 }
 
 bool isWiderThanHigh(const ImageInfoRecord& info) {
@@ -27,11 +27,11 @@ bool isWiderThanHigh(const ImageInfoRecord& info) {
 
 /// A TIFF's reduced image serves when it is large enough and lies as the full one does.
 std::unique_ptr<CblImageReader> openReducedImage(const CblImageReader& full, int side,
-                                                 const PreferencesRecord& preferences) {
+                                                 const RunSettings& settings) {
   if (full.isCameraRaw() || imageTypeOfFile(full.path()) != EblImageFileType::tiff) return nullptr;
-  ImageReaderSettings settings = srgbReaderSettings(preferences, side);
-  settings.preferReducedImage = true;
-  auto reader = openImageReader(full.path(), settings);
+  ImageReaderSettings reduced = srgbReaderSettings(settings, side);
+  reduced.preferReducedImage = true;
+  auto reader = openImageReader(full.path(), reduced);
   const bool serves = reader && reader->readInfo() == ReaderResult::done && reader->isReducedImage() &&
                       std::max(reader->info().width, reader->info().height) >= side &&
                       isWiderThanHigh(reader->info()) == isWiderThanHigh(full.info());
@@ -48,9 +48,9 @@ Bitmap blankThumbnail(const ImageInfoRecord& info, int side) {
 }  // namespace
 
 std::unique_ptr<CblImageReader> openSrgbReader(const std::string& path, int minimumSize,
-                                               const PreferencesRecord& preferences) {
-  const ImageReaderSettings settings = srgbReaderSettings(preferences, minimumSize);
-  return openImageReader(path, settings, cameraRawOpener(rawCacheOf(preferences), settings));
+                                               const RunSettings& settings) {
+  const ImageReaderSettings reader = srgbReaderSettings(settings, minimumSize);
+  return openImageReader(path, reader, cameraRawOpener(settings.rawCache, reader));
 }
 
 int exifOrientationOf(CblImageReader& reader) {
@@ -67,17 +67,17 @@ PixelSize squarePixelSize(const ImageInfoRecord& info) {
           int(std::lround(info.height / std::min(ratio, 1.0)))};
 }
 
-UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side,
-                                        const PreferencesRecord& preferences, ThumbnailSource source) {
+UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side, const RunSettings& settings,
+                                        ThumbnailSource source) {
   UnturnedThumbnail thumbnail;
-  auto reader = openSrgbReader(path, side, preferences);
+  auto reader = openSrgbReader(path, side, settings);
   thumbnail.hasReader = reader && reader->isOpen();
   if (thumbnail.hasReader) thumbnail.result = reader->readInfo();
   if (thumbnail.result != ReaderResult::done) return thumbnail;
 
   thumbnail.exifOrientation = exifOrientationOf(*reader);
   Bitmap picture = blankThumbnail(reader->info(), side);
-  const auto reduced = openReducedImage(*reader, side, preferences);
+  const auto reduced = openReducedImage(*reader, side, settings);
   if ((reduced && reduced->drawThumbnail(picture)) || reader->drawThumbnail(picture, source)) {
     thumbnail.picture = std::move(picture);
   } else if (source == ThumbnailSource::any) {
@@ -88,9 +88,9 @@ UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side,
   return thumbnail;
 }
 
-Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences,
+Bitmap readFileThumbnail(const std::string& path, int side, const RunSettings& settings,
                          std::optional<PreviewOrientation> orientation) {
-  const UnturnedThumbnail thumbnail = readUnturnedThumbnail(path, side, preferences);
+  const UnturnedThumbnail thumbnail = readUnturnedThumbnail(path, side, settings);
   if (thumbnail.picture.isEmpty()) return {};
   return orientBitmap(
       thumbnail.picture,

@@ -7,8 +7,8 @@
 #include "imagefiles/image_reader.h"
 #include "imaging/bitmap.h"
 #include "imaging/geometry/orientation.h"
+#include "pipeline/run_settings.h"
 #include "settings/frames/output_size.h"
-#include "settings/preferences.h"
 
 // Pictures that are only looked at don't take the road. They come in sRGB like the rest of the desktop,
 // whatever gamma and profile their file has.
@@ -16,7 +16,7 @@
 /// A reader whose 8-bit rows are sRGB, or null when no reader takes the file. It may decode a smaller picture
 /// as long as one side keeps `minimumSize`; 0 asks for all pixels.
 std::unique_ptr<CblImageReader> openSrgbReader(const std::string& path, int minimumSize,
-                                               const PreferencesRecord& preferences);
+                                               const RunSettings& settings);
 int exifOrientationOf(CblImageReader& reader);
 /// The size at which the picture has square pixels: the side with the lower resolution is stretched.
 PixelSize squarePixelSize(const ImageInfoRecord& info);
@@ -30,10 +30,9 @@ struct UnturnedThumbnail {
 };
 
 /// No side is longer than `side`.
-UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side,
-                                        const PreferencesRecord& preferences,
+UnturnedThumbnail readUnturnedThumbnail(const std::string& path, int side, const RunSettings& settings,
                                         ThumbnailSource source = ThumbnailSource::any);
 /// The same picture upright, for choosers. It is empty when the file can't be read. An `orientation` takes
 /// the place of the file's own.
-Bitmap readFileThumbnail(const std::string& path, int side, const PreferencesRecord& preferences,
+Bitmap readFileThumbnail(const std::string& path, int side, const RunSettings& settings,
                          std::optional<PreviewOrientation> orientation = {});

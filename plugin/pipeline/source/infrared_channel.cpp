@@ -46,8 +46,8 @@ template <class Sample>
 Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, double gamma) {
   Rows rows = readStoredInfrared(order.image, filePixelsOf(order.image, geometry.area));
   rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)},
-                      order.preferences.General_Interpolation);
-  const double change = gamma / sourceGammaOf(order.image, order.preferences);
+                      order.settings.scalesSmoothly);
+  const double change = gamma / sourceGammaOf(order);
   auto curve = change == 1 ? buildLinearTable(infraredLevels, infraredLevels)
                            : buildGammaTable(infraredLevels, infraredLevels, change);
   return convertRows<std::uint16_t, Sample>(
@@ -63,8 +63,9 @@ Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, d
 }  // namespace
 
 Rows readInfraredOfFrame(const RunOrder& order, const FrameGeometry& geometry) {
-  const double gamma = order.image.mode.negative ? order.preferences.Special_iKPR_IR_GammaNegative
-                                                 : order.preferences.Special_iKPR_IR_GammaPositive;
+  const PictureSettings& settings = order.settings.picture;
+  const double gamma =
+      order.image.mode.negative ? settings.infraredGammaNegative : settings.infraredGammaPositive;
   return order.frame.bitDepth == 16 ? readInfraredInGamma<std::uint16_t>(order, geometry, gamma)
                                     : readInfraredInGamma<std::uint8_t>(order, geometry, gamma);
 }

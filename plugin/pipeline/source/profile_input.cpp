@@ -24,10 +24,10 @@ TargetPicture readProfileInput(RunOrder order, const DoubleRect& area, Progress&
       readAllRows<std::uint16_t>(*rows),
       {pixels.left * inchesAcross, pixels.top * inchesDown, width * inchesAcross, height * inchesDown}};
 
-  const double gamma = activeGammaOf(image, order.preferences) / sourceGammaOf(image, order.preferences);
+  const double gamma = activeGammaOf(order) / sourceGammaOf(order);
   const ToneConditions tones = toneConditionsOf(order);
   for (int channel = 0; channel < 3; ++channel) {
-    auto table = createGammaTable(16, gamma, order.preferences.Special_Limit_Gammaslope);
+    auto table = createGammaTable(16, gamma, order.settings.gammas.limitsSlope);
     if (tones.transferTable) tones.transferTable(table, channel);  // a file's own curve replaces the gamma
     for (int y = 0; y < picture.samples.rows(); ++y) {
       for (std::uint16_t& sample : picture.samples.view().plane(y, channel)) sample = table[sample];

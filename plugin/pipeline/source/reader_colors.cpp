@@ -3,7 +3,6 @@
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/transforms/color_transform.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "tonal/active_gamma.h"
 #include "tonal/gamma_table.h"
 
 namespace {
@@ -24,18 +23,17 @@ class ProfileTransform final : public InputTransform {
 
 class WorkingSpaceColors final : public StoredSampleColors {
  public:
-  WorkingSpaceColors(PreferencesRecord preferences, GreyConversion grey)
-      : preferences_(std::move(preferences)), grey_(std::move(grey)) {}
+  WorkingSpaceColors(ColorSettings colors, bool limitsSlope, GreyConversion grey)
+      : colors_(std::move(colors)), limitsSlope_(limitsSlope), grey_(std::move(grey)) {}
 
   std::unique_ptr<InputTransform> buildInputTransform(const std::string&,
                                                       std::span<const std::byte> embedded) const override {
-    const CblIcmProfile source = sourceProfile(embedded), working(preferences_.CMS_Profile_Internal);
+    const CblIcmProfile source = sourceProfile(embedded), working(colors_.workingProfile);
     const auto kind = readProfileKind(source);
     if (!kind || kind->space != ProfileSpace::rgb || !working.isValid()) return nullptr;
     if (source.readWholeProfile() == working.readWholeProfile()) return nullptr;
     try {
-      return std::make_unique<ProfileTransform>(
-          ColorTransform(source, working, RenderingIntent(preferences_.CMS_Rendering_Intent)));
+      return std::make_unique<ProfileTransform>(ColorTransform(source, working, colors_.intent));
     } catch (const DataError&) {
       return nullptr;
     }
@@ -43,7 +41,7 @@ class WorkingSpaceColors final : public StoredSampleColors {
 
   std::vector<std::uint16_t> gammaCurve(double gamma, int) const override {
     if (gamma == 1) return {};
-    return buildGammaTable(65536, 65536, gamma, preferences_.Special_Limit_Gammaslope);
+    return buildGammaTable(65536, 65536, gamma, limitsSlope_);
   }
 
   void convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const override {
@@ -55,13 +53,13 @@ class WorkingSpaceColors final : public StoredSampleColors {
 
  private:
   CblIcmProfile sourceProfile(std::span<const std::byte> embedded) const {
-    const InputMatching matching = preferences_.CMS_Input_to_Internal;
-    if (matching == InputMatching::profile) return CblIcmProfile(preferences_.CMS_Profile_Scan_R);
-    if (matching != InputMatching::embeddedProfile || embedded.empty()) return {};
+    if (colors_.inputMatching == InputMatching::profile) return CblIcmProfile(colors_.inputProfile);
+    if (colors_.inputMatching != InputMatching::embeddedProfile || embedded.empty()) return {};
     return CblIcmProfile(std::vector(embedded.begin(), embedded.end()));
   }
 
-  PreferencesRecord preferences_;
+  ColorSettings colors_;
+  bool limitsSlope_;
   GreyConversion grey_;
 };
 
@@ -78,11 +76,11 @@ std::vector<std::uint16_t> StoredSampleColors::gammaCurve(double, int) const {
   return {};
 }
 
-ImageReaderSettings workingSpaceReaderSettings(const PreferencesRecord& preferences,
+ImageReaderSettings workingSpaceReaderSettings(const ColorSettings& colors, const GammaSettings& gammas,
                                                const GreyConversion& grey) {
   ImageReaderSettings settings;
-  settings.activeGamma = getActiveGamma(preferences, false, false);
-  settings.imageGamma = preferences.General_Gamma_48Bit;
-  settings.colors = std::make_shared<WorkingSpaceColors>(preferences, grey);
+  settings.activeGamma = gammas.activeFor(false, false);
+  settings.imageGamma = gammas.deepSamples;
+  settings.colors = std::make_shared<WorkingSpaceColors>(colors, gammas.limitsSlope, grey);
   return settings;
 }

@@ -3,8 +3,9 @@
 #include <memory>
 
 #include "colorcorrection/grey_conversion.h"
+#include "colormanagement/color_settings.h"
 #include "imagefiles/image_reader.h"
-#include "settings/preferences.h"
+#include "tonal/gamma_settings.h"
 
 /// The road converts the colours itself, so this only knows the standard profiles and changes no sample.
 class StoredSampleColors : public ReaderColors {
@@ -15,5 +16,5 @@ class StoredSampleColors : public ReaderColors {
 
 /// Thumbnails and other pictures don't take the road: a reader with these settings gives its 8-bit rows in
 /// the working space and its gamma. A profile that can't be used leaves the colours as they are.
-ImageReaderSettings workingSpaceReaderSettings(const PreferencesRecord& preferences,
+ImageReaderSettings workingSpaceReaderSettings(const ColorSettings& colors, const GammaSettings& gammas,
                                                const GreyConversion& grey = {});

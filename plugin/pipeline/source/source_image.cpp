@@ -10,7 +10,6 @@
 #include "pipeline/source/source_failure.h"
 #include "pipeline/steps/raw_steps.h"
 #include "platform/files/paths.h"
-#include "tonal/active_gamma.h"
 
 namespace {
 
@@ -67,11 +66,10 @@ void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress*
   image.raw.development = firstRawDevelopment(image);
 }
 
-SourceImage describeImage(CblImageReader& reader, const PreferencesRecord& preferences,
-                          const ScanMode& mode) {
+SourceImage describeImage(CblImageReader& reader, const RunSettings& settings, const ScanMode& mode) {
   SourceImage image;
   image.stamp = readFileStamp(reader.path());
-  image.raw.cache = rawCacheOf(preferences);
+  image.raw.cache = settings.rawCache;
   image.path = reader.path();
   image.info = reader.info();
   replaceSenselessResolution(image.info);
@@ -79,12 +77,12 @@ SourceImage describeImage(CblImageReader& reader, const PreferencesRecord& prefe
   image.isCameraRaw = reader.isCameraRaw();
   if (const auto bytes = reader.getProfileData(); !bytes.empty())
     image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
-  image.profile = defaultAssignedProfile(image, preferences);
+  image.profile = defaultAssignedProfile(image, settings.colors);
   if (const auto tag = reader.readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
     image.exifOrientation = int(tag->wholeAt());
   if (const auto curves = reader.transferFunction(); isDtFile(image.path))
     image.transferFunction.assign(curves.begin(), curves.end());
-  image.device = describeDevice(pictureFactsOf(image, preferences));
+  image.device = describeDevice(pictureFactsOf(image, settings.gammas));
   if (image.isCameraRaw)
     image.exifOrientation = static_cast<CblCameraRawReader&>(reader).cameraRecord().orientation;
   return image;
@@ -92,34 +90,30 @@ SourceImage describeImage(CblImageReader& reader, const PreferencesRecord& prefe
 
 }  // namespace
 
-SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
-                            const ScanMode& mode, Progress* progress) {
-  const auto reader = openReader(path, {}, rawCacheOf(preferences));
+SourceImage openSourceImage(const std::string& path, const RunSettings& settings, const ScanMode& mode,
+                            Progress* progress) {
+  const auto reader = openReader(path, {}, settings.rawCache);
   checkPixelsCanBeRead(*reader);
-  SourceImage image = describeImage(*reader, preferences, mode);
+  SourceImage image = describeImage(*reader, settings, mode);
   if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
   return image;
 }
 
-SourceImage glanceAtSourceImage(const std::string& path, const PreferencesRecord& preferences) {
-  return describeImage(*openReader(path, {}, rawCacheOf(preferences)), preferences, {});
+SourceImage glanceAtSourceImage(const std::string& path, const RunSettings& settings) {
+  return describeImage(*openReader(path, {}, settings.rawCache), settings, {});
 }
 
-RawCachePlace rawCacheOf(const PreferencesRecord& preferences) {
-  return {preferences.Special_Album_Folder, preferences.Special_Max_CacheSize};
-}
-
-bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences) {
-  const auto reader = openImageReader(path, {}, cameraRawOpener(rawCacheOf(preferences)));
+bool needsRawConversion(const std::string& path, const RawCachePlace& cache) {
+  const auto reader = openImageReader(path, {}, cameraRawOpener(cache));
   return reader && reader->isCameraRaw() && static_cast<CblCameraRawReader&>(*reader).needsRawConversion();
 }
 
-CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences) {
+CblIcmProfile defaultAssignedProfile(const SourceImage& image, const ColorSettings& colors) {
   // Development ends in the working space; a scanner's profile would spoil that.
   if (image.isCameraRaw) return image.embeddedProfile;
-  switch (preferences.CMS_Input_to_Internal) {
+  switch (colors.inputMatching) {
     case InputMatching::profile:
-      return CblIcmProfile(preferences.CMS_Profile_Scan_R);
+      return CblIcmProfile(colors.inputProfile);
     case InputMatching::embeddedProfile:
       return image.embeddedProfile;
     default:
@@ -127,7 +121,7 @@ CblIcmProfile defaultAssignedProfile(const SourceImage& image, const Preferences
   }
 }
 
-PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& preferences) {
+PictureFacts pictureFactsOf(const SourceImage& image, const GammaSettings& gammas) {
   const ImageInfoRecord& info = image.info;
   PictureFacts facts;
   facts.path = image.path;
@@ -141,18 +135,18 @@ PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& p
   facts.isCameraRaw = image.isCameraRaw;
   facts.hasInfrared = info.scan.infraredPosition != 0;
   facts.mode = image.mode;
-  facts.activeGamma = activeGammaOf(image, preferences);
+  facts.activeGamma = activeGammaOf(image, gammas);
   return facts;
 }
 
-double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
-  return getActiveGamma(preferences, image.mode.transparency, image.isCameraRaw);
+double activeGammaOf(const SourceImage& image, const GammaSettings& gammas) {
+  return gammas.activeFor(image.mode.transparency, image.isCameraRaw);
 }
 
-double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences) {
+double sourceGammaOf(const SourceImage& image, const GammaSettings& gammas) {
   if (image.isCameraRaw) return 1;
   if (image.info.gamma > 0) return image.info.gamma;
-  return image.info.bitsPerSample > 8 ? std::clamp(preferences.General_Gamma_48Bit, 0.4, 3.0) : usualGamma;
+  return image.info.bitsPerSample > 8 ? std::clamp(gammas.deepSamples, 0.4, 3.0) : usualGamma;
 }
 
 void checkSourceIsUnchanged(const SourceImage& image) {

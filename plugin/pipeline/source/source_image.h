@@ -6,13 +6,12 @@
 #include <string>
 #include <vector>
 
-#include "cameraraw/raw_picture.h"
 #include "colormanagement/profiles/color_profile.h"
 #include "imagefiles/image_reader.h"
+#include "pipeline/run_settings.h"
 #include "platform/files/file_stamp.h"
 #include "settings/device_description.h"
 #include "settings/picture_facts.h"
-#include "settings/preferences.h"
 
 class Progress;
 
@@ -33,27 +32,26 @@ struct SourceImage {
   std::optional<FileStamp> stamp{};  ///< at the moment of opening
 };
 
-/// Reads what the file says about itself and assigns it the profile that the preferences ask for. Throws
+/// Reads what the file says about itself and assigns it the profile that the settings ask for. Throws
 /// `WorkFailed` with the file's name and the reason. A camera file is decoded into the cache, which
 /// `progress` may watch and cancel.
-SourceImage openSourceImage(const std::string& path, const PreferencesRecord& preferences,
-                            const ScanMode& mode = {}, Progress* progress = nullptr);
+SourceImage openSourceImage(const std::string& path, const RunSettings& settings, const ScanMode& mode = {},
+                            Progress* progress = nullptr);
 /// Reads only the head of the file and decodes nothing. The picture can be given a frame, but a camera file
 /// can't go down the road so.
-SourceImage glanceAtSourceImage(const std::string& path, const PreferencesRecord& preferences);
-RawCachePlace rawCacheOf(const PreferencesRecord& preferences);
+SourceImage glanceAtSourceImage(const std::string& path, const RunSettings& settings);
 /// Tells whether opening will take long: it is a camera file that the cache doesn't hold.
-bool needsRawConversion(const std::string& path, const PreferencesRecord& preferences);
+bool needsRawConversion(const std::string& path, const RawCachePlace& cache);
 
-/// The embedded profile, the input profile or none, as the preferences say.
-CblIcmProfile defaultAssignedProfile(const SourceImage& image, const PreferencesRecord& preferences);
+/// The embedded profile, the input profile or none, as the user has chosen.
+CblIcmProfile defaultAssignedProfile(const SourceImage& image, const ColorSettings& colors);
 
-PictureFacts pictureFactsOf(const SourceImage& image, const PreferencesRecord& preferences);
+PictureFacts pictureFactsOf(const SourceImage& image, const GammaSettings& gammas);
 
 /// The gamma that the corrections work in.
-double activeGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
+double activeGammaOf(const SourceImage& image, const GammaSettings& gammas);
 /// The gamma of the samples as the file has them.
-double sourceGammaOf(const SourceImage& image, const PreferencesRecord& preferences);
+double sourceGammaOf(const SourceImage& image, const GammaSettings& gammas);
 
 /// Throws `WorkFailed` when the file has been written to or replaced since it was opened. The corrections are
 /// those of the old picture, and a run would mix the two.

@@ -26,6 +26,6 @@ Rows replayCloneStrokes(Rows rows, const RunOrder& order, const FrameGeometry& g
       .picture = geometry.picture,
       .rows = geometry.pixels,
       .readElsewhere = [&](const Rect& pixels) { return readTonedPixels(order, geometry, pixels, progress); },
-      .scratchFolder = order.preferences.General_Scratch_Disk};
+      .scratchFolder = order.settings.scratchFolder};
   return replayPixelCloningOnImage(std::move(rows), record->second, canvas, progress);
 }

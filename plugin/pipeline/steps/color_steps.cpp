@@ -40,7 +40,7 @@ void checkProfileFits(const SourceImage& image) {
 }
 
 std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey) {
-  const ColorSettings settings = colorSettingsOf(order);
+  const ColorSettings& settings = order.settings.colors;
   const CblIcmProfile& source = order.image.profile;
   const CblIcmProfile target(toGrey && !settings.greyProfile.empty() ? settings.greyProfile
                                                                      : settings.workingProfile);
@@ -67,16 +67,15 @@ FrameSettings frameForTables(FrameSettings frame, int sampleBits) {
 
 ColorConversionSettings unprocessedSettings(const RunOrder& order) {
   ColorConversionSettings settings;
-  settings.sourceGamma = settings.activeGamma = sourceGammaOf(order.image, order.preferences);
-  if (order.preferences.General_GammaForKST)
-    settings.activeGamma = activeGammaOf(order.image, order.preferences);
-  settings.limitGammaSlope = order.preferences.Special_Limit_Gammaslope;
+  settings.sourceGamma = settings.activeGamma = sourceGammaOf(order);
+  if (order.settings.gammas.changesUnprocessed) settings.activeGamma = activeGammaOf(order);
+  settings.limitGammaSlope = order.settings.gammas.limitsSlope;
   return settings;
 }
 
 LayerMix layerMixOf(const RunOrder& order) {
   if (!order.image.mode.negative || order.image.mode.plainNegative || isUnprocessed(order.frame)) return {};
-  return {order.frame, sourceGammaOf(order.image, order.preferences)};
+  return {order.frame, sourceGammaOf(order)};
 }
 
 ToneConditions toneConditionsWith(RunOrder order, const FrameSettings& frame) {
@@ -86,29 +85,30 @@ ToneConditions toneConditionsWith(RunOrder order, const FrameSettings& frame) {
 
 }  // namespace
 
-std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences) {
-  const int filter = preferences.Special_Colour_Filter;
+std::optional<int> chosenGreyChannel(const RunOrder& order) {
+  const int filter = order.settings.picture.greyFilter;
   return filter >= 1 && filter <= 3 ? std::optional(filter - 1) : std::nullopt;
-}
-
-ColorSettings colorSettingsOf(const RunOrder& order) {
-  ColorSettings settings(order.preferences, order.image.mode.transparency);
-  settings.isNegative = order.image.mode.negative;
-  return settings;
 }
 
 FilmConversion filmConversionOf(const RunOrder& order) {
   const auto film = order.records.films.find(filmChoiceOf(order.frame));
-  return {film != order.records.films.end() ? &film->second : nullptr,
-          sourceGammaOf(order.image, order.preferences), activeGammaOf(order.image, order.preferences)};
+  return {film != order.records.films.end() ? &film->second : nullptr, sourceGammaOf(order),
+          activeGammaOf(order)};
+}
+
+Negative negativeOf(const RunOrder& order, const PreviewPictures& pictures) {
+  const RunSettings& settings = order.settings;
+  return {pictures,
+          {settings.filmTolerance, settings.automatic.marginPercent, settings.picture.greyFilter},
+          filmConversionOf(order),
+          order.image.device.isHighBit};
 }
 
 ToneConditions toneConditionsOf(const RunOrder& order) {
   const SourceImage& image = order.image;
-  const PreferencesRecord& preferences = order.preferences;
   ToneConditions conditions;
-  conditions.gamma = ToneGamma(activeGammaOf(image, preferences) / sourceGammaOf(image, preferences),
-                               preferences.Special_Limit_Gammaslope);
+  conditions.gamma =
+      ToneGamma(activeGammaOf(order) / sourceGammaOf(order), order.settings.gammas.limitsSlope);
   conditions.highBitSource = image.device.isHighBit;
   conditions.negative = image.mode.negative;
   conditions.invertNegative = !image.mode.plainNegative;
@@ -131,15 +131,14 @@ InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
     settings_ = unprocessedSettings(order);
     return;
   }
-  settings_.sourceGamma = sourceGammaOf(order.image, order.preferences);
-  settings_.activeGamma = activeGammaOf(order.image, order.preferences);
-  settings_.limitGammaSlope = order.preferences.Special_Limit_Gammaslope;
+  settings_.sourceGamma = sourceGammaOf(order);
+  settings_.activeGamma = activeGammaOf(order);
+  settings_.limitGammaSlope = order.settings.gammas.limitsSlope;
   settings_.tone = toneConditionsOf(order);
 
   isNegative_ = order.image.mode.negative;
   isMonochrome_ = isNegative_ && isMonochromeFilm(order.frame);
-  const bool takesOneChannel =
-      kind_ == Kind::lineArt || (kind_ == Kind::grey && chosenGreyChannel(order.preferences));
+  const bool takesOneChannel = kind_ == Kind::lineArt || (kind_ == Kind::grey && chosenGreyChannel(order));
   if (order.image.mode.negative || takesOneChannel) return;
   settings_.calibration = order.records.calibration;
   if (!settings_.calibration) settings_.transform = inputTransform(order, kind_ == Kind::grey);
@@ -179,7 +178,7 @@ FrameSettings withoutTones(FrameSettings frame) {
 }
 
 GreyReduction::GreyReduction(const RunOrder& order)
-    : conversion_(order.records.greyConversion), channel_(chosenGreyChannel(order.preferences)) {
+    : conversion_(order.records.greyConversion), channel_(chosenGreyChannel(order)) {
   if (!isLineArt(order.frame)) return;
   inverts_ = order.frame.invert != 0;
   const int brightness = order.frame.toneBlocks[0].brightness;
@@ -208,7 +207,7 @@ MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
   const int pictureWidth = orientation.turn ? rectHeight(picture) : rectWidth(picture);
   const double share = std::clamp(order.frame.scanWidth / order.image.device.width, 0.0, 1.0);
   return {picture, orientation,
-          maskFeather(int(share * pictureWidth), order.preferences.General_Size_SoftMask, 1)};
+          maskFeather(int(share * pictureWidth), order.settings.picture.softMaskWidth, 1)};
 }
 
 FrameCorrections frameCorrections(const RunOrder& order, const MaskPlacement& placement) {

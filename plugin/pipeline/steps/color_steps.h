@@ -8,6 +8,7 @@
 #include "colormanagement/color_conversion.h"
 #include "film/film_tables.h"
 #include "film/layer_mix.h"
+#include "film/negative_conversion.h"
 #include "imaging/image.h"
 #include "pipeline/run_order.h"
 
@@ -20,13 +21,11 @@
 // are line-planar red, green, blue, for grey frames and line art too, until `GreyReduction`.
 
 /// The one channel of the file that grey is made of, when the user has chosen one.
-std::optional<int> chosenGreyChannel(const PreferencesRecord& preferences);
+std::optional<int> chosenGreyChannel(const RunOrder& order);
 
-/// The preferences about colour, for the order's kind of picture.
-ColorSettings colorSettingsOf(const RunOrder& order);
-
-/// It points into the order.
+/// They point into the order and the pictures.
 FilmConversion filmConversionOf(const RunOrder& order);
+Negative negativeOf(const RunOrder& order, const PreviewPictures& pictures);
 
 /// These conditions serve tables that take the samples of the file, as `buildToneCurve16` makes them.
 ToneConditions toneConditionsOf(const RunOrder& order);

@@ -62,7 +62,7 @@ Rows descreen(Rows rows, const RunOrder& order, const FrameGeometry& geometry, P
   }
   const int bandRows = rows->format().bandRows();
   rows = descreenPicture(readAhead(std::move(rows), bandRows), {order.frame, order.image.device},
-                         order.preferences.General_Scratch_Disk, progress);
+                         order.settings.scratchFolder, progress);
   // Each band filters a margin too, which small ones would do over and over.
   return resampleRows(readAhead(std::move(rows), bandRows), ownSize(geometry), true, true);
 }

@@ -32,7 +32,7 @@ TEST_F(FilterRun, EveryFilterGivesAFileAndDescreeningTakesTheScreenOut) {
     pickFilterMode(order.frame, mode);
     ASSERT_TRUE(deliverToFile(order, {at("out.tif")}, progress_).isDone()) << int(mode);
     RunOrder written = plain;
-    written.image = openSourceImage(at("out.tif"), written.preferences);
+    written.image = openSourceImage(at("out.tif"), written.settings);
     const double left = screen_.amplitudeIn(run<Byte>(written)) / before;
     EXPECT_EQ(left < 0.03, descreens(order.frame)) << int(mode) << ": " << left;
   }

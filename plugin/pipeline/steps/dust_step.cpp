@@ -32,18 +32,17 @@ EngineToneTable inverseOf(EngineToneTable table) {
 }
 
 void buildEngineToneTables(InfraredScan& scan, const RunOrder& order) {
-  const double gamma =
-      activeGammaOf(order.image, order.preferences) / sourceGammaOf(order.image, order.preferences);
+  const double gamma = activeGammaOf(order) / sourceGammaOf(order);
   const bool isRaw = isUnprocessed(order.frame);
-  if (isRaw && !order.preferences.General_GammaForKST) {
+  if (isRaw && !order.settings.gammas.changesUnprocessed) {
     scan.linearGamma = gamma;
     return;
   }
   const ToneConditions conditions = toneConditionsOf(order);
   for (int c = 0; c < 3; ++c) {
-    scan.forward[c] =
-        isRaw ? buildGammaTable(dustLevels, dustLevels, gamma, order.preferences.Special_Limit_Gammaslope)
-              : buildToneCurve16(isColorFrame(order.frame) ? c + 1 : 0, order.frame, conditions);
+    scan.forward[c] = isRaw
+                          ? buildGammaTable(dustLevels, dustLevels, gamma, order.settings.gammas.limitsSlope)
+                          : buildToneCurve16(isColorFrame(order.frame) ? c + 1 : 0, order.frame, conditions);
     scan.inverse[c] = inverseOf(scan.forward[c]);
   }
 }
@@ -63,7 +62,7 @@ InfraredScan infraredScanOf(const RunOrder& order, const FrameGeometry& geometry
 
 /// The user names the direction of scratches as the turned picture shows it.
 DefectRemovalSettings settingsForRun(const DefectRemovalSettings& stored, const RunOrder& order) {
-  DefectRemovalSettings settings = layerForRun(stored, order.preferences.Internal_DSC_Expert_Mode_On);
+  DefectRemovalSettings settings = layerForRun(stored, order.settings.picture.isDustExpert);
   if (!usesInfrared(order.frame.defectRemovalMode)) settings.infraredRemoval = 0;
   if (order.frame.quarterTurns % 2 != 0) {
     const bool isVertical = settings.scratchOrientation == ScratchOrientation::vertical;
@@ -98,7 +97,7 @@ DefectRemovalOrder defectRemovalOrderOf(const RunOrder& order, const FrameGeomet
                                 : layersOfFrame(order, geometry),
           .isAutomatic = isAutomatic,
           .scan = usesInfrared(mode) ? infraredScanOf(order, geometry) : InfraredScan{},
-          .scratchFolder = order.preferences.General_Scratch_Disk};
+          .scratchFolder = order.settings.scratchFolder};
 }
 
 }  // namespace

@@ -44,11 +44,9 @@ FrameSettings measureFilm(const RunOrder& order, Progress& progress) {
 
 FrameSettings measureFilm(RunOrder order, const PreviewPictures& pictures) {
   if (!order.image.mode.negative) return order.frame;
-  const auto negative = [&] {
-    return Negative{pictures, order.preferences, filmConversionOf(order), order.image.device.isHighBit};
-  };
   FrameSettings& frame = order.frame;
-  if (frame.filmProfileId == 0 && lacksAColor(frame, negative())) frame.filmProfileId = monochromeFilmId;
-  updateNegativeConversion(frame, negative());
+  if (frame.filmProfileId == 0 && lacksAColor(frame, negativeOf(order, pictures)))
+    frame.filmProfileId = monochromeFilmId;
+  updateNegativeConversion(frame, negativeOf(order, pictures));
   return frame;
 }

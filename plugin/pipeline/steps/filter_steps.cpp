@@ -34,7 +34,7 @@ Rows liftShadows(Rows rows, const RunOrder& order, const FrameGeometry& geometry
                    rows->format().width + across(box.x + box.width - part.x - part.width),
                    rows->format().height + down(box.y + box.height - part.y - part.height)};
   return applyAdaptiveContrast(std::move(rows), ContrastSettings::of(order.frame), whole,
-                               order.preferences.General_Scratch_Disk, progress);
+                               order.settings.scratchFolder, progress);
 }
 
 Rows removeRedEyes(Rows rows, const RunOrder& order, const MaskPlacement& masks, Point first) {

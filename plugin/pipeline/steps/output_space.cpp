@@ -2,7 +2,7 @@
 
 #include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/separation/separation.h"
-#include "colormanagement/separation/separation_list.h"
+#include "colormanagement/transforms/color_transform_set.h"
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"
 #include "platform/outcome.h"
@@ -14,17 +14,18 @@ constexpr auto planar = SampleLayout::linePlanar;
 
 /// What is done to the frame's colours; without an output profile they stay.
 OutputColor conversionOf(const RunOrder& order) {
-  const OutputColor chosen = order.preferences.CMS_Internal_to_Output;
-  const bool lacksProfile = chosen == OutputColor::profile && order.preferences.CMS_Profile_Printer.empty();
-  return !isColorFrame(order.frame) || isUnprocessed(order.frame) || lacksProfile ? OutputColor::rgb : chosen;
+  const ColorSettings& colors = order.settings.colors;
+  const bool lacksProfile = colors.outputColor == OutputColor::profile && colors.outputProfile.empty();
+  const bool stays = !isColorFrame(order.frame) || isUnprocessed(order.frame) || lacksProfile;
+  return stays ? OutputColor::rgb : colors.outputColor;
 }
 
 [[noreturn]] void failForProfile(const RunOrder& order, const std::string& reason) {
-  throw WorkFailed(fillText(Text::unusableOutputProfile, {order.preferences.CMS_Profile_Printer, reason}));
+  throw WorkFailed(fillText(Text::unusableOutputProfile, {order.settings.colors.outputProfile, reason}));
 }
 
 PixelColor colorOfOutputProfile(const RunOrder& order) {
-  const auto kind = readProfileKind(CblIcmProfile(order.preferences.CMS_Profile_Printer));
+  const auto kind = readProfileKind(CblIcmProfile(order.settings.colors.outputProfile));
   if (kind && kind->space == ProfileSpace::rgb) return PixelColor::rgb;
   if (kind && kind->space == ProfileSpace::cmyk) return PixelColor::cmyk;
   if (kind && kind->space == ProfileSpace::grey) return PixelColor::grey;
@@ -32,7 +33,7 @@ PixelColor colorOfOutputProfile(const RunOrder& order) {
 }
 
 ColorTransform outputTransform(const RunOrder& order) {
-  const ColorSettings settings = colorSettingsOf(order);
+  const ColorSettings& settings = order.settings.colors;
   try {
     return *SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).wanted();
   } catch (const DataError& error) {
@@ -65,7 +66,7 @@ Rows convertToLab(Rows rows, const RunOrder& order) {
 }
 
 Rows separate(Rows rows, const RunOrder& order) {
-  const std::shared_ptr separation = loadSeparation(order.preferences, order.workingSpace);
+  const std::shared_ptr separation = loadSeparation(order.settings.colors, order.workingSpace);
   return withSampleType(rows->format(), [&]<class Sample>(Sample) {
     return convertRows<Sample, Sample>(std::move(rows), PixelColor::cmyk, [separation](auto rgb, auto inks) {
       separation->separate(rgb, inks, planar);
@@ -77,8 +78,10 @@ Rows separate(Rows rows, const RunOrder& order) {
 ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
   ImageSourceProfiles profiles;
   profiles.embedded = order.image.embeddedProfile;
+  profiles.isFilm = order.image.mode.transparency;
+  profiles.isNegative = order.image.mode.negative;
   if (!order.image.profile.isValid() && !order.image.isCameraRaw) return profiles;
-  const CblIcmProfile working(order.preferences.CMS_Profile_Internal);
+  const CblIcmProfile working(order.settings.colors.workingProfile);
   // A camera's profile describes the developed colours, not the sensor's.
   profiles.unprocessed = order.image.isCameraRaw ? CblIcmProfile() : order.image.profile;
   profiles.processed = working.isValid() ? working : order.image.profile;
@@ -109,12 +112,9 @@ PixelColor outputColorOf(const RunOrder& order) {
 
 CblIcmProfile outputProfileOf(const RunOrder& order) {
   if (isLineArt(order.frame)) return {};
-  if (conversionOf(order) == OutputColor::profile)
-    return CblIcmProfile(order.preferences.CMS_Profile_Printer);
-  ColorSettings chosen = colorSettingsOf(order);
+  if (conversionOf(order) == OutputColor::profile) return CblIcmProfile(order.settings.colors.outputProfile);
+  ColorSettings chosen = order.settings.colors;
   chosen.outputColor = conversionOf(order);
-  if (conversionOf(order) == OutputColor::cmyk)
-    chosen.separationProfile = separationProfilePath(order.preferences);
   const CblIcmProfile profile = deliveredProfile(chosen, &order.frame, sourceProfilesOf(order));
   // The profile of a grey file doesn't describe the three channels that are made of it.
   const PixelColor color = outputColorOf(order);

@@ -3,7 +3,7 @@
 #include "imaging/row_source.h"
 #include "pipeline/run_order.h"
 
-// From the working space to the colours that are delivered. All throw `WorkFailed` when the preferences ask
+// From the working space to the colours that are delivered. All throw `WorkFailed` when the settings ask
 // for an output that can't be made.
 
 PixelColor outputColorOf(const RunOrder& order);

@@ -11,7 +11,7 @@ Rows showArrivingRows(Rows rows, const RunOrder& order, double gamma, const Prog
   const auto thumbnail = std::make_shared<ProgressThumbnail>(rows->format().width, rows->format().height,
                                                              steps.turn, picture.width, picture.height);
   // Linear samples would look nearly black.
-  const auto levels = buildGammaTable(256, 256, activeGammaOf(order.image, order.preferences) / gamma);
+  const auto levels = buildGammaTable(256, 256, activeGammaOf(order) / gamma);
   const std::vector<std::uint8_t> curve(levels.begin(), levels.end());
   return changeRows(
       std::move(rows), [=, show = picture.show]<class Sample>(ImageView<Sample> band, int firstRow) {

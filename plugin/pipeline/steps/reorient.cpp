@@ -117,8 +117,8 @@ Rows reorient(Rows rows, const RunOrder& order, const FrameGeometry& geometry, P
   const Rect straightened{0, 0, geometry.straightened.width, geometry.straightened.height};
   return withSampleType(format, [&]<class Sample>(Sample) {
     const int bandRows = rows->format().bandRows();
-    auto kept = std::make_shared<const StripPicture<Sample>>(
-        *readAhead(std::move(rows), bandRows), order.preferences.General_Scratch_Disk, progress);
+    auto kept = std::make_shared<const StripPicture<Sample>>(*readAhead(std::move(rows), bandRows),
+                                                             order.settings.scratchFolder, progress);
     progress.setMessage(
         stringText(steps.turn || geometry.angle != 0 ? Text::turningPicture : Text::mirroringPicture));
     const Reorientation<Sample> fill{std::move(kept), rotationOf(frame, geometry), straightened, steps};

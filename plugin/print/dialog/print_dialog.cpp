@@ -61,8 +61,8 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
       setup_(std::move(setup)),
       printer_(setup_.appStore, this),
       editor_(setup_.appStore, defaultUnitOf(setup_.preferences), printer_.paper()),
-      thumbnails_(setup_.preferences),
-      pictures_(thumbnails_, plainPictureOrders(setup_.preferences, setup_.workingSpace),
+      thumbnails_(runSettingsOf(setup_.preferences)),
+      pictures_(thumbnails_, plainPictureOrders(thumbnails_.settings(), setup_.workingSpace),
                 std::make_shared<PaperColors>(printColorsOf(editor_.settings()), setup_.monitor)) {
   setContent(row(
       {tools(), column({row({control<CblPageNumberBar>(pageNumbers, &editor_).stretched(),

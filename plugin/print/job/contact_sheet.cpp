@@ -41,7 +41,7 @@ struct SheetPicture {
 SheetPicture readSheetPicture(const ContactSheet& sheet, const std::string& path, double side,
                               Progress& progress) {
   constexpr int cameraThumbnailSide = 512;
-  if (needsRawConversion(path, sheet.thumbnails.preferences())) {
+  if (needsRawConversion(path, sheet.thumbnails.settings().rawCache)) {
     const Thumbnail thumbnail = sheet.thumbnails.loadThumbnail(path, cameraThumbnailSide);
     return {thumbnail.pixels ? convertBitmapDepth(*thumbnail.pixels, 32) : Bitmap(),
             thumbnail.exifOrientation};

@@ -68,16 +68,11 @@ Rows spreadGreyRows(Rows grey) {
 }
 
 /// Only what tells how to read files stays; all that the user does to pictures goes.
-PreferencesRecord plainPreferences(const PreferencesRecord& user) {
-  PreferencesRecord plain;
-  plain.General_Scratch_Disk = user.General_Scratch_Disk;
-  plain.General_Gamma_48Bit = user.General_Gamma_48Bit;
-  plain.General_Gamma_WM = user.General_Gamma_WM;
-  plain.Special_Album_Folder = user.Special_Album_Folder;
-  plain.Special_Max_CacheSize = user.Special_Max_CacheSize;
-  plain.CMS_Profile_Internal = user.CMS_Profile_Internal;
-  plain.CMS_Rendering_Intent = user.CMS_Rendering_Intent;
-  return plain;
+RunSettings plainSettings(const RunSettings& user) {
+  return {.colors = {.workingProfile = user.colors.workingProfile, .intent = user.colors.intent},
+          .gammas = {.cameraFile = user.gammas.cameraFile, .deepSamples = user.gammas.deepSamples},
+          .scratchFolder = user.scratchFolder,
+          .rawCache = user.rawCache};
 }
 
 CblIcmProfile validOrSRgb(const CblIcmProfile& profile) {
@@ -86,11 +81,11 @@ CblIcmProfile validOrSRgb(const CblIcmProfile& profile) {
 
 }  // namespace
 
-PictureOrders plainPictureOrders(const PreferencesRecord& preferences, const WorkingSpace& workingSpace) {
-  return [plain = plainPreferences(preferences), workingSpace](const std::string& path, Progress& progress) {
+PictureOrders plainPictureOrders(const RunSettings& settings, const WorkingSpace& workingSpace) {
+  return [plain = plainSettings(settings), workingSpace](const std::string& path, Progress& progress) {
     RunOrder order{openSourceImage(path, plain, {}, &progress), {}, {}, plain, workingSpace};
     if (const std::string damage = describeDamage(order.image); !damage.empty()) throw WorkFailed(damage);
-    setDefaultFrameSettings(order.frame, plain, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 16;
     return order;
   };

@@ -8,7 +8,7 @@
 
 /// The orders of layouts and contact sheets: the file as it is, a camera file as developed, in RGB and
 /// without automatic, filter or film.
-PictureOrders plainPictureOrders(const PreferencesRecord& preferences, const WorkingSpace& workingSpace);
+PictureOrders plainPictureOrders(const RunSettings& settings, const WorkingSpace& workingSpace);
 
 struct PictureRows {
   Rows rows;              ///< Those of a plain order are RGB in 16 bits, in the file's own orientation.

@@ -10,18 +10,19 @@
 namespace {
 
 /// A profile that can't be read counts as a printer's, so that the job tells of it.
-CblIcmProfile chosenPrinterProfile(const PreferencesRecord& preferences) {
-  if (preferences.CMS_Internal_to_Output != OutputColor::profile) return {};
-  const CblIcmProfile profile(preferences.CMS_Profile_Printer);
+CblIcmProfile chosenPrinterProfile(const ColorSettings& colors) {
+  if (colors.outputColor != OutputColor::profile) return {};
+  const CblIcmProfile profile(colors.outputProfile);
   const auto kind = readProfileKind(profile);
   return !kind || kind == ProfileKind{ProfileClass::output, ProfileSpace::rgb} ? profile : CblIcmProfile();
 }
 
 void writeSinglePage(RunOrder order, const Paper& paper, SinglePrintOptions options, PageWriter& writer,
                      Progress& progress) {
-  const CblIcmProfile profile = writer.printer() ? chosenPrinterProfile(order.preferences) : CblIcmProfile();
-  DeviceColors colors(profile, RenderingIntent(order.preferences.CMS_Rendering_Intent));
-  order.preferences.CMS_Internal_to_Output = OutputColor::rgb;
+  const CblIcmProfile profile =
+      writer.printer() ? chosenPrinterProfile(order.settings.colors) : CblIcmProfile();
+  DeviceColors colors(profile, order.settings.colors.intent);
+  order.settings.colors.outputColor = OutputColor::rgb;
   order.frame.rawOutput = 0;
   // With a printer's profile the samples are reduced to 8 bits only after their conversion.
   order.frame.bitDepth = profile.isValid() ? 16 : 8;
@@ -59,6 +60,6 @@ Page singlePrintPage(const Paper& paper, int width, int height, double resolutio
 }
 
 PrintDocument singlePrintOf(RunOrder order, const Paper& paper, SinglePrintOptions options) {
-  const bool hasProfile = chosenPrinterProfile(order.preferences).isValid();
+  const bool hasProfile = chosenPrinterProfile(order.settings.colors).isValid();
   return {"Brightlane Print", std::bind_front(writeSinglePage, std::move(order), paper, options), hasProfile};
 }

@@ -31,8 +31,8 @@ TEST_F(SinglePrintTest, OnlyAnRgbPrinterProfileCountsAsOutput) {
   const CblIcmProfile sRgb = standardProfile(StandardProfile::sRgb);
   RunOrder order = quartersOrder();
   order.frame.quarterTurns = 2;
-  order.preferences.CMS_Internal_to_Output = OutputColor::profile;
-  order.preferences.CMS_Profile_Printer = at("output.icc");
+  order.settings.colors.outputColor = OutputColor::profile;
+  order.settings.colors.outputProfile = at("output.icc");
   for (const auto& [output, printed] :
        {std::pair(testPrinterProfile(), testPrinterProfile()), {inkProfile(), sRgb}}) {
     ASSERT_TRUE(writeFile(at("output.icc"), output.readWholeProfile()));

@@ -74,9 +74,7 @@ class PrintTest : public RoadTest {
   std::string quartersFile(std::string_view name = "quarters.tif") { return quartersOrder(name).image.path; }
 
   static PictureOrders plainOrders() {
-    PreferencesRecord preferences;
-    preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-    return plainPictureOrders(preferences, {});
+    return plainPictureOrders({.colors = {.workingProfile = standardProfilePath(StandardProfile::sRgb)}}, {});
   }
   static PrintJob jobOf(std::vector<Page> pages) {
     return {.pages = std::move(pages), .orderFor = plainOrders()};

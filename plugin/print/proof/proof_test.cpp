@@ -167,7 +167,7 @@ TEST_F(ProofTest, ThePreviewShowsThePressAndFollowsTheWorkingSpace) {
   const PreviewView view{.press = inkProfile()};
   const SoftProof inSRgb(order, view);
   const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut);
-  order.preferences.CMS_Profile_Internal = wide.getPath();
+  order.settings.colors.workingProfile = wide.getPath();
   EXPECT_FALSE(inSRgb.serves(order, view));
   const SoftProof proof(order, view);
   EXPECT_FALSE(proof.serves(order, {}));

@@ -37,9 +37,8 @@ std::vector<std::string> readoutLabels(ReadoutSpace space) {
   return labels[int(space)];
 }
 
-ColorReader::ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space,
-                         const HostFacts& host)
-    : preferences_(preferences), space_(space), host_(host) {}
+ColorReader::ColorReader(const ColorSettings& colors, const WorkingSpace& space, const HostFacts& host)
+    : colors_(colors), space_(space), host_(host) {}
 
 ColorReading ColorReader::asDelivered(const ColorReading& reading, const FrameSettings& frame,
                                       ReadoutSpace space) {
@@ -47,7 +46,7 @@ ColorReading ColorReader::asDelivered(const ColorReading& reading, const FrameSe
   if (isColorFrame(frame)) return space == ReadoutSpace::grey ? grey : reading;
   // Before the corrections a colour is one of the working space; after them it is a level of the grey
   // profile.
-  if (!colorsOfGrey_) colorsOfGrey_ = workingColorsOfGrey(ColorSettings(preferences_, false));
+  if (!colorsOfGrey_) colorsOfGrey_ = workingColorsOfGrey(colors_);
   const auto& colors = *colorsOfGrey_;
   const auto nearest = std::ranges::min_element(
       colors, {}, [&](RgbColor color) { return std::abs(asGrey(color).red - grey.before.red); });
@@ -94,9 +93,9 @@ std::vector<int> ColorReader::readLab(RgbColor color) {
 ColorReadout ColorReader::readInks(RgbColor color) {
   if (!separation_) {
     separation_.emplace();
-    if (isOutputCmyk(preferences_) || host_.isStandaloneHost() || !host_.colorServices) {
+    if (isOutputCmyk(colors_) || host_.isStandaloneHost() || !host_.colorServices) {
       // Whoever delivers or proofs with a separation that is missing is told so there.
-      (void)attempt([this] { *separation_ = loadSeparation(preferences_, space_); });
+      (void)attempt([this] { *separation_ = loadSeparation(colors_, space_); });
     }
   }
   if (!*separation_) return readHostInks(host_, color);

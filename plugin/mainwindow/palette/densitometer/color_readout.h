@@ -29,10 +29,10 @@ struct ColorReadout {
 };
 
 /// Puts colours of the working space into numbers. Its tables are made when they are first needed: keep it
-/// until the preferences change.
+/// until the settings change.
 class ColorReader {
  public:
-  ColorReader(const PreferencesRecord& preferences, const WorkingSpace& space, const HostFacts& host);
+  ColorReader(const ColorSettings& colors, const WorkingSpace& space, const HostFacts& host);
 
   /// The colours of a reading as they are put into numbers of `space`.
   ColorReading asDelivered(const ColorReading& reading, const FrameSettings& frame, ReadoutSpace space);
@@ -42,7 +42,7 @@ class ColorReader {
   ColorReadout readInks(RgbColor color);
   std::vector<int> readLab(RgbColor color);
 
-  PreferencesRecord preferences_;
+  ColorSettings colors_;
   WorkingSpace space_;
   HostFacts host_;
   std::optional<std::array<RgbColor, 256>> colorsOfGrey_;

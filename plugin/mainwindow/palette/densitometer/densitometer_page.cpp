@@ -80,7 +80,8 @@ DensitometerPage::DensitometerPage(MainWorkbench& workbench) : CblDialog(nullptr
   setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
   registerDialogToolTips(*this, densitometerTips, [this](int id) -> std::optional<Hint> {
     if (id != softProof) return {};
-    return Hint{stringText(Text::softProofHint) + "   " + buildProfileHint(workbench_.preferences())};
+    return Hint{stringText(Text::softProofHint) + "   " +
+                buildProfileHint(workbench_.session().runSettings().colors)};
   });
 
   auto* table = item<ReadoutTable>(*this, values);
@@ -219,8 +220,8 @@ void DensitometerPage::toggleChannel(std::optional<int> row) {
 
 void DensitometerPage::followPreferences() {
   const Session& session = workbench_.session();
-  reader_.emplace(session.preferences(), session.workingSpace(), session.host());
-  isOutputCmyk_ = isOutputCmyk(session.preferences());
+  reader_.emplace(session.runSettings().colors, session.workingSpace(), session.host());
+  isOutputCmyk_ = isOutputCmyk(session.runSettings().colors);
   followView();
 }
 

@@ -1,4 +1,4 @@
-#include "tonal/report/statistics_report.h"
+#include "session/report/settings_report.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
+#include "session/report/settings_report.h"
 #include "platform/string_table.h"
-#include "tonal/middle_factors.h"
-#include "tonal/report/report_lines.h"
-#include "tonal/report/statistics_report.h"
+#include "session/report/report_lines.h"
+#include "settings/middle_factors.h"
 
 namespace {
 

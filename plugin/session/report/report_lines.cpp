@@ -1,4 +1,4 @@
-#include "tonal/report/report_lines.h"
+#include "session/report/report_lines.h"
 
 #include <algorithm>
 

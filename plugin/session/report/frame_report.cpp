@@ -3,8 +3,8 @@
 
 #include "platform/string_table.h"
 #include "platform/text.h"
-#include "tonal/report/report_lines.h"
-#include "tonal/report/statistics_report.h"
+#include "session/report/report_lines.h"
+#include "session/report/settings_report.h"
 
 namespace {
 

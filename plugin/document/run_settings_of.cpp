@@ -1,0 +1,64 @@
+#include "document/run_settings_of.h"
+
+#include "settings/middle_factors.h"
+
+namespace {
+
+ColorSettings colorSettingsOf(const PreferencesRecord& preferences) {
+  return {.inputMatching = preferences.CMS_Input_to_Internal,
+          .inputProfile = preferences.CMS_Profile_Scan_R,
+          .filmProfile = preferences.Internal_Kodachrome ? preferences.CMS_Profile_Kodachrome
+                                                         : preferences.CMS_Profile_Scan_T,
+          .calibration = preferences.CMS_Individual_Profile,
+          .workingProfile = preferences.CMS_Profile_Internal,
+          .greyProfile = preferences.CMS_Profile_Grey,
+          .intent = RenderingIntent(preferences.CMS_Rendering_Intent),
+          .outputColor = preferences.CMS_Internal_to_Output,
+          .outputProfile = preferences.CMS_Profile_Printer,
+          .separation = preferences.CMS_Plug_Play_CMYK,
+          .inkTable = preferences.CMS_CMYK_Tab,
+          .embedsProfile = preferences.CMS_Embed_Profile};
+}
+
+AutomaticSettings automaticSettingsOf(const PreferencesRecord& preferences) {
+  const bool countsBlack = preferences.Auto_Use_Level_Thr_Black,
+             countsWhite = preferences.Auto_Use_Level_Thr_White;
+  return {.black = {preferences.Auto_Threshold_Black, countsBlack},
+          .white = {preferences.Auto_Threshold_White, countsWhite},
+          .blackOfCameraFile = {preferences.Auto_Threshold_Black_WM, countsBlack},
+          .whiteOfCameraFile = {preferences.Auto_Threshold_White_WM, countsWhite},
+          .shadowTarget = preferences.Auto_Shadow,
+          .highlightTarget = preferences.Auto_Light,
+          .lightening = -lightenFactor(preferences),
+          .darkening = darkenFactor(preferences),
+          .keepsCast = preferences.Auto_No_ColourCase_Remove,
+          .castRemoval = preferences.Auto_ColourCase_Remove,
+          .addsContrast = preferences.Auto_Contrast,
+          .addsContrastToFilm = preferences.Auto_Contrast_Transp,
+          .marginPercent = preferences.Auto_AutoFrame_Inset,
+          .measuresLargePreview = preferences.Auto_Use_DPV,
+          .foundFrameInset = preferences.Internal_findFrameInset};
+}
+
+}  // namespace
+
+RunSettings runSettingsOf(const PreferencesRecord& preferences) {
+  return {.colors = colorSettingsOf(preferences),
+          .gammas = {.print = preferences.General_Gamma_R,
+                     .film = preferences.General_Gamma_T,
+                     .cameraFile = preferences.General_Gamma_WM,
+                     .deepSamples = preferences.General_Gamma_48Bit,
+                     .limitsSlope = preferences.Special_Limit_Gammaslope,
+                     .changesUnprocessed = preferences.General_GammaForKST},
+          .picture = {.greyFilter = preferences.Special_Colour_Filter,
+                      .softMaskWidth = preferences.General_Size_SoftMask,
+                      .infraredGammaPositive = preferences.Special_iKPR_IR_GammaPositive,
+                      .infraredGammaNegative = preferences.Special_iKPR_IR_GammaNegative,
+                      .isDustExpert = preferences.Internal_DSC_Expert_Mode_On},
+          .automatic = automaticSettingsOf(preferences),
+          .filmTolerance = preferences.Special_NegAuto_Highlight,
+          .scalesSmoothly = preferences.General_Interpolation,
+          .largePreviewFactor = preferences.General_Large_Prescan,
+          .scratchFolder = preferences.General_Scratch_Disk,
+          .rawCache = {preferences.Special_Album_Folder, preferences.Special_Max_CacheSize}};
+}
