@@ -133,6 +133,16 @@ void CblThumbnailGrid::mouseDoubleClickEvent(QMouseEvent* event) {
   emit activated(pictureOf(*hit));
 }
 
+/// The menu is the owner's. What it does to the selected pictures must be done to the one that was clicked.
+void CblThumbnailGrid::contextMenuEvent(QContextMenuEvent* event) {
+  const CblRotatableElement* hit = elementAt(event->pos());
+  if (event->reason() == QContextMenuEvent::Mouse && hit && !hit->isSelected) {
+    emit touched();
+    pick(*hit);
+  }
+  event->ignore();
+}
+
 void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
   const int key = event->key();
   const auto selected = std::ranges::find_if(elements_, &CblRotatableElement::isSelected);
@@ -147,11 +157,6 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
 
 bool CblThumbnailGrid::viewportEvent(QEvent* event) {
   if (event->type() == QEvent::Leave) emit hovered({}, {});
-  // The menu is the owner's, and a view without a scene of items would keep the event.
-  if (event->type() == QEvent::ContextMenu) {
-    event->ignore();
-    return true;
-  }
   if (event->type() != QEvent::ToolTip) return QGraphicsView::viewportEvent(event);
   const auto& request = *static_cast<QHelpEvent*>(event);
   const CblRotatableElement* element = elementAt(request.pos());

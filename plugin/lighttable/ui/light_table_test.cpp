@@ -89,6 +89,17 @@ class LightTableTest : public FolderTest {
     QApplication::sendEvent(&*window, &release);
     settle();
   }
+  /// Opens the pane's menu with the right button, and chooses the entry that begins so.
+  static void chooseFromMenu(CblThumbnailGrid& pane, QPoint place, const QString& entryText) {
+    whenDialogOpens<QMenu>([entryText](QMenu& menu) {
+      for (QAction* entry : menu.actions()) {
+        if (entry->text().startsWith(entryText)) menu.setActiveAction(entry);
+      }
+      QTest::keyClick(&menu, Qt::Key_Return);
+    });
+    QContextMenuEvent rightButton(QContextMenuEvent::Mouse, place, pane.viewport()->mapToGlobal(place));
+    QApplication::sendEvent(pane.viewport(), &rightButton);
+  }
   void fillAlbum() {
     drop({EblDragSourceKind::overview, {{inShoot("a.jpg")}, {inShoot("c.tif"), {}, {-200, 0}}}},
          *window->album().viewport(), {100, 100});
@@ -178,6 +189,25 @@ TEST_F(LightTableTest, OnlyWhatReachesTheTrashLeaves) {
   EXPECT_TRUE(isDirectory(shelf->current().folder));
 }
 
+TEST_F(LightTableTest, ThePanesMenuActsOnThePictureThatItWasOpenedOn) {
+  fillAlbum();
+  const auto deleteFromMenu = [&](CblThumbnailGrid& pane, const std::string& path) {
+    answer({"Ja"});
+    chooseFromMenu(pane, CellParts(*pane.findItemByPath(path), pane.cellShape()).cell.center(),
+                   "Selektierte löschen");
+  };
+  window->overview().selectElementByPath(inShoot("a.jpg"));
+  deleteFromMenu(window->overview(), inShoot("b.jpg"));
+  EXPECT_EQ(namesIn(window->overview()), "ac");
+  window->album().selectElementByPath(shelf->current().folder + "a.jpg");
+  deleteFromMenu(window->album(), shelf->current().folder + "c.tif");
+  EXPECT_EQ(namesIn(window->album()), "a");
+
+  window->overview().select(EblItemFilter::all);
+  deleteFromMenu(window->overview(), inShoot("a.jpg"));
+  EXPECT_EQ(namesIn(window->overview()), "");
+}
+
 TEST_F(LightTableTest, ThePanesMenuDeletesOnlyDamagedFilesAsUnreadable) {
   put("shoot/empty.jpg", "");
   put("shoot/growing.jpg", "");
@@ -185,16 +215,9 @@ TEST_F(LightTableTest, ThePanesMenuDeletesOnlyDamagedFilesAsUnreadable) {
   ASSERT_TRUE(soon([&] {
     return namesIn(window->overview()) == "abcdeflateemptygrowing" && !window->overview().isReading();
   }));
-  whenDialogOpens<QMenu>([&](QMenu& menu) {
-    for (QAction* entry : menu.actions()) {
-      if (entry->text().startsWith("Nicht lesbare")) menu.setActiveAction(entry);
-    }
-    std::ofstream(inShoot("growing.jpg")) << *readTextFile(inShoot("a.jpg"));
-    answer({"Ja"});
-    QTest::keyClick(&menu, Qt::Key_Return);
-  });
-  QContextMenuEvent rightButton(QContextMenuEvent::Mouse, {5, 5}, {5, 5});
-  QApplication::sendEvent(window->overview().viewport(), &rightButton);
+  std::ofstream(inShoot("growing.jpg")) << *readTextFile(inShoot("a.jpg"));
+  answer({"Ja"});
+  chooseFromMenu(window->overview(), {5, 5}, "Nicht lesbare");
   EXPECT_EQ(namesIn(window->overview()), "abcdeflategrowing");
 }
 
