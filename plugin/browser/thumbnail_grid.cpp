@@ -1,6 +1,7 @@
 #include "browser/thumbnail_grid.h"
 
 #include <QHideEvent>
+#include <QPainter>
 #include <QScrollBar>
 #include <algorithm>
 #include <cmath>
@@ -12,14 +13,9 @@
 CblThumbnailGrid::CblThumbnailGrid(const PictureSupply* supply, CellShape shape, EblDragSourceKind dragKind)
     : shape_(shape), dragKind_(dragKind), reader_(supply) {
   constexpr int tellingMilliseconds = 100;
-  setScene(new QGraphicsScene(this));
-  setAlignment(Qt::AlignLeft | Qt::AlignTop);
   setFrameShape(NoFrame);
-  setInteractive(false);
-  setAcceptDrops(false);
-  setAttribute(Qt::WA_InputMethodEnabled, false);
   setMinimumSize(100, 50);
-  viewport()->setAcceptDrops(false);
+  viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
   viewport()->setMouseTracking(true);
   telling_.setSingleShot(true);
   telling_.setInterval(tellingMilliseconds);
@@ -159,19 +155,26 @@ void CblThumbnailGrid::setNote(const std::string& note) {
 }
 
 QPoint CblThumbnailGrid::scrollPosition() const {
-  return wantedScroll_.value_or(QPoint(horizontalScrollBar()->value(), verticalScrollBar()->value()));
+  return wantedScroll_.value_or(seenArea().topLeft());
 }
 
 void CblThumbnailGrid::layOut() {
   arrangeItems(elements_);
-  QPoint corner;
-  for (const CblRotatableElement& element : elements_)
-    corner = {std::max(corner.x(), element.place.x()), std::max(corner.y(), element.place.y())};
   const QSize step(shape_.width() + CellShape::gap, shape_.height() + CellShape::gap);
-  setSceneRect(0, 0, corner.x() + step.width(), corner.y() + step.height());
-  // A notch of the wheel takes three of these steps, which makes one row.
-  horizontalScrollBar()->setSingleStep(step.width() / 3);
-  verticalScrollBar()->setSingleStep(step.height() / 3);
+  QSize sheet = step;
+  for (const CblRotatableElement& element : elements_)
+    sheet = sheet.expandedTo({element.place.x() + step.width(), element.place.y() + step.height()});
+  // Each bar takes room from the other's direction, so that both would stay where none is needed.
+  const QSize whole = maximumViewportSize();
+  const QSize seen = sheet.boundedTo(whole) == sheet ? whole : viewport()->size();
+  const auto fitBar = [](QScrollBar& bar, int sheetLength, int seenLength, int stepLength) {
+    bar.setRange(0, std::max(sheetLength - seenLength, 0));
+    bar.setPageStep(seenLength);
+    // A notch of the wheel takes three of these steps, which makes one row.
+    bar.setSingleStep(stepLength / 3);
+  };
+  fitBar(*horizontalScrollBar(), sheet.width(), seen.width(), step.width());
+  fitBar(*verticalScrollBar(), sheet.height(), seen.height(), step.height());
   if (wantedScroll_ && !elements_.empty() && isVisible()) {
     const QPoint position = *std::exchange(wantedScroll_, {});
     horizontalScrollBar()->setValue(position.x());
@@ -181,7 +184,20 @@ void CblThumbnailGrid::layOut() {
 }
 
 QRect CblThumbnailGrid::seenArea() const {
-  return {mapToScene(QPoint()).toPoint(), viewport()->size()};
+  return {{horizontalScrollBar()->value(), verticalScrollBar()->value()}, viewport()->size()};
+}
+
+void CblThumbnailGrid::scrollTo(const QRect& areaOfSheet) {
+  const auto show = [](QScrollBar& bar, int first, int last, int seenLength) {
+    bar.setValue(std::min(first, std::max(bar.value(), last - seenLength + 1)));
+  };
+  show(*horizontalScrollBar(), areaOfSheet.left(), areaOfSheet.right(), viewport()->width());
+  show(*verticalScrollBar(), areaOfSheet.top(), areaOfSheet.bottom(), viewport()->height());
+}
+
+void CblThumbnailGrid::scrollToCell(const CblRotatableElement& element) {
+  constexpr int gap = CellShape::gap;
+  scrollTo(partsOf(element).cell.adjusted(-gap, -gap, gap, gap));
 }
 
 int CblThumbnailGrid::thumbnailSide() const {
@@ -247,7 +263,7 @@ void CblThumbnailGrid::takeThumbnail(const std::string& path, const ScreenThumbn
     thumbnails_[path] = read;
     dropFarThumbnails();
   }
-  viewport()->update(partsOf(element).cell.translated(-seenArea().topLeft()) & viewport()->rect());
+  viewport()->update(toViewport(partsOf(element).cell));
 }
 
 void CblThumbnailGrid::dropFarThumbnails() {
@@ -269,7 +285,7 @@ bool CblThumbnailGrid::showsAllThumbnails(bool isFinal) const {
   });
 }
 
-void CblThumbnailGrid::paintCells(QPainter& painter, const QRect& area, EblItemFilter filter) const {
+void CblThumbnailGrid::paintCells(QPainter& painter, const QRegion& area, EblItemFilter filter) const {
   const CellPainter cells(painter, shape_, palette());
   const QRect band = gesture_ ? gesture_->band : QRect();
   for (const CblRotatableElement& element : elements_) {
@@ -281,37 +297,38 @@ void CblThumbnailGrid::paintCells(QPainter& painter, const QRect& area, EblItemF
   }
 }
 
-void CblThumbnailGrid::drawBackground(QPainter* painter, const QRectF& area) {
+void CblThumbnailGrid::paintEvent(QPaintEvent* event) {
   constexpr int noteMargin = 20, bandAlpha = 50;
+  QPainter painter(viewport());
   // Menus have the palette's own ground, and must stand out from this one.
-  painter->fillRect(area, palette().color(QPalette::Base).darker(135));
+  painter.fillRect(event->rect(), palette().color(QPalette::Base).darker(135));
   if (elements_.empty()) {
-    painter->setPen(quietTextColor);
-    painter->drawText(seenArea().adjusted(noteMargin, 0, -noteMargin, 0), Qt::AlignCenter | Qt::TextWordWrap,
-                      QString::fromStdString(note_));
+    painter.setPen(quietTextColor);
+    painter.drawText(viewport()->rect().adjusted(noteMargin, 0, -noteMargin, 0),
+                     Qt::AlignCenter | Qt::TextWordWrap, QString::fromStdString(note_));
   }
-  paintCells(*painter, area.toAlignedRect(), EblItemFilter::all);
+  const QPoint corner = seenArea().topLeft();
+  painter.translate(-corner);
+  paintCells(painter, event->region().translated(corner), EblItemFilter::all);
   if (!gesture_ || gesture_->band.isEmpty()) return;
   QColor accent = palette().color(QPalette::Highlight);
-  painter->setPen(accent.lighter());
+  painter.setPen(accent.lighter());
   accent.setAlpha(bandAlpha);
-  painter->setBrush(accent);
-  painter->drawRect(gesture_->band);
+  painter.setBrush(accent);
+  painter.drawRect(gesture_->band);
 }
 
 void CblThumbnailGrid::scrollContentsBy(int dx, int dy) {
-  QGraphicsView::scrollContentsBy(dx, dy);
+  viewport()->scroll(dx, dy);
   wantSeenThumbnails();
 }
 
-void CblThumbnailGrid::resizeEvent(QResizeEvent* event) {
-  QGraphicsView::resizeEvent(event);
+void CblThumbnailGrid::resizeEvent(QResizeEvent*) {
   layOut();
   wantSeenThumbnails();
 }
 
-void CblThumbnailGrid::showEvent(QShowEvent* event) {
-  QGraphicsView::showEvent(event);
+void CblThumbnailGrid::showEvent(QShowEvent*) {
   layOut();
   startThumbnailLoading();
 }

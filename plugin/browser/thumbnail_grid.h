@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QGraphicsView>
+#include <QAbstractScrollArea>
 #include <QTimer>
 #include <functional>
 #include <optional>
@@ -13,9 +13,8 @@
 #include "thumbnails/listed_picture.h"
 
 /// A scrolling pane of thumbnails in cells, which the user selects and drags. Its owner says where the cells
-/// lie. The elements are plain values that the view paints itself, since thousands of scene items would make
-/// every change of folder slow. Only the thumbnails near what is seen are kept in memory.
-class CblThumbnailGrid : public QGraphicsView {
+/// lie. Only the thumbnails near what is seen are kept in memory.
+class CblThumbnailGrid : public QAbstractScrollArea {
   Q_OBJECT
 
  public:
@@ -86,8 +85,15 @@ class CblThumbnailGrid : public QGraphicsView {
   /// follow it.
   virtual bool isOrdered() const { return true; }
   CellParts partsOf(const CblRotatableElement& element) const { return {element, shape_}; }
+  /// The cells lie on a sheet, of which the viewport shows this part.
+  QRect seenArea() const;
+  QPoint toSheet(QPoint placeInViewport) const { return placeInViewport + seenArea().topLeft(); }
+  QRect toViewport(const QRect& areaOfSheet) const { return areaOfSheet.translated(-seenArea().topLeft()); }
+  /// Scrolls no further than it must to show this part of the sheet.
+  void scrollTo(const QRect& areaOfSheet);
+  void scrollToCell(const CblRotatableElement& element);
 
-  void drawBackground(QPainter* painter, const QRectF& area) override;
+  void paintEvent(QPaintEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
   void resizeEvent(QResizeEvent* event) override;
   void showEvent(QShowEvent* event) override;
@@ -103,7 +109,7 @@ class CblThumbnailGrid : public QGraphicsView {
  private:
   /// What the left button is doing.
   struct Gesture {
-    QPoint start;      ///< in the scene
+    QPoint start;      ///< on the sheet
     std::string path;  ///< of the pressed element; empty for a rubber band
     bool picksOnRelease = false;
     QRect band = {};
@@ -113,7 +119,6 @@ class CblThumbnailGrid : public QGraphicsView {
   void noteChange();
   /// From left to right and row after row, whichever lies on top.
   std::vector<const CblRotatableElement*> inReadingOrder() const;
-  QRect seenArea() const;
   int thumbnailSide() const;
   void startThumbnailLoading();
   void wantSeenThumbnails();
@@ -123,7 +128,7 @@ class CblThumbnailGrid : public QGraphicsView {
   void trackHover(QPoint place);
   void trackBand(QPoint place);
   void startItemDrag();
-  void paintCells(QPainter& painter, const QRect& area, EblItemFilter filter) const;
+  void paintCells(QPainter& painter, const QRegion& area, EblItemFilter filter) const;
 
   CellShape shape_;
   EblDragSourceKind dragKind_;

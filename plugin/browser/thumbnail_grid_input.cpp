@@ -38,7 +38,7 @@ void CblThumbnailGrid::deselectAll() {
 void CblThumbnailGrid::selectElementByPath(const std::string& path) {
   const CblRotatableElement* chosen = findItemByPath(path);
   if (!chosen) return;
-  ensureVisible(partsOf(*chosen).cell, CellShape::gap, CellShape::gap);
+  scrollToCell(*chosen);
   changeElements([&](CblRotatableElement& element) { element.isSelected = &element == chosen; });
 }
 
@@ -63,15 +63,15 @@ void CblThumbnailGrid::moveSelection(Qt::ArrowType arrow) {
     target = findElementInDirection(elements_, {shape_.width(), shape_.height()}, arrow);
   }
   if (!target || *target >= elements_.size()) return;
-  ensureVisible(partsOf(elements_[*target]).cell, CellShape::gap, CellShape::gap);
+  scrollToCell(elements_[*target]);
   pick(elements_[*target]);
 }
 
 const CblRotatableElement* CblThumbnailGrid::elementAt(QPoint place) const {
   if (!viewport()->rect().contains(place)) return nullptr;
-  const QPoint inScene = mapToScene(place).toPoint();
+  const QPoint onSheet = toSheet(place);
   for (const CblRotatableElement& element : elements_ | std::views::reverse) {
-    if (!element.isHidden && QRect(element.place, QSize(shape_.width(), shape_.height())).contains(inScene))
+    if (!element.isHidden && QRect(element.place, QSize(shape_.width(), shape_.height())).contains(onSheet))
       return &element;
   }
   return nullptr;
@@ -84,7 +84,7 @@ void CblThumbnailGrid::mousePressEvent(QMouseEvent* event) {
              hasControl = event->modifiers() & Qt::ControlModifier;
   const CblRotatableElement* hit = elementAt(event->pos());
   trackHover(event->pos());
-  gesture_ = {mapToScene(event->pos()).toPoint(), hit ? hit->file.path : std::string()};
+  gesture_ = {toSheet(event->pos()), hit ? hit->file.path : std::string()};
   if (!hit) {
     if (!hasShift && !hasControl) deselectAll();
   } else if (hasShift && isOrdered()) {
@@ -109,7 +109,7 @@ void CblThumbnailGrid::mouseMoveEvent(QMouseEvent* event) {
   }
   if (!gesture_) return trackHover(event->pos());
   if (gesture_->path.empty()) return trackBand(event->pos());
-  const QPoint way = mapToScene(event->pos()).toPoint() - gesture_->start;
+  const QPoint way = toSheet(event->pos()) - gesture_->start;
   if (way.manhattanLength() >= QApplication::startDragDistance()) startItemDrag();
 }
 
@@ -157,7 +157,7 @@ void CblThumbnailGrid::keyPressEvent(QKeyEvent* event) {
 
 bool CblThumbnailGrid::viewportEvent(QEvent* event) {
   if (event->type() == QEvent::Leave) emit hovered({}, {});
-  if (event->type() != QEvent::ToolTip) return QGraphicsView::viewportEvent(event);
+  if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
   const auto& request = *static_cast<QHelpEvent*>(event);
   const CblRotatableElement* element = elementAt(request.pos());
   event->setAccepted(element != nullptr);
@@ -167,7 +167,7 @@ bool CblThumbnailGrid::viewportEvent(QEvent* event) {
   if (element->readability == Readability::refused) text += "<br>Die Datei lässt sich hier nicht öffnen.";
   if (!element->caption.empty()) text += "<br>" + QString::fromStdString(element->caption).toHtmlEscaped();
   QToolTip::showText(request.globalPos(), "<p style='white-space:pre'>" + text + "</p>", viewport(),
-                     mapFromScene(partsOf(*element).cell).boundingRect());
+                     toViewport(partsOf(*element).cell));
   return true;
 }
 
@@ -175,15 +175,15 @@ void CblThumbnailGrid::trackHover(QPoint place) {
   const CblRotatableElement* element = elementAt(place);
   if (!element) return emit hovered({}, {});
   const QRectF picture = partsOf(*element).picture(*element, thumbnailOf(element->file.path));
-  const QPointF inside = mapToScene(place) - picture.topLeft();
+  const QPointF inside = QPointF(toSheet(place)) - picture.topLeft();
   emit hovered(pictureOf(*element), {std::clamp(inside.x() / picture.width(), 0.0, 1.0),
                                      std::clamp(inside.y() / picture.height(), 0.0, 1.0)});
 }
 
 void CblThumbnailGrid::trackBand(QPoint place) {
-  const QPoint corner = mapToScene(place).toPoint();
+  const QPoint corner = toSheet(place);
   gesture_->band = QRect::span(gesture_->start, corner);
-  ensureVisible(QRectF(corner, QSizeF(1, 1)), 0, 0);
+  scrollTo({corner, QSize(1, 1)});
   viewport()->update();
 }
 

@@ -2,10 +2,10 @@
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
+#include <QAbstractScrollArea>
 #include <QApplication>
 #include <QComboBox>
 #include <QFileDialog>
-#include <QGraphicsView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -57,8 +57,9 @@ std::optional<ControlKind> kindOf(QWidget& control) {
   if (qobject_cast<QScrollBar*>(&control) || qobject_cast<QLabel*>(&control)) return label;
   if (qobject_cast<QAbstractSlider*>(&control) || qobject_cast<QTabBar*>(&control)) return slider;
   if (dynamic_cast<PictureView*>(&control)) return surface;
-  const auto* grid = qobject_cast<QGraphicsView*>(control.parentWidget());
-  if (grid && grid->viewport() == &control) return surface;
+  const auto* area = qobject_cast<QAbstractScrollArea*>(control.parentWidget());
+  const bool paintsItself = area && (area->inherits("CblThumbnailGrid") || area->inherits("QGraphicsView"));
+  if (paintsItself && area->viewport() == &control) return surface;
   if (control.findChild<QWidget*>())
     return control.property("checkable").toBool() ? std::optional(label) : std::nullopt;
   if (typeid(control) == typeid(QWidget) || typeid(control) == typeid(QFrame)) return {};

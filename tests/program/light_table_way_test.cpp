@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <QAbstractButton>
+#include <QAbstractScrollArea>
 #include <QDropEvent>
-#include <QGraphicsView>
 #include <QMimeData>
 #include <QTest>
 #include <QUrl>
@@ -43,7 +43,7 @@ struct LightTableWay : ProgramTest {
     return waitFor(true);
   }
   static QWidget* paneOf(CblDialog* table, light_table::Item pane) {
-    return item<QGraphicsView>(*table, pane)->viewport();
+    return item<QAbstractScrollArea>(*table, pane)->viewport();
   }
 
   static PictureView* viewIn(QWidget* screen) {

@@ -37,7 +37,7 @@ void CblAlbumPane::showAlbum() {
                      .isHidden = entry.isWaiting,
                      .isDuplicate = std::ranges::binary_search(duplicates_, entry.id)});
   }
-  if (std::exchange(shownFolder_, album.folder) != album.folder) ensureVisible(0, 0, 1, 1);
+  if (std::exchange(shownFolder_, album.folder) != album.folder) scrollTo({0, 0, 1, 1});
   setElements(std::move(shown));
 }
 
@@ -106,7 +106,7 @@ void CblAlbumPane::snapAllToGrid() {
 std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& drag, QPoint place,
                                                              const CellShape& draggedCells) const {
   const CellShape& own = cellShape();
-  const QPoint corner = mapToScene(place).toPoint() - QPoint(own.width() / 2, own.height() / 2);
+  const QPoint corner = toSheet(place) - QPoint(own.width() / 2, own.height() / 2);
   const double across = double(own.width() + CellShape::gap) / (draggedCells.width() + CellShape::gap);
   const double down = double(own.height() + CellShape::gap) / (draggedCells.height() + CellShape::gap);
   std::vector<PictureForAlbum> pictures;
@@ -163,7 +163,7 @@ void CblAlbumPane::mousePressEvent(QMouseEvent* event) {
   if (!hit) return CblThumbnailGrid::mousePressEvent(event);
   const std::string path = hit->file.path;
   const CellParts parts = partsOf(*hit);
-  const QPoint place = mapToScene(event->pos()).toPoint();
+  const QPoint place = toSheet(event->pos());
   const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
   if (isPlain && parts.nameLine.contains(place)) return editName(path, parts.nameLine);
   if (isPlain && parts.captionLine.contains(place)) return editCaption(path, parts.captionLine);
@@ -184,15 +184,14 @@ void CblAlbumPane::mouseMoveEvent(QMouseEvent* event) {
   if (const CblRotatableElement* element = event->buttons() ? nullptr : elementAt(event->pos())) {
     const CellParts parts = partsOf(*element);
     if (isMarking_) shape = Qt::PointingHandCursor;
-    if ((parts.nameLine | parts.captionLine).contains(mapToScene(event->pos()).toPoint()))
-      shape = Qt::IBeamCursor;
+    if ((parts.nameLine | parts.captionLine).contains(toSheet(event->pos()))) shape = Qt::IBeamCursor;
   }
   viewport()->setCursor(shape);
   CblThumbnailGrid::mouseMoveEvent(event);
 }
 
 QRect CblAlbumPane::placeOnScreen(const QRect& line) const {
-  return {viewport()->mapToGlobal(mapFromScene(line.topLeft())), line.size()};
+  return {viewport()->mapToGlobal(toViewport(line).topLeft()), line.size()};
 }
 
 void CblAlbumPane::editName(const std::string& path, const QRect& line) {
