@@ -93,7 +93,8 @@ TEST_F(GridTest, ShowsPicturesUprightAndABadFileCostsOnlyItsCell) {
   EXPECT_GT(shown.pixelColor(137, 40).red(), 200);
   EXPECT_GT(shown.pixelColor(137, 80).blue(), 200);
 
-  EXPECT_EQ(grid.findItemByPath(far)->orientation, orientationFromExifCode(3));
+  EXPECT_EQ(grid.findItemByPath(far)->fileOrientation, orientationFromExifCode(3));
+  EXPECT_FALSE(grid.pictures().front().orientation) << "It would stay when the file is turned.";
   EXPECT_TRUE(grid.thumbnailOf(far).isNull());
   grid.selectElementByPath(far);
   EXPECT_TRUE(QTest::qWaitFor([&] { return !grid.thumbnailOf(far).isNull(); }, 30000));

@@ -18,7 +18,8 @@ CellParts::CellParts(const CblRotatableElement& element, const CellShape& shape)
 
 QRect CellParts::picture(const CblRotatableElement& element, const QImage& thumbnail) const {
   if (thumbnail.isNull()) return square;
-  const QSizeF seen = orientedSize(thumbnail.size(), element.orientation.value_or(PreviewOrientation()));
+  const QSizeF seen =
+      orientedSize(thumbnail.size(), element.shownOrientation().value_or(PreviewOrientation()));
   const QSize size = seen.scaled(square.size(), Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
   return {square.topLeft() + QPoint(square.width() - size.width(), square.height() - size.height()) / 2,
           size};
@@ -49,7 +50,7 @@ void CellPainter::draw(const CblRotatableElement& element, const QImage& thumbna
   if (thumbnail.isNull()) {
     drawPlaceholder(element, parts.square);
   } else {
-    drawOrientedImage(painter_, thumbnail, element.orientation.value_or(PreviewOrientation()),
+    drawOrientedImage(painter_, thumbnail, element.shownOrientation().value_or(PreviewOrientation()),
                       parts.picture(element, thumbnail));
   }
   if (element.progress) drawProgress(*element.progress, parts.square);

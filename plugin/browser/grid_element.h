@@ -13,8 +13,9 @@
 struct CblRotatableElement {
   PictureFile file;
   QPoint place = {};  ///< the top left corner of its cell
-  /// It has no value until the file's own is known, which it then takes.
+  /// As in `ListedPicture`: it has a value only when the user has turned the picture here.
   std::optional<PreviewOrientation> orientation = {};
+  std::optional<PreviewOrientation> fileOrientation = {};  ///< It is known once the file has been read.
   Readability readability = Readability::unknown;
   std::string caption = {};
   bool isSelected = false;
@@ -25,9 +26,12 @@ struct CblRotatableElement {
   bool isDuplicate = false;  ///< another element has the same file name
   std::optional<float> progress = {};
 
+  std::optional<PreviewOrientation> shownOrientation() const {
+    return orientation ? orientation : fileOrientation;
+  }
   /// Tells whether it is shown otherwise than its pixels are stored.
   bool hasPendingOrientation() const {
-    return orientation && orientationEntry(*orientation) != OrientationEntry();
+    return orientationEntry(shownOrientation().value_or(PreviewOrientation())) != OrientationEntry();
   }
 };
 using GridElements = std::vector<CblRotatableElement>;

@@ -32,7 +32,7 @@ void CblThumbnailGrid::setElements(GridElements elements) {
     const CblRotatableElement* before = findItemByPath(element.file.path);
     if (before && (before->file == element.file || before->file.changed == 0)) {
       element.readability = before->readability;
-      if (!element.orientation) element.orientation = before->orientation;
+      element.fileOrientation = before->fileOrientation;
     } else if (before) {
       thumbnails_.erase(element.file.path);
       reader_.forget(element.file.path);
@@ -70,7 +70,7 @@ void CblThumbnailGrid::reloadThumbnails(const std::vector<std::string>& paths) {
     if (found == indices_.end()) continue;
     CblRotatableElement& element = elements_[found->second];
     element.file = findPictureFile(path).value_or(element.file);
-    element.orientation.reset();
+    element.fileOrientation.reset();
     element.readability = Readability::unknown;
     thumbnails_.erase(path);
     reader_.forget(path);
@@ -257,8 +257,8 @@ void CblThumbnailGrid::takeThumbnail(const std::string& path, const ScreenThumbn
   if (found == indices_.end()) return;
   CblRotatableElement& element = elements_[found->second];
   if (read.thumbnail.isFinal) element.readability = read.thumbnail.readability;
-  if (!element.orientation && read.thumbnail.readability == Readability::readable)
-    element.orientation = orientationFromExifCode(read.thumbnail.exifOrientation);
+  if (read.thumbnail.readability == Readability::readable)
+    element.fileOrientation = orientationFromExifCode(read.thumbnail.exifOrientation);
   if (read.side != 0) {
     thumbnails_[path] = read;
     dropFarThumbnails();

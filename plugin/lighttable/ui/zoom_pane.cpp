@@ -10,7 +10,7 @@
 namespace {
 
 ZoomItem zoomItemOf(const CblThumbnailGrid& grid, const CblRotatableElement* element) {
-  return element ? ZoomItem{element->file, element->orientation, grid.thumbnailOf(element->file.path)}
+  return element ? ZoomItem{element->file, element->shownOrientation(), grid.thumbnailOf(element->file.path)}
                  : ZoomItem();
 }
 
