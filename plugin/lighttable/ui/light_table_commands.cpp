@@ -1,3 +1,4 @@
+#include <QAbstractItemView>
 #include <QCursor>
 #include <QKeyEvent>
 
@@ -96,6 +97,7 @@ bool LightTableWindow::onPaneCommand(int id) {
       if (isShown(*album_)) deleteFiles(pathsOf(album_->pictures(EblItemFilter::selected)));
       break;
     case selectAll:
+      emit paneForKeys().touched();
       paneForKeys().select(EblItemFilter::all);
       break;
     case fullScreen:
@@ -158,7 +160,21 @@ void LightTableWindow::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// Whoever has chosen a folder or an album means its pictures, but its list would take these keys itself.
+bool LightTableWindow::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::KeyPress && qobject_cast<QAbstractItemView*>(watched)) {
+    auto& key = *static_cast<QKeyEvent*>(event);
+    if (key.key() == Qt::Key_Space || key.matches(QKeySequence::SelectAll)) {
+      keyPressEvent(&key);
+      return true;
+    }
+  }
+  return CblDialog::eventFilter(watched, event);
+}
+
 CblThumbnailGrid& LightTableWindow::paneForKeys() const {
+  if (isShown(*overview_) && navigator_->isAncestorOf(focusWidget())) return *overview_;
+  if (isShown(*album_) && albums_->hasFocus()) return *album_;
   if (CblThumbnailGrid* pane = paneWithSelection()) return *pane;
   if (album_->hasFocus() || !isShown(*overview_)) return *album_;
   return *overview_;
@@ -175,7 +191,11 @@ void LightTableWindow::showPictureUnderPointer() {
     const std::string path = element->file.path;
     emit pane->touched();
     pane->selectElementByPath(path);
+    return showFullScreen();
   }
+  CblThumbnailGrid& pane = paneForKeys();
+  emit pane.touched();
+  if (pane.count(EblItemFilter::selected) == 0) pane.moveSelection(Qt::RightArrow);
   showFullScreen();
 }
 

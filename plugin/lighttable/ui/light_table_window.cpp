@@ -1,5 +1,6 @@
 #include "lighttable/ui/light_table_window.h"
 
+#include <QAbstractItemView>
 #include <QDir>
 #include <QGuiApplication>
 #include <QLayout>
@@ -197,6 +198,8 @@ void LightTableWindow::connectPanes() {
   }
   connect(navigator_, &CblFolderPathField::overviewFolderChanged, this,
           [this] { overview_->setFolder(navigator_->getOverviewFolderPath()); });
+  for (QObject* list : navigator_->findChildren<QAbstractItemView*>(Qt::FindDirectChildrenOnly))
+    list->installEventFilter(this);
   connect(info_, &CblImageInfoPane::sizeTextChanged, this,
           [this] { setDlgItemText(*this, light_table::sizeText, info_->sizeText()); });
   connect(splitter_, &QSplitter::splitterMoved, this, [this] {
