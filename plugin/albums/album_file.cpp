@@ -111,6 +111,18 @@ std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std:
   return entries;
 }
 
+/// Tells how large the thumbnails were when the album was stored.
+std::optional<int> sizeStepInStore(const TaggedRecordFile& store) {
+  const auto record = store.readRecord(albumType, albumId);
+  StoredAlbumEntry first;
+  if (!record || record->size() < sizeof(first)) return {};
+  ByteReader(*record).record(first);
+  for (int step = smallestSizeStep; step <= largestSizeStep; ++step) {
+    if (CellShape{step, true}.width() == std::int64_t(first.cell.right) - first.cell.left) return step;
+  }
+  return {};
+}
+
 /// Tells whether `copy` is what copying the source into an album leaves. The copy of a turned JPEG picture
 /// has the time of its source but for a microsecond.
 bool isAlbumCopy(const PictureFile& copy, const PictureFile& source) {
@@ -136,16 +148,28 @@ AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album
                     ? "ist in einem anderen Programm geöffnet: " + store_.holder() +
                           ". Was Sie hier anordnen, wird nicht gesichert."
                     : "lässt sich nicht beschreiben. Was Sie hier anordnen, wird nicht gesichert.");
-    album.entries = readAlbumEntries(folder);
+    TaggedRecordFile othersStore;
+    othersStore.openForReading(path);
+    read(othersStore);
     // They are the other program's to copy.
     std::erase_if(album.entries, [](const AlbumEntry& entry) { return entry.isWaiting; });
     return;
   }
-  album.entries = entriesInStore(store_, folder);
+  read(store_);
   if (store_.getRecordSize(albumType, albumId).value_or(0) % sizeof(StoredAlbumEntry) == 0) return;
   isChanged = copyFileWithProgress(path, uniqueFileNameIfExists(path + ".damaged"));
   if (!isChanged) store_.close();
   noteProblem("war beschädigt und wird aus seinen Bildern neu aufgebaut.");
+}
+
+void AlbumFile::read(const TaggedRecordFile& store) {
+  album.entries = entriesInStore(store, album.folder);
+  sizeStep_ = sizeStepInStore(store);
+}
+
+void AlbumFile::fitThumbnails(const AlbumSheet& sheet) {
+  const auto before = std::exchange(sizeStep_, sheet.sizeStep);
+  if (before && before != sheet.sizeStep) changeSizeClass(album, *before, sheet.sizeStep);
 }
 
 void AlbumFile::addFolderImages(const AlbumSheet& sheet) {
@@ -181,6 +205,7 @@ void AlbumFile::takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::stri
 
 void AlbumFile::save(const AlbumSheet& sheet) {
   if (!std::exchange(isChanged, false) || !store_.isOpen()) return;
+  fitThumbnails(sheet);
   std::vector<StoredAlbumEntry> stored;
   stored.reserve(album.entries.size());
   for (const AlbumEntry& entry : album.entries) stored.push_back(storedEntryOf(entry, sheet.cell()));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -22,6 +23,8 @@ class AlbumFile {
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
   /// Drops the entries whose files are gone, and adds the pictures that have none.
   void addFolderImages(const AlbumSheet& sheet);
+  /// The places move apart or together when they were made for thumbnails of another size.
+  void fitThumbnails(const AlbumSheet& sheet);
   /// The file is replaced in one step, in the background.
   void save(const AlbumSheet& sheet);
   /// Waits until the last change is on the disk.
@@ -30,10 +33,12 @@ class AlbumFile {
   std::string takeProblem();
 
  private:
+  void read(const TaggedRecordFile& store);
   void takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::string_view>& unclaimed);
   void noteProblem(const std::string& what);
 
   TaggedRecordFile store_;
+  std::optional<int> sizeStep_;  ///< of the thumbnails for which the places were made
   std::string problem_;
   bool hasFailed_ = false;
 };

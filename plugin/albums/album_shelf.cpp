@@ -108,6 +108,7 @@ AlbumShelf::~AlbumShelf() {
 AlbumFile& AlbumShelf::load(const std::string& name) {
   std::unique_ptr<AlbumFile>& file = loaded_[name];
   if (!file) file = std::make_unique<AlbumFile>(name, folderOf(name));
+  file->fitThumbnails(sheet);
   return *file;
 }
 

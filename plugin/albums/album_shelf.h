@@ -45,7 +45,7 @@ class AlbumShelf {
     std::function<void(const std::string& message)> onProblem;
   };
   Listener listener;
-  /// The pane keeps this up to date; new entries of every album are placed by it.
+  /// The pane keeps this up to date; the entries of every album are placed by it.
   AlbumSheet sheet;
 
   // The list.

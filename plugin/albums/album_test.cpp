@@ -69,6 +69,19 @@ TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
   EXPECT_EQ(told_, "");
 }
 
+TEST_F(Albums, KeepTheirArrangementWhenTheyOpenWithThumbnailsOfAnotherSize) {
+  for (const char* name : {"a.jpg", "b.jpg"}) put(albumPath(name));
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  shelf_->open("Reise");
+  const Point besideFirst = entries().back().place;
+  shelf_->open("Zwei");
+  shelf_->sheet.sizeStep = largestSizeStep;
+  shelf_->open("Reise");
+  EXPECT_EQ(entries().back().place.x, 2 * CellShape::gap + shelf_->sheet.cell().width());
+  startAgain();
+  EXPECT_EQ(entries().back().place, besideFirst);
+}
+
 TEST_F(Albums, AreRebuiltFromADamagedFileAndNeverPointOutside) {
   put(albumPath("a.jpg"));
   const auto storeRecord = [&](const std::string& record) {

@@ -90,9 +90,9 @@ void CblAlbumPane::markDuplicateItems() {
 }
 
 void CblAlbumPane::changeSizeClass(int step) {
-  const int before = std::exchange(shelf_.sheet.sizeStep, step);
+  const bool isOther = std::exchange(shelf_.sheet.sizeStep, step) != step;
   setThumbnailSizeClass(step);
-  if (before != step) edit([&](Album& album) { ::changeSizeClass(album, before, step); });
+  if (isOther) edit([](Album&) {});  // The shelf moves the pictures.
 }
 
 void CblAlbumPane::sortAndArrange(SortMode mode) {
