@@ -47,10 +47,9 @@ std::optional<std::string> chooseExportFolder(QWidget* owner, const Album& album
 }
 
 bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& order) {
-  // Nothing is copied onto itself, so there is nothing to ask.
   if (isSameEntry(album.folder + ".", order.folder + ".")) {
-    order.entries.clear();
-    return true;
+    showAlert(Text::noteCaption, "Die Bilder dieses Albums liegen schon in diesem Ordner.", owner);
+    return false;
   }
   order.replacing = findExistingTargets(order);
   if (order.replacing.empty()) return true;
