@@ -37,8 +37,21 @@ void CblAlbumPane::showAlbum() {
                      .isHidden = entry.isWaiting,
                      .isDuplicate = std::ranges::binary_search(duplicates_, entry.id)});
   }
-  if (std::exchange(shownFolder_, album.folder) != album.folder) scrollTo({0, 0, 1, 1});
+  const bool isOther = std::exchange(shownFolder_, album.folder) != album.folder;
+  const std::string saved = isOther ? std::string() : justSavedPicture(shown);
+  if (isOther) scrollTo({0, 0, 1, 1});
   setElements(std::move(shown));
+  if (const CblRotatableElement* element = findItemByPath(saved)) scrollToCell(*element);
+}
+
+/// The program selects what it saves into an album, wherever it finds room for it.
+std::string CblAlbumPane::justSavedPicture(const GridElements& shown) const {
+  const auto saved = std::ranges::find_if(shown, [this](const CblRotatableElement& element) {
+    if (!element.isEdited || !element.isSelected) return false;
+    const CblRotatableElement* before = findItemByPath(element.file.path);
+    return !before || !before->isSelected;
+  });
+  return saved == shown.end() ? std::string() : saved->file.path;
 }
 
 void CblAlbumPane::edit(const std::function<void(Album&)>& change) {

@@ -49,6 +49,7 @@ class CblAlbumPane : public CblThumbnailGrid {
     bool operator==(const FileStates&) const = default;
   };
 
+  std::string justSavedPicture(const GridElements& shown) const;
   void edit(const std::function<void(Album&)>& change);
   void storeSelection();
   void editName(const std::string& path, const QRect& line);
