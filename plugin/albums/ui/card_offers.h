@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QObject>
+#include <QTimer>
 #include <functional>
 #include <string>
 #include <vector>
@@ -14,21 +14,22 @@ class TaggedRecordFile;
 /// Brings the pictures of memory cards into an album or a folder. The copies run on the shelf's queue.
 class CardOffers {
  public:
-  /// A new card is offered by itself while `owner` is visible and no copy or dialog is going on, unless the
-  /// user has switched that off.
+  /// A card that comes while `owner` is visible is offered by itself, unless the user has switched that off.
+  /// The offer waits for the end of copies and dialogs.
   CardOffers(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore,
              CardWatch::ListVolumes listVolumes = mountedVolumes);
 
   void startCardImportFromMenu();
 
  private:
-  void offer(const std::string& newCard);
+  void offer();
   void runDialog(const std::string& newCard);
 
   QWidget* owner_;
   AlbumShelf& shelf_;
   TaggedRecordFile& appStore_;
   std::function<void()> showCards_;  ///< It is set while the dialog is open.
-  QObject receiver_;
+  std::string newCard_;              ///< It is still to be offered.
+  QTimer offering_;
   CardWatch watch_;
 };

@@ -1,4 +1,6 @@
 #include <QTreeWidget>
+#include <atomic>
+#include <semaphore>
 
 #include "albums/test_albums.h"
 #include "albums/ui/card_dialog.h"
@@ -55,6 +57,40 @@ TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForN
   EXPECT_EQ(entries().front().path, shelf_->folderOf("Karte") + "100.jpg");
   const CardImportSettings kept = loadCardImportSettings(store);
   EXPECT_TRUE(kept.renames && !kept.offersNewCards && kept.nameTemplate == "%oF");
+}
+
+TEST_F(AlbumDialogs, ACardThatComesDuringACopyIsOfferedAfterIt) {
+  put("card/DCIM/100/a.jpg");
+  TaggedRecordFile store;
+  store.open(at("store"));
+  QWidget owner;
+  owner.show();
+  std::binary_semaphore isMounted(0), isCopied(0);
+  std::atomic<int> looks = 0;
+  CardOffers offers(&owner, *shelf_, store, [&] {
+    if (looks++ == 0) return std::vector<std::string>();
+    isMounted.acquire();
+    return std::vector{at("card")};
+  });
+  const auto cancelNext = [](bool& isOpen) {
+    whenDialogOpens<CardImportDialog>([&isOpen](CardImportDialog& dialog) {
+      isOpen = true;
+      dialog.sendCommand(cancelCommand);
+    });
+  };
+  bool isAskedFor = false, isOffered = false;
+  cancelNext(isAskedFor);
+  offers.startCardImportFromMenu();  // This looks for cards again.
+  cancelNext(isOffered);
+  shelf_->copies().start({.work = [&](Progress&, const OnFiled&) {
+    isCopied.acquire();
+    return std::string();
+  }});
+  isMounted.release();
+  QTest::qWait(100);
+  EXPECT_FALSE(isOffered);
+  isCopied.release();
+  EXPECT_TRUE(waitFor([&] { return isOffered; }));
 }
 
 }  // namespace
