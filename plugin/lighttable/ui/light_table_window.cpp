@@ -1,7 +1,6 @@
 #include "lighttable/ui/light_table_window.h"
 
 #include <QAbstractItemView>
-#include <QDir>
 #include <QGuiApplication>
 #include <QLayout>
 #include <QProgressBar>
@@ -260,12 +259,14 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   if (layout_.isMaximized) setWindowState(Qt::WindowMaximized);
   item<QTabWidget>(*this, light_table::tabs)->setCurrentIndex(int(layout_.tab) - 1);
 
-  const std::string folder = layout_.folder[0] == '/' ? layout_.folder.data() : firstFolder;
-  // The picture of the first start lies among the program's data, from where no way leads to the user's own.
-  if (joinPath(folder, "") == getAppDataFolder())
-    navigator_->setBaseFolderPath(QDir::homePath().toStdString());
+  std::string folder = layout_.folder[0] == '/' ? layout_.folder.data() : firstFolder, guest;
+  // The picture of the first start lies among the program's data, and stands with the user's own.
+  if (joinPath(folder, "") == getAppDataFolder()) {
+    folder = getSpecialFolder();
+    guest = links_.openPicturePath();
+  }
   navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
-  overview_->setFolder(navigator_->getOverviewFolderPath(), restoreOverviewSelection(store_));
+  overview_->setFolder(navigator_->getOverviewFolderPath(), restoreOverviewSelection(store_), guest);
   overview_->scrollWhenFilled({0, layout_.overviewScroll});
   openAlbum(shelf_.current().name.empty() ? layout_.albumName.data() : shelf_.current().name);
   album_->scrollWhenFilled({layout_.albumSideScroll, layout_.albumScroll});

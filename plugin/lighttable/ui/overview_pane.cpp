@@ -39,8 +39,10 @@ CblOverviewPane::CblOverviewPane(const PictureSupply* supply)
   connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, &CblOverviewPane::loadSoon);
 }
 
-void CblOverviewPane::setFolder(const std::string& folder, const std::vector<std::string>& selectedNames) {
+void CblOverviewPane::setFolder(const std::string& folder, const std::vector<std::string>& selectedNames,
+                                const std::string& guest) {
   if (std::exchange(folder_, folder) == folder) return;
+  guest_ = guest;
   toSelect_.clear();
   for (const std::string& name : selectedNames) toSelect_.insert(joinPath(folder, name));
   if (!watcher_.directories().isEmpty()) watcher_.removePaths(watcher_.directories());
@@ -60,8 +62,10 @@ void CblOverviewPane::loadSoon() {
 void CblOverviewPane::loadFolder() {
   if (!isVisible() || folder_.empty()) return;
   if (watcher_.directories().isEmpty()) watcher_.addPath(QString::fromStdString(folder_));
-  const auto list = [folder = folder_, mode = sortMode_, thumbnails = supply_.thumbnails](Progress&) {
+  const auto list = [folder = folder_, guest = guest_, mode = sortMode_,
+                     thumbnails = supply_.thumbnails](Progress&) {
     Listing listing{listFolderImages(folder, mode), {}};
+    if (const auto file = findPictureFile(guest)) listing.files.insert(listing.files.begin(), *file);
     std::vector<std::string> paths;
     for (const PictureFile& file : listing.files) paths.push_back(file.path);
     listing.cached = findCachedPictures(paths, thumbnails.settings().rawCache);

@@ -13,8 +13,10 @@ class CblOverviewPane : public CblThumbnailGrid {
   explicit CblOverviewPane(const PictureSupply* supply);
 
   const std::string& getFolder() const { return folder_; }
-  /// The files of these names are selected when the folder has been read.
-  void setFolder(const std::string& folder, const std::vector<std::string>& selectedNames = {});
+  /// The files of these names are selected when the folder has been read. `guest` is a picture from elsewhere
+  /// that is shown before the others.
+  void setFolder(const std::string& folder, const std::vector<std::string>& selectedNames = {},
+                 const std::string& guest = {});
   void setSortMode(SortMode mode);
   /// Reads the folder again. The selection and the scroll position stay.
   void loadFolder();
@@ -35,7 +37,7 @@ class CblOverviewPane : public CblThumbnailGrid {
   void loadSoon();
 
   const PictureSupply& supply_;
-  std::string folder_;
+  std::string folder_, guest_;
   SortMode sortMode_ = SortMode::name;
   std::unordered_set<std::string> toSelect_;
   bool isLoading_ = false;
