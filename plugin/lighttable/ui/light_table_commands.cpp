@@ -184,9 +184,8 @@ void LightTableWindow::showPictureUnderPointer() {
   for (CblThumbnailGrid* pane : std::initializer_list<CblThumbnailGrid*>{overview_, album_}) {
     // A picture that the user has gone to with the keys counts more than where the mouse was left.
     const CblRotatableElement* element =
-        isShown(*pane) && !info_->path().empty()
-            ? pane->elementAt(pane->viewport()->mapFromGlobal(QCursor::pos()))
-            : nullptr;
+        isShown(*pane) && isPointing_ ? pane->elementAt(pane->viewport()->mapFromGlobal(QCursor::pos()))
+                                      : nullptr;
     if (!element) continue;
     const std::string path = element->file.path;
     emit pane->touched();
@@ -264,7 +263,7 @@ void LightTableWindow::reloadFiles(const std::vector<std::string>& paths) {
 
 void LightTableWindow::deleteFiles(const std::vector<std::string>& paths) {
   deleteFilesAfterAsking(this, paths, links_.openPicturePath());
-  info_->showItem({});
+  showInformation();
   refreshCacheState();
 }
 

@@ -182,14 +182,12 @@ void LightTableWindow::connectPanes() {
        {std::pair<CblThumbnailGrid*, CblThumbnailGrid*>(overview_, album_), {album_, overview_}}) {
     connect(pane, &CblThumbnailGrid::touched, this, [this, other = other] {
       if (isShown(*other)) other->deselectAll();
-      info_->showItem({});
+      showInformation();
     });
     connect(pane, &CblThumbnailGrid::changed, this, &LightTableWindow::updateLightTableToolbars);
     connect(pane, &CblThumbnailGrid::changed, this, &LightTableWindow::followSelection);
     connect(pane, &CblThumbnailGrid::readingProgressed, this, &LightTableWindow::showStatus);
-    connect(pane, &CblThumbnailGrid::hovered, this, [this](const ListedPicture& picture, QPointF spot) {
-      info_->showItem(picture.path, picture.orientation, spot);
-    });
+    connect(pane, &CblThumbnailGrid::hovered, this, &LightTableWindow::showInformation);
     connect(pane, &CblThumbnailGrid::activated, this,
             [this, isAlbum = pane == album_](const ListedPicture& picture) {
               openChosenImage(picture, isAlbum);
@@ -208,7 +206,9 @@ void LightTableWindow::connectPanes() {
   });
   connect(zoom_, &PictureView::pointerMoved, this, [this](QPointF place) { magnify(place); });
   connect(zoom_, &PictureView::pointerLeft, this, [this] { magnify({}); });
-  connect(zoom_, &CblPreviewZoomPane::magnifierReady, this, [this] { magnify(magnified_); });
+  connect(zoom_, &CblPreviewZoomPane::magnifierReady, this, [this] {
+    if (magnified_) magnify(magnified_);
+  });
   connect(zoom_, &CblPreviewZoomPane::doubleClicked, this, [this] {
     const ZoomItem& shown = zoom_->item();
     if (!shown.file.path.empty())
@@ -401,6 +401,7 @@ void LightTableWindow::updateLightTableToolbars() {
 
 /// The large view shows the selected picture. While several are selected, it keeps the one that it has.
 void LightTableWindow::followSelection() {
+  if (!isPointing_) showInformation();
   const CblThumbnailGrid* pane = feedingPane();
   if (!pane) return zoom_->clear();
   const CblRotatableElement* before = pane->findItemByPath(zoom_->item().file.path);
@@ -411,11 +412,22 @@ void LightTableWindow::followSelection() {
   zoom_->showItemInZoom(*pane, shown ? shown->file.path : std::string(), direction_);
 }
 
+/// Without a picture under the pointer, the pane at the left shows the selected one.
+void LightTableWindow::showInformation(const ListedPicture& pointed, QPointF spot) {
+  isPointing_ = !pointed.path.empty();
+  if (isPointing_) return info_->showItem(pointed.path, pointed.orientation, spot);
+  const CblThumbnailGrid* pane = paneWithSelection();
+  if (!pane) return info_->showItem({});
+  const CblRotatableElement& selected =
+      *std::ranges::find_if(pane->elements(), &CblRotatableElement::isSelected);
+  info_->showItem(selected.file.path, selected.orientation);
+}
+
 void LightTableWindow::magnify(std::optional<QPointF> place) {
   const QRectF picture({}, zoom_->pictureSize());
   magnified_ = place && picture.contains(*place) ? place : std::nullopt;
-  if (!magnified_) return info_->showItem({});
-  info_->showItem(zoom_->item().file.path, zoom_->item().orientation,
+  if (!magnified_) return showInformation();
+  showInformation({zoom_->item().file.path, zoom_->item().orientation},
                   {place->x() / picture.width(), place->y() / picture.height()});
   if (info_->getMode() != EblInfoPaneMode::exifSummary)
     info_->showPiece(zoom_->drawMagnifier(*place, info_->size() * devicePixelRatio()));

@@ -90,6 +90,7 @@ class LightTableWindow : public CblDialog {
   void showStatus();
   void updateLightTableToolbars();
   void followSelection();
+  void showInformation(const ListedPicture& pointed = {}, QPointF spot = {});
   void magnify(std::optional<QPointF> place);
   CblThumbnailGrid* feedingPane() const;
   bool canTurn() const;
@@ -121,7 +122,8 @@ class LightTableWindow : public CblDialog {
 
   bool wasShown_ = false;
   std::string shownAlbumFolder_;
-  int direction_ = 1;  ///< in which the user last went through the pictures
+  int direction_ = 1;        ///< in which the user last went through the pictures
+  bool isPointing_ = false;  ///< The pane at the left shows the picture under the pointer.
   std::optional<QPointF> magnified_;
   std::string dropNote_, copyTitle_;
   float copyFraction_ = 0;
