@@ -82,10 +82,10 @@ TEST_F(AlbumDialogs, ACardThatComesDuringACopyIsOfferedAfterIt) {
   cancelNext(isAskedFor);
   offers.startCardImportFromMenu();  // This looks for cards again.
   cancelNext(isOffered);
-  shelf_->copies().start({.work = [&](Progress&, const OnFiled&) {
-    isCopied.acquire();
-    return std::string();
-  }});
+  shelf_->copies().start({.title = "", .work = [&](Progress&, const OnFiled&) {
+                            isCopied.acquire();
+                            return std::string();
+                          }});
   isMounted.release();
   QTest::qWait(100);
   EXPECT_FALSE(isOffered);

@@ -174,7 +174,7 @@ bool LightTableWindow::eventFilter(QObject* watched, QEvent* event) {
 
 CblThumbnailGrid& LightTableWindow::paneForKeys() const {
   if (isShown(*overview_) && navigator_->isAncestorOf(focusWidget())) return *overview_;
-  if (isShown(*album_) && albums_->hasFocus()) return *album_;
+  if (isShown(*album_) && focusWidget() == albums_) return *album_;
   if (CblThumbnailGrid* pane = paneWithSelection()) return *pane;
   if (album_->hasFocus() || !isShown(*overview_)) return *album_;
   return *overview_;

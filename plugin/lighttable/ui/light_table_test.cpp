@@ -8,6 +8,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "browser/folder_list.h"
+#include "browser/info_pane.h"
+#include "browser/navigator.h"
 #include "imagefiles/test_pictures.h"
 #include "lighttable/ui/album_pane.h"
 #include "lighttable/ui/drop_rules.h"
@@ -15,6 +18,7 @@
 #include "lighttable/ui/light_table_items.h"
 #include "lighttable/ui/light_table_window.h"
 #include "lighttable/ui/overview_pane.h"
+#include "platform/files/folders.h"
 #include "platform/files/test_files.h"
 #include "thumbnails/file_facts.h"
 #include "widgets/dialog_driver.h"
@@ -206,6 +210,46 @@ TEST_F(LightTableTest, ThePanesMenuActsOnThePictureThatItWasOpenedOn) {
   window->overview().select(EblItemFilter::all);
   deleteFromMenu(window->overview(), inShoot("a.jpg"));
   EXPECT_EQ(namesIn(window->overview()), "");
+}
+
+TEST_F(LightTableTest, AfterAClickOnAFolderTheKeysActOnItsPictures) {
+  fillAlbum();
+  CblFolderDropList& folders = item<CblFolderPathField>(*window, light_table::navigator)->list();
+  folders.setFocus();
+  QTest::keyClick(&folders, Qt::Key_A, Qt::ControlModifier);
+  EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "abc");
+  EXPECT_EQ(namesIn(window->album(), EblItemFilter::selected), "");
+
+  window->overview().deselectAll();
+  whenDialogOpens<FullScreenView>([](FullScreenView& screen) { QTest::keyClick(&screen, Qt::Key_Escape); });
+  QTest::keyClick(&folders, Qt::Key_Space);
+  EXPECT_EQ(namesIn(window->overview(), EblItemFilter::selected), "a");
+  EXPECT_EQ(item<CblImageInfoPane>(*window, light_table::infoPane)->path(), inShoot("a.jpg"));
+}
+
+TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
+  const std::string folder = shelf->current().folder;
+  for (int i = 0; i < 100; ++i)
+    std::filesystem::copy_file(inShoot("a.jpg"), folder + "a" + std::to_string(i) + ".jpg");
+  shelf->open(shelf->current().name);
+  EXPECT_EQ(window->album().scrollPosition().y(), 0);
+  std::filesystem::copy_file(inShoot("b.jpg"), folder + "saved.jpg");
+  shelf->noteSavedFile(folder + "saved.jpg");
+  EXPECT_GT(window->album().scrollPosition().y(), 0);
+}
+
+TEST_F(LightTableTest, TheFirstStartShowsTheUsersPicturesWithTheOneToPractiseOn) {
+  const std::string own = getSpecialFolder() + "own.jpg";
+  openPath = getAppDataFolder() + "first.jpg";
+  for (const std::string& path : {own, openPath})
+    std::filesystem::copy_file(inShoot("a.jpg"), path, std::filesystem::copy_options::overwrite_existing);
+  window.reset();
+  ASSERT_EQ(store.open(at("new.prf")), StoreStatus::open);
+  window.emplace(store, *shelf, supply, links, getAppDataFolder());
+  window->showLightTable(supply);
+  settle();
+  EXPECT_EQ(namesIn(window->overview()), "firstown");
+  std::filesystem::remove(own);
 }
 
 TEST_F(LightTableTest, ThePanesMenuDeletesOnlyDamagedFilesAsUnreadable) {
