@@ -17,17 +17,18 @@ void requireProfile(const std::string& path) {
     throw WorkFailed("Das Profil „" + path + "“ kann nicht geladen werden.");
 }
 
-/// What the preferences ask for before each frame is delivered: nothing outside a batch.
-AutomaticSteps batchAutomaticSteps(const PreferencesRecord& preferences) {
+/// What the preferences ask for before each frame is delivered: nothing outside a batch. What the preview shows of
+/// a frame with tones of its own is what its file gets.
+AutomaticSteps stepsInBatch(const FrameSettings& frame, const PreferencesRecord& preferences) {
   if (!preferences.SaveFile_Batch) return {};
-  return {preferences.Auto_With_ADF, preferences.AutoFrame_With_ADF};
+  return {preferences.Auto_With_ADF && !hasTonesOfItsOwn(frame, preferences), preferences.AutoFrame_With_ADF};
 }
 
 }  // namespace
 
 PlannedRun planRun(const PictureDocument& document, const FrameSettings& frame,
                    std::optional<AutomaticSteps> steps) {
-  return {document.orderFor(frame), steps.value_or(batchAutomaticSteps(document.preferences())),
+  return {document.orderFor(frame), steps.value_or(stepsInBatch(frame, document.preferences())),
           loadUserMotifs(document.settings().appStore())};
 }
 

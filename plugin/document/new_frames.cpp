@@ -7,6 +7,8 @@
 #include "platform/record_text.h"
 #include "platform/text.h"
 #include "settings/frames/frame_check.h"
+#include "settings/frames/frame_defaults.h"
+#include "tonal/tone_changes.h"
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   to.filmMeasurementMark = from.filmMeasurementMark;
@@ -88,4 +90,14 @@ void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orienta
   frame.flipX = orientation.flipX;
   frame.flipY = orientation.flipY;
   frame.quarterTurns = orientation.quarterTurns;
+}
+
+bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences) {
+  FrameSettings plain;
+  setDefaultFrameSettings(plain, preferences, {}, false);
+  for (int channel = 0; channel < std::ssize(frame.toneBlocks); ++channel) {
+    const ToneChanges changes = toneChangesOf(frame, channel, plain);
+    if (changes.curve || changes.levels || changes.global) return true;
+  }
+  return frame.fixpointPositions != plain.fixpointPositions;
 }

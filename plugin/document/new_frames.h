@@ -3,6 +3,7 @@
 #include "imaging/geometry/orientation.h"
 #include "pipeline/source/source_image.h"
 #include "settings/frames/frame_list.h"
+#include "settings/preferences.h"
 #include "settings/stores/record_store.h"
 
 /// The type of the application store's settings sets: one frame each.
@@ -33,3 +34,7 @@ FrameRules frameRulesOf(const SourceImage& image);
 
 PreviewOrientation orientationOfFrame(const FrameSettings& frame);
 void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orientation);
+
+/// Tells whether anyone has given the frame tones, be it while it was in colour or in grey. An automatic that
+/// nobody watches leaves such a frame alone.
+bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences);

@@ -81,6 +81,7 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
   const std::string name = textFromBytes(getFileNamePart(image().path));
   isNew_ = !loadFrameList(frames_, store_, mode(), frameRules(), {first, name, applyMargins});
   if (isNew_) validateFrames(frames_, frameRules());
+  firstTones_ = frames_.front().toneBlocks;
   importIptcForCurrentFrame(frames_, store_, file_.iptc);
 }
 

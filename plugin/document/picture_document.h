@@ -53,7 +53,8 @@ class PictureDocument {
   /// The picture's own store holds its frames, captions, clone strokes and red eyes.
   TaggedRecordFile& store() { return store_; }
   const TaggedRecordFile& store() const { return store_; }
-  /// Writes frames, orientation, mode and camera settings into the store, unless that is closed.
+  /// Writes frames, orientation, mode and camera settings into the store, unless that is
+  /// closed.
   [[nodiscard]] bool save();
 
   const ProfileAssignment& profileAssignment() const { return assignment_; }
@@ -69,6 +70,8 @@ class PictureDocument {
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }
   const FrameList& frames() const { return frames_; }
+  /// A new picture begins with tones that nobody has set for it: those of the picture before, or of a set.
+  bool hasFirstTones(const FrameSettings& frame) const { return isNew_ && frame.toneBlocks == firstTones_; }
 
   const PreviewOrientation& orientation() const { return orientation_; }
   /// Every frame makes the same turn as the preview, on top of its own.
@@ -96,6 +99,7 @@ class PictureDocument {
   PreviewOrientation orientation_;
   FrameList frames_;
   bool isNew_ = false;
+  decltype(FrameSettings::toneBlocks) firstTones_{};
 };
 
 // These work on any thread, ask nothing, and change no store. They throw as `readDocumentFile` does,

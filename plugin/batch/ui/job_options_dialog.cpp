@@ -11,11 +11,6 @@
 
 namespace {
 
-/// The image automatic would set them anew.
-bool hasTonesOfItsOwn(const FrameSettings& frame) {
-  return frame.curveChangedFlag || frame.levelsChangedFlag || frame.toneAdjustChangedFlag;
-}
-
 class JobOptionsDialog : public CblDialog {
  public:
   enum Item {
@@ -31,7 +26,9 @@ class JobOptionsDialog : public CblDialog {
   JobOptionsDialog(QWidget* owner, const PictureDocument& open, std::span<const FrameSettings> frames)
       : CblDialog(owner, "Optionen"),
         store_(open.settings().appStore()),
-        options_{.autoFirst = std::ranges::none_of(frames, hasTonesOfItsOwn),
+        options_{.autoFirst = std::ranges::none_of(
+                     frames,
+                     [&](const FrameSettings& frame) { return hasTonesOfItsOwn(frame, open.preferences()); }),
                  .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };

@@ -111,6 +111,10 @@ TEST_F(JobWindowTest, TheAutomaticIsProposedOnlyForFramesWithoutTonesOfTheirOwn)
     click(jobWindow, JobWindow::addFrame);
     EXPECT_NE(job().entries.back().imageAutomaticFirst, hasTones);
   }
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
+  answers = {"OK"};
+  click(jobWindow, JobWindow::addFrame);
+  EXPECT_FALSE(job().entries.back().imageAutomaticFirst) << "they were set in colour";
 }
 
 TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {

@@ -1,6 +1,7 @@
 #include "host/wiring/automatic.h"
 
 #include "autodetect/ui/motif_dialog.h"
+#include "document/new_frames.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
 #include "pipeline/preview/frame_automatic.h"
@@ -57,6 +58,31 @@ CommandState automaticState(const Session& session) {
           .hint = "Bild-Automatik (Licht-Tiefen-Mitten-Optimierung), mit Eingabeprofil"};
 }
 
+/// The automatic on opening. The tones that it has found are its own to replace, until someone touches them:
+/// a negative needs others than the positive before.
+class AutomaticOnOpening : public QObject {
+ public:
+  explicit AutomaticOnOpening(MainWorkbench& workbench) : QObject(&workbench), workbench_(workbench) {
+    connect(&workbench, &MainWorkbench::prescanFinished, this, &AutomaticOnOpening::run);
+  }
+
+ private:
+  void run() {
+    const FrameSettings& frame = workbench_.frame();
+    const PreferencesRecord& preferences = workbench_.preferences();
+    if (!preferences.Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;
+    const bool isUntouched =
+        frame.toneBlocks == found_ || workbench_.session().document().hasFirstTones(frame);
+    if (!isUntouched && hasTonesOfItsOwn(frame, preferences)) return;
+    workbench_.backupFrameSettings();
+    correctCurrentFrame(workbench_);
+    found_ = workbench_.frame().toneBlocks;
+  }
+
+  MainWorkbench& workbench_;
+  decltype(FrameSettings::toneBlocks) found_{};
+};
+
 }  // namespace
 
 void correctFrameIfPossible(MainWorkbench& workbench) {
@@ -96,10 +122,5 @@ void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {
                             .needs = Needs::tonalFrame,
                             .isTool = true,
                             .state = [&] { return automaticState(workbench.session()); }});
-  QObject::connect(&workbench, &MainWorkbench::prescanFinished, &workbench, [&] {
-    const FrameSettings& frame = workbench.frame();
-    if (!workbench.preferences().Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;
-    workbench.backupFrameSettings();
-    correctCurrentFrame(workbench);
-  });
+  new AutomaticOnOpening(workbench);
 }

@@ -48,4 +48,23 @@ TEST_F(WiredAutomatic, ItRunsAfterANewPreviewOnlyOnRequest) {
   }
 }
 
+TEST_F(WiredAutomatic, OnOpeningItKeepsTonesThatWereSetByHand) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.Auto_On_Open = preferences.General_Keep_Setting = true;
+  });
+  const auto tonesAfterOpening = [&](const std::string& path) {
+    EXPECT_TRUE(workbench.openPicture(path));
+    waitForPreview();
+    return green();
+  };
+  workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[2].midtones = 12; });
+  const ChannelCurveBlock byHand = green();
+  EXPECT_NE(tonesAfterOpening(putPicture("other.jpg")), byHand) << "a new picture only inherits them";
+  EXPECT_EQ(tonesAfterOpening(at("picture.jpg")), byHand);
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
+  const ChannelCurveBlock grey = workbench.frame().toneBlocks[0];
+  tonesAfterOpening(at("picture.jpg"));
+  EXPECT_EQ(workbench.frame().toneBlocks[0], grey);
+}
+
 }  // namespace

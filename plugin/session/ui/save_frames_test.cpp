@@ -109,6 +109,11 @@ TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
                            [](double sum, std::uint8_t byte) { return sum + byte; });
   };
   EXPECT_LT(sumOfBytes("automatic.tif"), 0.8 * sumOfBytes("plain.tif"));
+
+  makeBatch({"by hand"});
+  session.frames().front().toneBlocks[2].highlight = 254;
+  saveFramesToFiles(nullptr, session);
+  EXPECT_NEAR(sumOfBytes("by hand.tif"), sumOfBytes("plain.tif"), 0.01 * sumOfBytes("plain.tif"));
 }
 
 TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
