@@ -1,10 +1,14 @@
 #include "document/image_profile.h"
 
+#include "platform/byte_reader.h"
 #include "settings/documents/current_image_document.h"
 
 namespace {
 
 using Kind = ProfileAssignment::Kind;
+
+constexpr RecordType chosenProfileType = "AsgP";
+constexpr std::int32_t chosenProfileId = 128;
 
 CblIcmProfile ifUsable(const CblIcmProfile& profile) {
   return readProfileKind(profile) ? profile : CblIcmProfile();
@@ -61,6 +65,32 @@ ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const s
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer) {
   lastKindOf(preferences) = std::int32_t(answer.kind);
   if (answer.profile.isValidFile()) preferences.Special_preferredProfile_path = answer.profile.getPath();
+}
+
+bool saveChosenProfile(TaggedRecordFile& deviceStore, const ProfileAssignment& assignment) {
+  const auto former = deviceStore.readRecord(chosenProfileType, chosenProfileId);
+  if (!assignment.isUsersChoice)
+    return !former || deviceStore.deleteRecord(chosenProfileType, chosenProfileId);
+  ByteWriter record;
+  record.i32(std::int32_t(assignment.kind));
+  record.characters(assignment.profile.getPath());
+  return former == record.written() ||
+         deviceStore.writeRecord(chosenProfileType, chosenProfileId, record.written(), "");
+}
+
+std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& deviceStore,
+                                                   const SourceImage& image) try {
+  const auto bytes = deviceStore.readRecord(chosenProfileType, chosenProfileId);
+  if (!bytes) return std::nullopt;
+  ByteReader record(*bytes);
+  ProfileAssignment chosen{Kind(record.i32()), {}, true};
+  if (chosen.kind == Kind::embedded) chosen.profile = image.embeddedProfile;
+  if (chosen.kind == Kind::other)
+    chosen.profile = ifUsable(CblIcmProfile(std::string(record.characters(record.remaining()))));
+  if (chosen.kind != Kind::none && !chosen.profile.isValid()) return std::nullopt;
+  return chosen;
+} catch (const DataError&) {
+  return std::nullopt;
 }
 
 std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,

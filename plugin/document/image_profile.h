@@ -6,12 +6,14 @@
 
 #include "document/user_settings.h"
 #include "pipeline/source/source_image.h"
+#include "settings/stores/record_store.h"
 
 /// Which profile describes the colours of a picture's file.
 struct ProfileAssignment {
   enum class Kind { none = 0, embedded = 1, other = 2 };
   Kind kind = Kind::none;
   CblIcmProfile profile = {};
+  bool isUsersChoice = false;  ///< for this picture, which keeps it
 };
 
 /// What the settings assign to the picture. One of 8 bits that lacks its profile gets the last answer to
@@ -37,6 +39,12 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
                                                             const CblIcmProfile& embedded);
 /// Makes the answer the proposal of the next such question.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
+
+/// Notes the user's choice in the picture's store. What follows from the preferences isn't kept there.
+bool saveChosenProfile(TaggedRecordFile& deviceStore, const ProfileAssignment& assignment);
+/// It gives nothing without a choice, or when the chosen profile is gone.
+std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& deviceStore,
+                                                   const SourceImage& image);
 
 // The assignment of the picture that was open last outlasts the program, as the text of a document.
 

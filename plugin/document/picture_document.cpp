@@ -96,7 +96,7 @@ bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
   TaggedRecordFile::Changes changes(store_);
   return saveFrames(frames_, store_, mode()) && savePreviewOrientation(store_, orientation_) &&
-         saveScanMode(store_, mode()) &&
+         saveScanMode(store_, mode()) && saveChosenProfile(store_, assignment_) &&
          (!image().isCameraRaw || saveRawSettings(store_, image().raw.development)) && changes.save();
 }
 

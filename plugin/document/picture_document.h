@@ -53,7 +53,7 @@ class PictureDocument {
   /// The picture's own store holds its frames, captions, clone strokes and red eyes.
   TaggedRecordFile& store() { return store_; }
   const TaggedRecordFile& store() const { return store_; }
-  /// Writes frames, orientation, mode and camera settings into the store, unless that is
+  /// Writes frames, orientation, mode, camera settings and the chosen profile into the store, unless that is
   /// closed.
   [[nodiscard]] bool save();
 

@@ -96,7 +96,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   }
   // The user is asked while the former picture is still whole: its window goes on painting.
   if (document_ && !savePicture()) noteStoreProblem(notSaved().reason);
-  const ProfileAssignment assignment = chooseProfile(next.image, options.askForProfile);
+  const ProfileAssignment assignment = chooseProfile(next.image, options);
 
   std::optional<FrameSettings> kept;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
@@ -181,7 +181,18 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   noteStoreProblem(save().reason);
 }
 
-ProfileAssignment Session::chooseProfile(const SourceImage& image, const AskForProfile& ask) {
+/// It was chosen when the picture was open before.
+std::optional<ProfileAssignment> Session::keptProfile(const SourceImage& image) const {
+  if (document_ && this->image().path == image.path) return loadChosenProfile(deviceStore(), image);
+  TaggedRecordFile store;
+  const std::string path = deviceStorePath(storeNameOf(appStore(), image.path));
+  if (!fileExists(path) || store.openForReading(path) != StoreStatus::open) return {};
+  return loadChosenProfile(store, image);
+}
+
+ProfileAssignment Session::chooseProfile(const SourceImage& image, const OpenOptions& options) {
+  const AskForProfile& ask = options.askForProfile;
+  if (auto kept = options.deleteStore ? std::nullopt : keptProfile(image)) return *kept;
   if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
   if (image.isCameraRaw) return applyProfileAssignment(*settings_, image);
   const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);

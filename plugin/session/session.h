@@ -137,7 +137,8 @@ class Session {
 
   void closeDeviceStore(const OpenOptions& options);
   TaggedRecordFile openDeviceStore(const std::string& picturePath, bool deleteFirst);
-  ProfileAssignment chooseProfile(const SourceImage& image, const AskForProfile& ask);
+  ProfileAssignment chooseProfile(const SourceImage& image, const OpenOptions& options);
+  std::optional<ProfileAssignment> keptProfile(const SourceImage& image) const;
   bool savePicture();
   void noteStoreProblem(const std::string& problem);
 

@@ -260,16 +260,20 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
 
 TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut);
+  CblIcmProfile answer = wide;
   std::vector<ProfileQuestion> questions;
   const OpenOptions asking{.askForProfile = [&](const ProfileQuestion& question) {
     questions.push_back(question);
-    return ProfileAssignment{ProfileAssignment::Kind::other, wide};
+    return ProfileAssignment{ProfileAssignment::Kind::other, answer, true};
   }};
   open(copyPicture("tagged.jpg"), asking);
   EXPECT_TRUE(questions.empty());
   open(copyWithoutProfile("bare.jpg"), asking);
   open(at("bare.jpg"), asking);
+  answer = standardProfile(StandardProfile::adobeRgb);
   open(copyWithoutProfile("second.jpg"), asking);
+  EXPECT_TRUE(session.image().profile.isSameAs(answer));
+  open(at("bare.jpg"), asking);
   ASSERT_EQ(questions.size(), 2U);
   EXPECT_EQ(questions[1].lastKind, ProfileAssignment::Kind::other);
   EXPECT_TRUE(questions[1].lastChosen.isSameAs(wide));

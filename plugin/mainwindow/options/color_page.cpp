@@ -148,9 +148,9 @@ class ColorOptionsPage : public OptionsPage {
 
   void showPictureFacts() const {
     using Kind = ProfileAssignment::Kind;
-    const auto& [kind, profile] = session().profileAssignment();
+    const Kind kind = session().profileAssignment().kind;
     setDlgItemText(*this, embeddedProfile, nameOf(session().image().embeddedProfile));
-    setDlgItemText(*this, assignedProfile, nameOf(profile));
+    setDlgItemText(*this, assignedProfile, nameOf(session().profileAssignment().profile));
     setDlgItemText(*this, assignedMatching,
                    stringText(kind == Kind::embedded ? Text::inputByEmbeddedProfile
                               : kind == Kind::other  ? Text::matchingByProfile

@@ -100,5 +100,7 @@ class CblAssignProfileDialog : public CblDialog {
 std::optional<ProfileAssignment> runAssignProfileDialog(QWidget* owner, const ProfileQuestion& question) {
   CblAssignProfileDialog dialog(owner, question);
   if (dialog.runModal() != 1) return std::nullopt;
-  return dialog.readChoice();
+  ProfileAssignment answer = dialog.readChoice();
+  answer.isUsersChoice = true;
+  return answer;
 }
