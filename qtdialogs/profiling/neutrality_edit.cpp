@@ -78,6 +78,8 @@ Vector3 shiftedChannel(const Vector3& rgb, std::size_t channel, double amount) {
 
 void NeutralityEdit::setSource(std::vector<std::byte> profile) {
   source_ = std::move(profile);
+  indices_ = baseCorrections_ = {};
+  wasChartPrinted_ = false;
   findGreyAxis();
 }
 
@@ -90,26 +92,29 @@ void NeutralityEdit::findGreyAxis() {
   if (!source_.empty()) greys_ = printedGreys(source_, shownIntent());
 }
 
-double NeutralityEdit::stepAt(GreyLevel level) const {
-  return step_ * (level == GreyLevel::shadow ? 2 : level == GreyLevel::midtone ? 1 : 0.5);
+double NeutralityEdit::stepAt(GreyLevel level, int step) {
+  return step * (level == GreyLevel::shadow ? 2 : level == GreyLevel::midtone ? 1 : 0.5);
 }
 
 bool NeutralityEdit::setIndex(GreyLevel level, std::size_t channel, int index) {
   if (index < 0 || index > maxIndex) return false;
   indices_[std::size_t(level)][channel] = index;
+  if (!wasChartPrinted_) indexStep_ = step_;
   return true;
 }
 
 void NeutralityEdit::onTestchartPrinted() {
   baseCorrections_ = corrections();
   indices_ = {};
+  indexStep_ = step_;
+  wasChartPrinted_ = true;
 }
 
 NeutralityEdit::PerChannel NeutralityEdit::corrections() const {
   PerChannel all = baseCorrections_;
   for (const GreyLevel level : allGreyLevels) {
     for (std::size_t i = 0; i < 3; ++i)
-      all[std::size_t(level)][i] += int(std::lround(stepAt(level) * index(level, i)));
+      all[std::size_t(level)][i] += int(std::lround(stepAt(level, indexStep_) * index(level, i)));
   }
   return all;
 }

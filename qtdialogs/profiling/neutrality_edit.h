@@ -21,7 +21,8 @@ class NeutralityEdit {
  public:
   static constexpr int maxIndex = 4;
 
-  /// The profile must be one that `reasonAgainstEditing` has nothing against.
+  /// The profile must be one that `reasonAgainstEditing` has nothing against. Corrections of the former one
+  /// are forgotten.
   void setSource(std::vector<std::byte> profile);
   const std::vector<std::byte>& sourceProfile() const { return source_; }
 
@@ -29,14 +30,16 @@ class NeutralityEdit {
   void setIntent(std::optional<RenderingIntent> intent);
   RenderingIntent shownIntent() const { return intent_.value_or(RenderingIntent::perceptual); }
 
-  /// The difference between two patches of the midtone chart, in thousandths of full scale.
+  /// The difference between two patches of the midtone chart, in thousandths of full scale. A new step is for
+  /// the next chart.
   int step() const { return step_; }
   void setStep(int step) { step_ = step; }
   /// Dark greys need larger steps to look different, and light ones smaller.
-  double stepAt(GreyLevel level) const;
+  double stepAt(GreyLevel level) const { return stepAt(level, step_); }
 
   int index(GreyLevel level, std::size_t channel) const { return indices_[std::size_t(level)][channel]; }
-  /// An index that no chart has is refused.
+  /// An index that no chart has is refused. It counts with the step of the last chart that was printed. For a
+  /// chart from an earlier day that is the step which is chosen now.
   bool setIndex(GreyLevel level, std::size_t channel, int index);
   /// A new chart has the corrections so far at its centre, and its indices count from there.
   void onTestchartPrinted();
@@ -49,12 +52,15 @@ class NeutralityEdit {
  private:
   using PerChannel = std::array<std::array<int, 3>, allGreyLevels.size()>;
 
+  static double stepAt(GreyLevel level, int step);
   void findGreyAxis();
   PerChannel corrections() const;
 
   std::vector<std::byte> source_;
   std::optional<RenderingIntent> intent_;
   int step_ = 20;
+  int indexStep_ = step_;  ///< that of the chart that the indices are from
+  bool wasChartPrinted_ = false;
   std::array<Vector3, allGreyLevels.size()> greys_{};  ///< as the source prints them
   PerChannel indices_{}, baseCorrections_{};
 };

@@ -118,6 +118,27 @@ TEST(PrinterProfile, OneRoundOfTheEditorHalvesADrift) {
   }
 }
 
+TEST(PrinterProfile, ASecondRoundWithFinerStepsImprovesTheFirst) {
+  SimulatedPrinter drifted;
+  drifted.drift = {0.055, -0.07, 0.02};
+  NeutralityEdit edit;
+  edit.setSource(usualProfile().serialize());
+  const auto worstGrey = [&] {
+    const auto chroma = [&](GreyLevel level) {
+      return chromaOf(drifted.printRelative(edit.levelColour(level)));
+    };
+    return std::ranges::max(
+        {chroma(GreyLevel::shadow), chroma(GreyLevel::midtone), chroma(GreyLevel::highlight)});
+  };
+  double former = worstGrey();
+  for (const int step : {20, 10}) {
+    edit.setStep(step);
+    edit.onTestchartPrinted();
+    for (const GreyLevel level : allGreyLevels) pickNeutralPatch(edit, level, drifted);
+    EXPECT_LT(worstGrey(), 0.8 * std::exchange(former, worstGrey())) << step;
+  }
+}
+
 TEST(PrinterProfile, StopsWhenItIsCancelled) {
   Progress* self = nullptr;
   Progress progress([&](const ProgressState& state) {

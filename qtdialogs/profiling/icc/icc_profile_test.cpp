@@ -93,9 +93,13 @@ TEST(NeutralityEdit, ASecondChartRefinesTheFirst) {
   EXPECT_FALSE(edit.hasCorrections());
 
   edit.setIndex(GreyLevel::highlight, 0, 1);
+  edit.setStep(5);
   edit.onTestchartPrinted();
   EXPECT_EQ(edit.index(GreyLevel::highlight, 0), 0);
-  edit.setStep(5);
+  edit.setStep(50);
   edit.setIndex(GreyLevel::highlight, 0, 1);
   EXPECT_LT(vec3Distance(edit.levelColour(GreyLevel::highlight) - before, {0.013, -0.0065, -0.0065}), 1e-9);
+
+  edit.setSource(makePlainPrinterProfile().serialize());
+  EXPECT_FALSE(edit.hasCorrections());
 }

@@ -115,7 +115,15 @@ void CblICCProfileEditorWizard::setSourcePath(const std::string& path) {
                     reason);
     return;
   }
+  if (edit_.hasCorrections() &&
+      showAlertDialog(
+          this, AlertIcon::warning,
+          "Die Korrekturen für \"" + getFileNamePart(sourcePath_) + "\" sind noch nicht gesichert.",
+          "Wenn Sie das Profil durch \"" + getFileNamePart(path) + "\" ersetzen, gehen sie verloren.",
+          AlertButtons::cancelReplace) != Answer::replace)
+    return;
   edit_.setSource(std::move(*bytes));
+  showIndices();
   sourcePath_ = path;
   setDlgItemText(*this, profile_editor::sourceName, getFileNamePart(path));
   updateButtons();
@@ -170,6 +178,10 @@ void CblICCProfileEditorWizard::printCharts() {
   };
   if (!printer_.print("Neutralitäts-Testchart", makeSheets)) return;
   edit_.onTestchartPrinted();
+  showIndices();
+}
+
+void CblICCProfileEditorWizard::showIndices() {
   for (const GreyLevel level : allGreyLevels) {
     for (std::size_t channel = 0; channel < 3; ++channel) showIndex(level, channel);
   }

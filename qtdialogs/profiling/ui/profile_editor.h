@@ -30,6 +30,7 @@ class CblICCProfileEditorWizard : public WizardWindow {
   void showPageLayout();
   void printCharts();
   void enterIndex(GreyLevel level, std::size_t channel);
+  void showIndices();
   void showIndex(GreyLevel level, std::size_t channel);
   bool confirmLeaving(const std::string& warning);
 

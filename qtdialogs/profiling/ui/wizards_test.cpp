@@ -153,6 +153,17 @@ TEST_F(ProfileEditor, KeepsItsProfileWhenAnotherIsRefused) {
   EXPECT_EQ(getDlgItemText(editor, profile_editor::sourceName), "plain.icc");
 }
 
+TEST_F(ProfileEditor, AnotherProfileTakesNoUnsavedCorrections) {
+  ASSERT_TRUE(writeFile(at("other.icc"), makePlainPrinterProfile().serialize()));
+  goToIndices();
+  typeText(editor, midtoneRed, "2");
+  const AlertAnswerer alerts(editor);
+  editor.setSourcePath(at("other.icc"));
+  EXPECT_THAT(alerts.said, HasSubstr("noch nicht gesichert"));
+  EXPECT_EQ(getDlgItemText(editor, profile_editor::sourceName), "plain.icc");
+  EXPECT_EQ(getDlgItemText(editor, midtoneRed), "2");
+}
+
 TEST_F(ProfileEditor, StaysOpenUntilItsCorrectionsAreSaved) {
   goToIndices();
   typeText(editor, midtoneRed, "37");
