@@ -79,7 +79,7 @@ void checkInternal(PreferencesRecord& p, const PreferencesRecord& defaults) {
   oneOf(p.SaveFile_FileFormat, 0, 5, 0);
 }
 
-void checkSpecial(PreferencesRecord& p) {
+void checkSpecial(PreferencesRecord& p, const PreferencesRecord& defaults) {
   constexpr std::uint8_t greenFilter = 2;
   limit(p.Special_iKPR_IR_GammaPositive, 0.1, 3);
   limit(p.Special_iKPR_IR_GammaNegative, 0.1, 3);
@@ -88,6 +88,7 @@ void checkSpecial(PreferencesRecord& p) {
   oneOf(p.Special_Colour_Filter, 0, 3, 0);
   if (p.Special_Prescan_Monochrome && p.Special_Colour_Filter == 0) p.Special_Colour_Filter = greenFilter;
   if (p.Special_Aperture <= 0) p.Special_Aperture = 1;
+  if (p.Special_Album_Folder.empty()) p.Special_Album_Folder = defaults.Special_Album_Folder;
   oneOf(p.Special_preferredProfileKind_missing, 0, 2, 0);
   oneOf(p.Special_preferredProfileKind_mismatch, 0, 2, 1);
 }
@@ -146,7 +147,7 @@ void checkPreferences(PreferencesRecord& preferences, const PreferencesRecord& d
   checkGeneral(preferences, defaults);
   checkAutomatic(preferences);
   checkInternal(preferences, defaults);
-  checkSpecial(preferences);
+  checkSpecial(preferences, defaults);
   checkInputAndMonitor(preferences, defaults, host);
   checkOutput(preferences, host);
   if (host.isStandaloneHost()) preferences.SaveFile_To_File = true;

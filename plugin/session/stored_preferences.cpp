@@ -58,7 +58,9 @@ PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFa
   const PreferencesRecord defaults = defaultsFor(host);
   PreferencesRecord preferences = defaults;
   XmlDocument document;
-  document.loadFile(preferencesDocumentPath());
+  const std::string path = preferencesDocumentPath();
+  // The session that has the store will soon write over it.
+  if (document.loadFile(path) == XmlResult::damaged && appStore.isOpen()) (void)keepDamagedDocument(path);
   getPreferences(document, preferences);
 
   SaveTargets targets{defaults.SaveFile_Batch, defaults.SaveFile_To_File};

@@ -40,12 +40,24 @@ TEST_F(StoredPreferences, WhatTheOptionsWouldRefuseDoesNotLoad) {
   add(&P::CMS_Internal_to_Output, OutputColor::profile, OutputColor::rgb);
   add(&P::CMS_Internal_to_Monitor, MonitorMatching::host, MonitorMatching::profile);
   add(&P::Auto_Light, 50, 50);
+  add(&P::Special_Album_Folder, "", expected.Special_Album_Folder);
   EXPECT_TRUE(storeAndLoad(stored) == expected);
 
   stored.CMS_Internal_to_Output = OutputColor::cmyk;
   EXPECT_EQ(storeAndLoad(stored).CMS_Internal_to_Output, OutputColor::cmyk);
   stored.CMS_Plug_Play_CMYK = "gone.icc";
   EXPECT_TRUE(storeAndLoad(stored) == expected);
+}
+
+TEST_F(StoredPreferences, ADamagedDocumentIsKeptAside) {
+  storeAndLoad(factoryPreferences({}));
+  std::string text = *readTextFile(preferencesDocumentPath());
+  text[text.size() / 2] = '<';
+  ASSERT_TRUE(writeTextFile(preferencesDocumentPath(), text));
+  loadPreferences({}, {});
+  EXPECT_FALSE(fileExists(preferencesDocumentPath() + ".damaged")) << "another instance has them";
+  loadPreferences(store_, {});
+  EXPECT_EQ(readTextFile(preferencesDocumentPath() + ".damaged"), text);
 }
 
 TEST_F(StoredPreferences, LauncherAndEditorsHaveTheirOwnTargets) {

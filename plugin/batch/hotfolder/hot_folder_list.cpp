@@ -32,7 +32,7 @@ std::vector<HotFolderRecord> loadHotFolderJobs() {
 
 Outcome saveHotFolderJobs(const std::vector<HotFolderRecord>& entries) {
   const std::string path = hotFolderListPath();
-  if (putHotFolders(entries).saveAsXml(path) == XmlResult::done) return {};
+  if (keepDamagedDocument(path) && putHotFolders(entries).saveAsXml(path) == XmlResult::done) return {};
   return Outcome::failed("Die Liste der Ordner konnte nicht in „" + path + "“ gesichert werden.");
 }
 

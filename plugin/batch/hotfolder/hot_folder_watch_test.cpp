@@ -331,11 +331,16 @@ TEST_F(HotFolders, TheListComesBackWholeAndACutEntryWatchesNothing) {
   ASSERT_TRUE(saveHotFolderJobs({entry, entry}).isDone());
   EXPECT_THAT(loadHotFolderJobs(), ElementsAre(entry, entry));
   const std::string path = joinPath(getPrefsFolder(), "PallantorPrefs.xml"), text = *readTextFile(path);
-  ASSERT_TRUE(writeTextFile(path, text.substr(0, text.rfind("<archive>"))));
+  const std::string damaged = text.substr(0, text.rfind("<archive>"));
+  ASSERT_TRUE(writeTextFile(path, damaged));
   const std::vector<HotFolderRecord> loaded = loadHotFolderJobs();
   ASSERT_EQ(loaded.size(), 2);
   EXPECT_EQ(loaded[0], entry);
   EXPECT_TRUE(loaded[1].name == entry.name && loaded[1].inputFolder.empty());
+
+  for (int time = 0; time < 2; ++time) ASSERT_TRUE(saveHotFolderJobs({entry}).isDone());
+  EXPECT_EQ(readTextFile(path + ".damaged"), damaged) << "for whoever can mend it";
+  EXPECT_FALSE(fileExists(path + "_1.damaged"));
 }
 
 }  // namespace

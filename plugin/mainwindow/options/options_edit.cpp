@@ -106,9 +106,9 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   const HostFacts& host = workbench_.session().host();
   // A start of the program forgets the large preview; a set doesn't.
   const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);
+  if (loaded->Special_Album_Folder.empty()) loaded->Special_Album_Folder = options_.Special_Album_Folder;
   checkPreferences(*loaded, factoryPreferences(host), host);
   loaded->General_Large_Prescan = largePreview;
-  if (loaded->Special_Album_Folder.empty()) loaded->Special_Album_Folder = options_.Special_Album_Folder;
   set(*loaded);
 }
 

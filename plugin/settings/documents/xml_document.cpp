@@ -223,6 +223,11 @@ XmlResult XmlDocument::saveAsXml(const std::string& path) const {
   return save(parts.folder + parts.name + parts.extension + ".xml");
 }
 
+bool keepDamagedDocument(const std::string& path) {
+  return XmlDocument().loadFile(path) != XmlResult::damaged ||
+         copyFileWithProgress(path, uniqueFileNameIfExists(path + ".damaged"));
+}
+
 std::string buildXmlPrefPath(const std::string& storePath, std::string_view name) {
   constexpr std::string_view extension = ".prf";
   const std::size_t length = storePath.size() - (storePath.ends_with(extension) ? extension.size() : 0);

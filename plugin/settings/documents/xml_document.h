@@ -45,5 +45,9 @@ struct XmlDocument {
   [[nodiscard]] XmlResult saveAsXml(const std::string& path) const;
 };
 
+/// Copies a damaged settings file aside as ".damaged" before it is written over, since more of it may be
+/// saved by hand. It answers false when that wasn't possible; a sound or missing file needs nothing.
+[[nodiscard]] bool keepDamagedDocument(const std::string& path);
+
 /// The file with the settings `name` that belong to a store.
 std::string buildXmlPrefPath(const std::string& storePath, std::string_view name);
