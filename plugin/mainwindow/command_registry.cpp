@@ -33,6 +33,7 @@ bool CommandRegistry::run(int id, const CommandCall& call) {
   // The guards come first, since one may give the key of a disabled command to another.
   if (!isAllowed(id)) return false;
   if (const CommandState before = state(id); !before.isVisible || !before.isEnabled) return false;
+  if (running_.empty()) emit starting();
 
   {
     running_.insert(id);

@@ -97,6 +97,8 @@ class CommandRegistry : public QObject {
 
  signals:
   void statesChanged();
+  /// It is sent before any command, unless that is given while another one runs.
+  void starting();
   /// It is sent before a command with `isTool`.
   void toolStarting(int id);
   void finished(int id);

@@ -122,6 +122,30 @@ TEST_F(Window, WhatLocksOpeningLocksDroppingToo) {
   EXPECT_EQ(workbench.frames().size(), 1u);
 }
 
+TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) {
+  const auto strength = [](std::int16_t value) {
+    return [value](FrameSettings& frame) { frame.usmStrength = value; };
+  };
+  const std::int16_t before = workbench.frame().usmStrength;
+  commands.add(command::gradation,
+               {.run = [&](const CommandCall&) { workbench.editFrame(strength(222)); }, .isTool = true});
+  commands.run(command::gradation);
+
+  FrameSettings stored;
+  const auto tryAndCancel = [&](const CommandCall&) {
+    session.deviceStore().readRecord(frameListRecordType(session.mode()), firstFrameId, stored);
+    workbench.editFrame(strength(333));
+    workbench.editFrame(strength(222));
+  };
+  commands.add(command::histogram, {.run = tryAndCancel, .isTool = true});
+  for (int time = 0; time < 2; ++time) commands.run(command::histogram);
+  EXPECT_EQ(stored.usmStrength, 222);
+  for (const std::int16_t expected : {before, std::int16_t(222)}) {
+    commands.run(command::undo);
+    EXPECT_EQ(workbench.frame().usmStrength, expected);
+  }
+}
+
 TEST_F(Window, TheNextWindowBeginsWithTheSameZoom) {
   workbench.zoom().zoomToImageRect({0.2, 0.2, 0.6, 0.4});
   emit workbench.closing();

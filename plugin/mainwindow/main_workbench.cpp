@@ -50,13 +50,14 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
     connect(this, change, &commands_, &CommandRegistry::refresh);
   }
 
-  // What a dialog or a drag is trying out isn't stored: it may yet be cancelled.
   storing_.setSingleShot(true);
   storing_.setInterval(storingPause);
   storing_.callOnTimeout(this, [this] {
-    const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
-    if (isDragging || commands_.isRunning() || !takesInput(*window())) return storeSoon();
-    (void)session_.save();  // a failure is told at the end, once
+    if (!storeNow()) storeSoon();
+  });
+  // A dialog may stay open for long.
+  connect(&commands_, &CommandRegistry::starting, this, [this] {
+    if (storing_.isActive()) storeNow();
   });
   connect(this, &MainWorkbench::closing, this,
           [this] { savePreviewBox(deviceStore(), session_.mode(), zoom_->area()); });
@@ -112,7 +113,7 @@ bool MainWorkbench::switchImageSource(const std::function<bool(Session& session)
 }
 
 void MainWorkbench::showNewPicture() {
-  backup_.reset();
+  backups_.clear();
   feed_->clear();
   {
     const QSignalBlocker quiet(*zoom_);
@@ -158,9 +159,9 @@ void MainWorkbench::stopPrescan() {
 void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
   const int percent = zoom_->percent();
   const DoublePoint centre = FrameShape{zoom_->geometry().shown}.centre();
-  if (backup_)
-    setFrameOrientation(*backup_,
-                        followOrientation(orientationOfFrame(*backup_), session_.orientation(), orientation));
+  for (FrameSettings& backup : backups_)
+    setFrameOrientation(backup,
+                        followOrientation(orientationOfFrame(backup), session_.orientation(), orientation));
   session_.changeOrientation(orientation);
   if (zoom_->isZoomed()) zoom_->zoomToImageRect(zoom_->areaAt(centre, percent));
   feed_->show(zoom_->geometry());
@@ -182,7 +183,7 @@ void MainWorkbench::replaceFrames(FrameList frames) {
   const bool isSwitched = frames.front() != frame();
   session_.frames() = std::move(frames);
   if (isSwitched) {
-    backup_.reset();
+    backups_.clear();
     emit currentFrameSwitched();
   }
   showFrames(Refresh::settled);
@@ -207,6 +208,15 @@ void MainWorkbench::storeSoon() {
   if (!storing_.isActive()) storing_.start();
 }
 
+/// What a dialog or a drag is trying out isn't stored: it may yet be cancelled.
+bool MainWorkbench::storeNow() {
+  const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
+  if (isDragging || commands_.isRunning() || !takesInput(*window())) return false;
+  storing_.stop();
+  (void)session_.save();  // a failure is told at the end, once
+  return true;
+}
+
 void MainWorkbench::showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text notice) {
   bool isKnown = preferences().*isTickedOff;
   if (isKnown) return;
@@ -215,12 +225,15 @@ void MainWorkbench::showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text 
 }
 
 void MainWorkbench::backupFrameSettings() {
-  backup_ = frame();
+  // What a dialog leaves behind that was cancelled is no step of its own.
+  if (!backups_.empty() && backups_.front() == frame()) return;
+  backups_.insert(backups_.begin(), frame());
+  backups_.resize(std::min<std::size_t>(backups_.size(), 2));
 }
 
 void MainWorkbench::swapFrameWithBackup() {
-  if (!backup_) return;
-  changeFrame(std::exchange(*backup_, frame()), Refresh::settled);
+  if (backups_.size() > 1 && backups_.front() == frame()) backups_.erase(backups_.begin());
+  if (!backups_.empty()) changeFrame(std::exchange(backups_.front(), frame()), Refresh::settled);
 }
 
 const PreferencesRecord& MainWorkbench::preferences() const {

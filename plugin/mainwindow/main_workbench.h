@@ -81,7 +81,7 @@ class MainWorkbench : public Workbench {
   /// Shows a notice until the user ticks it off, which the preferences remember in `isTickedOff`.
   void showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text notice);
 
-  /// Notes the current frame as what Undo goes back to.
+  /// Notes the current frame as what Undo goes back to, once it has changed.
   void backupFrameSettings();
   void swapFrameWithBackup();
 
@@ -119,6 +119,7 @@ class MainWorkbench : public Workbench {
   void showNewPicture();
   void showFrames(Refresh refresh);
   void storeSoon();
+  bool storeNow();
   void restoreZoom();
 
   Session& session_;
@@ -127,7 +128,8 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<ToolStack> tools_;
   std::unique_ptr<PreviewFeed> feed_;
   std::unique_ptr<PreviewZoom> zoom_;
-  std::optional<FrameSettings> backup_;
+  /// The first is what Undo goes back to, unless nothing has changed since; then it is the second.
+  std::vector<FrameSettings> backups_;
   SizeLocks sizeLocks_;
   std::function<bool()> commitHeldField_;
   std::vector<DoublePoint> measuringPoints_;
