@@ -14,6 +14,7 @@
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/detail_road.h"
 #include "platform/string_table.h"
+#include "session/mask_users.h"
 #include "session/session.h"
 #include "session/store_name.h"
 #include "session/ui/open_picture.h"
@@ -270,6 +271,10 @@ TaggedRecordFile& MainWorkbench::deviceStore() {
 void MainWorkbench::reloadRecords() {
   feed_->render();
   repaintTools();
+}
+
+std::multimap<std::string, std::string> MainWorkbench::otherMaskUsers() const {
+  return findOtherMaskUsers(session_);
 }
 
 const PreviewPictures& MainWorkbench::preview() const {

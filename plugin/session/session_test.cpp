@@ -14,6 +14,8 @@
 #include "platform/byte_reader.h"
 #include "platform/files/folders.h"
 #include "platform/progress.h"
+#include "platform/record_text.h"
+#include "session/mask_users.h"
 #include "session/old_files.h"
 #include "session/store_name.h"
 #include "session/test_session.h"
@@ -22,6 +24,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Pair;
 
 std::vector<std::string> recentNames(const Session& session) {
   std::vector<std::string> names;
@@ -284,6 +287,19 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   EXPECT_TRUE(next.orderFor(next.newFrame()).image.profile.isSameAs(wide));
   next.editPreferences([](auto& preferences) { preferences.CMS_Input_to_Internal = InputMatching::none; });
   EXPECT_FALSE(next.image().profile.isValid());
+}
+
+TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
+  FrameSettings& frame = session.frames().front();
+  textToField("Himmel", frame.colorLayers.layers[0].maskName);
+  textToField("Kratzer", frame.defectSettings.layers[0].maskName);
+  EXPECT_THAT(findOtherMaskUsers(session), testing::IsEmpty());
+  session.appStore().writeRecord(settingsSetType, 130, frame, "See");
+  open(copyPicture("other.jpg"));
+  const std::string set = "Einstellungen „See“";
+  EXPECT_THAT(findOtherMaskUsers(session),
+              ElementsAre(Pair("Himmel", "picture.jpg"), Pair("Himmel", set), Pair("Kratzer", "picture.jpg"),
+                          Pair("Kratzer", set)));
 }
 
 TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {

@@ -1,7 +1,9 @@
 #include "colorcorrection/ui/masks/mask_controls.h"
 
 #include <QKeyEvent>
+#include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "platform/string_table.h"
 #include "settings/ui/record_lists.h"
@@ -180,8 +182,38 @@ std::optional<std::string> MaskControls::askNewMaskName() {
   return uniqueMaskName(store(), correctionMaskType, *name);
 }
 
+std::vector<std::string> MaskControls::usedNames() const {
+  return description_.usedNames ? description_.usedNames() : std::vector<std::string>();
+}
+
+const MaskControls::Users& MaskControls::otherUsers() {
+  if (!otherUsers_) otherUsers_ = workbench_.otherMaskUsers();
+  return *otherUsers_;
+}
+
+/// A mask that something else needs changes there only with the user's leave; else it is left, and the change
+/// makes a new one.
+std::optional<std::string> MaskControls::askNameForChange() {
+  const std::string name = description_.name();
+  if (shared_.contains(name)) return name;
+  std::string users;
+  if (std::ranges::count(usedNames(), name) > 0) users += "\nein anderer Rahmen oder Schritt dieses Bildes";
+  const auto [first, last] = otherUsers().equal_range(name);
+  for (auto user = first; user != last; ++user) users += "\n" + user->second;
+  if (users.empty()) return name;
+
+  const Answer answer = showAlertDialog(
+      &dialog_, AlertIcon::question, "Die Maske „" + name + "“ wird auch hier verwendet:\n" + users,
+      "Soll hier eine eigene Maske entstehen? Bei „Nein“ ändert sich die Maske überall.",
+      AlertButtons::yesCancelNo);
+  if (answer == Answer::yes) return askNewMaskName();
+  if (answer != Answer::no) return {};
+  shared_.insert(name);
+  return name;
+}
+
 void MaskControls::keep(const StoredMask& mask, bool isNew) {
-  const auto name = isNew ? askNewMaskName() : description_.name();
+  const auto name = isNew ? askNewMaskName() : askNameForChange();
   if (!name) return;
   description_.noteUndo();
   if (!saveStoredMask(store(), correctionMaskType, *name, mask)) {
@@ -196,8 +228,9 @@ void MaskControls::keep(const StoredMask& mask, bool isNew) {
 
 void MaskControls::deleteMasks() {
   DeletableRecords masks{correctionMaskType};
-  for (const std::string& name :
-       description_.usedNames ? description_.usedNames() : std::vector<std::string>()) {
+  std::vector<std::string> names = usedNames();
+  std::ranges::copy(std::views::keys(otherUsers()), std::back_inserter(names));
+  for (const std::string& name : names) {
     if (const auto id = store().findRecordByName(correctionMaskType, name)) masks.usedIds.push_back(*id);
   }
   description_.noteUndo();

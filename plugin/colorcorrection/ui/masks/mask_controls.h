@@ -2,7 +2,9 @@
 
 #include <QObject>
 #include <functional>
+#include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -45,7 +47,7 @@ class MaskControls : public QObject {
     std::function<void(const std::string& name)> setName;
     /// Comes before the stored masks change.
     std::function<void()> noteUndo;
-    /// The names of masks that something else needs, and that can't be deleted.
+    /// The names of masks that something else in the picture needs. They can't be deleted.
     std::function<std::vector<std::string>()> usedNames = {};
     /// Without any, the workbench's preview is used.
     std::vector<MaskSurface> surfaces = {};
@@ -71,6 +73,9 @@ class MaskControls : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
+  /// By the names of their masks.
+  using Users = std::multimap<std::string, std::string>;
+
   TaggedRecordFile& store() const { return workbench_.appStore(); }
   MaskShape shape() const;
   void useToolButton();
@@ -79,6 +84,9 @@ class MaskControls : public QObject {
   void runEntry(int entry, const std::string& text);
   void keep(const StoredMask& mask, bool isNew);
   std::optional<std::string> askNewMaskName();
+  std::vector<std::string> usedNames() const;
+  const Users& otherUsers();
+  std::optional<std::string> askNameForChange();
   void deleteMasks();
   void showChangedMasks();
 
@@ -89,4 +97,6 @@ class MaskControls : public QObject {
   std::vector<ToolScope> inUse_;
   std::optional<MaskAction> action_;  ///< nothing while no tool is in hand
   std::optional<std::vector<std::string>> listed_;
+  std::optional<Users> otherUsers_;
+  std::set<std::string> shared_;  ///< masks that the user lets change everywhere
 };

@@ -1,5 +1,6 @@
 #include "colorcorrection/ui/masks/mask_controls.h"
 
+#include <QAbstractButton>
 #include <QPainter>
 
 #include "colorcorrection/ui/masks/mask_outline.h"
@@ -71,6 +72,36 @@ TEST(MaskControls, APolygonClosesAtItsFirstCornerAndSubtractsFromTheWholePicture
   acceptName();
   bench.dragOnPreview({{11, 12}});
   EXPECT_EQ(dialog.region(), Region({0, 0, 400, 300}) - Region({10, 10, 110, 60}));
+}
+
+TEST(MaskControls, AMaskThatOthersUseChangesOnlyWithLeave) {
+  TestWorkbench bench;
+  const StoredMask shared{{0, 0, 400, 300}, Region({0, 0, 100, 300})};
+  saveStoredMask(bench.appStore(), correctionMaskType, "Himmel", shared);
+  bench.maskUsers = {{"Himmel", "hafen.jpg"}};
+  MaskDialog dialog(bench);
+  dialog.name = "Himmel";
+  const auto invert = [&](const char* answer) {
+    dialog.masks->showMask();
+    whenDialogOpens([&](CblDialog& question) {
+      if (std::string(answer) == "Ja") acceptName();
+      for (auto* button : question.findChildren<QAbstractButton*>())
+        if (button->text() == answer) return button->click();
+    });
+    comboSetSelection(dialog, items.combo, 3);
+    dialog.sendCommand(items.combo);
+  };
+  const auto stored = [&] { return readStoredMask(bench.appStore(), correctionMaskType, "Himmel"); };
+  invert("Abbrechen");
+  EXPECT_EQ(stored(), shared);
+  invert("Ja");
+  EXPECT_EQ(dialog.name, "Maske_2");
+  EXPECT_EQ(dialog.region(), Region({100, 0, 400, 300}));
+  EXPECT_EQ(stored(), shared);
+
+  dialog.name = "Himmel";
+  invert("Nein");
+  EXPECT_EQ(dialog.region(), Region({100, 0, 400, 300}));
 }
 
 TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {

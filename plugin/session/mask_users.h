@@ -1,0 +1,10 @@
+#pragma once
+
+#include <map>
+#include <string>
+
+class Session;
+
+/// Names of masks, each with what needs it besides the open picture: another remembered picture, or a set of
+/// settings. While a job's entry is edited there are none, since it has masks of its own.
+std::multimap<std::string, std::string> findOtherMaskUsers(const Session& session);
