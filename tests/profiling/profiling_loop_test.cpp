@@ -68,6 +68,7 @@ class ProfilingLoop : public HomeTest {
     press(Wizard::next);
     press(Wizard::printTarget);
     answerDialog("QPrintDialog", "");
+    closeAlert("übergeben");
     ASSERT_TRUE(waitUntil([&] { return server.jobCount() == 1 && visibleWindows().size() == 2; }));
     EXPECT_THAT(server.options(1), HasSubstr("cm-calibration"));
     EXPECT_THAT(outputOfCommand("pdftotext " + server.document(1) + " -"), HasSubstr("Papier: Baryt 310"));

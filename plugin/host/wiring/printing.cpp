@@ -10,9 +10,8 @@ namespace {
 
 void printCurrentFrame(MainWorkbench& workbench) {
   workbench.showNoticeUnless(&PreferencesRecord::DontWarn_No_Gravimo, Text::printFrameNotice);
-  if (printCurrentImage(workbench.window(), workbench.appStore(),
-                        workbench.session().orderFor(workbench.frame())))
-    workbench.shell().showHint("Der aktuelle Rahmen ist gedruckt.");
+  printCurrentImage(workbench.window(), workbench.appStore(),
+                    workbench.session().orderFor(workbench.frame()));
 }
 
 }  // namespace

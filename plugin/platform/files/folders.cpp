@@ -73,7 +73,11 @@ std::string albumNameOfFolder(const std::string& albumsFolder, std::string folde
 
 std::string getSpecialFolder() {
   std::string pictures = made(standardFolder(QStandardPaths::PicturesLocation));
-  return pictures.empty() ? made(standardFolder(QStandardPaths::DocumentsLocation)) : pictures;
+  return pictures.empty() ? getDocumentsFolder() : pictures;
+}
+
+std::string getDocumentsFolder() {
+  return made(standardFolder(QStandardPaths::DocumentsLocation));
 }
 
 std::string getDesktopFolder() {

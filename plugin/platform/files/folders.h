@@ -28,6 +28,8 @@ std::string albumNameOfFolder(const std::string& albumsFolder, std::string folde
 
 /// The user's folder for pictures, or for documents when there is none.
 std::string getSpecialFolder();
+/// The user's folder for documents.
+std::string getDocumentsFolder();
 /// The user's desktop, or home folder when there is none.
 std::string getDesktopFolder();
 

@@ -5,7 +5,6 @@
 #include "platform/files/paths.h"
 #include "print/dialog/layout_commands.h"
 #include "print/dialog/layout_editor.h"
-#include "print/layout/arrangement.h"
 #include "print/layout/layout_document.h"
 #include "print/layout/layout_export.h"
 #include "widgets/standard/alerts.h"
@@ -40,10 +39,9 @@ class DocumentCommands {
     const auto path = showOpenFileDialog(owner_, choice(Text::chooseXmlImportFile));
     Layout loaded;
     if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
-    const bool hasMoved = moveIntoArea(loaded, editor_.paper());
+    if (!loaded.format) loaded.format = editor_.layout().format;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
     setDocumentPath(*path);
-    if (hasMoved) showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, owner_);
     std::vector<std::string> missing = picturePaths(loaded);
     std::erase_if(missing, fileExists);
     if (missing.empty()) return;
@@ -56,7 +54,7 @@ class DocumentCommands {
     const std::string folder = splitPath(editor_.settings().documentPath).folder;
     return {stringText(title),
             {{stringText(Text::xmlFiles), stringText(Text::xmlPattern)}},
-            isDirectory(folder) ? folder : getMakerDataFolder(),
+            isDirectory(folder) ? folder : getDocumentsFolder(),
             title == Text::chooseXmlExportFile ? stringText(Text::optionsXmlFileName) : ""};
   }
 

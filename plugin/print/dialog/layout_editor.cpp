@@ -60,11 +60,19 @@ void LayoutEditor::changeSettings(const std::function<void(PrintDialogSettings&)
   emit settingsChanged();
 }
 
-bool LayoutEditor::setPaper(const Paper& paper) {
-  if (std::exchange(paper_, paper) == paper) return false;
+bool LayoutEditor::setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen) {
+  const bool isOther = std::exchange(paper_, paper) != paper;
   bool hasMoved = false;
-  amend([&](Layout& layout) { hasMoved = moveIntoArea(layout, paper); });
-  barrier();
+  if (layout_.format == chosen) {
+    if (isOther) emit changed();
+  } else if (!layout_.format) {
+    amend([&](Layout& layout) { layout.format = chosen; });
+  } else {
+    change([&](Layout& layout) {
+      layout.format = chosen;
+      hasMoved = moveIntoArea(layout, paper);
+    });
+  }
   return hasMoved;
 }
 

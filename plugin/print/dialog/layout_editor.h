@@ -45,8 +45,9 @@ class LayoutEditor : public QObject {
   void barrier();
 
   void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
-  /// It answers true when elements had to be moved into the new printable area.
-  bool setPaper(const Paper& paper);
+  /// What the printer makes of the paper that was chosen. Only another choice of the user's moves elements:
+  /// those that would lie wholly outside come into the printable area, and the answer is true then.
+  bool setPaper(const Paper& paper, const std::optional<PaperFormat>& chosen);
 
   /// Stores what has changed; false when the store didn't take it.
   bool keep();

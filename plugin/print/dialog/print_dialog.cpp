@@ -1,8 +1,6 @@
 #include "print/dialog/print_dialog.h"
 
 #include <QDockWidget>
-#include <QGuiApplication>
-#include <QScreen>
 #include <cmath>
 
 #include "platform/files/folders.h"
@@ -28,6 +26,8 @@
 #include "widgets/windows/program_windows.h"
 
 namespace {
+
+constexpr RecordType windowRecordType = "PWin";
 
 enum PrintDialogKey { selectAllKey = 40008, toggleAidsKey = 40100, scaleUpKey, scaleDownKey };
 
@@ -75,6 +75,7 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
       setup_, editor_, *commands_, pictures_, printer_, {thumbnails_, ScreenColors(setup_.monitor)}});
   panel_ = new PrintPanel(desk_.get());
   texts_ = new PageTextEditing(editor_, canvas());
+  findItem(pageNumbers)->setMinimumHeight(texts_->barHeight());
   if (setup_.proofing)
     new ProofMarks(*setup_.proofing, printer_, editor_, pictures_, canvas(), setup_.monitor);
   addDock("panel", stringText(Text::layoutTitle), panel_);
@@ -87,10 +88,14 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
 
   connectCanvas();
   connectPanel();
-  restorePlace();
+  if (const auto places = setup_.appStore.readRecord(windowRecordType, firstUserRecordId))
+    restoreLayout({reinterpret_cast<const char*>(places->data()), places->size()});
   followColors();
   updateToolButtons();
   canvas().setFocus();
+  // A layout that is no longer new was made for the paper that was stored with the printer, if for no other.
+  if (editor_.layout() != Layout())
+    printer_.useFormat(editor_.layout().format.value_or(printer_.setup().format()));
   printer_.loadPrinter();
 }
 
@@ -152,7 +157,7 @@ void CblPrintDialog::connectCanvas() {
 }
 
 void CblPrintDialog::connectPanel() {
-  connect(&editor_, &LayoutEditor::changed, this, &CblPrintDialog::updateToolButtons);
+  connect(&editor_, &LayoutEditor::changed, this, &CblPrintDialog::followLayout);
   connect(&editor_, &LayoutEditor::settingsChanged, this, &CblPrintDialog::followColors);
   if (setup_.proofing) connect(setup_.proofing, &Proofing::changed, this, &CblPrintDialog::followColors);
   connect(texts_, &PageTextEditing::toolChanged, this, &CblPrintDialog::updateToolButtons);
@@ -160,6 +165,8 @@ void CblPrintDialog::connectPanel() {
           [this](const std::string& reason) { showError(reason, this); });
   connect(&printer_, &CblPrinter::changed, this, &CblPrintDialog::followPrinter);
   connect(&panel_->browser(), &SourceBrowser::selectionChanged, this, &CblPrintDialog::updateToolButtons);
+  connect(&panel_->browser(), &SourceBrowser::pageKeyPressed, &canvas(),
+          [page = &canvas()](QKeyEvent* key) { QCoreApplication::sendEvent(page, key); });
   connect(panel_, &PrintPanel::printRequested, this, &CblPrintDialog::printJob);
   connect(panel_, &PrintPanel::closeRequested, this, &CblPrintDialog::finish);
   watchHeldKeys(*panel_, [this](Qt::Key key, bool) {
@@ -167,21 +174,11 @@ void CblPrintDialog::connectPanel() {
   });
 }
 
-void CblPrintDialog::restorePlace() {
-  const Rect& last = editor_.settings().previewWindowRect;
-  if (rectWidth(last) == 0) return;
-  const QScreen* home = QGuiApplication::screenAt({last.left, last.top});
-  const QRect room = (home ? home : screen())->availableGeometry();
-  const Rect place = moveRectInside(last, {room.left(), room.top(), room.right() + 1, room.bottom() + 1});
-  resize(QSize(rectWidth(place), rectHeight(place)).boundedTo(room.size()));
-  move(place.left, place.top);
-}
-
 void CblPrintDialog::finish() {
   texts_->endTextEditing();
-  editor_.changeSettings([this](PrintDialogSettings& settings) {
-    settings.previewWindowRect = {x(), y(), x() + width(), y() + height()};
-  });
+  const std::string places = saveLayout();
+  setup_.appStore.writeRecord(windowRecordType, firstUserRecordId, std::as_bytes(std::span(places)),
+                              "Print Dialog");
   if (!editor_.keep()) {
     const std::string question =
         "Das Layout konnte nicht für das nächste Mal aufbewahrt werden. Trotzdem beenden?";
@@ -357,7 +354,14 @@ void CblPrintDialog::dropPictures(const PictureDrag& drag, const PlacingOptions&
 }
 
 void CblPrintDialog::followPrinter() {
-  if (editor_.setPaper(printer_.paper())) showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, this);
+  if (editor_.setPaper(printer_.paper(), printer_.format()))
+    showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, this);
+}
+
+/// A layout that was loaded or brought back has its own paper.
+void CblPrintDialog::followLayout() {
+  if (editor_.layout().format) printer_.useFormat(*editor_.layout().format);
+  updateToolButtons();
 }
 
 void CblPrintDialog::followColors() {

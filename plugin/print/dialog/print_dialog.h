@@ -57,7 +57,6 @@ class CblPrintDialog : public CblMainWindow {
   Node tools() const;
   void connectCanvas();
   void connectPanel();
-  void restorePlace();
   void finish();
 
   void changePage(const std::function<void(LayoutPage&)>& change);
@@ -70,6 +69,7 @@ class CblPrintDialog : public CblMainWindow {
   std::optional<Hint> describeElement(ElementId id);
   void dropPictures(const PictureDrag& drag, const PlacingOptions& options);
   void followPrinter();
+  void followLayout();
   void followColors();
   void printJob(bool asPdf);
 

@@ -1,4 +1,5 @@
 #include <QDeadlineTimer>
+#include <cmath>
 
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -34,14 +35,15 @@ void LayoutCommands::applyTemplateToAllPages() {
                                         "Das kann nicht rückgängig gemacht werden.", AlertButtons::okCancel);
   const auto applyToAll = [&](Layout& layout) {
     for (int page = 0; page < layout.pageCount(); ++page) {
-      applyTemplateToPage(layout, page, entry->record, editor_.paper(), editor_.settings());
+      applyTemplateToPage(layout, page, entry->record, editor_.paper(),
+                          templateSettings(entry->record, layout.pageAt(page)));
     }
   };
   if (answer == Answer::ok && editor_.change(applyToAll)) editor_.barrier();
 }
 
 void LayoutCommands::generateGridLayout(int columns, int rows) {
-  const auto record = ::generateGridLayout(columns, rows, editor_.paper(), editor_.settings().minimumMargins);
+  const auto record = ::generateGridLayout(columns, rows, editor_.paper(), gapsOn(editor_.page()));
   if (!record) return showError("So viele Felder passen mit diesem Rand nicht auf die Seite.", owner());
   const std::string key = CblTemplateStore::userKeyFor(record->name);
   if (saveTemplate({key, *record})) selectTemplate(key);
@@ -80,9 +82,27 @@ bool LayoutCommands::templateFits(const TemplateRecord& record) const {
   return fits;
 }
 
+Point LayoutCommands::gapsOn(const LayoutPage& page) {
+  const CaptionRoom room = captionRoomOf(page, std::bind_front(&CblPageCanvas::boundsOf, &canvas_));
+  Point gaps = editor_.settings().minimumMargins;
+  gaps.y = std::max(gaps.y, int(std::ceil(room.above + room.below)));
+  return gaps;
+}
+
+PrintDialogSettings LayoutCommands::templateSettings(const TemplateRecord& record, const LayoutPage& page) {
+  const PrintDialogSettings& plain = editor_.settings();
+  PrintDialogSettings roomy = plain;
+  roomy.minimumMargins = gapsOn(page);
+  const auto countOf = [&](const PrintDialogSettings& settings) {
+    return templateCells(record, editor_.paper(), settings).size();
+  };
+  return countOf(roomy) == countOf(plain) ? roomy : plain;
+}
+
 bool LayoutCommands::applyTemplate(const TemplateRecord& record) {
   return templateFits(record) && editor_.change([&](Layout& layout) {
-    applyTemplateToPage(layout, layout.currentPage, record, editor_.paper(), editor_.settings());
+    applyTemplateToPage(layout, layout.currentPage, record, editor_.paper(),
+                        templateSettings(record, layout.page()));
   });
 }
 

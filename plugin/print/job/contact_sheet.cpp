@@ -29,7 +29,8 @@ void addSheetCell(Page& page, const ContactSheetGrid::Cell& cell, double x, doub
                            {.color = {255, 0, 0}},
                            TextAlignment::center});
   }
-  page.labels.push_back({{x + 2.5, y + 35, 35, 6.5}, getFileNamePart(cell.path), {}, TextAlignment::center});
+  page.labels.push_back(
+      {{x + 2.5, y + 35, 35, 6.5}, getFileNamePart(cell.path), {}, TextAlignment::center, true});
   page.elements.push_back({.frame = {x + 2, y + 2, 36, 40}, .borders = {{hairline}}});
 }
 

@@ -11,7 +11,6 @@ namespace {
 
 constexpr RecordType printerRecordType = "POPr";
 enum PrinterRecord { queueNameRecord = 128, setupRecord = 129 };
-constexpr double shortestPaperSide = 10, longestPaperSide = 20000;
 
 /// A margin that leaves no page gives way to the printer's own.
 DoubleRect insideMargins(const Paper& paper, const PageMargins& margins) {
@@ -115,6 +114,28 @@ PrinterSetup PrinterSetup::on(const PrintQueue& other) const {
     return !option || !option->choiceIn(options);
   });
   return moved;
+}
+
+PaperFormat PrinterSetup::format() const {
+  return {sheet.key, sheet.name, sheet.width, sheet.height, isLandscape, margins};
+}
+
+PrinterSetup PrinterSetup::with(const PaperFormat& format) const {
+  PrinterSetup changed = *this;
+  changed.isLandscape = format.isLandscape;
+  changed.margins = format.margins;
+  if (sheet.key == format.key) return changed;
+  if (const QueuePaper* found = queue.findPaper(format.key, format.width, format.height))
+    changed.sheet = *found;
+  else if (queue.customPaper)
+    changed.sheet = customPaperOf(queue, format.width, format.height);
+  else
+    changed.sheet = {format.key, format.name, format.width, format.height, 5, 5, 5, 5};
+  return changed;
+}
+
+bool PrinterSetup::lacksPaper() const {
+  return hasPrinter() && on(queue).sheet.key != sheet.key;
 }
 
 QueuePaper customPaperOf(const PrintQueue& queue, double width, double height) {

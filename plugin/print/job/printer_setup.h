@@ -6,12 +6,6 @@
 #include "print/spooler/spooler.h"
 #include "settings/stores/record_store.h"
 
-/// The user's margins in millimetres, on the sheet as the user looks at it.
-struct PageMargins {
-  double left = 0, top = 0, right = 0, bottom = 0;
-  bool operator==(const PageMargins&) const = default;
-};
-
 /// A printer and how it is set up. Without a printer the paper is A4 with 5 mm.
 struct PrinterSetup {
   PrintQueue queue = {};  ///< Its name is empty when there is no printer.
@@ -27,6 +21,12 @@ struct PrinterSetup {
   /// The same set-up on another queue, or on the same one read again. A paper that the queue lacks gives way
   /// to its default, and options that it lacks are dropped.
   PrinterSetup on(const PrintQueue& other) const;
+
+  PaperFormat format() const;
+  /// The same set-up with this paper. One that the queue lacks stays all the same, and can't be printed.
+  PrinterSetup with(const PaperFormat& format) const;
+  /// There is a printer, and it lacks the paper.
+  bool lacksPaper() const;
 
   bool operator==(const PrinterSetup&) const = default;
 };

@@ -106,7 +106,9 @@ void dropImageOnFrame(LayoutPage& page, ElementId pictureId, ElementId cellId, b
   double width = cell.frame.width, height = cell.frame.height;
   if (turns % 2 == 1) std::swap(width, height);
   if (turnToFit && (width - height) * (shape.width - shape.height) < 0) {
-    turns = turns % 2 == 1 ? 0 : turns + 1;
+    // All turn the same way from where they stand upright, and a turned one turns back.
+    const int upright = picture.uprightTurns, beyond = (turns - upright + 4) % 4;
+    turns = (upright + (beyond % 2 == 1 ? 0 : beyond + 1)) % 4;
     std::swap(width, height);
   }
   picture.angle = normalizedAngle(cell.angle + 90 * turns);

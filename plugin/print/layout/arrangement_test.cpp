@@ -39,6 +39,19 @@ TEST(Cells, TakePicturesTurnedAndCroppedAsAsked) {
   }
 }
 
+TEST(Cells, TurnEveryPictureTheSameWay) {
+  // Both stand upright, and the second one only because its file says so.
+  Layout layout = layoutWith({pictureAt({0, 0, 20, 30}), pictureAt({0, 0, 30, 20}, 90),
+                              cellAt({0, 0, 90, 60}), cellAt({100, 0, 90, 60}), cellAt({0, 100, 60, 90})});
+  LayoutPage& page = layout.page();
+  page.findById(2)->uprightTurns = 1;
+  for (const ElementId id : {1, 2}) dropImageOnFrame(page, id, id + 2, true, false);
+  EXPECT_EQ(page.findById(1)->angle, 90);
+  EXPECT_EQ(page.findById(2)->angle, 180);
+  dropImageOnFrame(page, 2, 5, true, false);
+  EXPECT_EQ(page.findById(2)->angle, 90);
+}
+
 TEST(Cells, ExchangeTheirPicturesOrGiveOneUp) {
   Layout layout = twoFilledCells();
   selectOnly(layout.page(), 3);

@@ -37,6 +37,7 @@ Layout richLayout(const std::string& first = "/a & b.jpeg", const std::string& s
   layout.currentPage = 2;
   layout.grid = {true, GridSettings::Mode::linesPerUnit, EblMeasureUnit::inch, {1, 2}, 3, 4, {1, 0, 200}};
   layout.showsGuides = false;
+  layout.format = PaperFormat{"A3", "DIN A3", 297.04, 420, true, {1, 0, 1 / 3.0, 20}};
   return layout;
 }
 
@@ -73,6 +74,7 @@ TEST_F(LayoutFiles, NeverReplaceAPictureAndAreNeverTooLargeToRead) {
 TEST(StoredLayout, HasEveryNumberChecked) {
   PrintLayout stored = storedLayoutOf(richLayout());
   stored.currentPage = 9;
+  stored.paper.key = "A3 Plus";
   stored.guides[0].page = 4;
   stored.grid.spacing.x = 0;
   stored.grid.units = 77;
@@ -88,6 +90,7 @@ TEST(StoredLayout, HasEveryNumberChecked) {
 
   const Layout layout = layoutOf(stored);
   EXPECT_EQ(layout.currentPage, 2);
+  EXPECT_FALSE(layout.format);
   EXPECT_EQ(layout.page().guides.size(), 1);
   EXPECT_EQ(layout.grid.horizontal, 1);
   EXPECT_EQ(layout.grid.unit, EblMeasureUnit::centimeter);
@@ -117,11 +120,28 @@ TEST_F(LayoutExport, CanBeMovedAndMeetsNoOtherExport) {
 
   const std::string first = at("moved/PictureExport_00010002.jpeg"),
                     second = at("moved/PictureExport_00030001.tif");
-  EXPECT_EQ(loadLayoutDocument(at("moved/one.xml")), richLayout(first, second));
+  Layout moved = richLayout(first, second);
+  for (LayoutPage& page : moved.pages) {
+    for (LayoutElement& element : page.elements)
+      if (element.isPicture()) element.savedName = element.path == first ? "a.jpeg" : "b.tif";
+  }
+  EXPECT_EQ(loadLayoutDocument(at("moved/one.xml")), moved);
   const auto paths = picturePaths(loadLayoutDocument(at("moved/two.xml")));
   EXPECT_EQ(readTextFile(first), "first");
   EXPECT_EQ(readTextFile(paths.at(0)), "third");
   EXPECT_EQ(paths.at(1), second);
+}
+
+TEST_F(LayoutExport, StaysMovableAndKeepsTheNamesWhenItIsSavedOrExportedAgain) {
+  ASSERT_TRUE(exportTo(layout, "one.xml").isDone());
+  saveLayoutDocument(loadLayoutDocument(at("out/one.xml")), at("out/two.xml"));
+  ASSERT_TRUE(exportTo(loadLayoutDocument(at("out/two.xml")), "three.xml").isDone());
+  std::filesystem::rename(at("out"), at("moved"));
+  for (const char* name : {"moved/two.xml", "moved/three.xml"}) {
+    const Layout loaded = loadLayoutDocument(at(name));
+    EXPECT_EQ(readTextFile(loaded.page().elements[0].path), "second");
+    EXPECT_EQ(pagesOf(loaded, {})[2].elements[0].picture->name, "b.tif");
+  }
 }
 
 TEST_F(LayoutExport, LeavesNothingAfterAFailureOrACancel) {
@@ -161,7 +181,6 @@ TEST_F(PrintRecords, KeepTheSettingsAndDoubtEveryNumber) {
                                      {"Serif", 9, true},
                                      "p.icc",
                                      3,
-                                     {1, 2, 3, 4},
                                      "/a.xml",
                                      "b/c.xml",
                                      true,
@@ -181,8 +200,7 @@ TEST_F(PrintRecords, KeepTheSettingsAndDoubtEveryNumber) {
   const PrintDialogSettings repaired = loadPrintDialogSettings(store, inch), defaults;
   EXPECT_TRUE(repaired.size == defaults.size && repaired.unit == defaults.unit &&
               repaired.renderingIntent == 0 && repaired.minimumMargins == defaults.minimumMargins &&
-              repaired.sourceMode == defaults.sourceMode && repaired.hostListIndex == 1 &&
-              repaired.previewWindowRect == Rect());
+              repaired.sourceMode == defaults.sourceMode && repaired.hostListIndex == 1);
 }
 
 }  // namespace

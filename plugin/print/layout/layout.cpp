@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "filing/followers.h"
+#include "platform/files/paths.h"
 
 namespace {
 
@@ -103,6 +104,7 @@ bool followMovedPictures(Layout& layout, std::span<const FiledPicture> changes) 
       for (LayoutElement& element : page.elements) {
         const std::string path = pathAfterMove(element.path, filed);
         if (path.empty()) continue;
+        if (getFileNamePart(path) != getFileNamePart(element.path)) element.savedName.clear();
         element.path = path;
         hasFollowed = true;
       }
@@ -250,7 +252,10 @@ std::optional<PageElement> pageElementOf(const LayoutElement& element) {
   PageElement drawn{element.frame,   element.angle, {}, pageBordersOf(element.borders),
                     element.caption, element.note};
   if (element.isPicture()) {
-    drawn.picture = {element.path, element.pictureRect, {.flipX = element.flipH, .flipY = element.flipV}};
+    drawn.picture = {element.path,
+                     element.pictureRect,
+                     {.flipX = element.flipH, .flipY = element.flipV},
+                     element.savedName};
     for (int turn = 0; turn < element.uprightTurns; ++turn) moveQuarterTurnIntoPicture(drawn);
   }
   return drawn;

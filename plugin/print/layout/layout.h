@@ -52,6 +52,8 @@ struct LayoutElement {
   bool flipH = false, flipV = false;  ///< The picture is mirrored within its rectangle before it is turned.
   bool cropMode = false;              ///< Sizing the frame crops the picture and doesn't scale it.
   std::string path = {};
+  /// The name that the file had before it was copied for an export. It is empty when that is its name still.
+  std::string savedName = {};
   /// So many quarter turns of the angle only make the file's picture stand upright. Texts don't follow them.
   int uprightTurns = 0;
 
@@ -107,6 +109,7 @@ struct Layout {
   int currentPage = 0;
   GridSettings grid = {};
   bool showsGuides = true, showsTemplates = true, showsTextBoxes = true;
+  std::optional<PaperFormat> format = {};  ///< A layout without one takes the first that it gets.
 
   int pageCount() const { return static_cast<int>(pages.size()); }
   LayoutPage& pageAt(int index) { return pages[static_cast<std::size_t>(index)]; }

@@ -70,6 +70,7 @@ PrintElement storedElementOf(const LayoutElement& element) {
   picture.clickedRotation = std::int16_t(element.uprightTurns);
   picture.externalScale = 1;
   picture.path = element.path;
+  picture.saveName = element.savedName;
   return stored;
 }
 
@@ -97,6 +98,8 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
     element.uprightTurns = picture.clickedRotation & 3;
     element.cropMode = stored.cropMode;
     element.path = picture.path;
+    if (const std::string name = getFileNamePart(picture.saveName); name != getFileNamePart(picture.path))
+      element.savedName = name;
   }
   return element;
 }
@@ -127,6 +130,25 @@ GridSettings gridSettingsOf(const PrintGrid& stored) {
   return grid;
 }
 
+PrintPaper storedPaperOf(const PaperFormat& format) {
+  const auto& [left, top, right, bottom] = format.margins;
+  return {format.key, format.name, format.width, format.height, format.isLandscape, left, top, right, bottom};
+}
+
+std::optional<PaperFormat> paperFormatOf(const PrintPaper& stored) {
+  const auto isBlank = [](unsigned char character) { return character <= ' '; };
+  const auto isSide = [](double side) { return side >= shortestPaperSide && side <= longestPaperSide; };
+  // A printer's paper has a key of one word and a name of one line.
+  if (stored.key.empty() || std::ranges::any_of(stored.key, isBlank) ||
+      stored.name.find('\n') != std::string::npos || !isSide(stored.width) || !isSide(stored.height))
+    return std::nullopt;
+  PaperFormat format{stored.key, stored.name, stored.width, stored.height, stored.isLandscape};
+  if (std::ranges::all_of(std::array{stored.left, stored.top, stored.right, stored.bottom},
+                          [](double margin) { return margin >= 0 && margin <= longestPaperSide; }))
+    format.margins = {stored.left, stored.top, stored.right, stored.bottom};
+  return format;
+}
+
 void writeLayoutFile(const XmlDocument& document, const Layout& layout, const std::string& path) {
   const auto isTarget = [&](const std::string& picture) {
     std::error_code error;
@@ -146,6 +168,7 @@ void writeLayoutFile(const XmlDocument& document, const Layout& layout, const st
 PrintLayout storedLayoutOf(const Layout& layout) {
   PrintLayout stored;
   stored.currentPage = toShort(layout.currentPage + 1);
+  if (layout.format) stored.paper = storedPaperOf(*layout.format);
   stored.grid = storedGridOf(layout.grid);
   stored.showsTextBoxes = layout.showsTextBoxes;
   stored.showsTemplates = layout.showsTemplates;
@@ -164,7 +187,8 @@ Layout layoutOf(const PrintLayout& stored) {
                 .grid = gridSettingsOf(stored.grid),
                 .showsGuides = stored.showsGuides,
                 .showsTemplates = stored.showsTemplates,
-                .showsTextBoxes = stored.showsTextBoxes};
+                .showsTextBoxes = stored.showsTextBoxes,
+                .format = paperFormatOf(stored.paper)};
   layout.currentPage = std::clamp<int>(stored.currentPage, 1, layout.pageCount()) - 1;
   for (std::size_t page = 0; page < stored.pages.size(); ++page) {
     for (const PrintElement& storedElement : stored.pages[page]) {
@@ -199,7 +223,7 @@ std::string whyTooLargeToStore(const Layout& layout) {
 }
 
 void saveLayoutDocument(const Layout& layout, const std::string& path) {
-  writeLayoutFile(putPrintDialog(storedLayoutOf(layout)), layout, path);
+  writeLayoutFile(putPrintDialog(storedLayoutOf(layout), splitPath(path).folder), layout, path);
 }
 
 void saveExportedLayoutDocument(const Layout& layout, const std::string& path,

@@ -48,6 +48,17 @@ class Placer {
     if (usesCells_) dropIntoCell(layout_.page(), picture, cell, rules_.settings);
   }
 
+  /// What has come to a page is selected there in place of the former selection.
+  void selectPlaced() {
+    const auto isPlaced = [&](const LayoutElement& element) {
+      return std::ranges::count(placed_, element.id) > 0;
+    };
+    for (LayoutPage& page : layout_.pages) {
+      if (std::ranges::none_of(page.elements, isPlaced)) continue;
+      for (LayoutElement& element : page.elements) element.isSelected = isPlaced(element);
+    }
+  }
+
  private:
   bool placeOnPage(LayoutElement element) {
     if (const ElementId cell =
@@ -56,20 +67,31 @@ class Placer {
       dropIntoCell(layout_.page(), picture, cell, rules_.settings);
       return true;
     }
-    if (!rules_.turnsToFit) return placeAtFreePlace(element);
+    // The other pictures of a captioned page get their captions later.
+    const CaptionRoom room = rules_.boundsOf ? captionRoomOf(layout_.page(), rules_.boundsOf) : CaptionRoom();
+    return placeUpright(element, room) || (room.above + room.below > 0 && placeUpright(element, {}));
+  }
+
+  bool placeUpright(LayoutElement element, CaptionRoom room) {
+    if (!rules_.turnsToFit) return placeAtFreePlace(element, room);
     const DoubleRect bounds = getRotatedBounds(element);
     LayoutElement turned = element;
     turned.angle = normalizedAngle(element.angle - 90);
     if (bounds.width > bounds.height) std::swap(element, turned);
-    return placeAtFreePlace(element) || placeAtFreePlace(turned);
+    return placeAtFreePlace(element, room) || placeAtFreePlace(turned, room);
   }
 
-  bool placeAtFreePlace(const LayoutElement& element) {
+  bool placeAtFreePlace(const LayoutElement& element, CaptionRoom room) {
+    const auto withRoom = [room](const LayoutElement& each, DoubleRect bounds) {
+      if (!each.isPicture() || !each.caption.text.empty()) return bounds;
+      return DoubleRect{bounds.x, bounds.y - room.above, bounds.width,
+                        bounds.height + room.above + room.below};
+    };
     std::vector<DoubleRect> occupied;
     for (const LayoutElement& other : layout_.page().elements) {
-      occupied.push_back(rules_.boundsOf ? rules_.boundsOf(other) : getRotatedBounds(other));
+      occupied.push_back(withRoom(other, rules_.boundsOf ? rules_.boundsOf(other) : getRotatedBounds(other)));
     }
-    const DoubleRect bounds = getRotatedBounds(element);
+    const DoubleRect bounds = withRoom(element, getRotatedBounds(element));
     const Point gaps = rules_.settings.minimumMargins;
     const auto corner = findFreePlace(std::move(occupied), bounds.width, bounds.height, rules_.paper.pageRect,
                                       {static_cast<double>(gaps.x), static_cast<double>(gaps.y)});
@@ -79,13 +101,14 @@ class Placer {
 
   ElementId append(LayoutElement element, DoublePoint offset) {
     offsetBy(element, offset);
-    return appendElement(layout_, layout_.currentPage, std::move(element));
+    return placed_.emplace_back(appendElement(layout_, layout_.currentPage, std::move(element)));
   }
 
   Layout& layout_;
   const PlacementRules& rules_;
   std::optional<WhenPageIsFull> answer_;
   bool usesCells_ = true;
+  std::vector<ElementId> placed_;
 };
 
 }  // namespace
@@ -114,6 +137,18 @@ std::optional<DoublePoint> findFreePlace(std::vector<DoubleRect> occupied, doubl
   return std::nullopt;
 }
 
+CaptionRoom captionRoomOf(const LayoutPage& page,
+                          const std::function<DoubleRect(const LayoutElement&)>& boundsOf) {
+  CaptionRoom room;
+  for (const LayoutElement& element : page.elements) {
+    if (!element.isPicture() || element.caption.text.empty()) continue;
+    const DoubleRect bare = getRotatedBounds(element), whole = boundsOf(element);
+    room.above = std::max(room.above, bare.y - whole.y);
+    room.below = std::max(room.below, whole.y + whole.height - bare.y - bare.height);
+  }
+  return room;
+}
+
 std::vector<std::string> placeFiles(Layout& layout, std::span<const LayoutPicture> pictures,
                                     const PlacementRules& rules) {
   Placer placer(layout, rules);
@@ -128,15 +163,16 @@ std::vector<std::string> placeFiles(Layout& layout, std::span<const LayoutPictur
     if (result == Placer::Result::cancelled) break;
     if (result == Placer::Result::tooLarge) tooLarge.push_back(picture.path);
   }
+  placer.selectPlaced();
   return tooLarge;
 }
 
 bool placeNewCell(Layout& layout, const PlacementRules& rules) {
   const SizePreset& size = rules.settings.size;
   const DoubleRect frame{0, 0, size.longSide * 10, size.shortSide * 10};
-  const Placer::Result result =
-      Placer(layout, rules).place({.isCell = true, .frame = frame, .pictureRect = frame});
-  if (result == Placer::Result::placed) selectOnly(layout.page(), layout.page().elements.back().id);
+  Placer placer(layout, rules);
+  const Placer::Result result = placer.place({.isCell = true, .frame = frame, .pictureRect = frame});
+  placer.selectPlaced();
   return result != Placer::Result::tooLarge;
 }
 

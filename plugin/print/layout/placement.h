@@ -12,6 +12,14 @@
 std::optional<DoublePoint> findFreePlace(std::vector<DoubleRect> occupied, double width, double height,
                                          const DoubleRect& area, DoublePoint gaps);
 
+/// The millimetres that the largest caption of the page takes above and below its picture. `boundsOf` gives
+/// what an element takes with its caption.
+struct CaptionRoom {
+  double above = 0, below = 0;
+};
+CaptionRoom captionRoomOf(const LayoutPage& page,
+                          const std::function<DoubleRect(const LayoutElement&)>& boundsOf);
+
 enum class WhenPageIsFull { newPage, overlap, cancel };
 
 struct PlacementRules {
@@ -33,7 +41,7 @@ struct PlacementRules {
 };
 
 /// Puts the pictures into the free cells or onto free places of the current page; a new page becomes the
-/// current one. It answers the paths of those that fit no empty page.
+/// current one. They are selected. It answers the paths of those that fit no empty page.
 std::vector<std::string> placeFiles(Layout& layout, std::span<const LayoutPicture> pictures,
                                     const PlacementRules& rules);
 /// Adds an empty cell with the preset's long and short side and selects it. It answers false when it fits no

@@ -105,6 +105,19 @@ TEST(PlaceFiles, FillsCellsUnlessDroppedBesideThem) {
   EXPECT_EQ(partners(DoublePoint{150, 110}), std::pair(0U, 0U));
 }
 
+TEST(PlaceFiles, LeavesRoomForCaptionsAsThePageHasThem) {
+  Layout layout = layoutWith({pictureAt({5, 5, 150, 75})});
+  layout.page().elements[0].caption.text = "three lines";
+  const PlacementRules rules{.boundsOf = [](const LayoutElement& element) {
+    DoubleRect bounds = element.frame;
+    if (!element.caption.text.empty()) bounds.height += 12;
+    return bounds;
+  }};
+  placeFiles(layout, std::vector<LayoutPicture>(2, {"/b.jpg", 2000, 1000}), rules);
+  EXPECT_THAT(layout.page().elements[1].frame, isRect(5, 97, 150, 75));
+  EXPECT_THAT(layout.page().elements[2].frame, isRect(5, 189, 150, 75));
+}
+
 TEST(Resolution, ScalesTheFrameOrThePictureBehindIt) {
   LayoutElement element = pictureAt({20, 20, 127, 84.6667});
   element.frame.width = 63.5;

@@ -19,7 +19,7 @@ struct StoredPrintSettings {
   std::array<std::byte, 276> textFont;
   char printerProfile[260];
   std::int32_t renderingIntent;
-  Rect previewWindowRect;
+  Rect reserved580;
   char documentPath[252];
   std::int32_t reserved848;
   char lastTemplateName[256];
@@ -52,12 +52,6 @@ SizePreset sizePresetOf(const StoredPrintSettings& stored) {
   return size;
 }
 
-bool isWindowRect(const Rect& rect) {
-  constexpr int farthest = 32000;
-  return rectInsideRect(rect, {-farthest, -farthest, farthest, farthest}) && rect.left < rect.right &&
-         rect.top < rect.bottom;
-}
-
 void pathToField(const std::string& path, std::span<char> field) {
   if (!wholeTextToField(path, field)) textToField("", field);
 }
@@ -73,7 +67,6 @@ PrintDialogSettings loadPrintDialogSettings(const TaggedRecordFile& appStore, Eb
       .unit = std::clamp(EblMeasureUnit(stored.unit), EblMeasureUnit::centimeter, EblMeasureUnit::inch),
       .textFont = textFontOf(readFontBlock(font)),
       .printerProfile = textFromField(stored.printerProfile),
-      .previewWindowRect = isWindowRect(stored.previewWindowRect) ? stored.previewWindowRect : Rect(),
       .documentPath = textFromField(stored.documentPath),
       .lastTemplateName = textFromField(stored.lastTemplateName),
       .rotateToFit = stored.rotateToFit != 0,
@@ -103,7 +96,6 @@ bool savePrintDialogSettings(TaggedRecordFile& appStore, const PrintDialogSettin
   writeFontBlock(font, storedFontOf(settings.textFont));
   ByteReader(font.written()).record(stored.textFont);
   stored.renderingIntent = settings.renderingIntent;
-  stored.previewWindowRect = settings.previewWindowRect;
   stored.rotateToFit = settings.rotateToFit;
   stored.cropToFit = settings.cropToFit;
   stored.applyTemplateToNewPages = settings.applyTemplateToNewPages;

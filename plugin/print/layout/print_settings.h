@@ -25,7 +25,6 @@ struct PrintDialogSettings {
   TextFont textFont = {};                            ///< New texts get this font.
   std::string printerProfile = {};
   int renderingIntent = 0;  ///< position in the list of the four
-  Rect previewWindowRect = {};
   std::string documentPath = {};
   std::string lastTemplateName = {};  ///< path below the templates folder
   bool rotateToFit = false, cropToFit = false, applyTemplateToNewPages = true, fitToPaper = true;

@@ -57,15 +57,24 @@ LayoutElement cellElement(const TemplateElement& cell, const TextFont& font) {
   return element;
 }
 
-/// Removes the cells, and answers the text cells among them in reading order.
-std::vector<LayoutElement> takeCells(LayoutPage& page, const Paper& paper) {
+/// What the cells of a page hold, in reading order.
+struct CellContents {
   std::vector<LayoutElement> texts;
+  std::vector<ElementId> pictures;  ///< 0 stands for a free cell.
+};
+
+CellContents takeCells(LayoutPage& page, const Paper& paper) {
+  CellContents contents;
   for (ElementId id : cellsInReadingOrder(page, paper)) {
-    if (page.findById(id)->isFreeText) texts.push_back(*page.findById(id));
+    const LayoutElement& cell = *page.findById(id);
+    if (cell.isFreeText)
+      contents.texts.push_back(cell);
+    else
+      contents.pictures.push_back(cell.partner);
   }
   std::erase_if(page.elements, [](const LayoutElement& element) { return element.isCell; });
   for (LayoutElement& element : page.elements) element.partner = 0;
-  return texts;
+  return contents;
 }
 
 void carryTextsOver(Layout& layout, int index, std::vector<LayoutElement> texts, const Paper& paper) {
@@ -82,14 +91,21 @@ void carryTextsOver(Layout& layout, int index, std::vector<LayoutElement> texts,
   }
 }
 
-void fitPageElements(LayoutPage& page, const Paper& paper, const PrintDialogSettings& settings) {
-  std::vector<ElementId> pictures, cells = cellsInReadingOrder(page, paper);
+/// `pictures` were in cells before. They stay in the cell of the same number when there are as many cells
+/// again, and else move up. The others follow in the order of the list.
+void fitPageElements(LayoutPage& page, std::vector<ElementId> pictures, const Paper& paper,
+                     const PrintDialogSettings& settings) {
+  std::vector<ElementId> cells = cellsInReadingOrder(page, paper);
   std::erase_if(cells, [&](ElementId id) { return page.findById(id)->isFreeText; });
+  if (pictures.size() != cells.size()) std::erase(pictures, 0);
+  pictures.resize(cells.size());
   for (const LayoutElement& element : page.elements) {
-    if (element.isPicture()) pictures.push_back(element.id);
+    if (!element.isPicture() || std::ranges::count(pictures, element.id) > 0) continue;
+    if (const auto free = std::ranges::find(pictures, 0); free != pictures.end()) *free = element.id;
   }
-  for (std::size_t index = 0; index < std::min(pictures.size(), cells.size()); ++index) {
-    dropImageOnFrame(page, pictures[index], cells[index], settings.rotateToFit, settings.cropToFit);
+  for (std::size_t index = 0; index < cells.size(); ++index) {
+    if (pictures[index] != 0)
+      dropImageOnFrame(page, pictures[index], cells[index], settings.rotateToFit, settings.cropToFit);
   }
 }
 
@@ -127,12 +143,12 @@ bool applyTemplateToPage(Layout& layout, int index, const TemplateRecord& record
   const std::vector<TemplateElement> cells = templateCells(record, paper, settings);
   if (cells.empty() && record.type == photoSize) return false;
   LayoutPage& page = layout.pageAt(index);
-  std::vector<LayoutElement> texts = takeCells(page, paper);
+  CellContents former = takeCells(page, paper);
   for (const TemplateElement& cell : cells)
     appendElement(layout, index, cellElement(cell, settings.textFont));
   std::rotate(page.elements.begin(), page.elements.end() - std::ssize(cells), page.elements.end());
-  carryTextsOver(layout, index, std::move(texts), paper);
-  fitPageElements(page, paper, settings);
+  carryTextsOver(layout, index, std::move(former.texts), paper);
+  fitPageElements(page, std::move(former.pictures), paper, settings);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "platform/files/test_files.h"
+#include "print/layout/arrangement.h"
 #include "print/layout/template_store.h"
 #include "print/layout/test_layout.h"
 
@@ -57,6 +58,18 @@ TEST_F(Templates, TypedTextsOutliveTheirCells) {
   ASSERT_EQ(elements.size(), 3);
   EXPECT_TRUE(elements[1].isCell && elements[1].caption.text == "oben");
   EXPECT_TRUE(!elements[2].isCell && elements[2].caption.text == "unten");
+}
+
+TEST_F(Templates, APictureStaysInItsCellWhenItsTemplateIsAppliedAgain) {
+  const TemplateRecord& record = recordAt("Standard Layouts/4 Bilder in den Ecken.xml");
+  Layout layout = layoutWith({pictureAt({0, 0, 30, 20}), pictureAt({0, 0, 20, 30})});
+  LayoutPage& page = layout.page();
+  applyTemplateToPage(layout, 0, record, {}, {});
+  dropIntoCell(page, 1, cellsInReadingOrder(page, {})[3], {});
+  const DoublePoint places[] = {centerOf(page.findById(1)->frame), centerOf(page.findById(2)->frame)};
+  applyTemplateToPage(layout, 0, record, {}, {.cropToFit = true});
+  EXPECT_EQ(centerOf(page.findById(1)->frame), places[0]);
+  EXPECT_EQ(centerOf(page.findById(2)->frame), places[1]);
 }
 
 TEST_F(Templates, APageBecomesOneOfTheUsersOwn) {

@@ -20,6 +20,24 @@ struct Paper {
   bool operator==(const Paper&) const = default;
 };
 
+constexpr double shortestPaperSide = 10, longestPaperSide = 20000;
+
+/// The user's margins in millimetres, on the sheet as the user looks at it.
+struct PageMargins {
+  double left = 0, top = 0, right = 0, bottom = 0;
+  bool operator==(const PageMargins&) const = default;
+};
+
+/// The paper that the user has chosen. How much of it can be reached is the printer's affair.
+struct PaperFormat {
+  std::string key = "A4", name = "A4";  ///< for printers and for the user
+  double width = 210, height = 297;     ///< of the upright sheet
+  bool isLandscape = false;
+  PageMargins margins = {};
+
+  bool operator==(const PaperFormat&) const = default;
+};
+
 /// A colour of sRGB.
 struct PageColor {
   std::uint8_t red = 0, green = 0, blue = 0;
@@ -40,6 +58,7 @@ struct PagePicture {
   /// applied. What stands out of the element's frame is cropped.
   DoubleRect rect = {};
   PreviewOrientation orientation = {};
+  std::string name = {};  ///< Texts call the picture so; by its file's name when it is empty.
 
   bool operator==(const PagePicture&) const = default;
 };
@@ -87,7 +106,7 @@ struct PageLabel {
   std::string text = {};  ///< Line feeds make several lines.
   TextFont font = {};
   TextAlignment alignment = TextAlignment::left;
-  bool isPath = false;  ///< A path loses its middle when it is too long, any other text its end.
+  bool isPath = false;  ///< A path or name loses its middle when it is too long, any other text its end.
 
   bool operator==(const PageLabel&) const = default;
 };

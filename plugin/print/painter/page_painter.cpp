@@ -95,12 +95,12 @@ std::optional<PagePainter::TextPlace> PagePainter::placeOfText(const PageElement
 const TextLayout* PagePainter::layoutOf(const PageElement& element, TextRole role, const Paper& paper) {
   const PageText& text = textOf(element, role);
   if (text.text.empty() || (role == TextRole::note && !element.picture)) return nullptr;
-  const std::string noPath;
-  const std::string& path = element.picture ? element.picture->path : noPath;
+  const PagePicture none;
+  const PagePicture& picture = element.picture ? *element.picture : none;
   return texts_->layoutOf(
-      text, path, lineRoomOf(element, role, paper),
+      text, picture.path, lineRoomOf(element, role, paper),
       [&](std::string_view token) {
-        return sources_.placeholder ? sources_.placeholder(path, token) : std::nullopt;
+        return sources_.placeholder ? sources_.placeholder(picture, token) : std::nullopt;
       },
       [&](PageColor color) { return toPageColor(deviceColor(color)); });
 }

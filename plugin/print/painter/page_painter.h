@@ -24,7 +24,8 @@ struct PageSources {
   /// Gives the device's colour for a border or a text. Without it they stay sRGB.
   std::function<QColor(PageColor color)> deviceColor = {};
   /// Gives the value of a token such as "<%make>" for a picture; nothing leaves the token as it is.
-  std::function<std::optional<std::string>(const std::string& path, std::string_view token)> placeholder = {};
+  std::function<std::optional<std::string>(const PagePicture& picture, std::string_view token)> placeholder =
+      {};
 };
 
 /// Draws pages for screen, printer and PDF. The `QPainter` must count in millimetres from the sheet's corner.

@@ -1,6 +1,7 @@
 #include "print/spooler/spooler.h"
 
 #include <algorithm>
+#include <cmath>
 #include <fstream>
 
 #include "platform/files/files.h"
@@ -14,9 +15,8 @@ std::string quotedPrinter(const std::string& name) {
   return "Der Drucker \"" + name + "\"";
 }
 
-void askOnlyForNames(const IppMessage& request) {
-  ippAddString(request.get(), IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
-               "printer-name");
+void askOnlyFor(const IppMessage& request, const char* attribute) {
+  ippAddString(request.get(), IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr, attribute);
 }
 
 std::string defaultQueueName(const CupsConnection& connection) {
@@ -68,7 +68,7 @@ IppMessage sendWithDocument(CupsConnection& connection, const IppMessage& reques
 PrinterList listPrintQueues(Progress& progress) {
   CupsConnection connection(progress);
   IppMessage request = newIppRequest(IPP_OP_CUPS_GET_PRINTERS);
-  askOnlyForNames(request);
+  askOnlyFor(request, "printer-name");
   const IppMessage answer = connection.ask(std::move(request));
   if (answer && ippGetStatusCode(answer.get()) == IPP_STATUS_ERROR_NOT_FOUND) return {};
   if (wasRefused(answer)) failWithCupsReason("Der Druckdienst CUPS nennt seine Drucker nicht.");
@@ -86,7 +86,7 @@ PrinterList listPrintQueues(Progress& progress) {
 PrintQueue readPrintQueue(const std::string& name, Progress& progress) {
   CupsConnection connection(progress);
   IppMessage request = newIppRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, name);
-  askOnlyForNames(request);
+  askOnlyFor(request, "printer-name");
   if (wasRefused(connection.ask(std::move(request))))
     failWithCupsReason(quotedPrinter(name) + " ist nicht verfügbar.");
 
@@ -102,6 +102,16 @@ PrintQueue readPrintQueue(const std::string& name, Progress& progress) {
     throw WorkFailed(quotedPrinter(name) + " nennt seine Papierformate nicht.\n\n" + httpStatus(status));
   if (queue.papers.empty()) queue.papers.push_back(usualPaper());
   return queue;
+}
+
+bool isQueueStopped(const std::string& name, Progress& progress) {
+  CupsConnection connection(progress);
+  IppMessage request = newIppRequest(IPP_OP_GET_PRINTER_ATTRIBUTES, name);
+  askOnlyFor(request, "printer-state");
+  const IppMessage answer = connection.ask(std::move(request));
+  if (wasRefused(answer)) failWithCupsReason(quotedPrinter(name) + " ist nicht verfügbar.");
+  ipp_attribute_t* state = ippFindAttribute(answer.get(), "printer-state", IPP_TAG_ENUM);
+  return state && ippGetInteger(state, 0) == IPP_PSTATE_STOPPED;
 }
 
 void submitToQueue(const SpoolJob& job, Progress& progress) {
@@ -129,6 +139,16 @@ const QueuePaper& PrintQueue::paper(const std::string& key) const {
       return *found;
   }
   return papers.front();
+}
+
+const QueuePaper* PrintQueue::findPaper(const std::string& key, double width, double height) const {
+  // Other programs round sizes to points.
+  const auto hasSize = [&](const QueuePaper& paper) {
+    return std::abs(paper.width - width) < 0.5 && std::abs(paper.height - height) < 0.5;
+  };
+  auto found = std::ranges::find(papers, key, &QueuePaper::key);
+  if (found == papers.end()) found = std::ranges::find_if(papers, hasSize);
+  return found == papers.end() ? nullptr : &*found;
 }
 
 const QueueOption* PrintQueue::option(const std::string& key) const {

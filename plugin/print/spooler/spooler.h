@@ -63,6 +63,8 @@ struct PrintQueue {
 
   /// The default paper stands in for one that the queue lacks.
   const QueuePaper& paper(const std::string& key) const;
+  /// The paper of this key, or else one of this size in millimetres; null when the queue has neither.
+  const QueuePaper* findPaper(const std::string& key, double width, double height) const;
   const QueueOption* option(const std::string& key) const;
   /// The pixels per inch of a job with these options; 0 when the queue doesn't tell.
   int resolution(const JobOptions& chosen) const;
@@ -70,6 +72,8 @@ struct PrintQueue {
   bool operator==(const PrintQueue&) const = default;
 };
 PrintQueue readPrintQueue(const std::string& name, Progress& progress);
+/// A stopped queue takes jobs, and keeps them until somebody lets it go on.
+bool isQueueStopped(const std::string& name, Progress& progress);
 
 struct SpoolJob {
   std::string queue;

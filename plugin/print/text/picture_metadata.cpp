@@ -37,13 +37,14 @@ const PictureMetadata& MetadataCache::of(const std::string& path) {
   return place->second;
 }
 
-std::optional<std::string> MetadataCache::valueOf(const std::string& path, std::string_view token) {
+std::optional<std::string> MetadataCache::valueOf(const PagePicture& picture, std::string_view token) {
   const PlaceholderEntry* entry = findPlaceholder(token);
   if (!entry) return {};
-  if (entry->label == Text::metaFileName) return getFileNamePart(path);
-  if (entry->label == Text::metaFilePath) return path;
+  if (entry->label == Text::metaFileName)
+    return picture.name.empty() ? getFileNamePart(picture.path) : picture.name;
+  if (entry->label == Text::metaFilePath) return picture.path;
   if (entry->label == Text::metaCurrentDate) return QDate::currentDate().toString("dd.MM.yyyy").toStdString();
-  const auto& values = of(path).values;
+  const auto& values = of(picture.path).values;
   const auto found = values.find(entry->label);
   return found == values.end() ? "" : found->second;
 }

@@ -8,6 +8,7 @@
 
 #include "platform/string_table.h"
 #include "platform/tasks.h"
+#include "print/page/page.h"
 
 /// What the texts of a page can say about a picture.
 struct PictureMetadata {
@@ -31,7 +32,7 @@ class MetadataCache {
   const PictureMetadata& of(const std::string& path);
   /// It gives nothing for a token that isn't a placeholder, and an empty text for a missing value. A free
   /// text has no path.
-  std::optional<std::string> valueOf(const std::string& path, std::string_view token);
+  std::optional<std::string> valueOf(const PagePicture& picture, std::string_view token);
   /// The file has changed.
   void forget(const std::string& path) { known_.erase(path); }
 

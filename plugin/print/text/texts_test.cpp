@@ -134,6 +134,9 @@ TEST_F(PrintedTexts, PlaceholdersSayWhatAnotherProgramWrote) {
   writeDocumentAsPdf(documentOf(jobOf({{{}, {element}}})), at("page.pdf"), progress_);
   EXPECT_THAT(outputOfCommand("pdftotext " + at("page.pdf") + " -"),
               HasSubstr("quarters.tif|Käfer {AG}|640|WGS-84|Kiel|sea, sail||<%Make>"));
+  element.picture->name = "Käfer.tif";
+  writeDocumentAsPdf(documentOf(jobOf({{{}, {element}}})), at("page.pdf"), progress_);
+  EXPECT_THAT(outputOfCommand("pdftotext " + at("page.pdf") + " -"), HasSubstr("Käfer.tif|Käfer {AG}|"));
 }
 
 }  // namespace

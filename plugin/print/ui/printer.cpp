@@ -53,7 +53,8 @@ CblPrinter::Found CblPrinter::findPrinter(const PrinterSetup& stored, Progress& 
 void CblPrinter::takeFound(const Found& found) {
   if (found.names.empty()) return takeFailure("Es ist kein Drucker eingerichtet.");
   names_ = found.names;
-  setup_ = found.setup;
+  setup_ = onOwnPaper(found.setup);
+  if (!format_) format_ = setup_.format();
   isConfirmed_ = true;
   whyNoPrinter_.clear();
   emit changed();
@@ -96,6 +97,22 @@ std::optional<PrintQueue> CblPrinter::readQueue(const std::string& name) {
   return queue;
 }
 
+PrinterSetup CblPrinter::onOwnPaper(const PrinterSetup& setup) const {
+  return format_ ? setup.with(*format_) : setup;
+}
+
+void CblPrinter::useFormat(const PaperFormat& format) {
+  if (format_ == format) return;
+  format_ = format;
+  setup_ = setup_.with(format);
+  emit changed();
+}
+
+void CblPrinter::takeChosen(const PrinterSetup& setup) {
+  if (setup.format() != setup_.format()) format_ = setup.format();
+  take(setup);
+}
+
 void CblPrinter::take(const PrinterSetup& setup) {
   setup_ = setup;
   savePrinterSetup(store_, setup_);
@@ -107,7 +124,7 @@ bool CblPrinter::selectPrinter(const std::string& name) {
   if (!queue) return false;
   loading_.cancel();
   isConfirmed_ = true;
-  take(setup_.on(*queue));
+  take(onOwnPaper(setup_.on(*queue)));
   return true;
 }
 
@@ -125,7 +142,7 @@ bool CblPrinter::pageSetup() {
   for (double PageMargins::*side :
        {&PageMargins::left, &PageMargins::top, &PageMargins::right, &PageMargins::bottom})
     if (untouched.*side == 0 && shown.margins.*side == 0) chosen.margins.*side = 0;
-  take(chosen);
+  takeChosen(chosen);
   return true;
 }
 
@@ -134,7 +151,7 @@ bool CblPrinter::printerProperties() {
   if (!hasPrinter()) return showError(whyNoPrinter_, owner_), false;
   PrinterSetup edited = setup_;
   if (!editPrinterOptions(owner_, edited)) return false;
-  take(edited);
+  takeChosen(edited);
   return true;
 }
 
@@ -156,14 +173,20 @@ std::optional<PrintChoice> CblPrinter::printDialog(const PrintRequest& request) 
   } else if (answer->queue != setup.queue.name) {
     const std::optional<PrintQueue> queue = readQueue(answer->queue);
     if (!queue) return {};
-    setup = setup.on(*queue);
+    setup = request.keepsSetup ? onOwnPaper(setup.on(*queue)) : defaultSetupOf(*queue);
     if (request.keepsSetup) take(setup);
   }
   if (!request.keepsSetup) {
     setup = answer->paper.in(setup);
+  } else if (setup.lacksPaper()) {
+    showAlertDialog(owner_, AlertIcon::information,
+                    "Der Drucker \"" + setup.queue.name + "\" bietet das Papierformat " + setup.sheet.name +
+                        " nicht an. Es wurde nichts gedruckt.",
+                    "Wählen Sie einen anderen Drucker oder mit \"Einrichten...\" ein anderes Papier.");
+    return {};
   } else if (setup.hasPrinter() && setup.paper() != laidOut) {
     showAlertDialog(owner_, AlertIcon::information,
-                    "Mit diesem Drucker ändern sich das Papier oder seine Ränder. Es wurde nichts gedruckt.",
+                    "Dieser Drucker erreicht andere Ränder des Papiers. Es wurde nichts gedruckt.",
                     "Bitte prüfen Sie die Seite und drucken Sie noch einmal.");
     return {};
   }

@@ -38,14 +38,19 @@ class CblPrinter : public QObject {
   const PrinterSetup& setup() const { return setup_; }
   /// The paper's size, its printable rectangle and its page rectangle.
   Paper paper() const { return setup_.paper(); }
+  /// The paper that was chosen or given. Another printer doesn't change it, and may lack it. It is unset
+  /// until the first printer has proposed one.
+  const std::optional<PaperFormat>& format() const { return format_; }
+  void useFormat(const PaperFormat& format);
 
   // These wait for the server or the user and show their own failures. They are true when they were done.
   bool selectPrinter(const std::string& name);
   bool pageSetup();
   bool printerProperties();
 
-  /// With `keepsSetup`, another printer that is chosen there is taken over; when that changes the paper, the
-  /// user is told and nothing is answered. Without it, what is chosen holds for this one print.
+  /// With `keepsSetup`, another printer that is chosen there is taken over; when it lacks the paper or
+  /// reaches another part of it, the user is told and nothing is answered. Without it, what is chosen holds
+  /// for this one print.
   std::optional<PrintChoice> printDialog(const PrintRequest& request);
 
   QWidget* owner() const { return owner_; }
@@ -64,11 +69,15 @@ class CblPrinter : public QObject {
   void takeFailure(const std::string& reason);
   bool refresh();
   std::optional<PrintQueue> readQueue(const std::string& name);
+  PrinterSetup onOwnPaper(const PrinterSetup& setup) const;
   void take(const PrinterSetup& setup);
+  /// The user may have chosen another paper.
+  void takeChosen(const PrinterSetup& setup);
 
   TaggedRecordFile& store_;
   QWidget* owner_;
   PrinterSetup setup_;
+  std::optional<PaperFormat> format_;
   std::vector<std::string> names_;
   std::string whyNoPrinter_;
   bool isConfirmed_ = false;

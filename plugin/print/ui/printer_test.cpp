@@ -3,6 +3,7 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QElapsedTimer>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -12,6 +13,7 @@
 #include "print/ui/run_job.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
+#include "widgets/windows/main_window.h"
 
 namespace {
 
@@ -32,6 +34,12 @@ class PrinterTest : public PrintTest {
   static void whenItemAppears(int id, const std::function<void(CblDialog&)>& act) {
     whenDialogOpens([=](CblDialog& dialog) { dialog.findItem(id) ? act(dialog) : whenItemAppears(id, act); });
   }
+  static constexpr int alertAnswer = 1399;
+  static std::string said(const QWidget& window) {
+    std::string all;
+    for (const QLabel* label : window.findChildren<QLabel*>()) all += label->text().toStdString() + "\n";
+    return all;
+  }
   static PrintJob numberedPages(const Paper& paper) {
     std::vector<Page> pages;
     for (const char* text : {"one", "two", "three"}) pages.push_back({paper, {}, {{{20, 20, 50, 10}, text}}});
@@ -39,7 +47,7 @@ class PrinterTest : public PrintTest {
   }
 
   TaggedRecordFile store_;
-  QWidget owner_;
+  CblMainWindow owner_{nullptr, "Test"};
 };
 
 TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
@@ -79,14 +87,34 @@ TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
   });
   ASSERT_TRUE(askAndPrint(printer, numberedPages(printer.paper())));
   EXPECT_EQ(outputOfCommand("pdftotext " + server_.document(1) + " - | tr -cd a-z"), "onethree");
+  EXPECT_THAT(said(owner_), HasSubstr("an den Drucker \"photo\" übergeben"));
   EXPECT_THAT(server_.options(1), HasSubstr("MediaType=Glossy"));
   const std::vector<PrintedRaster> pages = server_.printedPages();
   EXPECT_EQ(pages.at(0).width, 1200);
   EXPECT_EQ(pages.at(0).height, 1800);
 }
 
+TEST_F(PrinterTest, AStoppedQueueIsNotTakenForAPrint) {
+  server_.administer("cupsdisable photo");
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  std::string alertText;
+  whenDialogOpens<QDialog>([&](QDialog& dialog) {
+    whenItemAppears(alertAnswer, [&](CblDialog& alert) {
+      alertText = said(alert);
+      QTest::keyClick(&alert, Qt::Key_Return);
+    });
+    dialog.accept();
+  });
+  EXPECT_TRUE(askAndPrint(printer, numberedPages(printer.paper())));
+  EXPECT_THAT(alertText, HasSubstr("\"photo\" ist angehalten"));
+  EXPECT_EQ(server_.jobCount(), 1);
+
+  EXPECT_TRUE(sendDocument(&owner_, documentOf(numberedPages(Paper())), {{}, {}, false, at("pages.pdf")}));
+  EXPECT_THAT(said(owner_), HasSubstr(at("pages.pdf")));
+}
+
 TEST_F(PrinterTest, AnotherPrinterWithOtherPaperIsTakenOverAndPrintsNothing) {
-  constexpr int alertAnswer = 1399;
   server_.administer("lpadmin -d photo");
   server_.administer("lpadmin -p bare -E -v file:///dev/null");
   CblPrinter printer(store_, &owner_);

@@ -6,6 +6,7 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 #include "widgets/standard/progress_window.h"
+#include "widgets/windows/main_window.h"
 
 namespace {
 
@@ -13,6 +14,29 @@ void tellOfFailedPrint(QWidget* owner, const PrintChoice& choice, const Outcome&
   const char* result =
       choice.pdfPath.empty() ? "Es wurde nichts gedruckt." : "Die PDF-Datei wurde nicht geschrieben.";
   showAlertDialog(owner, AlertIcon::stop, result, outcome.reason);
+}
+
+/// The job is handed over already, so a server that doesn't tell its state changes nothing.
+bool waitsInQueue(const std::string& queue, Progress& progress) {
+  bool isStopped = false;
+  return attempt([&] { isStopped = isQueueStopped(queue, progress); }).isDone() && isStopped;
+}
+
+/// Where there is no status line, the user has to answer.
+void tellWhereItWent(QWidget* owner, const PrintChoice& choice, bool isStopped) {
+  const std::string& queue = choice.setup.queue.name;
+  if (isStopped) {
+    showAlertDialog(owner, AlertIcon::warning, "Der Drucker \"" + queue + "\" ist angehalten.",
+                    "Der Auftrag wartet in seiner Warteschlange, bis er wieder druckt.");
+    return;
+  }
+  const std::string text = choice.pdfPath.empty()
+                               ? "Der Auftrag ist an den Drucker \"" + queue + "\" übergeben."
+                               : "Die PDF-Datei ist geschrieben: " + choice.pdfPath;
+  if (auto* window = dynamic_cast<CblMainWindow*>(owner->window()))
+    window->showLastingHint({text});
+  else
+    showAlertDialog(owner, AlertIcon::information, text);
 }
 
 }  // namespace
@@ -47,6 +71,7 @@ bool askAndWritePdf(QWidget* owner, const PrintJob& job) {
 
 bool sendDocument(QWidget* owner, const PrintDocument& document, const PrintChoice& choice) {
   const bool isForFile = !choice.pdfPath.empty();
+  bool isStopped = false;
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = stringText(isForFile ? Text::processingForPrint : Text::printing)},
                     [&](Progress& progress) {
@@ -54,8 +79,10 @@ bool sendDocument(QWidget* owner, const PrintDocument& document, const PrintChoi
                         writeDocumentAsPdf(document, choice.pdfPath, progress);
                       else
                         printDocument(document, choice.setup, progress);
+                      isStopped = !isForFile && waitsInQueue(choice.setup.queue.name, progress);
                     });
   });
   if (outcome.hasFailed()) tellOfFailedPrint(owner, choice, outcome);
+  if (outcome.isDone()) tellWhereItWent(owner, choice, isStopped);
   return outcome.isDone();
 }

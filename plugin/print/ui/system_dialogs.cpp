@@ -160,16 +160,10 @@ std::vector<int> chosenPagesOf(const QPrinter& printer, int pageCount) {
 }  // namespace
 
 PrinterSetup ChosenPaper::in(PrinterSetup setup) const {
-  // Qt's sizes have been rounded to points.
-  const auto hasSize = [&](const QueuePaper& paper) {
-    return std::abs(paper.width - width) < 0.5 && std::abs(paper.height - height) < 0.5;
-  };
-  const std::vector<QueuePaper>& papers = setup.queue.papers;
-  auto found = std::ranges::find(papers, key, &QueuePaper::key);
-  if (found == papers.end()) found = std::ranges::find_if(papers, hasSize);
-  if (found != papers.end())
+  const PrintQueue current{.papers = {setup.sheet}};
+  if (const QueuePaper* found = setup.queue.findPaper(key, width, height))
     setup.sheet = *found;
-  else if (!hasSize(setup.sheet) && (setup.queue.customPaper || !setup.hasPrinter()))
+  else if (!current.findPaper(key, width, height) && (setup.queue.customPaper || !setup.hasPrinter()))
     setup.sheet = customPaperOf(setup.queue, width, height);
   setup.isLandscape = isLandscape;
   return setup;

@@ -148,10 +148,24 @@ void listGuides(XmlFields fields, PrintLayout& layout) {
   });
 }
 
+void listPaper(XmlFields fields, PrintPaper& paper) {
+  fields.value("Paper_Key", paper.key);
+  fields.value("Paper_Name", paper.name);
+  fields.value("Paper_Width", paper.width);
+  fields.value("Paper_Height", paper.height);
+  fields.value("Paper_Landscape", paper.isLandscape);
+  fields.value("Margin_Left", paper.left);
+  fields.value("Margin_Top", paper.top);
+  fields.value("Margin_Right", paper.right);
+  fields.value("Margin_Bottom", paper.bottom);
+}
+
 /// Pages and their elements have their number, from 1, as value.
 void listLayout(XmlFields fields, bool& isExport, PrintLayout& layout) {
   fields.value("PictureExport", isExport);
   fields.value("Active_Frame", layout.currentPage);
+  if (fields.isReading() || layout.paper.width > 0)
+    fields.group("Paper", [&](XmlFields paper) { listPaper(paper, layout.paper); });
   std::int32_t pageNumber = 0;
   fields.list("Print_Page", layout.pages, [&](XmlFields page, std::vector<PrintElement>& elements) {
     ++pageNumber;
@@ -182,14 +196,18 @@ XmlDocument writeLayout(PrintLayout& layout, bool isExport) {
 
 }  // namespace
 
-XmlDocument putPrintDialog(PrintLayout layout) {
+XmlDocument putPrintDialog(PrintLayout layout, const std::string& folder) {
+  forEachPicture(layout, [&](PrintPicture& picture) {
+    if (!folder.empty() && joinPath(folder, getFileNamePart(picture.path)) == picture.path)
+      picture.path = getFileNamePart(picture.path);
+  });
   return writeLayout(layout, false);
 }
 
 XmlDocument putExportedPrintDialog(PrintLayout layout, std::span<const PictureCopy> copies) {
   forEachPicture(layout, [&](PrintPicture& picture) {
     const auto copy = std::ranges::find(copies, picture.path, &PictureCopy::source);
-    picture.saveName = picture.path;
+    if (picture.saveName.empty()) picture.saveName = picture.path;
     picture.path = copy == copies.end() ? "" : getFileNamePart(copy->copy);
   });
   return writeLayout(layout, true);
@@ -200,10 +218,9 @@ std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std
   PrintLayout layout;
   bool isExport = false;
   listLayout(XmlFields::readingFrom(document.root), isExport, layout);
-  if (isExport) {
-    forEachPicture(layout, [&](PrintPicture& picture) {
-      if (!picture.path.empty()) picture.path = joinPath(folder, getFileNamePart(picture.path));
-    });
-  }
+  forEachPicture(layout, [&](PrintPicture& picture) {
+    const std::string name = getFileNamePart(picture.path);
+    if (!name.empty() && (isExport || name == picture.path)) picture.path = joinPath(folder, name);
+  });
   return layout;
 }

@@ -99,9 +99,20 @@ struct PrintGrid {
   bool operator==(const PrintGrid&) const = default;
 };
 
+/// Lengths are millimetres. Older documents have no paper, and so no width.
+struct PrintPaper {
+  std::string key, name;
+  double width = 0, height = 0;
+  bool isLandscape = false;
+  double left = 0, top = 0, right = 0, bottom = 0;  ///< the user's margins
+
+  bool operator==(const PrintPaper&) const = default;
+};
+
 /// The pages of the print dialog with everything on them.
 struct PrintLayout {
   std::int16_t currentPage = 0;
+  PrintPaper paper;
   std::vector<std::vector<PrintElement>> pages;
   PrintGrid grid;
   bool showsTextBoxes = false, showsTemplates = false, showsGuides = false;
@@ -112,7 +123,7 @@ struct PrintLayout {
 
 // A document with more than this couldn't be read again, since the elements that hold them have other
 // children too.
-constexpr std::size_t mostElementsOnPage = mostXmlChildren, mostLayoutPages = mostXmlChildren - 3,
+constexpr std::size_t mostElementsOnPage = mostXmlChildren, mostLayoutPages = mostXmlChildren - 4,
                       mostLayoutGuides = mostXmlChildren - 15;
 
 /// A picture that is exported with the layout.
@@ -120,7 +131,8 @@ struct PictureCopy {
   std::string source, copy;
 };
 
-XmlDocument putPrintDialog(PrintLayout layout);
+/// Pictures in `folder`, where the document stands, are named without it, so that both can be moved together.
+XmlDocument putPrintDialog(PrintLayout layout, const std::string& folder = {});
 /// Makes a document that stands in one folder with copies of its pictures and names them without folder.
 XmlDocument putExportedPrintDialog(PrintLayout layout, std::span<const PictureCopy> copies);
 /// `folder` is where the document stands. It gives nothing when it holds something else.

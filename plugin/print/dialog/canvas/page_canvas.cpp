@@ -84,8 +84,7 @@ double CblPageCanvas::pointsAtFullSize() const {
 
 double CblPageCanvas::wholePageZoom() const {
   constexpr int taken = CblRuler::thickness + 2 * groundAroundSheet;
-  const double scale =
-      std::min((width() - taken) / editor_.paper().width, (height() - taken) / editor_.paper().height);
+  const double scale = std::min((width() - taken) / shownArea_.width, (height() - taken) / shownArea_.height);
   return std::max(scale / pointsAtFullSize(), 0.01);
 }
 
@@ -108,30 +107,47 @@ void CblPageCanvas::scrollContentsBy(int, int) {
   placeSheet();
 }
 
+/// The sheet with whatever lies beside it, so that nothing is out of sight. A small overhang has its room on
+/// the ground.
+DoubleRect CblPageCanvas::areaToShow() const {
+  constexpr double overhang = 10;
+  const DoubleRect sheet{0, 0, editor_.paper().width, editor_.paper().height};
+  const DoubleRect near{-overhang, -overhang, sheet.width + 2 * overhang, sheet.height + 2 * overhang};
+  DoubleRect area = sheet;
+  for (const LayoutElement& element : editor_.page().elements) {
+    const DoubleRect bounds = getRotatedBounds(element);
+    if (!rectDoubleInside(bounds, near)) area = unitedRect(area, bounds);
+  }
+  return area;
+}
+
 void CblPageCanvas::layOut() {
+  shownArea_ = areaToShow();
   const QRect room = viewport()->geometry();
   topRuler_->setGeometry(room.left(), 0, room.width(), CblRuler::thickness);
   sideRuler_->setGeometry(0, room.top(), CblRuler::thickness, room.height());
   const double scale = zoom_.value_or(wholePageZoom()) * pointsAtFullSize();
-  const auto fitBar = [&](QScrollBar& bar, double sheet, int seen) {
-    bar.setRange(0, zoom_ ? std::max(int(sheet * scale) + 2 * groundAroundSheet - seen, 0) : 0);
+  const auto fitBar = [&](QScrollBar& bar, double length, int seen) {
+    bar.setRange(0, zoom_ ? std::max(int(length * scale) + 2 * groundAroundSheet - seen, 0) : 0);
     bar.setPageStep(seen - 1);
     bar.setSingleStep(20);
   };
-  fitBar(*horizontalScrollBar(), editor_.paper().width, room.width());
-  fitBar(*verticalScrollBar(), editor_.paper().height, room.height());
+  fitBar(*horizontalScrollBar(), shownArea_.width, room.width());
+  fitBar(*verticalScrollBar(), shownArea_.height, room.height());
   placeSheet();
   emit zoomChanged();
 }
 
 void CblPageCanvas::placeSheet() {
   const double scale = zoom_.value_or(wholePageZoom()) * pointsAtFullSize();
-  const auto cornerAlong = [&](const QScrollBar& bar, double sheet, int seen) {
-    return bar.maximum() > 0 ? groundAroundSheet - bar.value() : std::round((seen - sheet * scale) / 2);
+  const auto cornerAlong = [&](const QScrollBar& bar, double start, double length, int seen) {
+    const double corner = bar.maximum() > 0 ? groundAroundSheet - bar.value() : (seen - length * scale) / 2;
+    return std::round(corner - start * scale);
   };
-  const QTransform view(scale, 0, 0, scale,
-                        cornerAlong(*horizontalScrollBar(), editor_.paper().width, viewport()->width()),
-                        cornerAlong(*verticalScrollBar(), editor_.paper().height, viewport()->height()));
+  const QTransform view(
+      scale, 0, 0, scale,
+      cornerAlong(*horizontalScrollBar(), shownArea_.x, shownArea_.width, viewport()->width()),
+      cornerAlong(*verticalScrollBar(), shownArea_.y, shownArea_.height, viewport()->height()));
   topRuler_->setView(-view.dx() / scale, scale, editor_.settings().unit);
   sideRuler_->setView(-view.dy() / scale, scale, editor_.settings().unit);
   const bool hasMoved = std::exchange(view_, view) != view;
@@ -193,6 +209,8 @@ void CblPageCanvas::followPicture(const std::string& path) {
 }
 
 void CblPageCanvas::wantSeenPictures() {
+  // The page stays under the pointer as long as the button is held.
+  if (!gesture_ && areaToShow() != shownArea_) setZoom(zoom_);
   const QRectF seen = view_.inverted().mapRect(QRectF(viewport()->rect()));
   const double pixels = view_.m11() * devicePixelRatioF();
   std::vector<ScreenPictures::Wish> wishes;

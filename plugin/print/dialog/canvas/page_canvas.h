@@ -96,6 +96,7 @@ class CblPageCanvas : public QAbstractScrollArea {
   };
 
   double pointsAtFullSize() const;
+  DoubleRect areaToShow() const;
   void layOut();
   void placeSheet();
   void followLayout();
@@ -127,6 +128,7 @@ class CblPageCanvas : public QAbstractScrollArea {
 
   std::optional<double> zoom_;
   QTransform view_;
+  DoubleRect shownArea_;
   Paper shownPaper_;
   Layout shown_;  ///< It holds only the page that was shown last, to find what has changed.
   QTimer wanting_;

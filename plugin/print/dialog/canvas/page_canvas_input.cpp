@@ -3,6 +3,7 @@
 #include <QDragEnterEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <algorithm>
 #include <cmath>
 
 #include "print/dialog/canvas/page_canvas.h"
@@ -60,8 +61,14 @@ bool CblPageCanvas::isOnText(const LayoutElement& element, TextRole role, Double
 
 PagePointer CblPageCanvas::pointerAt(QPointF placeOnScreen, Qt::KeyboardModifiers keys) {
   const QPointF place = viewport()->mapFromGlobal(placeOnScreen);
-  PagePointer pointer{toPage(place), pointSize(), withAltSubstitute(keys),
-                      QRectF(viewport()->rect()).contains(place), snaps_};
+  const QPointF shown(std::clamp(place.x(), 0.0, viewport()->width() - 1.0),
+                      std::clamp(place.y(), 0.0, viewport()->height() - 1.0));
+  PagePointer pointer{toPage(place),
+                      toPage(shown),
+                      pointSize(),
+                      withAltSubstitute(keys),
+                      QRectF(viewport()->rect()).contains(place),
+                      snaps_};
   if (pageNumbers_ && gesture_ && gesture_->steps.reachesOtherPages) {
     pointer.pageNumber = pageNumbers_->markPageAt(placeOnScreen.toPoint());
   }
@@ -166,6 +173,7 @@ void CblPageCanvas::finishGesture(QPointF placeOnScreen, Qt::KeyboardModifiers k
 void CblPageCanvas::dropGesture() {
   if (gesture_ && gesture_->band) viewport()->update();
   gesture_.reset();
+  wanting_.start(0);
   if (pageNumbers_) pageNumbers_->markPageAt({});
 }
 

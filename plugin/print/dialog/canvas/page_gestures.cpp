@@ -71,11 +71,12 @@ PageGesture bandGesture(const PagePointer& press) {
   return {.drag = drag, .bandStart = press.place};
 }
 
-/// A guide that leaves the canvas, as onto its ruler, is gone.
+/// A guide stays on the canvas, and is gone when it is dragged back onto its own ruler.
 void dragGuide(Layout& layout, std::size_t index, const PagePointer& pointer) {
   std::vector<GuideLine>& guides = layout.page().guides;
-  guides[index].position = guides[index].isHorizontal ? pointer.place.y : pointer.place.x;
-  if (!pointer.isOnCanvas) guides.erase(guides.begin() + std::ptrdiff_t(index));
+  const double DoublePoint::*across = guides[index].isHorizontal ? &DoublePoint::y : &DoublePoint::x;
+  guides[index].position = pointer.shown.*across;
+  if (pointer.place.*across < pointer.shown.*across) guides.erase(guides.begin() + std::ptrdiff_t(index));
 }
 
 }  // namespace

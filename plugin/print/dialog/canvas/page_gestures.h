@@ -8,8 +8,9 @@
 #include "print/layout/handles.h"
 
 struct PagePointer {
-  DoublePoint place;  ///< on the sheet, in millimetres
-  double point = 1;   ///< the millimetres of one point of the screen
+  DoublePoint place = {};  ///< on the sheet, in millimetres
+  DoublePoint shown = {};  ///< the same, or else the nearest place that the canvas shows
+  double point = 1;        ///< the millimetres of one point of the screen
   Qt::KeyboardModifiers keys = {};
   bool isOnCanvas = true;
   bool snaps = true;

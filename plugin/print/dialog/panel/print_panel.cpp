@@ -58,7 +58,7 @@ PictureFields& PrintPanel::pictureFields() const {
 }
 
 void PrintPanel::onCommand(int id) {
-  if (id == pageSetup || id == defaultProfile || id == print || id == pdf) editor_.barrier();
+  if (id == defaultProfile || id == print || id == pdf) editor_.barrier();
   if (id == pageSetup) desk_.printer.pageSetup();
   if (id == gridSettings) runGridSettingsDialog(window(), editor_);
   if (id == welcome) desk_.setup.showWelcome(window());

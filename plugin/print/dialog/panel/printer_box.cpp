@@ -43,7 +43,10 @@ void PrinterBox::showPrinterSelection() {
   for (const std::string& name : printer.listPrinters()) comboAddString(*this, printers, name);
   if (printer.listPrinters().empty()) comboAddString(*this, printers, "Kein Drucker");
   comboSelectText(*this, printers, printer.getDeviceName());
-  setDlgItemText(*this, description, printer.describeMedia());
+  setDlgItemText(*this, description,
+                 printer.setup().lacksPaper()
+                     ? "Dieser Drucker bietet " + printer.setup().sheet.name + " nicht an."
+                     : printer.describeMedia());
   enableDlgItem(*this, printers, !printer.listPrinters().empty());
   enableDlgItem(*this, properties, printer.hasPrinter());
   // A proof has its own intents.
@@ -52,7 +55,7 @@ void PrinterBox::showPrinterSelection() {
 
 void PrinterBox::onCommand(int id) {
   if (id != properties && id != printers && id != profile && id != intent) return;
-  editor_.barrier();
+  if (id == profile || id == intent) editor_.barrier();
   if (id == properties) desk_.printer.printerProperties();
   if (id == printers && !desk_.printer.selectPrinter(getDlgItemText(*this, printers))) showPrinterSelection();
   if (id == profile) warnMissingWorkingProfile();

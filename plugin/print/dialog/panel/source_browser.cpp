@@ -240,7 +240,9 @@ void SourceBrowser::openSelection() {
 bool SourceBrowser::eventFilter(QObject* watched, QEvent* event) {
   const bool isPictureList = watched == files_ || watched == listed_;
   if (isPictureList && event->type() == QEvent::KeyPress) {
-    const auto& key = *static_cast<QKeyEvent*>(event);
+    auto& key = *static_cast<QKeyEvent*>(event);
+    const bool isArrow = key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down;
+    if (isArrow && key.modifiers() & Qt::ControlModifier) return emit pageKeyPressed(&key), true;
     const int withAlt = key.modifiers() & Qt::AltModifier ? key.key() : 0;
     const bool opens = withAlt == Qt::Key_Return || withAlt == Qt::Key_Enter;
     if (opens) openSelection();

@@ -21,6 +21,8 @@ class SourceBrowser : public PanelPart {
 
  signals:
   void selectionChanged();
+  /// An arrow key with Ctrl is the page's, also while a list has the keys.
+  void pageKeyPressed(QKeyEvent* key);
 
  protected:
   void onCommand(int id) override;

@@ -17,6 +17,17 @@ const LayoutElement* subjectOfText(const LayoutPage& page, bool forSeveral) {
   return found == page.elements.end() ? nullptr : &*found;
 }
 
+/// The first caption of the current page, or else of any other.
+PageText firstCaption(const Layout& layout) {
+  std::vector<const LayoutPage*> pages{&layout.page()};
+  for (const LayoutPage& page : layout.pages) pages.push_back(&page);
+  for (const LayoutPage* page : pages) {
+    for (const LayoutElement& element : page->elements)
+      if (element.isPicture() && !element.caption.text.empty()) return element.caption;
+  }
+  return {};
+}
+
 TextSubject describeSubject(const LayoutElement& element, const CblPageCanvas& canvas) {
   const QRect place =
       canvas.pageTransform().mapRect(toQRectF(element.frame)).toRect() & canvas.viewport()->rect();
@@ -41,10 +52,15 @@ void applyTextPropertiesTo(Layout& layout, const PageText& settings, TextScope s
 void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile& appStore, bool forSeveral) {
   const LayoutElement* element = subjectOfText(editor.page(), forSeveral);
   const ElementId id = element ? element->id : 0;
-  ImageTextSettings first{plainSettingsOf(element ? element->caption : PageText())};
+  PageText caption = element ? element->caption : PageText();
+  // A text that the user hasn't pointed at goes to other pictures only once it was edited.
+  const bool waitsForEdit = forSeveral && caption.text.empty();
+  if (waitsForEdit) caption = firstCaption(editor.layout());
+  ImageTextSettings first{plainSettingsOf(caption)};
   if (first.text.text.empty()) first.text.font = editor.settings().textFont;
   if (forSeveral) first.scope = lastTextScope;
   const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
+    if (waitsForEdit && settings == first) return;
     if (settings.scope) return applyTextPropertiesTo(layout, settings.text, *settings.scope);
     LayoutElement* target = layout.page().findById(id);
     if (target) target->caption = withPlainSettings(target->caption, settings.text);

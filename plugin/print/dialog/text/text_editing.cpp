@@ -42,8 +42,8 @@ PageTextEditing::PageTextEditing(LayoutEditor& editor, CblPageCanvas& canvas)
       canvas_(canvas),
       bar_(new CblTextFormatBar),
       band_(new QRubberBand(QRubberBand::Rectangle, canvas.viewport())) {
-  // The bar covers the ruler, so that the page doesn't jump when it comes and goes.
-  bar_->setParent(&canvas);
+  // The bar covers the page numbers above the ruler, so that the page doesn't jump when it comes and goes.
+  bar_->setParent(canvas.parentWidget());
   bar_->setAutoFillBackground(true);
   bar_->hide();
   bar_->onPlacement = [this](TextPlacement placement) {
@@ -114,7 +114,8 @@ void PageTextEditing::placeEditWindow() {
   QRectF place = toQRectF(box);
   if (!element_.isFreeText) place.moveCenter(turnOf(upright).map(place.center()));
   field_->place(canvas_.pageTransform().mapRect(place));
-  bar_->setGeometry(0, 0, canvas_.viewport()->geometry().right() + 1, bar_->sizeHint().height());
+  const int height = barHeight();
+  bar_->setGeometry(canvas_.x(), canvas_.y() - height, canvas_.width(), height);
 }
 
 void PageTextEditing::keepCaretVisible() {
@@ -179,7 +180,9 @@ bool PageTextEditing::takeToolEvent(const QEvent& event) {
   const auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
   if (!mouse) return false;
   const QPoint place = mouse->position().toPoint();
-  if (event.type() == QEvent::MouseButtonPress && mouse->button() == Qt::LeftButton) bandStart_ = place;
+  if (event.type() == QEvent::MouseButtonPress && mouse->button() != Qt::LeftButton)
+    return useTextTool(false), false;
+  if (event.type() == QEvent::MouseButtonPress) bandStart_ = place;
   if (!bandStart_) return true;
   const QRect dragged = QRectF(*bandStart_, place).normalized().toRect();
   band_->setGeometry(dragged);
@@ -190,9 +193,8 @@ bool PageTextEditing::takeToolEvent(const QEvent& event) {
 
 void PageTextEditing::newTextFrame(const QRect& dragged) {
   constexpr int smallestSide = 6;
-  bandStart_.reset();
-  if (std::min(dragged.width(), dragged.height()) < smallestSide) return;
   useTextTool(false);
+  if (std::min(dragged.width(), dragged.height()) < smallestSide) return;
   const QRectF place = canvas_.pageTransform().inverted().mapRect(QRectF(dragged));
   const DoubleRect frame{place.x(), place.y(), std::max(place.width(), smallestFrameSide),
                          std::max(place.height(), smallestFrameSide)};

@@ -23,6 +23,9 @@ class PageTextEditing : public QObject {
   /// It is null while nothing is edited.
   TextEditor* textEditor() const { return field_; }
 
+  /// So much room the text bar needs above the canvas.
+  int barHeight() const { return bar_->sizeHint().height(); }
+
   /// While the tool is in use, a drag on the page makes the frame of a new text.
   bool usesTextTool() const { return usesTool_; }
   void useTextTool(bool use);
