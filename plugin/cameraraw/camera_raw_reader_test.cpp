@@ -245,6 +245,34 @@ TEST_F(CameraRawReaderTest, DamageIsNotedAndOutlastsTheConversion) {
   }
 }
 
+TEST_F(CameraRawReaderTest, ADngWhoseEndIsZerosIsDamaged) {
+  using namespace std::string_literals;
+  constexpr std::size_t width = 96, height = 64, first = 8, behind = first + width * height * 2;
+  const std::string plain = *readTextFile(TestCamera().photograph(at("plain.dng"), chart));
+  // All differences are 0, and so are their codes of one bit.
+  const std::string header = "\xFF\xD8\xFF\xC4\0\x14\0\1"s + std::string(16, '\0') +
+                             "\xFF\xC3\0\x0B\x10\0\x40\0\x60\1\1\x11\0\xFF\xDA\0\x08\1\1\0\1\0\0"s;
+  const std::string samples(width * height / 8, '\0'), end = "\xFF\xD9";
+  const auto withStrip = [&](const std::string& jpeg) {
+    constexpr std::size_t compression = behind + 2 + 4 * 12 + 8;
+    std::string bytes = plain;
+    bytes.replace(first, behind - first, jpeg + std::string(behind - first - jpeg.size(), '\0'));
+    bytes[compression] = 7;
+    return bytes;
+  };
+  const std::pair<std::string, bool> cases[] = {
+      {plain, false},
+      {std::string(plain).replace(behind - 8000, 8000, 8000, '\0'), true},
+      {withStrip(header + samples + end), false},
+      {withStrip(header + samples), true},
+      {withStrip(""), true}};
+  for (const auto& [bytes, isDamaged] : cases) {
+    const auto reader = open(put("a.dng", bytes));
+    ASSERT_EQ(reader->convert(progress_), ReaderResult::done);
+    EXPECT_EQ(reader->cameraRecord().isDamaged, isDamaged);
+  }
+}
+
 TEST_F(CameraRawReaderTest, OnlyTheGpsDirectoryTellsAPlace) {
   constexpr std::uint16_t altitude = 6;
   const std::string path = TestCamera{.width = 4, .height = 4}.photograph(at("a.dng"), chart);

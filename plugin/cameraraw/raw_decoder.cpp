@@ -31,26 +31,46 @@ bool isFinishedTiff(CblFileStream& stream, int sensorWidth) try {
   return false;
 }
 
-/// LibRaw leaves the missing tiles of a DNG black without a word. Throws `DataError`.
-void checkTilesAreThere(const std::string& path) {
+/// An interrupted copy leaves zeros in place of what is missing. They may also fill a tile up, behind its end
+/// marker.
+bool lacksPartOfJpeg(std::span<const std::byte> bytes) {
+  const std::string_view jpeg(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const std::string_view filled = jpeg.substr(0, jpeg.find_last_not_of('\0') + 1);
+  return !jpeg.starts_with("\xFF\xD8") || (filled.size() < jpeg.size() && !filled.ends_with("\xFF\xD9"));
+}
+
+/// LibRaw leaves the missing tiles of a DNG black without a word. Tells whether one lacks its beginning or
+/// end, and throws `DataError` when the file ends before one.
+bool lacksPartsOfTiles(const std::string& path) {
   constexpr std::uint16_t subDirectories = 330;
+  constexpr int lossless = 7, lossy = 34892;
   CblFileStream stream(path);
   stream.openForReading();
   TiffMetadata tags(stream);
-  const auto checkDirectory = [&] {
-    if (!tags.directory().find(Tag::tileOffsets) || tags.readNumber(Tag::newSubfileType, 0) != 0) return;
-    const TagEntry offsets = tags.readValue(*tags.directory().find(Tag::tileOffsets));
-    const TagEntry lengths = tags.readTag(Tag::tileByteCounts).value_or(TagEntry());
+  const auto lacksParts = [&] {
+    const bool isTiled = tags.directory().find(Tag::tileOffsets) != nullptr;
+    const TiffEntry* place = tags.directory().find(isTiled ? Tag::tileOffsets : Tag::stripOffsets);
+    if (!place || tags.readNumber(Tag::newSubfileType, 0) != 0) return false;
+    const TagEntry offsets = tags.readValue(*place);
+    const TagEntry lengths =
+        tags.readTag(isTiled ? Tag::tileByteCounts : Tag::stripByteCounts).value_or(TagEntry());
+    const std::int64_t compression = tags.readNumber(Tag::compression, 1);
+    const bool isJpeg = compression == lossless || compression == lossy;
+    bool isIncomplete = false;
     for (std::size_t i = 0; i < offsets.count(); ++i) {
-      if (offsets.wholeAt(i) + lengths.wholeAt(i) > stream.size()) throw DataError("the file is cut off");
+      const std::int64_t begin = offsets.wholeAt(i), length = lengths.wholeAt(i);
+      const bool isInside = begin + length <= stream.size();
+      if (isTiled && !isInside) throw DataError("the file is cut off");
+      isIncomplete |= isJpeg && isInside && length > 0 && lacksPartOfJpeg(readBytesAt(stream, begin, length));
     }
+    return isIncomplete;
   };
-  checkDirectory();
+  if (lacksParts()) return true;
   // The sensor's samples are in the main directory or in the first below it.
-  if (const auto below = tags.readTag(subDirectories)) {
-    tags.setDirectory(tags.readDirectory(std::uint32_t(below->wholeAt())));
-    checkDirectory();
-  }
+  const auto below = tags.readTag(subDirectories);
+  if (!below) return false;
+  tags.setDirectory(tags.readDirectory(std::uint32_t(below->wholeAt())));
+  return lacksParts();
 }
 
 std::vector<std::byte> psdHeader(const RawCameraRecord& camera) {
@@ -132,10 +152,10 @@ ReaderResult convertRawToPsdFile(const std::string& rawPath, const std::string& 
     auto camera = identifyRawFile(rawPath);
     const auto raw = camera ? RawFile::open(rawPath) : nullptr;
     if (!raw) throw ReaderError(ReaderResult::badData);
-    if (raw->isDng()) checkTilesAreThere(rawPath);
+    const bool isIncomplete = raw->isDng() && lacksPartsOfTiles(rawPath);
     raw->decode(progress, decodingShare);
     camera->whiteLevel = raw->camera().whiteLevel;
-    camera->isDamaged = raw->camera().isDamaged;
+    camera->isDamaged = raw->camera().isDamaged || isIncomplete;
     writePsdFile(*raw, *camera, psdPath, progress, decodingShare);
   });
 }

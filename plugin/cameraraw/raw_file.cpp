@@ -160,11 +160,25 @@ void RawFile::decode(Progress& progress, double share) {
     if (progress.cancelled()) setCancelFlag();
   });
   int result = unpack();
+  const bool lacksEnd = result == LIBRAW_SUCCESS && endsInZeros();
   if (result == LIBRAW_SUCCESS) result = dcraw_process();
   set_progress_handler(nullptr, nullptr);
   check(progress.cancelled() ? LIBRAW_CANCELLED_BY_CALLBACK : result);
-  camera_.isDamaged = error_count() > 0;
+  camera_.isDamaged = error_count() > 0 || lacksEnd;
   if (!imgdata.image || decodedWidth() == 0 || decodedHeight() == 0) throw ReaderError(ReaderResult::badData);
+}
+
+bool RawFile::endsInZeros() const {
+  constexpr int fewestRows = 16;  // a few at the edge are dead in some cameras
+  const libraw_image_sizes_t& sizes = imgdata.sizes;
+  const std::uint16_t* samples = imgdata.rawdata.raw_image;
+  if (!samples || sizes.height < fewestRows) return false;
+  const std::size_t pitch = sizes.raw_pitch / sizeof *samples;
+  for (int y = sizes.height - fewestRows; y < sizes.height; ++y) {
+    const std::span row(samples + std::size_t(sizes.top_margin + y) * pitch + sizes.left_margin, sizes.width);
+    if (std::ranges::any_of(row, std::identity())) return false;
+  }
+  return true;
 }
 
 void RawFile::scale_colors_loop(float factors[4]) {

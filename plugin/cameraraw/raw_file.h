@@ -37,6 +37,8 @@ class RawFile : private LibRaw {
  private:
   RawFile() = default;
   void describeCamera();
+  /// An interrupted copy leaves zeros in place of what is missing. No sensor reads whole rows of them.
+  bool endsInZeros() const;
   /// LibRaw's step that balances the sensor's samples: the last moment at which they can be measured.
   void scale_colors_loop(float factors[4]) override;
   /// That step for samples whose black has been taken away already.
