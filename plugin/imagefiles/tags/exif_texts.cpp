@@ -11,7 +11,8 @@
 namespace {
 
 constexpr std::size_t longestText = 255;
-constexpr std::uint16_t componentsConfiguration = 37121, apertureValue = 37378, maxApertureValue = 37381;
+constexpr std::uint16_t componentsConfiguration = 37121, apertureValue = 37378, maxApertureValue = 37381,
+                        flash = 37385;
 
 /// How the number of a field is written.
 struct NumberStyle {
@@ -84,9 +85,9 @@ constexpr CodedValue codedValues[] = {
     {37384, 0, 0, Text::exifUnknown},  // light source
     {37384, 1, 3, Text::lightDaylight},
     {37384, 17, 22, Text::lightStandardA},
-    {37385, 0, 1, Text::flashNotFired},  // flash
-    {37385, 5, 5, Text::flashReturnNotDetected},
-    {37385, 7, 7, Text::flashReturnDetected},
+    {flash, 0, 1, Text::flashNotFired},
+    {flash, 5, 5, Text::flashReturnNotDetected},
+    {flash, 7, 7, Text::flashReturnDetected},
     {Tag::colorSpace, 1, 1, Text::exifSrgb},
     {Tag::colorSpace, 65535, 65535, Text::exifUncalibrated},
     {41488, 2, 3, Text::exifInch},     // unit of the focal plane's resolution
@@ -177,11 +178,19 @@ std::string withRemark(const std::string& text, const std::string& remark) {
   return text + " (" + remark + ")";
 }
 
+/// Bit 0 says whether it fired, and the next two what came back of its light. The others hold the camera's
+/// mode, which has no words.
+int withoutFlashMode(int code) {
+  constexpr int fired = 1, watchedReturn = 5, allOfReturn = 7;
+  return code & ((code & watchedReturn) == watchedReturn ? allOfReturn : fired);
+}
+
 /// The word for a coded value; other fields keep their text.
 std::string replaceCode(std::uint16_t tag, const std::string& text) {
   if (std::ranges::find(codedValues, tag, &CodedValue::tag) == std::end(codedValues)) return text;
   int code = -1;
   std::from_chars(text.data(), text.data() + text.size(), code);
+  if (tag == flash && code >= 0) code = withoutFlashMode(code);
   for (const CodedValue& known : codedValues) {
     if (known.tag == tag && known.first <= code && code <= known.last) {
       return stringText(textAfter(known.text, code - known.first));
