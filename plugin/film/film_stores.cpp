@@ -108,8 +108,8 @@ int CblFilmProfileSet::saveUserFilmProfile(const FilmChoice& origin, const std::
   return id;
 }
 
-int CblFilmProfileSet::importFilmProfiles(const TaggedRecordFile& file) {
-  int count = 0;
+int CblFilmProfileSet::importFilmProfiles(const TaggedRecordFile& file, std::string_view source) {
+  int count = importUserFilms(findEntryByTypeCode(source), file);
   for (const FilmCatalogueEntry& entry : filmCatalogue()) count += importInto(entry, file);
   mergeFilmLines(file, appStore_);
   return count;
@@ -125,6 +125,25 @@ int CblFilmProfileSet::importInto(const FilmCatalogueEntry& entry, const TaggedR
     const auto curves = readProfile(file, type, id);
     if (!curves || id < 1 || id > highestFilmId || (id >= firstUserFilmId && holdsFilm(store, id))) continue;
     if (!store.writeRecord(filmRecordType, id, filmCurveSetRecord(*curves), file.getRecordName(type, id)))
+      failToStore(store, entry);
+    ++count;
+  }
+  if (count > 0 && !changes.save()) failToStore(store, entry);
+  return count;
+}
+
+/// Every store counts its user's films from the same id, so a film is known by its name.
+int CblFilmProfileSet::importUserFilms(const FilmCatalogueEntry& entry, const TaggedRecordFile& file) {
+  if (file.countRecords(filmRecordType) == 0) return 0;
+  TaggedRecordFile& store = takeStore(entry);
+  TaggedRecordFile::Changes changes(store);
+  int count = 0;
+  for (const int id : file.recordIds(filmRecordType)) {
+    const auto curves = readProfile(file, filmRecordType, id);
+    const std::string name = file.getRecordName(filmRecordType, id);
+    if (!curves || id < firstUserFilmId || store.findRecordByName(filmRecordType, name)) continue;
+    const int newId = holdsFilm(store, id) ? nextUserFilmId(store, isMonochromeFilmId(id)) : id;
+    if (newId > highestFilmId || !store.writeRecord(filmRecordType, newId, filmCurveSetRecord(*curves), name))
       failToStore(store, entry);
     ++count;
   }

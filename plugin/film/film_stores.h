@@ -43,9 +43,10 @@ class CblFilmProfileSet {
   /// Replaces the user's profile of this name, or adds one of the source and kind of `origin`, and gives its
   /// id. Throws `WorkFailed`.
   int saveUserFilmProfile(const FilmChoice& origin, const std::string& name, const FilmCurveSet& curves);
-  /// Takes the profiles and film lines of another program's file; the user's own stay. Gives how many
-  /// profiles came. Throws `WorkFailed`.
-  int importFilmProfiles(const TaggedRecordFile& file);
+  /// Takes the profiles and film lines of another program's file; the user's own stay. A copy of one of the
+  /// stores here doesn't say whose it is, so its profiles go to `source`. Gives how many profiles came.
+  /// Throws `WorkFailed`.
+  int importFilmProfiles(const TaggedRecordFile& file, std::string_view source);
 
   /// New frames get the source that the user chose last, or else that of the scanner.
   std::string sourceForScanner(int makerId, int modelNumber) const;
@@ -58,6 +59,7 @@ class CblFilmProfileSet {
   TaggedRecordFile& takeStore(const FilmCatalogueEntry& entry);
   void installFactoryFilmProfiles(TaggedRecordFile& store, const FilmCatalogueEntry& entry);
   int importInto(const FilmCatalogueEntry& entry, const TaggedRecordFile& file);
+  int importUserFilms(const FilmCatalogueEntry& entry, const TaggedRecordFile& file);
 
   TaggedRecordFile& appStore_;
   FilmAccess access_;

@@ -73,7 +73,7 @@ TEST_F(FilmStores, AnImportFillsAllSourcesOfATypeAndKeepsTheUsersFilms) {
   file.writeRecord("NgFc", 103, std::int32_t(0), "Kaputt");
   file.writeRecord("NgFc", 2502, filmCurveSetRecord(foreign), "Fremd");
   writeStringListRecord(file, 2271, {"HDC Plus Neu"}, "");
-  films.importFilmProfiles(file);
+  films.importFilmProfiles(file, otherFilmSource);
 
   EXPECT_EQ(films.loadFilmCurveSet({"NgFv", 2502}), mine);
   EXPECT_EQ(films.loadFilmCurveSet({"NgFy", 2502}), foreign);
@@ -83,6 +83,23 @@ TEST_F(FilmStores, AnImportFillsAllSourcesOfATypeAndKeepsTheUsersFilms) {
        {NamedFilm{101, "Agfa", "HDC Plus", "200-110"}, NamedFilm{102, "Agfa", "HDC Plus Neu", "50"},
         NamedFilm{2502, "", "", "Meiner"}})
     EXPECT_EQ(std::ranges::count(listed, film), 1) << film.rest;
+}
+
+TEST_F(FilmStores, ACopyOfAStoreBringsItsUsersFilms) {
+  films.saveUserFilmProfile({"NgFe", standardFilmId}, "Urlaub", foreign);
+  films.saveUserFilmProfile({"NgFe", standardFilmId}, "Meiner", foreign);
+  films.saveUserFilmProfile({"NgFe", monochromeFilmId}, "Grau", foreign);
+  films.saveUserFilmProfile(other(standardFilmId), "Meiner", mine);
+  const TaggedRecordFile& copy = films.storeForTypeCode("NgFe");
+  EXPECT_EQ(films.importFilmProfiles(copy, otherFilmSource), 2);
+  EXPECT_EQ(films.importFilmProfiles(copy, otherFilmSource), 0);
+  EXPECT_EQ(films.loadFilmCurveSet(other(2502)), mine);
+  const TaggedRecordFile& store = films.storeForTypeCode(otherFilmSource);
+  for (const char* name : {"Urlaub", "Grau"}) {
+    const int id = store.findRecordByName(filmRecordType, name).value_or(0);
+    EXPECT_EQ(films.loadFilmCurveSet(other(id)), foreign) << name;
+    EXPECT_EQ(isMonochromeFilmId(id), name == std::string("Grau"));
+  }
 }
 
 TEST_F(FilmStores, TheUsersChoiceOfSourceGoesBeforeTheScanners) {

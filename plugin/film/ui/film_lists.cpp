@@ -124,7 +124,7 @@ void FilmLists::importFilms() {
                          [this](const std::string& at) { return bench_.films().hasStoreAt(at); });
   if (!path) return;
   const Outcome outcome = attempt([&] {
-    if (bench_.films().importFilmProfiles(file) == 0)
+    if (bench_.films().importFilmProfiles(file, shown_.source) == 0)
       throw WorkFailed(fillText(Text::noFilmsInFile, {*path}));
   });
   bench_.settle();
