@@ -6,6 +6,7 @@
 #include "imagefiles/output/output_file.h"
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/pdf/pdf_writer.h"
+#include "imagefiles/raw/raw_writer.h"
 #include "imagefiles/tiff/tiff_writer.h"
 #include "platform/files/new_file.h"
 #include "platform/string_table.h"
@@ -24,6 +25,10 @@ static void writeAs(EblSaveType type, const WriteOrder& order) {
       return writeJpeg2000(order);
     case EblSaveType::pdf:
       return writePdf(order);
+    case EblSaveType::raw:
+      return writeRaw(order);
+    case EblSaveType::rawWithHeader:
+      return writeRawWithHeader(order);
   }
 }
 

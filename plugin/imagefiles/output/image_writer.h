@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <string>
 
 #include "imagefiles/output/output_metadata.h"
@@ -8,6 +10,15 @@
 #include "interfaces/save_options.h"
 #include "platform/outcome.h"
 #include "platform/progress.h"
+#include "settings/frame_settings.h"
+
+/// What the header of a raw file holds beside the picture.
+struct RawFileDetails {
+  FrameSettings frame = {};
+  std::array<double, 5> developmentValues = {};  ///< of a camera file
+  /// A picture with more pixels than the threshold is followed by a reduced one of about the budget.
+  std::int64_t reducedThreshold = 10'000'000, reducedBudget = 1'500'000;
+};
 
 struct WriterOptions {
   JPEGOptions jpeg = {};
@@ -15,6 +26,7 @@ struct WriterOptions {
   DCSOptions dcs = {};
   bool reducedImage = false;       ///< a large TIFF file gets a second, small picture for fast previews
   std::string scratchFolder = {};  ///< for formats that need the whole picture first
+  RawFileDetails raw = {};
 };
 
 /// Writes all rows into a file of the type, while the next ones are being made. Unless it answers "done",

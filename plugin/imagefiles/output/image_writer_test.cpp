@@ -74,7 +74,50 @@ TEST_P(EveryWriter, SparesTheSource) {
   EXPECT_THAT(write(testRows(format), metadata).reason, HasSubstr(path));
 }
 
-INSTANTIATE_TEST_SUITE_P(Types, EveryWriter, testing::Values(tiff, dcs, epsf, jpeg, jpeg2000, pdf));
+INSTANTIATE_TEST_SUITE_P(Types, EveryWriter,
+                         testing::Values(tiff, dcs, epsf, jpeg, jpeg2000, pdf, raw, rawWithHeader));
+
+using RawWriter = FolderTest;
+
+TEST_F(RawWriter, WritesPlanesOrPixelsBehindAHeader) {
+  constexpr int width = 5, height = 4, headerBytes = 96, rowBytes = 16, reducedRowBytes = 8;
+  for (const PixelColor color : {PixelColor::rgb, PixelColor::grey}) {
+    const RowFormat format{width, height, color};
+    const int last = format.channels() - 1;
+    const auto sample = [&](int x, int y) { return std::byte(testSample(format, x, y, last)); };
+    ASSERT_TRUE(writeTestPicture(raw, format, at("plain")).isDone());
+    const auto planes = readFile(at("plain")).value();
+    EXPECT_EQ(planes.size(), std::size_t(width * height * format.channels()));
+    EXPECT_EQ(planes[std::size_t(width * format.channels() + last * width + 3)], sample(3, 1));
+
+    WriterOptions options{.raw = {.developmentValues = {0.25, 7.9, 0, 0, 1}}};
+    options.raw.frame.scanHeight = 2.5;
+    options.raw.frame.scaleY = 150;
+    options.raw.frame.screenRuling = 133;
+    options.raw.frame.resolution = 300;
+    options.raw.frame.qualityFactor = 1.5;
+    ASSERT_TRUE(writeTestPicture(rawWithHeader, format, at("alone"), {}, options).isDone());
+    EXPECT_EQ(readFile(at("alone"))->size(), std::size_t(headerBytes + height * rowBytes));
+    options.raw.reducedThreshold = 10, options.raw.reducedBudget = 4;
+    ASSERT_TRUE(writeTestPicture(rawWithHeader, format, at("headed"), {}, options).isDone());
+    const auto file = readFile(at("headed")).value();
+    ASSERT_EQ(file.size(), std::size_t(headerBytes + height * rowBytes + 2 * reducedRowBytes));
+    ByteReader header(file);
+    const auto in = [&](std::size_t position) -> ByteReader& { return header.seek(position), header; };
+    EXPECT_EQ(in(0).i32(), headerBytes);
+    for (const auto& [position, value] :
+         {std::pair{4, width}, {6, height}, {12, 2}, {14, 2}, {56, 133}, {58, 300}})
+      EXPECT_EQ(in(std::size_t(position)).i16(), value) << position;
+    for (const auto& [position, value] : {std::pair{8, rowBytes}, {60, 0}, {72, 2500}, {76, 8}, {88, 10'000}})
+      EXPECT_EQ(in(std::size_t(position)).i32(), value) << position;
+    EXPECT_EQ(in(40).f64(), 2.5);
+    EXPECT_EQ(in(52).f32(), 150);
+    EXPECT_EQ(in(64).f64(), 1.5);
+    EXPECT_EQ(file[headerBytes + rowBytes + 3 * 3], sample(3, 1)) << "The last colour comes first.";
+    EXPECT_EQ(file[headerBytes + rowBytes - 1], std::byte(0));
+    EXPECT_EQ(file[headerBytes + height * rowBytes + reducedRowBytes + 3], sample(2, 2));
+  }
+}
 
 TEST(SaveRules, OfferWhatCanHoldTheFrames) {
   FrameList frames(2);

@@ -26,6 +26,8 @@ std::optional<Text> checkOutputType(EblSaveType type, PixelColor color, int samp
   const bool has8Bits = sampleBits == 8 && color != PixelColor::lineArt;
   switch (type) {
     case EblSaveType::tiff:
+    case EblSaveType::raw:
+    case EblSaveType::rawWithHeader:
       return std::nullopt;
     case EblSaveType::dcs:
       return unless(color == PixelColor::cmyk && has8Bits, Text::dcsIsForCmyk);

@@ -5,8 +5,18 @@
 #include <string>
 #include <string_view>
 
-/// The types of file that finished pictures are saved as; the numbers are stored.
-enum class EblSaveType : std::int32_t { tiff = 0, dcs = 1, epsf = 2, jpeg = 3, jpeg2000 = 4, pdf = 5 };
+/// The types of file that finished pictures are saved as; the numbers are stored. The raw ones have no
+/// extension and are offered to nobody: they are for programs that go on with the samples.
+enum class EblSaveType : std::int32_t {
+  tiff = 0,
+  dcs = 1,
+  epsf = 2,
+  jpeg = 3,
+  jpeg2000 = 4,
+  pdf = 5,
+  raw = 6,
+  rawWithHeader = 7
+};
 
 /// The extension has its point: ".tif".
 std::string extensionOfSaveType(EblSaveType type);
