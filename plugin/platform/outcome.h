@@ -28,6 +28,8 @@ struct [[nodiscard]] Outcome {
   static Outcome cancelled() { return {Kind::cancelled}; }
   static Outcome failed(std::string reason) { return {Kind::failed, std::move(reason)}; }
   static Outcome outOfMemory();
+  /// What such an error says is for the log.
+  static Outcome failedFor(const std::runtime_error& error);
 };
 
 template <class Work>
@@ -39,7 +41,9 @@ Outcome attempt(Work&& work) {
     return Outcome::cancelled();
   } catch (const std::bad_alloc&) {
     return Outcome::outOfMemory();
-  } catch (const std::runtime_error& error) {
+  } catch (const WorkFailed& error) {
     return Outcome::failed(error.what());
+  } catch (const std::runtime_error& error) {
+    return Outcome::failedFor(error);
   }
 }

@@ -13,6 +13,7 @@
 
 #include "cameraraw/raw_decoder.h"
 #include "imagefiles/image_files.h"
+#include "platform/files/write_error.h"
 #include "platform/outcome.h"
 #include "platform/text.h"
 
@@ -109,7 +110,7 @@ bool isJpegPath(std::string_view path) {
 
 std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mode) {
   const auto failure = [&] {
-    const std::string reason = std::generic_category().message(errno);
+    const std::string reason = describeSystemError(errno);
     return WorkFailed("Der Ordner „" + textFromBytes(folder) + "“ lässt sich nicht lesen: " + reason);
   };
   const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);

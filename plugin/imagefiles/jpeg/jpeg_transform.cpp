@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <system_error>
 
 #include "imagefiles/jpeg/jpeg_metadata.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
@@ -14,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/plain_file.h"
+#include "platform/files/write_error.h"
 
 namespace {
 
@@ -133,7 +133,7 @@ timespec aMicrosecondLater(timespec time) {
 Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
   return attempt([&] {
     const PlainFile source(path);
-    if (source.error() != 0) throw WorkFailed(std::generic_category().message(source.error()));
+    if (source.error() != 0) throw WorkFailed(describeSystemError(source.error()));
     const struct stat& before = source.status();
     // The administrator may write every file, but one without any right to write is meant to stay.
     if ((before.st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
@@ -142,7 +142,7 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
     // A picture that is still arriving would lose its end, and one that was moved would come back.
     if (struct stat now{}; file.flush() && (stat(path.c_str(), &now) != 0 || !isSameFileState(now, before)))
       throw WorkFailed("Die Datei wurde währenddessen verändert.");
-    if (!file.commit()) throw WorkFailed(std::generic_category().message(file.error()));
+    if (!file.commit()) throw WorkFailed(describeWriteError(file.error()));
     const timespec times[] = {before.st_atim, aMicrosecondLater(before.st_mtim)};
     utimensat(AT_FDCWD, path.c_str(), times, 0);
   });

@@ -154,9 +154,9 @@ void writeJpeg(const WriteOrder& order) {
       encodeBand(*encoder, band);
     });
     encoder->finish();
-  } catch (const DataError& error) {
+  } catch (const DataError&) {
     destination.throwFailure();
-    throw writeFailure(order.path, error.what());
+    throw writeFailure(order.path, "Die Kompression ist fehlgeschlagen.");
   }
   order.progress.throwIfCancelled();
   writePhotoshopSegment(file, thumbnail, order.metadata);

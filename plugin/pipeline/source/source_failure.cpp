@@ -3,11 +3,11 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <system_error>
 
 #include "imagefiles/image_files.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "platform/files/paths.h"
+#include "platform/files/write_error.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 
@@ -105,7 +105,7 @@ std::string reasonOf(ReaderResult result, CblImageReader& reader) {
 void failToOpen(const std::string& path) {
   if (access(path.c_str(), R_OK) != 0) {
     const int error = errno;
-    fail(path, error == ENOENT ? stringText(Text::pictureIsMissing) : std::generic_category().message(error));
+    fail(path, error == ENOENT ? stringText(Text::pictureIsMissing) : describeSystemError(error));
   }
   const bool isRaw = imageTypeOfFile(path) == EblImageFileType::cameraRaw;
   fail(path,
