@@ -1,8 +1,14 @@
 #include "imagefiles/unread_content.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "imagefiles/image_files.h"
+#include "imagefiles/jpeg/jpeg_codec.h"
+#include "imagefiles/jpeg/jpeg_segments.h"
+#include "imagefiles/jpeg2000/jp2_boxes.h"
+#include "imagefiles/jpeg2000/jpeg2000_decoder.h"
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tiff/tiff_reader.h"
@@ -56,14 +62,66 @@ UnreadContent findInPhotoshopFile(CblFileStream& stream) {
   return number(channelsPosition, 2) > colors ? UnreadContent::channels : UnreadContent::none;
 }
 
+/// Cameras leave smaller copies behind the picture. Some list them in an index, which says what they are.
+bool hasFurtherPicture(CblFileStream& stream, std::int64_t end) {
+  constexpr std::uint32_t smallerCopy = 1;
+  constexpr double likeness = 0.03;  // sides are rounded to whole blocks
+  try {
+    const std::vector<std::uint32_t> types = JpegSegments(stream).furtherPictureTypes();
+    if (!types.empty())
+      return std::ranges::any_of(types, [](std::uint32_t type) { return type >> 16 != smallerCopy; });
+  } catch (const DataError&) {
+    // The pictures can still be looked for.
+  }
+  constexpr std::string_view jpegStart = "\xFF\xD8\xFF";
+  const JpegHeader first = readJpegMetadata(stream).header;
+  for (auto found = findBytes(stream, end, jpegStart); found; found = findBytes(stream, end, jpegStart)) {
+    end = *found;
+    try {
+      const std::int64_t start = *found - std::int64_t(jpegStart.size());
+      const JpegHeader next = readJpegMetadata(stream, start).header;
+      const double shape = double(next.width) * first.height / next.height / first.width;
+      if (next.width >= first.width || std::abs(shape - 1) > likeness) return true;
+      end = findJpegEnd(stream, start).value_or(end);
+    } catch (const DataError&) {
+      // These bytes only look like a picture.
+    }
+  }
+  return false;
+}
+
+UnreadContent findInJpeg(CblFileStream& stream) {
+  const auto end = findJpegEnd(stream);
+  if (!end) return UnreadContent::none;
+  if (findBytes(stream, *end, "ftyp")) return UnreadContent::film;
+  return hasFurtherPicture(stream, *end) ? UnreadContent::pictures : UnreadContent::none;
+}
+
+UnreadContent findInJpeg2000(CblFileStream& stream) {
+  const Jp2Boxes boxes = readJp2Boxes(stream);
+  if (findBytes(stream, boxes.codestreamPosition + boxes.codestreamLength, "jp2c"))
+    return UnreadContent::pictures;
+  const Jpeg2000Decoder decoder(stream, boxes.codestreamPosition, boxes.codestreamLength);
+  return decoder.components() == 2 ? UnreadContent::channels : UnreadContent::none;
+}
+
 }  // namespace
 
 UnreadContent findUnreadContent(const std::string& path) try {
   CblFileStream stream(path);
-  const EblImageFileType type = imageTypeOfFile(path);
-  if (!stream.openForReading()) return UnreadContent::none;
-  if (type == EblImageFileType::tiff) return findInTiff(stream);
-  return type == EblImageFileType::psd ? findInPhotoshopFile(stream) : UnreadContent::none;
+  if (!stream.openForReading()) return UnreadContent::unknown;
+  switch (imageTypeOfFile(path)) {
+    case EblImageFileType::tiff:
+      return findInTiff(stream);
+    case EblImageFileType::psd:
+      return findInPhotoshopFile(stream);
+    case EblImageFileType::jpeg:
+      return findInJpeg(stream);
+    case EblImageFileType::jpeg2000:
+      return findInJpeg2000(stream);
+    default:
+      return UnreadContent::none;
+  }
 } catch (const DataError&) {
-  return UnreadContent::none;
+  return UnreadContent::unknown;
 }

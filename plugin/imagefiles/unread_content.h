@@ -3,7 +3,15 @@
 #include <string>
 
 /// What a file holds beside the picture that its reader delivers, so that no copy of that picture has it.
-enum class UnreadContent { none, pages, layers, channels };
+enum class UnreadContent {
+  none,
+  pages,
+  layers,
+  channels,
+  film,      ///< behind the picture, as phones write it
+  pictures,  ///< such as the second one of a pair; smaller copies for quick views don't count
+  unknown,   ///< the file couldn't be looked through
+};
 
-/// Looks at the head of a TIFF or Photoshop file. Other kinds, and files that can't be read, have none.
+/// Camera files, which always hold more than any picture made from them, count as having nothing.
 UnreadContent findUnreadContent(const std::string& path);

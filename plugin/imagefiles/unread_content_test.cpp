@@ -1,6 +1,7 @@
 #include "imagefiles/unread_content.h"
 
 #include "imagefiles/test_pictures.h"
+#include "platform/files/files.h"
 #include "platform/files/temporary_file.h"
 
 namespace {
@@ -27,6 +28,40 @@ TEST(UnreadContent, IsWhatNoCopyOfThePictureHas) {
     const TemporaryFile file(name);
     runProgram("convert" + pictures + " " + file.path());
     EXPECT_EQ(findUnreadContent(file.path()), unread) << name << pictures;
+  }
+}
+
+TEST(UnreadContent, IsAlsoWhatStandsBehindAPhotograph) {
+  using namespace std::string_literals;
+  const TemporaryFile source("picture.ppm"), file("a.jpg");
+  const auto jpeg = [&](int width, int height) {
+    writePnm(source.path(), makeTestPicture(width, height));
+    runProgram("convert " + source.path() + " " + file.path());
+    return readTextFile(file.path()).value();
+  };
+  const std::string picture = jpeg(90, 60), copy = jpeg(45, 30), pair = jpeg(90, 60), depths = jpeg(40, 40);
+  /// An index of two pictures, the second of this type.
+  const auto indexed = [&](char type) {
+    const std::string index =
+        "\xFF\xE2\0\x40MPF\0II*\0\x08\0\0\0\x01\0\x02\xB0\x07\0\x20\0\0\0\x1A\0\0\0\0\0\0\0"s +
+        std::string(18, '\0') + type + std::string(13, '\0');
+    return std::string(picture).insert(2, index) + copy;
+  };
+  const std::pair<std::string, UnreadContent> cases[] = {
+      {picture + std::string(5000, '\0'), UnreadContent::none},
+      {picture + "any \xFF\xD8\xFF notes", UnreadContent::none},
+      {picture + std::string(70'000, ' ') +
+           "\0\0\0\x18"
+           "ftypmp42 and a film"s,
+       UnreadContent::film},
+      {picture + copy, UnreadContent::none},
+      {picture + copy + pair, UnreadContent::pictures},
+      {picture + depths, UnreadContent::pictures},
+      {indexed(1), UnreadContent::none},
+      {indexed(0), UnreadContent::pictures}};
+  for (const auto& [bytes, unread] : cases) {
+    ASSERT_TRUE(writeTextFile(file.path(), bytes));
+    EXPECT_EQ(findUnreadContent(file.path()), unread) << bytes.size();
   }
 }
 

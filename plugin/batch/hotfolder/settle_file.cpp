@@ -61,6 +61,12 @@ std::string reasonToKeepSource(const FrameFile& file) {
       return "Nur das Original hat die Ebenen";
     case UnreadContent::channels:
       return "Nur das Original hat die weiteren Kanäle";
+    case UnreadContent::film:
+      return "Nur das Original hat den Film zum Bild";
+    case UnreadContent::pictures:
+      return "Nur das Original hat die weiteren Bilder";
+    case UnreadContent::unknown:
+      return "Ob das Original mehr enthält, ließ sich nicht feststellen";
     case UnreadContent::none:
       break;
   }

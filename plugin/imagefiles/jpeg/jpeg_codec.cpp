@@ -10,6 +10,7 @@
 #include <jerror.h>
 
 #include "imagefiles/jpeg/jpeg_codec_12bit.h"
+#include "imagefiles/read_bytes.h"
 
 namespace {
 
@@ -253,14 +254,9 @@ class JpegEncoder8Bit final : public JpegEncoder {
 
 }  // namespace
 
-bool hasJpegEndMarker(CblFileStream& stream, std::int64_t start) {
+std::optional<std::int64_t> findJpegEnd(CblFileStream& stream, std::int64_t start) {
   readJpegMetadata(stream, start);  // passes the thumbnails, which have end markers of their own
-  std::string bytes(1 + bufferBytes, '\0');
-  while (const std::size_t count = stream.read(bytes.data() + 1, bufferBytes)) {
-    if (std::string_view(bytes.data(), 1 + count).find("\xFF\xD9") != std::string_view::npos) return true;
-    bytes.front() = bytes[count];
-  }
-  return false;
+  return findBytes(stream, stream.tell(), "\xFF\xD9");
 }
 
 int chooseJpegReduction(int width, int height, int minimumSize) {

@@ -33,8 +33,9 @@ class JpegDecoder {
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
                                                const JpegHeader& header, int reduction = 1);
 
-/// Tells whether the picture's data reach an end marker. Much faster than decoding them. Throws `DataError`.
-bool hasJpegEndMarker(CblFileStream& stream, std::int64_t start = 0);
+/// The position behind the picture's end marker, if its data reach one. Much faster than decoding them.
+/// Throws `DataError`.
+std::optional<std::int64_t> findJpegEnd(CblFileStream& stream, std::int64_t start = 0);
 
 /// The largest of the reductions 1, 2, 4 and 8 that a decoder offers at which one side still reaches
 /// `minimumSize`; 1 when that is 0.

@@ -41,7 +41,7 @@ class JpegDecoder12Bit final : public JpegDecoder {
     height_ = (header.height + reduction - 1) / reduction;
     channels_ = header.channels;
 
-    if (!hasJpegEndMarker(stream, start)) throw DataError("JPEG picture is cut off");
+    if (!findJpegEnd(stream, start)) throw DataError("JPEG picture is cut off");
     std::vector<std::byte> jpeg = readBytesAt(stream, start, std::uint64_t(stream.size() - start));
     const std::size_t samples = std::size_t(fullWidth_) * std::size_t(fullHeight_) * std::size_t(channels_);
     const std::size_t sampleBytes = samples * sizeof(std::uint16_t);

@@ -11,6 +11,26 @@ namespace {
 constexpr std::uint16_t jpegFileStart = 0xFFD8;
 constexpr std::int64_t jpegSegmentHeader = 4;
 
+/// The entries of the index of further pictures, within the contents of its segment.
+struct PictureEntries {
+  static constexpr std::string_view identifier{"MPF\0", 4};
+  static constexpr std::size_t size = 16, lengthField = 4, offsetField = 8;
+
+  explicit PictureEntries(const std::vector<std::byte>& contents) {
+    constexpr std::uint16_t entriesTag = 0xB002;
+    CblMemoryStream stream(contents);
+    const TiffMetadata tags(stream, identifier.size());
+    order = tags.byteOrder();
+    const TiffEntry* entries = tags.directory().find(entriesTag);
+    if (!entries) return;
+    first = identifier.size() + ByteReader(entries->field, order).u32();
+    end = first + entries->byteLength();
+  }
+
+  ByteOrder order;
+  std::size_t first = 0, end = 0;
+};
+
 std::int64_t writtenLengthOf(const JpegSegment& segment) {
   return jpegSegmentHeader + std::int64_t(segment.newContents ? segment.newContents->size() : segment.length);
 }
@@ -59,33 +79,50 @@ JpegSegment* JpegSegments::findExif() {
   return found == list.end() ? nullptr : &*found;
 }
 
+JpegSegment* JpegSegments::findPictureIndex() {
+  const auto found = std::ranges::find_if(list, [](const JpegSegment& segment) {
+    return segment.is(JpegMarker::app2, PictureEntries::identifier);
+  });
+  return found == list.end() ? nullptr : &*found;
+}
+
+std::vector<std::uint32_t> JpegSegments::furtherPictureTypes() {
+  constexpr std::uint32_t typeBits = 0xFFFFFF;
+  std::vector<std::uint32_t> types;
+  const JpegSegment* index = findPictureIndex();
+  if (!index) return types;
+  const std::vector<std::byte> contents = readContents(*index);
+  const PictureEntries entries(contents);
+  ByteReader in(contents, entries.order);
+  for (std::size_t entry = entries.first + PictureEntries::size; entry < entries.end;
+       entry += PictureEntries::size) {
+    in.seek(entry);
+    types.push_back(in.u32() & typeBits);
+  }
+  return types;
+}
+
 /// The index counts its offsets from its own place. The first picture has none, and its length changes.
 void JpegSegments::moveFurtherPictures() try {
-  constexpr std::string_view identifier{"MPF\0", 4};
-  constexpr std::uint16_t entriesTag = 0xB002;
-  constexpr std::size_t entrySize = 16, lengthField = 4, offsetField = 8;
-  const auto index = std::ranges::find_if(
-      list, [&](const JpegSegment& segment) { return segment.is(JpegMarker::app2, identifier); });
-  if (index == list.end()) return;
+  JpegSegment* index = findPictureIndex();
+  if (!index) return;
   std::int64_t before = 2, behind = 0;
-  for (auto segment = list.begin(); segment != list.end(); ++segment)
-    (segment < index ? before : behind) += writtenLengthOf(*segment);
+  for (const JpegSegment& segment : list) (&segment < index ? before : behind) += writtenLengthOf(segment);
   const std::int64_t growth = before + behind - scanPosition_;
   const std::int64_t growthBehind = behind - (scanPosition_ - index->position + jpegSegmentHeader);
 
-  CblMemoryStream contents(readContents(*index));
-  const TiffMetadata tags(contents, identifier.size());
-  const TiffEntry* entries = tags.directory().find(entriesTag);
-  if (!entries) return;
-  ByteReader in(contents.contents(), tags.byteOrder());
-  ByteWriter out(tags.byteOrder());
-  out.bytes(contents.contents());
-  const std::size_t first = identifier.size() + ByteReader(entries->field, tags.byteOrder()).u32();
-  for (std::size_t entry = first; entry + entrySize <= first + entries->byteLength(); entry += entrySize) {
-    in.seek(entry + lengthField);
+  const std::vector<std::byte> contents = readContents(*index);
+  const PictureEntries entries(contents);
+  ByteReader in(contents, entries.order);
+  ByteWriter out(entries.order);
+  out.bytes(contents);
+  for (std::size_t entry = entries.first; entry + PictureEntries::size <= entries.end;
+       entry += PictureEntries::size) {
+    in.seek(entry + PictureEntries::lengthField);
     const std::uint32_t length = in.u32(), offset = in.u32();
-    if (offset != 0) out.replace(entry + offsetField, std::uint32_t(offset + growthBehind));
-    if (entry == first && length != 0) out.replace(entry + lengthField, std::uint32_t(length + growth));
+    if (offset != 0) out.replace(entry + PictureEntries::offsetField, std::uint32_t(offset + growthBehind));
+    if (entry == entries.first && length != 0)
+      out.replace(entry + PictureEntries::lengthField, std::uint32_t(length + growth));
   }
   index->newContents = out.take();
 } catch (const DataError&) {

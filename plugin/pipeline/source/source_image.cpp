@@ -24,7 +24,7 @@ bool mayBeCutOffJpeg(const std::string& path) {
   if (imageTypeOfFile(path) != EblImageFileType::jpeg) return false;
   CblFileStream stream(path);
   try {
-    return !stream.openForReading() || !hasJpegEndMarker(stream);
+    return !stream.openForReading() || !findJpegEnd(stream);
   } catch (const DataError&) {
     return true;
   }
