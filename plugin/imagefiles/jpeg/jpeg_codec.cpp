@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
+#include <span>
 #include <string>
 
 #include <jpeglib.h>
@@ -29,12 +30,28 @@ struct JpegErrorTrap {
   std::longjmp(trap->caller, 1);
 }
 
+/// The library only warns of pixels that are missing or wrong, and makes some up. Its other warnings are of
+/// no interest.
+bool warnsOfDamage(const jpeg_error_mgr& manager) {
+  switch (manager.msg_code) {
+    case JWRN_HIT_MARKER:
+    case JWRN_HUFF_BAD_CODE:
+    case JWRN_ARITH_BAD_CODE:
+    case JWRN_MUST_RESYNC:
+      return true;
+    case JWRN_EXTRANEOUS_DATA:
+      // Bytes that nobody needs may stand behind the picture, but not between its parts.
+      return manager.msg_parm.i[1] >= JPEG_RST0 && manager.msg_parm.i[1] <= JPEG_RST0 + 7;
+    default:
+      return false;
+  }
+}
+
 jpeg_error_mgr* setErrorTrap(JpegErrorTrap& trap) {
   jpeg_std_error(&trap.manager);
   trap.manager.error_exit = jpegErrorExit;
-  // The library only warns of missing pixels and makes them grey. Its other warnings are of no interest.
   trap.manager.emit_message = [](j_common_ptr codec, int) {
-    if (codec->err->msg_code == JWRN_HIT_MARKER) jpegErrorExit(codec);
+    if (warnsOfDamage(*codec->err)) jpegErrorExit(codec);
   };
   return &trap.manager;
 }
@@ -62,35 +79,49 @@ constexpr std::size_t bufferBytes = 65536;
 struct FileSource {
   jpeg_source_mgr manager{};  ///< first, because the library knows only this part
   CblFileStream* stream = nullptr;
-  std::int64_t position = 0;  ///< behind the buffer; others may read the stream in between
+  std::int64_t position = 0;     ///< behind the buffer; others may read the stream in between
+  std::span<const JOCTET> rest;  ///< of the buffer, which the library hasn't seen yet
   JOCTET buffer[bufferBytes];
 };
 
-boolean fillInputBuffer(j_decompress_ptr codec) {
-  auto* source = reinterpret_cast<FileSource*>(codec->src);
-  source->stream->seek(source->position, SeekFrom::start);
-  std::size_t count = source->stream->read(source->buffer, sizeof source->buffer);
-  source->position += std::int64_t(count);
+void readIntoBuffer(j_decompress_ptr codec, FileSource& source) {
+  source.stream->seek(source.position, SeekFrom::start);
+  std::size_t count = source.stream->read(source.buffer, sizeof source.buffer);
+  source.position += std::int64_t(count);
   if (count == 0) {
     // A plain picture may lack just its end marker. With the other kinds, missing data would go unnoticed.
     if (codec->progressive_mode || codec->arith_code || codec->comps_in_scan < codec->num_components)
       ERREXIT(codec, JERR_INPUT_EOF);
-    source->buffer[0] = 0xFF;
-    source->buffer[1] = JPEG_EOI;
+    source.buffer[0] = 0xFF;
+    source.buffer[1] = JPEG_EOI;
     count = 2;
   }
-  source->manager.next_input_byte = source->buffer;
-  source->manager.bytes_in_buffer = count;
+  source.rest = {source.buffer, count};
+}
+
+boolean fillInputBuffer(j_decompress_ptr codec) {
+  // While it has more than this, the library passes over wrong codes without a warning.
+  constexpr std::size_t watchedBytes = 511;
+  auto& source = *reinterpret_cast<FileSource*>(codec->src);
+  if (source.rest.empty()) readIntoBuffer(codec, source);
+  const auto next = source.rest.first(std::min(source.rest.size(), watchedBytes));
+  source.rest = source.rest.subspan(next.size());
+  source.manager.next_input_byte = next.data();
+  source.manager.bytes_in_buffer = next.size();
   return TRUE;
 }
 
 void skipInputData(j_decompress_ptr codec, long count) {
-  auto* source = reinterpret_cast<FileSource*>(codec->src);
+  auto& source = *reinterpret_cast<FileSource*>(codec->src);
   if (count <= 0) return;
-  const std::size_t skipped = std::min(std::size_t(count), source->manager.bytes_in_buffer);
-  source->manager.next_input_byte += skipped;
-  source->manager.bytes_in_buffer -= skipped;
-  source->position += count - std::int64_t(skipped);
+  std::size_t left = std::size_t(count);
+  const std::size_t seen = std::min(left, source.manager.bytes_in_buffer);
+  source.manager.next_input_byte += seen;
+  source.manager.bytes_in_buffer -= seen;
+  left -= seen;
+  const std::size_t unseen = std::min(left, source.rest.size());
+  source.rest = source.rest.subspan(unseen);
+  source.position += std::int64_t(left - unseen);
 }
 
 void setFileSource(jpeg_decompress_struct& codec, FileSource& source, CblFileStream& stream,

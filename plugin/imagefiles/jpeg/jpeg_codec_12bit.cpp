@@ -30,7 +30,9 @@ const DJCodecParameter& codecParameters() {
 class QuietDecompressor final : public DJDecompressIJG12Bit {
  public:
   QuietDecompressor() : DJDecompressIJG12Bit(codecParameters(), OFFalse) {}
-  void emitMessage(int) const override {}
+  void emitMessage(int level) const override { hasWarned |= level < 0; }
+
+  mutable bool hasWarned = false;
 };
 
 class JpegDecoder12Bit final : public JpegDecoder {
@@ -54,7 +56,8 @@ class JpegDecoder12Bit final : public JpegDecoder {
         decompressor
             .decode(reinterpret_cast<Uint8*>(jpeg.data()), Uint32(jpeg.size()),
                     reinterpret_cast<Uint8*>(samples_.data()), Uint32(sampleBytes), OFFalse)
-            .bad()) {
+            .bad() ||
+        decompressor.hasWarned) {
       throw DataError("JPEG picture of 12 bits cannot be decoded");
     }
   }

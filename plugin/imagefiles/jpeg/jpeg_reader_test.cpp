@@ -258,7 +258,7 @@ TEST(JpegReader, RefusesWhatIsNoPicture) {
   }
 }
 
-TEST(JpegReader, FailsWhereAPictureIsCutOff) {
+TEST(JpegReader, FailsWhereAPictureIsCutOffOrSpoilt) {
   const auto readLastRow = [](const std::string& contents) {
     const TemporaryFile file("cut.jpg");
     EXPECT_TRUE(writeTextFile(file.path(), contents));
@@ -272,6 +272,12 @@ TEST(JpegReader, FailsWhereAPictureIsCutOff) {
     const std::string whole = *readTextFile(makeJpeg("-quality 90 " + encoding, 300, 200).path());
     EXPECT_EQ(readLastRow(whole), ReaderResult::done) << encoding;
     EXPECT_EQ(readLastRow(whole.substr(0, whole.size() * 3 / 4)), ReaderResult::badData) << encoding;
+    if (encoding == "-arithmetic") continue;  // any bytes make sense there
+    // No code begins with so many ones.
+    std::string spoilt = whole;
+    for (std::size_t at = whole.size() / 3; at < whole.size() / 3 + 8; at += 2)
+      spoilt.replace(at, 2, "\xFF\0"s);
+    EXPECT_EQ(readLastRow(spoilt), ReaderResult::badData) << encoding;
     if (!encoding.empty()) continue;
     EXPECT_EQ(readLastRow(whole.substr(0, whole.size() - 2)), ReaderResult::done) << "no pixel is missing";
   }
