@@ -110,7 +110,7 @@ class MetadataCollector {
     int resolution = 0;
     if (unit == perInch) resolution = density;
     if (unit == perCentimeter) resolution = int(std::lround(density * 2.54));
-    metadata_.resolution = resolution > 0 ? resolution : 72;
+    if (resolution > 0) metadata_.resolution = resolution;
   }
 
   void takeProfile(std::string_view text, std::span<const std::byte> contents) {

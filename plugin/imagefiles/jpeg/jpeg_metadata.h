@@ -22,7 +22,7 @@ struct TagBlock {
 /// What stands in front of the pixels.
 struct JpegMetadata {
   JpegHeader header;
-  /// Pixels per inch by the JFIF segment; nothing when there is none.
+  /// Pixels per inch by the JFIF segment; nothing when it states only the shape of a pixel, or is missing.
   std::optional<int> resolution;
   TagBlock exif, printIm;  ///< the second one is for printers; position 0 = not there
   std::vector<std::byte> profile;

@@ -118,7 +118,10 @@ TEST(JpegReader, TakesTheResolutionFromJfifOrExif) {
   } const cases[] = {
       {"-JFIF:ResolutionUnit=inches -JFIF:XResolution=300", 300},
       {"-JFIF:ResolutionUnit=cm -JFIF:XResolution=100", 254},
-      {"-JFIF:ResolutionUnit=None -JFIF:XResolution=1 -EXIF:XResolution=200", 72},
+      {"-JFIF:ResolutionUnit=None -JFIF:XResolution=1 -EXIF:XResolution=200 -EXIF:ResolutionUnit=inches",
+       200},
+      {"-JFIF:ResolutionUnit=None -JFIF:XResolution=1", 72},
+      {"-JFIF:ResolutionUnit=inches -JFIF:XResolution=300 -EXIF:XResolution=200", 300},
       {"-JFIF:all= -EXIF:XResolution=240 -EXIF:ResolutionUnit=inches", 240},
       {"-JFIF:all= -EXIF:XResolution=118.11 -EXIF:ResolutionUnit=cm", 300},
       {"-JFIF:all= -EXIF:XResolution=undef", 72},
