@@ -102,6 +102,24 @@ TEST_F(HotFolders, ASlowWriterIsWaitedFor) {
   EXPECT_THAT(problems, IsEmpty());
 }
 
+TEST_F(HotFolders, AFileThatIsOpenForWritingHasNotArrived) {
+  entry.archiveFolder.clear();
+  start({entry});
+  put("in/a.jpg", photograph);
+  const std::ifstream reader(at("in/a.jpg"));
+  std::ofstream scanner(at("in/a.jpg"), std::ios::app | std::ios::binary);
+  letFilesRest();
+  letFilesRest();
+  EXPECT_THAT(namesIn("out"), IsEmpty());
+  scanner << "another page" << std::flush;
+  EXPECT_EQ(contentsOf("in/a.jpg"), photograph + "another page");
+  scanner.close();
+  letFilesRest();
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
+  EXPECT_THAT(namesIn("in"), IsEmpty());
+  EXPECT_THAT(problems, IsEmpty());
+}
+
 TEST_F(HotFolders, FilesKeepTheirOrderAndReplaceNothing) {
   entry.preferOriginal = false;
   entry.fileFormat = hot_folder_format::tiff;
@@ -219,8 +237,14 @@ TEST_F(HotFolders, AFileThatGrowsDuringItsRunWaitsAnew) {
   put("in/a.jpg", photograph);
   const ArrivedFile file = arrived("a.jpg");
   Progress progress;
-  ProcessedFile processed = processHotFolderFile(recipeOf(entry), file, progress);
+  const auto process = [&] { return processHotFolderFile(recipeOf(entry), file, progress); };
+  ProcessedFile processed = process();
   ASSERT_TRUE(processed.outcome.isDone());
+  std::ofstream writer(at("in/a.jpg"), std::ios::app | std::ios::binary);
+  EXPECT_FALSE(settleHotFolderFile(entry, file, std::exchange(processed, {}), progress).isStuck);
+  EXPECT_THAT(namesIn("out"), IsEmpty());
+  writer.close();
+  processed = process();
   append("in/a.jpg", "more");
   EXPECT_FALSE(settleHotFolderFile(entry, file, std::exchange(processed, {}), progress).isStuck);
   EXPECT_THAT(namesIn("out"), IsEmpty());

@@ -28,8 +28,10 @@ void dropLastCharacter(std::string& text) {
   if (!text.empty()) text.pop_back();
 }
 
-bool isUnchanged(const HotFolderRecord& entry, const ArrivedFile& file) {
-  return readFileStamp(joinPath(entry.inputFolder, file.name)) == file.stamp;
+/// A writer may pause for long, as a scanner does between two pages.
+bool isAtRest(const HotFolderRecord& entry, const ArrivedFile& file) {
+  const std::string path = joinPath(entry.inputFolder, file.name);
+  return !isOpenForWriting(path) && readFileStamp(path) == file.stamp;
 }
 
 Text titleOfRun(EblSaveType type) {
@@ -159,7 +161,7 @@ std::string HiddenResult::publish() {
 ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,
                                    const ProgressPicture& picture) {
   const HotFolderRecord& entry = recipe.entry;
-  if (!isUnchanged(entry, file)) return {};
+  if (!isAtRest(entry, file)) return {};
   const ProgressLevel level(progress, {});
   FrameFile planned;
   if (Outcome opened = attempt(
@@ -176,11 +178,11 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
 
 SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
                                 const ProcessedFile& processed, Progress& progress) {
-  if (processed.outcome.isCancelled() || !isUnchanged(entry, file)) return {};
+  if (processed.outcome.isCancelled() || !isAtRest(entry, file)) return {};
   std::string resultPath;
   const Outcome outcome =
       processed.result ? attempt([&] { resultPath = processed.result->publish(); }) : processed.outcome;
-  if (!isUnchanged(entry, file)) return {.resultPath = resultPath};
+  if (!isAtRest(entry, file)) return {.resultPath = resultPath};
   const std::string source = joinPath(entry.inputFolder, file.name);
   SettledFile settled = outcome.isDone()
                             ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)

@@ -48,6 +48,7 @@ struct SettledFile {
   std::string resultPath = {};
 };
 
-/// Nothing happens to a source that has changed since it was ready, or whose run was cancelled.
+/// Nothing happens to a source that has changed since it was ready or is open for writing, or whose run was
+/// cancelled.
 SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
                                 const ProcessedFile& processed, Progress& progress);

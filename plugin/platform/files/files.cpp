@@ -1,11 +1,15 @@
 #include "platform/files/files.h"
 
+#include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <charconv>
+#include <csignal>
 #include <cstdio>
 #include <limits>
 #include <new>
@@ -43,6 +47,13 @@ std::optional<int> copyNumber(std::string_view digits) {
       error == std::errc() && end == digits.data() + digits.size() && !digits.starts_with('0');
   if (!isNumber || number < 1 || number > largest) return std::nullopt;
   return number;
+}
+
+/// What other computers do with the files is unknown here, and some of these refuse every lease.
+bool isOnNetworkDrive(int descriptor) {
+  constexpr long networks[] = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC, SMB2_SUPER_MAGIC};
+  struct statfs disk {};
+  return fstatfs(descriptor, &disk) == 0 && std::ranges::count(networks, disk.f_type) > 0;
 }
 
 std::string withoutSlash(std::string folder) {
@@ -98,6 +109,20 @@ std::optional<std::int64_t> getFileSize(const std::string& path) {
   const std::uintmax_t size = fs::file_size(path, error);
   if (error) return std::nullopt;
   return static_cast<std::int64_t>(size);
+}
+
+bool isOpenForWriting(const std::string& path) {
+  const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  if (descriptor < 0) return errno == EWOULDBLOCK;  // a file server has lent the file to one of its clients
+  // Whoever opens the file for writing meanwhile makes the system send a signal. The usual one would end the
+  // program; this one is ignored.
+  fcntl(descriptor, F_SETSIG, SIGURG);
+  // A lease for reading is refused as long as anybody can write.
+  const bool isLent = fcntl(descriptor, F_SETLEASE, F_RDLCK) == 0;
+  const bool isWritten = !isLent && errno == EAGAIN && !isOnNetworkDrive(descriptor);
+  if (isLent) fcntl(descriptor, F_SETLEASE, F_UNLCK);
+  close(descriptor);
+  return isWritten;
 }
 
 std::optional<std::vector<std::byte>> readFile(const std::string& path) {

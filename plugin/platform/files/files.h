@@ -17,6 +17,9 @@
 bool fileExists(const std::string& path);
 bool isDirectory(const std::string& path);
 std::optional<std::int64_t> getFileSize(const std::string& path);
+/// Tells whether a program, this one too, has the file open for writing. Of files on network drives and those
+/// of other users nobody can know, so the answer is no.
+bool isOpenForWriting(const std::string& path);
 /// Tells whether both paths name one entry of a folder, as "a.JPG" and "a.jpg" do on some disks. A link and
 /// its target are two entries, and so are two hard links.
 bool isSameEntry(const std::string& first, const std::string& second);
