@@ -78,17 +78,29 @@ TEST_F(ThumbnailsTest, ASecondVisitOpensNoPictureUntilItChanges) {
 }
 
 TEST_F(ThumbnailsTest, OnlyWhatIsSurelyBrokenCountsAsDamaged) {
+  using namespace std::string_literals;
   const auto startOf = [](const std::string& path, std::size_t bytes) {
     return readTextFile(path)->substr(0, bytes);
   };
   fs::rename(makePicture("misnamed.png"), at("misnamed.jpg"));
   fs::rename(makePicture("misnamed.jpeg"), at("misnamed.tif"));
   runProgram("convert -size 8x8 xc:red -depth 8 TIFF64:" + at("big.tif"));
+  makePicture("lengths.tif", "-compress none -define tiff:rows-per-strip=7");
+  runProgram("tiffset -u 279 " + at("lengths.tif"));  // other programs do without them
+  // Early programs packed the codes the other way round.
+  std::string oldLzw = *readTextFile(makePicture("lzw.tif", "-compress lzw"));
+  oldLzw.replace(8, 2, "\0\1"s);
+  const std::string film = "\xFF\xD9 and a film";
   const std::pair<std::string, Readability> cases[] = {
       {put("empty.jpg", ""), Readability::damaged},
       {put("words.jpg", "These are only words."), Readability::damaged},
       {put("cut.jpg", startOf(makePicture("whole.jpg"), 100)), Readability::damaged},
       {put("cut.tif", startOf(makePicture("whole.tif", "-compress none"), 5000)), Readability::damaged},
+      {put("zeros.jpg", std::string(9000, '\0')), Readability::damaged},
+      {put("new.jpg", "\xFF\x0A a kind that nobody knows yet"), Readability::refused},
+      {put("lossless.jpg", "\xFF\xD8\xFF\xC3\0\x08......\xFF\xDA"s + film), Readability::refused},
+      {put("old.tif", oldLzw), Readability::refused},
+      {at("lengths.tif"), Readability::refused},
       {makePicture("deflate.tif", "-compress zip"), Readability::refused},
       {makePicture("tiles.tif", "-compress none -define tiff:tile-geometry=64x64"), Readability::refused},
       {makePicture("cmyk.tif", "-compress none -colorspace cmyk"), Readability::refused},

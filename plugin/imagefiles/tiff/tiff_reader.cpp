@@ -83,6 +83,14 @@ std::vector<TiffLayout::Piece> readPieces(const TiffMetadata& file, std::size_t 
   return pieces;
 }
 
+/// Early programs packed the codes of LZW with the lowest bit first. The first code is always the one that
+/// clears the table, so the first two bytes tell.
+bool hasOldStyleCodes(CblFileStream& stream, const TiffLayout::Piece& strip) {
+  stream.seek(std::int64_t(strip.position), SeekFrom::start);
+  const std::uint8_t first = stream.readByte(), second = stream.readByte();
+  return first == 0 && (second & 1) == 1;
+}
+
 std::size_t countPieces(int length, int pieceLength) {
   const int more = (length - 1) / pieceLength;
   return 1 + std::size_t(more);
@@ -279,6 +287,8 @@ void CblTiffReader::parseStrips(const TiffMetadata& file) {
   layout_.pieceRows = readLength(file, Tag::rowsPerStrip, layout_.height);
   const std::size_t count = countPieces(layout_.height, layout_.pieceRows);
   layout_.pieces = readPieces(file, count, Tag::stripOffsets, Tag::stripByteCounts);
+  if (layout_.lzw && hasOldStyleCodes(stream(), layout_.pieces.front()))
+    throw ReaderError(ReaderResult::badCompression);
 }
 
 void CblTiffReader::parseTiles(const TiffMetadata& file) {
