@@ -2,6 +2,7 @@
 
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/source_tags.h"
+#include "imagefiles/tags/stored_iptc.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -76,7 +77,7 @@ MetadataBlocks RawMetadata::readBlocks() {
   blocks.imageResources = jpegResources_;
   if (const auto tags = openTags()) {
     if (const auto text = tags->readTag(Tag::imageDescription)) blocks.description = text->text();
-    if (auto iptc = tags->readTag(Tag::iptc)) blocks.iptc = std::move(iptc->bytes);
+    blocks.iptc = readStoredIptc(*tags).bytes;
     if (auto resources = tags->readTag(Tag::imageResources))
       blocks.imageResources = std::move(resources->bytes);
   }

@@ -1,6 +1,7 @@
 #include "captions/file_iptc.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "cameraraw/camera_raw_reader.h"
 #include "filing/file_errors.h"
@@ -9,6 +10,7 @@
 #include "imagefiles/tags/appended_directory.h"
 #include "imagefiles/tags/image_resources.h"
 #include "imagefiles/tags/iptc_fields.h"
+#include "imagefiles/tags/stored_iptc.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tiff/tiff_copy.h"
 #include "imagefiles/tiff/tiff_reader.h"
@@ -18,6 +20,26 @@
 #include "platform/outcome.h"
 
 namespace {
+
+constexpr char damagedFile[] = "Die Datei ist beschädigt oder anders aufgebaut als erwartet.";
+
+/// Knows whether the disk has refused to give what is there. To the readers that is just a damaged file.
+class WatchedStream : public CblFileStream {
+ public:
+  using CblFileStream::CblFileStream;
+  std::size_t read(void* destination, std::size_t count) override {
+    const std::size_t there = std::min(count, std::size_t(std::max<std::int64_t>(size() - tell(), 0)));
+    const std::size_t taken = CblFileStream::read(destination, count);
+    hasFailed_ |= taken < there;
+    return taken;
+  }
+  void throwIfFailed() const {
+    if (hasFailed_) throw WorkFailed(describeFileError(EIO));
+  }
+
+ private:
+  bool hasFailed_ = false;
+};
 
 enum class IptcTargetKind { none, jpeg, tiff };
 
@@ -43,10 +65,9 @@ CblIptcBlock iptcOfResources(std::span<const std::byte> resources) {
   return resource ? CblIptcBlock(resource->data) : CblIptcBlock();
 }
 
-CblIptcBlock iptcOfTiff(const TiffMetadata& tags) {
-  if (const auto iptc = tags.readTag(Tag::iptc)) return CblIptcBlock(iptc->bytes);
-  const auto resources = tags.readTag(Tag::imageResources);
-  return resources ? iptcOfResources(resources->bytes) : CblIptcBlock();
+/// Data that can't be read to their end would lose the rest.
+void throwUnlessWhole(bool isWhole) {
+  if (!isWhole) throw WorkFailed("Die IPTC-Daten der Datei sind beschädigt und bleiben, wie sie sind.");
 }
 
 /// New resources stand before the third segment, but behind JFIF, EXIF and the profile.
@@ -60,10 +81,13 @@ std::ptrdiff_t placeOfResources(const std::vector<JpegSegment>& list) {
   return std::find_if_not(third, list.end(), comesFirst) - list.begin();
 }
 
-void putIptcResource(JpegSegments& segments, std::span<const std::byte> iptc) {
+void putIptcResource(JpegSegments& segments, std::span<const std::byte> former,
+                     std::span<const std::byte> iptc) {
   if (withImageResource({}, ImageResourceId::iptc, iptc).size() > resourcesPerSegment)
     throw WorkFailed("Die IPTC-Daten sind zu lang für eine JPEG-Datei.");
-  const auto resources = withImageResource(resourcesOfJpeg(segments), ImageResourceId::iptc, iptc);
+  const auto old = findImageResource(former, ImageResourceId::iptc);
+  throwUnlessWhole(!old || isWholeIptcBlock(old->data));
+  const auto resources = withImageResource(former, ImageResourceId::iptc, iptc);
   std::ptrdiff_t place = placeOfResources(segments.list);
   std::erase_if(segments.list, holdsResources);
   for (std::span rest = resources; !rest.empty();) {
@@ -77,21 +101,27 @@ void putIptcResource(JpegSegments& segments, std::span<const std::byte> iptc) {
   }
 }
 
-bool needsDescription(const TiffMetadata& tags, const std::string& caption) {
+/// The image description has the caption too. When that is deleted, only its own text goes.
+std::optional<TagEntry> newDescription(const TiffMetadata& tags, const CblIptcBlock& before,
+                                       const CblIptcBlock& after) {
+  const std::string caption = iptcDescription(after);
   const auto old = tags.readTag(Tag::imageDescription);
-  return !caption.empty() && !(old && old->text() == caption);
+  const std::string_view text = old ? old->text() : std::string_view();
+  if (text == caption || (caption.empty() && text != iptcDescription(before))) return {};
+  return textTag(Tag::imageDescription, caption);
 }
 
-void putExifDescription(JpegSegments& segments, const std::string& caption) try {
+void putExifDescription(JpegSegments& segments, const CblIptcBlock& before, const CblIptcBlock& after) try {
   JpegSegment* exif = segments.findExif();
   if (!exif) return;
   const std::vector<std::byte> old = segments.readContents(*exif);
   std::vector<std::byte> structure(old.begin() + JpegSegments::exifIdentifier.size(), old.end());
-  if (CblMemoryStream stream(structure); !needsDescription(TiffMetadata(stream), caption)) return;
-  const TagEntry description = textTag(Tag::imageDescription, caption);
+  CblMemoryStream stream(structure);
+  const auto description = newDescription(TiffMetadata(stream), before, after);
+  if (!description) return;
   ByteWriter contents;
   contents.characters(JpegSegments::exifIdentifier);
-  contents.bytes(withAppendedTags(std::move(structure), {&description, 1}));
+  contents.bytes(withAppendedTags(std::move(structure), {&*description, 1}));
   if (contents.size() <= JpegSegment::longestContents) exif->newContents = contents.take();
 } catch (const DataError&) {
   // EXIF data that can't be read stay as they are.
@@ -99,8 +129,9 @@ void putExifDescription(JpegSegments& segments, const std::string& caption) try 
 
 void copyJpegWithIptc(CblFileStream& stream, int source, const CblIptcBlock& block, NewFile& copy) {
   JpegSegments segments(stream);
-  putIptcResource(segments, block.serialise());
-  putExifDescription(segments, iptcDescription(block));
+  const std::vector<std::byte> former = resourcesOfJpeg(segments);
+  putIptcResource(segments, former, block.serialise());
+  putExifDescription(segments, iptcOfResources(former), block);
   segments.write(source, copy);
 }
 
@@ -119,10 +150,12 @@ void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
   const TiffMetadata old = openMainImage(stream);
   if (!old.directory().find(Tag::stripOffsets) && !old.directory().find(Tag::tileOffsets))
     throw DataError("TIFF file without a picture");
+  const StoredIptc former = readStoredIptc(old);
+  throwUnlessWhole(former.isWhole);
   const std::vector<std::byte> iptc = block.serialise();
   std::vector tags = {iptcTag(iptc)};
-  if (const std::string caption = iptcDescription(block); needsDescription(old, caption))
-    tags.push_back(textTag(Tag::imageDescription, caption));
+  if (auto description = newDescription(old, CblIptcBlock(former.bytes), block))
+    tags.push_back(std::move(*description));
   if (auto resources = old.readTag(Tag::imageResources);
       resources && tagTypeSize(resources->type) == 1 &&
       findImageResource(resources->bytes, ImageResourceId::iptc)) {
@@ -145,6 +178,11 @@ IptcTargetKind detectIptcTargetKind(CblFileStream& stream) {
              : IptcTargetKind::none;
 }
 
+void openForIptc(const PlainFile& file, CblFileStream& stream) {
+  if (file.error() != 0) throw WorkFailed(describeFileError(file.error()));
+  if (!stream.openForReading()) throw WorkFailed(describeFileError(errno));
+}
+
 bool hasChangedSince(const std::string& path, const struct stat& before) {
   struct stat now {};
   return stat(path.c_str(), &now) != 0 || !isSameFileState(now, before);
@@ -153,24 +191,30 @@ bool hasChangedSince(const std::string& path, const struct stat& before) {
 }  // namespace
 
 CblIptcBlock readFileIptc(const std::string& path) {
-  CblFileStream stream(path);
-  if (PlainFile(path).error() != 0 || !stream.openForReading()) return {};
+  WatchedStream stream(path);
+  openForIptc(PlainFile(path), stream);
+  IptcTargetKind kind = IptcTargetKind::none;
+  std::optional<CblIptcBlock> block;
   try {
-    const IptcTargetKind kind = detectIptcTargetKind(stream);
-    if (kind == IptcTargetKind::jpeg) return iptcOfResources(resourcesOfJpeg(JpegSegments(stream)));
-    if (kind == IptcTargetKind::tiff) return iptcOfTiff(openMainImage(stream));
+    kind = detectIptcTargetKind(stream);
+    if (kind == IptcTargetKind::jpeg) block = iptcOfResources(resourcesOfJpeg(JpegSegments(stream)));
+    if (kind == IptcTargetKind::tiff) block = CblIptcBlock(readStoredIptc(openMainImage(stream)).bytes);
   } catch (const DataError&) {
     // The readers put up with more damage.
   }
+  stream.throwIfFailed();
+  if (block) return *block;
   const auto reader = openImageReader(path, {}, cameraRawOpener());
-  if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
-  return CblIptcBlock(reader->getMetadataBlocks().iptc);
+  if (reader && reader->isOpen() && reader->readInfo() == ReaderResult::done)
+    return CblIptcBlock(reader->getMetadataBlocks().iptc);
+  if (kind != IptcTargetKind::none || (reader && !reader->isOpen())) throw WorkFailed(damagedFile);
+  return {};
 }
 
 bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
   const PlainFile source(path);
-  CblFileStream stream(path);
-  if (source.error() != 0 || !stream.openForReading()) throw WorkFailed(describeFileError(source.error()));
+  WatchedStream stream(path);
+  openForIptc(source, stream);
   const IptcTargetKind kind = detectIptcTargetKind(stream);
   if (kind == IptcTargetKind::none) {
     const EblImageFileType type = imageTypeOfFile(path, cameraRawOpener());
@@ -183,9 +227,10 @@ bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
   NewFile copy(path);
   (kind == IptcTargetKind::jpeg ? copyJpegWithIptc : copyTiffWithIptc)(stream, source.descriptor(), block,
                                                                        copy);
+  stream.throwIfFailed();
   if (copy.flush() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
   if (!copy.commit()) throw WorkFailed(describeWriteError(copy.error()));
   return true;
 } catch (const DataError&) {
-  throw WorkFailed("Die Datei ist beschädigt oder anders aufgebaut als erwartet.");
+  throw WorkFailed(damagedFile);
 }

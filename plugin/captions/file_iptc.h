@@ -6,10 +6,11 @@
 
 // The caption data inside picture files. Any thread may read and write them.
 
-/// This also works for JPEG and TIFF files whose pixels the program can't read.
+/// This also works for JPEG and TIFF files whose pixels the program can't read. Throws `WorkFailed` when the
+/// file can't be read, which is no answer about its data.
 CblIptcBlock readFileIptc(const std::string& path);
 
 /// Replaces the file by one with this block, and with its caption as the image description. All else stays,
 /// and the pixels are never coded again. The answer is false for a kind of file that takes no data. Throws
-/// `WorkFailed`, and then the file is as it was.
+/// `WorkFailed`, and then the file is as it was; old data that can't be read to their end are a reason.
 bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path);

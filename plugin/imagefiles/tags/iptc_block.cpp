@@ -24,13 +24,19 @@ std::size_t readDatasetLength(ByteReader& in) {
   return length;
 }
 
-std::vector<IptcDataset> readDatasets(std::span<const std::byte> bytes) {
-  std::vector<IptcDataset> datasets;
+struct ReadDatasets {
+  std::vector<IptcDataset> list = {};
+  std::size_t end = 0;  ///< The last one ends here.
+};
+
+ReadDatasets readDatasets(std::span<const std::byte> bytes) {
+  ReadDatasets datasets;
   ByteReader in(bytes, ByteOrder::big);
   try {
     while (!in.atEnd() && in.u8() == iptcDatasetMark) {
       const IptcKey key = in.u16();
-      datasets.push_back({key, std::string(in.characters(readDatasetLength(in)))});
+      datasets.list.push_back({key, std::string(in.characters(readDatasetLength(in)))});
+      datasets.end = in.position();
     }
   } catch (const DataError&) {
     // What follows the damage can't be found.
@@ -82,7 +88,7 @@ std::pair<int, std::ptrdiff_t> placeInBlock(const IptcDataset& dataset) {
 
 }  // namespace
 
-CblIptcBlock::CblIptcBlock(std::span<const std::byte> bytes) : datasets_(readDatasets(bytes)) {
+CblIptcBlock::CblIptcBlock(std::span<const std::byte> bytes) : datasets_(readDatasets(bytes).list) {
   std::ranges::stable_sort(datasets_, {}, &IptcDataset::key);
   if (firstValue(Iptc::characterSet) == iptcUtf8Mark) return;
   setValues(Iptc::characterSet, {});
@@ -141,6 +147,11 @@ bool CblIptcBlock::operator==(const CblIptcBlock& other) const {
     return datasets;
   };
   return said(datasets_) == said(other.datasets_);
+}
+
+bool isWholeIptcBlock(std::span<const std::byte> bytes) {
+  const auto rest = bytes.subspan(readDatasets(bytes).end);
+  return std::ranges::count(rest, std::byte{}) == std::ssize(rest);
 }
 
 CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added) {

@@ -55,6 +55,9 @@ class CblIptcBlock {
   std::vector<IptcDataset> datasets_;
 };
 
+/// Tells whether nothing is missing behind the last dataset. Programs fill the block up with zeros.
+bool isWholeIptcBlock(std::span<const std::byte> bytes);
+
 /// Lists get the values of both, and the field table's texts are joined with "; " as far as they have room.
 /// Of everything else the values of `added` count.
 CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added);

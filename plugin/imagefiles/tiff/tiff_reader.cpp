@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "imagefiles/tags/stored_iptc.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tiff/tiff_copy.h"
 #include "imaging/image.h"
@@ -346,7 +347,7 @@ MetadataBlocks CblTiffReader::readMetadataBlocks() {
   MetadataBlocks blocks;
   const auto file = openMetadata();
   blocks.description = readText(*file, Tag::imageDescription);
-  if (auto iptc = file->readTag(Tag::iptc)) blocks.iptc = std::move(iptc->bytes);
+  blocks.iptc = readStoredIptc(*file).bytes;
   blocks.imageResources = readImageResources();
   return blocks;
 }
