@@ -127,6 +127,7 @@ void IptcPage::showField(const IptcField& field) {
 std::optional<CblIptcBlock> IptcPage::readBlock() {
   CblIptcBlock block = block_;
   for (const IptcField& field : fields_) {
+    if (field.kind == IptcField::Kind::list) block.setValues(field.key, listedValues(field));
     if (field.kind != IptcField::Kind::text && field.kind != IptcField::Kind::date) continue;
     const std::string text = getDlgItemText(*this, field.item);
     if (text == shownTexts_[field.item]) continue;
@@ -140,6 +141,16 @@ std::optional<CblIptcBlock> IptcPage::readBlock() {
     block.setFirstValue(field.key, *value);
   }
   return block;
+}
+
+/// A word that was typed counts, though it wasn't added.
+std::vector<std::string> IptcPage::listedValues(const IptcField& field) {
+  std::vector<std::string> values = block_.values(field.key);
+  const int entry = itemsOfList(field).entry;
+  const std::string text = getDlgItemText(*this, entry);
+  if (!text.empty() && text != shownTexts_[entry] && std::ranges::count(values, text) == 0)
+    values.emplace_back(fittingText(text, field.longest));
+  return values;
 }
 
 /// A text that came too long may get shorter, and is never cut behind the user's back.

@@ -45,6 +45,7 @@ class IptcPage : public CblDialog {
   void showText(int id, const std::string& text);
   void keepWithin(int id, std::size_t longest);
   void changeList(const IptcField& field, int id);
+  std::vector<std::string> listedValues(const IptcField& field);
 
   int section_ = 0;
   std::vector<IptcField> fields_;
