@@ -172,14 +172,19 @@ void CblSearchDialog::runSearch() {
   showState();
 }
 
+/// The hits stand in the order of their names, whatever folder they are from.
 void CblSearchDialog::addHits(const std::vector<SearchHit>& hits) {
-  QList<QTreeWidgetItem*> rows;
+  const auto sortKey = [](const std::string& path) {
+    return std::pair(upperCaseText(getFileNamePart(path)), path);
+  };
+  auto* list = item<QTreeWidget>(*this, hitList);
   for (const SearchHit& hit : hits) {
-    found_.push_back(hit.path);
-    rows.append(new QTreeWidgetItem(
-        {shownBytes(getFileNamePart(hit.path)), shownBytes(hit.caption).replace('\n', ' ')}));
+    const auto place =
+        found_.insert(std::ranges::upper_bound(found_, sortKey(hit.path), {}, sortKey), hit.path);
+    list->insertTopLevelItem(int(place - found_.begin()),
+                             new QTreeWidgetItem({shownBytes(getFileNamePart(hit.path)),
+                                                  shownBytes(hit.caption).replace('\n', ' ')}));
   }
-  item<QTreeWidget>(*this, hitList)->addTopLevelItems(rows);
 }
 
 void CblSearchDialog::showState() {
