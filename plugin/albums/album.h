@@ -2,10 +2,12 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "captions/captions.h"
 #include "imaging/geometry/orientation.h"
 #include "platform/geometry.h"
 
@@ -31,7 +33,7 @@ struct AlbumEntry {
   std::string alternatePath = {};
   std::string fileCaption = {};  ///< The file said this when it was read last.
 
-  /// Only such a caption is written into an exported copy. Any other follows its file.
+  /// The user has typed it here, and no file has it yet. Any other caption follows its file.
   bool hasOwnCaption() const { return !caption.empty() && caption != fileCaption; }
 
   bool operator==(const AlbumEntry&) const = default;
@@ -58,10 +60,9 @@ struct Album {
 
 /// Waiting entries are never among them.
 std::vector<AlbumEntry> collectAlbumEntries(const Album& album, ExportChoice choice);
+TypedCaptions typedCaptionsOf(std::span<const AlbumEntry> entries);
 /// The entries whose file names are equal but for upper and lower case. Such an album can't be exported.
 std::vector<AlbumEntryId> findDuplicateNames(const Album& album);
 
 /// An album's name is a plain file name of at most 63 bytes that isn't hidden.
 bool isAlbumName(std::string_view name);
-/// An entry keeps so many bytes of its caption.
-constexpr std::size_t longestAlbumCaption = 255;

@@ -95,6 +95,12 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
   return entry;
 }
 
+/// An album that comes from elsewhere may name any file, and what waits is copied without a question. A
+/// source whose path was too long for its field can't be found again.
+bool mayWait(const std::string& path) {
+  return path.starts_with('/') && (!fileExists(path) || isBrowsableImageFile(resolveShortcut(path)));
+}
+
 std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std::string& folder) {
   const auto record = store.readRecord(albumType, albumId);
   if (!record || record->size() % sizeof(StoredAlbumEntry) != 0) return {};
@@ -103,8 +109,7 @@ std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std:
     StoredAlbumEntry stored;
     in.record(stored);
     AlbumEntry entry = entryOfStored(stored, folder);
-    // A source whose path was too long for its field can't be found again.
-    if (entry.isWaiting ? entry.path.starts_with('/')
+    if (entry.isWaiting ? mayWait(entry.path)
                         : isPlainFileName(getFileNamePart(entry.path)) || fileExists(entry.path))
       entries.push_back(std::move(entry));
   }
@@ -138,6 +143,10 @@ std::vector<AlbumEntry> readAlbumEntries(const std::string& folder) {
   TaggedRecordFile store;
   store.openForReading(albumFilePath(folder));
   return entriesInStore(store, folder);
+}
+
+std::string readTypedCaption(const std::string& path) {
+  return typedCaptionsOf(readAlbumEntries(splitPath(path).folder))[path];
 }
 
 AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {

@@ -46,3 +46,5 @@ class AlbumFile {
 // These only look, on any thread, and also while the album is in use.
 
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
+/// What was typed below the picture, if its folder is an album.
+std::string readTypedCaption(const std::string& path);

@@ -6,8 +6,6 @@
 
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
-#include "albums/search.h"
-#include "captions/captions.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
@@ -126,6 +124,7 @@ const Album& AlbumShelf::current() const {
 void AlbumShelf::open(const std::string& name) {
   currentName_ = isDirectory(folderOf(name)) ? name : createUntitledAlbumFolder();
   isCurrentChanged_ = isListChanged_ = true;
+  unreadable_.clear();
   if (currentName_.empty()) {
     tellChanges();
     return tell("Der Ordner der Alben lässt sich nicht anlegen.");
@@ -185,21 +184,26 @@ void AlbumShelf::readCaptions() {
   if (captionReading_.isBusy()) return;
   Captions paths;
   for (const AlbumEntry& entry : current().entries) {
-    if (entry.awaitsCaption && !entry.isWaiting && paths.size() < filesAtOnce) paths[entry.id] = entry.path;
+    if (entry.awaitsCaption && !entry.isWaiting && !unreadable_.contains(entry.id) &&
+        paths.size() < filesAtOnce)
+      paths[entry.id] = entry.path;
   }
   if (paths.empty()) return;
   const auto read = [paths](Progress& progress) {
-    const IptcStore store;
+    const CaptionFinder finder;
     Captions captions;
     for (const auto& [id, path] : paths) {
       progress.throwIfCancelled();
       (void)attempt(
-          [&caption = captions[id], &path = path, &store] { caption = readFileCaption(path, store); });
+          [&, &id = id, &path = path] { captions[id] = albumCaptionOf(finder.find({path}).ofFile); });
     }
     return captions;
   };
-  captionReading_.start(read, [this](const Outcome& outcome, const Captions& captions) {
+  captionReading_.start(read, [this, paths](const Outcome& outcome, const Captions& captions) {
     if (!outcome.isDone()) return;
+    for (const auto& [id, path] : paths) {
+      if (!captions.contains(id)) unreadable_.insert(id);
+    }
     edit([&](Album& album) {
       for (AlbumEntry& entry : album.entries) {
         const auto found = captions.find(entry.id);
@@ -274,6 +278,7 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   if (!album.findPath(path)) appendAndPlace(album, std::vector<NewAlbumEntry>{{{.path = path}}}, sheet);
   AlbumEntry& entry = *album.findPath(path);
   entry.isSelected = entry.isEdited = entry.awaitsCaption = true;
+  unreadable_.erase(entry.id);
   entry.orientation.reset();
   noteChange(*file);
   std::string name = album.name;
@@ -281,22 +286,51 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   return name;
 }
 
-std::string AlbumShelf::ownCaptionOf(const std::string& path) {
+Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {
+  constexpr std::size_t longestCharacter = 4;
   AlbumFile* file = loadAround(path);
-  const AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
-  return entry && entry->hasOwnCaption() ? entry->caption : "";
+  AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
+  if (!entry) return {};
+  if (!entry->hasOwnCaption() && entry->caption.size() + longestCharacter > longestAlbumCaption)
+    return Outcome::failed(
+        "Die Datei hat einen längeren Text, als das Album zeigt. Ändern Sie ihn im IPTC-Editor.");
+  if (text.size() > longestAlbumCaption)
+    return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
+                           " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
+  entry->caption = text;
+  // Without a text of its own the entry shows the file's again.
+  entry->awaitsCaption = text.empty();
+  noteChange(*file);
+  save();
+  return {};
+}
+
+TypedCaptions AlbumShelf::typedCaptions(const std::vector<std::string>& paths) {
+  TypedCaptions typed;
+  std::set<AlbumFile*> albums;
+  for (const std::string& path : paths) albums.insert(loadAround(path));
+  albums.erase(nullptr);
+  for (const AlbumFile* file : albums) typed.merge(typedCaptionsOf(file->album.entries));
+  return typed;
 }
 
 void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
   for (const CaptionChange& change : changes) {
     const std::string caption = albumCaptionOf(change.after);
-    AlbumFile* file = caption == albumCaptionOf(change.before) ? nullptr : loadAround(change.path);
+    const bool isNew = change.replacesTyped || caption != albumCaptionOf(change.before);
+    AlbumFile* file = isNew ? loadAround(change.path) : nullptr;
     AlbumEntry* entry = file ? file->album.findPath(change.path) : nullptr;
     if (!entry) continue;
-    entry->caption = entry->fileCaption = caption;
+    if (change.replacesTyped || !entry->hasOwnCaption()) entry->caption = caption;
+    entry->fileCaption = caption;
     noteChange(*file);
   }
   tellChanges();
+}
+
+void AlbumShelf::fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder,
+                                Transfer transfer, std::function<void()> onSomeTakeNoData) {
+  copies_.start(folderRun({paths, folder, transfer, typedCaptions(paths)}, std::move(onSomeTakeNoData)));
 }
 
 void AlbumShelf::follow(std::span<const FiledPicture> changes) {
@@ -308,9 +342,10 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
   const auto followFile = [&](const std::string& source, const std::string& target, bool isCopy) {
     AlbumChange *from = isCopy ? nullptr : changeAround(source), *to = changeAround(target);
     if (from && from == to && from->rename(source, target)) return;
-    AlbumEntry entry = (from ? from->take(source) : std::nullopt).value_or(AlbumEntry{.awaitsCaption = true});
+    AlbumEntry entry = (from ? from->take(source) : std::nullopt).value_or(AlbumEntry());
     entry.path = target;
-    entry.isSelected = true;
+    // A caption that was typed in the other album has gone into the file.
+    entry.isSelected = entry.awaitsCaption = true;
     if (to) to->add(std::move(entry));
   };
   for (const FiledPicture& filed : changes) {

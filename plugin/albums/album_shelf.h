@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,6 @@
 #include "platform/tasks.h"
 
 class AlbumFile;
-struct CaptionChange;
 
 /// A picture or folder that was dropped on an album.
 struct PictureForAlbum {
@@ -81,17 +81,23 @@ class AlbumShelf {
   /// Stores every change now.
   void save();
 
-  // Pictures coming in.
+  // Pictures coming in, and going.
 
   /// Adds waiting, selected entries and copies their files. A folder stands for its pictures, a link for its
   /// target; a file of this very album is left out.
   void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
+  /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
+  /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
+  void fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder, Transfer transfer,
+                      std::function<void()> onSomeTakeNoData = {});
   /// When the file lies in an album's folder, it gets a selected entry that counts as edited, or its entry is
   /// renewed. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path);
 
-  /// What the user has written below a picture and its file doesn't hold, or nothing.
-  std::string ownCaptionOf(const std::string& path);
+  /// Keeps what the user has typed below a picture. A failure has the text for the user.
+  Outcome typeCaption(const std::string& path, const std::string& text);
+  /// The answer is for the albums in which these pictures lie.
+  TypedCaptions typedCaptions(const std::vector<std::string>& paths);
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
 
@@ -120,5 +126,6 @@ class AlbumShelf {
   QTimer saving_;
   PictureFollower follower_;
   TaskGroup captionReading_;
+  std::set<AlbumEntryId> unreadable_;  ///< Their captions are read when the album is next opened.
   CopyQueue copies_;
 };

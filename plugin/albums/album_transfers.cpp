@@ -7,12 +7,11 @@
 #include <set>
 
 #include "albums/cards.h"
-#include "albums/search.h"
-#include "captions/file_iptc.h"
 #include "captions/move_rename.h"
+#include "filing/sidecar.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
-#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -33,11 +32,29 @@ bool turnCopy(const AlbumEntry& entry, const std::string& copy) {
          transformJpegFileLossless(copy, shown).isDone();
 }
 
-void setImageCaption(const std::string& path, const std::string& caption) {
-  CblIptcBlock block = readFileIptc(path);
-  if (albumCaptionOf(block) == caption) return;
-  block.setFirstValue(Iptc::caption, iptcStoredText(caption));
-  writeIptcIntoFile(block, path);
+/// The view of other kinds can be turned, but not the file.
+bool isTurnedInAlbumOnly(const AlbumEntry& entry, const std::string& copy) {
+  return entry.orientation &&
+         orientationEntry(*entry.orientation) != orientationEntry(readFileOrientation(copy)) &&
+         !turnCopy(entry, copy);
+}
+
+using CaptioningWork =
+    std::function<std::string(Progress& progress, const OnFiled& report, CaptionReport& captions)>;
+
+/// A run that also writes captions. It ends with what became of them.
+CopyRun captioningRun(CopyRun run, CaptioningWork work, std::function<void()> onSomeTakeNoData) {
+  const auto someTakeNoData = std::make_shared<bool>();
+  run.work = [work = std::move(work), someTakeNoData](Progress& progress, const OnFiled& report) {
+    CaptionReport captions;
+    const std::string remark = work(progress, report, captions);
+    *someTakeNoData = captions.someTakeNoData;
+    return joinedMessages(remark, describeCaptionFailures(captions));
+  };
+  run.onEnd = [someTakeNoData, tell = std::move(onSomeTakeNoData)] {
+    if (*someTakeNoData && tell) tell();
+  };
+  return run;
 }
 
 std::string describeMissing(std::span<const FiledPicture> results) {
@@ -105,43 +122,77 @@ std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order) {
   return existing;
 }
 
-CopyRun albumExportRun(AlbumExport order) {
-  const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report) {
+std::vector<std::string> findReplacedFiles(const AlbumExport& order) {
+  std::vector<std::string> replaced;
+  const auto note = [&](const std::string& path) {
+    if (isNameTaken(path) && std::ranges::count(replaced, path) == 0) replaced.push_back(path);
+  };
+  for (const AlbumEntry& entry : order.entries) {
+    if (std::ranges::count(order.replacing, entry.id) == 0) continue;
+    const std::string target = joinPath(order.folder, getFileNamePart(entry.path));
+    note(target);
+    if (const std::string sidecar = findSidecar(entry.path); !sidecar.empty())
+      note(sidecarPathFor(target, sidecar));
+  }
+  return replaced;
+}
+
+CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData) {
+  const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
+                                               CaptionReport& captions) {
     const std::set replacing(order.replacing.begin(), order.replacing.end());
     std::vector<FilingOrder> orders;
     for (const AlbumEntry& entry : order.entries) {
       orders.push_back(
           copyOrderOf(entry, order.folder, replacing.contains(entry.id) ? IfTaken::replace : IfTaken::fail));
     }
-    CaptionReport captions;
+    const CaptionFinder finder;
+    const TypedCaptions typed = typedCaptionsOf(order.entries);
+    std::vector<FileFailure> unturned;
     filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
-      const bool isCopied = filed.outcome.isDone() && filed.target != filed.source;
-      const Outcome captioned = attempt([&] {
-        if (isCopied && order.entries[index].hasOwnCaption())
-          setImageCaption(filed.target, order.entries[index].caption);
-      });
-      if (captioned.hasFailed()) captions.failures.push_back({filed.target, captioned.reason});
+      if (filed.outcome.isDone() && filed.target != filed.source) {
+        if (isTurnedInAlbumOnly(order.entries[index], filed.target))
+          unturned.push_back({filed.target, "Nur JPEG-Dateien werden beim Kopieren gedreht."});
+        captionFiledPicture(finder, filed, typed, {}, captions);
+      }
       report(index, filed);
     });
-    return describeCaptionFailures(captions);
+    return describeFailures(unturned, "so gedreht exportiert werden, wie das Album sie zeigt");
   };
-  return {.title = stringText(Text::exportingFiles), .whatFailed = "exportiert werden", .work = work};
+  return captioningRun({.title = stringText(Text::exportingFiles), .whatFailed = "exportiert werden"}, work,
+                       std::move(onSomeTakeNoData));
+}
+
+CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {
+  const bool isMove = order.transfer == Transfer::move;
+  const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
+                                               CaptionReport& captions) {
+    std::vector<FilingOrder> orders;
+    for (const std::string& path : order.paths)
+      orders.push_back(
+          {path, joinPath(order.folder, getFileNamePart(path)), order.transfer, IfTaken::numberBehind});
+    const CaptionFinder finder;
+    filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
+      if (filed.outcome.isDone()) captionFiledPicture(finder, filed, order.typed, {}, captions);
+      report(index, filed);
+    });
+    return std::string();
+  };
+  return captioningRun({.title = isMove ? "Dateien verschieben..." : stringText(Text::lightTableCopyingFiles),
+                        .whatFailed = isMove ? "verschoben werden" : "kopiert werden"},
+                       work, std::move(onSomeTakeNoData));
 }
 
 CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) {
-  const auto someTakeNoData = std::make_shared<bool>();
-  const auto work = [order = std::move(order), someTakeNoData](Progress& progress, const OnFiled& report) {
+  const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
+                                               CaptionReport& captions) {
     const MoveRenameJob job{listImageFiles(order.source), order.nameTemplate, MoveRenameMode::copy,
                             order.folder, order.addedIptc};
     if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));
-    const MoveRenameResult result = moveAndRename(job, progress, report);
-    *someTakeNoData = result.captions.someTakeNoData;
-    return joinedMessages(
-        progress.cancelled() ? describeMissing(result.filed) : describeWhatStays(order.source),
-        describeCaptionFailures(result.captions));
+    MoveRenameResult result = moveAndRename(job, progress, report);
+    captions = std::move(result.captions);
+    return progress.cancelled() ? describeMissing(result.filed) : describeWhatStays(order.source);
   };
-  const auto end = [someTakeNoData, tell = std::move(onSomeTakeNoData)] {
-    if (*someTakeNoData && tell) tell();
-  };
-  return {.title = "Dateien importieren...", .whatFailed = "importiert werden", .work = work, .onEnd = end};
+  return captioningRun({.title = "Dateien importieren...", .whatFailed = "importiert werden"}, work,
+                       std::move(onSomeTakeNoData));
 }

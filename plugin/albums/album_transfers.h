@@ -7,7 +7,9 @@
 #include "albums/copy_queue.h"
 #include "imagefiles/tags/iptc_block.h"
 
-// The runs that bring pictures into an album and out of it. None of them changes a source.
+// The runs that bring pictures into an album and out of it. What the user has typed below a picture goes into
+// its file when it leaves the album, and no copy changes its source. `onSomeTakeNoData` is called at the end
+// when a caption could only be stored beside its file.
 
 /// A taken name gets a number behind it. The copy of a JPEG picture that is shown turned is turned.
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder);
@@ -20,8 +22,18 @@ struct AlbumExport {
 };
 /// The entries whose picture or sidecar would replace another file.
 std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order);
-/// A caption that the user has changed in the album is written into the copy.
-CopyRun albumExportRun(AlbumExport order);
+/// The files that the entries of `replacing` replace.
+std::vector<std::string> findReplacedFiles(const AlbumExport& order);
+CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData = {});
+
+struct FolderOrder {
+  std::vector<std::string> paths;
+  std::string folder;
+  Transfer transfer = Transfer::copy;
+  TypedCaptions typed = {};
+};
+/// A taken name gets a number behind it; moving into the own folder does nothing.
+CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData = {});
 
 struct CardImport {
   std::string source;  ///< All pictures in this folder and below it are copied.
@@ -29,5 +41,4 @@ struct CardImport {
   std::string nameTemplate = {};
   CblIptcBlock addedIptc = {};
 };
-/// `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
 CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData = {});

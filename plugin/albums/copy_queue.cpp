@@ -58,17 +58,3 @@ void CopyQueue::deliver(Running& running) {
     running.run.onFiled(indices[i], results[i]);
   followPictures(results);
 }
-
-void CopyQueue::fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder,
-                               Transfer transfer) {
-  std::vector<FilingOrder> orders;
-  for (const std::string& path : paths)
-    orders.push_back({path, joinPath(folder, getFileNamePart(path)), transfer, IfTaken::numberBehind});
-  const bool isMove = transfer == Transfer::move;
-  start({.title = isMove ? "Dateien verschieben..." : stringText(Text::lightTableCopyingFiles),
-         .whatFailed = isMove ? "verschoben werden" : "kopiert werden",
-         .work = [orders = std::move(orders)](Progress& progress, const OnFiled& report) {
-           filePictures(orders, progress, report);
-           return std::string();
-         }});
-}

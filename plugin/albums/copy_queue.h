@@ -39,9 +39,6 @@ class CopyQueue {
   Listener listener;
 
   void start(CopyRun run);
-  /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
-  /// nothing.
-  void fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder, Transfer transfer);
 
   bool isBusy() const { return tasks_.isBusy(); }
   /// Stops within the file. `onIdle` follows.

@@ -5,12 +5,9 @@
 #include <chrono>
 #include <filesystem>
 #include <memory>
-#include <unordered_map>
 #include <utility>
 
 #include "albums/album_file.h"
-#include "captions/file_iptc.h"
-#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "thumbnails/folder_listing.h"
@@ -49,7 +46,7 @@ class PictureSearch {
   /// The answer is the folders in it. Only files whose names fit are looked at on the disk.
   std::vector<std::string> searchFolder() {
     std::vector<std::string> below;
-    albumCaptions_.reset();
+    typed_.reset();
     const std::unique_ptr<DIR, CloseFolder> listing(opendir(folder_.c_str()));
     while (const dirent* entry = listing && !progress_.cancelled() ? readdir(listing.get()) : nullptr) {
       const std::string_view name = entry->d_name;
@@ -65,22 +62,17 @@ class PictureSearch {
 
   void examine(std::string path) {
     if (!isBrowsableImageFile(path)) return;
-    std::string caption;
-    (void)attempt([&] { caption = readFileCaption(path, store_); });
-    if (caption.empty()) caption = findAlbumCaptionForFile(path);
+    std::string caption = typedBelow(path);
+    (void)attempt([&] { caption = albumCaptionOf(finder_.find({path, {}, caption}).holding); });
     if (!order_.caption || (!caption.empty() && order_.caption->matches(caption)))
       hits_.push_back({std::move(path), std::move(caption)});
     reportIfDue();
   }
 
-  std::string findAlbumCaptionForFile(const std::string& path) {
-    if (!albumCaptions_) {
-      albumCaptions_.emplace();
-      for (AlbumEntry& entry : readAlbumEntries(folder_))
-        albumCaptions_->emplace(entry.path, std::move(entry.caption));
-    }
-    const auto found = albumCaptions_->find(path);
-    return found == albumCaptions_->end() ? std::string() : found->second;
+  std::string typedBelow(const std::string& path) {
+    if (!typed_) typed_ = typedCaptionsOf(readAlbumEntries(folder_));
+    const auto found = typed_->find(path);
+    return found == typed_->end() ? std::string() : found->second;
   }
 
   void reportIfDue() {
@@ -93,23 +85,14 @@ class PictureSearch {
   const SearchOrder& order_;
   Progress& progress_;
   const SearchReport& report_;
-  const IptcStore store_;
+  const CaptionFinder finder_;
   std::string folder_;
-  std::optional<std::unordered_map<std::string, std::string>> albumCaptions_;
+  std::optional<TypedCaptions> typed_;  ///< of the album in this folder
   std::vector<SearchHit> hits_;
   Clock::time_point nextReport_ = {};
 };
 
 }  // namespace
-
-std::string albumCaptionOf(const CblIptcBlock& block) {
-  return std::string(fittingText(iptcDisplayText(block.firstValue(Iptc::caption)), longestAlbumCaption));
-}
-
-std::string readFileCaption(const std::string& path, const IptcStore& store) {
-  const auto stored = store.find(path);
-  return albumCaptionOf(stored ? CblIptcBlock(*stored) : readFileIptc(path));
-}
 
 bool SearchCriterion::matches(std::string_view subject) const {
   const std::string upper = upperCaseText(subject), pattern = upperCaseText(text);

@@ -6,13 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "document/iptc_store.h"
-#include "imagefiles/tags/iptc_block.h"
 #include "platform/progress.h"
-
-/// The caption as an album's entry holds it: cut, and with "\n" between its lines.
-std::string albumCaptionOf(const CblIptcBlock& block);
-std::string readFileCaption(const std::string& path, const IptcStore& store);
 
 /// They stand in the order of the dialog's lists.
 enum class Comparison { contains, beginsWith, endsWith, is, isNot, doesNotContain };
@@ -33,7 +27,7 @@ struct SearchOrder {
 
 struct SearchHit {
   std::string path;
-  std::string caption;  ///< It is the file's own, or else the one in its album.
+  std::string caption;  ///< as its album shows it
 };
 
 /// Walks through the folder and those below it, and follows no link to a folder. A folder's own files come

@@ -23,7 +23,7 @@ class Search : public AlbumsTest {
 TEST_F(Search, MeetsTwelveConditions) {
   putPicture("root/a-hafen.jpg", "Hafen");
   putPicture("root/below/b.tif", "Am Hafen früh");
-  put(albumPath("c.jpg"));
+  putPicture(albumPath("c.jpg"), "Hafen");
   put("root/d.jpg");
   put("root/e-hafen.txt");
   std::filesystem::create_directory_symlink(at("root"), at("root/below/loop"));

@@ -138,7 +138,8 @@ TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
   const std::string longCaption(400, 'l');
   const std::vector<AlbumEntry> album = {
       {.path = putPicture(albumPath("a.jpg"), "alt"), .caption = "neu"},
-      {.path = putPicture(albumPath("b.jpg"), longCaption), .caption = longCaption.substr(0, 255)}};
+      {.path = putPicture(albumPath("b.jpg"), longCaption), .caption = longCaption.substr(0, 255)},
+      {.path = putPicture(albumPath("unread.jpg"), "alt"), .awaitsCaption = true}};
   put("out/a.jpg", "old");
   for (const std::string& folder : {at("out"), inAlbum("")}) {
     AlbumExport order{album, folder};
@@ -149,7 +150,25 @@ TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
   EXPECT_EQ(told_, "");
   EXPECT_EQ(captionIn(at("out/a.jpg")), "neu");
   EXPECT_EQ(captionIn(inAlbum("a.jpg")), "alt");
-  EXPECT_EQ(contentsOf(at("out/b.jpg")), contentsOf(inAlbum("b.jpg")));
+  for (const std::string name : {"b.jpg", "unread.jpg"})
+    EXPECT_EQ(contentsOf(at("out/" + name)), contentsOf(inAlbum(name)));
+}
+
+TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
+  const AlbumEntry raw{.path = put(albumPath("c.raw")), .caption = "neu"},
+      turned{.path = putPicture(albumPath("d.tif")), .orientation = orientationFromExifCode(6)};
+  put(albumPath("c.jpg"));
+  put("out/c.jpg", "foreign");
+  AlbumExport order{{raw, turned}, at("out")};
+  order.replacing = findExistingTargets(order);
+  EXPECT_EQ(findReplacedFiles(order), std::vector{at("out/c.jpg")});
+  std::filesystem::remove(inAlbum("c.jpg"));
+  bool isTold = false;
+  shelf_->copies().start(albumExportRun(order, [&] { isTold = true; }));
+  shelf_->copies().finish();
+  EXPECT_TRUE(isTold);
+  EXPECT_THAT(told_, testing::HasSubstr("d.tif"));
+  EXPECT_EQ(CaptionFinder().find({at("out/c.raw")}).holding, captionBlock("neu"));
 }
 
 TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {

@@ -1,11 +1,17 @@
 #include "captions/captions.h"
 
 #include <algorithm>
+#include <set>
+#include <utility>
 
 #include "captions/file_iptc.h"
 #include "document/frame_iptc.h"
+#include "filing/sidecar.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/tasks.h"
+#include "platform/text.h"
 #include "session/stored_preferences.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_list.h"
@@ -49,17 +55,36 @@ bool belongsInStore(const CaptionResult& result) {
   return result.place == CaptionPlace::takesNoData || result.place == CaptionPlace::refused;
 }
 
-bool updateCaptionStore(std::span<const CaptionChange> changes, std::span<const CaptionResult> results) {
-  const auto hadIt = [](const CaptionResult& result) { return result.place == CaptionPlace::fileHadIt; };
-  if (std::ranges::none_of(results, belongsInStore) &&
-      (std::ranges::none_of(results, hadIt) || IptcStore().isEmpty()))
-    return true;
+/// The store would give the file this caption, if it didn't get another one.
+bool isInStore(const IptcStore& store, const CaptionChange& change) {
+  const std::string& knownAs = change.formerPath.empty() ? change.path : change.formerPath;
+  return store.findMoved(knownAs, change.path).has_value();
+}
+
+/// What a file has taken leaves the store, or it would come back when the file moves. Where the entry of
+/// another file fits too, it gets one that says the same as the file.
+bool putInStore(IptcStore& store, const CaptionChange& change, const CaptionResult& result) {
+  if (result.place == CaptionPlace::untried) return true;
+  if (!belongsInStore(result)) store.remove(change.path);
+  return (!belongsInStore(result) && !isInStore(store, change)) ||
+         store.put(change.path, change.after.serialise());
+}
+
+/// The answer is the paths whose captions the store should have and hasn't.
+std::set<std::string> updateCaptionStore(std::span<const CaptionChange> changes,
+                                         std::span<const CaptionResult> results) {
+  const IptcStore known;
+  const auto isKnown = [&](const CaptionChange& change) {
+    return known.knows(change.path) || isInStore(known, change);
+  };
+  if (std::ranges::none_of(results, belongsInStore) && std::ranges::none_of(changes, isKnown)) return {};
   IptcStore store(IptcStore::Access::change);
+  std::set<std::string> missing, wanted;
   for (std::size_t i = 0; i < changes.size(); ++i) {
-    if (hadIt(results[i])) store.remove(changes[i].path);
-    if (belongsInStore(results[i])) store.put(changes[i].path, changes[i].after.serialise());
+    if (belongsInStore(results[i])) wanted.insert(changes[i].path);
+    if (!putInStore(store, changes[i], results[i])) missing.insert(changes[i].path);
   }
-  return store.save();
+  return store.save() ? missing : wanted;
 }
 
 }  // namespace
@@ -83,44 +108,87 @@ CblIptcBlock CaptionFinder::findInFrames(const std::string& path) const {
   return {};
 }
 
-CblIptcBlock CaptionFinder::findForFile(const std::string& path, const std::string& formerPath) const {
-  const std::string& knownAs = formerPath.empty() ? path : formerPath;
-  if (const auto stored = store_.findMoved(knownAs, path)) return CblIptcBlock(*stored);
-  const CblIptcBlock own = readFileIptc(path);
-  return own.isEmpty() ? findInFrames(knownAs) : own;
+FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
+  const std::string& knownAs = file.formerPath.empty() ? file.path : file.formerPath;
+  FoundCaption found;
+  if (const auto stored = store_.findMoved(knownAs, file.path)) {
+    found.ofFile = CblIptcBlock(*stored);
+  } else {
+    found.ofFile = readFileIptc(file.path);
+    if (found.ofFile.isEmpty()) found.ofFile = findInFrames(knownAs);
+  }
+  found.holding = found.ofFile;
+  // An album that doesn't know better has a cut copy of the file's own text.
+  const std::string typed = iptcDisplayText(file.typed);
+  if (!typed.empty() && typed != albumCaptionOf(found.ofFile))
+    found.holding.setFirstValue(Iptc::caption, iptcStoredText(typed));
+  return found;
 }
 
-CblIptcBlock CaptionFinder::findForOutput(const std::string& path) const {
-  const CblIptcBlock ofFrame = findInFrames(path);
-  return ofFrame.isEmpty() ? findForFile(path) : ofFrame;
+CblIptcBlock CaptionFinder::findForOutput(const CaptionedFile& file) const {
+  const FoundCaption found = find(file);
+  CblIptcBlock ofFrame = findInFrames(file.path);
+  if (ofFrame.isEmpty()) return found.holding;
+  if (ofFrame.firstValue(Iptc::caption) == found.ofFile.firstValue(Iptc::caption))
+    ofFrame.setFirstValue(Iptc::caption, found.holding.firstValue(Iptc::caption));
+  return ofFrame;
+}
+
+std::string albumCaptionOf(const CblIptcBlock& block) {
+  return std::string(fittingText(iptcDisplayText(block.firstValue(Iptc::caption)), longestAlbumCaption));
 }
 
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report) {
   const std::vector<CaptionResult> results = writeIntoFiles(changes, progress);
-  const bool isStored = updateCaptionStore(changes, results);
+  const std::set<std::string> missing = updateCaptionStore(changes, results);
   for (std::size_t i = 0; i < changes.size(); ++i) {
     const CaptionPlace place = results[i].place;
     if (place == CaptionPlace::untried) continue;
+    const bool isMissing = belongsInStore(results[i]) && missing.contains(changes[i].path);
     if (place == CaptionPlace::refused) {
       report.failures.push_back({changes[i].path, results[i].reason});
-    } else if (place == CaptionPlace::takesNoData && !isStored) {
+    } else if (isMissing) {
       report.failures.push_back({changes[i].path, "Die Ablage „BL_IPTC.prf“ lässt sich nicht schreiben."});
     }
     report.someTakeNoData |= place == CaptionPlace::takesNoData;
-    report.storedCount += isStored && belongsInStore(results[i]);
-    if (isStored || !belongsInStore(results[i])) report.made.push_back(changes[i]);
+    if (!isMissing) report.made.push_back(changes[i]);
   }
 }
 
+void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
+                         const CblIptcBlock& added, CaptionReport& report) {
+  const bool leavesFolder = splitPath(filed.source).folder != splitPath(filed.target).folder;
+  const auto typedFor = [&](const std::string& path) {
+    const auto found = typed.find(path);
+    return found == typed.end() ? std::string() : found->second;
+  };
+  const auto caption = [&](const std::string& path, const std::string& formerPath) {
+    const std::string own = typedFor(formerPath), text = own.empty() ? typedFor(filed.source) : own;
+    if (added.isEmpty() && (text.empty() || !leavesFolder)) return;
+    FoundCaption found = finder.find({path, formerPath, text});
+    // A sidecar without a caption gets its picture's.
+    if (own.empty() && !found.ofFile.firstValue(Iptc::caption).empty()) found.holding = found.ofFile;
+    // Within its album a typed caption stays apart from the file's, until something is added to it.
+    const bool takesTyped = leavesFolder || !added.firstValue(Iptc::caption).empty();
+    const CblIptcBlock& old = takesTyped ? found.holding : found.ofFile;
+    const CaptionChange change{path, found.ofFile, mergeIptcBlocks(old, added), takesTyped, formerPath};
+    Progress unwatched;
+    writeCaptions({&change, 1}, unwatched, report);
+  };
+  const auto tryToCaption = [&](const std::string& path, const std::string& formerPath) {
+    const Outcome captioned = attempt([&] { caption(path, formerPath); });
+    if (captioned.hasFailed()) report.failures.push_back({path, captioned.reason});
+  };
+  tryToCaption(filed.target, filed.source);
+  const bool hasStayed = filed.source == filed.target;
+  if (const std::string sidecar = hasStayed ? findSidecar(filed.target) : filed.sidecarTarget;
+      !sidecar.empty())
+    tryToCaption(sidecar, hasStayed ? sidecar : filed.sidecarSource);
+}
+
 std::string describeCaptionFailures(const CaptionReport& report) {
-  std::string message = describeFailures(report.failures, "mit den IPTC-Daten geschrieben werden");
-  if (!message.empty()) message += "\n\nDiese Dateien sind unverändert.";
-  if (report.storedCount <= IptcStore::mostEntries) return message;
-  return joinedMessages(message, "Das Programm merkt sich die IPTC-Daten von höchstens " +
-                                     std::to_string(IptcStore::mostEntries) +
-                                     " Dateien, die sie nicht selbst aufnehmen. Für die ersten " +
-                                     std::to_string(report.storedCount - IptcStore::mostEntries) +
-                                     " war kein Platz.");
+  const std::string message = describeFailures(report.failures, "mit den IPTC-Daten geschrieben werden");
+  return message.empty() ? message : message + "\n\nDiese Dateien sind unverändert.";
 }
 
 bool changeFrameCaptions(TaggedRecordFile& deviceStore, const CaptionChange& change) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -9,19 +10,33 @@
 #include "imagefiles/tags/iptc_block.h"
 #include "session/recent_images.h"
 
-// A picture's caption may stand in its file, in the shared store, and with its frames. Any thread may use all
+// A picture's caption can stand in its file, in the store for files that take none, with its frames, and
+// below the picture in an album. `CaptionFinder::find` alone says which of them holds. Any thread may use all
 // this.
+
+struct CaptionedFile {
+  std::string path;
+  std::string formerPath = {};  ///< The file has just been copied or moved from here.
+  std::string typed = {};       ///< The user has typed this below the picture in its album.
+};
+
+struct FoundCaption {
+  CblIptcBlock holding;  ///< This is the caption to show, to edit and to take along.
+  /// The file says this, or the store for a file that takes none. Where both say nothing, it is the first
+  /// frame's.
+  CblIptcBlock ofFile;
+};
 
 /// Looks captions up as they were stored when the object was made.
 class CaptionFinder {
  public:
   CaptionFinder();
 
-  /// This is the caption to edit: the one that the file couldn't take, else the file's own, else its first
-  /// frame's. A file that has just been copied or moved is also looked for under `formerPath`.
-  CblIptcBlock findForFile(const std::string& path, const std::string& formerPath = {}) const;
-  /// This is the caption to print: the first frame's comes first.
-  CblIptcBlock findForOutput(const std::string& path) const;
+  /// A caption that was typed in an album is newer than the file's. Throws `WorkFailed` when the file can't
+  /// be read.
+  FoundCaption find(const CaptionedFile& file) const;
+  /// This is the caption to print. What was edited for the first frame comes first.
+  CblIptcBlock findForOutput(const CaptionedFile& file) const;
 
  private:
   CblIptcBlock findInFrames(const std::string& path) const;
@@ -30,9 +45,16 @@ class CaptionFinder {
   std::vector<RecentImage> recent_;
 };
 
+/// An album shows so many bytes of a caption.
+constexpr std::size_t longestAlbumCaption = 255;
+/// The caption as an album shows it: cut, and with "\n" between its lines.
+std::string albumCaptionOf(const CblIptcBlock& block);
+
 struct CaptionChange {
   std::string path;
   CblIptcBlock before, after;
+  bool replacesTyped = false;   ///< What was typed in the album gives way to the new caption.
+  std::string formerPath = {};  ///< The file has just been copied or moved from here.
 };
 
 struct CaptionReport {
@@ -40,12 +62,19 @@ struct CaptionReport {
   std::vector<CaptionChange> made;
   std::vector<FileFailure> failures;
   bool someTakeNoData = false;
-  std::size_t storedCount = 0;  ///< So many captions went into the store.
 };
 
 /// Writes each block into its file, unless the file has it already. Where the file doesn't take it, the store
 /// does. Cancelling works between files. The results are added to `report`.
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report);
+
+/// What was typed below pictures in their albums, by the pictures' paths.
+using TypedCaptions = std::map<std::string, std::string>;
+
+/// Adds `added` to the caption of a picture that was just filed, and to its sidecar's. What was typed in the
+/// album goes into the files when they leave it.
+void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
+                         const CblIptcBlock& added, CaptionReport& report);
 
 /// The message is empty when nothing failed.
 std::string describeCaptionFailures(const CaptionReport& report);

@@ -1,5 +1,8 @@
 #include "captions/captions.h"
 
+#include <sys/resource.h>
+
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -110,6 +113,61 @@ TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {
   EXPECT_TRUE(contentsOf(large) == jpeg && contentsOf(at("good.tif")) == tiff);
 }
 
+/// Some programs cut the tag of the data or turn its bytes, and keep the whole ones elsewhere.
+TEST_F(Captions, KeepAllOtherDataOfATiffFileOrLeaveItAlone) {
+  CblIptcBlock block = captionBlock("alt");
+  block.setValues(Iptc::keywords, {"Meer", "Korallen"});
+  for (const char* name : {"a.jpg", "a.tif", "damaged.tif"})
+    ASSERT_TRUE(writeIptcIntoFile(block, putPicture(name)));
+  shell("convert a.jpg magick.tif");
+  const std::vector<std::byte> bytes = block.serialise();
+  const std::string data(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  std::string turned = contentsOf(at("a.tif")), damaged = turned;
+  const std::size_t start = turned.find(data);
+  for (std::size_t i = start; i < start + data.size(); i += 4) std::reverse(&turned[i], &turned[i + 4]);
+  damaged[damaged.find("Korallen") - 1] = '\x7F';
+  put("turned.tif", turned);
+  put("damaged.tif", damaged);
+  block.setFirstValue(Iptc::caption, "neu");
+  for (const char* name : {"magick.tif", "turned.tif"}) {
+    CblIptcBlock changed = readFileIptc(at(name));
+    changed.setFirstValue(Iptc::caption, "neu");
+    EXPECT_TRUE(write({at(name)}, changed).failures.empty());
+    EXPECT_EQ(readFileIptc(at(name)), block) << name;
+  }
+  EXPECT_EQ(write({at("damaged.tif")}, block).failures.size(), 1U);
+  EXPECT_EQ(contentsOf(at("damaged.tif")), damaged);
+}
+
+TEST_F(Captions, AreNotAddedToAFileThatCannotBeRead) {
+  const std::string path = putPicture("a.jpg", "alt"), before = contentsOf(path);
+  const CaptionFinder finder;
+  CaptionReport report;
+  rlimit files{};
+  getrlimit(RLIMIT_NOFILE, &files);
+  const rlimit none{0, files.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  captionFiledPicture(finder, {.source = at("b/a.jpg"), .target = path}, {}, captionBlock("neu"), report);
+  setrlimit(RLIMIT_NOFILE, &files);
+  EXPECT_EQ(report.failures.size(), 1U);
+  EXPECT_EQ(contentsOf(path), before);
+}
+
+TEST_F(Captions, ThatAreDeletedLeaveNoDescriptionOfTheirOwn) {
+  putPicture("a.tif");
+  putPicture("a.jpg");
+  for (const std::string name : {"a.tif", "a.jpg"}) {
+    const auto description = [&] { return shell("exiftool -s3 -ImageDescription " + name); };
+    shell("exiftool -q -overwrite_original -ImageDescription=Kamera " + name);
+    write({at(name)}, {});
+    EXPECT_EQ(description(), "Kamera\n");
+    write({at(name)}, captionBlock("geheim"));
+    EXPECT_EQ(description(), "geheim\n");
+    write({at(name)}, {});
+    EXPECT_THAT(description(), testing::Not(HasSubstr("geheim")));
+  }
+}
+
 TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {
   const OtherDisk fast;
   for (const char* name : {"a.jpg", "a.tif"}) {
@@ -136,19 +194,55 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   const FiledPicture moved = filePicture({camera, at("b.nef"), Transfer::move});
   followInCaptionStore({&moved, 1});
   for (const char* name : {"copy.nef", "b.nef"})
-    EXPECT_EQ(CaptionFinder().findForOutput(at(name)), captionBlock("roh")) << name;
+    EXPECT_EQ(CaptionFinder().findForOutput({at(name)}), captionBlock("roh")) << name;
   put("b.nef", "another picture");
-  EXPECT_TRUE(CaptionFinder().findForOutput(at("b.nef")).datasets().empty());
+  EXPECT_TRUE(CaptionFinder().findForOutput({at("b.nef")}).datasets().empty());
 }
 
-TEST_F(Captions, GiveWayToNewerOnesInAFullStoreAndTheUserIsTold) {
+TEST_F(Captions, ThatNoFileTakesAreAllKept) {
   std::vector<std::string> paths;
-  for (std::size_t number = 0; number <= IptcStore::mostEntries; ++number)
+  for (int number = 0; number <= IptcStore::entriesPerFile; ++number)
     std::ofstream(paths.emplace_back(at(std::to_string(number) + ".psd"))) << "x";
-  EXPECT_THAT(describeCaptionFailures(write(paths, captionBlock("roh"))), HasSubstr("ersten 1 "));
+  EXPECT_EQ(write(paths, captionBlock("roh")).made.size(), paths.size());
+  write({paths.front(), paths.back()}, captionBlock("neu"));
   const IptcStore store;
-  EXPECT_FALSE(store.find(paths[0]));
-  EXPECT_TRUE(store.find(paths[1]) && store.find(paths.back()));
+  for (const std::string& path : paths) {
+    const bool isNew = path == paths.front() || path == paths.back();
+    EXPECT_EQ(CblIptcBlock(store.find(path).value()), captionBlock(isNew ? "neu" : "roh")) << path;
+  }
+}
+
+TEST_F(Captions, OfAWriteProtectedFileDoNotComeBackOnceItHasTakenANewerOne) {
+  ASSERT_TRUE(createFolderTree(at("moved")));
+  for (const std::string name : {"before.jpg", "behind.jpg"}) {
+    const std::string path = putPicture(name, "1111");
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    EXPECT_EQ(write({path}, captionBlock("2222")).failures.size(), 1U);
+    EXPECT_EQ(CaptionFinder().find({path}).holding, captionBlock("2222"));
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+    if (name == "before.jpg") write({path}, captionBlock("3333"));
+    const FiledPicture moved = filePicture({path, at("moved/" + name), Transfer::move});
+    const CaptionChange change{moved.target, {}, captionBlock("3333"), false, path};
+    Progress progress;
+    CaptionReport report;
+    if (name == "behind.jpg") writeCaptions({&change, 1}, progress, report);
+    followInCaptionStore({&moved, 1});
+    EXPECT_EQ(CaptionFinder().find({moved.target}).holding, captionBlock("3333")) << name;
+  }
+}
+
+TEST_F(Captions, HoldWhereTheyWereTypedLast) {
+  const std::string longText(520, 'l');
+  struct Case {
+    std::string ofFile, typed, holding;
+  };
+  for (const Case& row : {Case{"alt", "neu", "neu"}, Case{"alt", "", "alt"}, Case{"", "neu", "neu"},
+                          Case{"alt\rund neu", "alt\nund neu", "alt\rund neu"},
+                          Case{longText, longText.substr(0, longestAlbumCaption), longText}}) {
+    const FoundCaption found = CaptionFinder().find({putPicture("a.jpg", row.ofFile), {}, row.typed});
+    EXPECT_EQ(found.holding, captionBlock(row.holding)) << row.typed;
+    EXPECT_EQ(found.ofFile, captionBlock(row.ofFile));
+  }
 }
 
 TEST_F(Captions, ThatTheFileHasAreNotWrittenAgain) {

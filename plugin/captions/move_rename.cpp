@@ -106,21 +106,6 @@ std::vector<PlannedName> RenamePlanner::plan(const MoveRenameJob& job) {
 
 namespace {
 
-void addCaption(const CaptionFinder& finder, const FiledPicture& filed, const CblIptcBlock& added,
-                CaptionReport& report) {
-  const auto addTo = [&](const std::string& path, const std::string& formerPath) {
-    const CblIptcBlock before = finder.findForFile(path, formerPath);
-    const CaptionChange change{path, before, mergeIptcBlocks(before, added)};
-    Progress unwatched;
-    writeCaptions({&change, 1}, unwatched, report);
-  };
-  addTo(filed.target, filed.source);
-  const bool hasStayed = filed.source == filed.target;
-  if (const std::string sidecar = hasStayed ? findSidecar(filed.target) : filed.sidecarTarget;
-      !sidecar.empty())
-    addTo(sidecar, filed.sidecarSource);
-}
-
 bool isHiddenPath(const std::filesystem::path& path) {
   return path.filename().native().starts_with('.');
 }
@@ -161,9 +146,10 @@ MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, con
     }
   }
   std::optional<CaptionFinder> finder;
-  if (!job.addedIptc.isEmpty()) finder.emplace();
+  if (!job.addedIptc.isEmpty() || !job.typedCaptions.empty()) finder.emplace();
   filePictures(orders, progress, [&](std::size_t, const FiledPicture& filed) {
-    if (finder && filed.outcome.isDone()) addCaption(*finder, filed, job.addedIptc, result.captions);
+    if (finder && filed.outcome.isDone())
+      captionFiledPicture(*finder, filed, job.typedCaptions, job.addedIptc, result.captions);
     report(filed);
   });
   return result;

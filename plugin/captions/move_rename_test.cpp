@@ -87,8 +87,8 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
   EXPECT_EQ(captionIn(at("a.jpg")), "eigen");
   EXPECT_EQ(captionIn(at("new/folder/neu.jpg")), "eigen; dazu");
   EXPECT_EQ(captionIn(at("new/folder/neu.thm")), "dazu");
-  EXPECT_EQ(CaptionFinder().findForFile(at("new/folder/neu.crw")), captionBlock("roh; dazu"));
-  EXPECT_EQ(CaptionFinder().findForFile(camera), captionBlock("roh"));
+  EXPECT_EQ(CaptionFinder().find({at("new/folder/neu.crw")}).holding, captionBlock("roh; dazu"));
+  EXPECT_EQ(CaptionFinder().find({camera}).holding, captionBlock("roh"));
 }
 
 TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesAndLinkedFolders) {

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <ctime>
+#include <iterator>
 
 #include "platform/byte_reader.h"
+#include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
@@ -31,29 +33,39 @@ std::uint64_t iptcStoreTimeNow() {
 
 }  // namespace
 
-IptcStore::IptcStore(Access access) {
+IptcStore::IptcStore(Access access) : access_(access) {
   static std::mutex changing;
-  const std::string path = joinPath(getPrefsFolder(), "BL_IPTC.prf");
-  if (access == Access::change) {
-    turn_ = std::unique_lock(changing);
-    file_.open(path);
-    changes_.emplace(file_);
-  } else {
-    file_.openForReading(path);
+  if (access == Access::change) turn_ = std::unique_lock(changing);
+  while (files_.empty() || fileExists(pathOfNextFile())) {
+    if (!openNextFile()) break;
   }
-  for (const std::int32_t id : file_.recordIds(iptcEntryType)) {
-    const auto record = file_.readRecord(iptcEntryType, id);
+}
+
+std::string IptcStore::pathOfNextFile() const {
+  const std::string number = files_.empty() ? "" : "-" + std::to_string(files_.size() + 1);
+  return joinPath(getPrefsFolder(), "BL_IPTC" + number + ".prf");
+}
+
+bool IptcStore::openNextFile() {
+  const std::string path = pathOfNextFile();
+  StoreFile& file = files_.emplace_back();
+  const StoreStatus status =
+      access_ == Access::change ? file.records.open(path) : file.records.openForReading(path);
+  if (status != StoreStatus::open) return false;
+  if (access_ == Access::change) file.changes.emplace(file.records);
+  for (const std::int32_t id : file.records.recordIds(iptcEntryType)) {
+    const auto record = file.records.readRecord(iptcEntryType, id);
     if (!record || record->size() < iptcEntryHead) continue;
     ByteReader in(*record);
-    Entry& entry = entries_.emplace_back(Entry{id, file_.getRecordName(iptcEntryType, id), {}});
-    in.skip(sizeof(std::int32_t));
-    entry.storedAt = in.u64();
+    Entry& entry = entries_.emplace_back(Entry{&file, id, file.records.getRecordName(iptcEntryType, id), {}});
+    in.skip(sizeof(std::int32_t) + sizeof(std::uint64_t));
     const std::string_view field = in.characters(iptcPathField);
     entry.path = field.substr(0, field.find('\0'));
     entry.changedAt = in.u64();
     entry.size = std::uint64_t(in.u32()) << 32;
     entry.size |= in.u32();
   }
+  return true;
 }
 
 /// Name and path are cut as the store has them. They only tell entries apart, and never lead to a file.
@@ -73,18 +85,19 @@ const IptcStore::Entry* IptcStore::findEntry(const std::string& namePath, const 
   const auto wanted = isEmpty() ? std::nullopt : describe(namePath, filePath);
   if (!wanted) return nullptr;
   const Entry* found = nullptr;
-  for (const Entry& entry : entries_) {
+  for (int best = 0; const Entry& entry : entries_) {
     if (entry.size != wanted->size || entry.name != wanted->name) continue;
     const bool isOwn = entry.path == wanted->path, isAsOld = entry.changedAt == wanted->changedAt;
     // Another disk may round the time of a file that comes to it.
-    if (isOwn && (isAsOld || namePath != filePath)) return &entry;
-    if (isAsOld && !found) found = &entry;
+    const int fit = isOwn && isAsOld ? 3 : isOwn && namePath != filePath ? 2 : isAsOld ? 1 : 0;
+    if (fit > best) found = &entry;
+    best = std::max(best, fit);
   }
   return found;
 }
 
 std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry* entry) const try {
-  const auto record = entry ? file_.readRecord(iptcEntryType, entry->id) : std::nullopt;
+  const auto record = entry ? entry->file->records.readRecord(iptcEntryType, entry->id) : std::nullopt;
   if (!record) return {};
   ByteReader in(*record);
   in.skip(iptcEntryHead);
@@ -103,22 +116,36 @@ std::optional<std::vector<std::byte>> IptcStore::findMoved(const std::string& ol
   return dataOf(findEntry(oldPath, newPath));
 }
 
-void IptcStore::erase(std::int32_t id) {
-  file_.deleteRecord(iptcEntryType, id);
-  std::erase_if(entries_, [id](const Entry& entry) { return entry.id == id; });
+/// A path that was cut says too little, so there the file must be as it was.
+bool IptcStore::isOf(const Entry& entry, const std::string& imagePath) const {
+  return entry.path == imagePath ||
+         (entry.path == imagePath.substr(0, iptcPathField - 1) && &entry == findEntry(imagePath, imagePath));
 }
 
-bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> data) {
-  constexpr std::int32_t version = 1;
+void IptcStore::erase(const Entry& entry) {
+  entry.file->records.deleteRecord(iptcEntryType, entry.id);
+  std::erase_if(entries_, [file = entry.file, id = entry.id](const Entry& other) {
+    return other.file == file && other.id == id;
+  });
+}
+
+IptcStore::StoreFile* IptcStore::fileWithRoom() {
+  const auto hasRoom = [](const StoreFile& file) {
+    return file.records.countRecords(iptcEntryType) < entriesPerFile;
+  };
+  const auto found = std::ranges::find_if(files_, hasRoom);
+  if (found != files_.end()) return &*found;
+  return openNextFile() ? &files_.back() : nullptr;
+}
+
+bool IptcStore::write(StoreFile& file, const std::string& imagePath, std::span<const std::byte> data) {
+  constexpr std::int32_t version = 1, highestId = 65535;
   auto entry = describe(imagePath, imagePath);
-  if (!entry) return false;
-  if (const Entry* old = findEntry(imagePath, imagePath); old && old->path == entry->path) erase(old->id);
-  if (entries_.size() >= mostEntries) erase(std::ranges::min(entries_, {}, &Entry::storedAt).id);
-  const auto id = file_.findFreeRecordId(iptcEntryType, 1, 2 * mostEntries);
-  entry->storedAt = iptcStoreTimeNow();
+  const auto id = file.records.findFreeRecordId(iptcEntryType, 1, highestId);
+  if (!entry || !id) return false;
   ByteWriter out;
   out.i32(version);
-  out.u64(entry->storedAt);
+  out.u64(iptcStoreTimeNow());
   out.characters(entry->path);
   out.zeros(iptcPathField - entry->path.size());
   out.u64(entry->changedAt);
@@ -126,29 +153,57 @@ bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> dat
   out.u32(std::uint32_t(entry->size));
   out.u32(std::uint32_t(data.size()));
   out.bytes(data);
-  if (!id || !file_.writeRecord(iptcEntryType, *id, out.written(), entry->name)) return false;
+  if (!file.records.writeRecord(iptcEntryType, *id, out.written(), entry->name)) return false;
+  entry->file = &file;
   entry->id = *id;
   entries_.push_back(std::move(*entry));
   return true;
 }
 
+/// A new entry stands in the file of the one that it replaces, so that both changes reach the disk together.
+bool IptcStore::replace(const std::vector<Entry>& old, const std::string& imagePath,
+                        std::span<const std::byte> data) {
+  StoreFile* file = old.empty() ? fileWithRoom() : old.front().file;
+  if (!file || !write(*file, imagePath, data)) return false;
+  for (const Entry& entry : old) erase(entry);
+  return true;
+}
+
+std::vector<IptcStore::Entry> IptcStore::entriesOf(const std::string& imagePath) const {
+  std::vector<Entry> found;
+  std::ranges::copy_if(entries_, std::back_inserter(found),
+                       [&](const Entry& entry) { return isOf(entry, imagePath); });
+  return found;
+}
+
+bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> data) {
+  return replace(entriesOf(imagePath), imagePath, data);
+}
+
 void IptcStore::remove(const std::string& imagePath) {
-  if (const Entry* entry = findEntry(imagePath, imagePath)) erase(entry->id);
+  for (const Entry& entry : entriesOf(imagePath)) erase(entry);
 }
 
 void IptcStore::follow(const std::string& oldPath, const std::string& newPath, bool isCopy) {
-  const auto isOf = [](const Entry* entry, const std::string& path) {
-    return entry && entry->path == path.substr(0, iptcPathField - 1);
-  };
   const Entry* old = findEntry(oldPath, newPath);
   const auto data = dataOf(old);
   if (!data) return;
-  if (!isCopy && isOf(old, oldPath)) erase(old->id);
-  if (!isOf(findEntry(newPath, newPath), newPath)) put(newPath, *data);
+  const bool isMoved = !isCopy && old->path == oldPath.substr(0, iptcPathField - 1);
+  const std::vector<Entry> replaced(isMoved ? 1 : 0, *old);
+  const Entry* newer = findEntry(newPath, newPath);
+  if (newer && newer->path == newPath.substr(0, iptcPathField - 1)) {
+    for (const Entry& entry : replaced) erase(entry);
+  } else {
+    replace(replaced, newPath, *data);
+  }
 }
 
 bool IptcStore::save() {
-  const bool isSaved = file_.isOpen() && changes_ && changes_->save();
-  changes_.reset();
-  return file_.close() && isSaved;
+  bool isSaved = true;
+  for (StoreFile& file : files_) {
+    isSaved &= file.records.isOpen() && file.changes && file.changes->save();
+    file.changes.reset();
+    isSaved &= file.records.close();
+  }
+  return isSaved;
 }

@@ -7,6 +7,7 @@
 #include "albums/album_shelf.h"
 #include "albums/album_transfers.h"
 #include "albums/ui/search_dialog.h"
+#include "captions/ui/caption_commands.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -46,6 +47,16 @@ std::optional<std::string> chooseExportFolder(QWidget* owner, const Album& album
   return folder;
 }
 
+std::string questionAbout(const std::vector<std::string>& replaced) {
+  constexpr std::size_t mostNames = 10;
+  std::string names;
+  for (const std::string& path : std::span(replaced).first(std::min(mostNames, replaced.size())))
+    names += (names.empty() ? "" : "\", \"") + textFromBytes(getFileNamePart(path));
+  const std::string question = fillText(Text::askOverwriteFiles, {names});
+  if (replaced.size() <= mostNames) return question;
+  return question + "\n\nEs sind " + std::to_string(replaced.size()) + " Dateien.";
+}
+
 bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& order) {
   if (isSameEntry(album.folder + ".", order.folder + ".")) {
     showAlert(Text::noteCaption, "Die Bilder dieses Albums liegen schon in diesem Ordner.", owner);
@@ -53,10 +64,7 @@ bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& o
   }
   order.replacing = findExistingTargets(order);
   if (order.replacing.empty()) return true;
-  const AlbumEntry& first = *std::ranges::find(order.entries, order.replacing.front(), &AlbumEntry::id);
-  const std::string question =
-      fillText(Text::askOverwriteFiles, {textFromBytes(getFileNamePart(first.path))});
-  return askYesNo(Text::errorCaption, question, owner) == Answer::yes;
+  return askYesNo(Text::errorCaption, questionAbout(findReplacedFiles(order)), owner) == Answer::yes;
 }
 
 }  // namespace
@@ -93,7 +101,12 @@ void exportAlbum(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore, 
   AlbumExport order{collectAlbumEntries(shelf.current(), choice), *folder};
   if (!confirmOverwriteExisting(owner, shelf.current(), order)) return;
   if (wholeTextToField(*folder, field)) appStore.writeRecord(exportFolderType, firstUserRecordId, field, "");
-  shelf.copies().start(albumExportRun(std::move(order)));
+  shelf.copies().start(albumExportRun(std::move(order), renameNoticeFor(owner)));
+}
+
+void fileIntoFolder(QWidget* owner, AlbumShelf& shelf, const std::vector<std::string>& paths,
+                    const std::string& folder, Transfer transfer) {
+  shelf.fileIntoFolder(paths, folder, transfer, renameNoticeFor(owner));
 }
 
 void openSearchDialog(QWidget* owner, AlbumShelf& shelf, const PictureSupply& supply,

@@ -2,8 +2,10 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "albums/album.h"
+#include "filing/filing.h"
 
 class AlbumShelf;
 class QWidget;
@@ -18,6 +20,10 @@ bool deleteAlbum(QWidget* owner, AlbumShelf& shelf, const std::string& name);
 /// Asks for folder and choice, and starts the copies of the current album. When it has files of equal names
 /// (`findDuplicateNames`, which the pane marks red before) it says so and does nothing.
 void exportAlbum(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore, ExportChoice& choice);
+
+/// Copies or moves what was dropped on a folder.
+void fileIntoFolder(QWidget* owner, AlbumShelf& shelf, const std::vector<std::string>& paths,
+                    const std::string& folder, Transfer transfer);
 
 /// Modal, but the owner takes the drops of found files.
 void openSearchDialog(QWidget* owner, AlbumShelf& shelf, const PictureSupply& supply,

@@ -49,8 +49,5 @@ void CardOffers::runDialog(const std::string& newCard) {
   // The pictures are seen where they arrive.
   if (const std::string album = shelf_.nameOfFolder(order.folder); !album.empty()) shelf_.open(album);
   shelf_.edit(&Album::clearSelection);
-  const auto tell = [owner = QPointer(owner_)] {
-    if (owner) QTimer::singleShot(0, owner, [owner] { showRenameNoticeOnce(owner); });
-  };
-  shelf_.copies().start(cardImportRun(order, tell));
+  shelf_.copies().start(cardImportRun(order, renameNoticeFor(owner_)));
 }

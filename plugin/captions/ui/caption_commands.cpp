@@ -1,5 +1,7 @@
 #include "captions/ui/caption_commands.h"
 
+#include <QPointer>
+#include <QTimer>
 #include <algorithm>
 #include <set>
 
@@ -13,16 +15,44 @@
 
 namespace {
 
-/// The list is empty after a cancel.
-std::vector<IptcImageRecord> readRecords(const std::vector<std::string>& paths, Progress& progress) {
+struct ReadCaptions {
+  std::vector<IptcImageRecord> shown;
+  std::vector<CblIptcBlock> ofFiles;  ///< in the same order
+  std::vector<FileFailure> failures;
+};
+
+/// The lists are empty after a cancel.
+ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCaptions& typed,
+                          Progress& progress) {
   const CaptionFinder finder;
-  std::vector<IptcImageRecord> records;
+  ReadCaptions read;
   std::set<std::string> known;
   for (const std::string& path : paths) {
-    if (progress.update(std::ssize(records), std::ssize(paths))) return {};
-    if (known.insert(path).second) records.push_back({path, finder.findForFile(path)});
+    if (progress.update(std::ssize(known), std::ssize(paths))) return {};
+    if (!known.insert(path).second) continue;
+    const auto own = typed.find(path);
+    const Outcome found = attempt([&] {
+      FoundCaption caption = finder.find({path, {}, own == typed.end() ? "" : own->second});
+      read.shown.push_back({path, std::move(caption.holding)});
+      read.ofFiles.push_back(std::move(caption.ofFile));
+    });
+    if (found.hasFailed()) read.failures.push_back({path, found.reason});
   }
-  return records;
+  return read;
+}
+
+/// Only what the user has changed is written. A caption that was typed in the album stays there until then.
+std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after) {
+  std::vector<CaptionChange> changes;
+  for (std::size_t i = 0; i < after.size(); ++i) {
+    const CblIptcBlock &shown = before.shown[i].block, &ofFile = before.ofFiles[i];
+    CblIptcBlock edited = after[i].block;
+    if (edited == shown) continue;
+    const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
+    if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
+    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption});
+  }
+  return changes;
 }
 
 void endCaptionRun(QWidget* owner, const CaptionReport& report, std::string message,
@@ -39,21 +69,21 @@ void showRenameNoticeOnce(QWidget* owner) {
   showNoticeOnce(owner, "WFIA", firstUserRecordId, stringText(Text::iptcNotWrittenEverywhere));
 }
 
+std::function<void()> renameNoticeFor(QWidget* owner) {
+  return [owner = QPointer(owner)] {
+    if (owner) QTimer::singleShot(0, owner, [owner] { showRenameNoticeOnce(owner); });
+  };
+}
+
 void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, const CaptionLinks& links) {
-  const std::vector<IptcImageRecord> before =
+  const TypedCaptions typed = links.typedCaptions ? links.typedCaptions(paths) : TypedCaptions();
+  const ReadCaptions before =
       runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
-                      [&](Progress& progress) { return readRecords(paths, progress); });
-  std::vector<IptcImageRecord> after = before;
-  for (IptcImageRecord& record : after) {
-    const std::string caption = links.captionInAlbum ? links.captionInAlbum(record.path) : "";
-    if (!caption.empty()) record.block.setFirstValue(Iptc::caption, iptcStoredText(caption));
-  }
+                      [&](Progress& progress) { return readCaptions(paths, typed, progress); });
+  if (!before.failures.empty()) showError(describeFailures(before.failures, "gelesen werden"), owner);
+  std::vector<IptcImageRecord> after = before.shown;
   if (!runIptcEditor(owner, after, links.appStore)) return;
-  std::vector<CaptionChange> changes;
-  for (std::size_t i = 0; i < after.size(); ++i) {
-    if (after[i].block != before[i].block)
-      changes.push_back({after[i].path, before[i].block, after[i].block});
-  }
+  const std::vector<CaptionChange> changes = changesOf(before, after);
   if (changes.empty()) return;
   CaptionReport report;
   runWithProgress(owner, {.message = stringText(Text::processing)},
@@ -66,7 +96,8 @@ std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& pat
   CblRenameFilesDialog dialog(owner, CblRenameFilesDialog::Kind::apply, {.paths = paths}, std::move(albums),
                               links.appStore);
   if (dialog.runModal() != okCommand) return {};
-  const MoveRenameJob job = dialog.job();
+  MoveRenameJob job = dialog.job();
+  if (links.typedCaptions) job.typedCaptions = links.typedCaptions(job.paths);
   const int mode = int(job.mode);
   const MoveRenameResult result =
       runWithProgress(owner, {.message = stringText(textAfter(Text::renameTitle, mode))},

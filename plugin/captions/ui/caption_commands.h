@@ -12,8 +12,8 @@ struct CaptionLinks {
   TaggedRecordFile& appStore;
   /// Frames and albums take the new captions over, and the open picture is read anew.
   std::function<void(std::span<const CaptionChange> changes)> onCaptionsMade = {};
-  /// The caption that a picture has in its album only, or nothing. The editor begins with it.
-  std::function<std::string(const std::string& path)> captionInAlbum = {};
+  /// What was typed in the albums of these pictures. The editor begins with it.
+  std::function<TypedCaptions(const std::vector<std::string>& paths)> typedCaptions = {};
 };
 
 // These run the dialog and then the work, and tell the user what failed.
@@ -25,3 +25,5 @@ std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& pat
 
 /// Tells that some kinds of files take no caption, unless the user has ticked that off.
 void showRenameNoticeOnce(QWidget* owner);
+/// The same for the end of a run in the background.
+std::function<void()> renameNoticeFor(QWidget* owner);

@@ -107,5 +107,5 @@ CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
             giveCaptionsToFrames(workbench, changes);
             shelf.noteCaptions(changes);
           },
-          [&shelf](const std::string& path) { return shelf.ownCaptionOf(path); }};
+          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); }};
 }

@@ -222,14 +222,11 @@ void CblAlbumPane::editName(const std::string& path, const QRect& line) {
 
 void CblAlbumPane::editCaption(const std::string& path, const QRect& line) {
   const std::string before = findItemByPath(path)->caption;
-  const auto typed =
-      showTextEntry(window(), placeOnScreen(line), before, before.find_first_of("\r\n") != before.npos);
-  if (!typed || *typed == before) return;
-  edit([&](Album& album) {
-    AlbumEntry* entry = album.findPath(path);
-    if (!entry) return;
-    entry->caption = fittingText(*typed, longestAlbumCaption);
-    entry->awaitsCaption = false;
-  });
-  shelf_.save();
+  const bool hasLines = before.find_first_of("\r\n") != before.npos;
+  std::optional typed = before;
+  while ((typed = showTextEntry(window(), placeOnScreen(line), *typed, hasLines)) && *typed != before) {
+    const Outcome kept = shelf_.typeCaption(path, *typed);
+    if (kept.isDone()) return;
+    showError(kept.reason, window());
+  }
 }

@@ -4,6 +4,7 @@
 #include <QElapsedTimer>
 #include <QPainter>
 
+#include "albums/ui/album_dialogs.h"
 #include "browser/navigator.h"
 #include "lighttable/ui/album_pane.h"
 #include "lighttable/ui/album_selector.h"
@@ -188,8 +189,8 @@ class LightTableDrops : public QObject {
         return window_.album().placeItems(pictures);
       case DropEffect::copyIntoFolder:
       case DropEffect::moveIntoFolder:
-        return window_.shelf().copies().fileIntoFolder(
-            paths, target.name, effect == DropEffect::moveIntoFolder ? Transfer::move : Transfer::copy);
+        return fileIntoFolder(&window_, window_.shelf(), paths, target.name,
+                              effect == DropEffect::moveIntoFolder ? Transfer::move : Transfer::copy);
       case DropEffect::showFolder:
         return window_.showFolder(paths.front());
       case DropEffect::trash:

@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "albums/album_file.h"
 #include "captions/captions.h"
 #include "imagefiles/tags/exif_texts.h"
 #include "imagefiles/tags/iptc_fields.h"
@@ -17,7 +18,8 @@ PictureMetadata readPictureMetadata(const std::string& path) {
     metadata.values[field.label] = value;
     metadata.exifText += (metadata.exifText.empty() ? "" : "\n") + label + ": " + value;
   }
-  const CblIptcBlock iptc = CaptionFinder().findForOutput(path);
+  CblIptcBlock iptc;
+  (void)attempt([&] { iptc = CaptionFinder().findForOutput({path, {}, readTypedCaption(path)}); });
   metadata.iptcText = formatIptcText(iptc);
   for (const IptcField& field : getIptcFieldTable())
     metadata.values[field.label] =
