@@ -167,7 +167,9 @@ int main(int count, char** values) {
   Outcome outcome = attempt([&] { order = orderOf(arguments); });
   const FileTarget target{arguments.files[1],
                           arguments.dcs ? EblSaveType::dcs : *type,
-                          {.jpeg2000 = {.lossless = arguments.lossless}}};
+                          {.jpeg2000 = {.lossless = arguments.lossless}},
+                          {},
+                          {arguments.files[1]}};
   const std::clock_t processorStart = std::clock();
   const auto start = std::chrono::steady_clock::now();
   if (outcome.isDone()) outcome = deliverToFile(order, target, progress);

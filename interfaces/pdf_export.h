@@ -23,6 +23,7 @@ struct PdfPageList {
 
 struct PdfPathHolder {
   const char* path = nullptr;
+  bool mayReplace = false;  ///< Otherwise a file that stands there is an error.
 };
 
 /// `MARLSaveFileAsPSD`: every picture becomes an A4 page that it fits, and the raw files are deleted. After

@@ -164,6 +164,15 @@ TEST_F(AcquireHost, FailureKeepsTheOldFile) {
   EXPECT_EQ(readTextFile(at("VererIrot.tif")), "old");
 }
 
+TEST_F(AcquireHost, SparesWhatAnotherProgramPutsThereMeanwhile) {
+  spoil = [this](AcquireRecord&) {
+    if (calls.ends_with("continue ")) put("VererIrot.tif", "another's");
+  };
+  run("");
+  EXPECT_EQ(readTextFile(at("VererIrot.tif")), "another's");
+  EXPECT_EQ(error_, "Error while writing to image file");
+}
+
 TEST_F(AcquireHost, RefusesWhatNoFileCanHold) {
   const std::function<void(AcquireRecord&)> faults[] = {
       [](AcquireRecord& record) { record.theRect.left = -1; },

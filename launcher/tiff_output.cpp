@@ -5,6 +5,7 @@
 
 #include "launcher/thumbnail_resource.h"
 #include "platform/byte_reader.h"
+#include "platform/files/unfinished_files.h"
 
 TiffOutput::TiffOutput(const std::string& path, const AcquireRecord& record)
     : format_(record),

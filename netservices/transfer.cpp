@@ -1,9 +1,16 @@
 #include "netservices/transfer.h"
 
+#include <linux/tcp.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+
 #include <QAuthenticator>
 #include <QNetworkReply>
 #include <QSslError>
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <utility>
 
 #include "platform/string_table.h"
@@ -11,6 +18,7 @@
 namespace {
 
 constexpr int statusOk = 200;
+constexpr auto sendsTooMuch = "Der Server schickt mehr, als er darf.";
 
 QNetworkRequest requestOf(const TransferOrder& order) {
   QNetworkRequest request(order.address);
@@ -31,6 +39,21 @@ int statusOf(const QNetworkReply& reply) {
   return reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
 }
 
+SocketBytes bytesOfSockets() {
+  SocketBytes bytes;
+  std::error_code failure;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", failure)) {
+    const int descriptor = std::atoi(entry.path().filename().c_str());
+    tcp_info connection{};
+    socklen_t size = sizeof connection;
+    struct stat socket {};
+    if (getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &connection, &size) == 0 &&
+        fstat(descriptor, &socket) == 0)
+      bytes[socket.st_ino] = std::int64_t(connection.tcpi_bytes_received);
+  }
+  return bytes;
+}
+
 std::string describeStatus(int status) {
   return "Der Server antwortet mit dem Status " + std::to_string(status) + ".";
 }
@@ -41,6 +64,7 @@ Transfer::Transfer(TransferOrder order, Listener listener)
     : order_(std::move(order)), listener_(std::move(listener)) {
   silence_.setSingleShot(true);
   silence_.callOnTimeout([this] { end(Outcome::failed("Der Server antwortet nicht.")); });
+  unanswered_.callOnTimeout([this] { limitUnansweredBytes(); });
   QObject::connect(&network_, &QNetworkAccessManager::authenticationRequired, &silence_,
                    [this](QNetworkReply*, QAuthenticator* login) {
                      if (order_.user.empty() || std::exchange(hasGivenPassword_, true)) return;
@@ -66,17 +90,29 @@ void Transfer::send() {
     certificateFault_ = faults.value(0).errorString().toStdString();
   });
   silence_.start(order_.patience);
+  formerSockets_ = bytesOfSockets();
+  unanswered_.start(std::chrono::milliseconds(50));
+}
+
+/// Qt keeps headers, and the pages that come with a refusal, in memory without a limit, and tells nothing of
+/// them before their end. Only the system knows how much has come.
+void Transfer::limitUnansweredBytes() {
+  // What waits in the buffers for a busy program stays far below.
+  constexpr std::int64_t mostBytes = 32 << 20;
+  for (const auto& [socket, bytes] : bytesOfSockets())
+    if (bytes > mostBytes && !formerSockets_.contains(socket)) return end(Outcome::failed(sendsTooMuch));
 }
 
 void Transfer::takeBytes() {
   silence_.start();
+  unanswered_.stop();
   if (statusOf(*reply_) != statusOk) return end(Outcome::failed(describeStatus(statusOf(*reply_))));
   if (const QVariant length = reply_->header(QNetworkRequest::ContentLengthHeader); length.isValid())
     announced_ = length.toLongLong();
   const QByteArray bytes = reply_->readAll();
   received_ += bytes.size();
   if (std::max(received_, announced_.value_or(0)) > order_.mostBytes)
-    return end(Outcome::failed("Der Server schickt mehr, als er darf."));
+    return end(Outcome::failed(sendsTooMuch));
   if (const Outcome taken = attempt([&] { listener_.take(bytes); }); !taken.isDone()) end(taken);
 }
 
@@ -118,6 +154,7 @@ void Transfer::end(const Outcome& outcome) {
 
 void Transfer::dropReply() {
   silence_.stop();
+  unanswered_.stop();
   if (!reply_) return;
   reply_->disconnect(&silence_);
   // This may be one of the reply's own signals, so it ends its connection a little later.

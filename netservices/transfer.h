@@ -8,12 +8,16 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 
 #include "platform/outcome.h"
 
 class QNetworkReply;
+
+/// The bytes that each connection of this process has received, by the socket's number.
+using SocketBytes = std::map<std::uint64_t, std::int64_t>;
 
 struct TransferOrder {
   QUrl address;
@@ -46,6 +50,7 @@ class Transfer {
 
  private:
   void send();
+  void limitUnansweredBytes();
   void takeBytes();
   void takeEnd();
   std::string describeFailure() const;
@@ -58,7 +63,8 @@ class Transfer {
   std::optional<std::int64_t> announced_;
   bool isSecondTry_ = false, hasGivenPassword_ = false;
   std::string certificateFault_;
-  QTimer silence_;
+  QTimer silence_, unanswered_;
+  SocketBytes formerSockets_;
   QNetworkAccessManager network_;
   QPointer<QNetworkReply> reply_;
 };

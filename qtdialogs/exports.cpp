@@ -85,5 +85,5 @@ BL_EXPORT bool mayEndPrinterWizard() {
 }
 
 BL_EXPORT bool MARLSaveFileAsPSD(const PdfPageList* pages, const PdfPathHolder* pdfPath) {
-  return exportPdf(*pages, pdfPath->path);
+  return exportPdf(*pages, *pdfPath);
 }

@@ -39,7 +39,7 @@ class Deflater {
 
 }  // namespace
 
-PdfDocument::PdfDocument(const std::string& path) : file_(path) {
+PdfDocument::PdfDocument(const std::string& path, bool mayReplace) : file_(path, mayReplace) {
   // The second line tells other programs that the file is no plain text.
   file_.write("%PDF-1.5\n%\xE2\xE3\xCF\xD3\n");
   check();
@@ -103,5 +103,5 @@ void PdfDocument::finish(int catalog) {
   }
   file_.write(table + "trailer\n<< /Size " + count + " /Root " + reference(catalog) + " >>\nstartxref\n" +
               std::to_string(file_.tell()) + "\n%%EOF\n");
-  if (!file_.commitUnlessTaken()) check();
+  if (!file_.commit()) check();
 }

@@ -12,7 +12,7 @@
 /// The numbered objects of a PDF file, written one after the other. Failures throw `std::system_error`.
 class PdfDocument {
  public:
-  explicit PdfDocument(const std::string& path);
+  PdfDocument(const std::string& path, bool mayReplace);
 
   /// The number of an object that is written later.
   int reserveObject();

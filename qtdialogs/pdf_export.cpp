@@ -33,7 +33,8 @@ void predictRow(std::span<const std::uint8_t> raw, std::size_t channels, std::sp
 
 class PageWriter {
  public:
-  PageWriter(const PdfPageList& pages, const std::string& path) : pages_(pages), document_(path) {
+  PageWriter(const PdfPageList& pages, const PdfPathHolder& target)
+      : pages_(pages), document_(target.path, target.mayReplace) {
     for (const PdfPageNode* page = pages.first; page; page = page->next) allRows_ += page->height;
   }
 
@@ -107,11 +108,11 @@ class PageWriter {
 
 }  // namespace
 
-bool exportPdf(const PdfPageList& pages, const std::string& path) {
+bool exportPdf(const PdfPageList& pages, const PdfPathHolder& target) {
   int error = 0;
   try {
     if (!pages.first) fail(EINVAL);
-    PageWriter(pages, path).write();
+    PageWriter(pages, target).write();
     for (const PdfPageNode* page = pages.first; page; page = page->next) std::remove(page->rawPath);
     return true;
   } catch (const std::system_error& failure) {

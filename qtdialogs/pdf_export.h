@@ -1,8 +1,6 @@
 #pragma once
 
-#include <string>
-
 #include "interfaces/pdf_export.h"
 
 /// See `PdfExport`.
-bool exportPdf(const PdfPageList& pages, const std::string& path);
+bool exportPdf(const PdfPageList& pages, const PdfPathHolder& target);

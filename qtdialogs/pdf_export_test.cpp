@@ -11,9 +11,9 @@ namespace {
 using PdfExportTest = FolderTest;
 
 TEST_F(PdfExportTest, EveryRawFileBecomesAPageAndIsDeleted) {
-  const std::string color = put("color", "abcdef"), grey = put("grey", "gh");
+  const std::string color = put("color", "abcdef"), grey = put("grey", "gh"), pages = at("pages.pdf");
   const PdfPageNode second{grey.c_str(), 1, 2}, first{color.c_str(), 2, 1, {}, &second};
-  ASSERT_TRUE(exportPdf({&first}, at("pages.pdf")));
+  ASSERT_TRUE(exportPdf({&first}, {pages.c_str()}));
   EXPECT_FALSE(fileExists(color) || fileExists(grey));
 
   ASSERT_EQ(std::system(("pdfimages " + at("pages.pdf") + " " + at("page") + " 2>" + at("errors")).c_str()),
@@ -25,7 +25,8 @@ TEST_F(PdfExportTest, EveryRawFileBecomesAPageAndIsDeleted) {
 
 TEST_F(PdfExportTest, AFailureLeavesAllFilesAsTheyWere) {
   const std::string good = put("good", "abcdef"), cutOff = put("short", "abcd"), missing = at("missing");
-  const std::string pdf = put("old.pdf", "old");
+  const std::string old = put("old.pdf", "old");
+  const PdfPathHolder pdf{old.c_str(), true};
   for (const std::string& bad : {cutOff, missing}) {
     const PdfPageNode second{bad.c_str(), 2, 1}, first{good.c_str(), 2, 1, {}, &second};
     EXPECT_FALSE(exportPdf({&first}, pdf));
@@ -39,7 +40,9 @@ TEST_F(PdfExportTest, AFailureLeavesAllFilesAsTheyWere) {
     EXPECT_FALSE(exportPdf({&page}, pdf));
     EXPECT_EQ(errno, EFBIG);
   }
-  EXPECT_EQ(readTextFile(pdf), "old");
+  EXPECT_FALSE(exportPdf({&page}, {old.c_str()}));
+  EXPECT_EQ(errno, EEXIST);
+  EXPECT_EQ(readTextFile(old), "old");
   EXPECT_TRUE(fileExists(good) && fileExists(cutOff));
 }
 

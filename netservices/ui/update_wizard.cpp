@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QLayout>
+#include <algorithm>
 
 #include "netservices/ui/transfer_meter.h"
 #include "platform/files/folders.h"
@@ -102,10 +103,10 @@ void CblUpdateWizard::showOffer() {
 }
 
 void CblUpdateWizard::download() {
-  // A server that names no size still mustn't fill the disk.
+  // Whatever size the server names, it mustn't fill the disk.
   constexpr std::int64_t mostBytes = std::int64_t(4) << 30;
   const TransferOrder order{.address = caller_.addressOf(offer_->path),
-                            .mostBytes = offer_->size.value_or(mostBytes),
+                            .mostBytes = std::min(offer_->size.value_or(mostBytes), mostBytes),
                             .user = offer_->user,
                             .password = offer_->password};
   const FileDownload::Listener listener{

@@ -12,6 +12,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using testing::HasSubstr;
 using Page = CblUpdateWizard::Page;
 
@@ -110,8 +111,20 @@ TEST_F(UpdateWizard, ABadServerGivesItsMessageAndLeavesNothing) {
     EXPECT_THAT(secondLine(), HasSubstr("Zertifikat"));
     EXPECT_THAT(server->requests(), testing::IsEmpty());
   }
-  open({TestReply::head(200), TestReply::endless});
+  const std::string needsPassword = "WWW-Authenticate: Basic realm=\"x\"\r\n";
+  for (const std::string& start :
+       {TestReply::head(200), "HTTP/1.1 200 OK\r\nX: "s, TestReply::head(401, needsPassword),
+        TestReply::head(302, "Location: /\r\n")}) {
+    open({start, TestReply::endless});
+    EXPECT_EQ(goOn(), Page::error);
+    EXPECT_THAT(secondLine(), HasSubstr("mehr")) << start;
+  }
+  open(TestReply::of(offerOf("/a", "5000000000")), [](const std::string&) {
+    return TestReply{TestReply::head(200, TestReply::lengthHeader(5'000'000'000)), 1};
+  });
+  goOn();
   EXPECT_EQ(goOn(), Page::error);
+  EXPECT_THAT(secondLine(), HasSubstr("mehr"));
 
   const TestServer second([](const std::string&) { return TestReply::of("abcdef"); });
   const auto redirect = [](const std::string& target) {
@@ -121,7 +134,7 @@ TEST_F(UpdateWizard, ABadServerGivesItsMessageAndLeavesNothing) {
       {redirect(second.address() + "/a"), "andere Adresse"},
       {redirect("http" + second.address().substr(5) + "/a"), "andere Adresse"},
       {redirect("/a"), "302"},
-      {TestReply::of("abcdef", 401, "WWW-Authenticate: Basic realm=\"x\"\r\n"), "401"},
+      {TestReply::of("abcdef", 401, needsPassword), "401"},
       {TestReply::of("abcdef", 404), "404"},
       {TestReply::of("abcdef", 500), "500"},
       {TestReply::of("abcdef", 206), "206"},

@@ -208,9 +208,7 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   EXPECT_THAT(importOne(), testing::HasSubstr("clip.mov"));
   const std::string locked = at("one/DCIM/101");
   std::filesystem::permissions(locked, std::filesystem::perms::none);
-  if (access(locked.c_str(), R_OK) != 0) {
-    EXPECT_THAT(importOne(), testing::HasSubstr("können Bilder fehlen"));
-  }
+  withoutPrivileges([&] { EXPECT_THAT(importOne(), testing::HasSubstr("können Bilder fehlen")); });
   std::filesystem::permissions(locked, std::filesystem::perms::owner_all);
 }
 

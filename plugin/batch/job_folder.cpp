@@ -16,6 +16,7 @@
 #include "platform/files/folders.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/files/write_error.h"
 #include "platform/string_table.h"
 
@@ -48,7 +49,7 @@ bool isListedJob(const std::string& name) {
 void writeJobPart(const std::string& path, std::span<const std::byte> contents) {
   NewFile file(path);
   file.write(contents);
-  if (!file.commit()) throw WorkFailed(path + ": " + describeWriteError(file.error()));
+  if (!file.commitOver()) throw WorkFailed(path + ": " + describeWriteError(file.error()));
 }
 
 void deleteUnusedRecordFiles(const std::string& folder, const JobList& job) {

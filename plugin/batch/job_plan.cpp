@@ -10,6 +10,7 @@
 #include "imagefiles/output/save_rules.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/text.h"
 
 namespace {
@@ -89,6 +90,8 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
   RunFindings findings;
   std::map<std::string, const JobPlan*> writers;
   for (JobPlan& plan : plans) {
+    // A killed run may have left plates of a picture aside, which belong to what stands there.
+    if (!plan.empty()) sweepUnfinishedFilesBeside(plan.front().target.path);
     for (PlannedEntry& entry : plan) {
       if (entry.refusal) findings.incompatible = entry.refusal;
       for (const std::string& path : pathsOfTarget(entry.target)) {
@@ -98,7 +101,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
         const bool isFromOtherJob =
             plans.size() > 1 && writers.try_emplace(placeOf(path), &plan).first->second != &plan;
         findings.jobsShareFiles |= isFromOtherJob;
-        if (identity || isFromOtherJob) entry.replaced.push_back(path);
+        if (identity || isFromOtherJob) entry.target.replaced.push_back(path);
       }
     }
   }

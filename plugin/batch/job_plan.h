@@ -16,8 +16,6 @@ struct PlannedEntry {
   FileTarget target;
   /// Says why the job's type can't hold the picture, which is written as TIFF then.
   std::optional<Text> refusal = {};
-  /// The run may replace these files. Another one that gets a name of the entry is spared.
-  std::vector<std::string> replaced = {};
 };
 /// The check before a run and the run itself use the same plan, which follows the order of the list.
 using JobPlan = std::vector<PlannedEntry>;

@@ -1,14 +1,11 @@
 #include "batch/job_run.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <limits>
 #include <utility>
 
 #include "document/frame_files.h"
 #include "imagefiles/image_files.h"
-#include "imagefiles/output/output_file.h"
-#include "platform/files/files.h"
 
 namespace {
 
@@ -28,14 +25,6 @@ std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
                                             : isHeld     ? forEachHeldPixel
                                                          : 0);
   return std::int64_t(std::min(bytes, double(taskMemoryBudget)));
-}
-
-/// A run may take hours, and the user has agreed to replace only what was there before.
-void requireFreeNames(const PlannedEntry& planned) {
-  for (const std::string& path : pathsOfTarget(planned.target)) {
-    if (isNameTaken(path) && std::ranges::count(planned.replaced, path) == 0)
-      throw writeFailure(path, EEXIST);
-  }
 }
 
 }  // namespace
@@ -72,11 +61,9 @@ void JobRun::start(int position, const PlannedEntry& planned, int number) {
   const JobEntry& entry = job_.entries[position];
   const FileTarget& target = planned.target;
   tasks_.start(
-      [entry, planned, around = around_](Progress& progress) {
+      [entry, target, around = around_](Progress& progress) {
         const ProgressLevel level(progress, {});
-        const FrameFile file = planEntryFile(entry, planned.target, *around, progress);
-        requireFreeNames(planned);
-        return writeFrameFile(file, progress);
+        return writeFrameFile(planEntryFile(entry, target, *around, progress), progress);
       },
       [=, this](const Outcome& outcome) { noteEnd(position, target, number, outcome); },
       {.memory = memoryForEntry(entry, target), .onProgress = [this, position](const ProgressState& state) {

@@ -112,7 +112,7 @@ void writePsdFile(const RawFile& raw, const RawCameraRecord& camera, const std::
       file.write(std::as_bytes(std::span(rows.data, rows.rowSamples() * std::size_t(rows.rows))));
     }
   }
-  if (!file.commit()) throw ReaderError(ReaderResult::diskFull);
+  if (!file.commitOver()) throw ReaderError(ReaderResult::diskFull);
 }
 
 Bitmap bitmapOfPixels(std::span<const std::byte> bytes, int width, int height, int channels) {

@@ -10,6 +10,7 @@
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/tasks.h"
 #include "platform/text.h"
 #include "session/stored_preferences.h"
@@ -139,6 +140,9 @@ std::string albumCaptionOf(const CblIptcBlock& block) {
 }
 
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report) {
+  std::set<std::string> folders;
+  for (const CaptionChange& change : changes)
+    if (folders.insert(splitPath(change.path).folder).second) sweepUnfinishedFilesBeside(change.path);
   const std::vector<CaptionResult> results = writeIntoFiles(changes, progress);
   const std::set<std::string> missing = updateCaptionStore(changes, results);
   for (std::size_t i = 0; i < changes.size(); ++i) {

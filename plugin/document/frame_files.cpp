@@ -1,11 +1,7 @@
 #include "document/frame_files.h"
 
-#include <algorithm>
-
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
-#include "imagefiles/eps/eps_writer.h"
-#include "imagefiles/output/output_file.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "settings/frames/output_size.h"
@@ -53,21 +49,8 @@ std::vector<FrameFile> planFrameFiles(const PictureDocument& document, OutputNam
   return files;
 }
 
-std::vector<std::string> pathsOfTarget(const FileTarget& target) {
-  std::vector paths{target.path};
-  if (target.type == EblSaveType::dcs && target.options.dcs.multiFile)
-    std::ranges::move(dcsPlatePaths(target.path), std::back_inserter(paths));
-  return paths;
-}
-
 Outcome writeFrameFile(const FrameFile& file, Progress& progress, const ProgressPicture& picture) {
-  RunOrder order;
-  const Outcome prepared = attempt([&] {
-    const OutputFile place(file.target.path);
-    order = runAutomatics(file.run, progress);
-    place.requirePlace();
-  });
-  return prepared.isDone() ? deliverToFile(order, file.target, progress, picture) : prepared;
+  return deliverToFile([&] { return runAutomatics(file.run, progress); }, file.target, progress, picture);
 }
 
 FrameSettings frameForFile(FrameSettings frame, const SourceImage& image, bool keepsResolution) {

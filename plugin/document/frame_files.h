@@ -37,9 +37,6 @@ FrameFile planFrameFile(const PictureDocument& document, const FrameSettings& fr
 std::vector<FrameFile> planFrameFiles(const PictureDocument& document, OutputNames names, EblSaveType type,
                                       const WriterOptions& options);
 
-/// The target's path, and those of its plates when it is a DCS picture of several files.
-std::vector<std::string> pathsOfTarget(const FileTarget& target);
-
 /// Runs the automatics and writes the file, as `deliverToFile` does.
 Outcome writeFrameFile(const FrameFile& file, Progress& progress, const ProgressPicture& picture = {});
 

@@ -1,6 +1,8 @@
 #include "filing/file_in_transit.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -21,6 +23,13 @@ std::string describeTargetError(int error) {
   return isAboutName ? describeFileError(error) : describeWriteError(error);
 }
 
+/// Memory cards know no rights, and call every file executable.
+bool isOnMemoryCard(const PlainFile& file) {
+  struct statfs disk {};
+  return fstatfs(file.descriptor(), &disk) == 0 &&
+         (disk.f_type == MSDOS_SUPER_MAGIC || disk.f_type == EXFAT_SUPER_MAGIC);
+}
+
 }  // namespace
 
 void FileInTransit::copyInto(const std::string& folder, bool isMove, const Report& report) {
@@ -35,7 +44,9 @@ void FileInTransit::copyInto(const std::string& folder, bool isMove, const Repor
   if (file.error() == EISDIR) throw WorkFailed("Das ist keine gewöhnliche Datei.");
   if (file.error() != 0) throw WorkFailed(describeFileError(file.error()));
   original_ = file.status();
-  copy_ = std::make_unique<NewFile>(NewFile::InFolder{folder});
+  const mode_t rights = original_.st_mode & (isOnMemoryCard(file) ? 0666 : 0777);
+  // A copy is there to be worked on, also when it comes from a CD or a protected card.
+  copy_ = std::make_unique<NewFile>(NewFile::InFolder{folder, rights | S_IRUSR | S_IWUSR});
   place_.clear();
   for (std::int64_t done = 0; done < size() && copy_->isGood(); done += piece) {
     report(done, size());
@@ -44,9 +55,8 @@ void FileInTransit::copyInto(const std::string& folder, bool isMove, const Repor
   if (!copy_->isGood()) throw WorkFailed(describeTargetError(copy_->error()));
   if (struct stat now{}; fstat(file.descriptor(), &now) != 0 || !isSameFileState(now, original_))
     throw WorkFailed(fileChangedMeanwhile);
-  // A copy is there to be worked on, also when it comes from a CD or a protected card.
-  if (!isMove) original_.st_mode |= S_IWUSR;
-  copy_->takeRights(original_);
+  copy_->takeAttributes(source_, isMove);
+  if (isMove) copy_->takeRights(rights);
   copy_->takeTime(original_);
   copy_->beginFlush();
 }

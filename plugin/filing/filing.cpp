@@ -1,5 +1,7 @@
 #include "filing/filing.h"
 
+#include <sys/stat.h>
+
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -11,6 +13,7 @@
 #include "filing/sidecar.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 
 namespace {
 
@@ -42,22 +45,54 @@ std::string freeTargetOfPair(const FilingOrder& order, const std::string& sideca
   }
 }
 
-/// A sidecar that has an order of its own in the run goes by that.
-using RunSources = std::unordered_set<std::string_view>;
+/// What the orders of a run have in common.
+class Surroundings {
+ public:
+  explicit Surroundings(std::span<const FilingOrder> orders) {
+    for (const FilingOrder& order : orders) {
+      sources_.insert(order.source);
+      const auto [folder, isNew] = disks_.try_emplace(splitPath(order.target).folder);
+      if (!isNew) continue;
+      folder->second = diskOf(folder->first);
+      sweepUnfinishedFilesBeside(order.target);
+    }
+  }
+
+  /// Such a sidecar goes by its own order.
+  bool hasOrderFor(const std::string& source) const { return sources_.contains(source); }
+
+  /// When a disk is unmounted, an empty folder of the same name comes to light, and nobody would look for
+  /// pictures there.
+  void requireDisk(const std::string& target) const {
+    const auto before = disks_.find(splitPath(target).folder);
+    if (before != disks_.end() && before->second && diskOf(before->first) != before->second)
+      throw WorkFailed("Der Datenträger des Zielordners ist nicht mehr da.");
+  }
+
+ private:
+  static std::optional<dev_t> diskOf(const std::string& folder) {
+    struct stat status {};
+    return stat((folder + ".").c_str(), &status) == 0 ? std::optional(status.st_dev) : std::nullopt;
+  }
+
+  std::unordered_set<std::string_view> sources_;
+  std::map<std::string, std::optional<dev_t>> disks_;  ///< of the target folders, when the run began
+};
 
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.
 class PictureInTransit {
  public:
-  explicit PictureInTransit(const FilingOrder& order) : order_(order), picture_(order.source) {}
+  PictureInTransit(const FilingOrder& order, const Surroundings& around)
+      : order_(order), around_(around), picture_(order.source) {}
 
   /// Renames the picture, which ends its way, or else copies it without giving the copy a name.
-  void begin(const RunSources& sources, const FileInTransit::Report& report) {
+  void begin(const FileInTransit::Report& report) {
     step([&] {
       report(0, 1);
       if (!isNameTaken(order_.source)) throw WorkFailed(describeFileError(ENOENT));
       isOver_ = standsThereAlready();
       if (isOver_) return;
-      if (std::string found = sidecarGoingAlong(order_); !found.empty() && !sources.contains(found))
+      if (std::string found = sidecarGoingAlong(order_); !found.empty() && !around_.hasOrderFor(found))
         sidecar_.emplace(std::move(found));
       freeTarget();
       isOver_ = isMove() && takeNames();
@@ -137,6 +172,7 @@ class PictureInTransit {
   }
 
   std::string freeTarget() const {
+    around_.requireDisk(order_.target);
     std::string target = freeTargetOfPair(order_, sidecar_ ? sidecar_->source() : "", isNameTaken);
     if (target.empty()) throw WorkFailed(nameIsTaken);
     return target;
@@ -162,6 +198,7 @@ class PictureInTransit {
   static constexpr auto nameIsTaken = "Eine Datei mit diesem Namen gibt es dort schon.";
 
   const FilingOrder& order_;
+  const Surroundings& around_;
   FileInTransit picture_;
   std::optional<FileInTransit> sidecar_;
   Outcome outcome_;
@@ -188,17 +225,13 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
                                        const OnFiled& onFiled) {
   constexpr std::int64_t stepsPerPicture = 100;
   const int count = int(orders.size());
-  // On some disks a killed run leaves its unfinished copies. One picture isn't worth reading the folder.
-  if (count > 1 && orders.front().transfer == Transfer::copy)
-    sweepUnfinishedFilesBeside(orders.front().target);
-  RunSources sources;
-  for (const FilingOrder& order : orders) sources.insert(order.source);
+  const Surroundings around(orders);
   std::vector<FiledPicture> results;
   std::vector<PictureInTransit> waiting;
   std::int64_t waitingBytes = 0;
   for (int index = 0; index < count; ++index) {
-    waiting.emplace_back(orders[std::size_t(index)])
-        .begin(sources, [&](std::int64_t done, std::int64_t total) {
+    waiting.emplace_back(orders[std::size_t(index)], around)
+        .begin([&](std::int64_t done, std::int64_t total) {
           progress.throwIfCancelled();
           progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
                           index + 1, count);

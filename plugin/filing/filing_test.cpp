@@ -5,7 +5,9 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/xattr.h>
 
 #include <filesystem>
 #include <fstream>
@@ -56,7 +58,8 @@ class Filing : public FolderTest, public testing::WithParamInterface<Way> {
   }
   bool isRename() const { return GetParam().transfer == Transfer::move && !GetParam().toOtherDisk; }
 
-  const std::string picture_ = std::string(2'500'000, 'p');
+  std::string picture_ = std::string(2'500'000, 'p');
+  const std::size_t sizeOfFewSteps_ = 100'000;
   OtherDisk other_;
 };
 
@@ -122,25 +125,59 @@ TEST_P(Filing, ChangesNothingOnFullDiskCancelOrNameTakenDuringCopy) {
   EXPECT_TRUE(filesIn(at("from")) == pair("a"));
 }
 
-TEST_P(Filing, KeepsASourceThatGrowsDuringItsCopy) {
+TEST_P(Filing, KeepsASourceThatGrowsDuringOrAfterItsCopy) {
   if (isRename()) return;
-  Progress growing([&](const ProgressState& state) {
-    if (state.fraction > 0.3) fs::resize_file(at("from/a.CRW"), 3'000'000);
-  });
-  EXPECT_TRUE(filePicture(order(), growing).outcome.hasFailed());
-  EXPECT_EQ(getFileSize(at("from/a.CRW")), 3'000'000);
-  EXPECT_EQ(filesIn(to("")), Files());
+  const bool isCopy = GetParam().transfer == Transfer::copy;
+  for (const auto& [moment, isFiled] : {std::pair(0.2, false), {0.5, isCopy}}) {
+    layOut();
+    const std::vector<FilingOrder> orders = {order(), {put("c.jpg"), to("c.jpg"), GetParam().transfer}};
+    Progress growing([&, when = moment](const ProgressState& state) {
+      if (state.fraction >= when) fs::resize_file(at("from/a.CRW"), 3'000'000);
+    });
+    EXPECT_EQ(filePictures(orders, growing).front().outcome.isDone(), isFiled) << moment;
+    EXPECT_EQ(getFileSize(at("from/a.CRW")), 3'000'000) << moment;
+    EXPECT_EQ(fileExists(to("b.CRW")), isFiled) << moment;
+    EXPECT_TRUE(fileExists(to("c.jpg")));
+  }
 }
 
-TEST_P(Filing, LosesNothingWhenKilledAtAnyStep) {
-  int step = 1;
-  for (; isKilledAtStep(step, [&] { filePicture(order()); }); ++step, layOut()) {
-    Files source = filesIn(at("from")), target = filesIn(to(""));
-    for (const auto& [name, contents] : target) EXPECT_TRUE(pair("b")[name] == contents) << step << name;
-    EXPECT_TRUE(source["a.CRW"] == picture_ || target["b.CRW"] == picture_) << step;
-    EXPECT_TRUE(source["a.Thm"] == "sidecar" || target["b.Thm"] == "sidecar") << step;
+TEST_P(Filing, KeepsPictureAndSidecarTogetherWhenTheirNameIsTakenAtAnyStep) {
+  picture_.resize(sizeOfFewSteps_);
+  bool isTaken = false, hasEnded = false;
+  const auto takeName = [&](pid_t) {
+    hasEnded = false;
+    const int file = open(to("b.Thm").c_str(), O_WRONLY | O_CREAT | O_EXCL, 0666);
+    isTaken = file >= 0;
+    close(file);
+  };
+  int step = 0;
+  for (; !hasEnded; ++step) {
+    layOut();
+    hasEnded = true;
+    runInterrupted(
+        step, [&] { filePicture(order()); }, takeName);
+    const bool isFiled = hasEnded || !isTaken;
+    EXPECT_TRUE(filesIn(to("")) == (isFiled ? pair("b") : Files{{"b.Thm", ""}})) << step;
+    EXPECT_TRUE(filesIn(at("from")) ==
+                (isFiled && GetParam().transfer == Transfer::move ? Files() : pair("a")))
+        << step;
   }
-  EXPECT_GT(step, 5);
+  EXPECT_GT(step, 3);
+}
+
+TEST_P(Filing, KeepsTagsAndRights) {
+  constexpr auto tag = "user.xdg.tags";
+  const mode_t mask = umask(022);
+  chmod(at("from/a.CRW").c_str(), 0777);
+  std::ofstream(to("other"));
+  const bool hasTags = setxattr(at("from/a.CRW").c_str(), tag, "Hafen", 5, 0) == 0 &&
+                       setxattr(to("other").c_str(), tag, "Hafen", 5, 0) == 0;
+  filePicture(order());
+  umask(mask);
+  struct stat filed {};
+  stat(to("b.CRW").c_str(), &filed);
+  EXPECT_EQ(filed.st_mode & 0777, GetParam().transfer == Transfer::copy ? 0755U : 0777U);
+  EXPECT_EQ(getxattr(to("b.CRW").c_str(), tag, nullptr, 0) == 5, hasTags);
 }
 
 TEST_P(Filing, GoesOnAfterAFailureAndTellsFollowersOfTheRest) {
@@ -216,7 +253,48 @@ TEST_P(Filing, ReplacesNothingOnPlainDisksEither) {
   }
 }
 
+TEST_P(Filing, LosesNothingWhenKilledAtAnyStepAndTheNextRunSweepsTheRest) {
+  picture_.resize(sizeOfFewSteps_);
+  for (const bool isPlain : {false, true}) {
+    layOut();
+    const auto file = [&] {
+      if (isPlain) makeDisksPlain(false);
+      filePicture(order());
+    };
+    int step = 0;
+    for (; isKilledAtStep(step, file); ++step) {
+      std::ofstream(at("next")) << "x";
+      EXPECT_TRUE(filePicture({at("next"), to("next"), Transfer::move}).outcome.isDone());
+      Files source = filesIn(at("from")), target = filesIn(to(""));
+      EXPECT_EQ(target.erase("next"), 1U);
+      for (const auto& [name, contents] : target) EXPECT_TRUE(pair("b")[name] == contents) << step << name;
+      EXPECT_TRUE(source["a.CRW"] == picture_ || target["b.CRW"] == picture_) << step;
+      EXPECT_TRUE(source["a.Thm"] == "sidecar" || target["b.Thm"] == "sidecar") << step;
+      layOut();
+    }
+    EXPECT_GT(step, 3);
+  }
+}
+
 using FilingInPlace = FolderTest;
+
+TEST_F(FilingInPlace, PutsNothingWhereADiskWasUnmounted) {
+  for (const Transfer transfer : {Transfer::copy, Transfer::move}) {
+    const OtherDisk other;
+    fs::create_directory_symlink(other.at(""), at("disk"));
+    const std::vector<FilingOrder> orders = {{put("1.jpg"), at("disk/1.jpg"), transfer},
+                                             {put("2.jpg"), at("disk/2.jpg"), transfer}};
+    Progress unmounting([&](const ProgressState& state) {
+      if (state.fraction < 0.5 || !fs::is_symlink(at("disk"))) return;
+      fs::remove(at("disk"));
+      fs::create_directory(at("disk"));
+    });
+    EXPECT_EQ(failuresOf(filePictures(orders, unmounting)).size(), 2U);
+    EXPECT_EQ(filesIn(at("disk")), Files());
+    EXPECT_EQ(filesIn(at("")).size(), 2U);
+    fs::remove(at("disk"));
+  }
+}
 
 TEST_F(FilingInPlace, LeavesAFileThatIsItsOwnTarget) {
   const std::string picture = put("a/x.jpg", "only copy");

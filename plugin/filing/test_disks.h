@@ -1,19 +1,21 @@
 #pragma once
 
+#include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <sched.h>
 #include <sys/mount.h>
-#include <sys/ptrace.h>
-#include <sys/wait.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <cstdlib>
 #include <fstream>
 #include <functional>
 #include <string>
+#include <thread>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/test_steps.h"
 
 /// A folder on another file system than the tests' own, for as long as the object lives.
 class OtherDisk {
@@ -29,6 +31,17 @@ class OtherDisk {
   std::string folder_ = "/dev/shm/bl-test-XXXXXX";
 };
 
+/// Runs `work` as a user whom permissions stop, also where the tests run as the administrator.
+inline void withoutPrivileges(const std::function<void()>& work) {
+  std::thread([&] {
+    // What a thread has given up never comes back, and the others keep it.
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct none[2]{};
+    ASSERT_EQ(syscall(SYS_capset, &header, none), 0);
+    work();
+  }).join();
+}
+
 /// Shows `folder` at `place` too, for this process and those that it starts. It answers false where the
 /// system doesn't let users mount anything.
 inline bool mountAgain(const std::string& folder, const std::string& place) {
@@ -38,25 +51,4 @@ inline bool mountAgain(const std::string& folder, const std::string& place) {
   std::ofstream("/proc/self/uid_map") << user + ' ' + user + " 1";
   std::ofstream("/proc/self/gid_map") << group + ' ' + group + " 1";
   return mount(folder.c_str(), place.c_str(), nullptr, MS_BIND, nullptr) == 0;
-}
-
-/// Runs `work` in a process of its own and kills that after so many system calls. The answer is false when
-/// the work ended before.
-inline bool isKilledAtStep(int step, const std::function<void()>& work) {
-  const pid_t child = fork();
-  if (child == 0) {
-    if (ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) == 0) raise(SIGSTOP);
-    work();
-    _exit(0);
-  }
-  int status = 0;
-  // A traced process stops before and behind each call.
-  for (int stops = 0; waitpid(child, &status, 0) == child && WIFSTOPPED(status); ++stops) {
-    if (stops < 2 * step) {
-      ptrace(PTRACE_SYSCALL, child, nullptr, nullptr);
-    } else {
-      kill(child, SIGKILL);
-    }
-  }
-  return WIFSIGNALED(status);
 }

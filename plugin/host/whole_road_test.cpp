@@ -168,7 +168,8 @@ class WholeRoad : public HomeTest {
 
   void expectSameAsFile(const std::string& hostPath, const RunOrder& order) {
     Progress progress;
-    ASSERT_EQ(deliverToFile(order, {at("file.tif")}, progress).reason, "");
+    ASSERT_EQ(deliverToFile(order, {.path = at("file.tif"), .replaced = {at("file.tif")}}, progress).reason,
+              "");
     const TiffPicture file = readTiff(at("file.tif"));
     TiffPicture host = readTiff(hostPath);
     ASSERT_FALSE(host.rows.empty());

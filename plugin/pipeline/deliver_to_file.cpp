@@ -1,10 +1,16 @@
 #include "pipeline/deliver_to_file.h"
 
+#include <algorithm>
+#include <cerrno>
+#include <optional>
+
 #include "cameraraw/raw_metadata.h"
 #include "colormanagement/transforms/srgb_check.h"
 #include "imagefiles/output/output_file.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/source/source_paths.h"
+#include "platform/files/new_file.h"
+#include "platform/files/unfinished_files.h"
 #include "settings/frames/output_size.h"
 
 OutputMetadata metadataOfSource(const SourceImage& image) {
@@ -36,21 +42,46 @@ OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progr
   return metadata;
 }
 
-}  // namespace
+void requireFreeNames(const FileTarget& target) {
+  for (const std::string& path : pathsOfTarget(target)) {
+    if (isNameTaken(path) && std::ranges::count(target.replaced, path) == 0) throw writeFailure(path, EEXIST);
+  }
+}
 
-Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress& progress,
-                      const ProgressPicture& picture) {
+Outcome deliver(const std::function<const RunOrder&()>& getOrder, const FileTarget& target,
+                Progress& progress, const ProgressPicture& picture) {
+  std::optional<OutputFile> file;
   Rows rows;
   OutputMetadata metadata;
   const Outcome prepared = attempt([&] {
-    const OutputFile file(target.path);
+    sweepUnfinishedFilesBeside(target.path);
+    requireFreeNames(target);
+    file.emplace(target.path, target.replaced);
+    file->requireSpace(1);
+    const RunOrder& order = getOrder();
     metadata = metadataOf(order, target, progress);
     // The whole picture may be worked on before the writer begins.
     refuseSourceAsTarget(target.path, metadata);
-    file.requireSpace(1);
     rows = prepareImageRun(order, progress, picture);
-    file.requirePlace();
+    requireFreeNames(target);
   });
   if (!prepared.isDone()) return prepared;
-  return runImageWriter(target.type, *rows, metadata, target.options, target.path, progress);
+  return runImageWriter(target.type, *rows, metadata, target.options, *file, progress);
+}
+
+}  // namespace
+
+std::vector<std::string> pathsOfTarget(const FileTarget& target) {
+  return outputPaths(target.type, target.options, target.path);
+}
+
+Outcome deliverToFile(const RunOrder& order, const FileTarget& target, Progress& progress,
+                      const ProgressPicture& picture) {
+  return deliver([&]() -> const RunOrder& { return order; }, target, progress, picture);
+}
+
+Outcome deliverToFile(const MakeRunOrder& makeOrder, const FileTarget& target, Progress& progress,
+                      const ProgressPicture& picture) {
+  RunOrder order;
+  return deliver([&]() -> const RunOrder& { return order = makeOrder(); }, target, progress, picture);
 }

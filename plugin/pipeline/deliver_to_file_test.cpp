@@ -1,8 +1,6 @@
 #include "pipeline/deliver_to_file.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <sys/file.h>
 
 #include <cstring>
 #include <filesystem>
@@ -29,8 +27,9 @@ class DeliverToFile : public RoadTest {
   /// Taller than several bands.
   RunOrder order = orderFor(noise<Word>(20, 1700));
   const std::string target = put("out.tif", "old");
+  const FileTarget replacing_{.path = target, .replaced = {target}};
 
-  Outcome deliver(Progress& progress) { return deliverToFile(order, {target}, progress); }
+  Outcome deliver(Progress& progress) { return deliverToFile(order, replacing_, progress); }
   void expectOldFileAlone() {
     EXPECT_EQ(std::filesystem::file_size(target), 3U);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_.path()), {}), 2);
@@ -98,7 +97,7 @@ TEST_F(DeliverToFile, LeavesNothingAfterACancelOrOnAFullDisk) {
     order.frame.quarterTurns = turns;
     Progress progress;
     const ProgressPicture cancelsAtFirstRows{[&](const Bitmap&) { progress.cancel(); }};
-    EXPECT_TRUE(deliverToFile(order, {target}, progress, cancelsAtFirstRows).isCancelled());
+    EXPECT_TRUE(deliverToFile(order, replacing_, progress, cancelsAtFirstRows).isCancelled());
     const FullDisk full(100'000);
     EXPECT_TRUE(deliver(progress_).hasFailed());
   }
@@ -116,7 +115,7 @@ TEST_F(DeliverToFile, KeepsWholePicturesInTheFolderOfThePreferences) {
   for (const auto& wish : wishes) {
     RunOrder whole = order;
     wish(whole.frame);
-    EXPECT_THAT(deliverToFile(whole, {target}, progress_).reason, HasSubstr(closed)) << &wish - wishes;
+    EXPECT_THAT(deliverToFile(whole, replacing_, progress_).reason, HasSubstr(closed)) << &wish - wishes;
   }
   order.frame.bitDepth = 8;
   EXPECT_THAT(
@@ -152,7 +151,7 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsCutOffOnTheWay) {
   order = orderFor(noise<Word>(20, 9000));
   // The thread that reads ahead meets either the end or the new size first.
   EXPECT_THAT(
-      deliverToFile(order, {target}, progress_, cutsSource).reason,
+      deliverToFile(order, replacing_, progress_, cutsSource).reason,
       AllOf(HasSubstr(order.image.path), testing::AnyOf(HasSubstr("unvollständig"), HasSubstr("verändert"))));
   expectOldFileAlone();
 }
@@ -162,18 +161,26 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsOverwrittenOnTheWay) {
       [&](const Bitmap&) { std::fstream(order.image.path).seekp(900'000) << "other pixels"; }};
   order = orderFor(noise<Word>(20, 9000));
   std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the clock of files is coarse
-  EXPECT_THAT(deliverToFile(order, {target}, progress_, overwritesSource).reason, HasSubstr("verändert"));
+  EXPECT_THAT(deliverToFile(order, replacing_, progress_, overwritesSource).reason, HasSubstr("verändert"));
+  expectOldFileAlone();
+}
+
+TEST_F(DeliverToFile, ReplacesNothingUnasked) {
+  const ProgressPicture putsPlate{[&](const Bitmap&) { put("setK.eps", "old"); }};
+  order.preferences.CMS_Internal_to_Output = OutputColor::separation;
+  const FileTarget set{at("set.eps"), EblSaveType::dcs, {.dcs = {.multiFile = 1}}, {}, {at("set.eps")}};
+  EXPECT_THAT(deliverToFile(order, {target}, progress_).reason, HasSubstr("nicht ersetzt"));
+  EXPECT_THAT(deliverToFile(order, set, progress_, putsPlate).reason, HasSubstr("nicht ersetzt"));
+  EXPECT_EQ(readTextFile(at("setK.eps")), "old");
+  std::filesystem::remove(at("setK.eps"));
   expectOldFileAlone();
 }
 
 TEST_F(DeliverToFile, SweepsWhatAKilledSaveHasLeft) {
-  const std::string left = put("~BLTemp2000000000-1"), ofAnotherMachine = put("~BLTemp2000000000-2");
-  const int writer = open(ofAnotherMachine.c_str(), O_RDWR);
-  flock(writer, LOCK_EX);
+  const std::string left = abandonedNameBeside(target);
+  std::ofstream(left) << "x";
   ASSERT_TRUE(deliver(progress_).isDone());
-  close(writer);
   EXPECT_FALSE(fileExists(left));
-  EXPECT_TRUE(fileExists(ofAnotherMachine));
 }
 
 TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
@@ -183,6 +190,7 @@ TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
     for (const bool embeds : {false, true}) {
       order.settings.colors.workingProfile = standardProfilePath(space);
       order.settings.colors.embedsProfile = embeds;
+      std::filesystem::remove(at("out.jpg"));
       ASSERT_TRUE(deliverToFile(order, {at("out.jpg"), EblSaveType::jpeg}, progress_).isDone());
       EXPECT_EQ(readSourceMetadata(at("out.jpg")).sourceTags.getTagValueAsInt(Tag::colorSpace),
                 space == StandardProfile::sRgb ? ExifColorSpace::sRgb : ExifColorSpace::uncalibrated);

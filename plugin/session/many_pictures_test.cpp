@@ -84,7 +84,8 @@ TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameUnlessThePreviewHasDoneSo) 
   session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
   const auto fileOf = [&](const FrameSettings& frame) {
     Progress progress;
-    const FileTarget target{at("positive.jpg"), EblSaveType::jpeg};
+    const std::string path = at("positive.jpg");
+    const FileTarget target{.path = path, .type = EblSaveType::jpeg, .replaced = {path}};
     EXPECT_TRUE(writeFrameFile(planFrameFile(session.document(), frame, target), progress).isDone());
     return contentsOf(target.path);
   };

@@ -11,8 +11,8 @@
 #include "filing/followers.h"
 #include "imagefiles/image_files.h"
 #include "interfaces/hot_folder_window.h"
-#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/text.h"
 
 /// Workers read only the recipe.

@@ -344,7 +344,7 @@ TEST_F(HotFolders, AKillAtAnyStepLosesNoOriginal) {
       if (!archive.empty()) deleteFilesInFolder(archive);
     }
   }
-  put("out/.~BLTemp2000000000-1", "what a killed program has left");
+  put("out/." + getFileNamePart(abandonedNameBeside("")), "what a killed program has left");
   start({entry});
   EXPECT_THAT(namesIn("out"), IsEmpty());
 }

@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <utility>
 
@@ -14,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -125,10 +125,8 @@ SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string
 
 HiddenResult::HiddenResult(const std::string& folder, const std::string& sourceName, EblSaveType type)
     : folder_(folder), stem_(splitPath(sourceName).name), extension_(extensionOfSaveType(type)) {
-  // `sweepUnfinishedFilesBeside` knows such names, and removes what a killed program has left.
-  static std::atomic<int> count = 0;
   do {
-    path_ = joinPath(folder, ".~BLTemp" + std::to_string(getpid()) + "-" + std::to_string(++count));
+    path_ = joinPath(folder, "." + unfinishedNameBeside(""));
   } while (isNameTaken(path_));
 }
 

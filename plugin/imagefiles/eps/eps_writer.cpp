@@ -45,14 +45,14 @@ class MainFile {
   MainFile(const WriteOrder& order, int planesInFile)
       : order_(order),
         format_(order.rows.format()),
-        file_(order.path),
+        file_(order.file),
         preview_(makePreview(format_)),
         thumbnail_(ReducedCopy::forThumbnail(format_)) {
     constexpr std::int64_t roomForHeaders = 16 << 20;
-    refuseLongerSides(order.path, format_, longestEpsSide);
+    refuseLongerSides(order.file.path(), format_, longestEpsSide);
     if (std::int64_t(format_.width) * format_.height * planesInFile + roomForHeaders >
         std::numeric_limits<std::uint32_t>::max())
-      throw writeFailure(order.path, stringText(Text::pictureTooLarge));
+      throw writeFailure(order.file.path(), stringText(Text::pictureTooLarge));
   }
 
   OutputFile& file() { return file_; }
@@ -69,7 +69,7 @@ class MainFile {
     writeDosEpsPreview();
     resources_ = buildImageResources(thumbnail_, order_.metadata);
     writeImageResource(resources_, ImageResourceId::resolution, resolutionInfo(format_));
-    return {format_, getFileNamePart(order_.path), resources_.written(), order_.metadata.profile};
+    return {format_, getFileNamePart(order_.file.path()), resources_.written(), order_.metadata.profile};
   }
 
   /// After this only `commit` is left.
@@ -98,7 +98,7 @@ class MainFile {
 
   const WriteOrder& order_;
   RowFormat format_;
-  OutputFile file_;
+  OutputFile& file_;
   ReducedCopy preview_, thumbnail_;
   ByteWriter resources_;
   std::uint32_t postScriptStart_ = 0;
@@ -149,8 +149,8 @@ void writeSingleFileDcs(const WriteOrder& order) {
   MainFile master(order, int(plateNames.size()));
   std::deque<OutputFile> spools;
   for (const std::string_view plate : plateNames)
-    spools.emplace_back(order.path)
-        .append(buildPlateHeader(order.rows.format(), getFileNamePart(order.path), plate));
+    spools.emplace_back(order.file.path())
+        .append(buildPlateHeader(order.rows.format(), getFileNamePart(order.file.path()), plate));
   const EpsDescription description = fillPlates(master, spools);
 
   std::array<std::int64_t, 4> sizes{};
@@ -165,10 +165,10 @@ void writeMultiFileDcs(const WriteOrder& order) {
   MainFile master(order, 0);
   std::deque<OutputFile> plates;
   std::array<std::string, 4> names;
-  for (const std::string& path : dcsPlatePaths(order.path)) {
+  for (const std::string& path : dcsPlatePaths(order.file.path())) {
     refuseSourceAsTarget(path, order.metadata);
     const std::string& name = names[plates.size()] = getFileNamePart(path);
-    plates.emplace_back(path).append(buildPlateHeader(order.rows.format(), name));
+    plates.emplace_back(path, order.file.replaced()).append(buildPlateHeader(order.rows.format(), name));
   }
   master.file().append(buildMultiFileDcsMaster(fillPlates(master, plates), names));
   master.finish();
@@ -189,7 +189,7 @@ std::array<std::string, 4> dcsPlatePaths(const std::string& masterPath) {
 void writeEpsf(const WriteOrder& order) {
   const RowFormat& format = order.rows.format();
   MainFile composite(order, format.channels() + 1);
-  OutputFile spool(order.path);
+  OutputFile spool(order.file.path());
   const EpsDescription description = composite.takeRows(
       [&](ImageView<std::uint8_t> band) { appendCompositeRows(spool, band, format.color); });
   composite.file().append(buildEpsfHeader(description));

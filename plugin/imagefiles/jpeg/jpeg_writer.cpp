@@ -143,8 +143,8 @@ void writeExifSegment(OutputFile& file, const RowFormat& format, const OutputMet
 
 void writeJpeg(const WriteOrder& order) {
   const RowFormat& format = order.rows.format();
-  refuseLongerSides(order.path, format, longestJpegSide);
-  OutputFile file(order.path);
+  refuseLongerSides(order.file.path(), format, longestJpegSide);
+  OutputFile& file = order.file;
   SplitDestination destination(file, format.color);
   ReducedCopy thumbnail = ReducedCopy::forThumbnail(format);
   try {
@@ -156,7 +156,7 @@ void writeJpeg(const WriteOrder& order) {
     encoder->finish();
   } catch (const DataError&) {
     destination.throwFailure();
-    throw writeFailure(order.path, "Die Kompression ist fehlgeschlagen.");
+    throw writeFailure(file.path(), "Die Kompression ist fehlgeschlagen.");
   }
   order.progress.throwIfCancelled();
   writePhotoshopSegment(file, thumbnail, order.metadata);

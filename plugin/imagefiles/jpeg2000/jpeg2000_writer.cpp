@@ -54,7 +54,7 @@ class Jpeg2000File {
         format_(order.rows.format()),
         tilesAcross_(tilesAlong(format_.width)),
         sizeLimit_(jpeg2000SizeLimit(format_, order.options.jpeg2000)),
-        file_(order.path),
+        file_(order.file),
         tiles_(std::size_t(tilesAcross_ * tilesAlong(format_.height))) {}
 
   void write() {
@@ -169,7 +169,7 @@ class Jpeg2000File {
   RowFormat format_;
   int tilesAcross_;
   std::int64_t sizeLimit_;
-  OutputFile file_;
+  OutputFile& file_;
   std::vector<TileBudget> tiles_;
 };
 
@@ -188,6 +188,6 @@ std::int64_t jpeg2000SizeLimit(const RowFormat& format, const JPEG2000Options& o
 }
 
 void writeJpeg2000(const WriteOrder& order) {
-  refuseLongerSides(order.path, order.rows.format(), longestJp2Side);
+  refuseLongerSides(order.file.path(), order.rows.format(), longestJp2Side);
   withSampleType(order.rows.format(), [&]<class Sample>(Sample) { Jpeg2000File<Sample>(order).write(); });
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "imagefiles/output/output_metadata.h"
 #include "imagefiles/output/save_type.h"
@@ -20,6 +21,8 @@ struct RawFileDetails {
   std::int64_t reducedThreshold = 10'000'000, reducedBudget = 1'500'000;
 };
 
+class OutputFile;
+
 struct WriterOptions {
   JPEGOptions jpeg = {};
   JPEG2000Options jpeg2000 = {};
@@ -29,8 +32,14 @@ struct WriterOptions {
   RawFileDetails raw = {};
 };
 
-/// Writes all rows into a file of the type, while the next ones are being made. Unless it answers "done",
-/// nothing is left of the new file and what stood at `path` is as it was. It reports to the level of
-/// `progress` that is open. Any number of writers may work at once.
+/// All files that a picture of the type becomes. The first is the one that the user names.
+std::vector<std::string> outputPaths(EblSaveType type, const WriterOptions& options, const std::string& path);
+
+/// Writes all rows into an empty file of the type, while the next ones are being made. Unless it answers
+/// "done", what stood at the file's path is as it was. It reports to the level of `progress` that is open.
+/// Any number of writers may work at once.
+Outcome runImageWriter(EblSaveType type, RowSource& rows, const OutputMetadata& metadata,
+                       const WriterOptions& options, OutputFile& file, Progress& progress);
+/// The same for a path where all that stands there now may be replaced.
 Outcome runImageWriter(EblSaveType type, RowSource& rows, const OutputMetadata& metadata,
                        const WriterOptions& options, const std::string& path, Progress& progress);

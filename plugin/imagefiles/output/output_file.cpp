@@ -1,9 +1,9 @@
 #include "imagefiles/output/output_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <system_error>
-#include <vector>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -31,7 +31,10 @@ void refuseLongerSides(const std::string& path, const RowFormat& format, int lon
     throw writeFailure(path, fillText(Text::sideTooLong, {std::to_string(longestSide)}));
 }
 
-OutputFile::OutputFile(std::string path) : path_(std::move(path)), file_(path_) {
+OutputFile::OutputFile(std::string path, std::vector<std::string> replaced)
+    : path_(std::move(path)),
+      replaced_(std::move(replaced)),
+      file_(path_, std::ranges::count(replaced_, path_) != 0) {
   check(file_.isGood());
 }
 
@@ -71,16 +74,13 @@ void OutputFile::requirePlace() const {
 }
 
 void OutputFile::commit() {
-  check(file_.commitUnlessTaken());
+  check(file_.commit());
 }
 
-void OutputFile::commitWith(std::deque<OutputFile>& others) try {
-  // What takes long comes first, so that old and new files stand together only for a moment.
-  for (OutputFile& other : others) other.check(other.file_.flush());
-  check(file_.flush());
-  for (OutputFile& other : others) other.check(other.file_.commitOnTrial());
-  commit();
-} catch (const WorkFailed&) {
-  for (OutputFile& other : others) other.file_.takeBack();
-  throw;
+void OutputFile::commitWith(std::deque<OutputFile>& others) {
+  std::vector<NewFile*> files;
+  for (OutputFile& other : others) files.push_back(&other.file_);
+  if (file_.commitAfter(files)) return;
+  for (const OutputFile& other : others) other.check(other.file_.isGood());
+  check(false);
 }

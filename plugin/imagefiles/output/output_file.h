@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "imagefiles/output/output_metadata.h"
 #include "platform/files/new_file.h"
@@ -21,13 +22,18 @@ void refuseSourceAsTarget(const std::string& path, const OutputMetadata& metadat
 /// Throws `WorkFailed` when the picture is wider or higher than a format allows.
 void refuseLongerSides(const std::string& path, const RowFormat& format, int longestSide);
 
-/// A `NewFile` whose every failure throws `WorkFailed`. It replaces only a file that stood at the path when
-/// it was made. One that is never committed serves as a spool on the disk of the output.
+/// A `NewFile` whose every failure throws `WorkFailed`. One that is never committed serves as a spool on the
+/// disk of the output.
 class OutputFile {
  public:
-  explicit OutputFile(std::string path);
+  /// `replaced` are the files that the user has agreed to replace, this one or others of the picture. Any
+  /// other that stands in the place stays.
+  explicit OutputFile(std::string path, std::vector<std::string> replaced = {});
 
   const std::string& path() const { return path_; }
+  const std::vector<std::string>& replaced() const { return replaced_; }
+  /// Tells whether `commit` will put it in the place of another file.
+  bool replaces() const { return file_.replaces(); }
   /// Tells where the next `append` writes.
   std::int64_t size() const { return file_.tell(); }
 
@@ -44,7 +50,7 @@ class OutputFile {
   void replace(std::int64_t position, std::span<const std::byte> bytes);
   /// Throws before anything is written when the disk has no room for so many bytes.
   void requireSpace(std::int64_t bytes) const;
-  /// Throws when another file has taken the place since this one was made.
+  /// Throws when another file stands in the place.
   void requirePlace() const;
 
   /// Begins again with an empty file.
@@ -58,5 +64,6 @@ class OutputFile {
   void check(bool succeeded) const;
 
   std::string path_;
+  std::vector<std::string> replaced_;
   NewFile file_;
 };

@@ -1,16 +1,16 @@
 #pragma once
 
 #include <future>
-#include <string>
 
 #include "imagefiles/output/image_writer.h"
+#include "imagefiles/output/output_file.h"
 
 /// What the writer of a format gets. It ends early by throwing `WorkFailed` or `WorkCancelled`.
 struct WriteOrder {
   RowSource& rows;
   const OutputMetadata& metadata;
   const WriterOptions& options;
-  std::string path;
+  OutputFile& file;
   Progress& progress;
 };
 

@@ -25,10 +25,9 @@ bool isPdfExportAvailable() {
 }
 
 void writePdf(const WriteOrder& order) {
-  // A path that can't be written shall be known before the picture is made.
-  const OutputFile file(order.path);
-  file.requireSpace(1);
-  if (!isPdfExportAvailable()) throw writeFailure(order.path, stringText(Text::noPdfLibrary));
+  order.file.requireSpace(1);
+  const std::string& path = order.file.path();
+  if (!isPdfExportAvailable()) throw writeFailure(path, stringText(Text::noPdfLibrary));
   const RowFormat format = order.rows.format();
   ScratchPicture pixels(format, order.options.scratchFolder);
   consumeBands<std::uint8_t>(
@@ -40,10 +39,10 @@ void writePdf(const WriteOrder& order) {
   const PdfPageNode page{pixelPath.c_str(), format.width, format.height, order.metadata.profile};
   const PdfPageList list{
       &page, [&](std::int64_t done, std::int64_t total) { return order.progress.update(done, total); }};
-  const PdfPathHolder pdfPath{order.path.c_str()};
-  file.requirePlace();
+  const PdfPathHolder pdfPath{path.c_str(), order.file.replaces()};
+  order.file.requirePlace();
   if (qtLibrary().MARLSaveFileAsPSD(&list, &pdfPath)) return;
   const int error = errno;
   order.progress.throwIfCancelled();
-  throw writeFailure(order.path, error);
+  throw writeFailure(path, error);
 }

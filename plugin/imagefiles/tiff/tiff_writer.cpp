@@ -135,7 +135,7 @@ class TiffFile {
   explicit TiffFile(const WriteOrder& order)
       : order_(order),
         format_(order.rows.format()),
-        file_(order.path),
+        file_(order.file),
         tags_(buildMainTags(format_, order.metadata)),
         header_(tags_.writeTiffBlock(ByteOrder::little)),
         thumbnail_(ReducedCopy::forThumbnail(format_)) {}
@@ -222,7 +222,7 @@ class TiffFile {
 
   const WriteOrder& order_;
   RowFormat format_;
-  OutputFile file_;
+  OutputFile& file_;
   CblTagDirectory tags_;
   std::vector<std::byte> header_;
   ReducedCopy thumbnail_;

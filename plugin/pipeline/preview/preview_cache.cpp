@@ -137,7 +137,7 @@ bool writeCache(const std::string& path, const Header& header, ImageView<const s
   NewFile file(path);
   file.write(std::as_bytes(std::span(&header, 1)));
   file.write(std::as_bytes(std::span(samples.data, samples.rowSamples() * std::size_t(samples.rows))));
-  return file.commit();
+  return file.commitOver();
 }
 
 }  // namespace

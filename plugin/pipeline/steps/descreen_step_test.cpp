@@ -30,6 +30,7 @@ TEST_F(FilterRun, EveryFilterGivesAFileAndDescreeningTakesTheScreenOut) {
   const double before = screen_.amplitudeIn(run<Byte>(order));
   for (const EblFilterMode mode : offeredFilterModes(AutoSharpenLevels{3, 3}, true)) {
     pickFilterMode(order.frame, mode);
+    std::filesystem::remove(at("out.tif"));
     ASSERT_TRUE(deliverToFile(order, {at("out.tif")}, progress_).isDone()) << int(mode);
     RunOrder written = plain;
     written.image = openSourceImage(at("out.tif"), written.settings);

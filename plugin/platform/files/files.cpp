@@ -135,7 +135,7 @@ std::optional<std::string> readTextFile(const std::string& path) {
 
 bool writeFile(const std::string& path, std::span<const std::byte> contents) {
   NewFile file(path);
-  return file.write(contents) && file.commit();
+  return file.write(contents) && file.commitOver();
 }
 
 bool writeTextFile(const std::string& path, std::string_view text) {
@@ -145,7 +145,7 @@ bool writeTextFile(const std::string& path, std::string_view text) {
 bool copyFileWithProgress(const std::string& source, const std::string& target,
                           const CopyProgress& progress) {
   NewFile copy(target);
-  return copyContents(source, copy, progress) && copy.commit();
+  return copyContents(source, copy, progress) && copy.commitOver();
 }
 
 bool moveFile(const std::string& source, const std::string& target, const CopyProgress& progress) {

@@ -10,6 +10,7 @@
 #include "platform/files/file_lock.h"
 #include "platform/files/new_file.h"
 #include "platform/files/test_files.h"
+#include "platform/files/test_steps.h"
 
 namespace fs = std::filesystem;
 
@@ -53,6 +54,66 @@ TEST_F(Files, AreReplacedOnlyByCompleteOnes) {
   struct stat status {};
   stat(path.c_str(), &status);
   EXPECT_EQ(status.st_mode & 0777, 0640u);
+}
+
+TEST_F(Files, ReplaceOnlyWhatStoodThereBefore) {
+  NewFile late(at("picture")), unasked(put("old", "old"), false), own(at("store"));
+  for (const char* name : {"picture", "store"}) put(name, "another's");
+  for (NewFile* file : {&late, &unasked}) {
+    EXPECT_FALSE(file->commit());
+    EXPECT_EQ(file->error(), EEXIST);
+  }
+  EXPECT_TRUE(own.commitOver());
+  EXPECT_EQ(readTextFile(at("picture")), "another's");
+  EXPECT_EQ(readTextFile(at("old")), "old");
+  EXPECT_EQ(readTextFile(at("store")), "");
+}
+
+TEST_F(Files, TakeTheirPlacesTogetherAlsoWhenKilled) {
+  const Names all = {"first", "last", "second"};
+  const auto write = [&] {
+    NewFile first(at("first")), second(at("second")), last(at("last"));
+    for (NewFile* file : {&first, &second, &last}) file->write("new");
+    NewFile* const others[] = {&first, &second};
+    EXPECT_TRUE(last.commitAfter(others));
+  };
+  bool isKilled = true;
+  for (int step = 0; isKilled; ++step) {
+    for (const std::string& name : all) std::ofstream(at(name)) << "old";
+    isKilled = isKilledAtStep(step, write);
+    sweepUnfinishedFilesBeside(at("last"));
+    EXPECT_EQ(names(), all) << step;
+    for (const std::string& name : all) EXPECT_EQ(readTextFile(at(name)), readTextFile(at("last"))) << step;
+  }
+  EXPECT_EQ(readTextFile(at("last")), "new");
+}
+
+TEST_F(Files, OfEndedProgramsAreSweptAndNoOthers) {
+  const std::string left = abandonedNameBeside(at("")), name = getFileNamePart(left);
+  const std::string locked = abandonedNameBeside(at(""));
+  Names others = {left + ".jpg",
+                  left + " (2)",
+                  at("x" + name),
+                  at("~BLTemp"),
+                  at("~BLTemp1-1"),
+                  locked,
+                  at(std::string(name).insert(name.find('-'), "1")),
+                  unfinishedNameBeside(at(""))};
+  for (const std::string& path : others) std::ofstream(path) << "x";
+  const int writer = open(locked.c_str(), O_RDWR);
+  ASSERT_EQ(flock(writer, LOCK_EX), 0);
+  for (const std::string& path : {left, at('.' + name)}) std::ofstream(path) << "x";
+  // Such a note tells that an empty file only holds its name.
+  for (const std::string held : {"held", "arrived"}) std::ofstream(abandonedNameBeside(at("")) + '=' + held);
+  std::ofstream(at("held"));
+  std::ofstream(at("arrived")) << "x";
+  others.push_back(at("arrived"));
+
+  sweepUnfinishedFilesBeside(at("a"));
+  close(writer);
+  for (std::string& path : others) path = getFileNamePart(path);
+  std::sort(others.begin(), others.end());
+  EXPECT_EQ(names(), others);
 }
 
 TEST_F(Files, SurviveAFullDisk) {

@@ -10,96 +10,80 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
-#include <charconv>
-#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <tuple>
 #include <vector>
 
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 
 namespace {
 
 constexpr ssize_t largePiece = 4 << 20;
-
-constexpr std::string_view unfinishedMark = "~BLTemp";  ///< the number of the process follows
-/// An old file that stands aside may be the only copy, so no sweep takes it.
-constexpr std::string_view keptMark = "~BLKept";
-
-/// The file that a link points to, so that writing changes that file and keeps the link.
-std::string behindLinks(const std::string& path) {
-  std::error_code error;
-  const auto target = std::filesystem::canonical(path, error);
-  return error ? path : target.string();
-}
-
-std::string unfinishedNameBeside(const std::string& path, std::string_view mark = unfinishedMark) {
-  static std::atomic<int> count = 0;
-  return replacePathNameAndExt(path,
-                               std::string(mark) + std::to_string(getpid()) + "-" + std::to_string(++count));
-}
 
 std::string folderOf(const std::string& path) {
   const std::string folder = splitPath(path).folder;
   return folder.empty() ? "." : folder;
 }
 
-/// Some file systems can't refuse a taken name while they rename. A second name is refused like that too.
-/// Where there are no second names, an empty file or folder holds the name until the real one replaces it.
-int renameInSteps(const std::string& source, const std::string& target) {
-  struct stat file {};
-  if (lstat(source.c_str(), &file) != 0) return errno;
+/// An empty file or folder holds the name until the real one replaces it.
+int renameOverHolder(const std::string& source, const std::string& target, const struct stat& file) {
+  if (isNameTaken(target)) return EEXIST;
+  // The note lets a sweep find the empty file of a killed program, which looks like any empty picture.
+  const std::string note = S_ISREG(file.st_mode) && file.st_size > 0 ? noteOfHeldName(target) : "";
+  const int noteFile = open(note.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (noteFile >= 0) flock(noteFile, LOCK_EX | LOCK_NB);
   const bool isFolder = S_ISDIR(file.st_mode);
-  if (!isFolder && linkat(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), 0) == 0) {
-    if (unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
-    const int error = errno;
-    if (lstat(source.c_str(), &file) == 0) unlink(target.c_str());
-    return error;
-  }
   const int holder = isFolder ? mkdir(target.c_str(), 0700)
                               : open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (holder < 0) return errno;
-  if (!isFolder) close(holder);
-  if (rename(source.c_str(), target.c_str()) == 0) return 0;
-  const int error = errno;
-  // A network drive may report an error for a rename that it has done.
-  if (lstat(source.c_str(), &file) == 0) std::remove(target.c_str());
+  int error = holder < 0 ? errno : 0;
+  if (error == 0 && !isFolder) close(holder);
+  if (error == 0 && rename(source.c_str(), target.c_str()) != 0) {
+    error = errno;
+    // A network drive may report an error for a rename that it has done.
+    if (isNameTaken(source)) std::remove(target.c_str());
+  }
+  if (noteFile >= 0) {
+    unlink(note.c_str());
+    close(noteFile);
+  }
   return error;
 }
 
-/// Access lists, and the tags and ratings of file managers, are such attributes.
-void copyExtendedAttributes(const std::string& path, int file) {
+/// Some file systems can't refuse a taken name while they rename. A second name is refused like that too, but
+/// some have none.
+int renameInSteps(const std::string& source, const std::string& target) {
+  struct stat file {};
+  if (lstat(source.c_str(), &file) != 0) return errno;
+  if (S_ISDIR(file.st_mode) || linkat(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), 0) != 0)
+    return renameOverHolder(source, target, file);
+  if (unlink(source.c_str()) == 0 || errno == ENOENT) return 0;
+  const int error = errno;
+  if (isNameTaken(source)) unlink(target.c_str());
+  return error;
+}
+
+/// Access lists are such attributes, and under "user." the tags and ratings of file managers.
+void copyExtendedAttributes(const std::string& path, int file, std::string_view kind = {}) {
   if (listxattr(path.c_str(), nullptr, 0) <= 0) return;
   std::vector<char> names(XATTR_LIST_MAX + 1), value(XATTR_SIZE_MAX);
   if (listxattr(path.c_str(), names.data(), XATTR_LIST_MAX) < 0) return;
   for (const char* name = names.data(); *name != 0; name += std::string_view(name).size() + 1) {
+    if (!std::string_view(name).starts_with(kind)) continue;
     if (const ssize_t size = getxattr(path.c_str(), name, value.data(), value.size()); size >= 0)
       fsetxattr(file, name, value.data(), std::size_t(size), 0);
   }
 }
 
-bool isLeftByEndedProcess(std::string_view name) {
-  if (name.starts_with('.')) name.remove_prefix(1);
-  if (!name.starts_with(unfinishedMark)) return false;
-  pid_t process = 0;
-  std::from_chars(name.data() + unfinishedMark.size(), name.data() + name.size(), process);
-  return process > 0 && kill(process, 0) != 0 && errno == ESRCH;
-}
-
-/// On a share the writer may run on another machine, where only its lock shows that it is alive.
-bool isBeingWritten(const std::filesystem::path& file) {
-  const int descriptor = open(file.c_str(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
-  if (descriptor < 0) return false;
-  const bool isLocked = flock(descriptor, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-  close(descriptor);
-  return isLocked;
-}
-
 }  // namespace
+
+std::string behindLinks(const std::string& path) {
+  std::error_code error;
+  const auto target = std::filesystem::canonical(path, error);
+  return error ? path : target.string();
+}
 
 bool isNameTaken(const std::string& path) {
   struct stat entry {};
@@ -121,15 +105,8 @@ int syncFolderOf(const std::string& path) {
   return error;
 }
 
-void sweepUnfinishedFilesBeside(const std::string& path) {
-  walkFolderTree(folderOf(behindLinks(path)), 1, [](const std::filesystem::directory_entry& entry) {
-    if (isLeftByEndedProcess(entry.path().filename().string()) && !isBeingWritten(entry.path()))
-      unlink(entry.path().c_str());
-    return true;
-  });
-}
-
-NewFile::NewFile(const std::string& path) : path_(behindLinks(path)), replaces_(isNameTaken(path_)) {
+NewFile::NewFile(const std::string& path, bool mayReplace)
+    : path_(behindLinks(path)), replaces_(mayReplace && isNameTaken(path_)) {
   struct stat old {};
   const bool exists = stat(path_.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) {
@@ -140,7 +117,7 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)), replaces_(
     fail(errno);
     return;
   }
-  create();
+  create(0666);
   if (exists && isGood()) {
     // Only the administrator may keep another's name as the owner; the group is kept where the user is in it.
     if (fchown(descriptor_, old.st_uid, old.st_gid) != 0)
@@ -150,28 +127,31 @@ NewFile::NewFile(const std::string& path) : path_(behindLinks(path)), replaces_(
   }
 }
 
-NewFile::NewFile(const InFolder& place) : path_(joinPath(place.folder, unfinishedMark)) {
+NewFile::NewFile(const InFolder& place) : path_(joinPath(place.folder, "~")) {
   if (path_.empty()) {
     fail(ENOENT);
   } else {
-    create();
+    create(place.rights);
   }
 }
 
-void NewFile::create() {
+void NewFile::create(mode_t rights) {
   // Without a name it vanishes when the program is killed. Some file systems can't do that.
-  descriptor_ = open(folderOf(path_).c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0666);
+  descriptor_ = open(folderOf(path_).c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, rights);
   while (descriptor_ < 0) {
     unfinishedPath_ = unfinishedNameBeside(path_);
-    descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (descriptor_ >= 0) flock(descriptor_, LOCK_EX | LOCK_NB);
+    descriptor_ = open(unfinishedPath_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, rights);
     if (errno != EEXIST) break;
   }
-  if (descriptor_ < 0) fail(errno);
+  if (descriptor_ < 0) {
+    fail(errno);
+  } else {
+    // Where its process can't be seen, this shows that somebody is at work on it.
+    flock(descriptor_, LOCK_EX | LOCK_NB);
+  }
 }
 
 NewFile::~NewFile() {
-  if (!keptPath_.empty()) unlink(keptPath_.c_str());
   if (descriptor_ < 0) return;
   close(descriptor_);
   if (!unfinishedPath_.empty()) unlink(unfinishedPath_.c_str());
@@ -235,9 +215,12 @@ void NewFile::takeTime(const struct stat& original) {
   futimens(descriptor_, times);
 }
 
-void NewFile::takeRights(const struct stat& original) {
-  // Memory cards call every file executable.
-  fchmod(descriptor_, (original.st_mode & 0666) | S_IRUSR);
+void NewFile::takeAttributes(const std::string& original, bool areAllTaken) {
+  copyExtendedAttributes(original, descriptor_, areAllTaken ? "" : "user.");
+}
+
+void NewFile::takeRights(mode_t rights) {
+  fchmod(descriptor_, rights);
 }
 
 bool NewFile::read(std::span<std::byte> bytes) {
@@ -298,6 +281,13 @@ bool NewFile::finish() {
 }
 
 bool NewFile::commit() {
+  if (replaces_) return commitOver();
+  if (!takeFreeName(path_)) return isGood() && fail(EEXIST);
+  syncFolderOf(path_);
+  return true;
+}
+
+bool NewFile::commitOver() {
   if (!takeNameOver(path_)) return false;
   syncFolderOf(path_);
   return true;
@@ -305,13 +295,6 @@ bool NewFile::commit() {
 
 bool NewFile::isPlaceTaken() const {
   return !replaces_ && isNameTaken(path_);
-}
-
-bool NewFile::commitUnlessTaken() {
-  if (replaces_) return commit();
-  if (!takeFreeName(path_)) return isGood() && fail(EEXIST);
-  syncFolderOf(path_);
-  return true;
 }
 
 bool NewFile::takeNameOver(const std::string& path) {
@@ -334,23 +317,46 @@ bool NewFile::takeFreeName(const std::string& path) {
   return error != EEXIST && fail(error);
 }
 
-bool NewFile::commitOnTrial() {
-  if (!replaces_) return commitUnlessTaken();
+bool NewFile::commitAfter(std::span<NewFile* const> others) {
+  // What takes long comes first, so that old and new files stand together only for a moment.
+  for (NewFile* other : others)
+    if (!other->flush()) return false;
   if (!flush()) return false;
-  if (std::error_code missing; std::filesystem::is_regular_file(path_, missing)) {
-    std::string aside = unfinishedNameBeside(path_, keptMark);
-    if (rename(path_.c_str(), aside.c_str()) != 0) return fail(errno);
-    keptPath_ = std::move(aside);
+  if (unfinishedPath_.empty() && !nameUnfinishedFile()) return fail(errno);
+  // A sweep compares the others' times with this one.
+  futimens(descriptor_, nullptr);
+  const std::string kept = keptFolderOf(unfinishedPath_);
+  const bool isDone =
+      std::ranges::all_of(others, [&](NewFile* other) { return other->replaceKeeping(kept); }) && commit();
+  for (NewFile* other : others) {
+    if (isDone)
+      unlink(other->placeIn(kept).c_str());
+    else
+      other->takeBack(kept);
   }
-  return commit();
+  // What could not be put back now is left to a sweep, which needs the unfinished file for that.
+  if (rmdir(kept.c_str()) != 0 && errno != ENOENT && !isDone) unfinishedPath_.clear();
+  return isDone;
 }
 
-void NewFile::takeBack() {
-  const bool isCommitted = descriptor_ < 0 && isGood();
-  if (!keptPath_.empty()) {
-    rename(keptPath_.c_str(), path_.c_str());
-    keptPath_.clear();
-  } else if (isCommitted) {
+std::string NewFile::placeIn(const std::string& folder) const {
+  return joinPath(folder, getFileNamePart(path_));
+}
+
+/// What stands in the place goes to the folder `kept`.
+bool NewFile::replaceKeeping(const std::string& kept) {
+  if (std::error_code missing; replaces_ && std::filesystem::is_regular_file(path_, missing)) {
+    if (mkdir(kept.c_str(), 0700) != 0 && errno != EEXIST) return fail(errno);
+    if (rename(path_.c_str(), placeIn(kept).c_str()) != 0) return fail(errno);
+  }
+  return takeFreeName(path_) || (isGood() && fail(EEXIST));
+}
+
+void NewFile::takeBack(const std::string& kept) {
+  const bool hasArrived = descriptor_ < 0;
+  if (!hasArrived) {
+    renameWithoutReplacing(placeIn(kept), path_);
+  } else if (rename(placeIn(kept).c_str(), path_.c_str()) != 0 && errno == ENOENT) {
     unlink(path_.c_str());
   }
 }

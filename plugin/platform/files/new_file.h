@@ -18,10 +18,12 @@
 ///   if (!file.commit()) ... // the old file is untouched
 class NewFile {
  public:
-  explicit NewFile(const std::string& path);
-  /// A file that replaces none: it gets its name from `takeFreeName`, not from `commit`.
+  /// It replaces at most what stands there now, and that only when it may.
+  explicit NewFile(const std::string& path, bool mayReplace = true);
+  /// A file that gets its name from `takeFreeName`, not from `commit`. The user's mask takes away `rights`.
   struct InFolder {
     std::string folder;
+    mode_t rights = 0666;
   };
   explicit NewFile(const InFolder& place);
   /// Removes the unfinished file unless `commit` succeeded.
@@ -47,9 +49,11 @@ class NewFile {
   void seek(std::int64_t position) { position_ = position; }
   std::int64_t tell() const { return position_; }
 
-  /// These are for a copy, after the last write. A file system that keeps neither is no error.
+  /// These are for a copy, after the last write and in this order. What a file system doesn't keep is no
+  /// error. A copy takes the user's own attributes, such as tags and ratings; what moves takes all.
+  void takeAttributes(const std::string& original, bool areAllTaken);
+  void takeRights(mode_t rights);
   void takeTime(const struct stat& original);
-  void takeRights(const struct stat& original);
   /// Lets the disk begin, so that a later `flush` has little to wait for.
   void beginFlush();
   /// Brings everything to the disk, for files that must take their places together.
@@ -57,15 +61,15 @@ class NewFile {
   /// Spares many small files the wait for the disk that each would have by itself, where their file system
   /// allows.
   static void flushTogether(std::span<NewFile* const> files);
-  /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards.
+  /// Brings everything to the disk and puts the file in its place. Nothing can be written afterwards. A file
+  /// that has taken the place since this one was made stays, and the error is EEXIST.
   [[nodiscard]] bool commit();
-  /// The same, but a file that has taken the place since this one was made stays, and the error is EEXIST.
-  [[nodiscard]] bool commitUnlessTaken();
   bool isPlaceTaken() const;
-  /// That, for one of several files that take their places together or not at all: what stood there is
-  /// kept aside as long as the object lives, and `takeBack` puts it in its place again.
-  [[nodiscard]] bool commitOnTrial();
-  void takeBack();
+  bool replaces() const { return replaces_; }
+  /// The same for what only this program writes: whatever stands in the place by now is replaced.
+  [[nodiscard]] bool commitOver();
+  /// All take their places, or none does. This one comes last, as it may refer to the others.
+  [[nodiscard]] bool commitAfter(std::span<NewFile* const> others);
   /// Brings everything to the disk and gives the file a name in its folder. When the name is taken the answer
   /// is false, the file stays good, and another name can be tried. The name itself is on the disk after
   /// `syncFolderOf`, which one call does for many files.
@@ -75,23 +79,27 @@ class NewFile {
 
  private:
   bool fail(int error);
-  void create();
+  void create(mode_t rights);
   bool linkAs(const std::string& path) const;
   bool nameUnfinishedFile();
   void noteWritten(std::int64_t count);
   bool finish();
+  std::string placeIn(const std::string& folder) const;
+  bool replaceKeeping(const std::string& kept);
+  void takeBack(const std::string& kept);
 
   std::string path_;
   std::string unfinishedPath_;  ///< empty while the file has no name
-  std::string keptPath_;        ///< of the old file during a trial
   int descriptor_ = -1;
   int error_ = 0;
   std::int64_t position_ = 0;
   std::int64_t waitingBytes_ = 0;  ///< written since the disk was last told to begin
   bool isFlushed_ = false;
-  bool replaces_ = false;  ///< Something stood in the place when this file was made.
+  bool replaces_ = false;  ///< Something stood in the place when this file was made, and may go.
 };
 
+/// The file that a link points to, so that writing changes that file and keeps the link.
+std::string behindLinks(const std::string& path);
 /// Tells whether a name is taken, also by a link that leads nowhere.
 bool isNameTaken(const std::string& path);
 /// Renames a file or folder on one disk, and refuses a taken name in the same step. The result is 0 or the
@@ -99,6 +107,3 @@ bool isNameTaken(const std::string& path);
 int renameWithoutReplacing(const std::string& source, const std::string& target);
 /// Waits until the names in the folder of `path` are on the disk. The result is 0 or the system's code.
 int syncFolderOf(const std::string& path);
-
-/// Removes the unfinished files that killed programs have left in the folder of `path`.
-void sweepUnfinishedFilesBeside(const std::string& path);

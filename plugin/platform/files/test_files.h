@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <string>
@@ -10,6 +11,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
+#include "platform/files/unfinished_files.h"
 
 /// The base of tests that need a folder, which goes with them.
 class FolderTest : public testing::Test {
@@ -26,6 +28,13 @@ class FolderTest : public testing::Test {
 
   TemporaryFile folder_{"folder"};
 };
+
+/// A name that a killed program has left beside `path`.
+inline std::string abandonedNameBeside(const std::string& path) {
+  const std::string process = '-' + std::to_string(getpid()) + '-';
+  std::string name = unfinishedNameBeside(path);
+  return name.replace(name.rfind(process), process.size(), "-2000000000-");
+}
 
 /// Makes every write past `size` bytes of a file fail, as on a full disk, for as long as the object lives.
 class FullDisk {

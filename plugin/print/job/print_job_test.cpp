@@ -181,4 +181,14 @@ TEST_F(PrintJobTest, AFailureOrACancelSendsNothingAndKeepsAnOlderFile) {
   EXPECT_THAT(outputOfCommand("ls -A " + temporaryFolder()), Not(HasSubstr(".pdf")));
 }
 
+TEST_F(PrintJobTest, AFileSparesWhatAnotherProgramPutsThereMeanwhile) {
+  const Page page{printer_.paper(),
+                  {pictureAt(orderFor(noise<std::uint8_t>(9, 9)).image.path, {9, 9, 9, 9})}};
+  Progress progress([&](const ProgressState&) { put("page.pdf", "another's"); });
+  const Outcome outcome =
+      attempt([&] { writeDocumentAsPdf(documentOf(jobOf({page})), at("page.pdf"), progress); });
+  EXPECT_THAT(outcome.reason, HasSubstr("nicht ersetzt"));
+  EXPECT_EQ(readTextFile(at("page.pdf")), "another's");
+}
+
 }  // namespace

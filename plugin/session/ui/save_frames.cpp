@@ -9,8 +9,9 @@
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/output_path.h"
-#include "platform/files/files.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "session/session.h"
@@ -41,12 +42,15 @@ std::optional<OutputChoice> askForOutputPath(QWidget* owner, Session& session) {
   return choice;
 }
 
-std::vector<std::string> existingPaths(const std::vector<FrameFile>& files) {
-  std::vector<std::string> paths;
-  for (const FrameFile& file : files)
-    std::ranges::move(pathsOfTarget(file.target), std::back_inserter(paths));
-  std::erase_if(paths, [](const std::string& path) { return !fileExists(path); });
-  return paths;
+/// Notes in each target what stands there, for the user to agree to. What comes later stays.
+std::vector<std::string> noteReplacedFiles(std::vector<FrameFile>& files) {
+  std::vector<std::string> all;
+  for (FrameFile& file : files) {
+    std::vector<std::string>& replaced = file.target.replaced = pathsOfTarget(file.target);
+    std::erase_if(replaced, [](const std::string& path) { return !isNameTaken(path); });
+    std::ranges::copy(replaced, std::back_inserter(all));
+  }
+  return all;
 }
 
 bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std::string& sourcePath) {
@@ -120,9 +124,12 @@ void nameCurrentFrame(Session& session, const std::string& path) {
 std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
   const std::optional<OutputChoice> choice = askForOutputPath(owner, session);
   if (!choice) return {};
-  const std::vector<FrameFile> files =
+  std::vector<FrameFile> files =
       planFrameFiles(session.document(), choice->names, choice->type, choice->options);
-  if (files.empty() || !mayReplace(owner, existingPaths(files), session.image().path)) return {};
+  if (files.empty()) return {};
+  // A killed run may have left plates of a picture aside, which belong to what stands there.
+  sweepUnfinishedFilesBeside(files.front().target.path);
+  if (!mayReplace(owner, noteReplacedFiles(files), session.image().path)) return {};
   warnOfDeepJpeg(owner, files);
   // What the user has set up outlasts whatever happens to the run.
   saveAndReport(owner, session);

@@ -39,9 +39,10 @@ class SaveFrames : public SessionTest {
     }
   }
 
-  QString typed_;                 ///< in place of the proposed name
-  std::string said_;              ///< by all dialogs
-  QString answer_ = "Abbrechen";  ///< to the question whether files are replaced
+  QString typed_;                            ///< in place of the proposed name
+  std::string said_;                         ///< by all dialogs
+  QString answer_ = "Abbrechen";             ///< to the question whether files are replaced
+  std::function<void()> meanwhile_ = [] {};  ///< What another program does while that is asked.
 
  private:
   /// Takes what is proposed.
@@ -58,6 +59,7 @@ class SaveFrames : public SessionTest {
       for (const QLabel* label : dialog->findChildren<QLabel*>()) text += label->text().toStdString();
       said_ += text;
       if (text.find("ersetzen") == std::string::npos) return dialog->sendCommand(okCommand);
+      meanwhile_();
       for (auto* button : dialog->findChildren<QAbstractButton*>())
         if (button->text() == answer_) return button->click();
       return;
@@ -128,6 +130,16 @@ TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
   makeBatch({"three", "two"});
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
   EXPECT_THAT(said_, HasSubstr("Quelldaten"));
+}
+
+TEST_F(SaveFrames, AFileThatAppearsAfterTheQuestionStays) {
+  makeBatch({"one", "two"});
+  put("one.tif", "old");
+  answer_ = "Ersetzen";
+  meanwhile_ = [this] { put("two.tif", "another's"); };
+  EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif")));
+  EXPECT_EQ(readTextFile(at("two.tif")), "another's");
+  EXPECT_THAT(said_, HasSubstr("nicht ersetzt"));
 }
 
 TEST_F(SaveFrames, CancelInTheProgressWindowEndsTheBatchWithoutAWord) {

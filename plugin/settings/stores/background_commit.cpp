@@ -32,7 +32,7 @@ void BackgroundCommit::run() {
       }
       version = std::move(waiting_);
     }
-    const bool isInPlace = version->commit();
+    const bool isInPlace = version->commitOver();
     const std::lock_guard lock(mutex_);
     if (!waiting_) result_ = isInPlace;
   }

@@ -12,6 +12,7 @@
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
 #include "settings/stores/background_commit.h"
