@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/picture_request.h"
 #include "widgets/look/look.h"
+#include "widgets/standard/alerts.h"
 #include "widgets/windows/place_dialog.h"
 
 /// Qt gives up with a fatal message when it reaches no display, and advises to install the program again.
@@ -35,6 +36,7 @@ static std::optional<int> sendToRunningProgram(const std::string& picture) {
   if (answer == RequestAnswer::nobodyListens) return std::nullopt;
   if (answer == RequestAnswer::taken) return EXIT_SUCCESS;
   std::cerr << launcherText(LauncherText::pictureRefused) << ' ' << picture << std::endl;
+  showAlertDialog(nullptr, AlertIcon::information, launcherText(LauncherText::pictureRefused), picture);
   return EXIT_FAILURE;
 }
 
@@ -48,10 +50,10 @@ int main(int argc, char** argv) {
   qInstallMessageHandler(sayThatDisplayIsMissing);
   QApplication application(argc, argv);
   qInstallMessageHandler(nullptr);
-  const std::string picture = wantedPicture();
-  if (const auto exitCode = picture.empty() ? std::nullopt : sendToRunningProgram(picture)) return *exitCode;
   QApplication::setDesktopFileName("brightlane");
   applyLook(application);
+  const std::string picture = wantedPicture();
+  if (const auto exitCode = picture.empty() ? std::nullopt : sendToRunningProgram(picture)) return *exitCode;
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));
   std::ranges::copy(store.positions, dialogPositions().begin());

@@ -25,6 +25,7 @@ void CommandButton::showState() {
   if (!state.isVisible || parentWidget()) setVisible(state.isVisible);
   setEnabled(state.isEnabled);
   setChecked(state.isPressed);
+  setOpensMenu(state.opensMenu);
   if (isInUse() != state.isInUse) setInUse(state.isInUse);
   const std::string& art = state.art.empty() ? art_ : state.art;
   if (std::exchange(shownArt_, art) != art) setIcon(artwork(art));

@@ -31,6 +31,7 @@ struct CommandState {
   bool isEnabled = true;
   bool isPressed = false;
   bool isInUse = false;   ///< the current frame has this correction
+  bool opensMenu = false;  ///< a click doesn't act yet
   std::string art = {};   ///< another symbol than the usual one, by the name of its file
   std::string hint = {};  ///< another tool tip than the usual one
 };

@@ -42,7 +42,8 @@ constexpr Accelerator ownKeys[] = {{Qt::CTRL | Qt::Key_Period, command::stopPres
 }  // namespace
 
 MainWindow::MainWindow(Session& session) : CblMainWindow(nullptr, {}), workbench_(session, *this) {
-  setContent(row({control<ToolColumn>(tools, &workbench_), control<PreviewCanvas>(preview, &workbench_)}));
+  setTools(control<ToolColumn>(tools, &workbench_));
+  setContent(control<PreviewCanvas>(preview, &workbench_));
   setStatusItems(
       {button(zoomButton, {}), picture(colorShiftMark, "selective-colour", markSize), progressBar(progress)});
   findItem(zoomButton)->setFixedSize(64, 22);

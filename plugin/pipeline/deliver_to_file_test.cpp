@@ -167,7 +167,7 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsOverwrittenOnTheWay) {
 
 TEST_F(DeliverToFile, ReplacesNothingUnasked) {
   const ProgressPicture putsPlate{[&](const Bitmap&) { put("setK.eps", "old"); }};
-  order.preferences.CMS_Internal_to_Output = OutputColor::separation;
+  order.settings.colors.outputColor = OutputColor::cmyk;
   const FileTarget set{at("set.eps"), EblSaveType::dcs, {.dcs = {.multiFile = 1}}, {}, {at("set.eps")}};
   EXPECT_THAT(deliverToFile(order, {target}, progress_).reason, HasSubstr("nicht ersetzt"));
   EXPECT_THAT(deliverToFile(order, set, progress_, putsPlate).reason, HasSubstr("nicht ersetzt"));

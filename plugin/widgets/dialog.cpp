@@ -248,9 +248,9 @@ void CblDialog::setVisible(bool visible) {
   QWidget::setVisible(visible);
 }
 
-static QSize roomOnScreen(const QWidget& window) {
+QSize CblDialog::roomOnScreen() const {
   constexpr QSize frame(10, 40);
-  return window.screen()->availableSize() - frame;
+  return screen()->availableSize() - frame;
 }
 
 /// Gives the window the size that its content wants, as far as there is room. Qt would leave a third of the
@@ -263,11 +263,11 @@ void CblDialog::fitScreen() {
   QSize wanted = sizeHint();
   contentHeight_ = layout()->totalSizeHint().height();
   if (isTooHigh()) scrollContent();
-  resize(wanted.boundedTo(roomOnScreen(*this)));
+  resize(wanted.boundedTo(roomOnScreen()));
 }
 
 bool CblDialog::isTooHigh() const {
-  return !isScrolling_ && layout()->totalMinimumSize().height() > roomOnScreen(*this).height();
+  return !isScrolling_ && layout()->totalMinimumSize().height() > roomOnScreen().height();
 }
 
 void CblDialog::scrollContent() {
@@ -298,7 +298,10 @@ void CblDialog::showEvent(QShowEvent* event) {
 void CblDialog::centreOver(const QWidget& owner) {
   QRect place({}, size());
   place.moveCenter(owner.frameGeometry().center());
-  QRect area = owner.screen()->availableGeometry();
+  moveInside(owner.screen()->availableGeometry(), place);
+}
+
+void CblDialog::moveInside(const QRect& area, QRect place) {
   place.moveRight(std::min(place.right(), area.right()));
   place.moveBottom(std::min(place.bottom(), area.bottom()));
   move(std::max(place.left(), area.left()), std::max(place.top(), area.top()));
@@ -317,7 +320,7 @@ void CblDialog::followContentHeight(int heightBefore) {
   if (!followsContent() || !layout() || isScrolling_) return;
   int before = std::exchange(contentHeight_, layout()->totalSizeHint().height());
   if (before == 0 || before == contentHeight_ || !isVisible() || isMaximized() || !canGrow()) return;
-  resize(width(), std::min(heightBefore + contentHeight_ - before, roomOnScreen(*this).height()));
+  resize(width(), std::min(heightBefore + contentHeight_ - before, roomOnScreen().height()));
 }
 
 /// A dialog in which nothing can use more height is never higher than its content, so it closes up when rows

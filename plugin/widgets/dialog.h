@@ -102,6 +102,10 @@ class CblDialog : public QWidget {
   virtual QWidget& contentArea() { return *this; }
   /// Tells whether the window takes the size of its content.
   virtual bool followsContent() const { return isWindow(); }
+  /// The largest size that leaves room for the frame which the desktop draws.
+  QSize roomOnScreen() const;
+  /// Moves the window to `place`, or as near as the screen's area lets it be seen whole.
+  void moveInside(const QRect& area, QRect place);
 
   bool event(QEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "widgets/controls/slider.h"
+#include "widgets/controls/tool_button.h"
 #include "widgets/look/artwork.h"
 #include "widgets/node.h"
 
@@ -55,4 +56,8 @@ Node Node::atLeast(int width, int height) const {
 
 Node Node::small() const {
   return with([](QWidget& button) { dynamic_cast<QAbstractButton&>(button).setIconSize({16, 16}); });
+}
+
+Node Node::opensMenu() const {
+  return with([](QWidget& button) { dynamic_cast<CblToolButton&>(button).setOpensMenu(true); });
 }

@@ -21,13 +21,12 @@ void tell(QWidget* owner, Text text, const std::string& name) {
 }  // namespace
 
 void saveCurrentAsPreset(QWidget* owner, TaggedRecordFile& store, const Presets& presets) {
-  const std::string proposal = presets.namePrefix + std::to_string(store.nextRecordId(presets.type));
-  const auto name = askForName(owner, proposal, presets.namePrompt);
-  if (!name) return;
-  if (store.findRecordByName(presets.type, *name) &&
-      askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) != Answer::yes) {
-    return;
-  }
+  std::optional name = presets.namePrefix + std::to_string(store.nextRecordId(presets.type));
+  do {
+    name = askForName(owner, *name, presets.namePrompt);
+    if (!name) return;
+  } while (store.findRecordByName(presets.type, *name) &&
+           askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) != Answer::yes);
   if (!savePreset(store, presets.type, *name, presets.current())) tell(owner, Text::presetNotSaved, *name);
 }
 

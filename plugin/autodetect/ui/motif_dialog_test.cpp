@@ -15,7 +15,7 @@ class MotifDialogTest : public testing::Test {
     if (act) whenDialogOpens(act);
     chooseImageType(bench, type, [this](FrameSettings frame, const AutomaticCall& call) {
       runImageAutomatic(frame, bench.preview(),
-                        {bench.options, bench.facts, loadUserMotifs(bench.appStore()), {}, call});
+                        {{}, bench.facts, loadUserMotifs(bench.appStore()), {}, call});
       return frame;
     });
   }

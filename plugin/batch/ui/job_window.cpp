@@ -68,8 +68,9 @@ JobWindow::JobWindow(QWidget* owner, JobManager& manager)
   followManager();
   showState();
   resize(firstSize);
-  constexpr QPoint besideTools{70, 40};
-  placeDialogAtSavedPosition(*this, jobWindowPosition, owner->mapToGlobal(besideTools));
+  const QRect besidePicture = manager.workbench().dialogPlace();
+  placeDialogAtSavedPosition(*this, jobWindowPosition,
+                             QPoint(besidePicture.right() + 1 - width(), besidePicture.top()));
 }
 
 EntryList& JobWindow::list() const {

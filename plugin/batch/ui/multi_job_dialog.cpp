@@ -25,7 +25,7 @@ class MultiJobDialog : public CblDialog {
   MultiJobDialog(QWidget* owner, JobRunner& runner) : CblDialog(owner, "Multi Job"), runner_(runner) {
     setContent(
         column({group("Ausgewählte Jobs", {list(jobs, listJobs()).atLeast(280, 180).stretched()}).stretched(),
-                check(resetsStatus, "Status vor Ausführung zurücksetzen"), paragraph(summary),
+                check(resetsStatus, "Reset des Status vor Ausführung"), paragraph(summary),
                 row({button(cancelCommand, "Abbrechen"), space(), button(stop, "Anhalten"),
                      defaultButton(start, "Starten")})}));
     names().setSelectionMode(QAbstractItemView::ExtendedSelection);

@@ -58,14 +58,17 @@ void OpenJob::replaceJob(std::optional<JobList> job) {
 
 std::optional<std::string> OpenJob::askForJobName(QWidget* owner) const {
   std::optional name = job_->name;
-  while ((name = askForName(owner, *name, Text::saveJobAs)) && !isValidJobName(*name)) {
-    showAlert(Text::warningCaption, "Der Name eines Jobs hat höchstens 32 Zeichen und keinen Schrägstrich.",
-              owner);
+  while ((name = askForName(owner, *name, Text::saveJobAs))) {
+    if (!isValidJobName(*name)) {
+      showAlert(Text::warningCaption, "Der Name eines Jobs hat höchstens 32 Zeichen und keinen Schrägstrich.",
+                owner);
+    } else if ((job_->saved && name == job_->name) || !jobExists(*name) ||
+               showAlertDialog(owner, AlertIcon::warning, stringText(Text::askReplaceJob), {},
+                               AlertButtons::okCancel) == Answer::ok) {
+      break;
+    }
   }
-  if (!name || (job_->saved && name == job_->name) || !jobExists(*name)) return name;
-  const Answer answer =
-      showAlertDialog(owner, AlertIcon::warning, stringText(Text::askReplaceJob), {}, AlertButtons::okCancel);
-  return answer == Answer::ok ? name : std::nullopt;
+  return name;
 }
 
 bool OpenJob::saveJob(QWidget* owner, bool saveAs) {

@@ -27,7 +27,7 @@ constexpr int cameraFileHeight = 250;
 
 Node imageSettings() {
   return tabs(pages, {page("Einstellungen",
-                           {panel(rows, {}), row({space(), button(reset, "Zurücksetzen")}), space()}),
+                           {panel(rows, {}), row({space(), button(reset, "Reset")}), space()}),
                       page("Histogramm", {control<HistogramView>(histogram, QSize(268, 100)).stretched(),
                                           row({space(), toolButton(histogramMode, "histogram").small()})}),
                       page(stringText(Text::navigator), {control<NavigatorView>(navigator).stretched()})})

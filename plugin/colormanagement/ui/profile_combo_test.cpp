@@ -4,6 +4,7 @@
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/ui/profile_hint.h"
+#include "settings/preferences.h"
 #include "widgets/dialog_driver.h"
 
 namespace {

@@ -136,14 +136,17 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
 
 std::optional<std::string> CurvesPanel::askForFilmName(const TaggedRecordFile& store,
                                                        const std::string& proposal) {
-  auto name = askForName(this, proposal, Text::filmNamePrompt);
-  const auto taken = name ? store.findRecordByName(filmRecordType, *name) : std::nullopt;
-  if (!taken) return name;
-  if (*taken < firstUserFilmId) {
-    showAlert(Text::warningCaption, Text::entryIsProtected, this);
-    return {};
+  std::optional name = proposal;
+  while ((name = askForName(this, *name, Text::filmNamePrompt))) {
+    const auto taken = store.findRecordByName(filmRecordType, *name);
+    if (!taken) break;
+    if (*taken < firstUserFilmId) {
+      showAlert(Text::warningCaption, Text::entryIsProtected, this);
+    } else if (askYesNo(Text::warningCaption, Text::askReplaceRecord, this) == Answer::yes) {
+      break;
+    }
   }
-  return askYesNo(Text::warningCaption, Text::askReplaceRecord, this) == Answer::yes ? name : std::nullopt;
+  return name;
 }
 
 /// Wherever the focus is in the window, the key for Undo means the curves.

@@ -69,7 +69,8 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 
 void wireFrameFinder(MainWorkbench& workbench) {
   workbench.commands().add(command::findFrames,
-                           {[&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); }});
+                           {.run = [&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); },
+                            .state = [] { return CommandState{.opensMenu = true}; }});
 }
 
 void findTargetFrame(MainWorkbench& workbench) {

@@ -74,16 +74,16 @@ void appendPictures(OutputFile& file, const WriteOrder& order) {
 }  // namespace
 
 void writeRaw(const WriteOrder& order) {
-  OutputFile file(order.path);
+  OutputFile& file = order.file;
   consumeBands(order.rows, order.progress, [&](auto band, int) { file.appendRows(band); });
   file.commit();
 }
 
 void writeRawWithHeader(const WriteOrder& order) {
   const RowFormat& format = order.rows.format();
-  if (format.channels() > 3) throw writeFailure(order.path, "Sie nimmt nur Graustufen und RGB auf.");
-  refuseLongerSides(order.path, format, longestRawSide);
-  OutputFile file(order.path);
+  if (format.channels() > 3) throw writeFailure(order.file.path(), "Sie nimmt nur Graustufen und RGB auf.");
+  refuseLongerSides(order.file.path(), format, longestRawSide);
+  OutputFile& file = order.file;
   file.append(buildHeader(format, 0, 0, order.options.raw));
   withSampleType(format, [&]<class Sample>(Sample) { appendPictures<Sample>(file, order); });
   file.commit();

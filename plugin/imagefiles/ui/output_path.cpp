@@ -23,6 +23,7 @@ std::string startFolder(const TaggedRecordFile& store) {
 
 std::string defaultOutputName(const OutputPathRequest& request) {
   if (request.preferences.SaveFile_Batch) return readBatchBaseName(request.store);
+  if (!request.name.empty()) return request.name;
   const std::string name = request.frames.empty() ? std::string() : fileNameOfFrame(request.frames.front());
   return name.empty() ? stringText(Text::untitledPrefix) + std::to_string(request.untitledCount) : name;
 }
@@ -64,5 +65,6 @@ std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathR
   setNamingSettings(request.preferences, choice.naming);
   return OutputChoice{{choice.path(), choice.type, isBatch ? std::optional(choice.naming) : std::nullopt},
                       choice.type,
-                      choice.options};
+                      choice.options,
+                      choice.name};
 }

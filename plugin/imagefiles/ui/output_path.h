@@ -18,12 +18,14 @@ struct OutputPathRequest {
   const FrameList& frames;         ///< outside a batch the name of the current one is proposed
   int untitledCount = 1;           ///< the number in the name for a frame without one
   bool isOutputRgb = true;
+  std::string name = {};  ///< proposed in place of the frame's: what the user has typed before
 };
 
 struct OutputChoice {
   OutputNames names;
   EblSaveType type;
   WriterOptions options;
+  std::string name;  ///< as the user has typed it, without the extension
 };
 
 /// Asks for folder, name and type of the files that the current frame, or in a batch all frames, will be

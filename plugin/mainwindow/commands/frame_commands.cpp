@@ -95,7 +95,8 @@ void addFrameCommands(MainWorkbench& workbench) {
                {[&](const CommandCall&) { resetCurrentFrameToWholeImage(workbench); }});
   auto* numbers = new FrameNumbers(workbench);
   commands.add(command::frameNumbers,
-               {[numbers](const CommandCall& call) { numbers->offerOrders(call.menuPlace); }});
+               {.run = [numbers](const CommandCall& call) { numbers->offerOrders(call.menuPlace); },
+                .state = [] { return CommandState{.opensMenu = true}; }});
 
   commands.addMenuEntries(command::previewMenu, [&commands](QMenu& menu) {
     commands.appendEntry(menu, command::frameWholePicture, stringText(Text::frameWholePicture));

@@ -44,11 +44,13 @@ class ScannerCommands : public QObject {
     add(
         command::focus, [this] { return controls().focus != ScannerControls::Focus::none; },
         [this] { return frame().focusMode != FocusMode::none; },
-        [this](const CommandCall& call) { chooseFocus(call.menuPlace); });
+        [this](const CommandCall& call) { chooseFocus(call.menuPlace); },
+        [this] { return controls().focus != ScannerControls::Focus::automatic; });
     add(
         command::scannerDustRemoval, [this] { return !dustModes().empty(); },
         [this] { return findDustMode() != dustModes().end(); },
-        [this](const CommandCall& call) { chooseDustMode(call.menuPlace); });
+        [this](const CommandCall& call) { chooseDustMode(call.menuPlace); },
+        [this] { return dustModes().size() > 1; });
   }
 
  private:
@@ -60,10 +62,12 @@ class ScannerCommands : public QObject {
     return [this, flag] { return controls().*flag; };
   }
 
-  void add(int id, Question isOffered, Question isOn, std::function<void(const CommandCall&)> run) {
+  void add(int id, Question isOffered, Question isOn, std::function<void(const CommandCall&)> run,
+           Question opensMenu = {}) {
     const auto state = [=] {
       const bool isVisible = isOffered();
-      return CommandState{.isVisible = isVisible, .isInUse = isVisible && isOn && isOn()};
+      return CommandState{.isVisible = isVisible, .isInUse = isVisible && isOn && isOn(),
+                          .opensMenu = isVisible && opensMenu && opensMenu()};
     };
     workbench_.commands().add(id, {.run = std::move(run), .isTool = true, .state = state});
   }

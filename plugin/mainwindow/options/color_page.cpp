@@ -1,5 +1,6 @@
 #include "colormanagement/separation/separation.h"
 #include "colormanagement/ui/profile_combo.h"
+#include "document/run_settings_of.h"
 #include "mainwindow/options/missing_profiles.h"
 #include "mainwindow/options/options_page.h"
 #include "pipeline/steps/output_space.h"

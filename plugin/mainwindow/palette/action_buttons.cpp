@@ -8,6 +8,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
+#include "session/session.h"
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/windows/hints.h"

@@ -18,6 +18,7 @@
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/about.h"
+#include "widgets/controls/scroller.h"
 #include "widgets/dialog_items.h"
 #include "widgets/item_values.h"
 #include "widgets/windows/hints.h"
@@ -104,7 +105,7 @@ class ControlPalette : public CblDialog {
   PaletteInfo info_;
   QDockWidget* dock_ = nullptr;
   QDockWidget* densitometerDock_ = nullptr;
-  QWidget* densitometerTab_ = nullptr;
+  QWidget *densitometerTab_ = nullptr, *densitometerPanel_ = nullptr;
   DensitometerPage* densitometer_ = nullptr;
 };
 
@@ -113,22 +114,24 @@ ControlPalette::ControlPalette(MainWorkbench& workbench, const PaletteLinks& lin
   const GeneralPage::Describe device = [&workbench]() -> auto& {
     return workbench.session().device();
   };
+  // Tab goes through the controls in the order in which they come into the window, so the pages come before what
+  // stands below them.
+  auto* stack = new QStackedWidget;
+  stack->addWidget(asPage(new GeneralPage(&workbench, &links, device)));
+  stack->addWidget(asPage(new FramePage(&workbench, &links)));
+  densitometerTab_ = stack->widget(stack->addWidget(newHolder()));
   setContent(column({
       toolRow(workbench.commands()),
       row({tabBar(tabRow, {stringText(Text::generalTab), stringText(Text::frameTab),
                            stringText(Text::densitometerTab)}),
            space(), stateButton(fold, {"fold-up", "fold-down"}).small()}),
-      control<QStackedWidget>(pages),
+      control<CblScroller>(pages, stack),
       separator(),
       control<ActionButtons>(buttons, &workbench, &links),
       space(),
   }));
   registerDialogToolTips(*this, paletteTips, [this](int id) { return hintOf(id); });
 
-  auto* stack = item<QStackedWidget>(*this, pages);
-  stack->addWidget(asPage(new GeneralPage(&workbench, &links, device)));
-  stack->addWidget(asPage(new FramePage(&workbench, &links)));
-  densitometerTab_ = stack->widget(stack->addWidget(newHolder()));
   auto* tabs = item<QTabBar>(*this, tabRow);
   connect(tabs, &QTabBar::currentChanged, stack, &QStackedWidget::setCurrentIndex);
   tabs->setCurrentIndex(frameTabIndex);
@@ -140,8 +143,9 @@ void ControlPalette::attach() {
   showTitle();
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &ControlPalette::showTitle);
 
-  densitometerDock_ = shell.addPanel("densitometer", stringText(Text::densitometerTab), newHolder(), true);
-  densitometerDock_->widget()->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  densitometerPanel_ = newHolder();
+  densitometerPanel_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  densitometerDock_ = shell.addPanel("densitometer", stringText(Text::densitometerTab), densitometerPanel_, true);
   densitometerDock_->installEventFilter(this);
   densitometer_ = new DensitometerPage(workbench_);
   asPage(densitometer_);
@@ -201,7 +205,7 @@ void ControlPalette::placeDensitometer() {
   if (!isTab && tabs->currentIndex() == densitometerTabIndex) tabs->setCurrentIndex(frameTabIndex);
   tabs->setTabVisible(densitometerTabIndex, isTab);
   tabs->updateGeometry();
-  (isTab ? densitometerTab_ : densitometerDock_->widget())->layout()->addWidget(densitometer_);
+  (isTab ? densitometerTab_ : densitometerPanel_)->layout()->addWidget(densitometer_);
   densitometer_->show();
   densitometerDock_->setVisible(!isTab);
 }

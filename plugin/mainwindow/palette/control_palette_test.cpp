@@ -5,6 +5,7 @@
 #include <QLineEdit>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "mainwindow/palette/action_buttons.h"
 #include "mainwindow/palette/densitometer/densitometer_page.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
 #include "mainwindow/palette/frame_page.h"
@@ -150,7 +151,7 @@ TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {
   EXPECT_EQ(workbench.frame().filterMode, EblFilterMode::descreen);
   choose(framePage, imageType, 2);
 
-  auto& palette = *dynamic_cast<CblDialog*>(window.findChild<QDockWidget*>("palette")->widget());
+  auto& palette = dynamic_cast<CblDialog&>(*find<ActionButtons>().parentWidget());
   click(palette, command::selectiveColor);
   choose(framePage, mode, 2);
   click(palette, command::selectiveColor);

@@ -96,7 +96,7 @@ Node sizePanel() {
       separator(),
       row({pageLabel("Auflösung:"), field(resolution), unit(resolutionUnit), slider(resolutionSlider, 1, 2)}),
       row({pageLabel("Raster:"), field(screenRuling), unit(rulingUnit),
-           toolButton(printTargets, "print-target").small()}),
+           toolButton(printTargets, "print-target").small().opensMenu()}),
       row({pageLabel("Q-Faktor:"), field(qualityFactor), space(), label(fileSize)}),
   });
 }

@@ -3,6 +3,7 @@
 #include <QDockWidget>
 #include <cmath>
 
+#include "document/run_settings_of.h"
 #include "platform/files/folders.h"
 #include "print/dialog/border_dialog.h"
 #include "print/dialog/canvas/page_number_bar.h"

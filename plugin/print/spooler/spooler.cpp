@@ -126,7 +126,7 @@ void submitToQueue(const SpoolJob& job, Progress& progress) {
   if (const http_status_t status = httpGetStatus(connection.http());
       !answer && (status == HTTP_STATUS_UNAUTHORIZED || status == HTTP_STATUS_UPGRADE_REQUIRED))
     answer = sendWithDocument(connection, request, job, progress);
-  if (wasRefused(answer)) failWithCupsReason(quotedPrinter(job.queue) + " hat den Auftrag nicht angenommen.");
+  if (wasRefused(answer)) failWithCupsReason(quotedPrinter(job.queue) + " hat den Job nicht angenommen.");
 }
 
 QueuePaper usualPaper() {

@@ -15,6 +15,7 @@
 #include "settings/stores/string_list_record.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
+#include "widgets/standard/progress_window.h"
 #include "widgets/windows/hints.h"
 
 namespace {
@@ -33,7 +34,8 @@ enum AboutItem {
   toolsOffer = 1445,
   headingItem = 10,
   updateText = 11,
-  toolsText = 12
+  toolsText = 12,
+  splashStatus = 13
 };
 constexpr int aboutTips = 7053;
 constexpr char splashName[] = "Brightlane splash";
@@ -143,17 +145,20 @@ void showSplash() {
   auto* splash =
       new CblDialog(nullptr, "Brightlane",
                     column({control<SplashPicture>(pictureItem),
-                            row({label(stringText(Text::initializing)), space(), versionLabel()})}));
+                            row({label(splashStatus, stringText(Text::initializing)), space(), versionLabel()})}));
   splash->setObjectName(splashName);
   splash->setWindowFlags(Qt::SplashScreen);
   splash->show();
+  setProgressLine([splash](const std::string& text) { setDlgItemText(*splash, splashStatus, text); });
   waitUntilPainted(*splash);
 }
 
 void closeSplash() {
   const QWidgetList windows = QApplication::topLevelWidgets();
   const auto splash = std::ranges::find(windows, QString(splashName), &QWidget::objectName);
-  if (splash != windows.end()) delete *splash;
+  if (splash == windows.end()) return;
+  setProgressLine({});
+  delete *splash;
 }
 
 void showAbout(QWidget* owner, bool offersCredits, const InternetCommands& internet) {

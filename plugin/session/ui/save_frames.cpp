@@ -27,7 +27,7 @@ namespace {
 constexpr std::array batchTitles{Text::tiffBatch, Text::dcsBatch,      Text::epsfBatch,
                                  Text::jpegBatch, Text::jpeg2000Batch, Text::pdfBatch};
 
-std::optional<OutputChoice> askForOutputPath(QWidget* owner, Session& session) {
+std::optional<OutputChoice> askForOutputPath(QWidget* owner, Session& session, const std::string& name) {
   const auto isRgbProfile = [](const std::string& path) {
     const auto kind = readProfileKind(CblIcmProfile(path));
     return kind && kind->space == ProfileSpace::rgb;
@@ -37,7 +37,8 @@ std::optional<OutputChoice> askForOutputPath(QWidget* owner, Session& session) {
                                            .preferences = preferences,
                                            .frames = session.frames(),
                                            .untitledCount = session.untitledCount(),
-                                           .isOutputRgb = isOutputRgb(preferences, isRgbProfile)});
+                                           .isOutputRgb = isOutputRgb(preferences, isRgbProfile),
+                                           .name = name});
   if (choice) session.changePreferences(preferences);
   return choice;
 }
@@ -67,6 +68,22 @@ bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std
                                                 : fillText(Text::askReplaceFile, {getFileNamePart(paths[0])});
   return showAlertDialog(owner, AlertIcon::question, question, {}, AlertButtons::cancelReplace) ==
          Answer::replace;
+}
+
+/// Whoever doesn't want a file replaced goes on with the name that was typed. There are no files when the user
+/// cancels.
+std::vector<FrameFile> askForFiles(QWidget* owner, Session& session) {
+  std::string typedName;
+  while (const std::optional<OutputChoice> choice = askForOutputPath(owner, session, typedName)) {
+    std::vector<FrameFile> files =
+        planFrameFiles(session.document(), choice->names, choice->type, choice->options);
+    if (files.empty()) return {};
+    // A killed run may have left plates of a picture aside, which belong to what stands there.
+    sweepUnfinishedFilesBeside(files.front().target.path);
+    if (mayReplace(owner, noteReplacedFiles(files), session.image().path)) return files;
+    typedName = choice->name;
+  }
+  return {};
 }
 
 void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
@@ -122,14 +139,8 @@ void nameCurrentFrame(Session& session, const std::string& path) {
 }  // namespace
 
 std::vector<std::string> saveFramesToFiles(QWidget* owner, Session& session) {
-  const std::optional<OutputChoice> choice = askForOutputPath(owner, session);
-  if (!choice) return {};
-  std::vector<FrameFile> files =
-      planFrameFiles(session.document(), choice->names, choice->type, choice->options);
+  const std::vector<FrameFile> files = askForFiles(owner, session);
   if (files.empty()) return {};
-  // A killed run may have left plates of a picture aside, which belong to what stands there.
-  sweepUnfinishedFilesBeside(files.front().target.path);
-  if (!mayReplace(owner, noteReplacedFiles(files), session.image().path)) return {};
   warnOfDeepJpeg(owner, files);
   // What the user has set up outlasts whatever happens to the run.
   saveAndReport(owner, session);

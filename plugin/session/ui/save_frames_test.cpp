@@ -43,13 +43,18 @@ class SaveFrames : public SessionTest {
   std::string said_;                         ///< by all dialogs
   QString answer_ = "Abbrechen";             ///< to the question whether files are replaced
   std::function<void()> meanwhile_ = [] {};  ///< What another program does while that is asked.
+  std::optional<QString> offeredAgain_;      ///< the name in the dialog that comes after a refusal
 
  private:
-  /// Takes what is proposed.
+  /// Takes what is proposed, and gives up after a refusal.
   void answerWindows() {
     for (QWidget* window : QApplication::topLevelWidgets()) {
       if (!window->isVisible() || window->findChild<QProgressBar*>()) continue;
       if (auto* name = window->findChild<QLineEdit*>("fileNameEdit")) {
+        if (std::exchange(isRefused_, false)) {
+          offeredAgain_ = name->text();
+          return static_cast<QDialog*>(window)->reject();
+        }
         if (!typed_.isEmpty()) name->setText(typed_);
         return QTest::keyClick(name, Qt::Key_Return);
       }
@@ -58,7 +63,11 @@ class SaveFrames : public SessionTest {
       std::string text;
       for (const QLabel* label : dialog->findChildren<QLabel*>()) text += label->text().toStdString();
       said_ += text;
-      if (text.find("ersetzen") == std::string::npos) return dialog->sendCommand(okCommand);
+      const bool isSource = text.find("Quelldaten") != std::string::npos;
+      if (!isSource && text.find("ersetzen") == std::string::npos)
+        return dialog->sendCommand(std::exchange(isRefused_, false) ? cancelCommand : okCommand);
+      isRefused_ = isSource || answer_ == "Abbrechen";
+      if (isSource) return dialog->sendCommand(okCommand);
       meanwhile_();
       for (auto* button : dialog->findChildren<QAbstractButton*>())
         if (button->text() == answer_) return button->click();
@@ -67,6 +76,7 @@ class SaveFrames : public SessionTest {
   }
 
   QTimer user_;
+  bool isRefused_ = false;
 };
 
 TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
@@ -88,6 +98,7 @@ TEST_F(SaveFrames, NeedsNoApplicationStore) {
 TEST_F(SaveFrames, TheFrameTakesTheTypedNameOnlyWithTheFile) {
   typed_ = QString::fromStdString(put("taken.tif"));
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
+  EXPECT_EQ(offeredAgain_, "taken.tif");
   EXPECT_EQ(textFromField(session.frames().front().name), "picture");
   typed_ = "Hafen";
   saveFramesToFiles(nullptr, session);

@@ -26,6 +26,10 @@ void CblToolButton::setInUse(bool inUse) {
   update();
 }
 
+void CblToolButton::setOpensMenu(bool opensMenu) {
+  if (std::exchange(opensMenu_, opensMenu) != opensMenu) update();
+}
+
 QSize CblToolButton::sizeHint() const {
   int padding = iconSize().height() < symbolSize ? 6 : 8;
   return iconSize() + QSize(padding, padding);
@@ -49,8 +53,13 @@ void CblToolButton::paintEvent(QPaintEvent*) {
   QRect symbol({}, iconSize());
   symbol.moveCenter(rect().center());
   icon().paint(&painter, symbol, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
-  if (!isInUse_) return;
   painter.setPen(Qt::NoPen);
+  if (opensMenu_) {
+    painter.setBrush(palette().brush(isEnabled() ? QPalette::Dark : QPalette::Mid));
+    const QPointF corner(width() - 2, height() - 2);
+    painter.drawPolygon(QPolygonF({corner, corner - QPointF(5, 0), corner - QPointF(0, 5)}));
+  }
+  if (!isInUse_) return;
   painter.setBrush(accent.lighter(130));
   painter.drawRoundedRect(QRectF(width() / 2.0 - 7, height() - 3, 14, 2), 1, 1);
 }
@@ -64,6 +73,7 @@ void CblStateButton::setState(int state) {
 }
 
 CblSplitButton::CblSplitButton(MenuEntries entries) {
+  setOpensMenu(true);
   setEntries(std::move(entries));
   setContextMenuPolicy(Qt::PreventContextMenu);
   auto* longPress = new QTimer(this);
@@ -107,14 +117,4 @@ void CblSplitButton::mousePressEvent(QMouseEvent* event) {
 void CblSplitButton::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Down) return offerEntries();
   CblToolButton::keyPressEvent(event);
-}
-
-void CblSplitButton::paintEvent(QPaintEvent* event) {
-  CblToolButton::paintEvent(event);
-  QPainter painter(this);
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(Qt::NoPen);
-  painter.setBrush(palette().dark());
-  QPointF corner(width() - 2, height() - 2);
-  painter.drawPolygon(QPolygonF({corner, corner - QPointF(5, 0), corner - QPointF(0, 5)}));
 }

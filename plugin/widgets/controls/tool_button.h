@@ -13,6 +13,8 @@ class CblToolButton : public QToolButton {
 
   bool isInUse() const { return isInUse_; }
   void setInUse(bool inUse);
+  /// The mark in its corner tells those that open a menu from those that act at once.
+  void setOpensMenu(bool opensMenu);
 
   QSize sizeHint() const override;
   QSize minimumSizeHint() const override { return sizeHint(); }
@@ -22,6 +24,7 @@ class CblToolButton : public QToolButton {
 
  private:
   bool isInUse_ = false;
+  bool opensMenu_ = false;
 };
 
 /// Shows one symbol for each state; a click goes on to the next.
@@ -57,7 +60,6 @@ class CblSplitButton : public CblToolButton {
   void setEntries(MenuEntries entries);
 
  protected:
-  void paintEvent(QPaintEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
 

@@ -161,6 +161,8 @@ void CalmStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_FrameTabWidget:
       return painter->fillRect(QRect(option->rect.topLeft(), QSize(option->rect.width(), 1)),
                                option->palette.mid());
+    case PE_PanelTipLabel:
+      return drawBox(*painter, option->rect, option->palette.toolTipBase(), QPen(option->palette.mid(), 1), 0);
     case PE_FrameFocusRect:
       // Only those who use the keyboard need to see where it goes.
       if (widget && !widget->window()->testAttribute(Qt::WA_KeyboardFocusChange)) return;

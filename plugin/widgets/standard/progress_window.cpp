@@ -57,6 +57,7 @@ class ProgressWindow : public CblDialog {
 
  private:
   void paintPicture(QPainter& painter, QSize size) const;
+  void showIfNeeded();
   void onCommand(int id) override;
   void keyPressEvent(QKeyEvent* event) override;
   bool onOutsideInput(QWidget& target, QEvent& input) override;
@@ -64,14 +65,23 @@ class ProgressWindow : public CblDialog {
 
   Progress& progress_;
   QImage picture_;
+  bool takesLong_ = false;
 };
 
 ProgressWindow* currentWindow = nullptr;
+std::function<void(const std::string&)> progressLine;
 
 /// Work that is done at once shows no window.
 void ProgressWindow::run() {
-  QTimer::singleShot(300ms, this, &QWidget::show);
+  QTimer::singleShot(300ms, this, [this] {
+    takesLong_ = true;
+    showIfNeeded();
+  });
   waitForEnd();
+}
+
+void ProgressWindow::showIfNeeded() {
+  if (takesLong_ && (!progressLine || findItem(cancel)->isEnabled())) show();
 }
 
 void ProgressWindow::present(const ProgressState& state) {
@@ -82,6 +92,8 @@ void ProgressWindow::present(const ProgressState& state) {
   enableDlgItem(*this, cancel, state.canCancel && !progress_.cancelled());
   showDlgItem(*this, counter, !state.compact);
   showDlgItem(*this, thumbnail, !state.compact && !picture_.isNull());
+  if (progressLine) progressLine(state.text);
+  showIfNeeded();
 }
 
 void ProgressWindow::present(const QImage& picture) {
@@ -156,6 +168,10 @@ void runWorker(QWidget* owner, ProgressLevel::Options level, const std::function
 void runOnInterface(const std::function<void()>& call) {
   if (QThread::currentThread() == qApp->thread()) return call();
   QMetaObject::invokeMethod(qApp, call, Qt::BlockingQueuedConnection);
+}
+
+void setProgressLine(std::function<void(const std::string&)> show) {
+  progressLine = std::move(show);
 }
 
 void showProgressPicture(const QImage& picture) {

@@ -37,13 +37,22 @@ void showInHintBox(const Hint& hint) {
   if (hintBox) hintBox(hintOverride.value_or(hint));
 }
 
+/// A long text is wrapped, which Qt does in rich text alone.
+QString toolTipText(const QString& text) {
+  constexpr int longestLine = 280;
+  const QString lines = text.toHtmlEscaped().replace('\n', "<br>");
+  if (QFontMetrics(QToolTip::font()).size(0, text).width() <= longestLine)
+    return "<p style='white-space:pre'>" + lines + "</p>";
+  return QString("<table width=%1 cellspacing=0 cellpadding=0><tr><td>%2</td></tr></table>")
+      .arg(longestLine)
+      .arg(lines);
+}
+
 /// It answers false when there is nothing to show.
 bool showToolTip(const QEvent& request, const Hint& hint) {
   QString text = QString::fromStdString(hintOverride.value_or(hint).text);
   if (text.isEmpty()) return false;
-  // Only rich text is wrapped.
-  QToolTip::showText(static_cast<const QHelpEvent&>(request).globalPos(),
-                     "<p>" + text.toHtmlEscaped().replace('\n', "<br>") + "</p>");
+  QToolTip::showText(static_cast<const QHelpEvent&>(request).globalPos(), toolTipText(text));
   return true;
 }
 

@@ -1,23 +1,22 @@
 #include "widgets/windows/main_window.h"
 
-#include <QBoxLayout>
 #include <QDataStream>
 #include <QDockWidget>
+#include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QMainWindow>
 #include <QPainter>
 #include <QScreen>
+#include <QWindow>
 
 #include "widgets/look/look.h"
 #include "widgets/wayland.h"
+#include "widgets/windows/dock_frame.h"
 
 namespace {
 
 constexpr int edge = 4;
 constexpr int dockMargin = 8;
-constexpr int dockWidth = 320;
-constexpr int titleBarRoom = 40;
 constexpr double firstShareOfScreen = 0.88;
 
 /// One line that is cut to the room there is, and never makes its window wider.
@@ -36,64 +35,34 @@ class HintLine : public QLabel {
   }
 };
 
-/// The first dock of a side where the screen has no room for `added` below the others; null when it has.
-QDockWidget* firstOfCrowdedSide(const QMainWindow& frame, Qt::DockWidgetArea side, const QDockWidget& added) {
-  QDockWidget* first = nullptr;
-  int height = added.minimumSizeHint().height();
-  for (QDockWidget* dock : frame.findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
-    const bool isClosed = dock->isHidden() && dock->testAttribute(Qt::WA_WState_ExplicitShowHide);
-    if (frame.dockWidgetArea(dock) != side || dock->isFloating() || isClosed || dock == &added) continue;
-    if (!first) first = dock;
-    height += dock->minimumSizeHint().height();
-  }
-  return height > frame.screen()->availableSize().height() - titleBarRoom ? first : nullptr;
-}
-
-/// The panels on the left come and go. One that would push the window off the screen becomes a tab.
-class Dock : public QDockWidget {
- public:
-  Dock(const QString& title, QMainWindow& frame) : QDockWidget(title, &frame), frame_(frame) {}
-
-  void setVisible(bool visible) override {
-    const bool arrives =
-        visible && isHidden() && !isFloating() && frame_.dockWidgetArea(this) == Qt::LeftDockWidgetArea;
-    QDockWidget* crowded = arrives ? firstOfCrowdedSide(frame_, Qt::LeftDockWidgetArea, *this) : nullptr;
-    if (crowded) frame_.tabifyDockWidget(crowded, this);
-    QDockWidget::setVisible(visible);
-    if (crowded) raise();
-  }
-
- private:
-  QMainWindow& frame_;
-};
-
 }  // namespace
 
 CblMainWindow::CblMainWindow(QWidget* owner, const std::string& title)
     : CblDialog(owner, title),
-      frame_(new QMainWindow(this, Qt::Widget)),
+      tools_(new QWidget),
+      frame_(new DockFrame(this)),
       content_(new QWidget),
       statusItems_(new QWidget),
       hint_(new HintLine) {
   setWindowFlags(Qt::Window);
-  frame_->setWindowFlags(Qt::Widget);
-  frame_->setContextMenuPolicy(Qt::NoContextMenu);
-  frame_->setDockOptions(QMainWindow::AllowTabbedDocks);
-  frame_->setTabPosition(Qt::AllDockWidgetAreas, QTabWidget::North);
-  auto* whole = new QVBoxLayout(this);
-  whole->setContentsMargins({});
-  whole->addWidget(frame_);
+  frame_->setCentralWidget(new QWidget);
+  auto* middle = new QVBoxLayout(frame_->centralWidget());
+  middle->setContentsMargins(edge, edge, 0, 0);
+  middle->addWidget(content_);
 
+  auto* whole = new QGridLayout(this);
+  whole->setContentsMargins(0, 0, 0, edge / 2);
+  whole->setSpacing(edge / 2);
+  whole->addWidget(tools_, 0, 0);
+  whole->addWidget(frame_, 0, 1);
+  whole->setRowStretch(0, 1);
+  whole->setColumnStretch(1, 1);
   auto* status = new QHBoxLayout;
+  status->setContentsMargins(edge, 0, edge, 0);
   status->setSpacing(dockMargin);
   status->addWidget(statusItems_);
   status->addWidget(hint_, 1);
-  frame_->setCentralWidget(new QWidget);
-  auto* middle = new QVBoxLayout(frame_->centralWidget());
-  middle->setContentsMargins(edge, edge, 0, edge / 2);
-  middle->setSpacing(edge / 2);
-  middle->addWidget(content_, 1);
-  middle->addLayout(status);
+  whole->addLayout(status, 1, 0, 1, 2);
   takeHintBox();
 }
 
@@ -105,6 +74,11 @@ void CblMainWindow::takeHintBox() {
 
 QWidget& CblMainWindow::contentArea() {
   return *content_;
+}
+
+void CblMainWindow::setTools(const Node& tools) {
+  fill(*tools_, tools);
+  tools_->layout()->setContentsMargins(edge, edge, 0, 0);
 }
 
 void CblMainWindow::setStatusItems(const Nodes& items) {
@@ -127,45 +101,55 @@ void CblMainWindow::showHint(const Hint& hint) {
 
 QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& title, QWidget* content,
                                     bool closable, Qt::DockWidgetArea side) {
-  auto* dock = new Dock(QString::fromStdString(title), *frame_);
-  dock->setObjectName(QString::fromStdString(name));
-  dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea | side);
+  if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
+  QDockWidget* dock = frame_->addDock(name, title, content, side);
   if (!closable) dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);
   // It could never be dragged back.
   if (!knowsWindowPlaces()) dock->setFeatures(dock->features() & QDockWidget::DockWidgetClosable);
-  content->setParent(dock, Qt::Widget);
-  if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
-  dock->setWidget(content);
-  if (!frame_->restoreDockWidget(dock)) {
-    QDockWidget* crowded = closable ? nullptr : firstOfCrowdedSide(*frame_, side, *dock);
-    frame_->addDockWidget(side, dock);
-    if (crowded) {
-      frame_->tabifyDockWidget(crowded, dock);
-      crowded->raise();
-    }
-    frame_->resizeDocks({dock}, {dockWidth}, Qt::Horizontal);
-  }
   return dock;
+}
+
+bool CblMainWindow::hasRoomForDock(int height, Qt::DockWidgetArea side) const {
+  return frame_->hasRoom(side, height);
 }
 
 std::string CblMainWindow::saveLayout() const {
   QByteArray bytes;
   QDataStream stream(&bytes, QIODevice::WriteOnly);
-  stream << saveGeometry() << frame_->saveState();
+  stream << saveGeometry();
+  frame_->save(stream);
   return bytes.toStdString();
 }
 
 void CblMainWindow::restoreLayout(const std::string& layout) {
-  QByteArray geometry, docks;
+  QByteArray geometry;
   QDataStream stream(QByteArray::fromStdString(layout));
-  stream >> geometry >> docks;
-  if (restoreGeometry(geometry)) frame_->restoreState(docks);
+  stream >> geometry;
+  restoreGeometry(geometry);
+  frame_->restore(stream);
+}
+
+/// The next screen may be smaller than the one before it, and so may the screen itself with another mode.
+void CblMainWindow::followScreen() {
+  disconnect(areaFollower_);
+  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, [this](const QRect& area) {
+    shrinkToScreen();
+    if (knowsWindowPlaces() && isVisible() && !isMaximized() && !isFullScreen())
+      moveInside(area, frameGeometry());
+  });
+  shrinkToScreen();
+}
+
+void CblMainWindow::shrinkToScreen() {
+  if (!isMaximized() && !isFullScreen()) resize(size().boundedTo(roomOnScreen()));
 }
 
 /// Docks that float come and go with the window.
 void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
+  if (visible) followScreen();
   CblDialog::setVisible(visible);
+  connect(windowHandle(), &QWindow::screenChanged, this, &CblMainWindow::followScreen, Qt::UniqueConnection);
   if (visible) {
     takeHintBox();  // Another such window may have stood in this one's place.
     for (const QPointer<QDockWidget>& dock : std::exchange(hiddenWithWindow_, {})) {

@@ -8,15 +8,16 @@
 #include "widgets/dialog.h"
 #include "widgets/windows/hints.h"
 
+class DockFrame;
 class QDockWidget;
 class QLabel;
-class QMainWindow;
 
 /// A window of any size with docks at its sides and a status line; the first time it takes most of the
 /// screen. Escape does nothing here; the close box sends Cancel (2).
 ///
 ///     PictureWindow::PictureWindow() : CblMainWindow(nullptr, "Brightlane") {
-///       setContent(row({toolColumn({toolButton(turn, "turn")}), control<PictureView>(view)}));
+///       setTools(toolColumn({toolButton(turn, "turn")}));
+///       setContent(control<PictureView>(view));
 ///       setStatusItems({unitButton(zoom, "100 %")});
 ///       addDock("palette", "Palette", new Palette);
 ///       restoreLayout(stored);
@@ -26,6 +27,8 @@ class CblMainWindow : public CblDialog {
   /// Its status line is the hint box of the program.
   CblMainWindow(QWidget* owner, const std::string& title);
 
+  /// They stand at the left edge of the window, where no dock pushes them away.
+  void setTools(const Node& tools);
   /// They stand in the status line, before the hint, and are items of this window.
   void setStatusItems(const Nodes& items);
   void showHint(const Hint& hint);
@@ -37,6 +40,10 @@ class CblMainWindow : public CblDialog {
   /// doesn't use are this window's.
   QDockWidget* addDock(const std::string& name, const std::string& title, QWidget* content,
                        bool closable = false, Qt::DockWidgetArea side = Qt::RightDockWidgetArea);
+
+  /// Tells whether a dock of this height would have its place below the others. Otherwise it shares one, behind
+  /// tabs.
+  bool hasRoomForDock(int height, Qt::DockWidgetArea side = Qt::RightDockWidgetArea) const;
 
   /// Size and place of the window and its docks, as bytes to store. Restore them before the window is shown;
   /// docks that are added later find their places too. Bytes that are no layout are ignored.
@@ -52,11 +59,15 @@ class CblMainWindow : public CblDialog {
 
  private:
   void takeHintBox();
+  void followScreen();
+  void shrinkToScreen();
 
-  QMainWindow* frame_;
+  QWidget* tools_;
+  DockFrame* frame_;
   QWidget* content_;
   QWidget* statusItems_;
   QLabel* hint_;
   QDeadlineTimer hintLasts_{0};
+  QMetaObject::Connection areaFollower_;
   std::vector<QPointer<QDockWidget>> hiddenWithWindow_;
 };

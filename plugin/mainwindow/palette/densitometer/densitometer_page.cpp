@@ -127,8 +127,8 @@ Node DensitometerPage::content() {
                             .with(wide)}),
                    control<ReadoutTable>(values)})
                .stretched()}),
-      row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "rotate-right"),
-           small(mirrorLeftRight, "mirror-left-right"), small(mirrorTopBottom, "mirror-top-bottom"), space(),
+      row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "frame-turn"),
+           small(mirrorLeftRight, "frame-mirror-left-right"), small(mirrorTopBottom, "frame-mirror-top-bottom"), space(),
            picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"),
            helpButton(densitometerHelp, densitometerTopic), small(otherPlace, "tab-page")}),
   });
