@@ -18,6 +18,8 @@ constexpr double smallestSideCm = 1.5;
 constexpr double smallestSideShare = 0.25;
 /// A file that states too low a resolution makes every window of a house seem large enough.
 constexpr double smallestPrintShare = 0.07;
+/// One that states too high a resolution must not hide the smaller prints.
+constexpr double leastPrintShare = 0.17;
 /// Dust at an edge pushes a side outwards by so many pixels.
 constexpr double deepestProbe = 12;
 /// Little may be left of a side that has the background's colour.
@@ -103,7 +105,7 @@ Regions printsAmong(const Bitmap& preview, const Regions& regions, double smalle
   std::vector<TurnedBox> areas;
   for (const Region& region : regions) areas.push_back(region.box);
   const double shorter = std::min(preview.width(), preview.height());
-  const double shortest = std::clamp(smallestSide, smallestPrintShare * shorter, smallestSideShare * shorter);
+  const double shortest = std::clamp(smallestSide, smallestPrintShare * shorter, leastPrintShare * shorter);
   Regions prints;
   for (const TurnedBox& box : findPrints(preview, shortest, areas)) prints.push_back({box});
   return prints;

@@ -118,12 +118,20 @@ class MadeScan : public TestScan {
     const double size = between(0.9, 1.03), shade = between(-8, 8);
     const TurnedBox page =
         boxAt({width / 2.0, height / 2.0}, size * width, size * height, between(-1.5, 1.5));
+    // Half of the pages have yellowed, towards all edges or only above and below.
+    const double yellowed = chance(0.5) ? between(0.2, 1.2) : 0, reach = between(0.04, 0.2);
+    const double beside = chance(0.5) ? size * width : 1e9;
     lay(page, [&, isStriped = chance(0.5)](double x, double y) {
       double change =
           shade * (x - 0.5) + pattern * std::sin(6 * period * x) * (isStriped ? 1 : std::sin(4 * period * y));
       const double fold = kind == Kind::openAlbum ? 0.6 * std::exp(-std::abs(x - 0.5) * 90) : 0;
+      const double depth = std::min(std::min(x, 1 - x) * beside, std::min(y, 1 - y) * size * height);
+      const double yellow = yellowed * std::clamp(1 - depth / (reach * height), 0.0, 1.0);
       ProbedColor color = paper;
-      for (float& level : color) level = float(std::clamp((level + change) * (1 - fold), 0.0, 255.0));
+      for (std::size_t i = 0; i < 3; ++i) {
+        const double level = paper[i] * (1 - yellow * std::array{0.03, 0.14, 0.37}[i]) + change;
+        color[i] = float(std::clamp(level * (1 - fold), 0.0, 255.0));
+      }
       return color;
     });
     for (const double y : {-0.2, 0.2}) {

@@ -6,6 +6,7 @@
 
 #include "autodetect/finder/background.h"
 #include "autodetect/finder/prints/edge_rectangles.h"
+#include "autodetect/finder/prints/yellowed_paper.h"
 #include "autodetect/finder/side_probes.h"
 #include "imaging/parallel_rows.h"
 
@@ -387,8 +388,12 @@ std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
   for (const TurnedBox& area : areas) {
     if (elongation(area) <= longestPrintShape) candidates.push_back({area.scaled(scale), clearnessOfArea});
   }
-  const Rectangles all = described(small, candidates);
-  const MeanColors grounds = groundsOf(small, all);
+  Rectangles all = described(small, candidates);
+  MeanColors grounds = groundsOf(small, all);
+  if (bleachYellowedPaper(small, grounds)) {
+    all = described(small, candidates);
+    grounds = groundsOf(small, all);
+  }
   Rectangles pictures;
   std::ranges::copy_if(all, std::back_inserter(pictures), [&](const Rectangle& rectangle) {
     return !isCarrier(rectangle, all, grounds) && shareOfGround(rectangle.cells, grounds) < bareShare;
