@@ -63,6 +63,12 @@ std::string separationName(const std::string& chosen) {
   return findPathByFileName(listSeparationFiles(), factoryFile) ? factoryFile : freeProfileName;
 }
 
+std::string freeCmykProfilePath() {
+  const std::vector<NamedPath> list = listSystemProfiles();
+  const auto found = findPathByFileName(list, freeProfileName);
+  return found ? list[*found].path : std::string();
+}
+
 std::string separationProfilePath(const std::string& chosen) {
   const std::string name = separationName(chosen);
   return hasExtension(name, "ast") ? std::string() : resolveSeparationPath(name);

@@ -20,6 +20,8 @@ std::string getCmykProfilesFolder();
 std::string resolveSeparationPath(const std::string& name);
 /// The chosen separation. When none is chosen: the factory file where it is installed, else a free profile.
 std::string separationName(const std::string& chosen);
+/// The free profile, which is installed with the program; empty when it is gone.
+std::string freeCmykProfilePath();
 /// The profile that describes the inks of the chosen separation; empty for an ".ast" file.
 std::string separationProfilePath(const std::string& chosen);
 /// The file of a separation of the older kind; empty when the name is none.

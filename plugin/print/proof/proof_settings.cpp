@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "colormanagement/profiles/color_profile.h"
+#include "colormanagement/separation/separation_list.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -75,11 +77,21 @@ bool saveProofSettings(TaggedRecordFile& appStore, const ProofSettings& settings
 }
 
 std::vector<std::string> listMediaWedges(const std::string& folder) {
-  return listProofFiles(folder, "MK", {"tif"});
+  std::vector<std::string> names = listProofFiles(folder, "MK", {"tif"});
+  names.push_back(drawnWedgeName);
+  return names;
 }
 
 std::vector<std::string> listReferenceProfiles(const std::string& folder) {
-  return listProofFiles(folder, "ISO", {"icc", "icm"});
+  std::vector<std::string> names = listProofFiles(folder, "ISO", {"icc", "icm"});
+  if (const std::string free = CblIcmProfile(freeCmykProfilePath()).getDescription(); isPlainFileName(free))
+    names.push_back(free);
+  return names;
+}
+
+std::string referenceProfilePath(const std::string& name, const std::string& folder) {
+  const std::string path = joinPath(folder, name), free = freeCmykProfilePath();
+  return !fileExists(path) && name == CblIcmProfile(free).getDescription() ? free : path;
 }
 
 ProofSettings withListedNames(ProofSettings settings, const std::string& folder) {

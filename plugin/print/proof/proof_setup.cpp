@@ -10,6 +10,7 @@
 #include "platform/outcome.h"
 #include "print/job/device_colors.h"
 #include "print/page/page.h"
+#include "print/proof/drawn_wedge.h"
 
 namespace {
 
@@ -96,16 +97,18 @@ CblIcmProfile loadReferenceProfile(const std::string& path) {
 ProofSetup loadProofSetup(const ProofSettings& settings, const std::string& folder, std::string& problem) {
   ProofSetup setup{settings};
   problem.clear();
-  const auto load = [&](const std::string& name, const auto& take) {
-    const std::string path = joinPath(folder, name);
+  const auto load = [&](const std::string& name, const std::string& path, const auto& take) {
     // Nobody has chosen the default names, so they may be missing as long as proofing is off.
     if (name.empty() || (!settings.isActive && !fileExists(path))) return;
     const Outcome outcome = attempt([&] { take(path); });
     if (outcome.hasFailed()) problem += (problem.empty() ? "" : "\n\n") + outcome.reason;
   };
-  load(settings.wedgeName,
-       [&](const std::string& path) { setup.wedge = std::make_shared<MediaWedge>(loadMediaWedge(path)); });
-  load(settings.referenceName,
+  if (settings.wedgeName == drawnWedgeName)
+    setup.wedge = std::make_shared<MediaWedge>(drawMediaWedge());
+  else
+    load(settings.wedgeName, joinPath(folder, settings.wedgeName),
+         [&](const std::string& path) { setup.wedge = std::make_shared<MediaWedge>(loadMediaWedge(path)); });
+  load(settings.referenceName, referenceProfilePath(settings.referenceName, folder),
        [&](const std::string& path) { setup.reference = loadReferenceProfile(path); });
   setup.settings.isActive = setup.isOn();
   return setup;

@@ -138,9 +138,28 @@ TEST_F(ProofTest, FilesThatCannotBeUsedAreNamedAndSwitchProofingOff) {
     EXPECT_THAT(problem_, HasSubstr(name));
   }
   for (const char* name : {"mk.tif", "MX_TEST.TIF", "MK_TEST.TIFF", "MK.ICM", "IS.ICC", "iso.ICM"}) put(name);
-  EXPECT_THAT(listMediaWedges(folder_.path()),
-              ElementsAre("MK_NORES.TIF", "MK_RGB.TIF", "MK_TEST.TIF", "MK_TEXT.TIF", "mk.tif"));
-  EXPECT_THAT(listReferenceProfiles(folder_.path()), ElementsAre("ISOrgb.icc", "ISOtest.icc", "iso.ICM"));
+  EXPECT_THAT(listMediaWedges(folder_.path()), ElementsAre("MK_NORES.TIF", "MK_RGB.TIF", "MK_TEST.TIF",
+                                                           "MK_TEXT.TIF", "mk.tif", drawnWedgeName));
+  EXPECT_THAT(listReferenceProfiles(folder_.path()),
+              ElementsAre("ISOrgb.icc", "ISOtest.icc", "iso.ICM", testing::Not(testing::StartsWith("ISO"))));
+}
+
+TEST_F(ProofTest, WithoutFilesThereIsADrawnWedgeAndAFreeProfile) {
+  ProofSettings settings = withListedNames({}, at("none"));
+  settings.isActive = true;
+  const ProofSetup setup = loadProofSetup(settings, at("none"), problem_);
+  ASSERT_TRUE(setup.isOn()) << problem_;
+  EXPECT_EQ(setup.wedge->width, 140);
+  const auto patch = [&](int row, int column) {
+    std::vector<int> inks;
+    for (int ink = 0; ink < 4; ++ink)
+      inks.push_back(sampleAt(setup.wedge->inks, column * 70 + 35, row * 70 + 35, ink));
+    return inks;
+  };
+  EXPECT_THAT(patch(0, 9), ElementsAre(255, 0, 0, 0));
+  EXPECT_THAT(patch(1, 14), ElementsAre(0, 0, 0, 128));
+  EXPECT_THAT(patch(2, 0), ElementsAre(0, 255, 255, 0));
+  EXPECT_THAT(patch(2, 16), ElementsAre(128, 102, 102, 0));
 }
 
 TEST_F(ProofTest, AScrambledWedgeIsReadBackAndAWideOneIsCut) {

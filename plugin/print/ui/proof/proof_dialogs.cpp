@@ -1,7 +1,10 @@
 #include "print/ui/proof/proof_dialogs.h"
 
+#include <algorithm>
 #include <optional>
 
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "print/ui/place_over_panel.h"
 #include "widgets/controls/help_button.h"
@@ -20,7 +23,11 @@ class CblProofingSettingsDialog : public CblDialog {
     const std::vector<std::string> wedges = listMediaWedges(proofing.folder());
     const std::vector<std::string> references = listReferenceProfiles(proofing.folder());
     setContent(content(withNone(wedges), withNone(references)));
-    showDlgItem(*this, missingFiles, wedges.empty() || references.empty());
+    const auto hasOwn = [&](const std::vector<std::string>& names) {
+      return std::ranges::any_of(
+          names, [&](const std::string& name) { return fileExists(joinPath(proofing.folder(), name)); });
+    };
+    showDlgItem(*this, ownFiles, !hasOwn(wedges) || !hasOwn(references));
     registerDialogToolTips(*this, dialogId);
     showSettings();
     move(lastPlace_.value_or(placeOverPanel(*this)));
@@ -30,8 +37,8 @@ class CblProofingSettingsDialog : public CblDialog {
  private:
   static constexpr int dialogId = 544, guideTopic = 546;
   enum Item {
-    missingFiles = 1450,
-    missingText,
+    ownFiles = 1450,
+    ownFilesText,
     folderLink,
     active = 1460,
     chooseFolder,
@@ -52,13 +59,13 @@ class CblProofingSettingsDialog : public CblDialog {
   }
 
   Node content(const std::vector<std::string>& wedges, const std::vector<std::string>& references) const {
-    const std::string needs =
-        "Tessaly braucht das CMYK-Profil einer Druckbedingung (ISO*.icc oder ISO*.icm) und einen Medienkeil "
-        "(MK*.tif, CMYK mit 8 Bit). Beide gehören nicht zum Programm. Bitte legen Sie sie in den Ordner\n" +
+    const std::string whichFiles =
+        "Für einen verbindlichen Proof legen Sie das CMYK-Profil Ihrer Druckbedingung (ISO*.icc oder "
+        "ISO*.icm) und einen Medienkeil (MK*.tif, CMYK mit 8 Bit) in den Ordner\n" +
         proofing_.folder();
     return column(
-        {panel(missingFiles,
-               {message(missingText, needs), link(folderLink, "Ordner öffnen", proofing_.folder())}),
+        {panel(ownFiles,
+               {message(ownFilesText, whichFiles), link(folderLink, "Ordner öffnen", proofing_.folder())}),
          check(active, "Tessaly ist aktiv"),
          group("Referenz",
                {row({label("Medienkeil:"), combo(wedge, wedges)}),

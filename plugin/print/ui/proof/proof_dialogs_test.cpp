@@ -9,7 +9,7 @@ namespace {
 
 class ProofDialogTest : public RoadTest {
  protected:
-  enum Item { missingFiles = 1450, active = 1460, wedge = 1462, paperSimulation = 1464, adaptation = 1469 };
+  enum Item { active = 1460, wedge = 1462, paperSimulation = 1464, adaptation = 1469 };
 
   ProofDialogTest() { EXPECT_EQ(store_.open(at("store")), StoreStatus::open); }
 
@@ -28,16 +28,16 @@ class ProofDialogTest : public RoadTest {
   TaggedRecordFile store_;
 };
 
-TEST_F(ProofDialogTest, NeedsBothFilesAndCancelTakesAllBack) {
+TEST_F(ProofDialogTest, ATickIsEnoughAndCancelTakesAllBack) {
   Proofing proofing(store_, folder_.path());
   run(
-      proofing,
-      [](CblDialog& dialog) {
-        EXPECT_TRUE(dialog.findItem(missingFiles)->isVisible());
-        EXPECT_FALSE(dialog.findItem(active)->isEnabled());
-      },
-      okCommand);
-  EXPECT_EQ(loadProofSettings(store_).wedgeName, "MKV20-");
+      proofing, [](CblDialog& dialog) { click(dialog, active); }, okCommand);
+  EXPECT_TRUE(proofing.setup().isOn());
+  EXPECT_EQ(loadProofSettings(store_).wedgeName, drawnWedgeName);
+  ProofSettings none = proofing.setup().settings;
+  none.isActive = false;
+  none.wedgeName = "MKV20-", none.referenceName = "ISOcoated.icc";
+  proofing.change(none, nullptr);
 
   installFiles();
   run(
