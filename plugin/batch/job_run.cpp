@@ -6,6 +6,7 @@
 
 #include "document/frame_files.h"
 #include "imagefiles/image_files.h"
+#include "platform/files/paths.h"
 
 namespace {
 
@@ -39,6 +40,7 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
   for (int position = 0; const PlannedEntry& planned : plan) {
     while (job.entries.at(position).id != planned.id) ++position;
     all->emplace_back(position, planned);
+    disks_.add(splitPath(planned.target.path).folder);
   }
   // Each task holds a copy of its entry, and making them for a long list would hold the interface. So the
   // entries go to the queue in portions, each led by an empty task whose end calls for the next portion.
@@ -61,8 +63,9 @@ void JobRun::start(int position, const PlannedEntry& planned, int number) {
   const JobEntry& entry = job_.entries[position];
   const FileTarget& target = planned.target;
   tasks_.start(
-      [entry, target, around = around_](Progress& progress) {
+      [entry, target, around = around_, disks = disks_](Progress& progress) {
         const ProgressLevel level(progress, {});
+        disks.require(splitPath(target.path).folder);
         return writeFrameFile(planEntryFile(entry, target, *around, progress), progress);
       },
       [=, this](const Outcome& outcome) { noteEnd(position, target, number, outcome); },

@@ -7,6 +7,7 @@
 #include "cameraraw/test_dng.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
+#include "filing/test_disks.h"
 #include "film/factory_films.h"
 #include "film/film_stores.h"
 #include "imagefiles/eps/eps_writer.h"
@@ -106,11 +107,25 @@ TEST_F(KeptRecords, GiveTheMainWindowsFilesWhateverBecomesOfTheStores) {
 
 class JobRunning : public JobTest {
  protected:
+  using JobTest::run;
   std::vector<std::string> plannedNames(const PlanSurroundings& around = {}) const {
     std::vector<std::string> names;
     for (const PlannedEntry& entry : planJob(job, job.allPositions(), around))
       names.push_back(getFileNamePart(entry.target.path));
     return names;
+  }
+  /// All entries wait for the end of `meanwhile`.
+  void run(const std::function<void()>& meanwhile) {
+    // So does every task beside one that claims all memory.
+    std::latch isBlocking(1), mayGoOn(1);
+    TaskGroup others;
+    others.start([&](Progress&) { isBlocking.count_down(), mayGoOn.wait(); }, [](const Outcome&) {},
+                 {.memory = taskMemoryBudget});
+    isBlocking.wait();
+    JobRun running(job, planOf(job), {session.settings()}, {});
+    meanwhile();
+    mayGoOn.count_down();
+    running.finish();
   }
   RunFindings check() const {
     JobPlan plan = planOf(job);
@@ -175,19 +190,23 @@ TEST_F(JobRunning, AFullDiskAndAStopLeaveNoFile) {
 TEST_F(JobRunning, AFileThatAppearsDuringTheRunIsNotReplaced) {
   for (const char* name : {"first.jpg", "agreed.jpg", "late.jpg"}) drop(name);
   put("out/agreed.jpg", "old");
-  // A task that claims all memory makes the entries wait.
-  std::latch isBlocking(1), hasAppeared(1);
-  TaskGroup others;
-  others.start([&](Progress&) { isBlocking.count_down(), hasAppeared.wait(); }, [](const Outcome&) {},
-               {.memory = taskMemoryBudget});
-  isBlocking.wait();
-  JobRun running(job, planOf(job), {session.settings()}, {});
-  put("out/late.jpg", "an original");
-  hasAppeared.count_down();
-  running.finish();
+  run([&] { put("out/late.jpg", "an original"); });
   EXPECT_THAT(statuses(), ElementsAre(done, done, failed));
   EXPECT_NE(readTextFile(at("out/agreed.jpg")), "old");
   EXPECT_EQ(readTextFile(at("out/late.jpg")), "an original");
+}
+
+TEST_F(JobRunning, NothingIsWrittenWhereADiskWasUnmounted) {
+  const OtherDisk other;
+  drop("a.jpg");
+  std::filesystem::remove(at("out"));
+  std::filesystem::create_directory_symlink(other.at(""), at("out"));
+  run([&] {
+    std::filesystem::remove(at("out"));
+    std::filesystem::create_directory(at("out"));
+  });
+  EXPECT_THAT(job.entries[0].failure, HasSubstr("Datenträger"));
+  EXPECT_TRUE(std::filesystem::is_empty(at("out")));
 }
 
 TEST_F(JobRunning, ALongListIsStoppedAndRunsToItsEndWithoutReplacingALateFile) {

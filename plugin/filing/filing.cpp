@@ -1,7 +1,5 @@
 #include "filing/filing.h"
 
-#include <sys/stat.h>
-
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -11,6 +9,7 @@
 #include "filing/file_errors.h"
 #include "filing/file_in_transit.h"
 #include "filing/sidecar.h"
+#include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
@@ -51,32 +50,18 @@ class Surroundings {
   explicit Surroundings(std::span<const FilingOrder> orders) {
     for (const FilingOrder& order : orders) {
       sources_.insert(order.source);
-      const auto [folder, isNew] = disks_.try_emplace(splitPath(order.target).folder);
-      if (!isNew) continue;
-      folder->second = diskOf(folder->first);
-      sweepUnfinishedFilesBeside(order.target);
+      if (disks_.add(splitPath(order.target).folder)) sweepUnfinishedFilesBeside(order.target);
     }
   }
 
   /// Such a sidecar goes by its own order.
   bool hasOrderFor(const std::string& source) const { return sources_.contains(source); }
 
-  /// When a disk is unmounted, an empty folder of the same name comes to light, and nobody would look for
-  /// pictures there.
-  void requireDisk(const std::string& target) const {
-    const auto before = disks_.find(splitPath(target).folder);
-    if (before != disks_.end() && before->second && diskOf(before->first) != before->second)
-      throw WorkFailed("Der Datenträger des Zielordners ist nicht mehr da.");
-  }
+  void requireDisk(const std::string& target) const { disks_.require(splitPath(target).folder); }
 
  private:
-  static std::optional<dev_t> diskOf(const std::string& folder) {
-    struct stat status {};
-    return stat((folder + ".").c_str(), &status) == 0 ? std::optional(status.st_dev) : std::nullopt;
-  }
-
   std::unordered_set<std::string_view> sources_;
-  std::map<std::string, std::optional<dev_t>> disks_;  ///< of the target folders, when the run began
+  KnownDisks disks_;
 };
 
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.

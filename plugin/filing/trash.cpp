@@ -4,7 +4,6 @@
 
 #include <QByteArray>
 #include <QDateTime>
-#include <array>
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
@@ -12,6 +11,7 @@
 #include "filing/file_errors.h"
 #include "filing/filing.h"
 #include "filing/sidecar.h"
+#include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
@@ -49,19 +49,6 @@ fs::path homeTrash() {
   folder /= "Trash";
   mkdir(folder.c_str(), 0700);
   return makeTrashFolders(folder) ? folder : fs::path();
-}
-
-/// Two mounts of the same device count as two disks, since no file can be renamed from one to the other.
-std::array<std::uint64_t, 3> diskOf(const fs::path& path) {
-  struct statx entry {};
-  statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &entry);
-  return {entry.stx_dev_major, entry.stx_dev_minor, entry.stx_mnt_id};
-}
-
-fs::path topOfDisk(fs::path folder) {
-  while (folder.has_relative_path() && diskOf(folder.parent_path()) == diskOf(folder))
-    folder = folder.parent_path();
-  return folder;
 }
 
 fs::path trashOfDisk(const fs::path& top) {

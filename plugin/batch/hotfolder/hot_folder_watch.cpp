@@ -11,13 +11,15 @@
 #include "filing/followers.h"
 #include "imagefiles/image_files.h"
 #include "interfaces/hot_folder_window.h"
+#include "platform/files/disks.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/text.h"
 
-/// Workers read only the recipe.
+/// Workers read only the recipe and the disks.
 struct HotFolderWatch::Folder {
   const HotFolderRecipe recipe;
+  KnownDisks disks = {};
   ArrivingFiles files = {};
   bool isMissing = false;
 };
@@ -49,9 +51,26 @@ std::int64_t memoryForFile(const HotFolderRecord& entry, const ArrivedFile& file
   return std::min(forBands + std::min(file.stamp.size, taskMemoryBudget) * forEachByte, taskMemoryBudget);
 }
 
-void prepareFolders(const std::vector<HotFolderRecord>& entries) {
+std::vector<std::string> targetFoldersOf(const HotFolderRecord& entry) {
+  return {entry.outputFolder, entry.archiveFolder, entry.errorFolder};
+}
+
+KnownDisks prepareFolders(const std::vector<HotFolderRecord>& entries) {
   checkHotFolders(entries);
-  for (const HotFolderRecord& entry : entries) sweepUnfinishedFilesBeside(joinPath(entry.outputFolder, "~"));
+  KnownDisks disks;
+  for (const HotFolderRecord& entry : entries) {
+    sweepUnfinishedFilesBeside(joinPath(entry.outputFolder, "~"));
+    for (const std::string& folder : targetFoldersOf(entry)) disks.add(folder);
+  }
+  return disks;
+}
+
+void requireDisks(const HotFolderRecord& entry, const KnownDisks& disks) {
+  const Outcome areThere = attempt([&] {
+    for (const std::string& folder : targetFoldersOf(entry)) disks.require(folder);
+  });
+  if (!areThere.isDone())
+    throw entryFailure(entry, areThere.reason + " Das Original bleibt im Eingangsordner.");
 }
 
 }  // namespace
@@ -69,12 +88,15 @@ void HotFolderWatch::start(std::vector<HotFolderRecipe> recipes) {
     entries.push_back(recipe.entry);
     folders_.push_back(std::make_shared<Folder>(Folder{std::move(recipe)}));
   }
-  looking_.start([entries](Progress&) { prepareFolders(entries); },
-                 [this, round = round_](const Outcome& outcome) {
+  looking_.start([entries](Progress&) { return prepareFolders(entries); },
+                 [this, round = round_](const Outcome& outcome, const KnownDisks& disks) {
                    if (round != round_) return;
-                   if (outcome.isDone()) return look();
-                   stop();
-                   listener_.refused(outcome.reason);
+                   if (!outcome.isDone()) {
+                     stop();
+                     return listener_.refused(outcome.reason);
+                   }
+                   for (const auto& folder : folders_) folder->disks = disks;
+                   look();
                  });
 }
 
@@ -176,7 +198,9 @@ void HotFolderWatch::settleOldestRun() {
         if (isLast) malloc_trim(0);
         // A result that isn't wanted is removed here, off the interface thread.
         const ProcessedFile processed = std::move(*run->processed);
-        return settleHotFolderFile(run->folder->recipe.entry, run->file, processed, progress);
+        const HotFolderRecord& entry = run->folder->recipe.entry;
+        requireDisks(entry, run->folder->disks);
+        return settleHotFolderFile(entry, run->file, processed, progress);
       },
       [this](const Outcome& outcome, const SettledFile& settled) {
         endOldestRun(outcome.isDone() ? settled : SettledFile{.isStuck = true, .problem = outcome.reason});

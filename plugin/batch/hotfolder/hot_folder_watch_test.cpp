@@ -120,6 +120,23 @@ TEST_F(HotFolders, AFileThatIsOpenForWritingHasNotArrived) {
   EXPECT_THAT(problems, IsEmpty());
 }
 
+TEST_F(HotFolders, NothingGoesWhereADiskWasUnmounted) {
+  for (const char* folder : {"out", "archive"}) {
+    const OtherDisk other;
+    fs::remove(at(folder));
+    fs::create_directory_symlink(other.at(""), at(folder));
+    start({entry});
+    fs::remove(at(folder));
+    fs::create_directory(at(folder));
+    put("in/a.jpg", photograph);
+    letFilesRest();
+    EXPECT_THAT(problems, ElementsAre(HasSubstr("Datenträger")));
+    EXPECT_EQ(contentsOf("in/a.jpg"), photograph);
+    for (const char* target : {"out", "archive", "error"}) EXPECT_THAT(namesIn(target), IsEmpty());
+    problems.clear();
+  }
+}
+
 TEST_F(HotFolders, FilesKeepTheirOrderAndReplaceNothing) {
   entry.preferOriginal = false;
   entry.fileFormat = hot_folder_format::tiff;

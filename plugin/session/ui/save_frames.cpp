@@ -9,6 +9,7 @@
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/output_path.h"
+#include "platform/files/disks.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
@@ -70,8 +71,8 @@ bool mayReplace(QWidget* owner, const std::vector<std::string>& paths, const std
          Answer::replace;
 }
 
-/// Whoever doesn't want a file replaced goes on with the name that was typed. There are no files when the user
-/// cancels.
+/// Whoever doesn't want a file replaced goes on with the name that was typed. There are no files when the
+/// user cancels.
 std::vector<FrameFile> askForFiles(QWidget* owner, Session& session) {
   std::string typedName;
   while (const std::optional<OutputChoice> choice = askForOutputPath(owner, session, typedName)) {
@@ -97,8 +98,11 @@ void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
 /// Stops at the first file that isn't written.
 Outcome writeFiles(const std::vector<FrameFile>& files, const std::string& title,
                    std::vector<std::string>& written, Progress& progress) {
+  KnownDisks disks;
+  for (const FrameFile& file : files) disks.add(splitPath(file.target.path).folder);
   for (const FrameFile& file : files) {
     Outcome outcome = attempt([&] {
+      disks.require(splitPath(file.target.path).folder);
       progress.setMessage(title);
       const std::string count = " " + std::to_string(written.size() + 1) + "/" + std::to_string(files.size());
       progress.setPrefix(colorModeName(describeDelivery(file.run.order).format) +

@@ -1,0 +1,36 @@
+#include "platform/files/disks.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <array>
+#include <cstdint>
+
+#include "platform/outcome.h"
+
+/// Two mounts of the same device count as two disks, since no file can be renamed from one to the other.
+static std::array<std::uint64_t, 3> diskOf(const std::filesystem::path& path) {
+  struct statx entry {};
+  statx(AT_FDCWD, path.c_str(), 0, STATX_MNT_ID, &entry);
+  return {entry.stx_dev_major, entry.stx_dev_minor, entry.stx_mnt_id};
+}
+
+std::filesystem::path topOfDisk(const std::filesystem::path& folder) {
+  std::error_code missing;
+  std::filesystem::path top = canonical(folder, missing);
+  while (top.has_relative_path() && diskOf(top.parent_path()) == diskOf(top)) top = top.parent_path();
+  return top;
+}
+
+bool KnownDisks::add(const std::string& folder) {
+  const auto [known, isNew] = tops_.try_emplace(folder);
+  if (isNew) known->second = topOfDisk(folder);
+  return isNew;
+}
+
+void KnownDisks::require(const std::string& folder) const {
+  const auto known = tops_.find(folder);
+  if (known == tops_.end() || known->second.empty()) return;
+  if (const std::filesystem::path now = topOfDisk(folder); !now.empty() && now != known->second)
+    throw WorkFailed("Der Datenträger des Zielordners ist nicht mehr da.");
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+
+/// The folder where the disk of `folder` is mounted; empty when `folder` doesn't exist.
+std::filesystem::path topOfDisk(const std::filesystem::path& folder);
+
+/// Remembers on which disks folders lie, for as long as some work takes. When a disk is unmounted meanwhile,
+/// an empty folder of the same name may come to light, and nobody would look for pictures there.
+class KnownDisks {
+ public:
+  /// Answers whether the folder is new here.
+  bool add(const std::string& folder);
+  /// Throws `WorkFailed` when a folder that was added has come to lie on another disk.
+  void require(const std::string& folder) const;
+
+ private:
+  std::map<std::string, std::filesystem::path> tops_;
+};
