@@ -101,13 +101,19 @@ bool mayWait(const std::string& path) {
   return path.starts_with('/') && (!fileExists(path) || isBrowsableImageFile(resolveShortcut(path)));
 }
 
-std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std::string& folder) {
-  const auto record = store.readRecord(albumType, albumId);
+std::vector<StoredAlbumEntry> storedEntriesIn(const TaggedRecordFile& store, RecordType type,
+                                              std::int32_t id) {
+  const auto record = store.readRecord(type, id);
   if (!record || record->size() % sizeof(StoredAlbumEntry) != 0) return {};
+  std::vector<StoredAlbumEntry> entries(record->size() / sizeof(StoredAlbumEntry));
+  ByteReader in(*record);
+  for (StoredAlbumEntry& entry : entries) in.record(entry);
+  return entries;
+}
+
+std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std::string& folder) {
   std::vector<AlbumEntry> entries;
-  for (ByteReader in(*record); !in.atEnd();) {
-    StoredAlbumEntry stored;
-    in.record(stored);
+  for (const StoredAlbumEntry& stored : storedEntriesIn(store, albumType, albumId)) {
     AlbumEntry entry = entryOfStored(stored, folder);
     if (entry.isWaiting ? mayWait(entry.path)
                         : isPlainFileName(getFileNamePart(entry.path)) || fileExists(entry.path))
@@ -143,6 +149,20 @@ std::vector<AlbumEntry> readAlbumEntries(const std::string& folder) {
   TaggedRecordFile store;
   store.openForReading(albumFilePath(folder));
   return entriesInStore(store, folder);
+}
+
+std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const Album& album) {
+  constexpr RecordType undoCopyType = "LTUR";
+  constexpr std::int32_t entriesId = 2001;
+  std::vector<AlbumEntry> entries;
+  for (const StoredAlbumEntry& stored : storedEntriesIn(appStore, undoCopyType, entriesId)) {
+    std::string path = pathInField(stored.path);
+    if (!path.starts_with('/')) std::ranges::replace(path, '\\', '/');
+    AlbumEntry entry = entryOfStored(stored, album.folder);
+    if (!entry.isWaiting && getFileNamePart(getFolderOfPath(path)) == album.name)
+      entries.push_back(std::move(entry));
+  }
+  return entries;
 }
 
 std::string readTypedCaption(const std::string& path) {

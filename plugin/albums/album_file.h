@@ -46,5 +46,7 @@ class AlbumFile {
 // These only look, on any thread, and also while the album is in use.
 
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
+/// The pictures of this album in an undo copy that another version of the program has left.
+std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const Album& album);
 /// What was typed below the picture, if its folder is an album.
 std::string readTypedCaption(const std::string& path);

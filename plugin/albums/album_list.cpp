@@ -112,6 +112,10 @@ Outcome AlbumShelf::fileAlbumFolder(const std::string& name, const std::function
 /// `newName` is empty for an album that is gone.
 void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& newName) {
   loaded_.erase(name);
+  if (step_ && step_->before.name == name) {
+    step_->before.name = newName;
+    if (newName.empty()) step_.reset();
+  }
   isListChanged_ = true;
   const std::string cache = getCacheFolder(root_);
   if (newName.empty() || !moveFile(joinPath(cache, name), joinPath(cache, newName)))
@@ -128,6 +132,7 @@ void AlbumShelf::changeRoot(const std::string& albumRoot) {
   copies_.finish();
   save();
   loaded_.clear();
+  step_.reset();
   root_ = root;
   albumsFolder_ = createAlbumsFolder(root_);
   isListChanged_ = true;

@@ -147,6 +147,37 @@ void AlbumShelf::edit(const std::function<void(Album&)>& change) {
   saveSoon();
 }
 
+void AlbumShelf::editAsStep(const std::function<void(Album&)>& change) {
+  Album before = current();
+  edit(change);
+  noteStep(std::move(before));
+}
+
+bool AlbumShelf::noteStep(Album before) {
+  AlbumStep step{std::move(before), current()};
+  if (step.before.name != step.after.name || step.isEmpty()) return false;
+  step_ = std::move(step);
+  if (listener.onStep) listener.onStep();
+  return true;
+}
+
+Outcome AlbumShelf::undo() {
+  if (!canUndo()) return {};
+  // A picture that is still being copied would come back by itself.
+  if (current().shownCount() < std::ssize(current().entries))
+    return Outcome::failed(stringText(Text::importNotFinished));
+  const bool wasTakenOut = step_->after.entries.size() < step_->before.entries.size();
+  Album before = current();
+  AlbumFile& file = load(currentName_);
+  step_->takeBack(file.album);
+  noteChange(file);
+  tellChanges();
+  if (noteStep(std::move(before)) || !wasTakenOut) return {};
+  return Outcome::failed(
+      "Gelöschte Dateien liegen im Papierkorb des Desktops. Holen Sie sie dort zurück; danach gibt Strg+Z "
+      "ihnen im Album Platz, Beschriftung und Markierung wieder.");
+}
+
 void AlbumShelf::saveSoon() {
   if (!saving_.isActive()) saving_.start(albumSavingDelay);
 }
@@ -225,9 +256,11 @@ void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureF
   std::erase_if(
       added, [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == file.album.folder; });
   if (added.empty()) return;
+  Album before = current();
   file.album.clearSelection();
   appendAndPlace(file.album, added, sheet);
   noteChange(file);
+  noteStep(std::move(before));
   copyWaiting(file);
   tellChanges();
 }
@@ -297,10 +330,12 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   if (text.size() > longestAlbumCaption)
     return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
                            " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
+  Album before = current();
   entry->caption = text;
   // Without a text of its own the entry shows the file's again.
   entry->awaitsCaption = text.empty();
   noteChange(*file);
+  noteStep(std::move(before));
   save();
   return {};
 }
@@ -334,6 +369,9 @@ void AlbumShelf::fileIntoFolder(const std::vector<std::string>& paths, const std
 }
 
 void AlbumShelf::follow(std::span<const FiledPicture> changes) {
+  const bool isTrashing =
+      std::ranges::count(changes, FiledPicture::Change::trashed, &FiledPicture::change) > 0;
+  Album before = isTrashing ? current() : Album();
   std::map<AlbumFile*, AlbumChange> albums;
   const auto changeAround = [&](const std::string& path) -> AlbumChange* {
     AlbumFile* file = loadAround(path);
@@ -357,6 +395,7 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     change.end(sheet);
     noteChange(*file);
   }
+  if (isTrashing) noteStep(std::move(before));
   for (const FiledPicture& filed : changes) {
     const std::string name = filed.change == FiledPicture::Change::copied ? "" : nameOfFolder(filed.source);
     if (!name.empty()) followAlbumFolder(name, nameOfFolder(filed.target));

@@ -10,6 +10,7 @@
 
 #include "albums/album.h"
 #include "albums/album_layout.h"
+#include "albums/album_step.h"
 #include "albums/copy_queue.h"
 #include "filing/followers.h"
 #include "platform/files/paths.h"
@@ -41,6 +42,8 @@ class AlbumShelf {
     std::function<void()> onCurrentChanged;
     /// An album has come, gone or been renamed, or holds another number of pictures.
     std::function<void()> onListChanged;
+    /// The user has done something to the current album that `undo` takes back.
+    std::function<void()> onStep;
     /// An album is in use elsewhere, was damaged, or can't be stored. The text is for the user.
     std::function<void(const std::string& message)> onProblem;
   };
@@ -78,8 +81,16 @@ class AlbumShelf {
   const Album& current() const;
   /// The change is stored soon. The listener isn't told.
   void edit(const std::function<void(Album&)>& change);
+  /// The same for what the user does: it becomes the one step of Undo, as added pictures, typed captions and
+  /// trashed pictures do by themselves.
+  void editAsStep(const std::function<void(Album&)>& change);
   /// Stores every change now.
   void save();
+
+  bool canUndo() const { return step_ && step_->before.name == currentName_; }
+  /// Takes the last step back, and the next time that. No file is deleted or restored. A failure has the text
+  /// for the user.
+  Outcome undo();
 
   // Pictures coming in, and going.
 
@@ -117,11 +128,13 @@ class AlbumShelf {
   Outcome fileAlbumFolder(const std::string& name, const std::function<FiledPicture()>& file);
   void saveSoon();
   void noteChange(AlbumFile& file);
+  bool noteStep(Album before);
   void tellChanges();
   void tell(const std::string& problem) const;
 
   std::string root_, albumsFolder_, currentName_;
   std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
+  std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
   QTimer saving_;
   PictureFollower follower_;

@@ -20,11 +20,8 @@ void keepChoiceInRange(Choice& choice, Choice first, Choice last, Choice otherwi
   if (choice < first || choice > last) choice = otherwise;
 }
 
-std::optional<LightTableLayout> readLayoutRecord(const TaggedRecordFile& store, RecordType type,
-                                                 std::int32_t id) {
+void bringIntoRange(LightTableLayout& layout) {
   const LightTableLayout usual;
-  LightTableLayout layout;
-  if (!store.readRecord(type, id, layout)) return {};
   layout.folder.back() = layout.albumName.back() = 0;
   for (std::int32_t* step : {&layout.overviewSizeStep, &layout.albumSizeStep})
     *step = std::clamp(*step, smallestSizeStep, largestSizeStep);
@@ -42,7 +39,40 @@ std::optional<LightTableLayout> readLayoutRecord(const TaggedRecordFile& store, 
                     usual.background);
   layout.showsAlbum = layout.showsAlbum != 0;
   layout.showsOverview = layout.showsOverview != 0 || !layout.showsAlbum;
+}
+
+std::optional<LightTableLayout> readLayoutRecord(const TaggedRecordFile& store, RecordType type,
+                                                 std::int32_t id) {
+  LightTableLayout layout;
+  if (!store.readRecord(type, id, layout)) return {};
+  bringIntoRange(layout);
   return layout;
+}
+
+/// Says what the step was, with the values that it needs no further record for.
+struct UndoDescriptor {
+  std::int32_t kind = 1;
+  std::array<std::uint8_t, 256> reserved4{};
+  EblPreviewMode previewMode = EblPreviewMode::off;
+  EblBackgroundChoice background = EblBackgroundChoice::midGrey;
+  RgbColor userColor;
+  std::array<std::uint8_t, 13> reserved271{};
+};
+static_assert(sizeof(UndoDescriptor) == 284 && offsetof(UndoDescriptor, previewMode) == 260 &&
+              offsetof(UndoDescriptor, userColor) == 268);
+
+enum UndoStepKind : std::int32_t {
+  nothingToUndo = 1,
+  albumArranged = 6,
+  albumFilled = 7,
+  previewModeChosen = 15,
+  backgroundChosen = 16
+};
+
+UndoDescriptor readUndoDescriptor(const TaggedRecordFile& store) {
+  UndoDescriptor descriptor;
+  store.readRecord(undoCopyType, firstUserRecordId, descriptor);
+  return descriptor;
 }
 
 LayoutPresetItem builtInLayout(Text name, bool showsOverview, bool showsAlbum, EblPreviewMode mode) {
@@ -96,6 +126,27 @@ bool saveOverviewSelection(TaggedRecordFile& appStore, const std::vector<std::st
   }
   return paths.empty() ||
          appStore.writeRecord(overviewSelectionType, firstUserRecordId, record.written(), "");
+}
+
+UndoCopyKind findUndoCopies(const TaggedRecordFile& appStore) {
+  const std::int32_t kind = readUndoDescriptor(appStore).kind;
+  if (kind == albumArranged || kind == albumFilled) return UndoCopyKind::album;
+  return kind > nothingToUndo && kind <= backgroundChosen ? UndoCopyKind::layout : UndoCopyKind::none;
+}
+
+LightTableLayout restoreUndoLayout(const TaggedRecordFile& appStore, LightTableLayout current) {
+  constexpr std::int32_t layoutId = 1001;
+  const UndoDescriptor descriptor = readUndoDescriptor(appStore);
+  if (descriptor.kind == previewModeChosen) {
+    current.previewMode = descriptor.previewMode;
+  } else if (descriptor.kind == backgroundChosen) {
+    current.background = descriptor.background;
+    current.userColor = descriptor.userColor;
+  } else {
+    return readLayoutRecord(appStore, undoCopyType, layoutId).value_or(current);
+  }
+  bringIntoRange(current);
+  return current;
 }
 
 std::vector<LayoutPresetItem> listLayoutPresets(const TaggedRecordFile& appStore) {

@@ -59,6 +59,13 @@ bool saveLightTableLayout(TaggedRecordFile& appStore, const LightTableLayout& la
 std::vector<std::string> restoreOverviewSelection(const TaggedRecordFile& appStore);
 bool saveOverviewSelection(TaggedRecordFile& appStore, const std::vector<std::string>& paths);
 
+/// Undo keeps its step in memory, but another version of the program may have left one in these records.
+inline constexpr RecordType undoCopyType{"LTUR"};
+enum class UndoCopyKind { none, layout, album };
+UndoCopyKind findUndoCopies(const TaggedRecordFile& appStore);
+/// The layout before that step; it is `current` when there is none.
+LightTableLayout restoreUndoLayout(const TaggedRecordFile& appStore, LightTableLayout current);
+
 inline constexpr RecordType layoutPresetType{"LTPr"};
 
 struct LayoutPresetItem {

@@ -46,6 +46,30 @@ TEST_F(LayoutRecordTest, TheUsersPresetsMatchBeforeTheBuiltInOnes) {
   EXPECT_EQ(layout.width, 900);
 }
 
+TEST_F(LayoutRecordTest, UndoCopiesLeadBackToTheLayoutBeforeTheStep) {
+  const auto putStep = [&](std::int32_t kind, std::int32_t mode, std::int32_t background) {
+    std::array<std::int32_t, 71> descriptor{kind};
+    descriptor[65] = mode;
+    descriptor[66] = background;
+    descriptor[67] = 0x030201;
+    EXPECT_TRUE(store.writeRecord(undoCopyType, 128, descriptor, ""));
+  };
+  LightTableLayout current, former;
+  former.splitRatio = 0.7F;
+  EXPECT_EQ(findUndoCopies(store), UndoCopyKind::none);
+  putStep(7, 0, 0);
+  EXPECT_EQ(findUndoCopies(store), UndoCopyKind::album);
+  putStep(15, 3, 9);
+  EXPECT_EQ(findUndoCopies(store), UndoCopyKind::layout);
+  EXPECT_EQ(restoreUndoLayout(store, current).previewMode, EblPreviewMode::inAlbum);
+  putStep(16, 0, 4);
+  EXPECT_EQ(restoreUndoLayout(store, current).userColor, (RgbColor{1, 2, 3}));
+  putStep(2, 0, 0);
+  EXPECT_EQ(restoreUndoLayout(store, current), current);
+  ASSERT_TRUE(store.writeRecord(undoCopyType, 1001, former, ""));
+  EXPECT_EQ(restoreUndoLayout(store, current), former);
+}
+
 TEST_F(LargePictureTest, FitsThePictureAsItWillBeTurnedAndNeverEnlargesIt) {
   runProgram("convert -size 1200x800 gradient:red-blue " + at("a.jpg") + " && exiftool -q -Orientation#=6 " +
              at("a.jpg"));

@@ -59,6 +59,11 @@ void CblAlbumPane::edit(const std::function<void(Album&)>& change) {
   showAlbum();
 }
 
+void CblAlbumPane::editAsStep(const std::function<void(Album&)>& change) {
+  shelf_.editAsStep(change);
+  showAlbum();
+}
+
 /// The elements stand in the order of the entries.
 void CblAlbumPane::storeSelection() {
   const std::vector<AlbumEntry>& entries = shelf_.current().entries;
@@ -109,11 +114,11 @@ void CblAlbumPane::changeSizeClass(int step) {
 }
 
 void CblAlbumPane::sortAndArrange(SortMode mode) {
-  edit([&](Album& album) { ::sortAndArrange(album, mode, shelf_.sheet); });
+  editAsStep([&](Album& album) { ::sortAndArrange(album, mode, shelf_.sheet); });
 }
 
 void CblAlbumPane::snapAllToGrid() {
-  edit([&](Album& album) { ::snapAllToGrid(album, shelf_.sheet); });
+  editAsStep([&](Album& album) { ::snapAllToGrid(album, shelf_.sheet); });
 }
 
 std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& drag, QPoint place,
@@ -139,7 +144,7 @@ std::vector<PictureForAlbum> CblAlbumPane::picturesDroppedAt(const PictureDrag& 
 void CblAlbumPane::placeItems(const std::vector<PictureForAlbum>& moved) {
   std::unordered_map<std::string_view, std::optional<Point>> places;
   for (const PictureForAlbum& picture : moved) places[picture.path] = picture.place;
-  edit([&](Album& album) {
+  editAsStep([&](Album& album) {
     std::vector<NewAlbumEntry> lifted;
     const auto isMoved = [&](const AlbumEntry& entry) {
       return !entry.isWaiting && places.contains(entry.path);
@@ -180,11 +185,14 @@ void CblAlbumPane::mousePressEvent(QMouseEvent* event) {
   const bool isPlain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
   if (isPlain && parts.nameLine.contains(place)) return editName(path, parts.nameLine);
   if (isPlain && parts.captionLine.contains(place)) return editCaption(path, parts.captionLine);
-  if (!isMarking_) CblThumbnailGrid::mousePressEvent(event);
+  if (isMarking_) {
+    return editAsStep([&](Album& album) {
+      if (AlbumEntry* entry = album.findPath(path)) entry->isMarked = !entry->isMarked;
+    });
+  }
+  CblThumbnailGrid::mousePressEvent(event);
   edit([&](Album& album) {
-    AlbumEntry* entry = album.findPath(path);
-    if (entry && isMarking_) entry->isMarked = !entry->isMarked;
-    if (entry && !isMarking_) album.moveToEnd(entry->id);
+    if (const AlbumEntry* entry = album.findPath(path)) album.moveToEnd(entry->id);
   });
 }
 

@@ -51,6 +51,7 @@ class CblAlbumPane : public CblThumbnailGrid {
 
   std::string justSavedPicture(const GridElements& shown) const;
   void edit(const std::function<void(Album&)>& change);
+  void editAsStep(const std::function<void(Album&)>& change);
   void storeSelection();
   void editName(const std::string& path, const QRect& line);
   void editCaption(const std::string& path, const QRect& line);

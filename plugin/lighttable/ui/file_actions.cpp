@@ -48,10 +48,11 @@ TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, cons
         for (std::int64_t done = 0; const ListedPicture& picture : pictures) {
           if (progress.update(done++, std::ssize(pictures))) break;
           const std::string file = resolveShortcut(picture.path);
-          const PreviewOrientation shown =
-              change(picture.orientation ? *picture.orientation : readFileOrientation(file));
+          const PreviewOrientation own = readFileOrientation(file),
+                                   shown = change(picture.orientation.value_or(own));
           if (!isJpegPath(picture.path)) {
-            turned.onScreen.push_back({picture.path, shown});
+            turned.onScreen.push_back({picture.path});
+            if (orientationEntry(shown) != orientationEntry(own)) turned.onScreen.back().orientation = shown;
           } else if (const Outcome outcome =
                          doneFiles.contains(file) ? Outcome() : transformJpegFileLossless(file, shown);
                      outcome.isDone()) {

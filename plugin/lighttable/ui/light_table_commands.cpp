@@ -25,6 +25,20 @@
 
 // What the user can ask of a `LightTableWindow`.
 
+namespace {
+
+bool isMirroring(int turn) {
+  return turn == light_table::mirrorLeftRight || turn == light_table::mirrorTopBottom;
+}
+
+/// Mirroring twice changes nothing.
+int oppositeTurn(int turn) {
+  if (isMirroring(turn)) return turn;
+  return turn == light_table::turnLeft ? light_table::turnRight : light_table::turnLeft;
+}
+
+}  // namespace
+
 void LightTableWindow::onCommand(int id) {
   using namespace light_table;
   switch (id) {
@@ -37,6 +51,8 @@ void LightTableWindow::onCommand(int id) {
     case closeWindowCommand:
       if (mayLeave()) links_.goBack();
       return;
+    case undoCommand:
+      return undo();
     case toggleOverview:
     case toggleAlbum:
       return changeLayout([id](LightTableLayout& layout) {
@@ -79,13 +95,11 @@ bool LightTableWindow::onPaneCommand(int id) {
       break;
     case turnLeft:
     case turnRight:
-      rotateSelectedItems([clockwise = (id == turnRight) != isShiftHeld()](auto shown) {
-        return turnDisplayedPicture(shown, clockwise);
-      });
-      break;
     case mirrorLeftRight:
     case mirrorTopBottom:
-      rotateSelectedItems([id](auto shown) { return mirrorDisplayedPicture(shown, id == mirrorLeftRight); });
+      if (canTurn())
+        rotateItems(*pane, pathsOf(pane->pictures(EblItemFilter::selected)),
+                    isShiftHeld() ? oppositeTurn(id) : id);
       break;
     case exif:
       if (pane) CblExifInfoDialog(this, pathsOf(pane->pictures(EblItemFilter::selected))).runModal();
@@ -114,12 +128,14 @@ bool LightTableWindow::onListCommand(int id) {
   switch (id) {
     case albumSelector:
       if (albums_->selectedAlbum() == shelf_.current().name) break;
-      if (layout_.previewMode == EblPreviewMode::inAlbum)
-        changeLayout([](auto& layout) { layout.previewMode = EblPreviewMode::off; });
-      openAlbum(albums_->selectedAlbum());
+      changePanesAsStep([this] {
+        if (layout_.previewMode == EblPreviewMode::inAlbum)
+          changeLayout([](auto& layout) { layout.previewMode = EblPreviewMode::off; });
+        openAlbum(albums_->selectedAlbum());
+      });
       break;
     case newAlbum:
-      if (const auto name = createNewAlbum(this, shelf_)) openAlbum(*name);
+      if (const auto name = createNewAlbum(this, shelf_)) changePanesAsStep([&] { openAlbum(*name); });
       break;
     case removeAlbum:
       deleteAlbum(this, shelf_, std::string(shelf_.current().name));
@@ -219,14 +235,23 @@ void LightTableWindow::openChosenImage(ListedPicture picture, bool isFromAlbum) 
   if (mayLeave() && links_.openPicture(picture, isFromAlbum)) links_.goBack();
 }
 
-void LightTableWindow::rotateSelectedItems(const OrientationChange& change) {
+void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vector<std::string>& paths,
+                                   int turn) {
   constexpr int noticeId = 128;
-  if (!canTurn()) return;
-  const ListedPictures pictures = paneWithSelection()->pictures(EblItemFilter::selected);
+  ListedPictures pictures;
+  for (const std::string& path : paths) {
+    if (const CblRotatableElement* element = pane.findItemByPath(path))
+      pictures.push_back(pane.pictureOf(*element));
+  }
   if (!mayForgetSettings(pictures)) return;
   if (!std::ranges::all_of(pictures, isJpegPath, &ListedPicture::path))
     showNoticeOnce(this, "LTLJ", noticeId, stringText(Text::turnedOnScreenNotice));
-  TurnedPictures turned = turnPictures(this, pictures, change);
+  TurnedPictures turned = turnPictures(this, pictures, [turn](PreviewOrientation shown) {
+    return isMirroring(turn) ? mirrorDisplayedPicture(shown, turn == light_table::mirrorLeftRight)
+                             : turnDisplayedPicture(shown, turn == light_table::turnRight);
+  });
+  std::vector<std::string> done = pathsOf(turned.onScreen);
+  done.insert(done.end(), turned.onDisk.begin(), turned.onDisk.end());
   for (const std::string& path : turned.onDisk) {
     supply_.thumbnails.database().removeCachedThumbnail(path);
     turned.onScreen.push_back({path});
@@ -234,6 +259,8 @@ void LightTableWindow::rotateSelectedItems(const OrientationChange& change) {
   album_->storeOrientations(turned.onScreen);
   reloadFiles(turned.onDisk);
   std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
+  if (!done.empty())
+    noteStep([this, &pane, done, back = oppositeTurn(turn)] { rotateItems(pane, done, back); });
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
 }
 
@@ -274,7 +301,7 @@ void LightTableWindow::deleteFolder(const std::string& folder) {
   }
   const std::string neighbour = navigator_->list().neighbourFolder(folder);
   if (mayLeave() && deleteFolderWithConfirmation(this, folder, shelf_.albumsFolder()))
-    showFolder(neighbour.empty() ? splitPath(folder).folder : neighbour);
+    openFolder(neighbour.empty() ? splitPath(folder).folder : neighbour);
 }
 
 void LightTableWindow::remakeThumbnails(CblThumbnailGrid& pane) {

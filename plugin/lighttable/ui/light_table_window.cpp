@@ -72,6 +72,7 @@ Node lightTableTools() {
               toolButton(iptc, "caption"),
               toolButton(exif, "exif"),
               toolGap(),
+              toolButton(undoCommand, "undo"),
               toolButton(deleteMenu, "delete"),
               space(),
               helpButton(help, lightTableTips),
@@ -193,14 +194,17 @@ void LightTableWindow::connectPanes() {
               openChosenImage(picture, isAlbum);
             });
   }
-  connect(navigator_, &CblFolderPathField::overviewFolderChanged, this,
-          [this] { overview_->setFolder(navigator_->getOverviewFolderPath()); });
+  connect(navigator_, &CblFolderPathField::overviewFolderChanged, this, [this] {
+    changePanesAsStep([this] { overview_->setFolder(navigator_->getOverviewFolderPath()); });
+  });
   for (QObject* list : navigator_->findChildren<QAbstractItemView*>(Qt::FindDirectChildrenOnly))
     list->installEventFilter(this);
   connect(info_, &CblImageInfoPane::sizeTextChanged, this,
           [this] { setDlgItemText(*this, light_table::sizeText, info_->sizeText()); });
   connect(splitter_, &QSplitter::splitterMoved, this, [this] {
-    layout_.splitRatio = splitter_->getSplitRatio();
+    const auto move = [this] { layout_.splitRatio = splitter_->getSplitRatio(); };
+    isSplitting_ ? move() : changePanesAsStep(move);
+    isSplitting_ = true;
     presets_->selectMatchingLayoutPreset(layout_);
     updateLightTableToolbars();
   });
@@ -225,6 +229,7 @@ void LightTableWindow::connectAlbums() {
   };
   shelf_.listener = {.onCurrentChanged = [this] { showAlbum(); },
                      .onListChanged = [this] { albums_->reloadList(); },
+                     .onStep = [this] { noteStep({}); },
                      .onProblem = tellLater};
   shelf_.copies().listener = {.onProgress =
                                   [this](const std::string& title, float fraction) {
@@ -270,6 +275,7 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   overview_->scrollWhenFilled({0, layout_.overviewScroll});
   openAlbum(shelf_.current().name.empty() ? layout_.albumName.data() : shelf_.current().name);
   album_->scrollWhenFilled({layout_.albumSideScroll, layout_.albumScroll});
+  if (findUndoCopies(store_) != UndoCopyKind::none) takeBack_ = [this] { takeBackStoredStep(); };
   showLayout();
   showStatus();
 }
@@ -321,6 +327,10 @@ bool LightTableWindow::mayLeave() {
 }
 
 void LightTableWindow::showFolder(const std::string& folder) {
+  changePanesAsStep([&] { openFolder(folder); });
+}
+
+void LightTableWindow::openFolder(const std::string& folder) {
   navigator_->setOverviewFolderPath(folder);
   overview_->setFolder(navigator_->getOverviewFolderPath());
 }
@@ -338,8 +348,10 @@ bool LightTableWindow::isSettled() const {
 }
 
 void LightTableWindow::changeLayout(const std::function<void(LightTableLayout&)>& change) {
-  change(layout_);
-  showLayout();
+  changePanesAsStep([&] {
+    change(layout_);
+    showLayout();
+  });
 }
 
 void LightTableWindow::showLayout() {
@@ -397,6 +409,7 @@ void LightTableWindow::updateLightTableToolbars() {
     enableDlgItem(*this, id, turns);
   for (const int id : {iptc, exif}) enableDlgItem(*this, id, hasSelection);
   enableDlgItem(*this, removePreset, presets_->canDelete());
+  enableDlgItem(*this, undoCommand, takeBack_ || shelf_.canUndo());
 }
 
 /// The large view shows the selected picture. While several are selected, it keeps the one that it has.

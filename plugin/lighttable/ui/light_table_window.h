@@ -50,6 +50,8 @@ class LightTableWindow : public CblDialog {
   // What menus, keys and drops ask for.
   const LightTableLayout& layoutState() const { return layout_; }
   void changeLayout(const std::function<void(LightTableLayout&)>& change);
+  /// Takes back what the user has done last to the album or the panes, and the next time that.
+  void undo();
   CblOverviewPane& overview() const { return *overview_; }
   CblAlbumPane& album() const { return *album_; }
   AlbumShelf& shelf() const { return shelf_; }
@@ -95,11 +97,17 @@ class LightTableWindow : public CblDialog {
   CblThumbnailGrid* feedingPane() const;
   bool canTurn() const;
 
+  void noteStep(std::function<void()> takeBack);
+  void changePanesAsStep(const std::function<void()>& change);
+  void restoreLayout(const LightTableLayout& layout);
+  void takeBackStoredStep();
+
   bool onPaneCommand(int id);
   bool onListCommand(int id);
+  void openFolder(const std::string& folder);
   void openAlbum(const std::string& name);
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
-  void rotateSelectedItems(const OrientationChange& change);
+  void rotateItems(const CblThumbnailGrid& pane, const std::vector<std::string>& paths, int turn);
   bool mayForgetSettings(const ListedPictures& pictures);
   void reloadFiles(const std::vector<std::string>& paths);
   void showPictureUnderPointer();
@@ -110,6 +118,8 @@ class LightTableWindow : public CblDialog {
   PictureSupply supply_;
   const LightTableLinks& links_;
   LightTableLayout layout_;
+  std::function<void()> takeBack_;  ///< It is empty when the last step is the shelf's, or there is none.
+  bool isSplitting_ = false;        ///< The last step has moved the line between the panes.
 
   CblFolderPathField* navigator_ = nullptr;
   CblAlbumSelector* albums_ = nullptr;

@@ -1,0 +1,95 @@
+#include "albums/album_step.h"
+
+#include <algorithm>
+#include <limits>
+#include <tuple>
+#include <unordered_map>
+
+#include "platform/files/files.h"
+#include "platform/files/paths.h"
+
+namespace {
+
+/// Finds the entry of the same picture, also after the album was renamed or read anew.
+class SamePicture {
+ public:
+  explicit SamePicture(const Album& album) : album_(album) {
+    for (std::size_t place = 0; place < album.entries.size(); ++place) {
+      const AlbumEntry& entry = album.entries[place];
+      byId_[entry.id] = place;
+      if (!entry.isWaiting) byName_[getFileNamePart(entry.path)] = place;
+    }
+  }
+
+  const AlbumEntry* find(const AlbumEntry& entry) const {
+    const std::size_t place = placeOf(entry);
+    return place == nowhere ? nullptr : &album_.entries[place];
+  }
+
+  /// Entries that aren't there stand behind all others.
+  std::size_t placeOf(const AlbumEntry& entry) const {
+    if (const auto same = byId_.find(entry.id); same != byId_.end()) return same->second;
+    const auto named = entry.isWaiting ? byName_.end() : byName_.find(getFileNamePart(entry.path));
+    return named == byName_.end() ? nowhere : named->second;
+  }
+
+ private:
+  static constexpr std::size_t nowhere = std::numeric_limits<std::size_t>::max();
+  const Album& album_;
+  std::unordered_map<AlbumEntryId, std::size_t> byId_;
+  std::unordered_map<std::string, std::size_t> byName_;
+};
+
+std::string ownCaptionOf(const AlbumEntry& entry) {
+  return entry.hasOwnCaption() ? entry.caption : std::string();
+}
+
+bool isArrangedAlike(const AlbumEntry& a, const AlbumEntry& b) {
+  return std::tie(a.place, a.orientation, a.isMarked) == std::tie(b.place, b.orientation, b.isMarked) &&
+         ownCaptionOf(a) == ownCaptionOf(b);
+}
+
+/// `after` is null for a picture that was taken out and is back.
+void takeBackEntry(AlbumEntry& entry, const AlbumEntry& before, const AlbumEntry* after) {
+  const auto takeBackField = [&](auto field) {
+    if (!after || entry.*field == after->*field) entry.*field = before.*field;
+  };
+  takeBackField(&AlbumEntry::place);
+  takeBackField(&AlbumEntry::orientation);
+  takeBackField(&AlbumEntry::isMarked);
+  const std::string own = ownCaptionOf(entry), former = ownCaptionOf(before);
+  if (own == former || (after && own != ownCaptionOf(*after))) return;
+  // Without a text of its own the entry shows what its file says by now.
+  entry.caption = former.empty() ? entry.fileCaption : former;
+  entry.awaitsCaption |= former.empty();
+}
+
+}  // namespace
+
+bool AlbumStep::isEmpty() const {
+  const SamePicture later(after);
+  return before.entries.size() == after.entries.size() &&
+         std::ranges::all_of(before.entries, [&](const AlbumEntry& entry) {
+           const AlbumEntry* same = later.find(entry);
+           return same && isArrangedAlike(entry, *same);
+         });
+}
+
+void AlbumStep::takeBack(Album& album) const {
+  const SamePicture earlier(before), later(after);
+  std::erase_if(album.entries,
+                [&](const AlbumEntry& entry) { return later.find(entry) && !earlier.find(entry); });
+  for (AlbumEntry& entry : album.entries) {
+    if (const AlbumEntry* former = earlier.find(entry)) takeBackEntry(entry, *former, later.find(entry));
+  }
+  std::vector<AlbumEntry> returning;
+  for (const SamePicture present(album); AlbumEntry entry : before.entries) {
+    if (entry.isWaiting || later.find(entry) || present.find(entry)) continue;
+    entry.path = joinPath(album.folder, getFileNamePart(entry.path));
+    if (fileExists(entry.path)) returning.push_back(std::move(entry));
+  }
+  album.entries.insert(album.entries.end(), returning.begin(), returning.end());
+  if (!std::ranges::equal(before.entries, after.entries, {}, &AlbumEntry::id, &AlbumEntry::id))
+    std::ranges::stable_sort(album.entries, {},
+                             [&](const AlbumEntry& entry) { return earlier.placeOf(entry); });
+}

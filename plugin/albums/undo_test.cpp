@@ -1,0 +1,135 @@
+#include <filesystem>
+
+#include "albums/album_file.h"
+#include "albums/test_albums.h"
+#include "filing/filing.h"
+
+namespace {
+
+class AlbumUndo : public AlbumsTest {
+ protected:
+  /// What the user sees of a picture; a missing one gives nothing.
+  struct Look {
+    Point place;
+    std::string caption;
+    bool isMarked = false, isTurned = false;
+    bool operator==(const Look&) const = default;
+  };
+  std::optional<Look> lookOf(const std::string& name) const {
+    const auto entry = std::ranges::find(entries(), inAlbum(name), &AlbumEntry::path);
+    if (entry == entries().end()) return {};
+    return Look{entry->place, entry->caption, entry->isMarked, entry->orientation.has_value()};
+  }
+  void waitForCaptions() {
+    EXPECT_TRUE(
+        waitFor([&] { return std::ranges::count(entries(), true, &AlbumEntry::awaitsCaption) == 0; }));
+  }
+  /// Lays out two pictures by hand.
+  void arrange() {
+    for (const char* name : {"a.jpg", "b.jpg"}) putPicture(albumPath(name), "Datei");
+    shelf_->open("Reise");
+    waitForCaptions();
+    EXPECT_TRUE(shelf_->typeCaption(inAlbum("b.jpg"), "Riff").isDone());
+    shelf_->edit([](Album& album) {
+      album.entries[0].place = {500, 300};
+      album.entries[1].place = {510, 310};
+    });
+  }
+};
+
+TEST_F(AlbumUndo, TakesBackTheLastStepAndThenThatAndSparesWhatOthersDid) {
+  arrange();
+  const AlbumSheet& sheet = shelf_->sheet;
+  const std::pair<const char*, std::function<void()>> steps[] = {
+      {"sorted",
+       [&] { shelf_->editAsStep([&](Album& album) { sortAndArrange(album, SortMode::name, sheet); }); }},
+      {"marked", [&] { shelf_->editAsStep([](Album& album) { album.entries[0].isMarked = true; }); }},
+      {"turned",
+       [&] {
+         shelf_->editAsStep([](Album& album) { album.entries[0].orientation = orientationFromExifCode(6); });
+       }},
+      {"typed", [&] { EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone()); }},
+      {"emptied", [&] { EXPECT_TRUE(shelf_->typeCaption(inAlbum("b.jpg"), "").isDone()); }}};
+  for (int saved = 0; const auto& [name, act] : steps) {
+    SCOPED_TRACE(name);
+    const auto both = [&] { return std::pair(lookOf("a.jpg"), lookOf("b.jpg")); };
+    const auto before = both();
+    act();
+    waitForCaptions();
+    const auto after = both();
+    EXPECT_NE(before, after);
+
+    // A job writes into the album meanwhile, and the user selects something.
+    const std::string result = "result" + std::to_string(saved++) + ".jpg";
+    EXPECT_EQ(shelf_->noteSavedFile(putPicture(albumPath(result))), "Reise");
+    shelf_->edit(&Album::clearSelection);
+    for (const auto& expected : {before, after, before}) {
+      EXPECT_TRUE(shelf_->undo().isDone());
+      waitForCaptions();
+      EXPECT_EQ(both(), expected);
+      EXPECT_TRUE(lookOf(result));
+    }
+  }
+}
+
+TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
+  arrange();
+  shelf_->addPictures("Reise", {{putPicture("in/new.jpg"), {}, Point{700, 20}}});
+  EXPECT_TRUE(shelf_->undo().hasFailed());
+  shelf_->copies().finish();
+  waitForCaptions();
+  shelf_->edit([&](Album& album) { album.findPath(inAlbum("new.jpg"))->caption = "Neu"; });
+  const auto added = lookOf("new.jpg");
+  EXPECT_EQ(added->place, (Point{700, 20}));
+
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_FALSE(lookOf("new.jpg"));
+  EXPECT_TRUE(fileExists(inAlbum("new.jpg")));
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_EQ(lookOf("new.jpg"), added);
+
+  // The folder's pictures are all shown when the album is next opened.
+  EXPECT_TRUE(shelf_->undo().isDone());
+  shelf_->open("Reise");
+  EXPECT_NE(lookOf("new.jpg"), added);
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_EQ(lookOf("new.jpg"), added);
+}
+
+TEST_F(AlbumUndo, GivesAPictureFromTheTrashItsPlaceAndCaptionAgain) {
+  arrange();
+  const auto before = lookOf("b.jpg");
+  followPicture(trashPicture(inAlbum("b.jpg")));
+  EXPECT_THAT(shelf_->undo().reason, testing::HasSubstr("Papierkorb"));
+  EXPECT_FALSE(lookOf("b.jpg"));
+  std::filesystem::rename(at("data/Trash/files/b.jpg"), inAlbum("b.jpg"));
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_EQ(lookOf("b.jpg"), before);
+}
+
+TEST_F(AlbumUndo, LeavesACaptionThatHasGoneIntoTheFile) {
+  arrange();
+  EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
+  shelf_->noteCaptions(
+      std::vector<CaptionChange>{{inAlbum("a.jpg"), captionBlock("Datei"), captionBlock("Hafen"), true}});
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_EQ(lookOf("a.jpg")->caption, "Hafen");
+}
+
+TEST_F(AlbumUndo, FollowsARenamedAlbumAndEndsWithADeletedOne) {
+  arrange();
+  const Point byHand = entries().front().place;
+  shelf_->editAsStep([&](Album& album) { sortAndArrange(album, SortMode::name, shelf_->sheet); });
+  ASSERT_TRUE(shelf_->rename("Reise", "Ferien").isDone());
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_EQ(entries().front().place, byHand);
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  shelf_->open("Zwei");
+  EXPECT_FALSE(shelf_->canUndo());
+  ASSERT_TRUE(shelf_->trash("Ferien").isDone());
+  ASSERT_TRUE(shelf_->create("Ferien").isDone());
+  shelf_->open("Ferien");
+  EXPECT_FALSE(shelf_->canUndo());
+}
+
+}  // namespace
