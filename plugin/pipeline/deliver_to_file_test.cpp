@@ -168,6 +168,7 @@ TEST_F(DeliverToFile, FailsWhenItsSourceIsOverwrittenOnTheWay) {
 TEST_F(DeliverToFile, ReplacesNothingUnasked) {
   const ProgressPicture putsPlate{[&](const Bitmap&) { put("setK.eps", "old"); }};
   order.settings.colors.outputColor = OutputColor::cmyk;
+  order.frame.bitDepth = 8;
   const FileTarget set{at("set.eps"), EblSaveType::dcs, {.dcs = {.multiFile = 1}}, {}, {at("set.eps")}};
   EXPECT_THAT(deliverToFile(order, {target}, progress_).reason, HasSubstr("nicht ersetzt"));
   EXPECT_THAT(deliverToFile(order, set, progress_, putsPlate).reason, HasSubstr("nicht ersetzt"));
