@@ -88,6 +88,23 @@ TEST_F(Files, TakeTheirPlacesTogetherAlsoWhenKilled) {
   EXPECT_EQ(readTextFile(at("last")), "new");
 }
 
+TEST_F(Files, ThatStoodAsideReplaceNothingThatCameSince) {
+  const std::string last = abandonedNameBeside(at("")), kept = keptFolderOf(last);
+  const auto setHour = [](const std::string& path, int hour) {
+    const timespec time{1'000'000'000 + 3600 * hour, 0}, times[] = {time, time};
+    utimensat(AT_FDCWD, path.c_str(), times, 0);
+  };
+  std::ofstream(last) << "unfinished";
+  setHour(last, 1);
+  ASSERT_TRUE(createFolderTree(kept));
+  for (const char* name : {"free", "newer", "restored"}) std::ofstream(joinPath(kept, name)) << "old";
+  setHour(put("newer", "another's"), 2);
+  setHour(put("restored", "another's"), 0);
+  sweepUnfinishedFilesBeside(last);
+  EXPECT_EQ(names(), (Names{"free", "newer", "newer_1", "restored", "restored_1"}));
+  for (const char* name : {"newer", "restored"}) EXPECT_EQ(readTextFile(at(name)), "another's");
+}
+
 TEST_F(Files, OfEndedProgramsAreSweptAndNoOthers) {
   const std::string left = abandonedNameBeside(at("")), name = getFileNamePart(left);
   const std::string locked = abandonedNameBeside(at(""));

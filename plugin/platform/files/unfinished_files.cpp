@@ -74,6 +74,13 @@ std::vector<std::string> namesIn(const std::string& folder, const Fits& fits) {
   return names;
 }
 
+/// Tells whether a file took its place in the run that was killed, just before that run's last one would
+/// have. One that was copied there since then may be older, but hasn't stood there for as long.
+bool isOfKilledRun(const Status& file, const Status& last) {
+  constexpr std::int64_t slowestDisk = 60;  // seconds
+  return !isNewer(file.st_mtim, last.st_mtim) && file.st_ctim.tv_sec <= last.st_mtim.tv_sec + slowestDisk;
+}
+
 /// Other files were taking the places of these. While the last of them is unfinished, the old ones belong
 /// back.
 void settleKeptFiles(const std::string& folder) {
@@ -88,10 +95,12 @@ void settleKeptFiles(const std::string& folder) {
     Status now{};
     if (lstat(place.c_str(), &now) != 0) {
       renameWithoutReplacing(kept, place);
-    } else if (belongBack && !isNewer(now.st_mtim, lastFile.st_mtim)) {
+    } else if (!belongBack) {
+      unlink(kept.c_str());
+    } else if (isOfKilledRun(now, lastFile)) {
       rename(kept.c_str(), place.c_str());
     } else {
-      unlink(kept.c_str());  // Either all have arrived, or somebody has written a new one since then.
+      renameWithoutReplacing(kept, makeUniqueFileName(place));
     }
   }
   rmdir(folder.c_str());
