@@ -7,6 +7,7 @@
 #include <sys/utsname.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <charconv>
@@ -60,10 +61,6 @@ bool isLockFree(const std::string& path) {
   return isFree;
 }
 
-bool isNewer(const timespec& a, const timespec& b) {
-  return a.tv_sec != b.tv_sec ? a.tv_sec > b.tv_sec : a.tv_nsec > b.tv_nsec;
-}
-
 /// The names in a folder that fit. Folders are swept often, and may hold very many files.
 template <class Fits>
 std::vector<std::string> namesIn(const std::string& folder, const Fits& fits) {
@@ -77,8 +74,8 @@ std::vector<std::string> namesIn(const std::string& folder, const Fits& fits) {
 /// Tells whether a file took its place in the run that was killed, just before that run's last one would
 /// have. One that was copied there since then may be older, but hasn't stood there for as long.
 bool isOfKilledRun(const Status& file, const Status& last) {
-  constexpr std::int64_t slowestDisk = 60;  // seconds
-  return !isNewer(file.st_mtim, last.st_mtim) && file.st_ctim.tv_sec <= last.st_mtim.tv_sec + slowestDisk;
+  constexpr std::int64_t slowestDisk = 10;  // seconds
+  return std::max(file.st_mtim.tv_sec, file.st_ctim.tv_sec) <= last.st_mtim.tv_sec + slowestDisk;
 }
 
 /// Other files were taking the places of these. While the last of them is unfinished, the old ones belong
