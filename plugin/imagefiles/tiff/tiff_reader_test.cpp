@@ -315,12 +315,10 @@ TEST(TiffReader, SaysWhatIsWrongWithAFile) {
     EXPECT_EQ(readAll(makeSmallTiff(change)), result) << damage;
   EXPECT_EQ(readAll(makeSmallTiff(put(Tag::photometric, 5)), {.allowCmyk = true}), ReaderResult::done);
 
-  constexpr std::size_t codes = 1000;
-  std::vector<std::byte> lowestBitFirst = makeSmallTiff([&](CblTagDirectory& tags) {
-    inOneStrip(tags), put(Tag::stripOffsets, codes)(tags), put(Tag::compression, 5)(tags);
-  });
-  lowestBitFirst.resize(codes + 1);
-  lowestBitFirst.push_back(std::byte(1));
+  // The strip stands behind the directory.
+  std::vector<std::byte> lowestBitFirst =
+      makeSmallTiff([&](CblTagDirectory& tags) { inOneStrip(tags), put(Tag::compression, 5)(tags); });
+  for (const int code : {0, 1}) lowestBitFirst.push_back(std::byte(code));
   EXPECT_EQ(readAll(lowestBitFirst), ReaderResult::badCompression);
 
   std::vector<std::byte> bytes = makeSmallTiff([](CblTagDirectory&) {});
