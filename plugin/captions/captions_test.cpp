@@ -153,7 +153,7 @@ TEST_F(Captions, AreNotAddedToAFileThatCannotBeRead) {
   EXPECT_EQ(contentsOf(path), before);
 }
 
-TEST_F(Captions, ThatAreDeletedLeaveNoDescriptionOfTheirOwn) {
+TEST_F(Captions, TakeTheDescriptionOfTheFileAlong) {
   putPicture("a.tif");
   putPicture("a.jpg");
   for (const std::string name : {"a.tif", "a.jpg"}) {
@@ -161,10 +161,17 @@ TEST_F(Captions, ThatAreDeletedLeaveNoDescriptionOfTheirOwn) {
     shell("exiftool -q -overwrite_original -ImageDescription=Kamera " + name);
     write({at(name)}, {});
     EXPECT_EQ(description(), "Kamera\n");
-    write({at(name)}, captionBlock("geheim"));
+    CblIptcBlock block = captionBlock("geheim");
+    write({at(name)}, block);
     EXPECT_EQ(description(), "geheim\n");
     write({at(name)}, {});
     EXPECT_THAT(description(), testing::Not(HasSubstr("geheim")));
+
+    write({at(name)}, block);
+    shell("exiftool -q -overwrite_original -ImageDescription=Kamera " + name);
+    block.setValues(Iptc::keywords, {"Meer"});
+    write({at(name)}, block);
+    EXPECT_EQ(description(), "Kamera\n") << "another field was changed";
   }
 }
 
