@@ -63,7 +63,10 @@ TEST_F(CaptionDialogs, EditorChangesOnlyWhatTheUserChanges) {
 }
 
 TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
-  CblIptcEditor editor(nullptr, {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}}, store_);
+  std::vector<IptcImageRecord> records = {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}};
+  constexpr IptcKey timeCreated = iptcKey(2, 60);
+  records.front().block.setFirstValue(timeCreated, "101500");
+  CblIptcEditor editor(nullptr, records, store_);
   editor.show();
   goToSection(editor, 5);
   typeText(pageOf(editor), IptcPage::date, "1/2/5");
@@ -77,6 +80,8 @@ TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   EXPECT_EQ(getDlgItemText(pageOf(editor), IptcPage::date), "01.02.1985");
   click(editor, CblIptcEditor::replaceInAll);
   EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "zwei; eins");
+  EXPECT_EQ(editor.records().front().block.firstValue(timeCreated), "101500");
+  EXPECT_EQ(editor.records().back().block.firstValue(timeCreated), "");
 }
 
 TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {

@@ -114,7 +114,7 @@ void CblIptcEditor::onCommand(int id) {
     case load:
       return loadParameters();
     case save:
-      if (readPage()) saveIptcParameters(this, block(), appStore_);
+      if (readPage()) saveIptcParameters(this, withIptcFieldsOf(block()), appStore_);
       return;
     default:
       return CblDialog::onCommand(id);
@@ -159,7 +159,9 @@ void CblIptcEditor::goToImage(int index) {
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
   for (IptcImageRecord& other : records_) {
-    if (&other.block != &block()) other.block = replaces ? block() : mergeIptcBlocks(other.block, block());
+    if (&other.block == &block()) continue;
+    other.block = replaces ? withIptcFieldsOf(block(), other.block)
+                           : mergeIptcBlocks(other.block, withIptcFieldsOf(block()));
   }
   setDlgItemText(*this, spreadNote,
                  replaces ? "Ersetzt; OK schreibt die Dateien." : "Hinzugefügt; OK schreibt die Dateien.");
@@ -171,7 +173,7 @@ void CblIptcEditor::loadParameters() {
       askYesNo(Text::warningCaption, Text::askDiscardIptcChanges, this) != Answer::yes)
     return;
   if (const auto loaded = loadIptcParameters(this, appStore_)) {
-    block() = *loaded;
+    block() = withIptcFieldsOf(*loaded, block());
     showPage();
   }
 }

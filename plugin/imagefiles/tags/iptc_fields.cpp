@@ -66,6 +66,11 @@ const IptcField* findIptcField(IptcKey key) {
   return found == table.end() ? nullptr : &*found;
 }
 
+CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block) {
+  for (const IptcField& field : getIptcFieldTable()) block.setValues(field.key, fields.values(field.key));
+  return block;
+}
+
 std::string iptcDisplayText(std::string_view value) {
   // Some programs end their texts with a zero.
   return withLineEnds(textFromBytes(value.substr(0, value.find('\0'))), '\n');

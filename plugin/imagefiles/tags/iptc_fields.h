@@ -24,6 +24,10 @@ struct IptcField {
 std::span<const IptcField> getIptcFieldTable();
 const IptcField* findIptcField(IptcKey key);
 
+/// The block with these fields in place of its own. What else it holds, such as the time of the picture,
+/// stays.
+CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block = {});
+
 /// Stored texts have CR between their lines, shown ones LF.
 std::string iptcDisplayText(std::string_view value);
 std::string iptcStoredText(std::string_view text);
