@@ -175,7 +175,6 @@ int main(int count, char** arguments) {
   setup.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
   const PrintDialogSettings settings{.size = {.longSide = 2.7},
                                      .printerProfile = standardProfilePath(StandardProfile::adobeRgb),
-                                     .previewWindowRect = {0, 0, 1920, 1400},
                                      .minimumMargins = {1, 1}};
   require(savePrintDialogSettings(store, settings), "the settings");
   std::optional<CblPrintDialog> dialog;
