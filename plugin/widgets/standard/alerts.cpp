@@ -53,13 +53,26 @@ struct Alert {
   std::string message;
   std::string detail;
   AlertButtons buttons;
+
+  /// The first is for Enter. Where the sign warns, something can be lost, and Enter must not do it.
+  std::array<AlertChoice, 3> choices() const {
+    std::array choices = choicesOf(buttons);
+    const bool warns = icon == AlertIcon::warning || icon == AlertIcon::stop;
+    if (warns && (buttons == AlertButtons::yesNo || buttons == AlertButtons::okCancel))
+      std::swap(choices[0], choices[1]);
+    return choices;
+  }
+  bool beginsHarmlessly() const {
+    return buttons != AlertButtons::ok && choices().front().answer == harmlessAnswer(buttons);
+  }
 };
 
 class AlertDialog : public CblDialog {
  public:
   AlertDialog(QWidget* owner, const Alert& alert)
       : CblDialog(owner, alert.title, describe(alert)),
-        choices_(choicesOf(alert.buttons)),
+        choices_(alert.choices()),
+        active_(choices_[alert.beginsHarmlessly() ? 1 : 0].answer),
         answer_(harmlessAnswer(alert.buttons)) {
     if (alert.detail.empty()) item<QWidget>(*this, messageText)->setMinimumHeight(iconSize);
   }
@@ -70,13 +83,10 @@ class AlertDialog : public CblDialog {
   static Node describe(const Alert& alert);
 
   void onCommand(int id) override {
-    const auto [first, second, third] = choices_;
-    if (id == okCommand) {
-      answer_ = first.answer;
-    } else if (id == mainButton) {
-      answer_ = first.answer == Answer::cancel ? second.answer : first.answer;
+    if (id == okCommand || id == mainButton) {
+      answer_ = active_;
     } else if (id == thirdButton) {
-      answer_ = third.answer;
+      answer_ = choices_.back().answer;
     } else if (id != cancelCommand && id != closeWindowCommand) {
       return;
     }
@@ -86,6 +96,7 @@ class AlertDialog : public CblDialog {
   bool leavesPicturesOpen() const override { return false; }
 
   std::array<AlertChoice, 3> choices_;
+  Answer active_;  ///< that of the main button
   Answer answer_;
 };
 
@@ -93,9 +104,9 @@ Node AlertDialog::describe(const Alert& alert) {
   Nodes texts = {message(messageText, alert.message)};
   if (!alert.detail.empty()) texts.push_back(message(detailText, alert.detail));
 
-  const auto [first, second, third] = choicesOf(alert.buttons);
+  const auto [first, second, third] = alert.choices();
   // Escape presses `cancelCommand`, which must be the button that does no harm.
-  const bool cancelIsFirst = first.answer == Answer::cancel;
+  const bool cancelIsFirst = alert.beginsHarmlessly();
   Nodes choices;
   if (third.label != Text::none) choices.push_back(button(thirdButton, stringText(third.label)));
   choices.push_back(space());
@@ -110,9 +121,8 @@ Node AlertDialog::describe(const Alert& alert) {
 
 /// The stop sign is for what has failed.
 AlertIcon iconFor(Text caption, bool asks) {
-  if (caption == Text::warningCaption) return AlertIcon::warning;
-  if (asks) return AlertIcon::question;
-  return caption == Text::errorCaption ? AlertIcon::stop : AlertIcon::information;
+  if (caption == Text::noteCaption) return asks ? AlertIcon::question : AlertIcon::information;
+  return caption == Text::errorCaption && !asks ? AlertIcon::stop : AlertIcon::warning;
 }
 
 Answer ask(QWidget* owner, const Alert& alert) {

@@ -22,7 +22,8 @@ void showAlert(Text caption, const std::string& text, QWidget* owner = nullptr);
 
 enum class AlertIcon { stop, information, question, warning };
 
-/// The buttons are named from right to left. Enter presses the first.
+/// The buttons are named from right to left. Enter presses the first; but where the sign warns, `okCancel`
+/// and `yesNo` change places, so that Enter gives the harmless answer.
 enum class AlertButtons {
   ok,
   okCancel,

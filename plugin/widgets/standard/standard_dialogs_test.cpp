@@ -77,6 +77,24 @@ TEST(Alerts, GiveTheButtonThatWasPressed) {
   }
 }
 
+TEST(Alerts, EnterLosesNothing) {
+  const auto pressEnter = [](CblDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); };
+  const auto answerTo = [&](auto ask) {
+    whenDialogOpens(pressEnter);
+    return ask();
+  };
+  for (const auto& [caption, answer] : {std::pair(Text::warningCaption, Answer::no),
+                                        {Text::errorCaption, Answer::no},
+                                        {Text::noteCaption, Answer::yes}})
+    EXPECT_EQ(answerTo([&, caption = caption] { return askYesNo(caption, "Frage"); }), answer);
+  for (const auto& [icon, answer] :
+       {std::pair(AlertIcon::warning, Answer::cancel), {AlertIcon::question, Answer::ok}})
+    EXPECT_EQ(answerTo([&, icon = icon] {
+                return showAlertDialog(nullptr, icon, "Frage", "", AlertButtons::okCancel);
+              }),
+              answer);
+}
+
 TEST(Notices, AreNotShownAgainWhenTickedOff) {
   std::set<std::pair<std::string, int>> records;
   setNoticeRecords(
