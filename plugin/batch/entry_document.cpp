@@ -54,7 +54,7 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
 JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const NewEntryOptions& options) {
   ScanMode mode = document.mode();
   mode.negative = options.negative;
-  frame.originalType = options.imageType;
+  frame.originalType = options.imageType.value_or(frame.originalType);
   JobEntry entry = makeEntry(document, frame, mode);
   entry.imageAutomaticFirst = options.autoFirst;
   entry.findFramesFirst = options.findFrames;

@@ -10,7 +10,8 @@ struct NewEntryOptions {
   /// Without a settings set, frames keep their own settings and files get the program's.
   std::optional<FrameSettings> settingsSet = {};
   bool autoFirst = true, findFrames = false, negative = false, keepResolution = true;
-  std::uint8_t imageType = 0;
+  /// Without a choice, each frame and set keeps its own.
+  std::optional<std::uint8_t> imageType = {};
 };
 
 /// The entry gives the same file as the document does for this frame, with the automatics of its preferences.

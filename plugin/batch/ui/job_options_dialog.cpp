@@ -32,6 +32,10 @@ class JobOptionsDialog : public CblDialog {
                  .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
+    const auto imageTypeOf = [own = frames.empty() ? FrameSettings().originalType
+                                                   : frames.front().originalType](const Options& options) {
+      return options.imageType.value_or(options.settingsSet ? options.settingsSet->originalType : own);
+    };
     setContent(column(
         {row({label("Einstellungen:"), combo(settings)}),
          check(keepResolution, "Originalauflösung erhalten")
@@ -39,11 +43,12 @@ class JobOptionsDialog : public CblDialog {
              .enabledWhen(edit_, hasSet),
          check(findFrames, "Bildrahmen suchen").bound(edit_, &Options::findFrames),
          check(negative, "Negativmodus (Obverta anwenden)").bound(edit_, &Options::negative),
-         group(
-             "Automatik",
-             {check(autoFirst, "Automatik vor jedem Scan ausführen").bound(edit_, &Options::autoFirst),
-              row({label("Bildtyp:"),
-                   combo(imageType, motifNames(loadUserMotifs(store_))).bound(edit_, &Options::imageType)})}),
+         group("Automatik",
+               {check(autoFirst, "Automatik vor jedem Scan ausführen").bound(edit_, &Options::autoFirst),
+                row({label("Bildtyp:"),
+                     combo(imageType, motifNames(loadUserMotifs(store_)))
+                         .bound(edit_, imageTypeOf,
+                                [](Options& options, std::uint8_t type) { options.imageType = type; })})}),
          row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
     comboAddString(*this, settings,
                    stringText(frames.empty() ? Text::builtInOptionSet : Text::batchFrameCurrent));
