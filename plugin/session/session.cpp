@@ -79,6 +79,11 @@ Session::~Session() = default;
 void Session::changePreferences(const PreferencesRecord& changed) {
   const PreferencesRecord former = preferences();
   settings_->changePreferences(changed);
+  if (aside_) {
+    PreferencesRecord users = changed;
+    aside_->copyOwn(aside_->settings.preferences(), users);
+    aside_->settings.changePreferences(users);
+  }
   if (document_) document_->followPreferences(former);
 }
 
@@ -153,11 +158,13 @@ void Session::keepPicture() {
   dropOldestRecentImages(appStore());
 }
 
-void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences) {
+void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences,
+                              CopyPreferences copyOwn) {
   if (!aside_) {
     noteStoreProblem(save().reason);
     aside_ = {std::move(*document_), *settings_};
   }
+  aside_->copyOwn = std::move(copyOwn);
   settings_->changePreferences(itsPreferences);
   const ProfileAssignment assignment = applyProfileAssignment(*settings_, shown.image);
   document_ = PictureDocument(settings_, std::move(shown), assignment, TaggedRecordFile().scratchCopy());

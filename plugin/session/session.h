@@ -73,10 +73,13 @@ class Session {
   /// The settings of a recent picture follow it to its new path, and the open one stays open there.
   void followPicture(const std::string& oldPath, const std::string& newPath);
 
-  /// Shows another file in place of the open picture, with a scratch store and preferences of its own. Until
+  /// Copies those preferences that a picture brings along from one record to another.
+  using CopyPreferences = std::function<void(const PreferencesRecord& from, PreferencesRecord& to)>;
+  /// Shows another file in place of the open picture, with a scratch store and preferences of its own, which
+  /// are those that `copyOwn` copies. All others stay the user's, and changes to them last. Until
   /// `takePictureBack`, nothing is saved and no picture can be opened. It may be called again for a third
   /// file.
-  void setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences);
+  void setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences, CopyPreferences copyOwn);
   void takePictureBack();
   bool isPictureAside() const { return aside_.has_value(); }
   /// The path of the open picture, also while it is set aside.
@@ -133,6 +136,7 @@ class Session {
   struct PictureAside {
     PictureDocument document;
     UserSettings settings;
+    CopyPreferences copyOwn = {};
   };
 
   void closeDeviceStore(const OpenOptions& options);

@@ -26,11 +26,23 @@ void runAutomaticsOfFile(JobEntry& entry, const EntrySurroundings& around, Progr
   entry.imageAutomaticFirst = entry.findFramesFirst = false;
 }
 
-/// The options show the entry's own choices in place of the user's.
+/// An entry has choices of its own for these; all other options are the user's.
+void copyEntryOptions(const PreferencesRecord& from, PreferencesRecord& to) {
+  const auto copy = [&](auto... fields) { ((to.*fields = from.*fields), ...); };
+  using P = PreferencesRecord;
+  copy(&P::CMS_Input_to_Internal, &P::CMS_Profile_Scan_R, &P::CMS_Profile_Scan_T, &P::CMS_Profile_Kodachrome,
+       &P::CMS_Individual_Profile, &P::CMS_Profile_Internal, &P::CMS_Internal_to_Output,
+       &P::CMS_Profile_Printer, &P::CMS_Plug_Play_CMYK, &P::Internal_Negative, &P::Auto_With_ADF,
+       &P::AutoFrame_With_ADF, &P::SaveFile_Batch, &P::Special_Colour_Filter, &P::General_Size_SoftMask,
+       &P::Special_iKPR_IR_GammaPositive, &P::Special_iKPR_IR_GammaNegative, &P::Internal_DSC_Expert_Mode_On);
+}
+
 PreferencesRecord preferencesFor(const JobEntry& entry, PreferencesRecord preferences) {
   const ColorSettings& colors = entry.colors;
+  preferences.SaveFile_Batch = false;
   preferences.CMS_Input_to_Internal = colors.inputMatching;
   preferences.CMS_Profile_Scan_R = colors.inputProfile;
+  preferences.CMS_Profile_Scan_T = preferences.CMS_Profile_Kodachrome = colors.filmProfile;
   preferences.CMS_Individual_Profile = colors.calibration;
   preferences.CMS_Profile_Internal = colors.workingProfile;
   preferences.CMS_Internal_to_Output = colors.outputColor;
@@ -72,10 +84,8 @@ bool JobEditor::edit(QWidget* owner, int position) {
 void JobEditor::show(const JobEntry& entry, DocumentFile file) {
   if (!isEditing()) formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints()};
   workbench_.switchImageSource([&](Session& session) {
-    PreferencesRecord preferences = preferencesFor(entry, session.settings().preferences());
-    preferences.SaveFile_Batch = false;
-    preferences.Auto_On_Open = false;
-    session.setPictureAside(std::move(file), preferences);
+    session.setPictureAside(std::move(file), preferencesFor(entry, session.settings().preferences()),
+                            copyEntryOptions);
     keepRecordsApart(true);
     showEntry(entry, session.document(), session.appStore());
     edited_ = entry.id;

@@ -70,6 +70,8 @@ class AutomaticOnOpening : public QObject {
   void run() {
     const FrameSettings& frame = workbench_.frame();
     const PreferencesRecord& preferences = workbench_.preferences();
+    // An entry of a job has its tones already, or gets them when it runs.
+    if (workbench_.session().isPictureAside()) return;
     if (!preferences.Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;
     const bool isUntouched =
         frame.toneBlocks == found_ || workbench_.session().document().hasFirstTones(frame);

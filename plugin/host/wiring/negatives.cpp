@@ -49,7 +49,8 @@ class Negatives : public QObject {
     emit workbench_.pictureChanged();
     bench_.measureFrames();
     // What the automatic has found for the other kind of picture is of no use now.
-    if (workbench_.preferences().Auto_On_Open) workbench_.runPrescan();
+    if (workbench_.preferences().Auto_On_Open && !workbench_.session().isPictureAside())
+      workbench_.runPrescan();
   }
 
  private:
