@@ -14,14 +14,17 @@
 #include "colorcorrection/stored_mask.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
 #include "mainwindow/test_window.h"
+#include "platform/files/folders.h"
 #include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using Status = JobEntryStatus;
 
 /// A user at the job manager, who presses the buttons of `answers` in the dialogs that come up.
@@ -104,6 +107,27 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, RefusedFilesAreNamedAndAllAreLogged) {
+  std::vector<std::string> paths{putPicture("good.jpg", 60)};
+  for (const char digit : std::string("1234567")) {
+    paths.push_back(at(std::string("bad") + digit + ".jpg"));
+    ASSERT_TRUE(writeTextFile(paths.back(), "no picture"));
+  }
+  answers = {"OK"};
+  dropFiles(paths);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return answers.empty(); }, 60000));
+  EXPECT_THAT(said, AllOf(HasSubstr("7 Dateien"), HasSubstr("bad5.jpg"), HasSubstr("und 2 weitere"),
+                          Not(HasSubstr("bad6.jpg"))));
+  EXPECT_THAT(*readTextFile(joinPath(getMakerDataFolder(), "BL_ErrorLog.txt")), HasSubstr("bad7.jpg"));
+}
+
+TEST_F(JobWindowTest, ANewEntryBeginsWithTheImageTypeOfItsFrame) {
+  workbench.editFrame([](FrameSettings& frame) { frame.originalType = 6; });
+  answers = {"OK"};
+  click(jobWindow, JobWindow::addFrame);
+  EXPECT_EQ(job().entries.back().frame.originalType, 6);
+}
+
 TEST_F(JobWindowTest, TheAutomaticIsProposedOnlyForFramesWithoutTonesOfTheirOwn) {
   for (const bool hasTones : {false, true}) {
     workbench.editFrame([&](FrameSettings& frame) { frame.toneBlocks[1].contrast = hasTones ? 30 : 0; });
@@ -129,7 +153,7 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   dropFiles({putPicture("other.jpg", 60)});
   ASSERT_TRUE(saveStoredMask(session.appStore(), correctionMaskType, "Himmel", today));
   const FrameList frames = workbench.frames();
-  const PreferencesRecord preferences = workbench.preferences();
+  PreferencesRecord preferences = workbench.preferences();
   const auto recent = session.recentImages();
   const std::vector<DoublePoint> points{{0.5, 0.5}};
   workbench.setMeasuringPoints(points);
@@ -140,7 +164,11 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   EXPECT_EQ(mask(), queued);
   EXPECT_FALSE(jobWindow.findItem(JobWindow::start)->isEnabled());
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].contrast = 30; });
-  workbench.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
+  workbench.editPreferences([](PreferencesRecord& changed) {
+    changed.Internal_Negative = true;  // That is the entry's; what follows is the user's.
+    changed.General_Keep_Setting = changed.Auto_On_Open = true;
+  });
+  preferences.General_Keep_Setting = preferences.Auto_On_Open = true;
   EXPECT_FALSE(session.openPicture(at("other.jpg")).isDone());
   ASSERT_TRUE(session.save().isDone());
 

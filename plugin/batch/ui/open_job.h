@@ -88,7 +88,7 @@ class OpenJob : public QObject {
   const JobLinks& links_;
   std::optional<JobList> job_;
   int generation_ = 0;  ///< It counts the jobs that were open, so that files never arrive in another.
-  std::vector<std::string> refusals_;
+  std::vector<FileFailure> refusals_;
   bool areThumbnailsPaused_ = false;
   /// The task stays here after a failure, so that it isn't tried again and again.
   std::map<EntryId, TaskId> thumbnailTasks_;

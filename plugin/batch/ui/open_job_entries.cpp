@@ -6,6 +6,7 @@
 #include "batch/job_bytes.h"
 #include "batch/ui/open_job.h"
 #include "document/new_frames.h"
+#include "platform/error_log.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
@@ -25,7 +26,7 @@ constexpr int mostThumbnailTasks = 32, fewestThumbnailTasks = 4;
 
 struct ReadFiles {
   std::vector<JobEntry> entries;
-  std::vector<std::string> refusals;
+  std::vector<FileFailure> refusals;
 };
 
 ReadFiles makeEntries(const std::vector<DroppedPicture>& pictures, const FileEntryMaker& maker,
@@ -39,7 +40,7 @@ ReadFiles makeEntries(const std::vector<DroppedPicture>& pictures, const FileEnt
       requireEntryFits(entry);
       read.entries.push_back(std::move(entry));
     });
-    if (outcome.hasFailed()) read.refusals.push_back(outcome.reason);
+    if (outcome.hasFailed()) read.refusals.push_back({path, outcome.reason});
   }
   return read;
 }
@@ -51,10 +52,23 @@ std::vector<DroppedPicture> picturesOfFolder(const std::string& folder) {
   return pictures;
 }
 
-std::string refusalMessage(const std::vector<std::string>& refusals) {
-  if (refusals.size() == 1) return refusals.front();
-  return std::to_string(refusals.size()) + " Dateien wurden nicht in den Job aufgenommen. Die erste:\n\n" +
-         refusals.front();
+/// The reasons name their files.
+std::string refusalMessage(const std::vector<FileFailure>& refusals) {
+  constexpr std::size_t mostNamed = 5;
+  if (refusals.size() == 1) return refusals.front().reason;
+  std::string text = std::to_string(refusals.size()) + " Dateien wurden nicht in den Job aufgenommen.";
+  for (const FileFailure& refusal : std::span(refusals).first(std::min(refusals.size(), mostNamed)))
+    text += "\n\n" + QString::fromStdString(refusal.reason).simplified().toStdString();
+  if (refusals.size() > mostNamed)
+    text += "\n\n… und " + std::to_string(refusals.size() - mostNamed) + " weitere";
+  return text;
+}
+
+void logRefusals(const std::vector<FileFailure>& refusals) {
+  std::string text = "Not taken into the job:";
+  for (const auto& [path, reason] : refusals)
+    text += "\n" + path + ": " + QString::fromStdString(reason).simplified().toStdString();
+  writeErrorLog(text);
 }
 
 }  // namespace
@@ -81,9 +95,9 @@ void OpenJob::addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptio
   const std::string folder = pictures.front().path;
   if (const auto album = links_.albumPictures(folder); !album.empty()) return readFiles(album, maker);
   adding_.start([folder](Progress&) { return picturesOfFolder(folder); },
-                [this, maker, generation = generation_](const Outcome& outcome,
-                                                        const std::vector<DroppedPicture>& listed) {
-                  if (outcome.hasFailed()) refusals_.push_back(outcome.reason);
+                [this, folder, maker, generation = generation_](const Outcome& outcome,
+                                                                const std::vector<DroppedPicture>& listed) {
+                  if (outcome.hasFailed()) refusals_.push_back({folder, outcome.reason});
                   if (generation == generation_) readFiles(listed, maker);
                   endAddingStep();
                 });
@@ -111,7 +125,10 @@ void OpenJob::readFiles(const std::vector<DroppedPicture>& pictures,
 void OpenJob::endAddingStep() {
   if (adding_.isBusy()) return;
   emit stateChanged();
-  if (!refusals_.empty()) emit filesRefused(refusalMessage(std::exchange(refusals_, {})));
+  if (refusals_.empty()) return;
+  const std::vector<FileFailure> refusals = std::exchange(refusals_, {});
+  logRefusals(refusals);
+  emit filesRefused(refusalMessage(refusals));
 }
 
 void OpenJob::followMoves(std::span<const FiledPicture> changes) {
