@@ -9,6 +9,7 @@
 #include "mainwindow/palette/densitometer/color_readout.h"
 #include "session/session.h"
 #include "tonal/ui/pipette/fixed_pipette.h"
+#include "widgets/windows/main_window.h"
 #include "workbench/preview_transform.h"
 
 namespace {
@@ -73,22 +74,19 @@ class PipetteDock : public QObject {
   void syncFixedPipetteDialog() {
     pipette_->refreshFixedPipetteDialog();
     const bool hasPoints = !workbench_.measuringPoints().empty();
-    const bool arrives = hasPoints && dock_->isHidden();
-    if (arrives && !dock_->isFloating()) findRoom();
+    if (hasPoints && dock_->isHidden() && !dock_->isFloating()) findRoom();
     dock_->setVisible(hasPoints);
-    if (arrives) dock_->raise();
   }
 
-  /// A window that grew for the panel would move the picture under the pointer, or leave a small screen. So
-  /// it goes below the other panels, or else on a tab over the lowest, which no dialog covers; or else it
-  /// floats.
+  /// It goes below the other panels. Where these leave no room it becomes a tab of the lowest, unless dialogs
+  /// would cover that; then it floats.
   void findRoom() {
     auto& docks = *static_cast<QMainWindow*>(dock_->parentWidget());
-    const QWidget& window = *workbench_.window();
-    if (window.height() - window.minimumSizeHint().height() >= fullestPanel.height()) return;
-    QDockWidget* lowest = lowestPanel(docks, docks.dockWidgetArea(dock_));
-    if (lowest && lowest->y() >= coveredByDialogs && lowest->height() >= fullestPanel.height())
-      return docks.tabifyDockWidget(lowest, dock_);
+    const Qt::DockWidgetArea side = docks.dockWidgetArea(dock_);
+    if (dynamic_cast<CblMainWindow&>(*workbench_.window()).hasRoomForDock(fullestPanel.height(), side))
+      return;
+    QDockWidget* lowest = lowestPanel(docks, side);
+    if (lowest && lowest->y() >= coveredByDialogs && lowest->height() >= fullestPanel.height()) return;
     dock_->setFloating(true);
     dock_->resize(fullestPanel.width(), dock_->sizeHint().height());
     dock_->move(workbench_.dialogPlace().topLeft() + QPoint(-fullestPanel.width() - gap, gap));

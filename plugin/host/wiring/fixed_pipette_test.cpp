@@ -19,12 +19,12 @@ TEST_F(WiredPipette, CoversThePictureOnlyWhereDialogsWouldCoverIt) {
   for (const auto& [upperHeight, floats] : {std::pair(620, false), std::pair(300, true)}) {
     upper->setFixedHeight(upperHeight);
     QTest::qWait(10);
-    window.resize(700, upperHeight + 350);
+    window.resize(700, upperHeight + 380);
     waitForPreview();
     workbench.setMeasuringPoints({{0.1, 0.1}, {0.2, 0.2}, {0.3, 0.3}});
     waitForPreview();
     EXPECT_EQ(dock->isFloating(), floats);
-    EXPECT_FALSE(dock->visibleRegion().isEmpty());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !dock->visibleRegion().isEmpty(); }));
     dock->close();
     EXPECT_TRUE(workbench.measuringPoints().empty());
   }

@@ -99,6 +99,7 @@ TEST_F(ImageSettingsTest, DialogsOpenBesideThePictureWhicheverTabIsInFront) {
   QDockWidget* second = workbench.shell().addPanel("second", "Zweites", new QWidget);
   window.findChild<QMainWindow*>()->tabifyDockWidget(first, second);
   second->show();
+  QCoreApplication::processEvents();  // The tabs are made now.
   second->raise();
   ASSERT_TRUE(QTest::qWaitFor([&] { return first->x() < 0; }, 30000));
   EXPECT_TRUE(window.geometry().contains(workbench.dialogPlace()));
