@@ -58,6 +58,36 @@ TEST_F(LayoutFiles, ThatAreDamagedOrForeignAreRefused) {
   EXPECT_THROW(loadLayoutDocument(at("missing.xml")), WorkFailed);
 }
 
+TEST_F(LayoutFiles, KeepWhatAnotherVersionHasWritten) {
+  XmlDocument document = putPrintDialog(storedLayoutOf(richLayout()));
+  XmlNode* element = &document.root;
+  for (const char* name : {"Print_Page", "Frame_on_Page", "Frame_Picture"}) {
+    element->addChild("Shadow").addChild("Depth").value = name;
+    element = &*std::ranges::find(element->children, name, &XmlNode::name);
+  }
+  element->addChild("Picture_Comment").value = "links";
+  ASSERT_EQ(document.save(at("a.xml")), XmlResult::done);
+  for (int round = 0; round < 2; ++round) saveLayoutDocument(loadLayoutDocument(at("a.xml")), at("a.xml"));
+  const std::string text = readTextFile(at("a.xml")).value_or("");
+  for (const char* kept : {"\tPrint_Page\r", "\tFrame_Picture\r", "\tlinks\r"})
+    EXPECT_THAT(text, testing::HasSubstr(kept));
+}
+
+TEST_F(LayoutFiles, FindTheirPicturesWhenTheFolderOrTheyAloneAreMoved) {
+  const std::string picture = put("job/raw/a.jpg");
+  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, picture)}), at("job/a.xml"));
+  std::filesystem::copy(at("job/a.xml"), at("a.xml"));
+  EXPECT_EQ(picturePaths(loadLayoutDocument(at("a.xml"))).at(0), picture);
+  std::filesystem::rename(at("job"), at("moved"));
+  EXPECT_EQ(picturePaths(loadLayoutDocument(at("moved/a.xml"))).at(0), at("moved/raw/a.jpg"));
+}
+
+TEST_F(LayoutFiles, LeaveADamagedOneAside) {
+  saveLayoutDocument(richLayout(), put("a.xml", "<PrintDialog><Print_Page>"));
+  EXPECT_EQ(readTextFile(at("a.xml.damaged")), "<PrintDialog><Print_Page>");
+  EXPECT_EQ(loadLayoutDocument(at("a.xml")), richLayout());
+}
+
 TEST_F(LayoutFiles, NeverReplaceAPictureAndAreNeverTooLargeToRead) {
   EXPECT_THROW(saveLayoutDocument(richLayout(put("a.jpg")), at("a.jpg")), WorkFailed);
   EXPECT_EQ(readTextFile(at("a.jpg")), "x");
@@ -123,7 +153,7 @@ TEST_F(LayoutExport, CanBeMovedAndMeetsNoOtherExport) {
   Layout moved = richLayout(first, second);
   for (LayoutPage& page : moved.pages) {
     for (LayoutElement& element : page.elements)
-      if (element.isPicture()) element.savedName = element.path == first ? "a.jpeg" : "b.tif";
+      if (element.isPicture()) element.copiedFrom = at(element.path == first ? "in/a.jpeg" : "in/b.tif");
   }
   EXPECT_EQ(loadLayoutDocument(at("moved/one.xml")), moved);
   const auto paths = picturePaths(loadLayoutDocument(at("moved/two.xml")));

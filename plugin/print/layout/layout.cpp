@@ -40,6 +40,11 @@ ElementId nextFreeUniqueId(Layout& layout) {
 
 }  // namespace
 
+std::string LayoutElement::formerName() const {
+  // The document may come from a system that writes paths with backslashes.
+  return copiedFrom.substr(copiedFrom.find_last_of("/\\") + 1);
+}
+
 bool LayoutElement::isCropped() const {
   constexpr double unseen = 0.02;
   return isPicture() &&
@@ -104,7 +109,7 @@ bool followMovedPictures(Layout& layout, std::span<const FiledPicture> changes) 
       for (LayoutElement& element : page.elements) {
         const std::string path = pathAfterMove(element.path, filed);
         if (path.empty()) continue;
-        if (getFileNamePart(path) != getFileNamePart(element.path)) element.savedName.clear();
+        if (getFileNamePart(path) != getFileNamePart(element.path)) element.copiedFrom.clear();
         element.path = path;
         hasFollowed = true;
       }
@@ -255,7 +260,7 @@ std::optional<PageElement> pageElementOf(const LayoutElement& element) {
     drawn.picture = {element.path,
                      element.pictureRect,
                      {.flipX = element.flipH, .flipY = element.flipV},
-                     element.savedName};
+                     element.formerName()};
     for (int turn = 0; turn < element.uprightTurns; ++turn) moveQuarterTurnIntoPicture(drawn);
   }
   return drawn;

@@ -52,15 +52,18 @@ struct LayoutElement {
   bool flipH = false, flipV = false;  ///< The picture is mirrored within its rectangle before it is turned.
   bool cropMode = false;              ///< Sizing the frame crops the picture and doesn't scale it.
   std::string path = {};
-  /// The name that the file had before it was copied for an export. It is empty when that is its name still.
-  std::string savedName = {};
+  /// The file that this one was copied from for an export, whose name texts go on using. It is empty when the
+  /// names are the same.
+  std::string copiedFrom = {};
   /// So many quarter turns of the angle only make the file's picture stand upright. Texts don't follow them.
   int uprightTurns = 0;
 
   ImageFrames borders = noBorders;
-  PageText caption = {}, note = {};  ///< A free text is its element's caption.
+  PageText caption = {}, note = {};   ///< A free text is its element's caption.
+  std::vector<XmlNode> unknown = {};  ///< what its document says beyond this
 
   bool isPicture() const { return !isFreeText && !isCell; }
+  std::string formerName() const;
   bool isPictureCell() const { return isCell && !isFreeText; }
   bool isCropped() const;
 
@@ -110,6 +113,7 @@ struct Layout {
   GridSettings grid = {};
   bool showsGuides = true, showsTemplates = true, showsTextBoxes = true;
   std::optional<PaperFormat> format = {};  ///< A layout without one takes the first that it gets.
+  std::vector<XmlNode> unknown = {};       ///< what its document says beyond this
 
   int pageCount() const { return static_cast<int>(pages.size()); }
   LayoutPage& pageAt(int index) { return pages[static_cast<std::size_t>(index)]; }

@@ -70,7 +70,8 @@ PrintElement storedElementOf(const LayoutElement& element) {
   picture.clickedRotation = std::int16_t(element.uprightTurns);
   picture.externalScale = 1;
   picture.path = element.path;
-  picture.saveName = element.savedName;
+  picture.saveName = element.copiedFrom;
+  stored.unknown = element.unknown;
   return stored;
 }
 
@@ -85,7 +86,8 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
                         .angle = std::isfinite(picture.angle) ? normalizedAngle(picture.angle) : 0,
                         .borders = stored.borders,
                         .caption = pageTextOf(stored.text),
-                        .note = pageTextOf(stored.note)};
+                        .note = pageTextOf(stored.note),
+                        .unknown = stored.unknown};
   if (!isSoundRect(element.frame) || (element.isPicture() && picture.path.empty())) return std::nullopt;
   element.frame.width = std::max(element.frame.width, smallestFrameSide);
   element.frame.height = std::max(element.frame.height, smallestFrameSide);
@@ -98,8 +100,8 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
     element.uprightTurns = picture.clickedRotation & 3;
     element.cropMode = stored.cropMode;
     element.path = picture.path;
-    if (const std::string name = getFileNamePart(picture.saveName); name != getFileNamePart(picture.path))
-      element.savedName = name;
+    element.copiedFrom = picture.saveName;
+    if (element.formerName() == getFileNamePart(element.path)) element.copiedFrom.clear();
   }
   return element;
 }
@@ -159,7 +161,7 @@ void writeLayoutFile(const XmlDocument& document, const Layout& layout, const st
   if (std::ranges::any_of(picturePaths(layout), isTarget))
     throw WorkFailed(failure + " Das ist eines seiner Bilder.");
   if (const std::string why = whyTooLargeToStore(layout); !why.empty()) throw WorkFailed(failure + ' ' + why);
-  if (document.save(path) != XmlResult::done)
+  if (!keepDamagedDocument(path) || document.save(path) != XmlResult::done)
     throw WorkFailed(failure + " Die Datei lässt sich nicht schreiben.");
 }
 
@@ -173,6 +175,7 @@ PrintLayout storedLayoutOf(const Layout& layout) {
   stored.showsTextBoxes = layout.showsTextBoxes;
   stored.showsTemplates = layout.showsTemplates;
   stored.showsGuides = layout.showsGuides;
+  stored.unknown = layout.unknown;
   for (const LayoutPage& page : layout.pages) {
     std::ranges::transform(page.elements, std::back_inserter(stored.pages.emplace_back()), storedElementOf);
     for (const GuideLine& guide : page.guides) {
@@ -188,7 +191,8 @@ Layout layoutOf(const PrintLayout& stored) {
                 .showsGuides = stored.showsGuides,
                 .showsTemplates = stored.showsTemplates,
                 .showsTextBoxes = stored.showsTextBoxes,
-                .format = paperFormatOf(stored.paper)};
+                .format = paperFormatOf(stored.paper),
+                .unknown = stored.unknown};
   layout.currentPage = std::clamp<int>(stored.currentPage, 1, layout.pageCount()) - 1;
   for (std::size_t page = 0; page < stored.pages.size(); ++page) {
     for (const PrintElement& storedElement : stored.pages[page]) {

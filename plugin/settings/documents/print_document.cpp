@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "settings/documents/xml_fields.h"
 
@@ -79,7 +80,6 @@ void listPictureFile(XmlFields fields, PrintPicture& picture) {
   fields.value("Picture_Scale_External", picture.externalScale);
   fields.value("Picture_Name", picture.path);
   fields.valueUnlessEmpty("Picture_SaveName", picture.saveName);
-  fields.valueUnlessEmpty("Picture_Comment", picture.comment);
   fields.group("Picture_Orientation", [&](XmlFields orientation) { listOrientation(orientation, picture); });
   fields.group("Picture_Clicked_Orientation",
                [&](XmlFields orientation) { listClickedOrientation(orientation, picture); });
@@ -116,6 +116,19 @@ void listElement(XmlFields fields, PrintElement& element) {
       picture.group("Picture_Orientation", [&](XmlFields turn) { listOrientation(turn, element.picture); });
     }
   });
+}
+
+const XmlNode& elementWithAllFields() {
+  static const XmlNode node = [] {
+    PrintElement element;
+    element.text.text = element.picture.saveName = "x";
+    element.text.font.forcedHeight = 1;
+    element.note = element.text;
+    XmlNode all;
+    listElement(XmlFields::writingTo(all), element);
+    return all;
+  }();
+  return node;
 }
 
 void listGrid(XmlFields fields, PrintGrid& grid) {
@@ -175,9 +188,21 @@ void listLayout(XmlFields fields, bool& isExport, PrintLayout& layout) {
       ++elementNumber;
       child.ownValue(elementNumber);
       listElement(child, element);
+      child.unknown(elementWithAllFields(), element.unknown);
     });
   });
   fields.group("Guides", [&](XmlFields guides) { listGuides(guides, layout); });
+}
+
+XmlNode layoutWithAllFields() {
+  PrintLayout layout;
+  layout.paper.width = 1;
+  layout.pages.resize(2);
+  layout.guides.resize(2);
+  bool isExport = false;
+  XmlNode all;
+  listLayout(XmlFields::writingTo(all), isExport, layout);
+  return all;
 }
 
 template <class Change>
@@ -187,10 +212,25 @@ void forEachPicture(PrintLayout& layout, const Change& change) {
   }
 }
 
+bool isWholePath(const std::string& path) {
+  return path.starts_with('/');
+}
+
+/// Either the whole folder was moved, or the document alone.
+std::string findPicture(const PrintPicture& picture, const std::string& folder, bool isExport) {
+  if (!isExport && isWholePath(picture.path)) return picture.path;
+  const std::string name = isExport ? getFileNamePart(picture.path) : picture.path;
+  const std::string place = name.empty() ? name : joinPath(folder, name), &former = picture.saveName;
+  const bool isElsewhere = isWholePath(former) && !fileExists(place) && (place.empty() || fileExists(former));
+  return isElsewhere ? former : place;
+}
+
 XmlDocument writeLayout(PrintLayout& layout, bool isExport) {
   XmlDocument document;
   document.root.name = "PrintDialog";
-  listLayout(XmlFields::writingTo(document.root), isExport, layout);
+  XmlFields fields = XmlFields::writingTo(document.root);
+  listLayout(fields, isExport, layout);
+  fields.unknown(layoutWithAllFields(), layout.unknown);
   return document;
 }
 
@@ -198,8 +238,9 @@ XmlDocument writeLayout(PrintLayout& layout, bool isExport) {
 
 XmlDocument putPrintDialog(PrintLayout layout, const std::string& folder) {
   forEachPicture(layout, [&](PrintPicture& picture) {
-    if (!folder.empty() && joinPath(folder, getFileNamePart(picture.path)) == picture.path)
-      picture.path = getFileNamePart(picture.path);
+    if (folder.empty() || !picture.path.starts_with(joinPath(folder, ""))) return;
+    if (picture.saveName.empty()) picture.saveName = picture.path;
+    picture.path.erase(0, joinPath(folder, "").size());
   });
   return writeLayout(layout, false);
 }
@@ -217,10 +258,10 @@ std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std
   if (document.root.name != "PrintDialog") return std::nullopt;
   PrintLayout layout;
   bool isExport = false;
-  listLayout(XmlFields::readingFrom(document.root), isExport, layout);
-  forEachPicture(layout, [&](PrintPicture& picture) {
-    const std::string name = getFileNamePart(picture.path);
-    if (!name.empty() && (isExport || name == picture.path)) picture.path = joinPath(folder, name);
-  });
+  XmlFields fields = XmlFields::readingFrom(document.root);
+  listLayout(fields, isExport, layout);
+  fields.unknown(layoutWithAllFields(), layout.unknown);
+  forEachPicture(layout,
+                 [&](PrintPicture& picture) { picture.path = findPicture(picture, folder, isExport); });
   return layout;
 }

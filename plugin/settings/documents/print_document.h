@@ -56,7 +56,6 @@ struct PrintPicture {
   float externalScale = 0;
   std::string path;
   std::string saveName;
-  std::string comment;
   bool clickedFlipH = false, clickedFlipV = false;
   std::int16_t clickedRotation = 0;
 
@@ -77,6 +76,7 @@ struct PrintElement {
   std::uint32_t uniqueId = 0;
   std::uint32_t templatePartnerId = 0;
   PrintPicture picture;
+  std::vector<XmlNode> unknown;  ///< what another version has written, for the next time that it is saved
 
   bool operator==(const PrintElement&) const = default;
 };
@@ -117,6 +117,7 @@ struct PrintLayout {
   PrintGrid grid;
   bool showsTextBoxes = false, showsTemplates = false, showsGuides = false;
   std::vector<PrintGuide> guides;
+  std::vector<XmlNode> unknown;
 
   bool operator==(const PrintLayout&) const = default;
 };
@@ -131,9 +132,11 @@ struct PictureCopy {
   std::string source, copy;
 };
 
-/// Pictures in `folder`, where the document stands, are named without it, so that both can be moved together.
+/// Pictures in or below `folder`, where the document stands, are named without it, so that all can be moved
+/// together.
 XmlDocument putPrintDialog(PrintLayout layout, const std::string& folder = {});
 /// Makes a document that stands in one folder with copies of its pictures and names them without folder.
 XmlDocument putExportedPrintDialog(PrintLayout layout, std::span<const PictureCopy> copies);
-/// `folder` is where the document stands. It gives nothing when it holds something else.
+/// `folder` is where the document stands. A picture that isn't there is taken from where it was when the
+/// document was saved, or before it was exported. It gives nothing when the document holds something else.
 std::optional<PrintLayout> getPrintDialog(const XmlDocument& document, const std::string& folder);

@@ -4,6 +4,7 @@
 #include <concepts>
 #include <cstdint>
 #include <limits>
+#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -72,6 +73,15 @@ class XmlFields {
     list(name, values, [](XmlFields element, auto& value) { element.ownValue(value); });
   }
 
+  /// Whatever the element has beyond `known`, which has all fields that there are. What repeats there is a
+  /// list, and its items have such children of their own.
+  void unknown(const XmlNode& known, std::vector<XmlNode>& nodes) {
+    if (isReading())
+      nodes = childrenBeyond(*source_, known);
+    else
+      addMissing(*target_, nodes);
+  }
+
   /// The value of the element itself.
   template <class Value>
   void ownValue(Value& value) {
@@ -86,6 +96,31 @@ class XmlFields {
 
  private:
   XmlFields(XmlNode* target, const XmlNode* source) : target_(target), source_(source) {}
+
+  static std::vector<XmlNode> childrenBeyond(const XmlNode& element, const XmlNode& known) {
+    std::vector<XmlNode> beyond;
+    for (const XmlNode& child : element.children) {
+      const auto count = std::ranges::count(known.children, child.name, &XmlNode::name);
+      if (count == 0) beyond.push_back(child);
+      if (count != 1) continue;
+      XmlNode group{child.name, {}, childrenBeyond(child, *known.findChild(child.name))};
+      if (!group.children.empty()) beyond.push_back(std::move(group));
+    }
+    return beyond;
+  }
+
+  /// Without ever making an element too large to be read again.
+  static void addMissing(XmlNode& element, const std::vector<XmlNode>& nodes) {
+    const auto ownCount = element.children.size();
+    for (const XmlNode& node : nodes) {
+      const std::span own(element.children.data(), ownCount);
+      const auto same = std::ranges::find(own, node.name, &XmlNode::name);
+      if (same != own.end())
+        addMissing(*same, node.children);
+      else if (element.children.size() < mostXmlChildren)
+        element.children.push_back(node);
+    }
+  }
 
   template <class Value>
   static std::string textOf(const Value& value) {
