@@ -359,9 +359,12 @@ void CblPrintDialog::followPrinter() {
     showAlert(Text::warningCaption, Text::picturesMovedOntoPaper, this);
 }
 
-/// A layout that was loaded or brought back has its own paper.
+/// A layout that was loaded or brought back has its own paper, unless it is older than the first printer's.
 void CblPrintDialog::followLayout() {
-  if (editor_.layout().format) printer_.useFormat(*editor_.layout().format);
+  if (editor_.layout().format)
+    printer_.useFormat(*editor_.layout().format);
+  else
+    followPrinter();
   updateToolButtons();
 }
 

@@ -83,14 +83,14 @@ class PrintDialogTest : public PrintTest {
   }
   void press(Qt::Key key, Qt::KeyboardModifiers keys = {}) { QTest::keyClick(&dialog_->canvas(), key, keys); }
 
-  /// Chooses a paper in the printer's settings, and answers an alert about moved pictures.
-  void choosePaper(const std::string& name) {
+  /// Chooses a paper in the printer's settings.
+  void choosePaper(const std::string& name, bool movesPictures = false) {
     constexpr int properties = 1440, paperList = 1000;
     const std::function<void(CblDialog&)> act = [&](CblDialog& options) {
       // The progress window comes first.
       if (!options.findItem(paperList)) return whenDialogOpens(act);
       comboSelectText(options, paperList, name);
-      whenDialogOpens([](CblDialog& alert) { QTest::keyClick(&alert, Qt::Key_Return); });
+      if (movesPictures) whenDialogOpens([](CblDialog& alert) { QTest::keyClick(&alert, Qt::Key_Return); });
       click(options, okCommand);
     };
     whenDialogOpens(act);
@@ -236,7 +236,7 @@ TEST_F(PrintDialogTest, ALayoutKeepsItsPaperUntilTheUserChoosesAnother) {
   settle();
   EXPECT_EQ(layout(), before);
   EXPECT_EQ(std::lround(dialog_->editor().paper().height), 420);
-  choosePaper("A4");
+  choosePaper("A4", true);
   EXPECT_LT(topmost().frame.y, 297);
   dialog_->sendCommand(undoCommand);
   EXPECT_EQ(layout(), before);

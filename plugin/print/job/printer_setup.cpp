@@ -135,7 +135,7 @@ PrinterSetup PrinterSetup::with(const PaperFormat& format) const {
 }
 
 bool PrinterSetup::lacksPaper() const {
-  return hasPrinter() && on(queue).sheet.key != sheet.key;
+  return !queue.papers.empty() && on(queue).sheet.key != sheet.key;
 }
 
 QueuePaper customPaperOf(const PrintQueue& queue, double width, double height) {

@@ -25,7 +25,7 @@ struct PrinterSetup {
   PaperFormat format() const;
   /// The same set-up with this paper. One that the queue lacks stays all the same, and can't be printed.
   PrinterSetup with(const PaperFormat& format) const;
-  /// There is a printer, and it lacks the paper.
+  /// The printer has told its papers, and this one isn't among them.
   bool lacksPaper() const;
 
   bool operator==(const PrinterSetup&) const = default;
