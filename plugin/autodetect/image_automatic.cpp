@@ -63,9 +63,10 @@ double midtoneShare(bool isDark, int type, const AutomaticSettings& settings) {
   return std::min(percent, 100.0) / (isDark && type == motif::evening ? 200 : 100);
 }
 
-Threshold thresholdOf(AutomaticSettings::Threshold chosen) {
-  if (chosen.isLevels) return {.levels = std::max(chosen.value, 0)};
-  return {.share = std::max(chosen.value / 1000.0, speckShare)};
+Threshold thresholdOf(const AutomaticSettings::Threshold& chosen, bool isCameraFile) {
+  const int value = isCameraFile ? chosen.ofCameraFile : chosen.value;
+  if (chosen.isLevels) return {.levels = std::max(value, 0)};
+  return {.share = std::max(value / 1000.0, speckShare)};
 }
 
 /// The share of lights that say nothing about the picture's white.
@@ -82,8 +83,7 @@ double shareOfFalseLights(const DibHistograms& histograms, bool isBrightened) {
 PointRule pointRuleFor(const DibHistograms& histograms, int type, const AutomaticConditions& conditions) {
   const AutomaticSettings& settings = conditions.settings;
   const bool isRaw = conditions.picture.isCameraRaw;
-  PointRule rule{thresholdOf(isRaw ? settings.blackOfCameraFile : settings.black),
-                 thresholdOf(isRaw ? settings.whiteOfCameraFile : settings.white)};
+  PointRule rule{thresholdOf(settings.black, isRaw), thresholdOf(settings.white, isRaw)};
   const bool isBrightened = type != motif::evening && midtoneShare(true, type, settings) > 0;
   rule.white->share = std::max(rule.white->share, shareOfFalseLights(histograms, isBrightened));
   if (type == motif::snow) rule.black.reset();

@@ -142,7 +142,7 @@ TEST_F(Automatic, ThresholdsAndMarginDecideWhatCounts) {
   options.white.value = 7;
   EXPECT_EQ(red().highlight, 223);
   conditions.picture.isCameraRaw = true;
-  options.blackOfCameraFile.value = 10;
+  options.black.ofCameraFile = 10;
   EXPECT_EQ(std::pair(red().shadow, red().highlight), std::pair(toShort(40), toShort(224)));
   options.marginPercent = 50;
   EXPECT_NEAR(red().shadow, 80, 1);

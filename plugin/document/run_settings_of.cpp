@@ -21,12 +21,10 @@ ColorSettings colorSettingsOf(const PreferencesRecord& preferences) {
 }
 
 AutomaticSettings automaticSettingsOf(const PreferencesRecord& preferences) {
-  const bool countsBlack = preferences.Auto_Use_Level_Thr_Black,
-             countsWhite = preferences.Auto_Use_Level_Thr_White;
-  return {.black = {preferences.Auto_Threshold_Black, countsBlack},
-          .white = {preferences.Auto_Threshold_White, countsWhite},
-          .blackOfCameraFile = {preferences.Auto_Threshold_Black_WM, countsBlack},
-          .whiteOfCameraFile = {preferences.Auto_Threshold_White_WM, countsWhite},
+  return {.black = {preferences.Auto_Threshold_Black, preferences.Auto_Threshold_Black_WM,
+                    preferences.Auto_Use_Level_Thr_Black},
+          .white = {preferences.Auto_Threshold_White, preferences.Auto_Threshold_White_WM,
+                    preferences.Auto_Use_Level_Thr_White},
           .shadowTarget = preferences.Auto_Shadow,
           .highlightTarget = preferences.Auto_Light,
           .lightening = -lightenFactor(preferences),
