@@ -8,6 +8,7 @@
 #include "imaging/parallel_rows.h"
 #include "pipeline/source/read_ahead.h"
 #include "platform/files/new_file.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/files/write_error.h"
 
 namespace {
@@ -41,6 +42,7 @@ QImage stripOfRows(ImageView<const std::uint8_t> planes) {
 class PageWriter::File : public QIODevice {
  public:
   explicit File(const std::string& filePath) : path(filePath), target(filePath) {
+    sweepUnfinishedFilesBeside(filePath);
     open(WriteOnly | Unbuffered);
   }
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "imagefiles/output/image_writer.h"
+#include "imagefiles/output/output_file.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "pipeline/deliver_to_file.h"
 #include "platform/files/files.h"
@@ -24,7 +25,8 @@ void CmykFiles::write(const SourceImage& picture, RowSource& inks, Progress& pro
   metadata.sourceResources.clear();  // Their paths and thumbnail belong to the uncropped picture.
   metadata.profile = proof_.reference.readWholeProfile();
   const std::string path = uniqueFileNameIfExists(joinPath(folder_, splitPath(picture.path).name + ".tif"));
-  const Outcome outcome = runImageWriter(EblSaveType::tiff, inks, metadata, {}, path, progress);
+  OutputFile file(path);
+  const Outcome outcome = runImageWriter(EblSaveType::tiff, inks, metadata, {}, file, progress);
   if (outcome.isCancelled()) throw WorkCancelled();
   if (outcome.hasFailed()) throw WorkFailed(outcome.reason);
   written_.push_back(path);
