@@ -24,6 +24,14 @@ FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTa
   return {entry.path, joinPath(folder, getFileNamePart(entry.path)), Transfer::copy, ifTaken};
 }
 
+/// Where a picture and its sidecar go.
+std::vector<std::string> placesOf(const AlbumEntry& entry, const std::string& folder) {
+  std::vector places{joinPath(folder, getFileNamePart(entry.path))};
+  if (const std::string sidecar = findSidecar(entry.path); !sidecar.empty())
+    places.push_back(sidecarPathFor(places.front(), sidecar));
+  return places;
+}
+
 /// A copy that can't be turned is whole all the same, and its entry goes on showing it turned.
 bool turnCopy(const AlbumEntry& entry, const std::string& copy) {
   if (!isJpegPath(copy)) return false;
@@ -113,26 +121,12 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
   return {.title = stringText(Text::lightTableCopyingFiles), .work = work};
 }
 
-std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order) {
-  std::vector<AlbumEntryId> existing;
-  for (const AlbumEntry& entry : order.entries) {
-    const FilingOrder copy = copyOrderOf(entry, order.folder, IfTaken::fail);
-    if (freeTargetFor(copy).empty()) existing.push_back(entry.id);
-  }
-  return existing;
-}
-
 std::vector<std::string> findReplacedFiles(const AlbumExport& order) {
   std::vector<std::string> replaced;
-  const auto note = [&](const std::string& path) {
-    if (isNameTaken(path) && std::ranges::count(replaced, path) == 0) replaced.push_back(path);
-  };
   for (const AlbumEntry& entry : order.entries) {
-    if (std::ranges::count(order.replacing, entry.id) == 0) continue;
-    const std::string target = joinPath(order.folder, getFileNamePart(entry.path));
-    note(target);
-    if (const std::string sidecar = findSidecar(entry.path); !sidecar.empty())
-      note(sidecarPathFor(target, sidecar));
+    for (const std::string& place : placesOf(entry, order.folder)) {
+      if (isNameTaken(place) && std::ranges::count(replaced, place) == 0) replaced.push_back(place);
+    }
   }
   return replaced;
 }
@@ -140,11 +134,12 @@ std::vector<std::string> findReplacedFiles(const AlbumExport& order) {
 CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData) {
   const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
                                                CaptionReport& captions) {
-    const std::set replacing(order.replacing.begin(), order.replacing.end());
+    const std::set agreed(order.replaced.begin(), order.replaced.end());
     std::vector<FilingOrder> orders;
     for (const AlbumEntry& entry : order.entries) {
-      orders.push_back(
-          copyOrderOf(entry, order.folder, replacing.contains(entry.id) ? IfTaken::replace : IfTaken::fail));
+      FilingOrder& copy = orders.emplace_back(copyOrderOf(entry, order.folder, IfTaken::fail));
+      std::ranges::copy_if(placesOf(entry, order.folder), std::back_inserter(copy.replaced),
+                           [&](const std::string& place) { return agreed.contains(place); });
     }
     const CaptionFinder finder;
     const TypedCaptions typed = typedCaptionsOf(order.entries);

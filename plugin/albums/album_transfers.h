@@ -17,12 +17,9 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
 struct AlbumExport {
   std::vector<AlbumEntry> entries;
   std::string folder;
-  /// The user has agreed that the files of these entries' names are replaced.
-  std::vector<AlbumEntryId> replacing = {};
+  std::vector<std::string> replaced = {};  ///< The user has agreed to replace these files.
 };
-/// The entries whose picture or sidecar would replace another file.
-std::vector<AlbumEntryId> findExistingTargets(const AlbumExport& order);
-/// The files that the entries of `replacing` replace.
+/// The files that stand where the pictures and their sidecars would go.
 std::vector<std::string> findReplacedFiles(const AlbumExport& order);
 CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData = {});
 

@@ -143,7 +143,7 @@ TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
   put("out/a.jpg", "old");
   for (const std::string& folder : {at("out"), inAlbum("")}) {
     AlbumExport order{album, folder};
-    order.replacing = findExistingTargets(order);
+    order.replaced = findReplacedFiles(order);
     shelf_->copies().start(albumExportRun(order));
   }
   shelf_->copies().finish();
@@ -160,8 +160,8 @@ TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   put(albumPath("c.jpg"));
   put("out/c.jpg", "foreign");
   AlbumExport order{{raw, turned}, at("out")};
-  order.replacing = findExistingTargets(order);
-  EXPECT_EQ(findReplacedFiles(order), std::vector{at("out/c.jpg")});
+  order.replaced = findReplacedFiles(order);
+  EXPECT_EQ(order.replaced, std::vector{at("out/c.jpg")});
   std::filesystem::remove(inAlbum("c.jpg"));
   bool isTold = false;
   shelf_->copies().start(albumExportRun(order, [&] { isTold = true; }));

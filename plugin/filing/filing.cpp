@@ -1,5 +1,6 @@
 #include "filing/filing.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -28,13 +29,14 @@ std::string sidecarGoingAlong(const FilingOrder& order) {
 
 std::string freeTargetOfPair(const FilingOrder& order, const std::string& sidecar, const IsTaken& isTaken) {
   const auto isInTheWay = [&](const std::string& source, const std::string& target) {
-    return isTaken(target) && !(order.transfer == Transfer::move && isSameEntry(source, target));
+    return isTaken(target) && std::ranges::count(order.replaced, target) == 0 &&
+           !(order.transfer == Transfer::move && isSameEntry(source, target));
   };
   const auto isPairTaken = [&](const std::string& target) {
     return isInTheWay(order.source, target) ||
            (!sidecar.empty() && isInTheWay(sidecar, sidecarPathFor(target, sidecar)));
   };
-  if (order.ifTaken == IfTaken::replace || !isPairTaken(order.target)) return order.target;
+  if (!isPairTaken(order.target)) return order.target;
   if (order.ifTaken == IfTaken::fail) return {};
   if (order.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order.target, isPairTaken);
   const std::string folder = splitPath(order.target).folder, name = getFileNamePart(order.target);
@@ -133,7 +135,11 @@ class PictureInTransit {
 
  private:
   bool isMove() const { return order_.transfer == Transfer::move; }
-  bool replaces() const { return order_.ifTaken == IfTaken::replace; }
+  bool replaces() const { return !order_.replaced.empty(); }
+
+  FileInTransit::Arrival takeName(FileInTransit& file, const std::string& path) const {
+    return file.takeName(path, std::ranges::count(order_.replaced, path) != 0);
+  }
 
   template <class Work>
   void step(Work work) {
@@ -170,11 +176,10 @@ class PictureInTransit {
     constexpr int mostTries = 100;
     for (int tries = 0; tries < mostTries; ++tries) {
       const std::string target = freeTarget();
-      const Arrival arrival = picture_.takeName(target, replaces());
+      const Arrival arrival = takeName(picture_, target);
       if (arrival == Arrival::otherDisk) return false;
       if (arrival == Arrival::nameTaken) continue;
-      if (!sidecar_ ||
-          sidecar_->takeName(sidecarPathFor(target, sidecar_->source()), replaces()) == Arrival::done)
+      if (!sidecar_ || takeName(*sidecar_, sidecarPathFor(target, sidecar_->source())) == Arrival::done)
         return true;
     }
     throw WorkFailed(nameIsTaken);

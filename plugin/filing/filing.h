@@ -20,9 +20,8 @@ enum class Transfer { copy, move };
 /// What happens when something stands at the target, or where its sidecar would go.
 enum class IfTaken {
   fail,
-  numberBehind,   ///< "a.jpg" becomes "a_1.jpg", "a_2.jpg", …
-  numberInFront,  ///< "a.jpg" becomes "0_a.jpg", "1_a.jpg", …
-  replace         ///< The user has agreed. The old file stays until the new one is whole.
+  numberBehind,  ///< "a.jpg" becomes "a_1.jpg", "a_2.jpg", …
+  numberInFront  ///< "a.jpg" becomes "0_a.jpg", "1_a.jpg", …
 };
 
 struct FilingOrder {
@@ -31,6 +30,9 @@ struct FilingOrder {
   Transfer transfer = Transfer::copy;
   IfTaken ifTaken = IfTaken::fail;
   bool withSidecar = true;
+  /// The user has agreed to replace these files, at the target or where its sidecar goes. Each stays until
+  /// the new one is whole.
+  std::vector<std::string> replaced = {};
 };
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.

@@ -53,6 +53,11 @@ class Filing : public FolderTest, public testing::WithParamInterface<Way> {
   FilingOrder order(IfTaken ifTaken = IfTaken::fail) const {
     return {at("from/a.CRW"), to("b.CRW"), GetParam().transfer, ifTaken};
   }
+  FilingOrder replacing(std::initializer_list<const char*> names) const {
+    FilingOrder agreed = order();
+    for (const char* name : names) agreed.replaced.push_back(to(name));
+    return agreed;
+  }
   Files pair(const std::string& name) const {
     return {{name + ".CRW", picture_}, {name + ".Thm", "sidecar"}};
   }
@@ -94,13 +99,16 @@ TEST_P(Filing, ReplacesOnlyWhenAsked) {
   ASSERT_TRUE(writeTextFile(to("b.CRW"), "old"));
   EXPECT_TRUE(filePicture(order()).outcome.hasFailed());
   EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "old"}}));
-  EXPECT_TRUE(filePicture(order(IfTaken::replace)).outcome.isDone());
+  ASSERT_TRUE(writeTextFile(to("b.Thm"), "another's"));
+  EXPECT_TRUE(filePicture(replacing({"b.CRW"})).outcome.hasFailed());
+  EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "old"}, {"b.Thm", "another's"}}));
+  EXPECT_TRUE(filePicture(replacing({"b.CRW", "b.Thm"})).outcome.isDone());
   EXPECT_TRUE(filesIn(to("")) == pair("b"));
 }
 
 TEST_P(Filing, TellsWhereAPictureIsWhoseSidecarFoundNoPlace) {
   ASSERT_TRUE(createFolderTree(to("b.Thm")));
-  const FiledPicture filed = filePicture(order(IfTaken::replace));
+  const FiledPicture filed = filePicture(replacing({"b.CRW", "b.Thm"}));
   EXPECT_EQ(filed.outcome.isDone(), isRename());
   EXPECT_EQ(fileExists(at("from/a.CRW")), !isRename());
   EXPECT_TRUE(readTextFile(to("b.CRW")) == picture_ && fileExists(at("from/a.Thm")));
@@ -300,9 +308,11 @@ TEST_F(FilingInPlace, LeavesAFileThatIsItsOwnTarget) {
   const std::string picture = put("a/x.jpg", "only copy");
   fs::create_directory_symlink(at("a"), at("b"));
   fs::create_hard_link(picture, at("second name"));
-  for (const FilingOrder& order : {FilingOrder{picture, at("b/x.jpg"), Transfer::move, IfTaken::numberBehind},
-                                   FilingOrder{picture, at("b/x.jpg"), Transfer::move, IfTaken::replace},
-                                   FilingOrder{picture, at("b/x.jpg"), Transfer::copy, IfTaken::replace}}) {
+  const std::vector replaced = {at("b/x.jpg")};
+  for (const FilingOrder& order :
+       {FilingOrder{picture, replaced[0], Transfer::move, IfTaken::numberBehind},
+        FilingOrder{picture, replaced[0], Transfer::move, IfTaken::fail, true, replaced},
+        FilingOrder{picture, replaced[0], Transfer::copy, IfTaken::fail, true, replaced}}) {
     EXPECT_EQ(filePicture(order).target, picture);
     EXPECT_EQ(filesIn(at("a")), (Files{{"x.jpg", "only copy"}}));
   }

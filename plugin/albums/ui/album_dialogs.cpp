@@ -62,9 +62,9 @@ bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& o
     showAlert(Text::noteCaption, "Die Bilder dieses Albums liegen schon in diesem Ordner.", owner);
     return false;
   }
-  order.replacing = findExistingTargets(order);
-  if (order.replacing.empty()) return true;
-  return askYesNo(Text::errorCaption, questionAbout(findReplacedFiles(order)), owner) == Answer::yes;
+  order.replaced = findReplacedFiles(order);
+  return order.replaced.empty() ||
+         askYesNo(Text::errorCaption, questionAbout(order.replaced), owner) == Answer::yes;
 }
 
 }  // namespace
