@@ -94,6 +94,12 @@ TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   EXPECT_NE(lookOf("new.jpg"), added);
   EXPECT_TRUE(shelf_->undo().isDone());
   EXPECT_EQ(lookOf("new.jpg"), added);
+
+  shelf_->addPictures("Reise", {{putPicture("in/edited.jpg")}});
+  shelf_->copies().finish();
+  shelf_->noteSavedFile(inAlbum("edited.jpg"));
+  EXPECT_TRUE(shelf_->undo().isDone());
+  EXPECT_TRUE(lookOf("edited.jpg"));
 }
 
 TEST_F(AlbumUndo, GivesAPictureFromTheTrashItsPlaceAndCaptionAgain) {

@@ -374,6 +374,13 @@ TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
     pressUndo();
     EXPECT_EQ(shown(), after);
   }
+
+  // A card's pictures may open their album meanwhile.
+  window->sendCommand(light_table::toggleOverview);
+  shelf->open(name);
+  pressUndo();
+  EXPECT_TRUE(window->isShown(window->overview()));
+  EXPECT_EQ(shelf->current().name, name);
 }
 
 TEST_F(LightTableTest, UndoBeginsWithTheStepThatAnotherVersionHasLeft) {

@@ -11,7 +11,8 @@
 
 void LightTableWindow::undo() {
   if (const auto takeBack = takeBack_) return takeBack();
-  if (const Outcome outcome = shelf_.undo(); outcome.hasFailed()) showError(outcome.reason, this);
+  if (const Outcome outcome = shelf_.undo(); outcome.hasFailed())
+    showAlert(Text::noteCaption, outcome.reason, this);
 }
 
 void LightTableWindow::noteStep(std::function<void()> takeBack) {
@@ -24,27 +25,28 @@ void LightTableWindow::noteStep(std::function<void()> takeBack) {
 void LightTableWindow::changePanesAsStep(const std::function<void()>& change) {
   const LightTableLayout before = currentLayout();
   change();
-  if (currentLayout() != before) noteStep([this, before] { restoreLayout(before); });
+  const LightTableLayout after = currentLayout();
+  if (after != before) noteStep([=, this] { takeBackPaneChange(before, after); });
 }
 
-/// A folder or an album that is gone stays so.
-void LightTableWindow::restoreLayout(const LightTableLayout& layout) {
+/// A folder or an album that is gone stays so, and one that the program has opened since then stays open.
+void LightTableWindow::takeBackPaneChange(const LightTableLayout& before, const LightTableLayout& after) {
   changePanesAsStep([&] {
-    const std::string folder = layout.folder.data(), album = layout.albumName.data();
-    layout_ = layout;
-    if (folder != overview_->getFolder() && isDirectory(folder)) openFolder(folder);
-    if (album != shelf_.current().name && isDirectory(shelf_.folderOf(album))) openAlbum(album);
+    const std::string folder = before.folder.data(), album = before.albumName.data();
+    layout_ = before;
+    if (before.folder != after.folder && isDirectory(folder)) openFolder(folder);
+    if (before.albumName != after.albumName && isDirectory(shelf_.folderOf(album))) openAlbum(album);
     showLayout();
   });
 }
 
 void LightTableWindow::takeBackStoredStep() {
   const UndoCopyKind kind = findUndoCopies(store_);
-  const LightTableLayout layout = restoreUndoLayout(store_, currentLayout());
+  const LightTableLayout current = currentLayout(), layout = restoreUndoLayout(store_, current);
   const Album former{shelf_.current().name, shelf_.current().folder,
                      readUndoEntries(store_, shelf_.current())};
   noteStep({});
-  if (kind == UndoCopyKind::layout) return restoreLayout(layout);
+  if (kind == UndoCopyKind::layout) return takeBackPaneChange(layout, current);
   shelf_.editAsStep([&](Album& album) { AlbumStep{former, {}}.takeBack(album); });
   showAlbum();
 }

@@ -202,9 +202,10 @@ void LightTableWindow::connectPanes() {
   connect(info_, &CblImageInfoPane::sizeTextChanged, this,
           [this] { setDlgItemText(*this, light_table::sizeText, info_->sizeText()); });
   connect(splitter_, &QSplitter::splitterMoved, this, [this] {
+    const float before = layout_.splitRatio;
     const auto move = [this] { layout_.splitRatio = splitter_->getSplitRatio(); };
     isSplitting_ ? move() : changePanesAsStep(move);
-    isSplitting_ = true;
+    isSplitting_ |= layout_.splitRatio != before;
     presets_->selectMatchingLayoutPreset(layout_);
     updateLightTableToolbars();
   });

@@ -99,7 +99,7 @@ class LightTableWindow : public CblDialog {
 
   void noteStep(std::function<void()> takeBack);
   void changePanesAsStep(const std::function<void()>& change);
-  void restoreLayout(const LightTableLayout& layout);
+  void takeBackPaneChange(const LightTableLayout& before, const LightTableLayout& after);
   void takeBackStoredStep();
 
   bool onPaneCommand(int id);
