@@ -381,6 +381,14 @@ TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
   pressUndo();
   EXPECT_TRUE(window->isShown(window->overview()));
   EXPECT_EQ(shelf->current().name, name);
+
+  put("gone/a.txt");
+  window->showFolder(at("gone"));
+  window->showFolder(inShoot(""));
+  std::filesystem::remove_all(at("gone"));
+  pressUndo();
+  EXPECT_EQ(window->overview().getFolder(), at("shoot"));
+  EXPECT_EQ(isOffered(), shelf->canUndo());
 }
 
 TEST_F(LightTableTest, UndoBeginsWithTheStepThatAnotherVersionHasLeft) {

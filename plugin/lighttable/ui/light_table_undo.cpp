@@ -31,6 +31,7 @@ void LightTableWindow::changePanesAsStep(const std::function<void()>& change) {
 
 /// A folder or an album that is gone stays so, and one that the program has opened since then stays open.
 void LightTableWindow::takeBackPaneChange(const LightTableLayout& before, const LightTableLayout& after) {
+  takeBack_ = {};
   changePanesAsStep([&] {
     const std::string folder = before.folder.data(), album = before.albumName.data();
     layout_ = before;
