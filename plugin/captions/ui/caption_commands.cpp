@@ -4,10 +4,12 @@
 #include <QTimer>
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "captions/ui/iptc_editor.h"
 #include "filing/followers.h"
 #include "imagefiles/tags/iptc_fields.h"
+#include "platform/files/file_stamp.h"
 #include "settings/stores/record_store.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -17,7 +19,8 @@ namespace {
 
 struct ReadCaptions {
   std::vector<IptcImageRecord> shown;
-  std::vector<CblIptcBlock> ofFiles;  ///< in the same order
+  std::vector<CblIptcBlock> ofFiles;  ///< in the same order, as are their states
+  std::vector<std::optional<FileStamp>> stamps;
   std::vector<FileFailure> failures;
 };
 
@@ -32,13 +35,28 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
     if (!known.insert(path).second) continue;
     const auto own = typed.find(path);
     const Outcome found = attempt([&] {
+      const auto stamp = readFileStamp(path);
       FoundCaption caption = finder.find({path, {}, own == typed.end() ? "" : own->second});
       read.shown.push_back({path, std::move(caption.holding)});
       read.ofFiles.push_back(std::move(caption.ofFile));
+      read.stamps.push_back(stamp);
     });
     if (found.hasFailed()) read.failures.push_back({path, found.reason});
   }
   return read;
+}
+
+/// Another program has written into the file while the editor was open. What the user hasn't changed stays as
+/// that program left it.
+void changeNewerFile(CaptionChange& change) {
+  const CblIptcBlock former = std::exchange(change.before, CaptionFinder().find({change.path}).ofFile);
+  const CblIptcBlock edited = std::exchange(change.after, change.before);
+  for (const CblIptcBlock* block : {&former, &edited}) {
+    for (const IptcDataset& dataset : block->datasets()) {
+      const std::vector<std::string> values = edited.values(dataset.key);
+      if (values != former.values(dataset.key)) change.after.setValues(dataset.key, values);
+    }
+  }
 }
 
 /// Only what the user has changed is written. A caption that was typed in the album stays there until then.
@@ -50,7 +68,10 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
     if (edited == shown) continue;
     const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
     if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
-    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption});
+    CaptionChange& change =
+        changes.emplace_back(CaptionChange{after[i].path, ofFile, std::move(edited), isNewCaption});
+    // Where this fails, the writing does, too, and says why.
+    if (readFileStamp(change.path) != before.stamps[i]) (void)attempt([&] { changeNewerFile(change); });
   }
   return changes;
 }

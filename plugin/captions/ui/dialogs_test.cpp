@@ -97,6 +97,20 @@ TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
   }
 }
 
+TEST_F(CaptionDialogs, EditorKeepsWhatAnotherProgramWritesMeanwhile) {
+  CblIptcBlock block = captionBlock("alt");
+  const std::string path = putPicture("a.jpg", "alt");
+  whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
+    block.setValues(Iptc::keywords, {"Meer", "Riff"});
+    writeIptcIntoFile(block, path);
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "neu");
+    click(editor, CblIptcEditor::accept);
+  });
+  editIptcOfSelection(nullptr, {path}, {store_});
+  block.setFirstValue(Iptc::caption, "neu");
+  EXPECT_EQ(readFileIptc(path), block);
+}
+
 TEST_F(CaptionDialogs, TheCaptionOfAnAlbumIsAddedToAndNotLost) {
   const std::vector paths = {putPicture("a.jpg"), putPicture("b.jpg", "alt")};
   whenDialogOpens<CblIptcEditor>([](CblIptcEditor& editor) {
