@@ -283,7 +283,7 @@ TEST_F(PrintDialogTest, APanelThatWasTornOffComesBackSo) {
   dialog_.reset();
   open();
   panel = dialog_->findChild<QDockWidget*>("panel");
-  EXPECT_TRUE(panel->isFloating());
+  EXPECT_TRUE(panel->isFloating() && panel->isVisible());
   EXPECT_EQ(panel->pos(), QPoint(40, 60));
 }
 

@@ -148,6 +148,8 @@ void CblMainWindow::shrinkToScreen() {
 void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
   if (visible) followScreen();
+  // A restored dock that is there before its window would stay behind it.
+  if (visible && !isVisible()) hideFloatingDocks();
   CblDialog::setVisible(visible);
   connect(windowHandle(), &QWindow::screenChanged, this, &CblMainWindow::followScreen, Qt::UniqueConnection);
   if (visible) {
@@ -157,6 +159,10 @@ void CblMainWindow::setVisible(bool visible) {
     }
     return;
   }
+  hideFloatingDocks();
+}
+
+void CblMainWindow::hideFloatingDocks() {
   for (auto* dock : frame_->findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
     if (!dock->isFloating() || !dock->isVisible()) continue;
     dock->hide();

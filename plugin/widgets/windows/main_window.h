@@ -61,6 +61,7 @@ class CblMainWindow : public CblDialog {
   void takeHintBox();
   void followScreen();
   void shrinkToScreen();
+  void hideFloatingDocks();
 
   QWidget* tools_;
   DockFrame* frame_;
