@@ -134,6 +134,20 @@ TEST_F(PrinterTest, AnotherPrinterWithOtherPaperIsTakenOverAndPrintsNothing) {
   EXPECT_EQ(later.getDeviceName(), "photo");
 }
 
+TEST_F(PrinterTest, APaperThatItLacksStaysWhenOnlyTheMarginsChange) {
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  printer.useFormat({"A2", "A2", 420, 594});
+  whenDialogOpens<QDialog>([](QDialog& dialog) {
+    dialog.findChild<QDoubleSpinBox*>("leftMargin")->setValue(20);
+    dialog.accept();
+  });
+  ASSERT_TRUE(printer.pageSetup());
+  EXPECT_EQ(printer.format()->key, "A2");
+  EXPECT_EQ(printer.paper().height, 594);
+  EXPECT_NEAR(printer.paper().pageRect.x, 20, 0.1);
+}
+
 TEST_F(PrinterTest, ASilentServerHoldsNobodyAndAMissingOneIsNamed) {
   server_.freeze(true);
   QElapsedTimer clock;

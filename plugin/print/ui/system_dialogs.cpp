@@ -59,12 +59,20 @@ void forEachMarginField(const QDialog& dialog,
     if (auto* field = dialog.findChild<QDoubleSpinBox*>(name)) use(*field, side);
 }
 
+/// A paper that the printer lacks is offered too, or else OK would exchange it for another.
+void selectSize(QComboBox& sizes, const QueuePaper& sheet) {
+  int entry = 0;
+  while (entry < sizes.count() && sizes.itemData(entry).value<QPageSize>().key().toStdString() != sheet.key)
+    ++entry;
+  if (entry == sizes.count())
+    sizes.addItem(QString::fromStdString(sheet.name),
+                  QVariant::fromValue(QPageSize(QSizeF(sheet.width, sheet.height), QPageSize::Millimeter)));
+  sizes.setCurrentIndex(entry);
+}
+
 /// The dialog always begins with the queue's default paper, whatever its printer has.
 void showPaperOf(const PrinterSetup& setup, const QDialog& dialog) {
-  auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo");
-  for (int entry = 0; sizes && entry < sizes->count(); ++entry)
-    if (sizes->itemData(entry).value<QPageSize>().key().toStdString() == setup.sheet.key)
-      sizes->setCurrentIndex(entry);
+  if (auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo")) selectSize(*sizes, setup.sheet);
   const Paper paper = setup.paper();
   const DoubleRect& page = paper.pageRect;
   const PageMargins margins{page.x, page.y, paper.width - page.x - page.width,
