@@ -4,6 +4,7 @@
 #include <QAbstractScrollArea>
 #include <QDropEvent>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTest>
 #include <QUrl>
 #include <thread>
@@ -166,6 +167,8 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
     waitFor(true);  // It comes back for the next picture.
     EXPECT_TRUE(
         look([&] { return table->findItem(albumTitle)->property("text").toString().endsWith("[2]"); }));
+    // The saved picture has been scrolled into sight.
+    act([=] { item<QAbstractScrollArea>(*table, albumPane)->verticalScrollBar()->setValue(0); });
     const QPointer entry =
         windowOpenedBy([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, captionLine); });
     act([=] {
