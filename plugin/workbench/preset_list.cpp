@@ -21,13 +21,13 @@ void tell(QWidget* owner, Text text, const std::string& name) {
 }  // namespace
 
 void saveCurrentAsPreset(QWidget* owner, TaggedRecordFile& store, const Presets& presets) {
-  std::optional name = presets.namePrefix + std::to_string(store.nextRecordId(presets.type));
-  do {
-    name = askForName(owner, *name, presets.namePrompt);
-    if (!name) return;
-  } while (store.findRecordByName(presets.type, *name) &&
-           askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) != Answer::yes);
-  if (!savePreset(store, presets.type, *name, presets.current())) tell(owner, Text::presetNotSaved, *name);
+  const std::string proposal = presets.namePrefix + std::to_string(store.nextRecordId(presets.type));
+  const auto name = askForName(owner, proposal, presets.namePrompt, [&](const std::string& typed) {
+    return !store.findRecordByName(presets.type, typed) ||
+           askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) == Answer::yes;
+  });
+  if (name && !savePreset(store, presets.type, *name, presets.current()))
+    tell(owner, Text::presetNotSaved, *name);
 }
 
 void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& presets) {

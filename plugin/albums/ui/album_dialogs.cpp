@@ -70,13 +70,11 @@ bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& o
 }  // namespace
 
 std::optional<std::string> createNewAlbum(QWidget* owner, AlbumShelf& shelf) {
-  std::optional<std::string> name = shelf.proposeName();
-  while ((name = askForName(owner, *name, Text::albumNamePrompt))) {
-    const Outcome made = shelf.create(*name);
-    if (made.isDone()) break;
-    showAlert(Text::warningCaption, made.reason, owner);
-  }
-  return name;
+  return askForName(owner, shelf.proposeName(), Text::albumNamePrompt, [&](const std::string& typed) {
+    const Outcome made = shelf.create(typed);
+    if (!made.isDone()) showAlert(Text::warningCaption, made.reason, owner);
+    return made.isDone();
+  });
 }
 
 bool deleteAlbum(QWidget* owner, AlbumShelf& shelf, const std::string& name) {

@@ -57,18 +57,15 @@ void OpenJob::replaceJob(std::optional<JobList> job) {
 }
 
 std::optional<std::string> OpenJob::askForJobName(QWidget* owner) const {
-  std::optional name = job_->name;
-  while ((name = askForName(owner, *name, Text::saveJobAs))) {
-    if (!isValidJobName(*name)) {
-      showAlert(Text::warningCaption, "Der Name eines Jobs hat höchstens 32 Zeichen und keinen Schrägstrich.",
-                owner);
-    } else if ((job_->saved && name == job_->name) || !jobExists(*name) ||
-               showAlertDialog(owner, AlertIcon::warning, stringText(Text::askReplaceJob), {},
-                               AlertButtons::okCancel) == Answer::ok) {
-      break;
-    }
-  }
-  return name;
+  return askForName(owner, job_->name, Text::saveJobAs, [&](const std::string& typed) {
+    if (isValidJobName(typed))
+      return (job_->saved && typed == job_->name) || !jobExists(typed) ||
+             showAlertDialog(owner, AlertIcon::warning, stringText(Text::askReplaceJob), {},
+                             AlertButtons::okCancel) == Answer::ok;
+    showAlert(Text::warningCaption, "Der Name eines Jobs hat höchstens 32 Zeichen und keinen Schrägstrich.",
+              owner);
+    return false;
+  });
 }
 
 bool OpenJob::saveJob(QWidget* owner, bool saveAs) {

@@ -136,17 +136,13 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
 
 std::optional<std::string> CurvesPanel::askForFilmName(const TaggedRecordFile& store,
                                                        const std::string& proposal) {
-  std::optional name = proposal;
-  while ((name = askForName(this, *name, Text::filmNamePrompt))) {
-    const auto taken = store.findRecordByName(filmRecordType, *name);
-    if (!taken) break;
-    if (*taken < firstUserFilmId) {
-      showAlert(Text::warningCaption, Text::entryIsProtected, this);
-    } else if (askYesNo(Text::warningCaption, Text::askReplaceRecord, this) == Answer::yes) {
-      break;
-    }
-  }
-  return name;
+  return askForName(this, proposal, Text::filmNamePrompt, [&](const std::string& typed) {
+    const auto taken = store.findRecordByName(filmRecordType, typed);
+    if (!taken || *taken >= firstUserFilmId)
+      return !taken || askYesNo(Text::warningCaption, Text::askReplaceRecord, this) == Answer::yes;
+    showAlert(Text::warningCaption, Text::entryIsProtected, this);
+    return false;
+  });
 }
 
 /// Wherever the focus is in the window, the key for Undo means the curves.

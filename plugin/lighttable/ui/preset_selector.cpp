@@ -32,11 +32,12 @@ LightTableLayout LayoutPresetSelector::applySelectedLayoutPreset(const LightTabl
 }
 
 void LayoutPresetSelector::addLayoutPreset(const LightTableLayout& current) {
-  const auto name = askForName(window(), proposeLayoutPresetName(store_), Text::workspacePrompt);
+  const auto mayReplace = [this](const std::string& name) {
+    return !store_.findRecordByName(layoutPresetType, name) ||
+           askYesNo(Text::warningCaption, Text::askReplaceRecord, window()) == Answer::yes;
+  };
+  const auto name = askForName(window(), proposeLayoutPresetName(store_), Text::workspacePrompt, mayReplace);
   if (!name) return;
-  if (store_.findRecordByName(layoutPresetType, *name) &&
-      askYesNo(Text::warningCaption, Text::askReplaceRecord, window()) != Answer::yes)
-    return;
   if (!savePreset(store_, layoutPresetType, *name, bytesOfRecord(current)))
     showError("Die Voreinstellung konnte nicht gespeichert werden.", window());
   fillLayoutPresetList();

@@ -51,15 +51,16 @@ void LayoutCommands::generateGridLayout(int columns, int rows) {
 
 void LayoutCommands::makeTemplateOfPage() {
   const std::string proposal = "Template_" + std::to_string(QDeadlineTimer::current().deadline());
-  const auto name = askForName(owner(), proposal, Text::templateNamePrompt);
+  std::string key;
+  const auto name = askForName(owner(), proposal, Text::templateNamePrompt, [&](const std::string& typed) {
+    key = CblTemplateStore::userKeyFor(typed);
+    if (key.empty()) showError("\"" + typed + "\" kann nicht der Name einer Datei sein.", owner());
+    const std::string question = "Das Template \"" + typed + "\" existiert bereits. Möchten Sie es ersetzen?";
+    return !key.empty() &&
+           (!templates().isTaken(key) || showAlertDialog(owner(), AlertIcon::warning, question, {},
+                                                         AlertButtons::cancelReplace) == Answer::replace);
+  });
   if (!name) return;
-  const std::string key = CblTemplateStore::userKeyFor(*name);
-  if (key.empty()) return showError("\"" + *name + "\" kann nicht der Name einer Datei sein.", owner());
-  const std::string question = "Das Template \"" + *name + "\" existiert bereits. Möchten Sie es ersetzen?";
-  if (templates().isTaken(key) && showAlertDialog(owner(), AlertIcon::warning, question, {},
-                                                  AlertButtons::cancelReplace) != Answer::replace) {
-    return;
-  }
   if (saveTemplate({key, pageToTemplate(editor_.page(), *name, editor_.paper())})) setCurrentTemplate(key);
 }
 

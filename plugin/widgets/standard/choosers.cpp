@@ -213,10 +213,14 @@ std::optional<std::string> firstOf(const std::vector<std::string>& paths) {
 
 }  // namespace
 
-std::optional<std::string> askForName(QWidget* owner, const std::string& name, Text prompt) {
-  NameDialog dialog(owner, prompt == Text::none ? "Name für Parameter eingeben" : stringText(prompt), name);
-  if (dialog.runModal() != 1) return {};
-  return getDlgItemText(dialog, nameField);
+std::optional<std::string> askForName(QWidget* owner, std::string name, Text prompt,
+                                      const std::function<bool(const std::string& typed)>& takes) {
+  do {
+    NameDialog dialog(owner, prompt == Text::none ? "Name für Parameter eingeben" : stringText(prompt), name);
+    if (dialog.runModal() != 1) return {};
+    name = getDlgItemText(dialog, nameField);
+  } while (takes && !takes(name));
+  return name;
 }
 
 std::optional<std::string> browseForFolder(QWidget* owner, const std::string& title,

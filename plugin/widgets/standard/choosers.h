@@ -12,8 +12,10 @@ class QWidget;
 
 // The choosers for names, folders and files. They give nothing when the user cancels.
 
-/// Asks for a name, which is never empty; `name` is the proposal. `promptId` 0 is a general prompt.
-std::optional<std::string> askForName(QWidget* owner, const std::string& name, Text prompt = Text::none);
+/// Asks for a name, which is never empty; `name` is the proposal, and without a prompt there is a general
+/// one. When `takes` refuses what was typed, the user goes on from there.
+std::optional<std::string> askForName(QWidget* owner, std::string name, Text prompt = Text::none,
+                                      const std::function<bool(const std::string& typed)>& takes = {});
 
 /// A file type to choose from, such as {"TIFF", "*.tif;*.tiff"}. Upper and lower case are the same.
 struct FileFilter {
