@@ -1,7 +1,6 @@
 #include "qtdialogs/controls/progress_box.h"
 
 #include <QLabel>
-#include <QPainter>
 #include <QProgressBar>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -37,7 +36,13 @@ CblProgress::CblProgress(QWidget* parent)
   bar_->setRange(0, barSteps);
   bar_->setValue(0);
   bar_->setTextVisible(false);
-  slotSetPicture({});
+  picture_->setFixedSize(canvasSide, canvasSide);
+  picture_->setAlignment(Qt::AlignCenter);
+  // Nothing around it moves when work begins and ends.
+  QSizePolicy keepsRoom = sizePolicy();
+  keepsRoom.setRetainSizeWhenHidden(true);
+  setSizePolicy(keepsRoom);
+  hide();
 
   auto* lines = new QVBoxLayout(this);
   lines->setSpacing(2);
@@ -50,6 +55,7 @@ CblProgress::CblProgress(QWidget* parent)
 }
 
 void CblProgress::slotSetStatus(const QString& text) {
+  setVisible(!text.isEmpty());
   showShortened(*status_, text);
 }
 
@@ -62,13 +68,9 @@ void CblProgress::slotSetProgress(double fraction) {
 }
 
 void CblProgress::slotSetPicture(const QImage& picture) {
-  QPixmap canvas(QSize(canvasSide, canvasSide) * devicePixelRatio());
-  canvas.fill(palette().color(QPalette::Base));
-  if (!picture.isNull()) {
-    const QImage fitted = picture.scaled(canvas.size(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    QPainter(&canvas).drawImage((canvas.width() - fitted.width()) / 2,
-                                (canvas.height() - fitted.height()) / 2, fitted);
-  }
-  canvas.setDevicePixelRatio(devicePixelRatio());
-  picture_->setPixmap(canvas);
+  if (picture.isNull()) return picture_->clear();
+  const QSize room = picture_->size() * devicePixelRatio();
+  QPixmap fitted = QPixmap::fromImage(picture.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+  fitted.setDevicePixelRatio(devicePixelRatio());
+  picture_->setPixmap(fitted);
 }
