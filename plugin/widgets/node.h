@@ -124,7 +124,7 @@ struct Node {
   Node atLeast(int width, int height = 0) const;
   /// A tool button of 16 points, which fits a row of fields.
   Node small() const;
-  /// A tool button gets the mark of those that open a menu.
+  /// A button gets the mark of those that open a menu.
   Node opensMenu() const;
 
   /// Anything else that is to be done to the control, or to each control of a row, column or table.

@@ -59,5 +59,9 @@ Node Node::small() const {
 }
 
 Node Node::opensMenu() const {
-  return with([](QWidget& button) { dynamic_cast<CblToolButton&>(button).setOpensMenu(true); });
+  return with([](QWidget& control) {
+    if (auto* tool = dynamic_cast<CblToolButton*>(&control)) return tool->setOpensMenu(true);
+    auto& button = dynamic_cast<QAbstractButton&>(control);
+    button.setText((button.text() + " ▾").trimmed());
+  });
 }

@@ -53,14 +53,14 @@ Node toolGap() {
 
 Node lightTableTools() {
   using namespace light_table;
-  return row({toolButton(transferMenu, "transfer"),
-              toolButton(printMenu, "print"),
+  return row({toolButton(transferMenu, "transfer").opensMenu(),
+              toolButton(printMenu, "print").opensMenu(),
               toolGap(),
               toolButton(toggleOverview, "pane-overview"),
               toolButton(toggleAlbum, "pane-album"),
-              toolButton(previewMenu, "large-view"),
-              toolButton(sizeMenu, "thumbnail-size"),
-              toolButton(sortMenu, "sort"),
+              toolButton(previewMenu, "large-view").opensMenu(),
+              toolButton(sizeMenu, "thumbnail-size").opensMenu(),
+              toolButton(sortMenu, "sort").opensMenu(),
               toolGap(),
               toolButton(light_table::search, "search"),
               toolGap(),
@@ -73,7 +73,7 @@ Node lightTableTools() {
               toolButton(exif, "exif"),
               toolGap(),
               toolButton(undoCommand, "undo"),
-              toolButton(deleteMenu, "delete"),
+              toolButton(deleteMenu, "delete").opensMenu(),
               space(),
               helpButton(help, lightTableTips),
               toolButton(jobManager, "job-manager"),

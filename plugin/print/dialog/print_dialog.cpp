@@ -65,12 +65,11 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
       thumbnails_(runSettingsOf(setup_.preferences)),
       pictures_(thumbnails_, plainPictureOrders(thumbnails_.settings(), setup_.workingSpace),
                 std::make_shared<PaperColors>(printColorsOf(editor_.settings()), setup_.monitor)) {
-  setContent(row(
-      {tools(), column({row({control<CblPageNumberBar>(pageNumbers, &editor_).stretched(),
-                             toolButton(addPage, "add").small(), toolButton(removePage, "remove").small()}),
-                        control<CblPageCanvas>(pageCanvas, &editor_, &pictures_).stretched()})
-                    .stretched()}));
-  setStatusItems({unitButton(zoom, "100%").atLeast(48), label(position).atLeast(190)});
+  setTools(tools());
+  setContent(column({row({control<CblPageNumberBar>(pageNumbers, &editor_).stretched(),
+                          toolButton(addPage, "add").small(), toolButton(removePage, "remove").small()}),
+                     control<CblPageCanvas>(pageCanvas, &editor_, &pictures_).stretched()}));
+  setStatusItems({unitButton(zoom, "100% ▾").atLeast(48), label(position).atLeast(190)});
   commands_ = std::make_unique<LayoutCommands>(setup_, editor_, canvas());
   desk_.reset(new PrintDesk{
       setup_, editor_, *commands_, pictures_, printer_, {thumbnails_, ScreenColors(setup_.monitor)}});
@@ -125,9 +124,9 @@ Node CblPrintDialog::tools() const {
                 separator(),
                 toolButton(crop, "crop").with(staysPressed),
                 separator(),
-                toolButton(textTool, "text-tool"),
+                toolButton(textTool, "text-tool").opensMenu(),
                 separator(),
-                toolButton(documents, "open"),
+                toolButton(documents, "open").opensMenu(),
                 separator()};
   if (setup_.showAbout) buttons.push_back(toolButton(about, "about"));
   buttons.insert(buttons.end(),
@@ -144,7 +143,7 @@ void CblPrintDialog::connectCanvas() {
     return describeElement(hit.handle == FrameHandle::body ? hit.id : 0);
   });
   connect(page, &CblPageCanvas::zoomChanged, this, [=, this] {
-    setDlgItemText(*this, zoom, std::to_string(std::lround(page->getZoomFactor() * 100)) + '%');
+    setDlgItemText(*this, zoom, std::to_string(std::lround(page->getZoomFactor() * 100)) + "% ▾");
   });
   connect(page, &CblPageCanvas::hovered, this, &CblPrintDialog::showPosition);
   connect(page, &CblPageCanvas::rulerDoubleClicked, this, [this] { sendCommand(PrintPanel::gridSettings); });

@@ -27,12 +27,11 @@ void tellWhereItWent(QWidget* owner, const PrintChoice& choice, bool isStopped) 
   const std::string& queue = choice.setup.queue.name;
   if (isStopped) {
     showAlertDialog(owner, AlertIcon::warning, "Der Drucker \"" + queue + "\" ist angehalten.",
-                    "Der Auftrag wartet in seiner Warteschlange, bis er wieder druckt.");
+                    "Der Job wartet in seiner Warteschlange, bis er wieder druckt.");
     return;
   }
-  const std::string text = choice.pdfPath.empty()
-                               ? "Der Auftrag ist an den Drucker \"" + queue + "\" übergeben."
-                               : "Die PDF-Datei ist geschrieben: " + choice.pdfPath;
+  const std::string text = choice.pdfPath.empty() ? "Der Job ist an den Drucker \"" + queue + "\" übergeben."
+                                                  : "Die PDF-Datei ist geschrieben: " + choice.pdfPath;
   if (auto* window = dynamic_cast<CblMainWindow*>(owner->window()))
     window->showLastingHint({text});
   else

@@ -29,7 +29,7 @@ CblTextFormatBar::CblTextFormatBar() : CblDialog(nullptr, stringText(Text::textS
                   toolButton(justified, "text-justified"), toolButton(bold, "text-bold"),
                   toolButton(italic, "text-italic"), toolButton(underline, "text-underline"),
                   toolButton(below, "text-below"), toolButton(above, "text-above"),
-                  button(placeholders, "Meta"), space()})
+                  button(placeholders, "Meta").opensMenu(), space()})
                  .with([](QWidget& control) { control.setFocusPolicy(Qt::NoFocus); }));
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
   registerDialogToolTips(*this, formatBarTips);

@@ -86,9 +86,9 @@ class CblTextPropertiesDialog : public CblDialog {
         {row({label(stringText(Text::pictureTextPreset)), combo(presetList)}),
          multilineEdit(textField).atLeast(360, 90).stretched(),
          row({push(insertExif, Text::insertExifData), push(insertIptc, Text::insertIptcData), space()}),
-         group(
-             metadataGroup, stringText(Text::metaData),
-             {row({label(stringText(Text::metaElements)), push(placeholderMenu, Text::chooseMetaElement)})}),
+         group(metadataGroup, stringText(Text::metaData),
+               {row({label(stringText(Text::metaElements)),
+                     push(placeholderMenu, Text::chooseMetaElement).opensMenu()})}),
          group(stringText(Text::pictureTextFont),
                {paragraph(fontDescription), row({push(chooseFont, Text::pictureTextChooseFont),
                                                  push(chooseColor, Text::pictureTextChooseColor), space()})}),

@@ -70,7 +70,7 @@ Node CloneDialog::content() {
       {paragraph(cloneInstructions, stringText(Text::markCloneSource)).atLeast(cloneWidth),
        group(
            "Pinsel",
-           {row({button(shapeButton, {}).with(large),
+           {row({button(shapeButton, {}).with(large).opensMenu(),
                  column({check(autoTexture, "Auto Textur").bound(brush_, &CloneBrush::autoTexture), space()}),
                  space(),
                  stateButton(linkButton, {"chain-open", "chain-closed"})
