@@ -57,7 +57,7 @@ class ProgressWindow : public CblDialog {
 
  private:
   void paintPicture(QPainter& painter, QSize size) const;
-  void showIfNeeded();
+  void showIfItLasts();
   void onCommand(int id) override;
   void keyPressEvent(QKeyEvent* event) override;
   bool onOutsideInput(QWidget& target, QEvent& input) override;
@@ -65,23 +65,21 @@ class ProgressWindow : public CblDialog {
 
   Progress& progress_;
   QImage picture_;
-  bool takesLong_ = false;
 };
 
 ProgressWindow* currentWindow = nullptr;
 std::function<void(const std::string&)> progressLine;
 
-/// Work that is done at once shows no window.
 void ProgressWindow::run() {
-  QTimer::singleShot(300ms, this, [this] {
-    takesLong_ = true;
-    showIfNeeded();
-  });
+  showIfItLasts();
   waitForEnd();
 }
 
-void ProgressWindow::showIfNeeded() {
-  if (takesLong_ && (!progressLine || findItem(cancel)->isEnabled())) show();
+/// Work that is done at once shows no window, nor does what a progress line tells of, while it can't be
+/// cancelled.
+void ProgressWindow::showIfItLasts() {
+  QTimer::singleShot(300ms, this,
+                     [this] { progressLine && !findItem(cancel)->isEnabled() ? showIfItLasts() : show(); });
 }
 
 void ProgressWindow::present(const ProgressState& state) {
@@ -93,7 +91,6 @@ void ProgressWindow::present(const ProgressState& state) {
   showDlgItem(*this, counter, !state.compact);
   showDlgItem(*this, thumbnail, !state.compact && !picture_.isNull());
   if (progressLine) progressLine(state.text);
-  showIfNeeded();
 }
 
 void ProgressWindow::present(const QImage& picture) {

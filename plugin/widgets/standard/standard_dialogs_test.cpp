@@ -197,6 +197,20 @@ TEST(Progress, RunsWorkBesideALiveInterface) {
   EXPECT_EQ(lastText, "Bild lesen...");
 }
 
+TEST(Progress, OfWorkThatCantBeCancelledCoversNoWindowThatTellsOfIt) {
+  std::string line;
+  setProgressLine([&](const std::string& text) { line = text; });
+  const auto countWindows = [](Progress&) {
+    QThread::msleep(500);
+    return askOnInterface(
+        [] { return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible); });
+  };
+  EXPECT_EQ(runWithProgress(nullptr, {.message = "Zeichnen...", .canCancel = false}, countWindows), 0);
+  EXPECT_EQ(line, "Zeichnen...");
+  EXPECT_EQ(runWithProgress(nullptr, {.message = "Lesen..."}, countWindows), 1);
+  setProgressLine({});
+}
+
 }  // namespace
 
 #include "standard_dialogs_test.moc"
