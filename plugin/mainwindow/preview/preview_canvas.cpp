@@ -35,7 +35,7 @@ PreviewPointer withRealKeys(PreviewPointer pointer) {
 }  // namespace
 
 PreviewCanvas::PreviewCanvas(MainWorkbench* workbench)
-    : PictureView({320, 240}),
+    : PictureView({100, 100}),  // on a small screen, panels on both sides leave it no more
       workbench_(*workbench),
       frameTool_(workbench_),
       zoomTool_(workbench_),

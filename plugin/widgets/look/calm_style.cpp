@@ -162,7 +162,8 @@ void CalmStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
       return painter->fillRect(QRect(option->rect.topLeft(), QSize(option->rect.width(), 1)),
                                option->palette.mid());
     case PE_PanelTipLabel:
-      return drawBox(*painter, option->rect, option->palette.toolTipBase(), QPen(option->palette.mid(), 1), 0);
+      return drawBox(*painter, option->rect, option->palette.toolTipBase(), QPen(option->palette.mid(), 1),
+                     0);
     case PE_FrameFocusRect:
       // Only those who use the keyboard need to see where it goes.
       if (widget && !widget->window()->testAttribute(Qt::WA_KeyboardFocusChange)) return;
@@ -258,7 +259,8 @@ QRect scrollBarPart(const QStyleOptionSlider& bar, QStyle::SubControl part) {
   bool isHorizontal = bar.orientation == Qt::Horizontal;
   int length = isHorizontal ? bar.rect.width() : bar.rect.height();
   int range = bar.maximum - bar.minimum;
-  int thumb = range > 0 ? std::clamp(length * bar.pageStep / (range + bar.pageStep), 24, length) : length;
+  int thumb = range > 0 ? length * bar.pageStep / (range + bar.pageStep) : length;
+  thumb = std::min(std::max(thumb, 24), length);
   int start = QStyle::sliderPositionFromValue(bar.minimum, bar.maximum, bar.sliderPosition, length - thumb,
                                               bar.upsideDown);
   auto section = [&](int from, int to) {

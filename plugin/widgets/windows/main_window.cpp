@@ -132,11 +132,7 @@ void CblMainWindow::restoreLayout(const std::string& layout) {
 /// The next screen may be smaller than the one before it, and so may the screen itself with another mode.
 void CblMainWindow::followScreen() {
   disconnect(areaFollower_);
-  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, [this](const QRect& area) {
-    shrinkToScreen();
-    if (knowsWindowPlaces() && isVisible() && !isMaximized() && !isFullScreen())
-      moveInside(area, frameGeometry());
-  });
+  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, &CblMainWindow::moveOntoScreen);
   shrinkToScreen();
 }
 
@@ -144,15 +140,29 @@ void CblMainWindow::shrinkToScreen() {
   if (!isMaximized() && !isFullScreen()) resize(size().boundedTo(roomOnScreen()));
 }
 
+/// Without a place of its own, it gets one from the desktop.
+void CblMainWindow::moveOntoScreen() {
+  shrinkToScreen();
+  const QRect area = screen()->availableGeometry();
+  if (!knowsWindowPlaces() || !testAttribute(Qt::WA_Moved) || isMaximized() || isFullScreen()) return;
+  if (area.contains({pos(), size()})) return;
+  const QSize frame = area.size() - roomOnScreen();
+  moveInside(area, {pos(), size() + frame});
+}
+
 /// Docks that float come and go with the window.
 void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
-  if (visible) followScreen();
-  // A restored dock that is there before its window would stay behind it.
-  if (visible && !isVisible()) hideFloatingDocks();
+  if (visible && isHidden()) {
+    followScreen();
+    moveOntoScreen();
+    // A restored dock that is there before its window would stay behind it.
+    hideFloatingDocks();
+  }
   CblDialog::setVisible(visible);
-  connect(windowHandle(), &QWindow::screenChanged, this, &CblMainWindow::followScreen, Qt::UniqueConnection);
   if (visible) {
+    connect(windowHandle(), &QWindow::screenChanged, this, &CblMainWindow::followScreen,
+            Qt::UniqueConnection);
     takeHintBox();  // Another such window may have stood in this one's place.
     for (const QPointer<QDockWidget>& dock : std::exchange(hiddenWithWindow_, {})) {
       if (dock) dock->show();

@@ -41,8 +41,8 @@ class CblMainWindow : public CblDialog {
   QDockWidget* addDock(const std::string& name, const std::string& title, QWidget* content,
                        bool closable = false, Qt::DockWidgetArea side = Qt::RightDockWidgetArea);
 
-  /// Tells whether a dock of this height would have its place below the others. Otherwise it shares one, behind
-  /// tabs.
+  /// Tells whether a dock of this height would have its place below the others. Otherwise it shares one,
+  /// behind tabs.
   bool hasRoomForDock(int height, Qt::DockWidgetArea side = Qt::RightDockWidgetArea) const;
 
   /// Size and place of the window and its docks, as bytes to store. Restore them before the window is shown;
@@ -61,6 +61,7 @@ class CblMainWindow : public CblDialog {
   void takeHintBox();
   void followScreen();
   void shrinkToScreen();
+  void moveOntoScreen();
   void hideFloatingDocks();
 
   QWidget* tools_;

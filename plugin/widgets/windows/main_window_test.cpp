@@ -1,0 +1,105 @@
+#include "widgets/windows/main_window.h"
+
+#include <gtest/gtest.h>
+
+#include <QDockWidget>
+#include <QScreen>
+
+#include "widgets/windows/dock_tabs.h"
+
+namespace {
+
+/// The screen that the tests have is 800 points high.
+struct MainWindow : testing::Test {
+  MainWindow() {
+    window.setTools(button(tool, "Hand"));
+    window.setContent(control<QWidget>(picture).atLeast(100, 100));
+  }
+  QDockWidget* addDock(const std::string& name, int height,
+                       Qt::DockWidgetArea side = Qt::RightDockWidgetArea) {
+    auto* content = new QWidget;
+    content->setMinimumSize(150, height);
+    return window.addDock(name, name, content, true, side);
+  }
+  void show(int height) {
+    window.resize(600, height);
+    window.show();
+    QCoreApplication::processEvents();
+    QCoreApplication::processEvents();
+  }
+
+  /// Qt moves those behind a tab out of the window.
+  static bool isInFront(const QDockWidget& dock) { return dock.x() >= 0; }
+
+  enum Item { tool = 1, picture };
+  CblMainWindow window{nullptr, "Bilder"};
+};
+
+TEST_F(MainWindow, DocksBecomeTabsAndScrollWhereTheHeightIsShort) {
+  const QDockWidget* upper = addDock("Palette", 300);
+  QDockWidget* lower = addDock("Messpunkt", 200);
+  show(700);
+  EXPECT_FALSE(isDockBehindTab(*lower));
+
+  show(450);
+  EXPECT_EQ(window.height(), 450);
+  EXPECT_TRUE(isDockBehindTab(*lower));
+  EXPECT_TRUE(isInFront(*upper));
+
+  show(250);
+  EXPECT_EQ(window.height(), 250);
+  EXPECT_LT(upper->height(), 250);
+
+  show(700);
+  EXPECT_FALSE(isDockBehindTab(*lower));
+  EXPECT_GT(lower->y(), upper->y());
+
+  // One that is opened where there is no room is seen, and the window stays as it is.
+  lower->hide();
+  show(450);
+  lower->show();
+  show(450);
+  EXPECT_EQ(window.height(), 450);
+  EXPECT_TRUE(isInFront(*lower));
+}
+
+TEST_F(MainWindow, ComesBackWholeOnASmallerScreen) {
+  const QRect area = window.screen()->availableGeometry();
+  window.setGeometry(area.translated(90, 90));
+  window.show();
+  EXPECT_TRUE(area.contains(window.frameGeometry()));
+}
+
+TEST_F(MainWindow, ToolsStayWhereTheyAre) {
+  QDockWidget* panel = addDock("Assistent", 200, Qt::LeftDockWidgetArea);
+  panel->hide();
+  show(500);
+  const auto placeOf = [this](Item item) { return window.findItem(item)->mapTo(&window, QPoint()); };
+  const QPoint toolPlace = placeOf(tool), picturePlace = placeOf(picture);
+  panel->show();
+  show(500);
+  EXPECT_EQ(placeOf(tool), toolPlace);
+  EXPECT_GT(placeOf(picture).x(), picturePlace.x());
+}
+
+TEST_F(MainWindow, ATornOffDockComesBackWhereItWas) {
+  const QRect place(310, 220, 200, 240);
+  QDockWidget* dock = addDock("Palette", 200);
+  show(500);
+  dock->setFloating(true);
+  dock->setGeometry(place);
+  window.hide();
+  dock->move(0, 0);  // Some desktops tell this of a hidden window.
+  const std::string layout = window.saveLayout();
+
+  CblMainWindow next(nullptr, "Bilder");
+  next.restoreLayout(layout);
+  auto* content = new QWidget;
+  content->setMinimumSize(150, 200);
+  const QDockWidget* restored = next.addDock("Palette", "Palette", content, true);
+  next.show();
+  EXPECT_TRUE(restored->isFloating());
+  EXPECT_EQ(restored->geometry(), place);
+}
+
+}  // namespace
