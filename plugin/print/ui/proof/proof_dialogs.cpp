@@ -40,7 +40,8 @@ class CblProofingSettingsDialog : public CblDialog {
     ownFiles = 1450,
     ownFilesText,
     folderLink,
-    active = 1460,
+    logo = 1459,
+    active,
     chooseFolder,
     wedge,
     reference,
@@ -64,7 +65,8 @@ class CblProofingSettingsDialog : public CblDialog {
         "ISO*.icm) und einen Medienkeil (MK*.tif, CMYK mit 8 Bit) in den Ordner\n" +
         proofing_.folder();
     return column(
-        {panel(ownFiles,
+        {row({picture(logo, "proofing", 48), headline(0, "Tessaly"), space()}),
+         panel(ownFiles,
                {message(ownFilesText, whichFiles), link(folderLink, "Ordner öffnen", proofing_.folder())}),
          check(active, "Tessaly ist aktiv"),
          group("Referenz",
