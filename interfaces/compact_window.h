@@ -8,12 +8,14 @@
 
 #include "interfaces/dialog_library.h"
 
-// What the library `marld` offers for its compact main window. The plug-in doesn't open it, since its own
-// window does all of this; it is there for other callers of the library.
+// What the library `marld` offers for its compact main window.
+
+class QWidget;
 
 struct MarldItemEntry {
   std::string text;
   std::int32_t code = 0;  ///< The callback gets this code when the user picks the entry.
+  bool operator==(const MarldItemEntry&) const = default;
 };
 
 /// The choices of a combo box. A box without choices is hidden.
@@ -21,6 +23,7 @@ struct MarldItemTable {
   static constexpr std::size_t mostEntries = 25;
   std::int32_t currentCode = 0;
   std::vector<MarldItemEntry> entries = {};
+  bool operator==(const MarldItemTable&) const = default;
 };
 
 enum class MarldUserMode : std::int32_t { basic, ostrel };
@@ -28,7 +31,8 @@ enum class MarldUserMode : std::int32_t { basic, ostrel };
 /// An empty text leaves the window's own text.
 struct MarldSettingsBlock {
   BridgeCallback callback = {};
-  std::int32_t windowX = 0, windowY = 0;  ///< The window stands where the caller's window has its frame.
+  QWidget* owner = nullptr;               ///< The window stays above it, and ends with it.
+  std::int32_t windowX = 0, windowY = 0;  ///< It opens here; then it is the user's to move.
   std::string title = {}, prescanText = {}, processText = {}, quitText = {};
   MarldItemTable filterTable = {}, qualityTable = {}, imageModeTable = {};
   bool zoomEnabled = false;

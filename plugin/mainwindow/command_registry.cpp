@@ -14,7 +14,8 @@ void CommandRegistry::add(int id, Command command) {
 
 CommandState CommandRegistry::state(int id) const {
   const auto found = commands_.find(id);
-  if (found == commands_.end()) return {.isVisible = false, .isEnabled = false};
+  const bool isHidden = std::ranges::any_of(hiders_, [id](const auto& hides) { return hides(id); });
+  if (found == commands_.end() || isHidden) return {.isVisible = false, .isEnabled = false};
   const Command& command = found->second;
   CommandState state = command.state ? command.state() : CommandState();
   state.isEnabled = state.isEnabled && isMet_(command.needs);

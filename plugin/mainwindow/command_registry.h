@@ -30,10 +30,10 @@ struct CommandState {
   bool isVisible = true;
   bool isEnabled = true;
   bool isPressed = false;
-  bool isInUse = false;   ///< the current frame has this correction
+  bool isInUse = false;    ///< the current frame has this correction
   bool opensMenu = false;  ///< a click doesn't act yet
-  std::string art = {};   ///< another symbol than the usual one, by the name of its file
-  std::string hint = {};  ///< another tool tip than the usual one
+  std::string art = {};    ///< another symbol than the usual one, by the name of its file
+  std::string hint = {};   ///< another tool tip than the usual one
 };
 
 /// Without it a command is disabled. Each includes those before it.
@@ -81,6 +81,8 @@ class CommandRegistry : public QObject {
   void post(int id);
   /// Offers the command to `guard` before it runs; it doesn't when a guard says false.
   void addGuard(std::function<bool(int id)> guard) { guards_.push_back(std::move(guard)); }
+  /// A command isn't there for as long as `hides` says so.
+  void addHider(std::function<bool(int id)> hides) { hiders_.push_back(std::move(hides)); }
   /// Asks the guards, for what does the work of a command without running it.
   bool isAllowed(int id) const;
 
@@ -108,7 +110,7 @@ class CommandRegistry : public QObject {
   std::function<bool(Needs)> isMet_;
   std::map<int, Command> commands_;
   std::multimap<int, MenuFiller> menus_;
-  std::vector<std::function<bool(int id)>> guards_;
+  std::vector<std::function<bool(int id)>> guards_, hiders_;
   std::set<int> running_, posted_;
   std::optional<int> runningTool_;
 };

@@ -8,17 +8,20 @@ CblCommunicator::CblCommunicator() = default;
 
 CblCommunicator::~CblCommunicator() {
   delete wizard_;
+  delete marld_;
 }
 
 void CblCommunicator::createMarld(const MarldSettingsBlock& block) {
-  marld_.reset();
+  delete marld_;
   firstMarldSettings_ = block;
-  marld_ = std::make_unique<marld>(block);
+  marld_ = new marld(block);
 }
 
 void CblCommunicator::initMarld(const MarldSettingsBlock* block) {
   if (!marld_) return;
-  marld_->initialise(block ? *block : firstMarldSettings_);
+  const MarldSettingsBlock& settings = block ? *block : firstMarldSettings_;
+  marld_->initialise(settings);
+  marld_->move(settings.windowX, settings.windowY);
   marld_->show();
 }
 

@@ -34,7 +34,8 @@ class CblCommunicator {
 
  private:
   MarldSettingsBlock firstMarldSettings_;
-  std::unique_ptr<marld> marld_;
   std::unique_ptr<HotFolderDialog> hotFolderDialog_;
-  QPointer<CblCalibrationWizard> wizard_;  ///< It may go with the window that owns it.
+  // These may go with the window that owns them.
+  QPointer<marld> marld_;
+  QPointer<CblCalibrationWizard> wizard_;
 };

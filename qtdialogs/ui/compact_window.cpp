@@ -1,7 +1,7 @@
 #include "qtdialogs/ui/compact_window.h"
 
 #include <QAbstractSlider>
-#include <QEvent>
+#include <QCloseEvent>
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -48,7 +48,7 @@ Node marld::describe() {
             button(quit, stringText(Text::compactQuit))})});
 }
 
-marld::marld(const MarldSettingsBlock& settings) : CblDialog(nullptr, "Brightlane", describe()) {
+marld::marld(const MarldSettingsBlock& settings) : CblDialog(settings.owner, "Brightlane", describe()) {
   setAttribute(Qt::WA_QuitOnClose, false);
   registerDialogToolTips(*this, compactWindowTips);
   initialise(settings);
@@ -57,7 +57,6 @@ marld::marld(const MarldSettingsBlock& settings) : CblDialog(nullptr, "Brightlan
 
 void marld::initialise(const MarldSettingsBlock& settings) {
   settings_ = settings;
-  move(settings_.windowX, settings_.windowY);
   if (!settings_.title.empty()) setWindowTitle(QString::fromStdString(settings_.title));
   for (const auto& [id, text] : {std::pair(prescan, settings_.prescanText),
                                  {process, settings_.processText},
@@ -128,9 +127,23 @@ void marld::onCommand(int id) {
     case widthUnit:
     case heightUnit:
       return switchUnit();
+    case closeWindowCommand:
+      close();
+      return;
+    case cancelCommand:
+      // Escape is pressed too easily to end the caller.
+      if (settings_.callback) return;
+      [[fallthrough]];
     default:
       CblDialog::onCommand(id);
   }
+}
+
+/// The caller ends with this window, and closes it when it does.
+void marld::closeEvent(QCloseEvent* event) {
+  if (!settings_.callback) return CblDialog::closeEvent(event);
+  event->ignore();
+  send({BridgeEvent::quit});
 }
 
 void marld::changeEvent(QEvent* event) {

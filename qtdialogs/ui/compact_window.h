@@ -32,6 +32,7 @@ class marld : public CblDialog {
  private:
   static Node describe();
   void onCommand(int id) override;
+  void closeEvent(QCloseEvent* event) override;
   void changeEvent(QEvent* event) override;
 
   void showUserMode();

@@ -72,11 +72,14 @@ TEST_F(CompactWindow, TellsWhatTheUserDoes) {
   EXPECT_FALSE(window.findItem(marld::filter)->isVisible());
   for (const int id : {marld::process, marld::prescan, marld::quit, marld::widthUnit, marld::heightUnit})
     click(window, id);
+  QTest::keyClick(&window, Qt::Key_Escape);
+  window.close();
+  EXPECT_TRUE(window.isVisible()) << "the caller closes it";
   QTest::keyClick(window.findItem(marld::quality), Qt::Key_Down);
   QTest::keyClick(window.findItem(marld::zoom), Qt::Key_Right);
   EXPECT_DOUBLE_EQ(scale, 100);
   QTest::keyClick(window.findItem(marld::userMode), Qt::Key_Down);
-  EXPECT_THAT(events, testing::ElementsAre(0, 1, 2, 8, 7, 6, 9, 3));
+  EXPECT_THAT(events, testing::ElementsAre(0, 1, 2, 8, 7, 2, 6, 9, 3));
   EXPECT_FALSE(window.isVisible());
 }
 

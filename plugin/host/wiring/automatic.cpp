@@ -58,12 +58,16 @@ CommandState automaticState(const Session& session) {
           .hint = "Bild-Automatik (Licht-Tiefen-Mitten-Optimierung), mit Eingabeprofil"};
 }
 
-/// The automatic on opening. The tones that it has found are its own to replace, until someone touches them:
-/// a negative needs others than the positive before.
+/// The automatic on opening, and after every change of the frame where the compact window is all that the
+/// user has. The tones that it has found are its own to replace, until someone touches them: a negative needs
+/// others than the positive before.
 class AutomaticOnOpening : public QObject {
  public:
   explicit AutomaticOnOpening(MainWorkbench& workbench) : QObject(&workbench), workbench_(workbench) {
     connect(&workbench, &MainWorkbench::prescanFinished, this, &AutomaticOnOpening::run);
+    connect(&workbench, &MainWorkbench::frameGestureEnded, this, [this] {
+      if (workbench_.preferences().Internal_IsInMARLDMode) run();
+    });
   }
 
  private:
@@ -72,7 +76,8 @@ class AutomaticOnOpening : public QObject {
     const PreferencesRecord& preferences = workbench_.preferences();
     // An entry of a job has its tones already, or gets them when it runs.
     if (workbench_.session().isPictureAside()) return;
-    if (!preferences.Auto_On_Open || isLineArt(frame) || isUnprocessed(frame)) return;
+    const bool isWanted = preferences.Auto_On_Open || preferences.Internal_IsInMARLDMode;
+    if (!isWanted || isLineArt(frame) || isUnprocessed(frame)) return;
     const bool isUntouched =
         frame.toneBlocks == found_ || workbench_.session().document().hasFirstTones(frame);
     if (!isUntouched && hasTonesOfItsOwn(frame, preferences)) return;

@@ -6,6 +6,7 @@
 #include "host/wiring/calibration.h"
 #include "host/wiring/captions.h"
 #include "host/wiring/colors.h"
+#include "host/wiring/compact_window.h"
 #include "host/wiring/filters.h"
 #include "host/wiring/fixed_pipette.h"
 #include "host/wiring/frame_finder.h"
@@ -53,6 +54,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireJobs(workbench, palette, lightTable, shelf);
   wirePrinting(workbench, lightTable);
   wirePrintLayout(workbench, lightTable, wireProofing(workbench));
+  wireCompactWindow(workbench, palette);
 }
 
 }  // namespace

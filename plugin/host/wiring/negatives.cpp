@@ -56,13 +56,14 @@ class Negatives : public QObject {
  private:
   /// It stands on the left, where it takes no room from the palette.
   void showOrHideNegativeDialog() {
-    if (!dock_ && bench_.isNegative()) {
+    const bool isShown = bench_.isNegative() && !workbench_.preferences().Internal_IsInMARLDMode;
+    if (!dock_ && isShown) {
       dock_ = dynamic_cast<CblMainWindow&>(*workbench_.window())
                   .addDock("negative", stringText(Text::negative), new NegativeDialog(bench_), true,
                            Qt::LeftDockWidgetArea);
       dock_->installEventFilter(this);
     }
-    if (dock_) dock_->setVisible(bench_.isNegative());
+    if (dock_) dock_->setVisible(isShown);
   }
 
   /// Curves that are being edited would be lost to another frame or picture, and no file is made with them.

@@ -236,8 +236,8 @@ AssistantPanel& addAssistant(MainWorkbench& workbench, std::function<void()> edi
 
   // The stored layout has the panel as it was left; whether it opens is the user's setting.
   const HostFacts& host = workbench.session().host();
-  const bool opens =
-      panel->assistant().preferences().opensAtStart && !host.isHotFolderHost() && !host.isDirectHost();
+  const bool opens = panel->assistant().preferences().opensAtStart && !host.isHotFolderHost() &&
+                     !host.isDirectHost() && !workbench.preferences().Internal_IsInMARLDMode;
   dock->setVisible(opens);
   QTimer::singleShot(0, dock, [=] { dock->setVisible(opens); });
 

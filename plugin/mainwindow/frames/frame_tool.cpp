@@ -43,6 +43,11 @@ const PreviewGeometry& FrameTool::geometry() const {
   return workbench_.preview().geometry;
 }
 
+/// The entry of a job that stands in for the open picture is one frame, and the compact window has only one.
+bool FrameTool::canDrawFrames() const {
+  return !workbench_.session().isPictureAside() && !workbench_.preferences().Internal_IsInMARLDMode;
+}
+
 FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
   const FrameList& frames = workbench_.frames();
   const FrameShape current = shapeOf(frames.front());
@@ -69,8 +74,7 @@ FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
                                 : pointInRotatedFrame(shapeOf(*other), point, reach);
     if (isHit) return {.zone = Zone::otherFrame, .frame = place};
   }
-  // The entry of a job that stands in for the open picture is one frame, so no other can be drawn.
-  if (!isInside) return {workbench_.session().isPictureAside() ? Zone::none : Zone::outside};
+  if (!isInside) return {canDrawFrames() ? Zone::outside : Zone::none};
   const bool fillsZoom = geometry().isZoomed && rectDoubleInside(geometry().shown, frames.front().scanRect());
   return {fillsZoom ? Zone::none : Zone::move};
 }

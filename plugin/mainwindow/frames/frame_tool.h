@@ -47,6 +47,7 @@ class FrameTool : public PreviewTool {
   };
 
   const PreviewGeometry& geometry() const;
+  bool canDrawFrames() const;
   Hit hitTest(const PreviewPointer& pointer) const;
   /// So many points of the screen, and never less than a stored frame may have.
   DoublePoint smallestSides(double points, const PreviewPointer& pointer) const;

@@ -25,6 +25,17 @@ Node steady(const Node& button) {
 
 }  // namespace
 
+Text openButtonText(const MainWorkbench& workbench, const PaletteLinks& links, bool isAltHeld) {
+  if (links.isEditingJob()) return Text::previewButton;
+  const bool isZoomed = workbench.zoom().isZoomed();
+  return isZoomed == isAltHeld ? Text::openButton : isZoomed ? Text::zoomButton : Text::previewButton;
+}
+
+Text quitButtonText(const MainWorkbench& workbench, const PaletteLinks& links) {
+  return links.isEditingJob() || workbench.feed().keepsUserWaiting() ? Text::paletteCancelButton
+                                                                     : Text::quitButton;
+}
+
 ActionButtons::ActionButtons(MainWorkbench* workbench, const PaletteLinks* links)
     : CblDialog(nullptr, {}), workbench_(*workbench), links_(*links) {
   setContent(table({row({steady(button(command::openOrPreview, {})), steady(button(command::options, {}))}),
@@ -78,18 +89,13 @@ void ActionButtons::showButtons() {
     setDlgItemText(*this, id, stringText(text));
     enableDlgItem(*this, id, workbench_.commands().state(commandOf(id)).isEnabled);
   };
-  const bool isJob = links_.isEditingJob(), isZoomed = workbench_.zoom().isZoomed();
-  showButton(command::openOrPreview, isJob                     ? Text::previewButton
-                                     : isZoomed == isAltHeld() ? Text::openButton
-                                     : isZoomed                ? Text::zoomButton
-                                                               : Text::previewButton);
+  showButton(command::openOrPreview, openButtonText(workbench_, links_, isAltHeld()));
   const int second = commandOf(command::options);
   showButton(command::options, second == command::options    ? Text::optionsButton
                                : second == command::resetAll ? Text::resetAll
                                                              : Text::resetButton);
-  showButton(command::quit,
-             isJob || workbench_.feed().keepsUserWaiting() ? Text::paletteCancelButton : Text::quitButton);
-  showButton(command::scan, isJob ? Text::saveButton : Text::processButton);
+  showButton(command::quit, quitButtonText(workbench_, links_));
+  showButton(command::scan, links_.isEditingJob() ? Text::saveButton : Text::processButton);
   if (const std::string symbol = outputSymbol(); std::exchange(shownSymbol_, symbol) != symbol) {
     setItemBitmap(*this, command::scan, symbol);
   }

@@ -3,11 +3,16 @@
 #include <string>
 
 #include "mainwindow/palette/palette_links.h"
+#include "platform/string_table.h"
 #include "widgets/dialog.h"
 
 class MainWorkbench;
 
 constexpr int paletteTips = 367;
+
+/// What the buttons "Öffnen" and "Beenden" say now.
+Text openButtonText(const MainWorkbench& workbench, const PaletteLinks& links, bool isAltHeld);
+Text quitButtonText(const MainWorkbench& workbench, const PaletteLinks& links);
 
 /// Open, options, quit and scan. Each says what it would do now, with the keys that are held.
 class ActionButtons : public CblDialog {

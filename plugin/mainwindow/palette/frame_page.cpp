@@ -105,6 +105,10 @@ void FramePage::chooseFilter() {
   chooseFilterMode(workbench_, filters_.at(std::size_t(comboGetSelection(*this, filter) - 1)));
 }
 
+std::vector<EblFilterMode> filtersFor(const DeviceDescription& device) {
+  return offeredFilterModes(AutoSharpenLevels{device.autoSharpenSteps, device.autoSharpenSteps}, true);
+}
+
 void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode) {
   workbench.editFrame([&](FrameSettings& frame) {
     pickFilterMode(frame, filterMode);
@@ -162,8 +166,7 @@ void FramePage::fillLists() {
     comboSetItemStyle(*this, mode, index + 1, {.disabled = isRawMode(FrameMode(index)) && !savesFiles});
   }
 
-  const int steps = session.device().autoSharpenSteps;
-  filters_ = offeredFilterModes(AutoSharpenLevels{steps, steps}, true);
+  filters_ = filtersFor(session.device());
   comboClear(*this, filter);
   for (const EblFilterMode offered : filters_) {
     comboAddString(*this, filter, stringText(nameOfFilterMode(offered)), int(offered));

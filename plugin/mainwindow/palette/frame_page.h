@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "mainwindow/palette/palette_links.h"
+#include "settings/device_description.h"
 #include "widgets/dialog.h"
 
 class MainWorkbench;
@@ -15,6 +16,8 @@ constexpr std::chrono::seconds wrongEntryStays{2};
 /// A label of the first column, which is as wide on all pages of the palette.
 Node pageLabel(const std::string& text);
 
+/// The list "Filter".
+std::vector<EblFilterMode> filtersFor(const DeviceDescription& device);
 /// Gives the current frame this filter, and opens its dialog if it has one.
 void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode);
 
