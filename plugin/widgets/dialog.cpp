@@ -21,6 +21,7 @@
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/input/user_input.h"
+#include "widgets/wayland.h"
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
   setWindowTitle(QString::fromStdString(title));
@@ -249,7 +250,8 @@ void CblDialog::setVisible(bool visible) {
 }
 
 QSize CblDialog::roomOnScreen() const {
-  constexpr QSize frame(10, 40);
+  // Under Wayland the desktop's panels are unknown, and count as part of the screen.
+  const QSize frame = knowsWindowPlaces() ? QSize(10, 40) : QSize(16, 88);
   return screen()->availableSize() - frame;
 }
 

@@ -48,7 +48,7 @@ Node jobWindowContent(OpenJob& job) {
 JobWindow::JobWindow(QWidget* owner, JobManager& manager)
     : CblDialog(owner, stringText(Text::jobManagerTitle), jobWindowContent(manager.job())),
       manager_(manager) {
-  constexpr QSize firstSize{360, 640};
+  constexpr int firstHeight = 640;
   auto* bar = new QMenuBar(this);
   QMenu* menu = bar->addMenu("&Job");
   connect(menu, &QMenu::aboutToShow, this, [this, menu] { fillJobMenu(*menu); });
@@ -67,8 +67,8 @@ JobWindow::JobWindow(QWidget* owner, JobManager& manager)
   setAcceptDrops(true);  // A frame that is moved over the window becomes a drag then.
   followManager();
   showState();
-  resize(firstSize);
   const QRect besidePicture = manager.workbench().dialogPlace();
+  resize(besidePicture.width(), firstHeight);
   placeDialogAtSavedPosition(*this, jobWindowPosition,
                              QPoint(besidePicture.right() + 1 - width(), besidePicture.top()));
 }

@@ -26,11 +26,11 @@ constexpr int tips = 1608, pipetteCursor = 123, pipetteRadius = 8;
 constexpr int cameraFileHeight = 250;
 
 Node imageSettings() {
-  return tabs(pages, {page("Einstellungen",
-                           {panel(rows, {}), row({space(), button(reset, "Reset")}), space()}),
-                      page("Histogramm", {control<HistogramView>(histogram, QSize(268, 100)).stretched(),
-                                          row({space(), toolButton(histogramMode, "histogram").small()})}),
-                      page(stringText(Text::navigator), {control<NavigatorView>(navigator).stretched()})})
+  return tabs(pages,
+              {page("Einstellungen", {panel(rows, {}), row({space(), button(reset, "Reset")}), space()}),
+               page("Histogramm", {control<HistogramView>(histogram, QSize(268, 100)).stretched(),
+                                   row({space(), toolButton(histogramMode, "histogram").small()})}),
+               page(stringText(Text::navigator), {control<NavigatorView>(navigator).stretched()})})
       .atLeast(0, cameraFileHeight);
 }
 

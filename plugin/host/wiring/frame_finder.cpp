@@ -68,9 +68,10 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 }  // namespace
 
 void wireFrameFinder(MainWorkbench& workbench) {
-  workbench.commands().add(command::findFrames,
-                           {.run = [&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); },
-                            .state = [] { return CommandState{.opensMenu = true}; }});
+  workbench.commands().add(
+      command::findFrames,
+      {.run = [&](const CommandCall& call) { runFrameFinder(workbench, call.menuPlace); },
+       .state = [] { return CommandState{.opensMenu = true}; }});
 }
 
 void findTargetFrame(MainWorkbench& workbench) {

@@ -66,7 +66,8 @@ class ScannerCommands : public QObject {
            Question opensMenu = {}) {
     const auto state = [=] {
       const bool isVisible = isOffered();
-      return CommandState{.isVisible = isVisible, .isInUse = isVisible && isOn && isOn(),
+      return CommandState{.isVisible = isVisible,
+                          .isInUse = isVisible && isOn && isOn(),
                           .opensMenu = isVisible && opensMenu && opensMenu()};
     };
     workbench_.commands().add(id, {.run = std::move(run), .isTool = true, .state = state});

@@ -114,8 +114,8 @@ ControlPalette::ControlPalette(MainWorkbench& workbench, const PaletteLinks& lin
   const GeneralPage::Describe device = [&workbench]() -> auto& {
     return workbench.session().device();
   };
-  // Tab goes through the controls in the order in which they come into the window, so the pages come before what
-  // stands below them.
+  // Tab goes through the controls in the order in which they come into the window, so the pages come before
+  // what stands below them.
   auto* stack = new QStackedWidget;
   stack->addWidget(asPage(new GeneralPage(&workbench, &links, device)));
   stack->addWidget(asPage(new FramePage(&workbench, &links)));
@@ -145,7 +145,8 @@ void ControlPalette::attach() {
 
   densitometerPanel_ = newHolder();
   densitometerPanel_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-  densitometerDock_ = shell.addPanel("densitometer", stringText(Text::densitometerTab), densitometerPanel_, true);
+  densitometerDock_ =
+      shell.addPanel("densitometer", stringText(Text::densitometerTab), densitometerPanel_, true);
   densitometerDock_->installEventFilter(this);
   densitometer_ = new DensitometerPage(workbench_);
   asPage(densitometer_);

@@ -142,10 +142,10 @@ std::string getPluginVersionText() {
 
 void showSplash() {
   closeSplash();
-  auto* splash =
-      new CblDialog(nullptr, "Brightlane",
-                    column({control<SplashPicture>(pictureItem),
-                            row({label(splashStatus, stringText(Text::initializing)), space(), versionLabel()})}));
+  auto* splash = new CblDialog(
+      nullptr, "Brightlane",
+      column({control<SplashPicture>(pictureItem),
+              row({label(splashStatus, stringText(Text::initializing)), space(), versionLabel()})}));
   splash->setObjectName(splashName);
   splash->setWindowFlags(Qt::SplashScreen);
   splash->show();

@@ -71,6 +71,16 @@ bool DockFrame::hasRoom(Qt::DockWidgetArea side, int addedHeight) const {
   return heightOf(docksAt(side)) + addedHeight <= height();
 }
 
+void DockFrame::moveFloatingDocksOntoScreen() {
+  for (Dock* dock : allDocks()) {
+    if (!dock->isFloating() || !dock->isVisible()) continue;
+    const QRect area = dock->screen()->availableGeometry();
+    const QPoint last = area.bottomRight() - QPoint(dock->width(), dock->height());
+    dock->move(std::max(std::min(dock->x(), last.x()), area.left()),
+               std::max(std::min(dock->y(), last.y()), area.top()));
+  }
+}
+
 void DockFrame::save(QDataStream& stream) const {
   for (Dock* dock : allDocks()) dock->returnToPlace();
   stream << saveState() << tabsForWantOfRoom_;
@@ -180,7 +190,8 @@ void DockFrame::makeTabs(Qt::DockWidgetArea side) {
   }
 }
 
-/// The nearest one above with which all docks fit, so that the others stay in view; or else the one right above.
+/// The nearest one above with which all docks fit, so that the others stay in view; or else the one right
+/// above.
 std::size_t DockFrame::placeForTabs(const std::vector<Tabs>& docks, const Tabs& added) const {
   for (std::size_t place = docks.size(); place-- > 0;) {
     std::vector<Tabs> joined = docks;
@@ -195,7 +206,8 @@ void DockFrame::scrollDocks(Qt::DockWidgetArea side) {
   const std::vector<Tabs> docks = docksAt(side);
   for (const Tabs& tabs : docks) {
     for (Dock* dock : tabs)
-      dock->fitInto(docks.size() > 1 ? dock->neededHeight() : height() - (tabs.size() > 1 ? tabBarHeight() : 0));
+      dock->fitInto(docks.size() > 1 ? dock->neededHeight()
+                                     : height() - (tabs.size() > 1 ? tabBarHeight() : 0));
   }
 }
 

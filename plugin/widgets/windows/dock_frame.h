@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-/// A window's content with docks at its sides, which make do with the height there is. Where it doesn't suffice
-/// for all, the lower docks become tabs of those above them until there is room again; what is still too high
-/// scrolls.
+/// A window's content with docks at its sides, which make do with the height there is. Where it doesn't
+/// suffice for all, the lower docks become tabs of those above them until there is room again; what is still
+/// too high scrolls.
 class DockFrame : public QMainWindow {
  public:
   explicit DockFrame(QWidget* window);
@@ -17,6 +17,9 @@ class DockFrame : public QMainWindow {
                        Qt::DockWidgetArea side);
   /// Tells whether a dock of this height would have its place below the others of that side.
   bool hasRoom(Qt::DockWidgetArea side, int addedHeight) const;
+
+  /// For when the screen has changed.
+  void moveFloatingDocksOntoScreen();
 
   void save(QDataStream& stream) const;
   /// Docks that are added later find their places too.

@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 #include "widgets/look/look.h"
@@ -104,8 +105,11 @@ QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& 
   if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
   QDockWidget* dock = frame_->addDock(name, title, content, side);
   if (!closable) dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);
-  // It could never be dragged back.
-  if (!knowsWindowPlaces()) dock->setFeatures(dock->features() & QDockWidget::DockWidgetClosable);
+  if (!knowsWindowPlaces()) {
+    // It could never be dragged back. Another desktop may have stored it so.
+    dock->setFeatures(dock->features() & QDockWidget::DockWidgetClosable);
+    dock->setFloating(false);
+  }
   return dock;
 }
 
@@ -131,9 +135,20 @@ void CblMainWindow::restoreLayout(const std::string& layout) {
 
 /// The next screen may be smaller than the one before it, and so may the screen itself with another mode.
 void CblMainWindow::followScreen() {
+  const auto findPlace = [this] {
+    shrinkToScreen();
+    // The desktop moves windows as well, answers one request after the other, and only then tells their
+    // frame.
+    constexpr std::chrono::milliseconds desktopsTurn{300};
+    QTimer::singleShot(desktopsTurn, this, [this] {
+      if (!isVisible()) return;
+      moveOntoScreen();
+      if (knowsWindowPlaces()) frame_->moveFloatingDocksOntoScreen();
+    });
+  };
   disconnect(areaFollower_);
-  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, &CblMainWindow::moveOntoScreen);
-  shrinkToScreen();
+  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, findPlace);
+  isHidden() ? findPlace() : shrinkToScreen();
 }
 
 void CblMainWindow::shrinkToScreen() {
@@ -145,7 +160,7 @@ void CblMainWindow::moveOntoScreen() {
   shrinkToScreen();
   const QRect area = screen()->availableGeometry();
   if (!knowsWindowPlaces() || !testAttribute(Qt::WA_Moved) || isMaximized() || isFullScreen()) return;
-  if (area.contains({pos(), size()})) return;
+  if (area.contains(frameGeometry())) return;
   const QSize frame = area.size() - roomOnScreen();
   moveInside(area, {pos(), size() + frame});
 }

@@ -128,9 +128,10 @@ Node DensitometerPage::content() {
                    control<ReadoutTable>(values)})
                .stretched()}),
       row({stateButton(navigator, {"zoom-in", "navigator"}).small(), small(turn, "frame-turn"),
-           small(mirrorLeftRight, "frame-mirror-left-right"), small(mirrorTopBottom, "frame-mirror-top-bottom"), space(),
-           picture(gamutWarning, "warning", 16), small(softProof, "soft-proof"),
-           helpButton(densitometerHelp, densitometerTopic), small(otherPlace, "tab-page")}),
+           small(mirrorLeftRight, "frame-mirror-left-right"),
+           small(mirrorTopBottom, "frame-mirror-top-bottom"), space(), picture(gamutWarning, "warning", 16),
+           small(softProof, "soft-proof"), helpButton(densitometerHelp, densitometerTopic),
+           small(otherPlace, "tab-page")}),
   });
 }
 
