@@ -69,6 +69,16 @@ template void ColorTransform::convert(SourceView<std::uint8_t>, ImageView<std::u
 template void ColorTransform::convert(SourceView<std::uint16_t>, ImageView<std::uint16_t>,
                                       SampleLayout) const;
 
+std::string describeMissingTransform(const CblIcmProfile& source, const CblIcmProfile& destination) {
+  for (const CblIcmProfile& profile : {source, destination}) {
+    if (!profile.isValid()) return "Es fehlt ein Profil, das die Farben beschreibt.";
+    if (readProfileKind(profile)) continue;
+    return profile.isValidFile() ? "Das Profil „" + profile.getPath() + "“ lässt sich nicht lesen."
+                                 : "Das eingebettete Profil lässt sich nicht lesen.";
+  }
+  return "Die Profile passen nicht zueinander.";
+}
+
 CblIcmProofTransform::CblIcmProofTransform(const CblIcmProfile& source, const CblIcmProfile& target,
                                            RenderingIntent toTarget, RenderingIntent back)
     : forward_(source, target, toTarget), backward_(target, source, back) {

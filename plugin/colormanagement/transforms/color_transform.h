@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "colormanagement/profiles/color_profile.h"
 #include "imaging/bitmap.h"
@@ -46,6 +47,9 @@ class ColorTransform {
  private:
   std::shared_ptr<const TransformEngine> engine_;
 };
+
+/// Tells the user why there is no conversion between two profiles.
+std::string describeMissingTransform(const CblIcmProfile& source, const CblIcmProfile& destination);
 
 /// Shows colours as another device would: to its profile and back.
 class CblIcmProofTransform {

@@ -6,6 +6,7 @@
 #include "cameraraw/camera_curves.h"
 #include "film/film_catalogue.h"
 #include "imaging/parallel_rows.h"
+#include "platform/error_log.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 #include "settings/frames/frame_defaults.h"
@@ -51,7 +52,9 @@ std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey)
   try {
     return ColorTransform(source, target, settings.intent);
   } catch (const DataError& error) {
-    throw WorkFailed(fillText(Text::unusableInputProfile, {order.image.path, error.what()}));
+    writeErrorLog(error.what());
+    throw WorkFailed(
+        fillText(Text::unusableInputProfile, {order.image.path, describeMissingTransform(source, target)}));
   }
 }
 

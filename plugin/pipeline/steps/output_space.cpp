@@ -5,6 +5,7 @@
 #include "colormanagement/transforms/color_transform_set.h"
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"
+#include "platform/error_log.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 
@@ -37,7 +38,9 @@ ColorTransform outputTransform(const RunOrder& order) {
   try {
     return *SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).wanted();
   } catch (const DataError& error) {
-    failForProfile(order, error.what());
+    writeErrorLog(error.what());
+    failForProfile(order, describeMissingTransform(CblIcmProfile(settings.workingProfile),
+                                                   CblIcmProfile(settings.outputProfile)));
   }
 }
 

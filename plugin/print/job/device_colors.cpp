@@ -7,6 +7,7 @@
 #include "imaging/sample_depth.h"
 #include "pipeline/steps/band_steps.h"
 #include "platform/data_error.h"
+#include "platform/error_log.h"
 #include "platform/outcome.h"
 
 namespace {
@@ -22,8 +23,10 @@ ColorTransform transformForPrint(const CblIcmProfile& source, const CblIcmProfil
   try {
     return {source, destination, intent};
   } catch (const DataError& error) {
+    writeErrorLog(error.what());
     throw WorkFailed("Die Farben lassen sich nicht vom Profil " + quotedProfile(source) + " in das Profil " +
-                     quotedProfile(destination) + " umrechnen.\n\n" + error.what());
+                     quotedProfile(destination) + " umrechnen.\n\n" +
+                     describeMissingTransform(source, destination));
   }
 }
 
