@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <map>
+#include <mutex>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -79,9 +81,11 @@ std::string systemTemporaryFolder() {
   return "/tmp/";
 }
 
-const std::string& temporaryFolder() {
-  static const PrivateFolder folder(systemTemporaryFolder());
-  return folder.path();
+const std::string& temporaryFolder(const std::string& parent) {
+  static std::mutex making;
+  static std::map<std::string, PrivateFolder> folders;
+  const std::lock_guard lock(making);
+  return folders.try_emplace(parent, parent).first->second.path();
 }
 
 void sweepTemporaryFolders(const std::string& parent) {
@@ -94,9 +98,10 @@ void sweepTemporaryFolders(const std::string& parent) {
   });
 }
 
-TemporaryFile::TemporaryFile(std::string_view name) {
+TemporaryFile::TemporaryFile(std::string_view name, const std::string& chosenFolder) {
   static std::atomic<int> count = 0;
-  path_ = joinPath(temporaryFolder(), (std::to_string(++count) + "-").append(name));
+  const std::string folder = isDirectory(chosenFolder) ? temporaryFolder(chosenFolder) : "";
+  path_ = joinPath(folder.empty() ? temporaryFolder() : folder, (std::to_string(++count) + "-").append(name));
 }
 
 TemporaryFile::~TemporaryFile() {

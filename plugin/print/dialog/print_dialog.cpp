@@ -389,7 +389,8 @@ void CblPrintDialog::printJob(bool asPdf) {
   PrintJob job{.pages = pagesOf(editor_.layout(), editor_.paper()),
                .orderFor = pictures_.orders(),
                .colors = printColorsOf(editor_.settings()),
-               .proof = proofSetupOf(setup_)};
+               .proof = proofSetupOf(setup_),
+               .scratchFolder = thumbnails_.settings().scratchFolder};
   if (asPdf) {
     askAndWritePdf(this, job);
   } else {

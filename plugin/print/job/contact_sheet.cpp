@@ -145,5 +145,8 @@ Page ContactSheetGrid::page(const std::vector<Cell>& cells, const std::string& t
 }
 
 PrintDocument contactSheetOf(ContactSheet sheet, const Paper& paper) {
-  return {"Brightlane ContactSheet", std::bind_front(writeContactSheets, std::move(sheet), paper)};
+  const std::string scratchFolder = sheet.thumbnails.settings().scratchFolder;
+  return {.title = "Brightlane ContactSheet",
+          .writePages = std::bind_front(writeContactSheets, std::move(sheet), paper),
+          .scratchFolder = scratchFolder};
 }

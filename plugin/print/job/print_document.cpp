@@ -10,7 +10,7 @@ void printDocument(const PrintDocument& document, const PrinterSetup& printer, P
     throw WorkFailed("Der Drucker \"" + printer.queue.name + "\" bietet das Papierformat " +
                      printer.sheet.name + " nicht mehr an.");
   }
-  const TemporaryFile file("print.pdf");
+  const TemporaryFile file("print.pdf", document.scratchFolder);
   PageWriter writer(file.path(), document.title, &printer, progress);
   document.writePages(writer, progress);
   writer.finish();

@@ -15,6 +15,7 @@ struct PrintDocument {
   std::function<void(PageWriter& writer, Progress& progress)> writePages;
   /// A printer gets its own colours, which CUPS must leave alone.
   bool hasPrinterColors = false;
+  std::string scratchFolder = {};  ///< The pages wait here for the printer; they may be large.
 };
 
 // Both throw as `writePages` does; then nothing is sent, and an older file stays.

@@ -133,7 +133,7 @@ class PageRun {
 }  // namespace
 
 PrintDocument documentOf(PrintJob job, std::shared_ptr<CmykFiles> cmykFiles) {
-  PrintDocument document{job.title, {}, job.colors.printerProfile.isValid()};
+  PrintDocument document{job.title, {}, job.colors.printerProfile.isValid(), job.scratchFolder};
   document.writePages = [job = std::move(job), cmykFiles](PageWriter& writer, Progress& progress) {
     PageRun(job, cmykFiles.get(), writer, progress).run();
   };

@@ -25,6 +25,7 @@ struct PrintJob {
   PrintColors colors = {};
   /// While it is on, a printer gets a proof, for which it needs its profile. A file never does.
   ProofSetup proof = {};
+  std::string scratchFolder = {};
 };
 
 /// A proof also writes its separated pictures into `cmykFiles`, if there are any.

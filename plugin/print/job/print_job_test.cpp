@@ -181,6 +181,18 @@ TEST_F(PrintJobTest, AFailureOrACancelSendsNothingAndKeepsAnOlderFile) {
   EXPECT_THAT(outputOfCommand("ls -A " + temporaryFolder()), Not(HasSubstr(".pdf")));
 }
 
+TEST_F(PrintJobTest, ThePagesWaitInTheChosenFolder) {
+  ASSERT_TRUE(createFolderTree(at("scratch")));
+  PrintJob job = jobOf({{printer_.paper(), {pictureAt(quartersFile(), {9, 9, 90, 90})}}});
+  job.scratchFolder = at("scratch");
+  const std::string listFiles = "find " + at("scratch") + " -type f";
+  bool areThere = false;
+  Progress progress([&](const ProgressState&) { areThere |= !outputOfCommand(listFiles).empty(); });
+  printDocument(documentOf(job), printer_, progress);
+  EXPECT_TRUE(areThere);
+  EXPECT_EQ(outputOfCommand(listFiles), "");
+}
+
 TEST_F(PrintJobTest, AFileSparesWhatAnotherProgramPutsThereMeanwhile) {
   const Page page{printer_.paper(),
                   {pictureAt(orderFor(noise<std::uint8_t>(9, 9)).image.path, {9, 9, 9, 9})}};

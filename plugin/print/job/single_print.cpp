@@ -61,5 +61,7 @@ Page singlePrintPage(const Paper& paper, int width, int height, double resolutio
 
 PrintDocument singlePrintOf(RunOrder order, const Paper& paper, SinglePrintOptions options) {
   const bool hasProfile = chosenPrinterProfile(order.settings.colors).isValid();
-  return {"Brightlane Print", std::bind_front(writeSinglePage, std::move(order), paper, options), hasProfile};
+  const std::string scratchFolder = order.settings.scratchFolder;
+  return {"Brightlane Print", std::bind_front(writeSinglePage, std::move(order), paper, options), hasProfile,
+          scratchFolder};
 }
