@@ -116,8 +116,10 @@ RunOrder thumbnailOrder(RunOrder order) {
   frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
-  order.settings.colors.outputColor = OutputColor::profile;
-  order.settings.colors.outputProfile = standardProfilePath(StandardProfile::sRgb);
+  ColorSettings& colors = order.settings.colors;
+  // Without a working space nothing says what the colours are.
+  colors.outputColor = colors.workingProfile.empty() ? OutputColor::rgb : OutputColor::profile;
+  colors.outputProfile = standardProfilePath(StandardProfile::sRgb);
   order.isForScreen = true;
   return order;
 }

@@ -87,12 +87,14 @@ void writeMainBlock(ByteWriter& out, const JobEntry& entry) {
 }
 
 /// Versions before 4 don't have it; the entry then keeps the user's present choices.
-void readIdentityBlock(ByteReader& in, int version, ColorSettings& colors) {
+void readIdentityBlock(ByteReader& in, int version, JobEntry& entry) {
   ByteReader block(in.bytes(sizeof(std::int16_t) + profileNameSize + calibrationNameSize + identityPadding));
   if (version < 4) return;
+  ColorSettings& colors = entry.colors;
   colors.inputMatching = choiceWithin(InputMatching(block.i16()), InputMatching::none,
                                       InputMatching::embeddedProfile, InputMatching::none);
-  colors.inputProfile = colors.filmProfile = readPathField(block, profileNameSize);
+  (entry.mode.transparency ? colors.filmProfile : colors.inputProfile) =
+      readPathField(block, profileNameSize);
   colors.calibration = readFileNameField(block, calibrationNameSize);
 }
 
@@ -105,7 +107,7 @@ void readMainBlock(ByteReader& in, int version, JobEntry& entry) {
                               JobEntryStatus::pending);
   const PreviewOrientation orientation{.flipX = in.u8(), .flipY = in.u8(), .quarterTurns = in.i16()};
   if (version >= 2 && isValidOrientation(orientation)) entry.orientation = orientation;
-  readIdentityBlock(in, version, entry.colors);
+  readIdentityBlock(in, version, entry);
   const double auxiliaryValue = in.f64();
   const std::uint8_t toolButtonState = in.u8();
   if (version >= 7) entry.auxiliaryValue = auxiliaryValue, entry.toolButtonState = toolButtonState;
