@@ -70,7 +70,7 @@ struct DetailRoad::Memory {
 };
 
 DetailRoad::DetailRoad(RunOrder order) : order_(std::move(order)), memory_(std::make_shared<Memory>()) {
-  order_.settings.colors.outputColor = OutputColor::rgb;
+  order_.keepsWorkingSpace = true;
 }
 
 Rows DetailRoad::operator()(const FrameSettings& frame, Progress& progress) const {

@@ -31,7 +31,9 @@ TEST_F(ImageRun, LeavesANeutralFrameAsItIs) {
   EXPECT_EQ(run<Byte>(orderFor(noise<Byte>(67, 45))), noise<Byte>(67, 45));
   RunOrder grey = orderFor(noise<Word>(67, 45, 1));
   grey.frame.colorMode = FrameColorMode::oneChannel;
-  EXPECT_EQ(run<Word>(grey), noise<Word>(67, 45, 1));
+  grey.settings.colors.workingProfile.clear();
+  EXPECT_EQ(run<Word>(grey), noise<Word>(67, 45, 1)) << "nothing says what they are";
+  EXPECT_TRUE(profileToEmbed(grey).empty());
 }
 
 TEST_F(ImageRun, CutsTheFrameOutAndKeepsItInsideThePicture) {
@@ -46,6 +48,7 @@ TEST_F(ImageRun, CutsTheFrameOutAndKeepsItInsideThePicture) {
 
 TEST_F(ImageRun, DeliversEveryMode) {
   RunOrder order = orderFor(plain(60 * 257, 120 * 257, 210 * 257));
+  order.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
   order.frame.bitDepth = 8;
   EXPECT_EQ(sampleAt(run<Byte>(order), 5, 5, 2), 210);
 
@@ -87,6 +90,37 @@ TEST_F(ImageRun, ConvertsFromThePicturesProfileAndToThatOfTheOutput) {
   EXPECT_THROW(run<Word>(order), WorkFailed);
 }
 
+TEST_F(ImageRun, AGreyFileHasTheLightnessThatTheUsersRuleGives) {
+  const auto lightnessOf = [](const CblIcmProfile& profile, double level) {
+    const ColorTransform toLab(profile, standardProfile(StandardProfile::lab), RenderingIntent::perceptual);
+    std::array<Word, 3> color;
+    color.fill(Word(std::lround(level)));
+    toLab.convert(ImageView(color.data(), 1, 1, 3), SampleLayout::interleaved);
+    return color[0] / 652.8;
+  };
+  RunOrder order = orderFor(plain(60000, 20000, 5000));
+  order.records.greyConversion = {.mode = GreyMode::weights, .weights = {0.6, 0.3, 0.1}};
+  for (const CblIcmProfile& assigned : {CblIcmProfile(), standardProfile(StandardProfile::adobeRgb)}) {
+    order.image.profile = assigned;
+    order.frame.colorMode = FrameColorMode::color;
+    const auto color = run<Word>(order);
+    const double red = sampleAt(color, 0, 0, 0),
+                 mixed = 0.6 * red + 0.3 * sampleAt(color, 0, 0, 1) + 0.1 * sampleAt(color, 0, 0, 2);
+    order.frame.colorMode = FrameColorMode::oneChannel;
+    for (const std::string& chosen : {std::string(), standardProfilePath(StandardProfile::grey)}) {
+      order.settings.colors.greyProfile = chosen;
+      for (const std::uint8_t filter : {0, 1}) {
+        order.settings.picture.greyFilter = filter;
+        const CblIcmProfile embedded(profileToEmbed(order));
+        EXPECT_NEAR(lightnessOf(embedded, sampleAt(run<Word>(order), 0, 0)),
+                    lightnessOf(standardProfile(StandardProfile::sRgb), filter ? red : mixed), 0.1);
+      }
+    }
+  }
+  order.settings.colors.greyProfile = at("gone.icc");
+  EXPECT_THROW(run<Word>(order), WorkFailed);
+}
+
 TEST_F(ImageRun, KeepsTheSamplesOfAnUnprocessedFrame) {
   RunOrder order = orderFor(noise<Word>(40, 30));
   order.image.profile = standardProfile(StandardProfile::adobeRgb);
@@ -97,6 +131,9 @@ TEST_F(ImageRun, KeepsTheSamplesOfAnUnprocessedFrame) {
   EXPECT_EQ(run<Word>(order), noise<Word>(40, 30));
   EXPECT_EQ(describeDelivery(order).gamma, 1);
   EXPECT_EQ(profileToEmbed(order), order.image.profile.readWholeProfile());
+  order.frame.colorMode = FrameColorMode::oneChannel;
+  EXPECT_TRUE(profileToEmbed(order).empty()) << "it isn't one for greys";
+  order.frame.colorMode = FrameColorMode::color;
 
   order.settings.gammas.changesUnprocessed = true;
   const double linear = sampleAt(noise<Word>(40, 30), 3, 4) / 65535.0;
@@ -105,6 +142,7 @@ TEST_F(ImageRun, KeepsTheSamplesOfAnUnprocessedFrame) {
 
 TEST_F(ImageRun, GivesEachChannelItsTonesAndAGreyFrameThoseOfTheMaster) {
   RunOrder order = orderFor(plain(10000, 10000, 10000));
+  order.settings.colors.workingProfile.clear();
   order.frame.toneBlocks[2].brightness = 30;
   const auto color = run<Word>(order);
   EXPECT_EQ(sampleAt(color, 0, 0, 0), 10000);

@@ -38,6 +38,8 @@ struct RunOrder {
   WorkingSpace workingSpace;
   /// A small picture for the screen may be read from a smaller rendition of the file.
   bool isForScreen = false;
+  /// The colours stay as the corrections leave them, in the working space, which is what windows show.
+  bool keepsWorkingSpace = false;
 };
 
 inline double activeGammaOf(const RunOrder& order) {

@@ -1,13 +1,17 @@
 #include "colormanagement/transforms/color_transform_set.h"
 
+#include <numeric>
+
+#include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/separation/separation_list.h"
 #include "platform/data_error.h"
 #include "platform/error_log.h"
 
 namespace {
 
-bool isGrey(const FrameSettings* frame) {
-  return frame != nullptr && frame->colorMode == FrameColorMode::oneChannel;
+/// An unprocessed frame keeps the samples of the file, in one channel too.
+bool isConvertedToGrey(const FrameSettings* frame) {
+  return frame != nullptr && frame->colorMode == FrameColorMode::oneChannel && !isUnprocessed(*frame);
 }
 
 SourceProfileKind kindOf(const CblIcmProfile& fromSource) {
@@ -29,6 +33,13 @@ SourceProfileKind kindOfUnprocessed(const ColorSettings& settings, const ImageSo
   return SourceProfileKind::none;
 }
 
+/// Nothing says what the samples of a picture without a profile are when there is no working space either.
+SourceProfileKind kindOfGrey(const ColorSettings& settings, const ImageSourceProfiles& source) {
+  const bool isKnown = !settings.workingProfile.empty() ||
+                       (!source.isNegative && source.processed && source.processed->isValid());
+  return isKnown ? SourceProfileKind::working : SourceProfileKind::none;
+}
+
 SourceProfileKind kindOfRgb(const ColorSettings& settings, const ImageSourceProfiles& source) {
   if (source.isNegative)
     return settings.workingProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
@@ -39,12 +50,12 @@ SourceProfileKind kindOfRgb(const ColorSettings& settings, const ImageSourceProf
 }
 
 /// The result is empty for a profile that the settings don't name.
-std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool grey, bool isFilm) {
+std::string pathOfKind(const ColorSettings& settings, SourceProfileKind kind, bool isFilm) {
   switch (kind) {
     case SourceProfileKind::input:
       return settings.inputProfileFor(isFilm);
     case SourceProfileKind::working:
-      return grey ? settings.greyProfile : settings.workingProfile;
+      return settings.workingProfile;
     case SourceProfileKind::output:
       return settings.outputProfile;
     case SourceProfileKind::separation:
@@ -75,10 +86,31 @@ const std::optional<ColorTransform>& SettingsTransform::wanted() const {
   return transform_;
 }
 
+CblIcmProfile greyProfileOf(const ColorSettings& settings) {
+  return settings.greyProfile.empty() ? standardProfile(StandardProfile::grey)
+                                      : CblIcmProfile(settings.greyProfile);
+}
+
+std::vector<std::uint16_t> greyLevelsOf(const CblIcmProfile& source, const ColorSettings& settings) {
+  constexpr int levels = 65536;
+  const CblIcmProfile grey = greyProfileOf(settings);
+  std::vector<std::uint16_t> ramp(levels);
+  std::iota(ramp.begin(), ramp.end(), std::uint16_t(0));
+  if (source.readWholeProfile() == grey.readWholeProfile()) return ramp;
+  const ColorTransform transform(source, grey, settings.intent);
+  if (transform.sourceChannels() > 3 || transform.destinationChannels() != 1)
+    throw DataError("the profiles aren't for neutral colours and greys");
+  std::vector<std::uint16_t> neutral;
+  for (int channel = 0; channel < transform.sourceChannels(); ++channel)
+    neutral.insert(neutral.end(), ramp.begin(), ramp.end());
+  transform.convert<std::uint16_t>(ImageView(neutral.data(), 1, levels, transform.sourceChannels()),
+                                   ImageView(ramp.data(), 1, levels, 1), SampleLayout::linePlanar);
+  return ramp;
+}
+
 SourceProfileKind selectSourceProfileKind(const ColorSettings& settings, const FrameSettings* frame,
                                           const ImageSourceProfiles& source) {
-  if (isGrey(frame))
-    return settings.greyProfile.empty() ? SourceProfileKind::none : SourceProfileKind::working;
+  if (isConvertedToGrey(frame)) return kindOfGrey(settings, source);
   if (frame && isUnprocessed(*frame)) return kindOfUnprocessed(settings, source);
   switch (settings.outputColor) {
     case OutputColor::rgb:
@@ -105,6 +137,7 @@ CblIcmProfile deliveredProfile(const ColorSettings& settings, const FrameSetting
         return {};
       [[fallthrough]];
     default:
-      return CblIcmProfile(pathOfKind(settings, kind, isGrey(frame), source.isFilm));
+      if (kind == SourceProfileKind::working && isConvertedToGrey(frame)) return greyProfileOf(settings);
+      return CblIcmProfile(pathOfKind(settings, kind, source.isFilm));
   }
 }

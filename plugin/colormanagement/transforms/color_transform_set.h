@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "colormanagement/color_settings.h"
 #include "colormanagement/profiles/color_profile.h"
@@ -24,6 +26,12 @@ class SettingsTransform {
   std::optional<ColorTransform> transform_;
   std::string problem_;
 };
+
+/// The profile of grey pictures: the chosen one, or else the program's own.
+CblIcmProfile greyProfileOf(const ColorSettings& settings);
+/// What each neutral colour of `source`, in 16 bits, is in the profile of grey pictures. Throws `DataError`
+/// when one of the profiles can't be used.
+std::vector<std::uint16_t> greyLevelsOf(const CblIcmProfile& source, const ColorSettings& settings);
 
 /// Which profile describes the colours of a delivered frame.
 enum class SourceProfileKind {

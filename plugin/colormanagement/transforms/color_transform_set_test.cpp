@@ -71,9 +71,12 @@ TEST(SourceProfile, FollowsTheSettings) {
   negative.isNegative = true;
   EXPECT_EQ(selectSourceProfileKind(settings, &color, negative), working);
   settings.greyProfile.clear(), settings.inputProfile.clear();
-  EXPECT_EQ(selectSourceProfileKind(settings, &oneChannel, silent), none);
+  EXPECT_EQ(selectSourceProfileKind(settings, &oneChannel, silent), working);
   settings.inputMatching = InputMatching::profile;
   EXPECT_EQ(selectSourceProfileKind(settings, &raw, silent), working);
+  settings.workingProfile.clear();
+  EXPECT_EQ(selectSourceProfileKind(settings, &oneChannel, silent), none);
+  EXPECT_EQ(selectSourceProfileKind(settings, &oneChannel, knowing), working);
 }
 
 TEST(SourceProfile, IsNotEmbeddedWithoutItsConversion) {
@@ -86,6 +89,8 @@ TEST(SourceProfile, IsNotEmbeddedWithoutItsConversion) {
     return deliveredProfile(settings, &frame, {}).getPath();
   };
   EXPECT_EQ(delivered(color), sRgb);
+  EXPECT_EQ(delivered(oneChannel), grey);
+  settings.greyProfile.clear();
   EXPECT_EQ(delivered(oneChannel), grey);
   settings.workingProfile.clear();
   EXPECT_EQ(delivered(color), "");

@@ -180,7 +180,7 @@ bool opensLightTableAtStart(const Session& session) {
 RunOrder orderForScreen(const Session& session, FrameSettings frame) {
   if (!isLineArt(frame)) frame.bitDepth = 8;
   RunOrder order = session.orderFor(frame);
-  order.settings.colors.outputColor = OutputColor::rgb;
+  order.keepsWorkingSpace = true;
   return order;
 }
 

@@ -250,20 +250,18 @@ TEST_F(PaletteTest, TheDensitometerFollowsPointerAndCorrections) {
   EXPECT_EQ(table.rows().at(0).before, red);
 }
 
-TEST_F(PaletteTest, AnUncorrectedGreyReadsAlikeBeforeAndAfterWithAnyGreyProfile) {
+TEST_F(PaletteTest, AGreyFrameReadsAsItsFileOnlyInGrey) {
   workbench.editPreferences([](PreferencesRecord& changed) {
     changed.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
     changed.CMS_Profile_Grey = standardProfilePath(StandardProfile::grey);
   });
   workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
   ColorReader reader(session.runSettings().colors, session.workingSpace(), session.host());
-  const RgbColor level{20, 20, 20},
-      inWorkingSpace = workingColorsOfGrey(session.runSettings().colors)[level.red];
-  ASSERT_GT(std::abs(inWorkingSpace.red - level.red), 5);
+  const RgbColor neutral{20, 20, 20};
   for (const ReadoutSpace space : {ReadoutSpace::rgb, ReadoutSpace::grey}) {
-    const auto [before, after] = reader.asDelivered({inWorkingSpace, level}, workbench.frame(), space);
-    EXPECT_NEAR(before.red, after.red, 1);
-    EXPECT_EQ(after, space == ReadoutSpace::grey ? level : inWorkingSpace);
+    const auto [before, after] = reader.asDelivered({neutral, neutral}, workbench.frame(), space);
+    EXPECT_EQ(before, after);
+    EXPECT_EQ(after.red, space == ReadoutSpace::grey ? 27 : neutral.red);
   }
 }
 

@@ -27,14 +27,11 @@ PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_
     }
   }
   const RunOrder plain = uncorrectedOrder(order);
-  // A grey frame takes the file's samples to the grey profile, or one channel as it is.
-  RunOrder input = plain;
-  input.frame.colorMode = order.frame.colorMode;
   const auto bitmap = std::make_shared<Bitmap>(part->width(), part->rows(), 32);
   if (bitmap->isEmpty()) return {};
   BandRoom room;
   Progress progress;
-  FrameLook(plain, std::make_shared<const InputPicture>(input, part))
+  FrameLook(plain, std::make_shared<const InputPicture>(plain, part))
       .paint(FramePlace(bitmap->bounds()), *bitmap, room, progress);
 
   PreviewPictures pictures;

@@ -36,7 +36,7 @@ TEST_F(FrameAutomatic, TheDriverReadsNothingWithoutAStep) {
 }
 
 TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
-  open([](int x, int) { return Color{0.1 + 0.4 * x / fileWidth, 0.9, 0.8}; });
+  open([](int x, int) { return Color{0.1 + 0.8 * x / fileWidth, 0.9, 0.8}; });
   order.image.profile = CblIcmProfile(standardProfilePath(StandardProfile::sRgb));
   order.frame.colorMode = FrameColorMode::oneChannel;
   order.settings.picture.greyFilter = 1;

@@ -10,13 +10,6 @@
 
 namespace {
 
-void showGreyInWorkingSpace(std::span<std::uint8_t> pixels, const std::array<RgbColor, 256>& colors) {
-  for (std::size_t i = 0; i < pixels.size(); i += bitmapChannels) {
-    const RgbColor color = colors[pixels[i]];
-    pixels[i] = color.red, pixels[i + 1] = color.green, pixels[i + 2] = color.blue;
-  }
-}
-
 /// Leaves out what needs the file's own pixels or the delivered size, and what follows the corrections.
 void keepWhatThePreviewShows(RunOrder& order) {
   FrameSettings& frame = order.frame;
@@ -33,25 +26,6 @@ std::pair<int, int> noiseReductionOf(const RunOrder& order) {
 
 }  // namespace
 
-std::array<RgbColor, 256> workingColorsOfGrey(const ColorSettings& settings) {
-  std::array<std::uint8_t, 256> levels;
-  std::iota(levels.begin(), levels.end(), 0);
-  std::array<RgbColor, 256> colors;
-  std::ranges::transform(levels, colors.begin(), [](std::uint8_t level) {
-    return RgbColor{level, level, level};
-  });
-
-  if (settings.greyProfile.empty() || settings.workingProfile.empty()) return colors;
-  const auto transform =
-      SettingsTransform(settings.greyProfile, settings.workingProfile, settings.intent).available();
-  if (transform && transform->sourceChannels() == 1 && transform->destinationChannels() == 3) {
-    transform->convert<std::uint8_t>(ImageView(levels.data(), 1, 256, 1),
-                                     ImageView(reinterpret_cast<std::uint8_t*>(colors.data()), 1, 256, 3),
-                                     SampleLayout::interleaved);
-  }
-  return colors;
-}
-
 InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<std::uint16_t>> source,
                            double scale)
     : colors(order), noiseReduction(noiseReductionOf(order)), converted(std::move(source)) {
@@ -61,7 +35,6 @@ InputPicture::InputPicture(const RunOrder& order, std::shared_ptr<const Image<st
     colors.convert(changed->view());
     converted = changed;
   }
-  if (!isColorFrame(order.frame)) colorsOfGrey = workingColorsOfGrey(order.settings.colors);
 }
 
 RunOrder uncorrectedOrder(RunOrder order) {
@@ -128,7 +101,6 @@ void FrameLook::paintBand(ImageView<Sample> band, int top, const FramePlace& pla
     const auto pixels = pixelsOfSpan(bitmap.row(top + row), span);
     if (pixels.empty()) return;
     packBitmapRow<Sample>(band.band(row, 1), pixels, span.first - place.rect.left);
-    if (band.channels == 1) showGreyInWorkingSpace(pixels, input_->colorsOfGrey);
   });
 }
 

@@ -12,9 +12,6 @@
 #include "platform/progress.h"
 #include "settings/frames/output_size.h"
 
-/// What the 256 levels of a frame of one channel are in the working space.
-std::array<RgbColor, 256> workingColorsOfGrey(const ColorSettings& settings);
-
 /// The preview's samples after the first step of the road, for one kind of frame.
 struct InputPicture {
   /// `source` is developed already, and has `scale` pixels for each one of the file.
@@ -24,8 +21,6 @@ struct InputPicture {
   InputColors colors;
   std::pair<int, int> noiseReduction;
   std::shared_ptr<const Image<std::uint16_t>> converted;  ///< the source itself when nothing changes it
-  /// It tells what the 256 levels of a frame of one channel are in the working space.
-  std::array<RgbColor, 256> colorsOfGrey{};
 };
 
 /// The order for a colour frame without any correction. Only what comes before the tone curves is the

@@ -188,12 +188,6 @@ class CorrectedPreview {
   std::shared_ptr<const Bitmap> background_;
 };
 
-/// Without a working space, the corrections act on the picture's own colours.
-CblIcmProfile profileOfCorrected(const RunOrder& order) {
-  const CblIcmProfile working(order.settings.colors.workingProfile);
-  return working.isValid() ? working : order.image.profile;
-}
-
 void darkenOutsideMask(const RunOrder& order, const FrameSettings& frame, const PreviewGeometry& geometry,
                        Bitmap& bitmap) {
   const ColorLayerSet& set = frame.colorLayers;
@@ -252,7 +246,7 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
   result.pictures = loaded;
   tbb::task_group meanwhile;
   meanwhile.run([&order, &view, &kept = *kept_] {
-    const CblIcmProfile working = profileOfCorrected(order);
+    const CblIcmProfile working = correctedProfileOf(order);
     if (!kept.monitor || !kept.monitor->serves(working, view.monitor))
       kept.monitor = std::make_shared<const MonitorColors>(working, view.monitor);
   });

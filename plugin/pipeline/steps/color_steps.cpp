@@ -40,11 +40,10 @@ void checkProfileFits(const SourceImage& image) {
   throw WorkFailed(fillText(Text::profileIsNotRgb, {image.profile.getDescription(), image.path}));
 }
 
-std::optional<ColorTransform> inputTransform(const RunOrder& order, bool toGrey) {
+std::optional<ColorTransform> inputTransform(const RunOrder& order) {
   const ColorSettings& settings = order.settings.colors;
   const CblIcmProfile& source = order.image.profile;
-  const CblIcmProfile target(toGrey && !settings.greyProfile.empty() ? settings.greyProfile
-                                                                     : settings.workingProfile);
+  const CblIcmProfile target(settings.workingProfile);
   if (!source.isValid() || !target.isValid()) return std::nullopt;
   checkProfileFits(order.image);
   if (const auto bytes = source.readWholeProfile(); !bytes.empty() && bytes == target.readWholeProfile())
@@ -129,6 +128,11 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
   return conditions;
 }
 
+CblIcmProfile correctedProfileOf(const RunOrder& order) {
+  const CblIcmProfile working(order.settings.colors.workingProfile);
+  return working.isValid() ? working : order.image.profile;
+}
+
 InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
   if (kind_ == Kind::unprocessed) {
     settings_ = unprocessedSettings(order);
@@ -141,16 +145,15 @@ InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
 
   isNegative_ = order.image.mode.negative;
   isMonochrome_ = isNegative_ && isMonochromeFilm(order.frame);
-  const bool takesOneChannel = kind_ == Kind::lineArt || (kind_ == Kind::grey && chosenGreyChannel(order));
-  if (order.image.mode.negative || takesOneChannel) return;
+  if (isNegative_ || kind_ == Kind::lineArt) return;
   settings_.calibration = order.records.calibration;
-  if (!settings_.calibration) settings_.transform = inputTransform(order, kind_ == Kind::grey);
+  if (!settings_.calibration) settings_.transform = inputTransform(order);
   if (settings_.calibration || settings_.transform) conversion_.emplace(settings_);
 }
 
 InputColors::Kind InputColors::kindOf(const FrameSettings& frame) {
   if (isUnprocessed(frame)) return Kind::unprocessed;
-  return isLineArt(frame) ? Kind::lineArt : isColorFrame(frame) ? Kind::color : Kind::grey;
+  return isLineArt(frame) ? Kind::lineArt : Kind::processed;
 }
 
 bool InputColors::serves(const FrameSettings& frame) const {

@@ -20,7 +20,7 @@
 // Each is made from an order and never changes; any number of threads may use it, on bands of any size. Rows
 // are line-planar red, green, blue, for grey frames and line art too, until `GreyReduction`.
 
-/// The one channel of the file that grey is made of, when the user has chosen one.
+/// The one channel that grey is made of, when the user has chosen one.
 std::optional<int> chosenGreyChannel(const RunOrder& order);
 
 /// They point into the order and the pictures.
@@ -30,8 +30,12 @@ Negative negativeOf(const RunOrder& order, const PreviewPictures& pictures);
 /// These conditions serve tables that take the samples of the file, as `buildToneCurve16` makes them.
 ToneConditions toneConditionsOf(const RunOrder& order);
 
-/// Brings the file's samples to the colours of the working space, or of the grey profile for a grey frame.
-/// Of the frame only its kind counts, so the result can be kept while the user corrects.
+/// The colours that the corrections work in: those of the working space, or the picture's own without one. A
+/// grey frame has the neutral ones. The profile is invalid when nothing says what they are.
+CblIcmProfile correctedProfileOf(const RunOrder& order);
+
+/// Brings the file's samples to the colours of the working space. Of the frame only its kind counts, so the
+/// result can be kept while the user corrects.
 class InputColors {
  public:
   /// Throws `WorkFailed` when a profile can't be used; without `image.profile` none is needed.
@@ -46,7 +50,7 @@ class InputColors {
 
  private:
   friend class FrameTones;
-  enum class Kind { color, grey, lineArt, unprocessed };
+  enum class Kind { processed, lineArt, unprocessed };
   static Kind kindOf(const FrameSettings& frame);
 
   Kind kind_;

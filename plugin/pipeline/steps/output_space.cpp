@@ -3,6 +3,7 @@
 #include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/separation/separation.h"
 #include "colormanagement/transforms/color_transform_set.h"
+#include "imaging/sample_depth.h"
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"
 #include "platform/error_log.h"
@@ -17,12 +18,13 @@ constexpr auto planar = SampleLayout::linePlanar;
 OutputColor conversionOf(const RunOrder& order) {
   const ColorSettings& colors = order.settings.colors;
   const bool lacksProfile = colors.outputColor == OutputColor::profile && colors.outputProfile.empty();
-  const bool stays = !isColorFrame(order.frame) || isUnprocessed(order.frame) || lacksProfile;
+  const bool stays =
+      order.keepsWorkingSpace || !isColorFrame(order.frame) || isUnprocessed(order.frame) || lacksProfile;
   return stays ? OutputColor::rgb : colors.outputColor;
 }
 
-[[noreturn]] void failForProfile(const RunOrder& order, const std::string& reason) {
-  throw WorkFailed(fillText(Text::unusableOutputProfile, {order.settings.colors.outputProfile, reason}));
+[[noreturn]] void failForProfile(const std::string& profile, const std::string& reason) {
+  throw WorkFailed(fillText(Text::unusableOutputProfile, {profile, reason}));
 }
 
 PixelColor colorOfOutputProfile(const RunOrder& order) {
@@ -30,7 +32,7 @@ PixelColor colorOfOutputProfile(const RunOrder& order) {
   if (kind && kind->space == ProfileSpace::rgb) return PixelColor::rgb;
   if (kind && kind->space == ProfileSpace::cmyk) return PixelColor::cmyk;
   if (kind && kind->space == ProfileSpace::grey) return PixelColor::grey;
-  failForProfile(order, {});
+  failForProfile(order.settings.colors.outputProfile, {});
 }
 
 ColorTransform outputTransform(const RunOrder& order) {
@@ -39,8 +41,8 @@ ColorTransform outputTransform(const RunOrder& order) {
     return *SettingsTransform(settings.workingProfile, settings.outputProfile, settings.intent).wanted();
   } catch (const DataError& error) {
     writeErrorLog(error.what());
-    failForProfile(order, describeMissingTransform(CblIcmProfile(settings.workingProfile),
-                                                   CblIcmProfile(settings.outputProfile)));
+    failForProfile(settings.outputProfile, describeMissingTransform(CblIcmProfile(settings.workingProfile),
+                                                                    CblIcmProfile(settings.outputProfile)));
   }
 }
 
@@ -91,6 +93,32 @@ ImageSourceProfiles sourceProfilesOf(const RunOrder& order) {
   return profiles;
 }
 
+std::vector<std::uint16_t> greyLevelsOf(const RunOrder& order) {
+  const ColorSettings& settings = order.settings.colors;
+  const CblIcmProfile source = correctedProfileOf(order);
+  try {
+    return greyLevelsOf(source, settings);
+  } catch (const DataError& error) {
+    writeErrorLog(error.what());
+    const CblIcmProfile grey = greyProfileOf(settings);
+    failForProfile(grey.getPath(), describeMissingTransform(source, grey));
+  }
+}
+
+/// The corrections leave a grey frame with neutral colours.
+Rows convertToGreyProfile(Rows rows, const RunOrder& order) {
+  const auto kind = selectSourceProfileKind(order.settings.colors, &order.frame, sourceProfilesOf(order));
+  if (order.keepsWorkingSpace || isUnprocessed(order.frame) || kind == SourceProfileKind::none) return rows;
+  return changeRows(std::move(rows),
+                    [levels = greyLevelsOf(order)]<class Sample>(ImageView<Sample> band, int) {
+                      constexpr int step = 65535 / std::numeric_limits<Sample>::max();
+                      parallelRows(band.rows, [&](int y) {
+                        for (Sample& sample : band.row(y))
+                          sample = toDepth<Sample>(levels[std::size_t(sample * step)]);
+                      });
+                    });
+}
+
 bool fitsColor(const CblIcmProfile& profile, PixelColor color) {
   const auto kind = readProfileKind(profile);
   return kind && kind->space == (color == PixelColor::grey ? ProfileSpace::grey : ProfileSpace::rgb);
@@ -125,6 +153,8 @@ CblIcmProfile outputProfileOf(const RunOrder& order) {
 }
 
 Rows convertToOutputSpace(Rows rows, const RunOrder& order) {
+  if (!isColorFrame(order.frame))
+    return isLineArt(order.frame) ? std::move(rows) : convertToGreyProfile(std::move(rows), order);
   switch (conversionOf(order)) {
     case OutputColor::profile:
       return convertToOutputProfile(std::move(rows), order);

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pipeline/preview/frame_look.h"
+#include "colormanagement/transforms/color_transform_set.h"
+#include "imaging/sample_depth.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
 #include "session/host_colors.h"
@@ -44,15 +45,20 @@ ColorReading ColorReader::asDelivered(const ColorReading& reading, const FrameSe
                                       ReadoutSpace space) {
   const ColorReading grey{asGrey(reading.before), asGrey(reading.after)};
   if (isColorFrame(frame)) return space == ReadoutSpace::grey ? grey : reading;
-  // Before the corrections a colour is one of the working space; after them it is a level of the grey
-  // profile.
-  if (!colorsOfGrey_) colorsOfGrey_ = workingColorsOfGrey(colors_);
-  const auto& colors = *colorsOfGrey_;
-  const auto nearest = std::ranges::min_element(
-      colors, {}, [&](RgbColor color) { return std::abs(asGrey(color).red - grey.before.red); });
-  if (space != ReadoutSpace::grey) return {*nearest, colors[grey.after.red]};
-  const auto level = std::uint8_t(nearest - colors.begin());
-  return {{level, level, level}, grey.after};
+  if (space != ReadoutSpace::grey) return grey;
+  return {levelInFile(grey.before), levelInFile(grey.after)};
+}
+
+/// What a neutral colour of the working space is in a grey file.
+RgbColor ColorReader::levelInFile(RgbColor neutral) {
+  if (!greyLevels_) {
+    greyLevels_.emplace();
+    // Whoever delivers with a profile that can't be used is told so there.
+    (void)attempt([this] { greyLevels_ = greyLevelsOf(CblIcmProfile(colors_.workingProfile), colors_); });
+  }
+  if (greyLevels_->empty()) return neutral;
+  const auto level = toDepth<std::uint8_t>((*greyLevels_)[std::size_t(neutral.red * 257)]);
+  return {level, level, level};
 }
 
 ColorReadout ColorReader::read(RgbColor color, ReadoutSpace space) {

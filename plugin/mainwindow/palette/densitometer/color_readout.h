@@ -39,13 +39,14 @@ class ColorReader {
   ColorReadout read(RgbColor color, ReadoutSpace space);
 
  private:
+  RgbColor levelInFile(RgbColor neutral);
   ColorReadout readInks(RgbColor color);
   std::vector<int> readLab(RgbColor color);
 
   ColorSettings colors_;
   WorkingSpace space_;
   HostFacts host_;
-  std::optional<std::array<RgbColor, 256>> colorsOfGrey_;
+  std::optional<std::vector<std::uint16_t>> greyLevels_;  ///< none when a profile can't be used
   std::unique_ptr<const LabTables> lab_;
   /// It is null when the host separates.
   std::optional<std::unique_ptr<const Separation>> separation_;
