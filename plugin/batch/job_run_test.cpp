@@ -172,6 +172,7 @@ TEST_F(JobRunning, AFailedEntryNamesItsReasonAndSparesTheOthers) {
 
 TEST_F(JobRunning, AFullDiskAndAStopLeaveNoFile) {
   for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) drop(name);
+  put("out/" + getFileNamePart(abandonedNameBeside("")), "what a killed run has left");
   {
     const FullDisk full(500);
     run();

@@ -52,7 +52,8 @@ class Surroundings {
   explicit Surroundings(std::span<const FilingOrder> orders) {
     for (const FilingOrder& order : orders) {
       sources_.insert(order.source);
-      if (disks_.add(splitPath(order.target).folder)) sweepUnfinishedFilesBeside(order.target);
+      if (disks_.add(splitPath(order.target).folder) && order.sweepsFolder)
+        sweepUnfinishedFilesBeside(order.target);
     }
   }
 

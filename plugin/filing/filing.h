@@ -33,6 +33,9 @@ struct FilingOrder {
   /// The user has agreed to replace these files, at the target or where its sidecar goes. Each stays until
   /// the new one is whole.
   std::vector<std::string> replaced = {};
+  /// What killed runs have left beside the target is removed first. Whoever files many pictures one by one
+  /// does that himself, because it takes long in a full folder.
+  bool sweepsFolder = true;
 };
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.

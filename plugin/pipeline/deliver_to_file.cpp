@@ -10,7 +10,6 @@
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/source/source_paths.h"
 #include "platform/files/new_file.h"
-#include "platform/files/unfinished_files.h"
 #include "settings/frames/output_size.h"
 
 OutputMetadata metadataOfSource(const SourceImage& image) {
@@ -54,7 +53,6 @@ Outcome deliver(const std::function<const RunOrder&()>& getOrder, const FileTarg
   Rows rows;
   OutputMetadata metadata;
   const Outcome prepared = attempt([&] {
-    sweepUnfinishedFilesBeside(target.path);
     requireFreeNames(target);
     file.emplace(target.path, target.replaced);
     file->requireSpace(1);

@@ -177,13 +177,6 @@ TEST_F(DeliverToFile, ReplacesNothingUnasked) {
   expectOldFileAlone();
 }
 
-TEST_F(DeliverToFile, SweepsWhatAKilledSaveHasLeft) {
-  const std::string left = abandonedNameBeside(target);
-  std::ofstream(left) << "x";
-  ASSERT_TRUE(deliver(progress_).isDone());
-  EXPECT_FALSE(fileExists(left));
-}
-
 TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
   order.frame.bitDepth = 8;
   order.image.profile = standardProfile(StandardProfile::sRgb);

@@ -59,8 +59,8 @@ KnownDisks prepareFolders(const std::vector<HotFolderRecord>& entries) {
   checkHotFolders(entries);
   KnownDisks disks;
   for (const HotFolderRecord& entry : entries) {
-    sweepUnfinishedFilesBeside(joinPath(entry.outputFolder, "~"));
-    for (const std::string& folder : targetFoldersOf(entry)) disks.add(folder);
+    for (const std::string& folder : targetFoldersOf(entry))
+      if (!folder.empty() && disks.add(folder)) sweepUnfinishedFilesBeside(joinPath(folder, "~"));
   }
   return disks;
 }

@@ -77,10 +77,14 @@ std::string reasonToKeepSource(const FrameFile& file) {
 }
 
 FiledPicture moveSource(const std::string& source, const std::string& folder, Progress& progress) {
-  // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
-  FiledPicture filed = filePicture({source, joinPath(folder, getFileNamePart(source)), Transfer::move,
-                                    IfTaken::numberBehind, !hasExtension(source, "raw")},
-                                   progress);
+  const FilingOrder order{.source = source,
+                          .target = joinPath(folder, getFileNamePart(source)),
+                          .transfer = Transfer::move,
+                          .ifTaken = IfTaken::numberBehind,
+                          // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
+                          .withSidecar = !hasExtension(source, "raw"),
+                          .sweepsFolder = false};
+  FiledPicture filed = filePicture(order, progress);
   if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
   return filed;
 }

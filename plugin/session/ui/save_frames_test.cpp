@@ -146,10 +146,12 @@ TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
 TEST_F(SaveFrames, AFileThatAppearsAfterTheQuestionStays) {
   makeBatch({"one", "two"});
   put("one.tif", "old");
+  const std::string left = put(getFileNamePart(abandonedNameBeside("")), "what a killed run has left");
   answer_ = "Ersetzen";
   meanwhile_ = [this] { put("two.tif", "another's"); };
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif")));
   EXPECT_EQ(readTextFile(at("two.tif")), "another's");
+  EXPECT_FALSE(fileExists(left));
   EXPECT_THAT(said_, HasSubstr("nicht ersetzt"));
 }
 
