@@ -160,7 +160,9 @@ void CblMainWindow::moveOntoScreen() {
   shrinkToScreen();
   const QRect area = screen()->availableGeometry();
   if (!knowsWindowPlaces() || !testAttribute(Qt::WA_Moved) || isMaximized() || isFullScreen()) return;
-  if (area.contains(frameGeometry())) return;
+  // Before it is shown, the frame is unknown, but the title bar must have room.
+  constexpr int lowestTitleBar = 16;
+  if (area.adjusted(0, isVisible() ? 0 : lowestTitleBar, 0, 0).contains(frameGeometry())) return;
   const QSize frame = area.size() - roomOnScreen();
   moveInside(area, {pos(), size() + frame});
 }
