@@ -7,8 +7,8 @@ class CblScroller : public QScrollArea {
  public:
   explicit CblScroller(QWidget* content);
 
-  /// Asks for that much less height than the content needs. A scroller inside the content gives first, so that
-  /// what stands around it stays in view.
+  /// Asks for that much less height than the content needs. A scroller inside the content gives first, so
+  /// that what stands around it stays in view.
   void doWithout(int height);
   /// What it was asked for last.
   int missingHeight() const { return missing_; }

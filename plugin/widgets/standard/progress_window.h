@@ -46,8 +46,8 @@ auto askOnInterface(Ask ask) {
   return answer;
 }
 
-/// From now on work also tells `show` what it does, and has a window only when it can be cancelled: for a window
-/// that has a line of its own for it. An empty function ends that.
+/// From now on work also tells `show` what it does, and has a window only when it can be cancelled: for a
+/// window that has a line of its own for it. An empty function ends that.
 void setProgressLine(std::function<void(const std::string& text)> show);
 
 /// Shows a picture of what is being worked on in the progress window; an empty one takes it away. From any

@@ -160,11 +160,19 @@ void CblMainWindow::moveOntoScreen() {
   shrinkToScreen();
   const QRect area = screen()->availableGeometry();
   if (!knowsWindowPlaces() || !testAttribute(Qt::WA_Moved) || isMaximized() || isFullScreen()) return;
-  // Before it is shown, the frame is unknown, but the title bar must have room.
-  constexpr int lowestTitleBar = 16;
-  if (area.adjusted(0, isVisible() ? 0 : lowestTitleBar, 0, 0).contains(frameGeometry())) return;
-  const QSize frame = area.size() - roomOnScreen();
-  moveInside(area, {pos(), size() + frame});
+  if (!isVisible()) {
+    // The desktop will draw the frame around this place.
+    const QSize frame = area.size() - roomOnScreen();
+    const int border = frame.width() / 2, titleBar = frame.height() - border;
+    if (!area.contains(geometry())) moveInside(area.adjusted(border, titleBar, -border, -border), geometry());
+    return;
+  }
+  // The widget need not have heard of the frame that the desktop has drawn meanwhile.
+  const QRect place = windowHandle()->frameGeometry();
+  if (area.contains(place)) return;
+  const QPoint last = area.bottomRight() - QPoint(place.width(), place.height());
+  windowHandle()->setFramePosition({std::max(std::min(place.x(), last.x()), area.left()),
+                                    std::max(std::min(place.y(), last.y()), area.top())});
 }
 
 /// Docks that float come and go with the window.
