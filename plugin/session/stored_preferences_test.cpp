@@ -1,5 +1,6 @@
 #include "session/stored_preferences.h"
 
+#include "document/run_settings_of.h"
 #include "session/settings_documents.h"
 #include "session/test_session.h"
 
@@ -17,6 +18,10 @@ class StoredPreferences : public HomeTest {
 
   TaggedRecordFile store_;
 };
+
+TEST_F(StoredPreferences, RunsHaveTheSameDefaults) {
+  EXPECT_EQ(runSettingsOf(PreferencesRecord()), RunSettings());
+}
 
 TEST_F(StoredPreferences, WhatTheOptionsWouldRefuseDoesNotLoad) {
   PreferencesRecord stored = factoryPreferences({}), expected = stored;
