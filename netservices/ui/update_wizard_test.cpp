@@ -171,9 +171,8 @@ TEST_F(UpdateWizard, AFullDiskOrACancelLeavesNothing) {
   click(*wizard, CblUpdateWizard::next);
   const auto& meter = *item<TransferMeter>(*wizard, CblUpdateWizard::meter);
   EXPECT_TRUE(QTest::qWaitFor([&] { return getDlgItemText(meter, TransferMeter::percent) == "50 %"; }));
-  for (const auto& [key, page] :
-       {std::pair(Qt::Key_Escape, Page::downloading), {Qt::Key_Return, Page::error}}) {
-    whenDialogOpens([pressed = key](CblDialog& question) { QTest::keyClick(&question, pressed); });
+  for (const auto& [answer, page] : {std::pair("Abbrechen", Page::downloading), {"OK", Page::error}}) {
+    whenDialogOpens([chosen = answer](CblDialog& question) { clickText(question, chosen); });
     click(*wizard, cancelCommand);
     EXPECT_EQ(wizard->page(), page);
   }

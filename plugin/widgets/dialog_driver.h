@@ -18,6 +18,13 @@ inline void click(const CblDialog& dialog, int id) {
 }
 
 /// Replaces what the field holds, character by character.
+/// For the buttons of alerts, whose places depend on what they do.
+inline void clickText(const CblDialog& dialog, const QString& text) {
+  for (auto* button : dialog.findChildren<QAbstractButton*>())
+    if (button->text() == text) return button->click();
+  ADD_FAILURE() << "no button says " << text.toStdString();
+}
+
 inline void typeText(const CblDialog& dialog, int id, const std::string& text) {
   auto* field = item<QWidget>(dialog, id);
   field->setFocus();

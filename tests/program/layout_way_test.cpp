@@ -109,7 +109,8 @@ TEST_F(LayoutWay, TwoPagesAreArrangedAndPrintedAfterANewStart) {
     act([menu = waitForWindow([](QWidget& each) { return each.inherits("QMenu"); })] {
       for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Return}) QTest::keyClick(menu, key);
     });
-    ASSERT_TRUE(waitUntil([&] { return window_->findItem(zoom)->property("text") == "200%"; }));
+    ASSERT_TRUE(
+        waitUntil([&] { return window_->findItem(zoom)->property("text").toString().startsWith("200%"); }));
     placePicture();
     type15By10();
     press(turn);

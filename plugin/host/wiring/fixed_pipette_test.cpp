@@ -16,6 +16,7 @@ TEST_F(WiredPipette, CoversThePictureOnlyWhereDialogsWouldCoverIt) {
   workbench.shell().addPanel("lowest", "Lowest", lowest, true);
   wireFixedPipette(workbench, wireTones(workbench));
   auto* dock = window.findChild<QDockWidget*>("fixedPipette");
+  QTest::qWait(400);  // Until then the window may still be fitted to its screen, which is lower than these.
   for (const auto& [upperHeight, floats] : {std::pair(620, false), std::pair(300, true)}) {
     upper->setFixedHeight(upperHeight);
     QTest::qWait(10);

@@ -68,10 +68,7 @@ TEST(Alerts, GiveTheButtonThatWasPressed) {
         {AlertButtons::cancelReplace, "", Answer::cancel}}) {
     SCOPED_TRACE(press);
     whenDialogOpens([press = QString(press)](CblDialog& dialog) {
-      if (press.isEmpty()) QTest::keyClick(&dialog, Qt::Key_Escape);
-      for (auto* button : dialog.findChildren<QAbstractButton*>()) {
-        if (button->text() == press) return button->click();
-      }
+      press.isEmpty() ? QTest::keyClick(&dialog, Qt::Key_Escape) : clickText(dialog, press);
     });
     EXPECT_EQ(showAlertDialog(nullptr, AlertIcon::question, "Frage", "", buttons), result);
   }

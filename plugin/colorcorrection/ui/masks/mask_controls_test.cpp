@@ -85,8 +85,7 @@ TEST(MaskControls, AMaskThatOthersUseChangesOnlyWithLeave) {
     dialog.masks->showMask();
     whenDialogOpens([&](CblDialog& question) {
       if (std::string(answer) == "Ja") acceptName();
-      for (auto* button : question.findChildren<QAbstractButton*>())
-        if (button->text() == answer) return button->click();
+      clickText(question, answer);
     });
     comboSetSelection(dialog, items.combo, 3);
     dialog.sendCommand(items.combo);
