@@ -297,9 +297,8 @@ TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
   session.appStore().writeRecord(settingsSetType, 130, frame, "See");
   open(copyPicture("other.jpg"));
   const std::string set = "Einstellungen „See“";
-  EXPECT_THAT(findOtherMaskUsers(session),
-              ElementsAre(Pair("Himmel", "picture.jpg"), Pair("Himmel", set), Pair("Kratzer", "picture.jpg"),
-                          Pair("Kratzer", set)));
+  EXPECT_THAT(findOtherMaskUsers(session), ElementsAre(Pair("Himmel", "picture.jpg"), Pair("Himmel", set),
+                                                       Pair("Kratzer", "picture.jpg"), Pair("Kratzer", set)));
 }
 
 TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {
