@@ -13,8 +13,8 @@ void requireProfile(const std::string& path) {
     throw WorkFailed("Das Profil „" + path + "“ kann nicht geladen werden.");
 }
 
-/// What the preferences ask for before each frame is delivered: nothing outside a batch. What the preview shows of
-/// a frame with tones of its own is what its file gets.
+/// What the preferences ask for before each frame is delivered: nothing outside a batch. What the preview
+/// shows of a frame with tones of its own is what its file gets.
 AutomaticSteps stepsInBatch(const FrameSettings& frame, const PreferencesRecord& preferences) {
   if (!preferences.SaveFile_Batch) return {};
   return {preferences.Auto_With_ADF && !hasTonesOfItsOwn(frame, preferences), preferences.AutoFrame_With_ADF};
