@@ -177,7 +177,7 @@ TEST_P(Filing, KeepsTagsAndRights) {
   constexpr auto tag = "user.xdg.tags";
   const mode_t mask = umask(022);
   chmod(at("from/a.CRW").c_str(), 0777);
-  std::ofstream(to("other"));
+  std::ofstream(to("other")) << "";
   const bool hasTags = setxattr(at("from/a.CRW").c_str(), tag, "Hafen", 5, 0) == 0 &&
                        setxattr(to("other").c_str(), tag, "Hafen", 5, 0) == 0;
   filePicture(order());

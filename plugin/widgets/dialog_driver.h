@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QAbstractButton>
 #include <QApplication>
 #include <QTest>
 #include <QTimer>
 #include <functional>
+#include <stdexcept>
 #include <string>
 #include <type_traits>
 
@@ -22,7 +24,7 @@ inline void click(const CblDialog& dialog, int id) {
 inline void clickText(const CblDialog& dialog, const QString& text) {
   for (auto* button : dialog.findChildren<QAbstractButton*>())
     if (button->text() == text) return button->click();
-  ADD_FAILURE() << "no button says " << text.toStdString();
+  throw std::logic_error("no button says " + text.toStdString());
 }
 
 inline void typeText(const CblDialog& dialog, int id, const std::string& text) {

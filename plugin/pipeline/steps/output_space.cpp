@@ -3,6 +3,7 @@
 #include "colormanagement/lab/lab_tables.h"
 #include "colormanagement/separation/separation.h"
 #include "colormanagement/transforms/color_transform_set.h"
+#include "imaging/parallel_rows.h"
 #include "imaging/sample_depth.h"
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/color_steps.h"

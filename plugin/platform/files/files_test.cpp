@@ -121,8 +121,9 @@ TEST_F(Files, OfEndedProgramsAreSweptAndNoOthers) {
   ASSERT_EQ(flock(writer, LOCK_EX), 0);
   for (const std::string& path : {left, at('.' + name)}) std::ofstream(path) << "x";
   // Such a note tells that an empty file only holds its name.
-  for (const std::string held : {"held", "arrived"}) std::ofstream(abandonedNameBeside(at("")) + '=' + held);
-  std::ofstream(at("held"));
+  for (const std::string held : {"held", "arrived"})
+    std::ofstream(abandonedNameBeside(at("")) + '=' + held) << "";
+  std::ofstream(at("held")) << "";
   std::ofstream(at("arrived")) << "x";
   others.push_back(at("arrived"));
 

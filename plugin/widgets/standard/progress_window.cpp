@@ -30,12 +30,12 @@ static std::string itemText(const ProgressState& state) {
   return state.itemCount == 0 ? text : text + "/#" + std::to_string(state.itemCount);
 }
 
-static Node progressDialog(std::function<void(QPainter&, QSize)> paintPicture) {
+static Node progressDialog(const std::function<void(QPainter&, QSize)>& paintPicture) {
   return row({column({row({label(progressText), space(), label(counter)}),  //
                       progressBar(bar),                                     //
                       space(),                                              //
                       row({button(cancel, "Abbrechen"), space()})}),
-              canvas(thumbnail, {180, 120}, std::move(paintPicture))});
+              canvas(thumbnail, {180, 120}, paintPicture)});
 }
 
 namespace {

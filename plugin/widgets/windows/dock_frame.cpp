@@ -6,6 +6,7 @@
 #include <QLayout>
 #include <QScopedValueRollback>
 #include <QScreen>
+#include <QStyle>
 #include <algorithm>
 
 #include "widgets/controls/scroller.h"
