@@ -136,10 +136,10 @@ class PictureInTransit {
 
  private:
   bool isMove() const { return order_.transfer == Transfer::move; }
-  bool replaces() const { return !order_.replaced.empty(); }
+  bool mayReplace(const std::string& path) const { return std::ranges::count(order_.replaced, path) != 0; }
 
   FileInTransit::Arrival takeName(FileInTransit& file, const std::string& path) const {
-    return file.takeName(path, std::ranges::count(order_.replaced, path) != 0);
+    return file.takeName(path, mayReplace(path));
   }
 
   template <class Work>
@@ -149,7 +149,7 @@ class PictureInTransit {
     if (outcome_.isDone()) return;
     isOver_ = true;
     // What has replaced another file must stay, or there would be neither.
-    const bool isBack = !replaces() && picture_.takeBack();
+    const bool isBack = !mayReplace(picture_.place()) && picture_.takeBack();
     if (isBack && sidecar_) sidecar_->takeBack();
     // A renamed picture that stands under its new name has moved, and whoever follows it must know.
     const bool hasName = !picture_.place().empty() && picture_.place() != picture_.source();
@@ -158,7 +158,8 @@ class PictureInTransit {
 
   bool standsThereAlready() const {
     std::error_code error;
-    if (replaces() && std::filesystem::equivalent(order_.source, order_.target, error)) return true;
+    if (mayReplace(order_.target) && std::filesystem::equivalent(order_.source, order_.target, error))
+      return true;
     return isMove() && getFileNamePart(order_.source) == getFileNamePart(order_.target) &&
            isSameEntry(order_.source, order_.target);
   }

@@ -114,6 +114,13 @@ TEST_P(Filing, TellsWhereAPictureIsWhoseSidecarFoundNoPlace) {
   EXPECT_TRUE(readTextFile(to("b.CRW")) == picture_ && fileExists(at("from/a.Thm")));
 }
 
+TEST_P(Filing, PutsAPictureBackThatReplacedNothingWhenItsSidecarFindsNoPlace) {
+  ASSERT_TRUE(createFolderTree(to("b.Thm")));
+  EXPECT_TRUE(filePicture(replacing({"b.Thm"})).outcome.hasFailed());
+  EXPECT_TRUE(filesIn(to("")).empty());
+  EXPECT_TRUE(filesIn(at("from")) == pair("a"));
+}
+
 TEST_P(Filing, ChangesNothingOnFullDiskCancelOrNameTakenDuringCopy) {
   if (isRename()) return;
   {
