@@ -139,10 +139,8 @@ std::string albumCaptionOf(const CblIptcBlock& block) {
   return std::string(fittingText(iptcDisplayText(block.firstValue(Iptc::caption)), longestAlbumCaption));
 }
 
-void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report) {
-  std::set<std::string> folders;
-  for (const CaptionChange& change : changes)
-    if (folders.insert(splitPath(change.path).folder).second) sweepUnfinishedFilesBeside(change.path);
+static void writeIntoSweptFolders(std::span<const CaptionChange> changes, Progress& progress,
+                                  CaptionReport& report) {
   const std::vector<CaptionResult> results = writeIntoFiles(changes, progress);
   const std::set<std::string> missing = updateCaptionStore(changes, results);
   for (std::size_t i = 0; i < changes.size(); ++i) {
@@ -157,6 +155,13 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
     report.someTakeNoData |= place == CaptionPlace::takesNoData;
     if (!isMissing) report.made.push_back(changes[i]);
   }
+}
+
+void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report) {
+  std::set<std::string> folders;
+  for (const CaptionChange& change : changes)
+    if (folders.insert(splitPath(change.path).folder).second) sweepUnfinishedFilesBeside(change.path);
+  writeIntoSweptFolders(changes, progress, report);
 }
 
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
@@ -177,7 +182,8 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     const CblIptcBlock& old = takesTyped ? found.holding : found.ofFile;
     const CaptionChange change{path, found.ofFile, mergeIptcBlocks(old, added), takesTyped, formerPath};
     Progress unwatched;
-    writeCaptions({&change, 1}, unwatched, report);
+    // Filing the picture has swept the folder, and doing it for each takes long in a full one.
+    writeIntoSweptFolders({&change, 1}, unwatched, report);
   };
   const auto tryToCaption = [&](const std::string& path, const std::string& formerPath) {
     const Outcome captioned = attempt([&] { caption(path, formerPath); });
@@ -186,7 +192,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
   tryToCaption(filed.target, filed.source);
   const bool hasStayed = filed.source == filed.target;
   if (const std::string sidecar = hasStayed ? findSidecar(filed.target) : filed.sidecarTarget;
-      !sidecar.empty())
+      !sidecar.empty() && !hasExtension(sidecar, "xmp"))
     tryToCaption(sidecar, hasStayed ? sidecar : filed.sidecarSource);
 }
 

@@ -13,7 +13,6 @@
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/plain_file.h"
-#include "platform/files/unfinished_files.h"
 #include "platform/files/write_error.h"
 
 namespace {
@@ -138,7 +137,6 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
     const struct stat& before = source.status();
     // The administrator may write every file, but one without any right to write is meant to stay.
     if ((before.st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
-    sweepUnfinishedFilesBeside(path);
     NewFile file(path);
     if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), file);
     // A picture that is still arriving would lose its end, and one that was moved would come back.

@@ -7,6 +7,7 @@
 #include "filing/followers.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
 #include "platform/files/paths.h"
+#include "platform/files/unfinished_files.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "thumbnails/file_facts.h"
@@ -45,9 +46,11 @@ TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, cons
   runWithProgress(
       owner, {.message = stringText(Text::transformingJpeg), .compact = true}, [&](Progress& progress) {
         std::unordered_set<std::string> doneFiles;  // A link and its target are one file.
+        std::unordered_set<std::string> sweptFolders;
         for (std::int64_t done = 0; const ListedPicture& picture : pictures) {
           if (progress.update(done++, std::ssize(pictures))) break;
           const std::string file = resolveShortcut(picture.path);
+          if (sweptFolders.insert(splitPath(file).folder).second) sweepUnfinishedFilesBeside(file);
           const PreviewOrientation own = readFileOrientation(file),
                                    shown = change(picture.orientation.value_or(own));
           if (!isJpegPath(picture.path)) {
