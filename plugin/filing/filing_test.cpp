@@ -325,6 +325,18 @@ TEST_F(FilingInPlace, LeavesAFileThatIsItsOwnTarget) {
   }
 }
 
+TEST_F(FilingInPlace, TakesTheEditsOfACameraFileAlong) {
+  setenv("XDG_DATA_HOME", at("data").c_str(), 1);
+  const std::string edits = put("a.XMP", "edits");
+  EXPECT_TRUE(filePicture({put("a.jpg"), at("b.jpg"), Transfer::move}).outcome.isDone());
+  EXPECT_TRUE(fileExists(edits)) << "They don't belong to what was made from the camera file.";
+  EXPECT_EQ(filePicture({put("a.CR2"), at("c.CR2"), Transfer::move}).sidecarTarget, at("c.XMP"));
+  EXPECT_EQ(filePicture({at("c.CR2"), at("d.CR2"), Transfer::copy}).sidecarTarget, at("d.XMP"));
+  EXPECT_EQ(trashPicture(at("c.CR2")).sidecarSource, at("c.XMP"));
+  unsetenv("XDG_DATA_HOME");
+  EXPECT_EQ(filesIn(at("")), (Files{{"b.jpg", "x"}, {"d.CR2", "x"}, {"d.XMP", "edits"}}));
+}
+
 TEST_F(FilingInPlace, MovesALinkAndNotWhatItPointsTo) {
   const OtherDisk other;
   fs::create_symlink(put("x.jpg"), at("link.jpg"));

@@ -114,7 +114,7 @@ FiledPicture trashPicture(const std::string& path) {
   const std::string sidecar = findSidecar(path);
   filed.outcome = attempt([&] { trashEntry(path); });
   // A JPEG file beside a RAW file is a picture of its own in every list, and the user hasn't chosen it.
-  if (filed.outcome.isDone() && hasExtension(sidecar, "thm") &&
+  if (filed.outcome.isDone() && !sidecar.empty() && !hasExtension(sidecar, "jpg") &&
       attempt([&] { trashEntry(sidecar); }).isDone())
     filed.sidecarSource = sidecar;
   return filed;
