@@ -11,6 +11,7 @@
 #include "imagefiles/jpeg2000/jpeg2000_decoder.h"
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/xmp_notes.h"
 #include "imagefiles/tiff/tiff_reader.h"
 
 namespace {
@@ -105,12 +106,8 @@ UnreadContent findInJpeg2000(CblFileStream& stream) {
   return decoder.components() == 2 ? UnreadContent::channels : UnreadContent::none;
 }
 
-}  // namespace
-
-UnreadContent findUnreadContent(const std::string& path) try {
-  CblFileStream stream(path);
-  if (!stream.openForReading()) return UnreadContent::unknown;
-  switch (imageTypeOfFile(path)) {
+UnreadContent findInFile(CblFileStream& stream, EblImageFileType type) {
+  switch (type) {
     case EblImageFileType::tiff:
       return findInTiff(stream);
     case EblImageFileType::psd:
@@ -122,6 +119,17 @@ UnreadContent findUnreadContent(const std::string& path) try {
     default:
       return UnreadContent::none;
   }
+}
+
+}  // namespace
+
+UnreadContent findUnreadContent(const std::string& path) try {
+  CblFileStream stream(path);
+  if (!stream.openForReading()) return UnreadContent::unknown;
+  const EblImageFileType type = imageTypeOfFile(path);
+  const UnreadContent found = findInFile(stream, type);
+  const bool mayHaveNotes = found == UnreadContent::none && type != EblImageFileType::cameraRaw;
+  return mayHaveNotes && hasXmpNotes(stream) ? UnreadContent::notes : found;
 } catch (const DataError&) {
   return UnreadContent::unknown;
 }

@@ -9,6 +9,7 @@ enum class UnreadContent {
   layers,
   channels,
   film,      ///< behind the picture, as phones write it
+  notes,     ///< ratings, keywords or edits of other programs
   pictures,  ///< such as the second one of a pair; smaller copies for quick views don't count
   unknown,   ///< the file couldn't be looked through
 };

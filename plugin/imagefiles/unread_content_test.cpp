@@ -31,6 +31,25 @@ TEST(UnreadContent, IsWhatNoCopyOfThePictureHas) {
   }
 }
 
+TEST(UnreadContent, IsWhatOtherProgramsNoteAndNotWhatACameraDoes) {
+  const TemporaryFile source("picture.ppm");
+  writePnm(source.path(), makeTestPicture(30, 20));
+  const std::pair<const char*, UnreadContent> cases[] = {
+      {"-XMP-xmp:Rating=0 -XMP-xmp:CreatorTool=Scanner -XMP-tiff:Make=X -XMP-xmpMM:DocumentID=1",
+       UnreadContent::none},
+      {"-XMP-xmp:Rating=3", UnreadContent::notes},
+      {"-XMP-dc:Subject=Alpen", UnreadContent::notes},
+      {"-XMP-crs:Exposure2012=1", UnreadContent::notes}};
+  for (const char* name : {"a.jpg", "a.tif", "a.psd", "a.jp2"}) {
+    for (const auto& [notes, unread] : cases) {
+      const TemporaryFile file(name);
+      runProgram("convert " + source.path() + " " + file.path());
+      runProgram("exiftool -q -m -overwrite_original " + std::string(notes) + " " + file.path());
+      EXPECT_EQ(findUnreadContent(file.path()), unread) << name << " " << notes;
+    }
+  }
+}
+
 TEST(UnreadContent, IsAlsoWhatStandsBehindAPhotograph) {
   using namespace std::string_literals;
   const TemporaryFile source("picture.ppm"), file("a.jpg");

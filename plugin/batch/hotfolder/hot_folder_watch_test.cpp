@@ -232,6 +232,18 @@ TEST_F(HotFolders, ASourceThatWouldBeMissedIsNotDeleted) {
   }
 }
 
+TEST_F(HotFolders, APictureWithEditsBesideItIsNotDeleted) {
+  entry.archiveFolder.clear();
+  entry.errorFolder.clear();
+  put("in/a.jpg", photograph);
+  put("in/a.XMP", "edits");
+  start({entry});
+  letFilesRest();
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
+  EXPECT_THAT(namesIn("in"), ElementsAre("a.XMP", "a.jpg"));
+  EXPECT_THAT(problems, ElementsAre(HasSubstr("XMP")));
+}
+
 TEST_F(HotFolders, ASourceThatCannotMoveIsTakenAgainOnlyAfterAChangeOrAStart) {
   put("in/a.jpg", photograph);
   start({entry});

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "filing/file_errors.h"
+#include "filing/sidecar.h"
 #include "imagefiles/output/output_file.h"
 #include "imagefiles/unread_content.h"
 #include "platform/files/files.h"
@@ -56,6 +57,7 @@ std::string reasonToKeepSource(const FrameFile& file) {
   const SourceImage& image = file.run.order.image;
   if (isWriteProtected(image.path)) return "Das Original ist schreibgeschützt";
   if (image.isCameraRaw) return "Nur das Original hat die Rohdaten der Kamera";
+  if (!findXmpFile(image.path).empty()) return "Zum Original gehört eine XMP-Datei";
   switch (findUnreadContent(image.path)) {
     case UnreadContent::pages:
       return "Nur das Original hat die weiteren Seiten";
@@ -65,6 +67,8 @@ std::string reasonToKeepSource(const FrameFile& file) {
       return "Nur das Original hat die weiteren Kanäle";
     case UnreadContent::film:
       return "Nur das Original hat den Film zum Bild";
+    case UnreadContent::notes:
+      return "Nur das Original hat die Bewertung, Stichwörter oder Bearbeitung eines anderen Programms";
     case UnreadContent::pictures:
       return "Nur das Original hat die weiteren Bilder";
     case UnreadContent::unknown:
@@ -82,7 +86,7 @@ FiledPicture moveSource(const std::string& source, const std::string& folder, Pr
                           .transfer = Transfer::move,
                           .ifTaken = IfTaken::numberBehind,
                           // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
-                          .withSidecar = !hasExtension(source, "raw"),
+                          .withSidecar = !hasExtension(findSidecar(source), "jpg"),
                           .sweepsFolder = false};
   FiledPicture filed = filePicture(order, progress);
   if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
