@@ -67,10 +67,13 @@ void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignme
   if (answer.profile.isValidFile()) preferences.Special_preferredProfile_path = answer.profile.getPath();
 }
 
-bool saveChosenProfile(TaggedRecordFile& deviceStore, const ProfileAssignment& assignment) {
+bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
+                       const ProfileAssignment& assignment) {
+  if (!assignment.isUsersChoice) {
+    return !loadChosenProfile(deviceStore, image) ||
+           deviceStore.deleteRecord(chosenProfileType, chosenProfileId);
+  }
   const auto former = deviceStore.readRecord(chosenProfileType, chosenProfileId);
-  if (!assignment.isUsersChoice)
-    return !former || deviceStore.deleteRecord(chosenProfileType, chosenProfileId);
   ByteWriter record;
   record.i32(std::int32_t(assignment.kind));
   record.characters(assignment.profile.getPath());

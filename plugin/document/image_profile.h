@@ -40,8 +40,10 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
 /// Makes the answer the proposal of the next such question.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
 
-/// Notes the user's choice in the picture's store. What follows from the preferences isn't kept there.
-bool saveChosenProfile(TaggedRecordFile& deviceStore, const ProfileAssignment& assignment);
+/// Notes the user's choice in the picture's store. What follows from the preferences isn't kept there, and
+/// takes the place of a choice only when that could have been followed: its profile may come back.
+bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
+                       const ProfileAssignment& assignment);
 /// It gives nothing without a choice, or when the chosen profile is gone.
 std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& deviceStore,
                                                    const SourceImage& image);

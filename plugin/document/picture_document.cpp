@@ -96,7 +96,7 @@ bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
   TaggedRecordFile::Changes changes(store_);
   return saveFrames(frames_, store_, mode()) && savePreviewOrientation(store_, orientation_) &&
-         saveScanMode(store_, mode()) && saveChosenProfile(store_, assignment_) &&
+         saveScanMode(store_, mode()) && saveChosenProfile(store_, image(), assignment_) &&
          (!image().isCameraRaw || saveRawSettings(store_, image().raw.development)) && changes.save();
 }
 

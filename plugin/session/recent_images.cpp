@@ -44,11 +44,13 @@ bool writeRecentImages(TaggedRecordFile& appStore, const std::vector<RecentImage
   return changes.save();
 }
 
-/// A file whose whole folder is missing, or that can't be looked at just now, may come back.
+/// A file whose whole folder is missing, or that can't be looked at just now, may come back. An empty folder
+/// may be where its disk isn't mounted yet.
 bool isDeleted(const std::string& path) {
   std::error_code failure;
+  const std::string folder = getFolderOfPath(path);
   return std::filesystem::symlink_status(path, failure).type() == std::filesystem::file_type::not_found &&
-         isDirectory(getFolderOfPath(path));
+         isDirectory(folder) && !std::filesystem::is_empty(folder, failure) && !failure;
 }
 
 void trimRecentImages(std::vector<RecentImage>& images, std::size_t count) {

@@ -66,8 +66,8 @@ std::string provideFirstPicture(const OpenOptions& options) {
 Session::Session(const HostFacts& host) : host_(host), documents_(std::make_unique<SettingsDocuments>()) {
   TaggedRecordFile store;
   noteStoreProblem(openStore(store, appStorePath()));
-  const PreferencesRecord stored = loadPreferences(store, host_);
-  settings_ = std::make_shared<UserSettings>(std::move(store), stored, host_.monitor);
+  loadedPreferences_ = loadPreferences(store, host_);
+  settings_ = std::make_shared<UserSettings>(std::move(store), loadedPreferences_.usable, host_.monitor);
   toolSwitches_ = loadToolSwitches(appStore());
   convertOldFrameSets(appStore(), preferences());
   convertOldCurvePresets(appStore());
@@ -257,7 +257,7 @@ Outcome Session::save() {
   bool isSaved = !document_ || savePicture();
   if (appStore().isOpen()) {
     TaggedRecordFile::Changes changes(appStore());
-    isSaved &= savePreferences(appStore(), *documents_, host_, preferences());
+    isSaved &= savePreferences(appStore(), *documents_, host_, preferences(), loadedPreferences_);
     isSaved &= saveToolSwitches(appStore(), toolSwitches_);
     if (document_) saveCurrentSource(appStore(), image().path);
     isSaved &= changes.save();

@@ -148,6 +148,7 @@ class Session {
 
   HostFacts host_;
   std::unique_ptr<SettingsDocuments> documents_;
+  LoadedPreferences loadedPreferences_;
   std::shared_ptr<UserSettings> settings_;
   ToolSwitches toolSwitches_;
   int untitledCount_ = 1;

@@ -289,6 +289,44 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   EXPECT_FALSE(next.image().profile.isValid());
 }
 
+TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
+  const std::string disk = at("disk"), own = at("disk/own.icc");
+  copyPicture("disk/far.jpg");
+  ASSERT_TRUE(writeFile(own, standardProfile(StandardProfile::wideGamut).readWholeProfile()));
+  session.editPreferences([&](PreferencesRecord& preferences) {
+    preferences.CMS_Profile_Internal = preferences.CMS_Profile_Printer = own;
+    preferences.CMS_Internal_to_Output = OutputColor::profile;
+  });
+  session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(own), true});
+  open(at("disk/far.jpg"));
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
+  ASSERT_TRUE(session.close().isDone());
+
+  std::filesystem::rename(disk, at("unmounted"));
+  std::filesystem::create_directory(disk);
+  {
+    Session without({});
+    EXPECT_NE(without.preferences().CMS_Profile_Internal, own);
+    EXPECT_EQ(without.preferences().CMS_Internal_to_Output, OutputColor::rgb);
+    ASSERT_TRUE(without.openPicture(at("picture.jpg")).isDone());
+    without.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 9; });
+    ASSERT_TRUE(without.close().isDone());
+  }
+  std::filesystem::remove(disk);
+  std::filesystem::rename(at("unmounted"), disk);
+
+  Session next({});
+  EXPECT_EQ(next.preferences().CMS_Profile_Internal, own);
+  EXPECT_EQ(next.preferences().CMS_Profile_Printer, own);
+  EXPECT_EQ(next.preferences().CMS_Internal_to_Output, OutputColor::profile);
+  EXPECT_EQ(next.preferences().Auto_Light, 9);
+  ASSERT_TRUE(next.openPicture(at("picture.jpg")).isDone());
+  EXPECT_EQ(next.image().profile.getPath(), own);
+  ASSERT_TRUE(next.openPicture(at("disk/far.jpg")).isDone());
+  EXPECT_EQ(next.frames().front().usmStrength, 123);
+}
+
 TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
   FrameSettings& frame = session.frames().front();
   textToField("Himmel", frame.colorLayers.layers[0].maskName);
@@ -308,7 +346,7 @@ TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {
   EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BL (picture.jpg).prf"));
   second.editPreferences([](auto& preferences) { preferences.Auto_Light = 9; });
   EXPECT_TRUE(second.close().isDone());
-  EXPECT_NE(loadPreferences(session.appStore(), {}).Auto_Light, 9) << "they are the first instance's";
+  EXPECT_NE(loadPreferences(session.appStore(), {}).usable.Auto_Light, 9) << "they are the first instance's";
 
   session.frames().push_back(session.newFrame());
   const FullDisk full(100);

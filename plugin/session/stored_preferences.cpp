@@ -37,6 +37,20 @@ PreferencesRecord defaultsFor(const HostFacts& host) {
   return defaults;
 }
 
+void keepUnusableChoices(PreferencesRecord& preferences, LoadedPreferences& loaded) {
+  const auto keep = [&](auto... choices) {
+    const bool isChanged = ((preferences.*choices != loaded.usable.*choices) || ...);
+    if (isChanged) ((loaded.stored.*choices = loaded.usable.*choices = preferences.*choices), ...);
+    ((preferences.*choices = loaded.stored.*choices), ...);
+  };
+  using P = PreferencesRecord;
+  keep(&P::CMS_Profile_Internal);
+  keep(&P::CMS_Individual_Profile);
+  keep(&P::CMS_Internal_to_Monitor);
+  // With another profile or separation, the stored kind of output would be one that nobody has chosen.
+  keep(&P::CMS_Internal_to_Output, &P::CMS_Profile_Printer, &P::CMS_Plug_Play_CMYK);
+}
+
 }  // namespace
 
 std::string appStorePath() {
@@ -54,7 +68,7 @@ PreferencesRecord factoryPreferences(const HostFacts& host) {
   return preferences;
 }
 
-PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host) {
+LoadedPreferences loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host) {
   const PreferencesRecord defaults = defaultsFor(host);
   PreferencesRecord preferences = defaults;
   XmlDocument document;
@@ -67,12 +81,14 @@ PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFa
   appStore.readRecord(saveTargetsType, saveTargetsId(host), targets);
   preferences.SaveFile_Batch = targets.batch != 0;
   preferences.SaveFile_To_File = targets.toFile != 0;
-  checkPreferences(preferences, defaults, host);
-  return preferences;
+  LoadedPreferences loaded{preferences, preferences};
+  checkPreferences(loaded.usable, defaults, host);
+  return loaded;
 }
 
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
-                     PreferencesRecord preferences) {
+                     PreferencesRecord preferences, LoadedPreferences& loaded) {
+  keepUnusableChoices(preferences, loaded);
   const SaveTargets targets{preferences.SaveFile_Batch, preferences.SaveFile_To_File};
   if (!appStore.writeRecord(saveTargetsType, saveTargetsId(host), targets, "")) return false;
   if (!preferences.SaveFile_To_Album) {

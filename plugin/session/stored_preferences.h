@@ -15,10 +15,18 @@ struct SettingsDocuments;
 std::string appStorePath();
 std::string preferencesDocumentPath();
 
-/// The defaults, overlaid with what is stored, and checked.
-PreferencesRecord loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
+/// The preferences as they are stored, and as this run can follow them: the disk with a profile may not be
+/// mounted yet.
+struct LoadedPreferences {
+  PreferencesRecord stored, usable;
+};
+
+/// The defaults, overlaid with what is stored; `usable` is checked.
+LoadedPreferences loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
+/// Choices about colours that this run couldn't follow stay stored until the user makes others, which
+/// `loaded` notes.
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
-                     PreferencesRecord preferences);
+                     PreferencesRecord preferences, LoadedPreferences& loaded);
 /// The sets of options that the user has given names.
 constexpr RecordType optionSetType = "SOpt";
 

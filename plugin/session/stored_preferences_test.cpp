@@ -12,8 +12,9 @@ class StoredPreferences : public HomeTest {
 
   PreferencesRecord storeAndLoad(const PreferencesRecord& preferences, const HostFacts& host = {}) {
     SettingsDocuments documents;
-    EXPECT_TRUE(savePreferences(store_, documents, host, preferences) && documents.wait());
-    return loadPreferences(store_, host);
+    LoadedPreferences none;
+    EXPECT_TRUE(savePreferences(store_, documents, host, preferences, none) && documents.wait());
+    return loadPreferences(store_, host).usable;
   }
 
   TaggedRecordFile store_;
@@ -71,7 +72,7 @@ TEST_F(StoredPreferences, LauncherAndEditorsHaveTheirOwnTargets) {
   preferences.SaveFile_Batch = true;
   preferences = storeAndLoad(preferences, editor);
   EXPECT_TRUE(preferences.SaveFile_Batch && !preferences.SaveFile_To_File);
-  preferences = loadPreferences(store_, {});
+  preferences = loadPreferences(store_, {}).usable;
   EXPECT_TRUE(!preferences.SaveFile_Batch && preferences.SaveFile_To_File);
 }
 

@@ -161,7 +161,7 @@ TEST_F(OptionsDialogTest, EverySwitchAndNumberOutlastsTheProgramAndTravelsInASet
     }
   }
   ASSERT_TRUE(session.close().isDone());
-  EXPECT_TRUE(loadPreferences(session.appStore(), session.host()) == live());
+  EXPECT_TRUE(loadPreferences(session.appStore(), session.host()).usable == live());
   EXPECT_TRUE(readOptionSet(makeOptionSet(live()), before) == live());
 }
 
