@@ -22,6 +22,7 @@
 #include "widgets/input/modal_scope.h"
 #include "widgets/input/user_input.h"
 #include "widgets/wayland.h"
+#include "widgets/windows/place_dialog.h"
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
   setWindowTitle(QString::fromStdString(title));
@@ -300,13 +301,7 @@ void CblDialog::showEvent(QShowEvent* event) {
 void CblDialog::centreOver(const QWidget& owner) {
   QRect place({}, size());
   place.moveCenter(owner.frameGeometry().center());
-  moveInside(owner.screen()->availableGeometry(), place);
-}
-
-void CblDialog::moveInside(const QRect& area, QRect place) {
-  place.moveRight(std::min(place.right(), area.right()));
-  place.moveBottom(std::min(place.bottom(), area.bottom()));
-  move(std::max(place.left(), area.left()), std::max(place.top(), area.top()));
+  move(nearestPlaceInside(owner.screen()->availableGeometry(), place));
 }
 
 bool CblDialog::event(QEvent* event) {

@@ -104,8 +104,6 @@ class CblDialog : public QWidget {
   virtual bool followsContent() const { return isWindow(); }
   /// The largest size that leaves room for the frame which the desktop draws.
   QSize roomOnScreen() const;
-  /// Moves the window to `place`, or as near as the screen's area lets it be seen whole.
-  void moveInside(const QRect& area, QRect place);
 
   bool event(QEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;

@@ -19,7 +19,6 @@ inline void click(const CblDialog& dialog, int id) {
   QTest::mouseClick(control, Qt::LeftButton, {}, {8, control->height() / 2});
 }
 
-/// Replaces what the field holds, character by character.
 /// For the buttons of alerts, whose places depend on what they do.
 inline void clickText(const CblDialog& dialog, const QString& text) {
   for (auto* button : dialog.findChildren<QAbstractButton*>())
@@ -27,6 +26,7 @@ inline void clickText(const CblDialog& dialog, const QString& text) {
   throw std::logic_error("no button says " + text.toStdString());
 }
 
+/// Replaces what the field holds, character by character.
 inline void typeText(const CblDialog& dialog, int id, const std::string& text) {
   auto* field = item<QWidget>(dialog, id);
   field->setFocus();

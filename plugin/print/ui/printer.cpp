@@ -186,7 +186,7 @@ std::optional<PrintChoice> CblPrinter::printDialog(const PrintRequest& request) 
     return {};
   } else if (setup.hasPrinter() && setup.paper() != laidOut) {
     showAlertDialog(owner_, AlertIcon::information,
-                    "Dieser Drucker erreicht andere Ränder des Papiers. Es wurde nichts gedruckt.",
+                    "Dieser Drucker hat andere Ränder. Es wurde nichts gedruckt.",
                     "Bitte prüfen Sie die Seite und drucken Sie noch einmal.");
     return {};
   }

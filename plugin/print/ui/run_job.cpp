@@ -27,7 +27,7 @@ void tellWhereItWent(QWidget* owner, const PrintChoice& choice, bool isStopped) 
   const std::string& queue = choice.setup.queue.name;
   if (isStopped) {
     showAlertDialog(owner, AlertIcon::warning, "Der Drucker \"" + queue + "\" ist angehalten.",
-                    "Der Job wartet in seiner Warteschlange, bis er wieder druckt.");
+                    "Der Job wartet, bis der Drucker wieder arbeitet.");
     return;
   }
   const std::string text = choice.pdfPath.empty() ? "Der Job ist an den Drucker \"" + queue + "\" übergeben."

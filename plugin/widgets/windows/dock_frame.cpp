@@ -11,6 +11,7 @@
 
 #include "widgets/controls/scroller.h"
 #include "widgets/windows/dock_tabs.h"
+#include "widgets/windows/place_dialog.h"
 
 static constexpr int dockWidth = 320, leastFrameHeight = 200, titleBarRoom = 40;
 
@@ -75,10 +76,7 @@ bool DockFrame::hasRoom(Qt::DockWidgetArea side, int addedHeight) const {
 void DockFrame::moveFloatingDocksOntoScreen() {
   for (Dock* dock : allDocks()) {
     if (!dock->isFloating() || !dock->isVisible()) continue;
-    const QRect area = dock->screen()->availableGeometry();
-    const QPoint last = area.bottomRight() - QPoint(dock->width(), dock->height());
-    dock->move(std::max(std::min(dock->x(), last.x()), area.left()),
-               std::max(std::min(dock->y(), last.y()), area.top()));
+    dock->move(nearestPlaceInside(dock->screen()->availableGeometry(), QRect(dock->pos(), dock->size())));
   }
 }
 

@@ -13,6 +13,7 @@
 #include "widgets/look/look.h"
 #include "widgets/wayland.h"
 #include "widgets/windows/dock_frame.h"
+#include "widgets/windows/place_dialog.h"
 
 namespace {
 
@@ -164,15 +165,13 @@ void CblMainWindow::moveOntoScreen() {
     // The desktop will draw the frame around this place.
     const QSize frame = area.size() - roomOnScreen();
     const int border = frame.width() / 2, titleBar = frame.height() - border;
-    if (!area.contains(geometry())) moveInside(area.adjusted(border, titleBar, -border, -border), geometry());
+    if (!area.contains(geometry()))
+      move(nearestPlaceInside(area.adjusted(border, titleBar, -border, -border), geometry()));
     return;
   }
   // The widget need not have heard of the frame that the desktop has drawn meanwhile.
   const QRect place = windowHandle()->frameGeometry();
-  if (area.contains(place)) return;
-  const QPoint last = area.bottomRight() - QPoint(place.width(), place.height());
-  windowHandle()->setFramePosition({std::max(std::min(place.x(), last.x()), area.left()),
-                                    std::max(std::min(place.y(), last.y()), area.top())});
+  if (!area.contains(place)) windowHandle()->setFramePosition(nearestPlaceInside(area, place));
 }
 
 /// Docks that float come and go with the window.

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
+#include <algorithm>
 
 namespace {
 
@@ -77,4 +78,10 @@ void placeDialogAtSavedPosition(QWidget& dialog, int position, QPoint usualPlace
   if (dialogPositions().at(position) != neverMoved) return placeDialogAtSavedPosition(dialog, position);
   dialog.move(placeOnScreen(usualPlace));
   new PositionWatcher(dialog, position);
+}
+
+QPoint nearestPlaceInside(const QRect& area, QRect window) {
+  window.moveRight(std::min(window.right(), area.right()));
+  window.moveBottom(std::min(window.bottom(), area.bottom()));
+  return {std::max(window.left(), area.left()), std::max(window.top(), area.top())};
 }

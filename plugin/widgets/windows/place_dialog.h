@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPoint>
+#include <QRect>
 
 #include "platform/dialog_positions.h"
 
@@ -17,3 +18,6 @@ inline constexpr int centredPosition = 99;
 void placeDialogAtSavedPosition(QWidget& dialog, int position);
 /// The same with another place for a dialog that the user has never moved.
 void placeDialogAtSavedPosition(QWidget& dialog, int position, QPoint usualPlace);
+
+/// Where a window has to stand so that `area` shows it whole, or at least its title bar.
+QPoint nearestPlaceInside(const QRect& area, QRect window);
