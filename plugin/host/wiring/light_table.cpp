@@ -11,6 +11,7 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "pipeline/image_run.h"
+#include "pipeline/steps/color_steps.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
@@ -199,10 +200,10 @@ void showFrameOnWholeScreen(MainWorkbench& workbench, LightTableLayout layout) {
   layout.zoomSize = workbench.preferences().Special_FS_Preview_Type == int(ZoomSize::full) ? ZoomSize::full
                                                                                            : ZoomSize::fitted;
   // The colours go the same way to the monitor as those of the preview.
-  const CblIcmProfile working(order.settings.colors.workingProfile);
+  const CblIcmProfile shown = correctedProfileOf(order);
   const PictureSupply supply{
       ThumbnailService(order.settings),
-      working.isValid() ? ScreenColors(workbench.feed().view().monitor, working) : ScreenColors()};
+      shown.isValid() ? ScreenColors(workbench.feed().view().monitor, shown) : ScreenColors()};
   FullScreenView(workbench.window(), supply, layout).showFullScreen(pixels);
 }
 

@@ -16,7 +16,7 @@ void keepWhatThePreviewShows(RunOrder& order) {
   frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
-  order.settings.colors.outputColor = OutputColor::rgb;
+  order.keepsWorkingSpace = true;
 }
 
 std::pair<int, int> noiseReductionOf(const RunOrder& order) {
