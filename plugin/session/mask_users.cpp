@@ -5,6 +5,7 @@
 #include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "session/session.h"
+#include "session/store_name.h"
 #include "settings/frames/frame_check.h"
 
 namespace {
@@ -32,14 +33,13 @@ void addUser(const FrameList& frames, const std::string& user, MaskUsers& users)
 MaskUsers findOtherMaskUsers(const Session& session) {
   MaskUsers users;
   if (session.isPictureAside()) return users;
-  for (const RecentImage& image : session.recentImages()) {
+  for (const auto& [path, picture] : listPictureStores()) {
     TaggedRecordFile store;
-    if (image.path == session.ownPicturePath() ||
-        store.openForReading(deviceStorePath(image.name)) != StoreStatus::open)
+    if (path == deviceStorePath(storeNameOf(session)) || store.openForReading(path) != StoreStatus::open)
       continue;
     FrameList frames = framesOfType(store, frameListRecordType({}));
     frames.splice(frames.end(), framesOfType(store, frameListRecordType({.transparency = true})));
-    addUser(frames, image.name, users);
+    addUser(frames, picture, users);
   }
   for (const std::int32_t id : session.appStore().recordIds(settingsSetType)) {
     const auto record = session.appStore().readRecord(settingsSetType, id);

@@ -96,6 +96,24 @@ std::string deviceStorePath(std::string_view sourceName) {
   return joinPath(getPrefsFolder(), deviceStoreFileName(sourceName));
 }
 
+std::map<std::string, std::string> listPictureStores() {
+  std::map<std::string, std::string> stores;
+  std::error_code failure;
+  for (const auto& entry : std::filesystem::directory_iterator(getPrefsFolder(), failure)) {
+    const std::string name = entry.path().filename().string(), path = entry.path().string();
+    TaggedRecordFile store;
+    // Those of the application and its films are large.
+    if (!name.starts_with("BL (") || !name.ends_with(".prf") ||
+        store.openForReading(path) != StoreStatus::open)
+      continue;
+    // Earlier versions didn't note the owner.
+    const auto owner = store.readRecord(ownerType, ownerId);
+    stores[path] =
+        owner ? getFileNamePart({reinterpret_cast<const char*>(owner->data()), owner->size()}) : name;
+  }
+  return stores;
+}
+
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path) {
   const auto bytes = std::as_bytes(std::span(path));
   if (const auto owner = deviceStore.readRecord(ownerType, ownerId)) return std::ranges::equal(*owner, bytes);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -37,6 +38,9 @@ void unlistRecentImage(TaggedRecordFile& appStore, const std::string& path);
 
 /// Tells where the settings of a picture of this name are kept.
 std::string deviceStorePath(std::string_view sourceName);
+/// The stores of all pictures by their paths, each with the file name of its picture. Some of these have left
+/// the list, and may come back.
+std::map<std::string, std::string> listPictureStores();
 /// Notes in a store whose it is. It answers false when it was left by another picture of the same name.
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path);
 /// The store and the caches, unless another instance has that store open.

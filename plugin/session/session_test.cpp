@@ -300,6 +300,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(own), true});
   open(at("disk/far.jpg"));
   session.frames().front().usmStrength = 123;
+  textToField("Himmel", session.frames().front().colorLayers.layers[0].maskName);
   open(at("picture.jpg"));
   ASSERT_TRUE(session.close().isDone());
 
@@ -310,6 +311,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
     EXPECT_NE(without.preferences().CMS_Profile_Internal, own);
     EXPECT_EQ(without.preferences().CMS_Internal_to_Output, OutputColor::rgb);
     ASSERT_TRUE(without.openPicture(at("picture.jpg")).isDone());
+    EXPECT_THAT(findOtherMaskUsers(without), ElementsAre(Pair("Himmel", "far.jpg")));
     without.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 9; });
     ASSERT_TRUE(without.close().isDone());
   }
@@ -325,6 +327,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   EXPECT_EQ(next.image().profile.getPath(), own);
   ASSERT_TRUE(next.openPicture(at("disk/far.jpg")).isDone());
   EXPECT_EQ(next.frames().front().usmStrength, 123);
+  EXPECT_THAT(findOtherMaskUsers(next), testing::IsEmpty()) << "it is the open picture's own mask";
 }
 
 TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
