@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QDropEvent>
 #include <QLabel>
 #include <QListWidget>
@@ -374,6 +375,13 @@ TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
     pressUndo();
     EXPECT_EQ(shown(), after);
   }
+
+  // Whoever has chosen a folder from the list above the tree is still in that list.
+  const auto before = shown();
+  window->showFolder(inShoot(""));
+  QTest::keyClick(window->findChild<CblFolderPathField*>()->findChild<QComboBox*>(), Qt::Key_Z,
+                  Qt::ControlModifier);
+  EXPECT_EQ(shown(), before);
 
   // A card's pictures may open their album meanwhile.
   window->sendCommand(light_table::toggleOverview);

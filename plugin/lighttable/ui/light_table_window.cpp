@@ -1,6 +1,5 @@
 #include "lighttable/ui/light_table_window.h"
 
-#include <QAbstractItemView>
 #include <QGuiApplication>
 #include <QLayout>
 #include <QProgressBar>
@@ -197,7 +196,7 @@ void LightTableWindow::connectPanes() {
   connect(navigator_, &CblFolderPathField::overviewFolderChanged, this, [this] {
     changePanesAsStep([this] { overview_->setFolder(navigator_->getOverviewFolderPath()); });
   });
-  for (QObject* list : navigator_->findChildren<QAbstractItemView*>(Qt::FindDirectChildrenOnly))
+  for (QObject* list : navigator_->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
     list->installEventFilter(this);
   connect(info_, &CblImageInfoPane::sizeTextChanged, this,
           [this] { setDlgItemText(*this, light_table::sizeText, info_->sizeText()); });
