@@ -65,7 +65,7 @@ class CblProofingSettingsDialog : public CblDialog {
         "ISO*.icm) und einen Medienkeil (MK*.tif, CMYK mit 8 Bit) in den Ordner\n" +
         proofing_.folder();
     return column(
-        {row({picture(logo, "proofing", 48), headline(0, "Tessaly"), space()}),
+        {row({column({picture(logo, "proofing", 48)}), headline(0, "Tessaly"), space()}),
          panel(ownFiles,
                {message(ownFilesText, whichFiles), link(folderLink, "Ordner öffnen", proofing_.folder())}),
          check(active, "Tessaly ist aktiv"),
