@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
+#include <string_view>
 
 #include "launcher/launcher_texts.h"
 #include "launcher/ui/launcher_dialog.h"
@@ -47,6 +48,13 @@ static int runLauncher(LauncherStore& store, const std::string& picture) {
 }
 
 int main(int argc, char** argv) {
+  const auto asksForUsage = [](std::string_view argument) {
+    return argument == "--help" || argument == "-h";
+  };
+  if (std::any_of(argv + 1, argv + argc, asksForUsage)) {
+    std::cout << launcherText(LauncherText::usage) << std::endl;
+    return EXIT_SUCCESS;
+  }
   qInstallMessageHandler(sayThatDisplayIsMissing);
   QApplication application(argc, argv);
   qInstallMessageHandler(nullptr);
