@@ -1,10 +1,12 @@
 #include "batch/ui/job_window.h"
 
 #include <QAbstractButton>
+#include <QDockWidget>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QMenuBar>
 #include <QProgressBar>
+#include <QScreen>
 
 #include "batch/job_folder.h"
 #include "batch/ui/entry_list.h"
@@ -43,6 +45,20 @@ Node jobWindowContent(OpenJob& job) {
                       defaultButton(start, "Starten")})});
 }
 
+/// Beside the picture; and beside the palette too, where that is torn off and the screen has room.
+QPoint usualPlace(const MainWorkbench& workbench, int width) {
+  constexpr int gap = 10;
+  const QRect palette = workbench.dialogPlace();
+  const auto* dock = workbench.window()->findChild<QDockWidget*>("palette");
+  if (dock && dock->isFloating()) {
+    const QRect area = dock->screen()->availableGeometry();
+    const int right = palette.right() + gap, left = palette.left() - gap - width;
+    if (right + width <= area.right()) return {right, palette.top()};
+    if (left >= area.left()) return {left, palette.top()};
+  }
+  return {palette.right() + 1 - width, palette.top()};
+}
+
 }  // namespace
 
 JobWindow::JobWindow(QWidget* owner, JobManager& manager)
@@ -67,10 +83,8 @@ JobWindow::JobWindow(QWidget* owner, JobManager& manager)
   setAcceptDrops(true);  // A frame that is moved over the window becomes a drag then.
   followManager();
   showState();
-  const QRect besidePicture = manager.workbench().dialogPlace();
-  resize(besidePicture.width(), firstHeight);
-  placeDialogAtSavedPosition(*this, jobWindowPosition,
-                             QPoint(besidePicture.right() + 1 - width(), besidePicture.top()));
+  resize(QSize(manager.workbench().dialogPlace().width(), firstHeight).expandedTo(minimumSizeHint()));
+  placeDialogAtSavedPosition(*this, jobWindowPosition, usualPlace(manager.workbench(), width()));
 }
 
 EntryList& JobWindow::list() const {
