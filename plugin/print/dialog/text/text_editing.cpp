@@ -114,8 +114,8 @@ void PageTextEditing::placeEditWindow() {
   QRectF place = toQRectF(box);
   if (!element_.isFreeText) place.moveCenter(turnOf(upright).map(place.center()));
   field_->place(canvas_.pageTransform().mapRect(place));
-  const int height = barHeight();
-  bar_->setGeometry(canvas_.x(), canvas_.y() - height, canvas_.width(), height);
+  // It covers all that stands above the page.
+  bar_->setGeometry(canvas_.x(), 0, canvas_.width(), canvas_.y());
 }
 
 void PageTextEditing::keepCaretVisible() {
