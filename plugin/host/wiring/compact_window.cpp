@@ -136,6 +136,7 @@ class CompactWindow : public QObject {
     if (!std::exchange(isInUse_, false)) return;
     close();
     const QSize size = window_.size() + QSize(std::exchange(roomOfPalette_, 0), 0);
+    // They stand in the order in which they were raised, and the last one comes to the front again.
     for (const QPointer<QDockWidget>& panel : std::exchange(panels_, {})) {
       if (panel) panel->show();
     }

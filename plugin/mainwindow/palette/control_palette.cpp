@@ -142,6 +142,7 @@ void ControlPalette::attach() {
   dock_ = shell.addPanel("palette", {}, this);
   showTitle();
   connect(&workbench_.commands(), &CommandRegistry::statesChanged, this, &ControlPalette::showTitle);
+  connect(dock_, &QDockWidget::topLevelChanged, this, &ControlPalette::showTitle);
 
   densitometerPanel_ = newHolder();
   densitometerPanel_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -194,8 +195,10 @@ std::optional<Hint> ControlPalette::hintOf(int id) const {
   return {};
 }
 
+/// As a tab it leaves room for the titles of its neighbours.
 void ControlPalette::showTitle() {
-  static const std::string title = stringText(Text::productName) + " v" + getPluginFileVersion();
+  static const std::string version = " v" + getPluginFileVersion();
+  const std::string title = stringText(Text::productName) + (dock_->isFloating() ? version : "");
   dock_->setWindowTitle(
       QString::fromStdString(links_.isEditingJob() ? title + " " + stringText(Text::jobEditor) : title));
 }

@@ -8,6 +8,7 @@
 #include <QStackedWidget>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTabBar>
 #include <algorithm>
 #include <string>
 #include <unordered_map>
@@ -156,6 +157,8 @@ void CalmStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
     case PE_IndicatorDockWidgetResizeHandle:
       return;
     case PE_FrameTabBarBase:
+      // The bar of panels that are closed stays, a few points wide.
+      if (const auto* tabs = qobject_cast<const QTabBar*>(widget); tabs && tabs->count() == 0) return;
       return painter->fillRect(option->rect.adjusted(0, option->rect.height() - 1, 0, 0),
                                option->palette.mid());
     case PE_FrameTabWidget:

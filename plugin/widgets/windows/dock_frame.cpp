@@ -7,6 +7,7 @@
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QStyle>
+#include <QTabBar>
 #include <algorithm>
 
 #include "widgets/controls/scroller.h"
@@ -29,7 +30,10 @@ class DockFrame::Dock : public QDockWidget {
     if (visible) returnToPlace();
     const bool arrives = visible && isHidden() && frame_.isVisible();
     QDockWidget::setVisible(visible);
-    if (arrives) frame_.showInFront(*this);
+    // Once all are there that arrive together; or else tabs between them would lose their order.
+    if (arrives)
+      QMetaObject::invokeMethod(
+          this, [this] { frame_.showInFront(*this); }, Qt::QueuedConnection);
   }
 
   /// What the desktop tells of the place of a hidden window need not be where the user has left it.
@@ -98,6 +102,11 @@ QSize DockFrame::minimumSizeHint() const {
 bool DockFrame::event(QEvent* event) {
   const bool isHandled = QMainWindow::event(event);
   const QEvent::Type type = event->type();
+  if (type == QEvent::ChildPolished) {
+    // Titles that don't all fit scroll; Qt would cut each of them.
+    if (auto* tabs = qobject_cast<QTabBar*>(static_cast<QChildEvent*>(event)->child()))
+      tabs->setElideMode(Qt::ElideNone);
+  }
   if (type == QEvent::Show || type == QEvent::Resize || type == QEvent::LayoutRequest) shareHeight();
   return isHandled;
 }
