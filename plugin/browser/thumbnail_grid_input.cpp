@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPainter>
 #include <QToolTip>
 #include <algorithm>
 #include <ranges>
