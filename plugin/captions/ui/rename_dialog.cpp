@@ -178,8 +178,8 @@ void CblRenameFilesDialog::onCommand(int id) {
                       "Die Vorlage besteht aus diesen Stücken:", templateExplanation);
       return;
     case expertMode:
-      if (!choice_.isExpert)
-        static_cast<NameSettings&>(choice_) = readNameSettings(choice_.nameTemplate, choice_);
+      if (NameSettings& name = choice_; !choice_.isExpert)
+        name = readNameSettings(choice_.nameTemplate, name);
       break;
     case browse:
       chooseFolder();

@@ -11,11 +11,13 @@
 #include "interfaces/save_options.h"
 #include "platform/outcome.h"
 #include "platform/progress.h"
-#include "settings/frame_settings.h"
 
 /// What the header of a raw file holds beside the picture.
 struct RawFileDetails {
-  FrameSettings frame = {};
+  std::array<double, 4> area = {};  ///< left, top, width and height on the original, in inches
+  float scaleX = 100, scaleY = 100;
+  std::int16_t screenRuling = 0, resolution = 0;
+  double qualityFactor = 0;
   std::array<double, 5> developmentValues = {};  ///< of a camera file
   /// A picture with more pixels than the threshold is followed by a reduced one of about the budget.
   std::int64_t reducedThreshold = 10'000'000, reducedBudget = 1'500'000;

@@ -90,12 +90,12 @@ TEST_F(RawWriter, WritesPlanesOrPixelsBehindAHeader) {
     EXPECT_EQ(planes.size(), std::size_t(width * height * format.channels()));
     EXPECT_EQ(planes[std::size_t(width * format.channels() + last * width + 3)], sample(3, 1));
 
-    WriterOptions options{.raw = {.developmentValues = {0.25, 7.9, 0, 0, 1}}};
-    options.raw.frame.scanHeight = 2.5;
-    options.raw.frame.scaleY = 150;
-    options.raw.frame.screenRuling = 133;
-    options.raw.frame.resolution = 300;
-    options.raw.frame.qualityFactor = 1.5;
+    WriterOptions options{.raw = {.area = {0, 0, 4, 2.5},
+                                  .scaleY = 150,
+                                  .screenRuling = 133,
+                                  .resolution = 300,
+                                  .qualityFactor = 1.5,
+                                  .developmentValues = {0.25, 7.9, 0, 0, 1}}};
     ASSERT_TRUE(writeTestPicture(rawWithHeader, format, at("alone"), {}, options).isDone());
     EXPECT_EQ(readFile(at("alone"))->size(), std::size_t(headerBytes + height * rowBytes));
     options.raw.reducedThreshold = 10, options.raw.reducedBudget = 4;

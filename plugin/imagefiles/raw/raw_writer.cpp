@@ -15,7 +15,6 @@ int fileRowBytes(int width) {
 std::vector<std::byte> buildHeader(const RowFormat& format, int reducedWidth, int reducedHeight,
                                    const RawFileDetails& details) {
   constexpr double factors[] = {10'000, 1, 10'000, 10'000, 10'000};
-  const FrameSettings& frame = details.frame;
   ByteWriter header;
   header.i32(rawHeaderBytes);
   header.i16(std::int16_t(format.width));
@@ -23,14 +22,13 @@ std::vector<std::byte> buildHeader(const RowFormat& format, int reducedWidth, in
   header.i32(fileRowBytes(format.width));
   header.i16(std::int16_t(reducedWidth));
   header.i16(std::int16_t(reducedHeight));
-  for (const double inches : {frame.scanLeft, frame.scanTop, frame.scanWidth, frame.scanHeight})
-    header.f64(inches);
-  header.f32(frame.scaleX);
-  header.f32(frame.scaleY);
-  header.i16(frame.screenRuling);
-  header.i16(frame.resolution);
+  for (const double inches : details.area) header.f64(inches);
+  header.f32(details.scaleX);
+  header.f32(details.scaleY);
+  header.i16(details.screenRuling);
+  header.i16(details.resolution);
   header.zeros(4);
-  header.f64(frame.qualityFactor);
+  header.f64(details.qualityFactor);
   for (std::size_t i = 0; i < std::size(factors); ++i)
     header.i32(std::int32_t(details.developmentValues[i] * factors[i] + 0.5));
   header.zeros(rawHeaderBytes - header.size());

@@ -1,6 +1,8 @@
 #include "print/dialog/print_dialog.h"
 
+#include <QCoreApplication>
 #include <QDockWidget>
+#include <QKeyEvent>
 #include <cmath>
 
 #include "document/run_settings_of.h"
