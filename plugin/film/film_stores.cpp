@@ -99,8 +99,11 @@ FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
 int CblFilmProfileSet::saveUserFilmProfile(const FilmChoice& origin, const std::string& name,
                                            const FilmCurveSet& curves) {
   TaggedRecordFile& store = storeToChange(origin.source);
-  const int id = store.findRecordByName(filmRecordType, name)
-                     .value_or(nextUserFilmId(store, isMonochromeFilmId(origin.id)));
+  // Imported films may have the name of another.
+  const bool isOwnName =
+      holdsFilm(store, origin.id) && store.getRecordName(filmRecordType, origin.id) == name;
+  const auto taken = isOwnName ? origin.id : store.findRecordByName(filmRecordType, name);
+  const int id = taken.value_or(nextUserFilmId(store, isMonochromeFilmId(origin.id)));
   if (id < firstUserFilmId || id > highestFilmId ||
       !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name))
     failToStore(store, findEntryByTypeCode(origin.source));

@@ -40,8 +40,8 @@ class CblFilmProfileSet {
   /// These curves count in place of the stored ones, until the user saves the profile anew.
   void setStandIns(FilmProfiles films) { standIns_ = std::move(films); }
 
-  /// Replaces the user's profile of this name, or adds one of the source and kind of `origin`, and gives its
-  /// id. Throws `WorkFailed`.
+  /// Replaces the user's profile of this name, `origin` before any other, or adds one of its source and kind.
+  /// Gives the id. Throws `WorkFailed`.
   int saveUserFilmProfile(const FilmChoice& origin, const std::string& name, const FilmCurveSet& curves);
   /// Takes the profiles and film lines of another program's file; the user's own stay. A copy of one of the
   /// stores here doesn't say whose it is, so its profiles go to `source`. Gives how many profiles came.

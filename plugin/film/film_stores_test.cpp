@@ -50,6 +50,14 @@ TEST_F(FilmStores, AUsersFilmSurvivesASecondInstanceANewStartAndAReinstallation)
   EXPECT_EQ(next.loadFilmCurveSet(other(id + 2)), factoryFilms().front().curves);
 }
 
+TEST_F(FilmStores, AFilmIsStoredOverItselfAlsoWhenAnotherHasItsName) {
+  TaggedRecordFile& store = films.storeForTypeCode(otherFilmSource);
+  for (const int id : {2502, 2503})
+    ASSERT_TRUE(store.writeRecord(filmRecordType, id, filmCurveSetRecord(mine), "Meiner"));
+  EXPECT_EQ(films.saveUserFilmProfile(other(2503), "Meiner", foreign), 2503);
+  EXPECT_EQ(films.loadFilmCurveSet(other(2502)), mine);
+}
+
 TEST_F(FilmStores, WhatIsMadeOfBlackAndWhiteFilmStaysBlackAndWhite) {
   const int grey = films.saveUserFilmProfile(other(monochromeFilmId), "Grau", mine);
   EXPECT_TRUE(isMonochromeFilmId(grey));

@@ -123,7 +123,8 @@ void CurvesPanel::saveUserFilmProfile(bool overwrites) {
   FilmChoice film = filmChoiceOf(frame());
   const TaggedRecordFile& store = bench().films().storeToChange(film.source);
   const std::string oldName = store.getRecordName(filmRecordType, film.id);
-  const auto name = overwrites ? oldName : askForFilmName(store, oldName);
+  // A film that has been deleted has no name any more.
+  const auto name = overwrites && !oldName.empty() ? oldName : askForFilmName(store, oldName);
   if (!name) return;
   const Outcome outcome =
       attempt([&] { film.id = bench().films().saveUserFilmProfile(film, *name, bench().curves()); });

@@ -233,4 +233,20 @@ TEST_F(NegativeDialogTest, EditedCurvesAreUndoneDroppedOrStoredAsAFilm) {
   EXPECT_EQ(inPreview(), standard);
 }
 
+TEST_F(NegativeDialogTest, CurvesMadeForADeletedFilmAreStoredUnderANewName) {
+  open(true);
+  constexpr std::int16_t deletedId = 2600;
+  workbench.editFrame([](FrameSettings& changed) { changed.filmProfileId = deletedId; });
+  CblDialog& panel = page(NegativeDialog::curvesPage);
+  click(panel, CurvesPanel::editing);
+  bench->changeCurves({makeLinearFilmCurve(5)});
+  whenDialogOpens([](CblDialog& question) {
+    question.findChild<QLineEdit*>()->setText("Meiner");
+    question.sendCommand(okCommand);
+  });
+  click(panel, CurvesPanel::storeOver);
+  EXPECT_EQ(films.storeForTypeCode(otherFilmSource).getRecordName(filmRecordType, frame().filmProfileId),
+            "Meiner");
+}
+
 }  // namespace
