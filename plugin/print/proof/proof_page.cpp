@@ -16,6 +16,10 @@ std::string proofIntentName(RenderingIntent intent) {
                                                                     : Text::proofAbsolute);
 }
 
+std::string nameOrNone(const std::string& name) {
+  return name.empty() ? stringText(Text::proofNone) : name;
+}
+
 /// The lines stand in the order of reading.
 std::vector<std::string> legendLines(const Page& page, const ProofSettings& settings,
                                      const ProofLegend& legend) {
@@ -28,9 +32,9 @@ std::vector<std::string> legendLines(const Page& page, const ProofSettings& sett
   }
   lines.push_back(
       fillText(Text::proofReferenceLine, {settings.referenceName, proofIntentName(settings.adaptation)}));
-  lines.push_back(
-      fillText(Text::proofPrinterLine, {legend.printerName, getFileNamePart(legend.printerProfilePath),
-                                        proofIntentName(settings.proofIntent())}));
+  lines.push_back(fillText(Text::proofPrinterLine, {nameOrNone(legend.printerName),
+                                                    nameOrNone(getFileNamePart(legend.printerProfilePath)),
+                                                    proofIntentName(settings.proofIntent())}));
   return lines;
 }
 

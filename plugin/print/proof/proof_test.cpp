@@ -91,6 +91,9 @@ TEST_F(ProofTest, PictureAndWedgeGoThroughThePress) {
 
   writeDocumentAsPdf(documentOf(proofJob({page})), at("page.pdf"), progress_);
   EXPECT_THAT(outputOfCommand("pdftotext " + at("page.pdf") + " -"), testing::Not(HasSubstr("Datum")));
+  const ProofLegend unfinished{"photo", "", [](const std::string&) { return "sRGB"; }};
+  EXPECT_THAT(proofAnnotationsOf(page, proofJob({page}).proof, unfinished).labels.back().text,
+              HasSubstr("photo mit dem Profil <KEIN> ("));
   PrintJob withoutProfile = proofJob({page});
   withoutProfile.colors.printerProfile = {};
   EXPECT_THAT(send(documentOf(withoutProfile)).reason, HasSubstr("Druckerprofil"));
