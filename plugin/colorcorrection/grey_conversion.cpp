@@ -12,7 +12,6 @@ namespace {
 
 constexpr std::int32_t currentSettingsId = 0;
 
-/// Adds what other programs may have left out, so that no value can do harm.
 bool haveSameValues(const GreyConversionSettings& a, const GreyConversionSettings& b, GreyMode mode) {
   switch (mode) {
     case GreyMode::weights:

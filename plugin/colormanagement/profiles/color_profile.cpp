@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::string_view maker = "Tervane";
-
 /// Input profiles of one maker of scanners have this class of their own.
 constexpr std::uint32_t scannerMakerClass = 0x6E6B7066;  // 'nkpf'
 constexpr std::size_t classPosition = 12, headerSize = 128;

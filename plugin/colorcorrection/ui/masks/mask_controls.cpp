@@ -13,12 +13,6 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 
-namespace {
-
-/// The commands in the list, by their texts. A stored mask has 0.
-
-}  // namespace
-
 MaskPlacement maskPlacementOnPreview(const Workbench& workbench) {
   const PictureFacts& picture = workbench.picture();
   return maskPlacementAsSeen(workbench.preview().geometry, {0, 0, picture.widthInches, picture.heightInches});
