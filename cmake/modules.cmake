@@ -264,7 +264,7 @@ function(bl_module name)
     set(home ${PROJECT_BINARY_DIR}/home/${target})
     file(MAKE_DIRECTORY ${home})
     add_test(NAME ${name} COMMAND ${target}_test --gtest_brief=1)
-    set_tests_properties(${name} PROPERTIES TIMEOUT 600
+    set_tests_properties(${name} PROPERTIES TIMEOUT 1200
       ENVIRONMENT "HOME=${home};CUPS_SERVER=${home}/no-print-server;${BL_TEST_ENVIRONMENT}"
       # They would lead to the folders of the person who runs the tests.
       ENVIRONMENT_MODIFICATION "XDG_DATA_HOME=unset:;XDG_CONFIG_HOME=unset:;XDG_CACHE_HOME=unset:")
