@@ -66,6 +66,13 @@ TEST_F(SessionOfPicture, SettingsFollowTheirPictureToANewName) {
   }
   EXPECT_EQ(session.recentImages().size(), 2U);
   EXPECT_EQ(session.takeStoreProblem(), "");
+
+  TaggedRecordFile usedElsewhere;
+  ASSERT_EQ(usedElsewhere.open(deviceStorePath("one.jpg")), StoreStatus::open);
+  rename("one.jpg", "two.jpg");
+  usedElsewhere.close();
+  open(at("two.jpg"));
+  EXPECT_EQ(session.orientation().quarterTurns, 1);
 }
 
 TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
