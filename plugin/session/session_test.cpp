@@ -303,7 +303,9 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   session.editPreferences([&](PreferencesRecord& preferences) {
     preferences.CMS_Profile_Internal = preferences.CMS_Profile_Printer = own;
     preferences.CMS_Internal_to_Output = OutputColor::profile;
+    preferences.General_Scratch_Disk = at("disk/scratch/");
   });
+  ASSERT_TRUE(createFolderTree(at("disk/scratch/")));
   session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(own), true});
   open(at("disk/far.jpg"));
   session.frames().front().usmStrength = 123;
@@ -318,6 +320,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
     EXPECT_NE(without.preferences().CMS_Profile_Internal, own);
     EXPECT_EQ(without.preferences().CMS_Internal_to_Output, OutputColor::rgb);
     ASSERT_TRUE(without.openPicture(at("picture.jpg")).isDone());
+    EXPECT_TRUE(without.image().profile.isValid());
     EXPECT_THAT(findOtherMaskUsers(without), ElementsAre(Pair("Himmel", "far.jpg")));
     without.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 9; });
     ASSERT_TRUE(without.close().isDone());
@@ -326,6 +329,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   std::filesystem::rename(at("unmounted"), disk);
 
   Session next({});
+  EXPECT_EQ(next.preferences().General_Scratch_Disk, at("disk/scratch/"));
   EXPECT_EQ(next.preferences().CMS_Profile_Internal, own);
   EXPECT_EQ(next.preferences().CMS_Profile_Printer, own);
   EXPECT_EQ(next.preferences().CMS_Internal_to_Output, OutputColor::profile);

@@ -44,6 +44,7 @@ void keepUnusableChoices(PreferencesRecord& preferences, LoadedPreferences& load
     ((preferences.*choices = loaded.stored.*choices), ...);
   };
   using P = PreferencesRecord;
+  keep(&P::General_Scratch_Disk);
   keep(&P::CMS_Profile_Internal);
   keep(&P::CMS_Individual_Profile);
   keep(&P::CMS_Internal_to_Monitor);
