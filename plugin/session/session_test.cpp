@@ -319,6 +319,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
     Session without({});
     EXPECT_NE(without.preferences().CMS_Profile_Internal, own);
     EXPECT_EQ(without.preferences().CMS_Internal_to_Output, OutputColor::rgb);
+    EXPECT_THAT(without.missingProfiles(), ElementsAre(own));
     ASSERT_TRUE(without.openPicture(at("picture.jpg")).isDone());
     EXPECT_TRUE(without.image().profile.isValid());
     EXPECT_THAT(findOtherMaskUsers(without), ElementsAre(Pair("Himmel", "far.jpg")));
@@ -329,6 +330,7 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   std::filesystem::rename(at("unmounted"), disk);
 
   Session next({});
+  EXPECT_THAT(next.missingProfiles(), testing::IsEmpty());
   EXPECT_EQ(next.preferences().General_Scratch_Disk, at("disk/scratch/"));
   EXPECT_EQ(next.preferences().CMS_Profile_Internal, own);
   EXPECT_EQ(next.preferences().CMS_Profile_Printer, own);
@@ -339,6 +341,21 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   ASSERT_TRUE(next.openPicture(at("disk/far.jpg")).isDone());
   EXPECT_EQ(next.frames().front().usmStrength, 123);
   EXPECT_THAT(findOtherMaskUsers(next), testing::IsEmpty()) << "it is the open picture's own mask";
+}
+
+TEST_F(SessionOfPicture, AMissingProfileCanBeForgotten) {
+  session.editPreferences([this](PreferencesRecord& preferences) {
+    preferences.CMS_Profile_Internal = at("own.icc");
+    preferences.CMS_Profile_Scan_R = at("scanner.icc");
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+  });
+  ASSERT_TRUE(session.close().isDone());
+  Session next({});
+  EXPECT_EQ(next.preferences().CMS_Input_to_Internal, InputMatching::embeddedProfile);
+  EXPECT_THAT(next.missingProfiles(), ElementsAre(at("own.icc"), at("scanner.icc")));
+  next.forgetMissingProfiles();
+  ASSERT_TRUE(next.close().isDone());
+  EXPECT_THAT(Session({}).missingProfiles(), testing::IsEmpty());
 }
 
 TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
