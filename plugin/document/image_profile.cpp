@@ -114,7 +114,9 @@ std::optional<ProfileAssignment> readCurrentImageXml(std::string_view text, cons
     case Kind::embedded:
       return ProfileAssignment{Kind::embedded, image.embeddedProfile};
     case Kind::other:
-      return ProfileAssignment{Kind::other, ifUsable(CblIcmProfile(record->inputProfilePath))};
+      if (const CblIcmProfile profile = ifUsable(CblIcmProfile(record->inputProfilePath)); profile.isValid())
+        return ProfileAssignment{Kind::other, profile};
+      return std::nullopt;
     default:
       return ProfileAssignment{};
   }

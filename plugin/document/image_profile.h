@@ -52,5 +52,5 @@ std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& devic
 
 std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
                                  const std::string& workingProfile);
-/// It gives nothing when the text is about another picture.
+/// It gives nothing when the text is about another picture, or when its profile is gone.
 std::optional<ProfileAssignment> readCurrentImageXml(std::string_view text, const SourceImage& image);

@@ -73,6 +73,20 @@ bool openFirstPicture(Session& session, const Acquisition& state) {
   return true;
 }
 
+/// Whoever judges colours must know when they differ from what was set up.
+void tellOfMissingProfiles(Session& session) {
+  std::string list;
+  for (const std::string& profile : session.missingProfiles()) list += "\n" + profile;
+  if (list.empty()) return;
+  closeSplash();
+  const std::string question =
+      "Diese Profile sind in den Optionen gewählt, fehlen aber oder sind unlesbar:\n" + list +
+      "\n\nBrightlane arbeitet ohne sie, und die Farben können anders ausfallen als sonst."
+      "\n\nSoll diese Wahl vergessen werden? Mit „Nein“ gilt sie wieder, sobald die Dateien beim Start da "
+      "sind.";
+  if (askYesNo(Text::warningCaption, question) == Answer::yes) session.forgetMissingProfiles();
+}
+
 /// A host that begins anew forgets an interrupted job, unless the user holds Shift.
 std::optional<int> frameOfRunningJob(Session& session, const Acquisition& state) {
   if (state.isPrepared && !QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier)) {
@@ -117,6 +131,7 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
 
 bool workOnSession(Session& session, Acquisition& state, const MainWindowSlot& runMainWindow) {
   if (!openFirstPicture(session, state)) return false;
+  if (state.isPrepared) tellOfMissingProfiles(session);
   const std::optional<int> jobFrame = frameOfRunningJob(session, state);
   const bool isWanted = jobFrame || runMainWindow(session);
   closeSplash();

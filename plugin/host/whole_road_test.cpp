@@ -248,6 +248,20 @@ TEST_F(WholeRoad, JobOfThreeNeedsOneWindow) {
   EXPECT_NE(messages_, "") << "the end of the batch is told";
 }
 
+TEST_F(WholeRoad, AMissingProfileIsToldOnceAtTheStart) {
+  {
+    Session session({});
+    ASSERT_TRUE(session.openPicture(picture_).isDone());
+    session.editPreferences([this](auto& preferences) { preferences.CMS_Profile_Internal = at("own.icc"); });
+    ASSERT_TRUE(session.close().isDone());
+  }
+  userScans(makeJobOfThree);
+  expectMessage();
+  EXPECT_EQ(runLauncher().size(), 3U);
+  EXPECT_THAT(messages_, HasSubstr("own.icc"));
+  EXPECT_EQ(messages_.find("own.icc"), messages_.rfind("own.icc"));
+}
+
 TEST_F(WholeRoad, JobThatCannotNoteItsNextFrameSaysHowFarItCame) {
   userScans([](Session& session) {
     makeJobOfThree(session);

@@ -140,9 +140,11 @@ TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) 
   commands.add(command::histogram, {.run = tryAndCancel, .isTool = true});
   for (int time = 0; time < 2; ++time) commands.run(command::histogram);
   EXPECT_EQ(stored.usmStrength, 222);
+  workbench.editFrame([](FrameSettings& frame) { frame.iptcRecordId = 130; });
   for (const std::int16_t expected : {before, std::int16_t(222)}) {
     commands.run(command::undo);
     EXPECT_EQ(workbench.frame().usmStrength, expected);
+    EXPECT_EQ(workbench.frame().iptcRecordId, 130) << "the caption stays";
   }
 }
 

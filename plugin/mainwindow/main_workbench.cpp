@@ -175,6 +175,8 @@ const FrameList& MainWorkbench::frames() const {
 }
 
 void MainWorkbench::changeFrame(const FrameSettings& frame, Refresh refresh) {
+  // A caption that is written between two corrections isn't undone with them.
+  for (FrameSettings& backup : backups_) backup.iptcRecordId = frame.iptcRecordId;
   session_.frames().front() = frame;
   showFrames(refresh);
 }

@@ -96,12 +96,20 @@ bool isGone(const std::string& profile) {
   return !profile.empty() && CblIcmProfile(profile).readWholeProfile().empty();
 }
 
+bool lacksSeparation(const PreferencesRecord& p) {
+  return !p.CMS_Plug_Play_CMYK.empty() && resolveSeparationPath(p.CMS_Plug_Play_CMYK).empty();
+}
+
 void checkInputAndMonitor(PreferencesRecord& p, const PreferencesRecord& defaults, const HostFacts& host) {
   if (isGone(p.CMS_Profile_Internal)) p.CMS_Profile_Internal = defaults.CMS_Profile_Internal;
   const bool hasWorkingProfile = !p.CMS_Profile_Internal.empty();
   oneOf(p.CMS_Rendering_Intent, 0, 3, 0);
 
   InputMatching& input = p.CMS_Input_to_Internal;
+  if (isGone(p.CMS_Profile_Scan_R)) {
+    p.CMS_Profile_Scan_R.clear();
+    if (input == InputMatching::profile) input = InputMatching::embeddedProfile;
+  }
   if (input != InputMatching::profile && (input != InputMatching::embeddedProfile || !hasWorkingProfile)) {
     input = InputMatching::none;
   }
@@ -131,9 +139,7 @@ void checkOutput(PreferencesRecord& p, const HostFacts& host) {
     p.CMS_CMYK_Tab.clear();
   }
   // Inks for another press would look right and be wrong.
-  const bool lacksSeparation =
-      !p.CMS_Plug_Play_CMYK.empty() && resolveSeparationPath(p.CMS_Plug_Play_CMYK).empty();
-  if (output == OutputColor::colorBlind || (output == OutputColor::cmyk && lacksSeparation))
+  if (output == OutputColor::colorBlind || (output == OutputColor::cmyk && lacksSeparation(p)))
     output = OutputColor::rgb;
   if (output != wanted) p.General_Colour_Model_RGBModel = true;
   p.CMS_Plug_Play_CMYK = existingSeparation(p.CMS_Plug_Play_CMYK);
@@ -150,4 +156,18 @@ void checkPreferences(PreferencesRecord& preferences, const PreferencesRecord& d
   checkInputAndMonitor(preferences, defaults, host);
   checkOutput(preferences, host);
   if (host.isStandaloneHost()) preferences.SaveFile_To_File = true;
+}
+
+std::vector<std::string> missingProfiles(const PreferencesRecord& p) {
+  const OutputColor output = p.CMS_Internal_to_Output;
+  std::vector<std::string> missing;
+  const auto addIf = [&](bool isMissing, const std::string& profile) {
+    if (isMissing && std::ranges::count(missing, profile) == 0) missing.push_back(profile);
+  };
+  addIf(isGone(p.CMS_Profile_Internal), p.CMS_Profile_Internal);
+  addIf(p.CMS_Input_to_Internal == InputMatching::profile && isGone(p.CMS_Profile_Scan_R),
+        p.CMS_Profile_Scan_R);
+  addIf(output == OutputColor::profile && isGone(p.CMS_Profile_Printer), p.CMS_Profile_Printer);
+  addIf(output == OutputColor::cmyk && lacksSeparation(p), p.CMS_Plug_Play_CMYK);
+  return missing;
 }

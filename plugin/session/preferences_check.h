@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "session/host_facts.h"
 #include "settings/preferences.h"
 
@@ -7,3 +10,7 @@
 /// which is gone or that this host can't follow. Sound preferences stay as they are.
 void checkPreferences(PreferencesRecord& preferences, const PreferencesRecord& defaults,
                       const HostFacts& host);
+
+/// The files of the profiles in whose place `checkPreferences` chooses others, as far as the pictures'
+/// colours depend on them.
+std::vector<std::string> missingProfiles(const PreferencesRecord& preferences);

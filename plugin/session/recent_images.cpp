@@ -115,9 +115,13 @@ std::map<std::string, std::string> listPictureStores() {
 }
 
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path) {
-  const auto bytes = std::as_bytes(std::span(path));
-  if (const auto owner = deviceStore.readRecord(ownerType, ownerId)) return std::ranges::equal(*owner, bytes);
-  deviceStore.writeRecord(ownerType, ownerId, bytes, "");
+  if (const auto owner = deviceStore.readRecord(ownerType, ownerId)) {
+    const std::string ownerPath(reinterpret_cast<const char*>(owner->data()), owner->size());
+    if (ownerPath == path) return true;
+    // The picture was moved while the store couldn't be written.
+    if (fileExists(ownerPath)) return false;
+  }
+  deviceStore.writeRecord(ownerType, ownerId, std::as_bytes(std::span(path)), "");
   return true;
 }
 

@@ -41,7 +41,7 @@ std::string deviceStorePath(std::string_view sourceName);
 /// The stores of all pictures by their paths, each with the file name of its picture. Some of these have left
 /// the list, and may come back.
 std::map<std::string, std::string> listPictureStores();
-/// Notes in a store whose it is. It answers false when it was left by another picture of the same name.
+/// Notes in a store whose it is. It answers false when it belongs to another picture that is still there.
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path);
 /// The store and the caches, unless another instance has that store open.
 void deleteRecentImageFiles(std::string_view sourceName);

@@ -12,6 +12,7 @@
 #include "platform/progress.h"
 #include "platform/string_table.h"
 #include "session/old_files.h"
+#include "session/preferences_check.h"
 #include "session/settings_documents.h"
 #include "session/store_name.h"
 #include "settings/frames/frame_versions.h"
@@ -282,6 +283,17 @@ void Session::noteStoreProblem(const std::string& problem) {
 
 std::string Session::takeStoreProblem() {
   return std::exchange(storeProblem_, {});
+}
+
+std::vector<std::string> Session::missingProfiles() const {
+  return ::missingProfiles(loadedPreferences_.stored);
+}
+
+void Session::forgetMissingProfiles() {
+  auto& [stored, usable] = loadedPreferences_;
+  const std::string scratchFolder = stored.General_Scratch_Disk;
+  stored = usable;
+  stored.General_Scratch_Disk = scratchFolder;
 }
 
 std::string storeNameOf(const Session& session) {

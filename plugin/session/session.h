@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "document/picture_document.h"
 #include "platform/outcome.h"
@@ -92,6 +93,10 @@ class Session {
   /// What the user hasn't been told yet about settings that could not be read or kept; empty when all is
   /// well. Worth asking after opening a picture.
   std::string takeStoreProblem();
+  /// The profiles that the user chose in the options, and that this run does without. They stay chosen for
+  /// the next one unless they are forgotten.
+  std::vector<std::string> missingProfiles() const;
+  void forgetMissingProfiles();
 
   bool hasPicture() const { return document_.has_value(); }
 

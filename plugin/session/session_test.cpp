@@ -66,6 +66,13 @@ TEST_F(SessionOfPicture, SettingsFollowTheirPictureToANewName) {
   }
   EXPECT_EQ(session.recentImages().size(), 2U);
   EXPECT_EQ(session.takeStoreProblem(), "");
+
+  TaggedRecordFile usedElsewhere;
+  ASSERT_EQ(usedElsewhere.open(deviceStorePath("one.jpg")), StoreStatus::open);
+  rename("one.jpg", "two.jpg");
+  usedElsewhere.close();
+  open(at("two.jpg"));
+  EXPECT_EQ(session.orientation().quarterTurns, 1);
 }
 
 TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
@@ -296,7 +303,9 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   session.editPreferences([&](PreferencesRecord& preferences) {
     preferences.CMS_Profile_Internal = preferences.CMS_Profile_Printer = own;
     preferences.CMS_Internal_to_Output = OutputColor::profile;
+    preferences.General_Scratch_Disk = at("disk/scratch/");
   });
+  ASSERT_TRUE(createFolderTree(at("disk/scratch/")));
   session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(own), true});
   open(at("disk/far.jpg"));
   session.frames().front().usmStrength = 123;
@@ -310,7 +319,9 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
     Session without({});
     EXPECT_NE(without.preferences().CMS_Profile_Internal, own);
     EXPECT_EQ(without.preferences().CMS_Internal_to_Output, OutputColor::rgb);
+    EXPECT_THAT(without.missingProfiles(), ElementsAre(own));
     ASSERT_TRUE(without.openPicture(at("picture.jpg")).isDone());
+    EXPECT_TRUE(without.image().profile.isValid());
     EXPECT_THAT(findOtherMaskUsers(without), ElementsAre(Pair("Himmel", "far.jpg")));
     without.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 9; });
     ASSERT_TRUE(without.close().isDone());
@@ -319,6 +330,8 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   std::filesystem::rename(at("unmounted"), disk);
 
   Session next({});
+  EXPECT_THAT(next.missingProfiles(), testing::IsEmpty());
+  EXPECT_EQ(next.preferences().General_Scratch_Disk, at("disk/scratch/"));
   EXPECT_EQ(next.preferences().CMS_Profile_Internal, own);
   EXPECT_EQ(next.preferences().CMS_Profile_Printer, own);
   EXPECT_EQ(next.preferences().CMS_Internal_to_Output, OutputColor::profile);
@@ -328,6 +341,21 @@ TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   ASSERT_TRUE(next.openPicture(at("disk/far.jpg")).isDone());
   EXPECT_EQ(next.frames().front().usmStrength, 123);
   EXPECT_THAT(findOtherMaskUsers(next), testing::IsEmpty()) << "it is the open picture's own mask";
+}
+
+TEST_F(SessionOfPicture, AMissingProfileCanBeForgotten) {
+  session.editPreferences([this](PreferencesRecord& preferences) {
+    preferences.CMS_Profile_Internal = at("own.icc");
+    preferences.CMS_Profile_Scan_R = at("scanner.icc");
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+  });
+  ASSERT_TRUE(session.close().isDone());
+  Session next({});
+  EXPECT_EQ(next.preferences().CMS_Input_to_Internal, InputMatching::embeddedProfile);
+  EXPECT_THAT(next.missingProfiles(), ElementsAre(at("own.icc"), at("scanner.icc")));
+  next.forgetMissingProfiles();
+  ASSERT_TRUE(next.close().isDone());
+  EXPECT_THAT(Session({}).missingProfiles(), testing::IsEmpty());
 }
 
 TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {

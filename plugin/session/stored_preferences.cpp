@@ -44,7 +44,9 @@ void keepUnusableChoices(PreferencesRecord& preferences, LoadedPreferences& load
     ((preferences.*choices = loaded.stored.*choices), ...);
   };
   using P = PreferencesRecord;
+  keep(&P::General_Scratch_Disk);
   keep(&P::CMS_Profile_Internal);
+  keep(&P::CMS_Input_to_Internal, &P::CMS_Profile_Scan_R);
   keep(&P::CMS_Individual_Profile);
   keep(&P::CMS_Internal_to_Monitor);
   // With another profile or separation, the stored kind of output would be one that nobody has chosen.

@@ -23,8 +23,8 @@ struct LoadedPreferences {
 
 /// The defaults, overlaid with what is stored; `usable` is checked.
 LoadedPreferences loadPreferences(const TaggedRecordFile& appStore, const HostFacts& host);
-/// Choices about colours that this run couldn't follow stay stored until the user makes others, which
-/// `loaded` notes.
+/// Choices of the scratch folder and of colours that this run couldn't follow stay stored until the user
+/// makes others, which `loaded` notes.
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
                      PreferencesRecord preferences, LoadedPreferences& loaded);
 /// The sets of options that the user has given names.
