@@ -101,14 +101,13 @@ void putIptcResource(JpegSegments& segments, std::span<const std::byte> former,
   }
 }
 
-/// The image description follows a caption that changes. When that is deleted, only its own text goes.
 std::optional<TagEntry> newDescription(const TiffMetadata& tags, const CblIptcBlock& before,
                                        const CblIptcBlock& after) {
-  const std::string caption = iptcDescription(after), former = iptcDescription(before);
   const auto old = tags.readTag(Tag::imageDescription);
   const std::string_view text = old ? old->text() : std::string_view();
-  if (caption == former || text == caption || (caption.empty() && text != former)) return {};
-  return textTag(Tag::imageDescription, caption);
+  const std::string changed = changedDescription(text, before, after);
+  if (changed == text) return {};
+  return textTag(Tag::imageDescription, changed);
 }
 
 void putExifDescription(JpegSegments& segments, const CblIptcBlock& before, const CblIptcBlock& after) try {

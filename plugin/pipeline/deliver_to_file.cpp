@@ -7,6 +7,8 @@
 #include "cameraraw/raw_metadata.h"
 #include "colormanagement/transforms/srgb_check.h"
 #include "imagefiles/output/output_file.h"
+#include "imagefiles/tags/iptc_fields.h"
+#include "imagefiles/tags/tag_numbers.h"
 #include "pipeline/source/infrared_channel.h"
 #include "pipeline/source/source_paths.h"
 #include "platform/files/new_file.h"
@@ -26,12 +28,23 @@ OutputMetadata metadataOfSource(const SourceImage& image) {
 
 namespace {
 
+/// Puts the frame's datasets in place of those of the source, whose description must not tell the old ones.
+void exchangeIptc(OutputMetadata& metadata, const std::vector<std::byte>& iptc) {
+  CblTagDirectory& tags = metadata.sourceTags;
+  if (const TagEntry* old = tags.findTag(Tag::imageDescription)) {
+    const std::string text = changedDescription(old->text(), CblIptcBlock(metadata.iptc), CblIptcBlock(iptc));
+    tags.removeTag(Tag::imageDescription);
+    tags.setTagText(Tag::imageDescription, text);
+  }
+  metadata.iptc = iptc;
+}
+
 OutputMetadata metadataOf(const RunOrder& order, const FileTarget& target, Progress& progress) {
   OutputMetadata metadata = metadataOfSource(order.image);
   metadata.sourceResources = resourcesForFrame(metadata.sourceResources, order);
   metadata.profile = profileToEmbed(order);
   metadata.isSrgb = isSrgbProfile(describeDelivery(order).profile);
-  if (!target.iptc.empty()) metadata.iptc = target.iptc;
+  if (!target.iptc.empty()) exchangeIptc(metadata, target.iptc);
   metadata.gamma = describeDelivery(order).gamma;
   metadata.scanResolution = frameGeometry(order.frame, order.image.device).xScale;
   metadata.modelNumber = order.image.info.scan.modelNumber;

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <thread>
 
+#include "imagefiles/tags/iptc_block.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
 #include "pipeline/source/file_thumbnail.h"
@@ -188,6 +189,28 @@ TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
       ASSERT_TRUE(deliverToFile(order, {at("out.jpg"), EblSaveType::jpeg}, progress_).isDone());
       EXPECT_EQ(readSourceMetadata(at("out.jpg")).sourceTags.getTagValueAsInt(Tag::colorSpace),
                 space == StandardProfile::sRgb ? ExifColorSpace::sRgb : ExifColorSpace::uncalibrated);
+    }
+  }
+}
+
+TEST_F(DeliverToFile, DescribesThePictureWithTheFramesCaption) {
+  const auto captioned = [](const std::string& caption) {
+    CblIptcBlock block;
+    block.setFirstValue(Iptc::caption, caption);
+    return block.serialise();
+  };
+  order.frame.bitDepth = 8;
+  runProgram("exiftool -q -overwrite_original -Caption-Abstract=alt -ImageDescription=alt " +
+             order.image.path);
+  order.image = openSourceImage(order.image.path, order.settings);
+  for (const auto& [name, type] : {std::pair("out.jpg", EblSaveType::jpeg), {"new.tif", EblSaveType::tiff}}) {
+    for (const std::string caption : {"neu", ""}) {
+      std::filesystem::remove(at(name));
+      const FileTarget captionedTarget{.path = at(name), .type = type, .iptc = captioned(caption)};
+      ASSERT_EQ(deliverToFile(order, captionedTarget, progress_).reason, "");
+      const OutputMetadata written = readSourceMetadata(at(name));
+      const TagEntry* description = written.sourceTags.findTag(Tag::imageDescription);
+      EXPECT_EQ(description ? description->text() : "", caption) << name;
     }
   }
 }

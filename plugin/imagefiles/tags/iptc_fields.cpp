@@ -100,6 +100,13 @@ std::string iptcDescription(const CblIptcBlock& block) {
   return std::string(fittingText(block.firstValue(Iptc::caption), findIptcField(Iptc::caption)->longest));
 }
 
+std::string changedDescription(std::string_view description, const CblIptcBlock& before,
+                               const CblIptcBlock& after) {
+  const std::string caption = iptcDescription(after), former = iptcDescription(before);
+  const bool stays = caption == former || (caption.empty() && description != former);
+  return stays ? std::string(description) : caption;
+}
+
 std::string formatIptcText(const CblIptcBlock& block, const IptcTextStyle& style) {
   std::string all;
   for (const IptcField& field : getIptcFieldTable()) {

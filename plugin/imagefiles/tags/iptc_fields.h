@@ -39,6 +39,10 @@ std::optional<std::string> parseIptcDate(std::string_view text);
 
 /// The caption as the tag ImageDescription gets it.
 std::string iptcDescription(const CblIptcBlock& block);
+/// What a file's ImageDescription becomes when its datasets change. It follows a caption that changes; when
+/// that is deleted, only its own text goes.
+std::string changedDescription(std::string_view description, const CblIptcBlock& before,
+                               const CblIptcBlock& after);
 
 struct IptcTextStyle {
   std::string separator = "\n";
