@@ -44,9 +44,10 @@ class WrittenFile : public FolderTest {
 
   /// It describes a turned photograph with a path; the profile needs two JPEG segments.
   static OutputMetadata richMetadata() {
-    constexpr std::uint16_t make = 271;
+    constexpr std::uint16_t make = 271, lensModel = 42036;
     OutputMetadata metadata;
     metadata.sourceTags.setTagText(make, "Canon");
+    metadata.sourceTags.setTagText(lensModel, "EF100mm");
     metadata.sourceTags.setTagText(Tag::artist, "Anna");
     metadata.sourceTags.addTag(Tag::makerNote, TagType::undefined, bytesOfText("a directory"));
     metadata.sourceTags.putTagBytes(Tag::orientation, 6);
@@ -118,12 +119,12 @@ TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
   const OutputMetadata metadata = richMetadata();
   for (const EblSaveType type : {tiff, jpeg}) {
     const std::string path = write(type, {301, 200, rgb, 8, 300, 150}, metadata);
-    EXPECT_THAT(
-        outputOf("exiftool -S -a " + path),
-        AllOf(HasSubstr("Make: Canon"), HasSubstr("Artist: Anna"), HasSubstr("Orientation: Horizontal"),
-              HasSubstr("XResolution: 300"), HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
-              HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
-              HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
+    EXPECT_THAT(outputOf("exiftool -S -a " + path),
+                AllOf(HasSubstr("Make: Canon"), HasSubstr("LensModel: EF100mm"), HasSubstr("Artist: Anna"),
+                      HasSubstr("Orientation: Horizontal"), HasSubstr("XResolution: 300"),
+                      HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
+                      HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
+                      HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
     const auto reader = openImageReader(path);
     ASSERT_EQ(reader->readInfo(), ReaderResult::done);
     EXPECT_TRUE(std::ranges::equal(reader->getProfileData(), metadata.profile));

@@ -9,7 +9,7 @@ namespace {
 using enum TagType;
 
 constexpr std::size_t anyCount = 0, dateLength = 20;
-constexpr std::uint16_t gpsVersion = 0, lastGpsTag = 30, exifVersion = 36864, flashpixVersion = 40960;
+constexpr std::uint16_t gpsVersion = 0, lastGpsTag = 31, exifVersion = 36864, flashpixVersion = 40960;
 
 struct TagRule {
   std::uint16_t first, last;

@@ -19,7 +19,7 @@ struct TagRange {
 
 /// Every tag that has a directory, and whether TIFF files and EXIF segments take it over by themselves.
 constexpr TagRange knownTags[] = {
-    {0, 30, TagDirectoryKind::gps, WrittenTo::both},
+    {0, Tag::lastGps, TagDirectoryKind::gps, WrittenTo::both},
     {254, 254, TagDirectoryKind::main, WrittenTo::tiff},
     {256, 257, TagDirectoryKind::main, WrittenTo::both},
     {258, 259, TagDirectoryKind::main, WrittenTo::tiff},
@@ -56,9 +56,11 @@ constexpr TagRange knownTags[] = {
     {34852, 34852, TagDirectoryKind::exif, WrittenTo::both},
     {Tag::gpsPointer, Tag::gpsPointer, TagDirectoryKind::main, WrittenTo::both},
     {34855, 34856, TagDirectoryKind::exif, WrittenTo::both},
+    {34864, 34869, TagDirectoryKind::exif, WrittenTo::both},  // kinds of sensitivity
     {35243, 35243, TagDirectoryKind::main, WrittenTo::both},
     {36864, 36864, TagDirectoryKind::exif, WrittenTo::both},
     {36867, 36868, TagDirectoryKind::exif, WrittenTo::both},
+    {36880, 36882, TagDirectoryKind::exif, WrittenTo::both},  // time zones
     {37121, 37122, TagDirectoryKind::exif, WrittenTo::both},
     {37377, 37386, TagDirectoryKind::exif, WrittenTo::both},
     {Tag::makerNote, Tag::makerNote, TagDirectoryKind::exif, WrittenTo::both},
@@ -74,6 +76,7 @@ constexpr TagRange knownTags[] = {
     {41728, 41730, TagDirectoryKind::exif, WrittenTo::both},
     {41985, 41996, TagDirectoryKind::exif, WrittenTo::both},
     {42016, 42016, TagDirectoryKind::exif, WrittenTo::both},
+    {42032, 42037, TagDirectoryKind::exif, WrittenTo::both},  // owner, camera and lens
 };
 
 /// The directory in which a written file holds the tag.
