@@ -110,7 +110,7 @@ Node outputSettings(const std::string& folder) {
        row({label(stringText(Text::fileTypeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
        group(namingGroup, "Dateibenennung", naming),
        group(indexGroup, "Index",
-             {check(resetBeforeBatch, "Reset vor jedem Stapel-Scan"),
+             {check(resetBeforeBatch, "Vor jedem Stapel-Scan zurücksetzen"),
               row({label(startLabel, "Startindex:"), number(startNumber, 1, highestStart), space()}),
               check(zeroPadding, "Mit Nullen auffüllen"),
               check(ignoreFrameNames, "Existierende Rahmennamen ignorieren")}),
