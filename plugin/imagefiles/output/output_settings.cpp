@@ -34,7 +34,8 @@ EblSaveType lastSaveType(const PreferencesRecord& preferences) {
 
 NamingSettings namingSettings(const PreferencesRecord& preferences) {
   return {.resetBeforeBatch = preferences.SaveFile_Reset_FileExt_ID,
-          .startIndex = preferences.SaveFile_Save_FileExt_ID,
+          // A series that has outgrown its field begins anew.
+          .startIndex = std::max<int>(preferences.SaveFile_Save_FileExt_ID, 0),
           .zeroPadding = preferences.SaveFile_Do_Padding,
           .ignoreFrameNames = preferences.SaveFile_Ignore_Frame_Names};
 }
