@@ -42,6 +42,17 @@ void CblPrinter::loadPrinter() {
                  [this](const Found& found) { takeFound(found); });
 }
 
+void CblPrinter::updateList() {
+  if (loading_.isBusy()) return;
+  if (!isConfirmed_) return loadPrinter();
+  listing_.start([](Progress& progress) { return listPrintQueues(progress).names; },
+                 [this](const std::vector<std::string>& names) {
+                   if (!isConfirmed_ || names.empty() || names == names_) return;
+                   names_ = names;
+                   emit changed();
+                 });
+}
+
 CblPrinter::Found CblPrinter::findPrinter(const PrinterSetup& stored, Progress& progress) {
   const PrinterList list = listPrintQueues(progress);
   if (list.names.empty()) return {{}, stored};
@@ -111,6 +122,8 @@ void CblPrinter::useFormat(const PaperFormat& format) {
 void CblPrinter::takeChosen(const PrinterSetup& setup) {
   if (setup.format() != setup_.format()) format_ = setup.format();
   take(setup);
+  // A printer that is being looked for must come with this setup.
+  if (!isConfirmed_) loadPrinter();
 }
 
 void CblPrinter::take(const PrinterSetup& setup) {

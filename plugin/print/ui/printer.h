@@ -27,6 +27,8 @@ class CblPrinter : public QObject {
 
   /// Asks the server in the background for its printers, and takes the stored one or else the default.
   void loadPrinter();
+  /// Looks in the background for printers that were added or removed since. The chosen one stays.
+  void updateList();
 
   /// It is false until the server has answered.
   bool hasPrinter() const { return isConfirmed_ && setup_.hasPrinter(); }
@@ -81,5 +83,5 @@ class CblPrinter : public QObject {
   std::vector<std::string> names_;
   std::string whyNoPrinter_;
   bool isConfirmed_ = false;
-  BackgroundWork loading_;
+  BackgroundWork loading_, listing_;
 };

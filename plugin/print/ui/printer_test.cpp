@@ -134,6 +134,25 @@ TEST_F(PrinterTest, AnotherPrinterWithOtherPaperIsTakenOverAndPrintsNothing) {
   EXPECT_EQ(later.getDeviceName(), "photo");
 }
 
+TEST_F(PrinterTest, NoticesPrintersThatAreAddedLater) {
+  using testing::ElementsAre;
+  server_.administer("lpadmin -x photo");
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  EXPECT_FALSE(printer.hasPrinter());
+  const auto nowLists = [&](const auto& names) {
+    printer.updateList();
+    return QTest::qWaitFor([&] { return testing::Matches(names)(printer.listPrinters()); }, 60000);
+  };
+  server_.addQueue("photo");
+  EXPECT_TRUE(nowLists(ElementsAre("photo")));
+  EXPECT_TRUE(printer.hasPrinter());
+  server_.addQueue("another");
+  server_.administer("lpadmin -d another");
+  EXPECT_TRUE(nowLists(ElementsAre("another", "photo")));
+  EXPECT_EQ(printer.getDeviceName(), "photo");
+}
+
 TEST_F(PrinterTest, APaperThatItLacksStaysWhenOnlyTheMarginsChange) {
   CblPrinter printer(store_, &owner_);
   load(printer);

@@ -61,6 +61,12 @@ void PrinterBox::onCommand(int id) {
   if (id == profile) warnMissingWorkingProfile();
 }
 
+/// The user may have set up a printer in another window, or switched one on.
+bool PrinterBox::event(QEvent* event) {
+  if (event->type() == QEvent::WindowActivate || event->type() == QEvent::Enter) desk_.printer.updateList();
+  return PanelPart::event(event);
+}
+
 void PrinterBox::showEvent(QShowEvent* event) {
   PanelPart::showEvent(event);
   QMetaObject::invokeMethod(this, &PrinterBox::warnMissingWorkingProfile, Qt::QueuedConnection);

@@ -8,6 +8,7 @@ class PrinterBox : public PanelPart {
   explicit PrinterBox(PrintDesk* desk);
 
  protected:
+  bool event(QEvent* event) override;
   void onCommand(int id) override;
   void showEvent(QShowEvent* event) override;
 
