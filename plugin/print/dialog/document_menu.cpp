@@ -19,7 +19,8 @@ class DocumentCommands {
   DocumentCommands(QWidget* owner, LayoutEditor& editor) : owner_(owner), editor_(editor) {}
 
   void save(const std::string& path) {
-    if (isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); }))) setDocumentPath(path);
+    if (isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); })))
+      editor_.setDocumentPath(path);
   }
 
   void saveAs() {
@@ -40,8 +41,8 @@ class DocumentCommands {
     Layout loaded;
     if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
     if (!loaded.format) loaded.format = editor_.layout().format;
+    loaded.documentPath = *path;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
-    setDocumentPath(*path);
     std::vector<std::string> missing = picturePaths(loaded);
     std::erase_if(missing, fileExists);
     if (missing.empty()) return;
@@ -65,10 +66,6 @@ class DocumentCommands {
   bool isDoneOrTold(const Outcome& outcome) const {
     if (outcome.hasFailed()) showError(outcome.reason, owner_);
     return outcome.isDone();
-  }
-
-  void setDocumentPath(const std::string& path) {
-    editor_.changeSettings([path](PrintDialogSettings& settings) { settings.documentPath = path; });
   }
 
   QWidget* owner_;

@@ -13,6 +13,7 @@ LayoutEditor::LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUni
       keptSettings_(settings_),
       paper_(paper),
       follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
+  layout_.documentPath = keptLayout_.documentPath = settings_.documentPath;
   keeping_.setSingleShot(true);
   keeping_.setInterval(std::chrono::seconds(3));
   connect(&keeping_, &QTimer::timeout, this, &LayoutEditor::keep);
@@ -52,6 +53,11 @@ void LayoutEditor::barrier() {
   endRun();
   undo_.barrier();
   emit changed();
+}
+
+void LayoutEditor::setDocumentPath(const std::string& path) {
+  undo_.followDocument(layout_.documentPath, path);
+  amend([&](Layout& layout) { layout.documentPath = path; });
 }
 
 void LayoutEditor::changeSettings(const std::function<void(PrintDialogSettings&)>& apply) {
@@ -96,6 +102,7 @@ bool LayoutEditor::take(Layout layout, const Change& apply) {
   }
   if (layout == layout_) return true;
   layout_ = std::move(layout);
+  settings_.documentPath = layout_.documentPath;
   keepSoon();
   emit changed();
   return true;

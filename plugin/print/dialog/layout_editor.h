@@ -44,6 +44,9 @@ class LayoutEditor : public QObject {
   /// Nothing that was before can be undone any more.
   void barrier();
 
+  /// "Save" writes to this file from now on. Undoing the loading of a document brings its predecessor's back.
+  void setDocumentPath(const std::string& path);
+
   void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
   /// What the printer makes of the paper that was chosen. Only another choice of the user's moves elements:
   /// those that would lie wholly outside come into the printable area, and the answer is true then.

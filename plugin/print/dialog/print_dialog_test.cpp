@@ -259,6 +259,23 @@ TEST_F(PrintDialogTest, ALoadedLayoutStaysAsStoredAndShowsWhatLiesBesideThePaper
   }
 }
 
+TEST_F(PrintDialogTest, ALayoutThatUndoBringsBackIsNotSavedOverTheLoadedOne) {
+  saveLayoutDocument(layoutWith({::pictureAt({20, 20, 50, 50}, 0, quartersFile())}), at("loaded.xml"));
+  ASSERT_TRUE(savePrintDialogSettings(store_, {.documentPath = at("own.xml")}));
+  open();
+  LayoutEditor& editor = dialog_->editor();
+  loadDocument(at("loaded.xml"));
+  EXPECT_EQ(editor.settings().documentPath, at("loaded.xml"));
+  editor.undo();
+  EXPECT_EQ(editor.settings().documentPath, at("own.xml"));
+
+  editor.change([](Layout& layout) { insertPage(layout, 0); });
+  editor.setDocumentPath(at("copy.xml"));
+  editor.undo();
+  EXPECT_EQ(layout().pageCount(), 1);
+  EXPECT_EQ(editor.settings().documentPath, at("copy.xml"));
+}
+
 TEST_F(PrintDialogTest, WhatWasDroppedIsSelectedAndFollowsTheArrowsOfTheFileList) {
   open();
   drop({quartersFile()}, {100, 70});

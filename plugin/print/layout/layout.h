@@ -114,6 +114,7 @@ struct Layout {
   bool showsGuides = true, showsTemplates = true, showsTextBoxes = true;
   std::optional<PaperFormat> format = {};  ///< A layout without one takes the first that it gets.
   std::vector<XmlNode> unknown = {};       ///< what its document says beyond this
+  std::string documentPath = {};           ///< where "Save" puts it; the document itself doesn't hold this
 
   int pageCount() const { return static_cast<int>(pages.size()); }
   LayoutPage& pageAt(int index) { return pages[static_cast<std::size_t>(index)]; }

@@ -24,6 +24,12 @@ void LayoutUndo::barrier() {
   pending_.reset();
 }
 
+void LayoutUndo::followDocument(const std::string& from, const std::string& to) {
+  for (std::optional<Layout>* former : {&step_, &pending_}) {
+    if (*former && (*former)->documentPath == from) (*former)->documentPath = to;
+  }
+}
+
 bool LayoutUndo::canUndo(const Layout& now) const {
   return step_ || (pending_ && differInContent(*pending_, now));
 }

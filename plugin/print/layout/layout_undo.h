@@ -12,6 +12,8 @@ class LayoutUndo {
   void snapshot(const Layout& now);
   /// What was before can't be brought back any more.
   void barrier();
+  /// A layout that was to be saved in the one file goes into the other now, also after an Undo.
+  void followDocument(const std::string& from, const std::string& to);
 
   bool canUndo(const Layout& now) const;
   bool undo(Layout& layout);
