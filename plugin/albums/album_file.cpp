@@ -140,7 +140,7 @@ bool isAlbumCopy(const PictureFile& copy, const PictureFile& source) {
   constexpr std::int64_t microsecond = 1000;
   const std::int64_t later = copy.changed - source.changed;
   return (later == microsecond || (later == 0 && copy.size == source.size)) &&
-         findSidecar(source.path).empty() == findSidecar(copy.path).empty();
+         findSidecars(source.path).size() == findSidecars(copy.path).size();
 }
 
 }  // namespace

@@ -84,7 +84,7 @@ Outcome AlbumShelf::rename(const std::string& name, const std::string& newName) 
   if (name == newName) return {};
   if (copies_.isBusy()) return Outcome::failed(stringText(Text::importNotFinished));
   const FilingOrder order{albumsFolder_ + name, albumsFolder_ + newName, Transfer::move, IfTaken::fail,
-                          false};
+                          Sidecars::none};
   if (freeTargetFor(order).empty()) return Outcome::failed(stringText(Text::albumNameIsTaken));
   return fileAlbumFolder(name, [&] { return filePicture(order); });
 }

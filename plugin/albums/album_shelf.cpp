@@ -389,7 +389,7 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
   for (const FiledPicture& filed : changes) {
     const bool isCopy = filed.change == FiledPicture::Change::copied;
     followFile(filed.source, filed.target, isCopy);
-    followFile(filed.sidecarSource, filed.sidecarTarget, isCopy);
+    for (const auto& [source, target] : filed.sidecars) followFile(source, target, isCopy);
   }
   for (auto& [file, change] : albums) {
     change.end(sheet);

@@ -24,11 +24,12 @@ FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTa
   return {entry.path, joinPath(folder, getFileNamePart(entry.path)), Transfer::copy, ifTaken};
 }
 
-/// Where a picture and its sidecar go.
+/// Where a picture and its sidecars go.
 std::vector<std::string> placesOf(const AlbumEntry& entry, const std::string& folder) {
   std::vector places{joinPath(folder, getFileNamePart(entry.path))};
-  if (const std::string sidecar = findSidecar(entry.path); !sidecar.empty())
-    places.push_back(sidecarPathFor(places.front(), sidecar));
+  const std::string target = places.front();
+  for (const std::string& sidecar : findSidecars(entry.path))
+    places.push_back(sidecarPathFor(target, entry.path, sidecar));
   return places;
 }
 

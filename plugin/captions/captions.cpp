@@ -6,7 +6,6 @@
 
 #include "captions/file_iptc.h"
 #include "document/frame_iptc.h"
-#include "filing/sidecar.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -190,10 +189,11 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     if (captioned.hasFailed()) report.failures.push_back({path, captioned.reason});
   };
   tryToCaption(filed.target, filed.source);
-  const bool hasStayed = filed.source == filed.target;
-  if (const std::string sidecar = hasStayed ? findSidecar(filed.target) : filed.sidecarTarget;
-      !sidecar.empty() && !hasExtension(sidecar, "xmp"))
-    tryToCaption(sidecar, hasStayed ? sidecar : filed.sidecarSource);
+  std::vector<FiledPicture::Sidecar> sidecars = filed.sidecars;
+  if (filed.source == filed.target)
+    for (const std::string& sidecar : findSidecars(filed.target)) sidecars.push_back({sidecar, sidecar});
+  for (const auto& [formerPath, path] : sidecars)
+    if (!hasExtension(path, "xmp")) tryToCaption(path, formerPath);
 }
 
 std::string describeCaptionFailures(const CaptionReport& report) {

@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "captions/rename_template.h"
-#include "filing/sidecar.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 
@@ -15,10 +14,10 @@ class RenamePlanner::Run {
   Run(RenamePlanner& planner, const MoveRenameJob& job)
       : planner_(planner), job_(job), names_(job.nameTemplate) {}
 
-  std::string giveName(const std::string& source, const std::string& sidecar) {
+  std::string giveName(const std::string& source, const std::vector<std::string>& sidecars) {
     const std::string folder = targetFolderOf(source);
     std::string name = names_.makeNewName(source), prefix;
-    while (!name.empty() && isPairTaken(source, sidecar, folder + prefix + name)) {
+    while (!name.empty() && isAnyTaken(source, sidecars, folder + prefix + name)) {
       if (names_.hasRunningIndex()) {
         name = names_.makeNewName(source);
       } else {
@@ -28,7 +27,7 @@ class RenamePlanner::Run {
     if (name.empty()) return {};
     std::string target = folder + prefix + name;
     note(source, target);
-    if (!sidecar.empty()) note(sidecar, sidecarPathFor(target, sidecar));
+    for (const std::string& sidecar : sidecars) note(sidecar, sidecarPathFor(target, source, sidecar));
     return target;
   }
 
@@ -51,8 +50,11 @@ class RenamePlanner::Run {
     return planner_.namesIn(target.substr(0, nameStart)).contains(target.substr(nameStart));
   }
 
-  bool isPairTaken(const std::string& source, const std::string& sidecar, const std::string& target) {
-    return isTaken(source, target) || (!sidecar.empty() && isTaken(sidecar, sidecarPathFor(target, sidecar)));
+  bool isAnyTaken(const std::string& source, const std::vector<std::string>& sidecars,
+                  const std::string& target) {
+    return isTaken(source, target) || std::ranges::any_of(sidecars, [&](const std::string& sidecar) {
+             return isTaken(sidecar, sidecarPathFor(target, source, sidecar));
+           });
   }
 
   void note(const std::string& source, const std::string& target) {
@@ -78,25 +80,27 @@ const std::unordered_set<std::string>& RenamePlanner::namesIn(const std::string&
   return found->second;
 }
 
-const std::string& RenamePlanner::sidecarOf(const std::string& path) {
+const std::vector<std::string>& RenamePlanner::sidecarsOf(const std::string& path) {
   const auto [found, isNew] = sidecars_.try_emplace(path);
-  if (isNew) found->second = findSidecar(path);
+  if (isNew) found->second = findSidecars(path);
   return found->second;
 }
 
 std::vector<PlannedName> RenamePlanner::plan(const MoveRenameJob& job) {
   std::unordered_map<std::string, std::string> sidecarTargets;
-  for (const std::string& path : job.paths) sidecarTargets.try_emplace(sidecarOf(path));
+  for (const std::string& path : job.paths)
+    for (const std::string& sidecar : sidecarsOf(path)) sidecarTargets.try_emplace(sidecar);
   Run run(*this, job);
   std::vector<PlannedName> planned;
   for (const std::string& path : job.paths) {
     PlannedName& name =
         planned.emplace_back(PlannedName{.source = path, .isSidecar = sidecarTargets.contains(path)});
     if (name.isSidecar) continue;
-    const std::string& sidecar = sidecarOf(path);
-    name.target = run.giveName(path, sidecar);
-    if (!sidecar.empty() && !name.target.empty())
-      sidecarTargets[sidecar] = sidecarPathFor(name.target, sidecar);
+    const std::vector<std::string>& sidecars = sidecarsOf(path);
+    name.target = run.giveName(path, sidecars);
+    if (name.target.empty()) continue;
+    for (const std::string& sidecar : sidecars)
+      sidecarTargets[sidecar] = sidecarPathFor(name.target, path, sidecar);
   }
   for (PlannedName& name : planned) {
     if (name.isSidecar) name.target = sidecarTargets[name.source];

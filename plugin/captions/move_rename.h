@@ -38,10 +38,10 @@ class RenamePlanner {
  private:
   class Run;
   const std::unordered_set<std::string>& namesIn(const std::string& folder);
-  const std::string& sidecarOf(const std::string& path);
+  const std::vector<std::string>& sidecarsOf(const std::string& path);
 
   std::map<std::string, std::unordered_set<std::string>> folders_;
-  std::map<std::string, std::string> sidecars_;
+  std::map<std::string, std::vector<std::string>> sidecars_;
 };
 
 struct MoveRenameResult {

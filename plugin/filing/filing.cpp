@@ -4,16 +4,15 @@
 #include <cerrno>
 #include <filesystem>
 #include <map>
-#include <optional>
 #include <unordered_set>
 
 #include "filing/file_errors.h"
 #include "filing/file_in_transit.h"
-#include "filing/sidecar.h"
 #include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -21,28 +20,33 @@ namespace {
 constexpr std::int64_t mostWaitingBytes = 48 << 20;
 constexpr std::size_t mostWaitingPictures = 128;
 
-std::string sidecarGoingAlong(const FilingOrder& order) {
-  std::string sidecar = order.withSidecar ? findSidecar(order.source) : "";
-  if (!sidecar.empty() && hasExtension(order.target, splitPath(sidecar).extension.substr(1))) sidecar.clear();
-  return sidecar;
+std::vector<std::string> sidecarsGoingAlong(const FilingOrder& order, const LeavesToo& leavesToo = {}) {
+  std::vector<std::string> sidecars = findSidecars(order.source, order.sidecars, leavesToo);
+  std::erase_if(sidecars, [&](const std::string& sidecar) {
+    return equalsIgnoringCase(sidecarPathFor(order.target, order.source, sidecar), order.target);
+  });
+  return sidecars;
 }
 
-std::string freeTargetOfPair(const FilingOrder& order, const std::string& sidecar, const IsTaken& isTaken) {
+/// A name that is free for the picture and for all that goes along.
+std::string freeTargetWith(std::span<const std::string> sidecars, const FilingOrder& order,
+                           const IsTaken& isTaken) {
   const auto isInTheWay = [&](const std::string& source, const std::string& target) {
     return isTaken(target) && std::ranges::count(order.replaced, target) == 0 &&
            !(order.transfer == Transfer::move && isSameEntry(source, target));
   };
-  const auto isPairTaken = [&](const std::string& target) {
-    return isInTheWay(order.source, target) ||
-           (!sidecar.empty() && isInTheWay(sidecar, sidecarPathFor(target, sidecar)));
+  const auto isAnyTaken = [&](const std::string& target) {
+    return isInTheWay(order.source, target) || std::ranges::any_of(sidecars, [&](const std::string& sidecar) {
+             return isInTheWay(sidecar, sidecarPathFor(target, order.source, sidecar));
+           });
   };
-  if (!isPairTaken(order.target)) return order.target;
+  if (!isAnyTaken(order.target)) return order.target;
   if (order.ifTaken == IfTaken::fail) return {};
-  if (order.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order.target, isPairTaken);
+  if (order.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order.target, isAnyTaken);
   const std::string folder = splitPath(order.target).folder, name = getFileNamePart(order.target);
   for (int number = 0;; ++number) {
     std::string numbered = folder + std::to_string(number) + "_" + name;
-    if (!isPairTaken(numbered)) return numbered;
+    if (!isAnyTaken(numbered)) return numbered;
   }
 }
 
@@ -57,20 +61,23 @@ class Surroundings {
     }
   }
 
-  /// Such a sidecar goes by its own order.
   bool hasOrderFor(const std::string& source) const { return sources_.contains(source); }
+
+  /// Answers false for a sidecar that has an order of its own, or goes along with an earlier picture.
+  bool claim(const std::string& sidecar) { return !hasOrderFor(sidecar) && claimed_.insert(sidecar).second; }
 
   void requireDisk(const std::string& target) const { disks_.require(splitPath(target).folder); }
 
  private:
   std::unordered_set<std::string_view> sources_;
+  std::unordered_set<std::string> claimed_;
   KnownDisks disks_;
 };
 
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.
 class PictureInTransit {
  public:
-  PictureInTransit(const FilingOrder& order, const Surroundings& around)
+  PictureInTransit(const FilingOrder& order, Surroundings& around)
       : order_(order), around_(around), picture_(order.source) {}
 
   /// Renames the picture, which ends its way, or else copies it without giving the copy a name.
@@ -80,14 +87,14 @@ class PictureInTransit {
       if (!isNameTaken(order_.source)) throw WorkFailed(describeFileError(ENOENT));
       isOver_ = standsThereAlready();
       if (isOver_) return;
-      if (std::string found = sidecarGoingAlong(order_); !found.empty() && !around_.hasOrderFor(found))
-        sidecar_.emplace(std::move(found));
+      findSidecarsOfRun();
       freeTarget();
       isOver_ = isMove() && takeNames();
       if (isOver_) return;
       const std::string folder = splitPath(order_.target).folder + ".";
       picture_.copyInto(folder, isMove(), report);
-      if (sidecar_) sidecar_->copyInto(folder, isMove(), [](std::int64_t, std::int64_t) {});
+      for (FileInTransit& sidecar : sidecars_)
+        sidecar.copyInto(folder, isMove(), [](std::int64_t, std::int64_t) {});
     });
   }
 
@@ -105,16 +112,16 @@ class PictureInTransit {
       if (!isMove()) return;
       picture_.removeSource();
       // The picture has arrived. A sidecar that can't be removed stays as a spare.
-      if (sidecar_) (void)attempt([&] { sidecar_->removeSource(); });
+      for (const FileInTransit& sidecar : sidecars_) (void)attempt([&] { sidecar.removeSource(); });
     });
     isOver_ = true;
   }
 
   void listCopies(std::vector<NewFile*>& copies) const {
     if (isOver_) return;
-    for (NewFile* copy : {picture_.copy(), sidecar_ ? sidecar_->copy() : nullptr}) {
-      if (copy) copies.push_back(copy);
-    }
+    if (picture_.copy()) copies.push_back(picture_.copy());
+    for (const FileInTransit& sidecar : sidecars_)
+      if (sidecar.copy()) copies.push_back(sidecar.copy());
   }
 
   bool isOver() const { return isOver_; }
@@ -127,9 +134,9 @@ class PictureInTransit {
                        .outcome = outcome_};
     if (!outcome_.isDone()) return filed;
     filed.target = picture_.place();
-    if (sidecar_ && !sidecar_->place().empty() && sidecar_->place() != sidecar_->source()) {
-      filed.sidecarSource = sidecar_->source();
-      filed.sidecarTarget = sidecar_->place();
+    for (const FileInTransit& sidecar : sidecars_) {
+      if (!sidecar.place().empty() && sidecar.place() != sidecar.source())
+        filed.sidecars.push_back({sidecar.source(), sidecar.place()});
     }
     return filed;
   }
@@ -137,6 +144,15 @@ class PictureInTransit {
  private:
   bool isMove() const { return order_.transfer == Transfer::move; }
   bool mayReplace(const std::string& path) const { return std::ranges::count(order_.replaced, path) != 0; }
+
+  void findSidecarsOfRun() {
+    const auto leavesToo = [&](const std::string& path) { return around_.hasOrderFor(path); };
+    for (const std::string& sidecar : sidecarsGoingAlong(order_, leavesToo)) {
+      if (!around_.claim(sidecar)) continue;
+      sidecarPaths_.push_back(sidecar);
+      sidecars_.emplace_back(sidecar);
+    }
+  }
 
   FileInTransit::Arrival takeName(FileInTransit& file, const std::string& path) const {
     return file.takeName(path, mayReplace(path));
@@ -150,7 +166,9 @@ class PictureInTransit {
     isOver_ = true;
     // What has replaced another file must stay, or there would be neither.
     const bool isBack = !mayReplace(picture_.place()) && picture_.takeBack();
-    if (isBack && sidecar_) sidecar_->takeBack();
+    for (FileInTransit& sidecar : sidecars_) {
+      if (isBack && !(sidecar.isCopy() && mayReplace(sidecar.place()))) sidecar.takeBack();
+    }
     // A renamed picture that stands under its new name has moved, and whoever follows it must know.
     const bool hasName = !picture_.place().empty() && picture_.place() != picture_.source();
     if (!isBack && hasName && !picture_.isCopy()) outcome_ = {};
@@ -166,7 +184,7 @@ class PictureInTransit {
 
   std::string freeTarget() const {
     around_.requireDisk(order_.target);
-    std::string target = freeTargetOfPair(order_, sidecar_ ? sidecar_->source() : "", isNameTaken);
+    std::string target = freeTargetWith(sidecarPaths_, order_, isNameTaken);
     if (target.empty()) throw WorkFailed(nameIsTaken);
     return target;
   }
@@ -181,8 +199,11 @@ class PictureInTransit {
       const Arrival arrival = takeName(picture_, target);
       if (arrival == Arrival::otherDisk) return false;
       if (arrival == Arrival::nameTaken) continue;
-      if (!sidecar_ || takeName(*sidecar_, sidecarPathFor(target, sidecar_->source())) == Arrival::done)
-        return true;
+      const bool haveAllNames = std::ranges::all_of(sidecars_, [&](FileInTransit& sidecar) {
+        const std::string path = sidecarPathFor(target, order_.source, sidecar.source());
+        return takeName(sidecar, path) == Arrival::done;
+      });
+      if (haveAllNames) return true;
     }
     throw WorkFailed(nameIsTaken);
   }
@@ -190,9 +211,10 @@ class PictureInTransit {
   static constexpr auto nameIsTaken = "Eine Datei mit diesem Namen gibt es dort schon.";
 
   const FilingOrder& order_;
-  const Surroundings& around_;
+  Surroundings& around_;
   FileInTransit picture_;
-  std::optional<FileInTransit> sidecar_;
+  std::vector<std::string> sidecarPaths_;
+  std::vector<FileInTransit> sidecars_;
   Outcome outcome_;
   bool isOver_ = false;
 };
@@ -217,7 +239,7 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
                                        const OnFiled& onFiled) {
   constexpr std::int64_t stepsPerPicture = 100;
   const int count = int(orders.size());
-  const Surroundings around(orders);
+  Surroundings around(orders);
   std::vector<FiledPicture> results;
   std::vector<PictureInTransit> waiting;
   std::int64_t waitingBytes = 0;
@@ -252,5 +274,5 @@ FiledPicture filePicture(const FilingOrder& order) {
 }
 
 std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken) {
-  return freeTargetOfPair(order, sidecarGoingAlong(order), isTaken ? isTaken : isNameTaken);
+  return freeTargetWith(sidecarsGoingAlong(order), order, isTaken ? isTaken : isNameTaken);
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "filing/sidecar.h"
 #include "platform/outcome.h"
 #include "platform/progress.h"
 
@@ -17,7 +18,7 @@
 /// Renaming is moving within a folder. A link is moved as a link; a copy has what it points to.
 enum class Transfer { copy, move };
 
-/// What happens when something stands at the target, or where its sidecar would go.
+/// What happens when something stands at the target, or where one of its sidecars would go.
 enum class IfTaken {
   fail,
   numberBehind,  ///< "a.jpg" becomes "a_1.jpg", "a_2.jpg", …
@@ -29,8 +30,8 @@ struct FilingOrder {
   std::string target;  ///< The whole path; its folder must exist.
   Transfer transfer = Transfer::copy;
   IfTaken ifTaken = IfTaken::fail;
-  bool withSidecar = true;
-  /// The user has agreed to replace these files, at the target or where its sidecar goes. Each stays until
+  Sidecars sidecars = Sidecars::all;
+  /// The user has agreed to replace these files, at the target or where its sidecars go. Each stays until
   /// the new one is whole.
   std::vector<std::string> replaced = {};
   /// What killed runs have left beside the target is removed first. Whoever files many pictures one by one
@@ -40,15 +41,19 @@ struct FilingOrder {
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.
 struct FiledPicture {
+  struct Sidecar {
+    std::string source, target = {};
+  };
+
   enum class Change { copied, moved, trashed };
   Change change = Change::copied;
   std::string source = {};
   /// The name that was really given. It equals `source` when the file stood there already, and nothing was
   /// done. A trashed picture has none.
   std::string target = {};
-  std::string sidecarSource = {}, sidecarTarget = {};  ///< These are empty when no sidecar went along.
-  bool hasOtherPixels = false;  ///< The copy was turned, so nothing of the source fits it.
-  Outcome outcome = {};         ///< A failure's reason doesn't name the file.
+  std::vector<Sidecar> sidecars = {};  ///< Those that went along.
+  bool hasOtherPixels = false;         ///< The copy was turned, so nothing of the source fits it.
+  Outcome outcome = {};                ///< A failure's reason doesn't name the file.
 };
 
 /// Cancelling `progress` works within the file.
@@ -67,7 +72,7 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
 using IsTaken = std::function<bool(const std::string& path)>;
 std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken = {});
 
-/// Moves a picture with its ".thm" file, or a folder, to the desktop's trash. When that fails, it stays.
+/// Moves a picture with its sidecars, or a folder, to the desktop's trash. When that fails, it stays.
 FiledPicture trashPicture(const std::string& path);
 
 /// The one message at the end of a run: how many files failed, and the first few with their reasons. It is

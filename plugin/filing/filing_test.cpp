@@ -76,10 +76,47 @@ TEST_P(Filing, TakesSidecarAndTimeAlong) {
   const auto time = fs::last_write_time(at("from/a.CRW"));
   const FiledPicture filed = filePicture(order());
   EXPECT_TRUE(filed.outcome.isDone()) << filed.outcome.reason;
-  EXPECT_EQ(filed.sidecarTarget, to("b.Thm"));
+  ASSERT_EQ(filed.sidecars.size(), 1U);
+  EXPECT_EQ(filed.sidecars[0].target, to("b.Thm"));
   EXPECT_TRUE(filesIn(to("")) == pair("b"));
   EXPECT_TRUE(filesIn(at("from")) == (GetParam().transfer == Transfer::copy ? pair("a") : Files()));
   EXPECT_EQ(fs::last_write_time(filed.target), time);
+}
+
+TEST_P(Filing, TakesAllThatBelongsToThePictureAndNothingOfAnother) {
+  struct Case {
+    std::vector<std::string> there, filed;
+    std::vector<std::string> along;
+  };
+  for (const auto& [there, filed, along] :
+       {Case{{"a.ORF", "a.thm", "a.xmp", "a.ORF.xmp"}, {"a.ORF"}, {"a.thm", "a.xmp", "a.ORF.xmp"}},
+        {{"a.raw", "a.JPG", "a.JPG.xmp", "a.XMP"}, {"a.raw"}, {"a.JPG", "a.JPG.xmp", "a.XMP"}},
+        {{"a.raw", "a.JPG", "a.JPG.xmp", "a.XMP"}, {"a.JPG"}, {"a.JPG.xmp"}},
+        {{"a.cr2", "a.jpg", "a.xmp", "a.cr2.xmp", "a.jpg.xmp"}, {"a.jpg"}, {"a.jpg.xmp"}},
+        {{"a.cr2", "a.jpg", "a.xmp"}, {"a.jpg", "a.cr2"}, {"a.xmp"}},
+        {{"a.cr2", "a.NEF", "a.xmp"}, {"a.cr2"}, {}},
+        {{"a.cr2", "a.NEF", "a.xmp"}, {"a.cr2", "a.NEF"}, {"a.xmp"}},
+        {{"a.crw", "a.mrw", "a.thm"}, {"a.crw"}, {}},
+        {{"a.JPG", "a.jpg", "a.xmp"}, {"a.JPG"}, {}},
+        {{"a.jpg", "a.xmp"}, {"a.jpg"}, {"a.xmp"}},
+        {{"a.jpg", "a.txt", "a.xmp"}, {"a.txt"}, {}},
+        {{"a.cr2", "a.xmp"}, {"a.xmp"}, {}}}) {
+    deleteFolderAndContents(at("from"));
+    deleteFilesInFolder(to(""));
+    Files left, arrived;
+    std::vector<FilingOrder> orders;
+    for (const std::string& name : there) left[name] = readTextFile(put("from/" + name, name)).value_or("?");
+    for (const std::string& name : filed)
+      orders.push_back({at("from/" + name), to(name), GetParam().transfer});
+    for (const auto* names : {&filed, &along})
+      for (const std::string& name : *names) arrived[name] = name;
+    if (GetParam().transfer == Transfer::move)
+      std::erase_if(left, [&](auto& file) { return arrived.contains(file.first); });
+    Progress progress;
+    EXPECT_TRUE(failuresOf(filePictures(orders, progress)).empty());
+    EXPECT_EQ(filesIn(to("")), arrived);
+    EXPECT_EQ(filesIn(at("from")), left);
+  }
 }
 
 TEST_P(Filing, GivesPictureAndSidecarOneFreeName) {
@@ -318,23 +355,33 @@ TEST_F(FilingInPlace, LeavesAFileThatIsItsOwnTarget) {
   const std::vector replaced = {at("b/x.jpg")};
   for (const FilingOrder& order :
        {FilingOrder{picture, replaced[0], Transfer::move, IfTaken::numberBehind},
-        FilingOrder{picture, replaced[0], Transfer::move, IfTaken::fail, true, replaced},
-        FilingOrder{picture, replaced[0], Transfer::copy, IfTaken::fail, true, replaced}}) {
+        FilingOrder{picture, replaced[0], Transfer::move, IfTaken::fail, Sidecars::all, replaced},
+        FilingOrder{picture, replaced[0], Transfer::copy, IfTaken::fail, Sidecars::all, replaced}}) {
     EXPECT_EQ(filePicture(order).target, picture);
     EXPECT_EQ(filesIn(at("a")), (Files{{"x.jpg", "only copy"}}));
   }
 }
 
-TEST_F(FilingInPlace, TakesTheEditsOfACameraFileAlong) {
+TEST_F(FilingInPlace, SidecarsKeepTheirKindOfName) {
+  for (const char* name : {"a.ORF.xmp", "a.XMP", "a.thm"}) put(name, name);
+  put("c.ORF.xmp", "another's");
+  EXPECT_TRUE(filePicture({put("a.ORF"), at("c.ORF"), Transfer::move}).outcome.hasFailed());
+  EXPECT_TRUE(filePicture({at("a.ORF"), at("b.orf"), Transfer::move}).outcome.isDone());
+  EXPECT_EQ(filesIn(at("")), (Files{{"b.orf", "x"},
+                                    {"b.orf.xmp", "a.ORF.xmp"},
+                                    {"b.XMP", "a.XMP"},
+                                    {"b.thm", "a.thm"},
+                                    {"c.ORF.xmp", "another's"}}));
+}
+
+TEST_F(FilingInPlace, TrashesSidecarsButNoPictureThatWasNotChosen) {
   setenv("XDG_DATA_HOME", at("data").c_str(), 1);
-  const std::string edits = put("a.XMP", "edits");
-  EXPECT_TRUE(filePicture({put("a.jpg"), at("b.jpg"), Transfer::move}).outcome.isDone());
-  EXPECT_TRUE(fileExists(edits)) << "They don't belong to what was made from the camera file.";
-  EXPECT_EQ(filePicture({put("a.CR2"), at("c.CR2"), Transfer::move}).sidecarTarget, at("c.XMP"));
-  EXPECT_EQ(filePicture({at("c.CR2"), at("d.CR2"), Transfer::copy}).sidecarTarget, at("d.XMP"));
-  EXPECT_EQ(trashPicture(at("c.CR2")).sidecarSource, at("c.XMP"));
+  for (const char* name : {"a.raw", "a.jpg", "a.jpg.xmp", "a.raw.xmp", "a.xmp", "2024.05/b.jpg", "2024.xmp"})
+    put(name);
+  EXPECT_EQ(trashPicture(at("a.raw")).sidecars.size(), 2U);
+  EXPECT_TRUE(trashPicture(at("2024.05")).sidecars.empty()) << "A folder has none.";
   unsetenv("XDG_DATA_HOME");
-  EXPECT_EQ(filesIn(at("")), (Files{{"b.jpg", "x"}, {"d.CR2", "x"}, {"d.XMP", "edits"}}));
+  EXPECT_EQ(filesIn(at("")), (Files{{"a.jpg", "x"}, {"a.jpg.xmp", "x"}, {"2024.xmp", "x"}}));
 }
 
 TEST_F(FilingInPlace, MovesALinkAndNotWhatItPointsTo) {

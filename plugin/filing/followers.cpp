@@ -23,7 +23,8 @@ PictureFollower::~PictureFollower() {
 
 std::string pathAfterMove(const std::string& path, const FiledPicture& filed) {
   if (filed.change != FiledPicture::Change::moved || path.empty()) return {};
-  if (path == filed.sidecarSource) return filed.sidecarTarget;
+  const auto sidecar = std::ranges::find(filed.sidecars, path, &FiledPicture::Sidecar::source);
+  if (sidecar != filed.sidecars.end()) return sidecar->target;
   const bool isInside = path.starts_with(filed.source) && path[filed.source.size()] == '/';
   return path == filed.source || isInside ? filed.target + path.substr(filed.source.size()) : std::string();
 }

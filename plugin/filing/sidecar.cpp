@@ -3,50 +3,106 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "imagefiles/image_files.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 
 namespace {
 
-std::string findBeside(const std::string& picture, std::string_view extension) {
-  const PathParts parts = splitPath(picture);
+/// "/a/b" for "/a/b.cr2".
+std::string withoutExtension(std::string_view path) {
+  const PathParts parts = splitPath(path);
+  return parts.folder + parts.name;
+}
+
+std::string findFile(const std::string& stem, std::string_view extension) {
   const std::string upper = upperCaseText(extension);
   // Each bit of `spelling` makes one letter a capital.
   for (unsigned spelling = 0; spelling < 1U << upper.size(); ++spelling) {
-    std::string path = parts.folder + parts.name + '.';
+    std::string path = stem + '.';
     for (std::size_t i = 0; i < upper.size(); ++i) path += spelling >> i & 1U ? upper[i] : extension[i];
     if (std::error_code error; std::filesystem::is_regular_file(path, error)) return path;
   }
   return {};
 }
 
-/// Programs write their edits into these themselves. An ".xmp" file of the same name belongs to the camera
-/// file that they come from.
-bool hasRoomForEdits(const std::string& picture) {
-  constexpr std::string_view kinds[] = {"jpg", "jpeg", "jpe", "tif", "tiff", "psd",
-                                        "dng", "jp2",  "jpx", "jpf", "xmp",  "thm"};
-  return std::ranges::any_of(kinds, [&](std::string_view kind) { return hasExtension(picture, kind); });
+/// Another picture of the same name; "a.JPG" and "a.jpg" are two on most disks.
+std::string findNamesake(const std::string& picture, std::string_view extension) {
+  const std::string stem = withoutExtension(picture) + '.', lower(extension),
+                    upper = upperCaseText(extension);
+  for (const std::string& spelling : {lower, upper, upper.substr(0, 1) + lower.substr(1)}) {
+    std::string path = stem + spelling;
+    if (path != picture && fileExists(path) && !isSameEntry(path, picture)) return path;
+  }
+  return {};
+}
+
+/// Whose edits an ".xmp" file has: the highest of those that share its name. Programs write their edits into
+/// the other pictures themselves, and files of unknown kinds may be anything.
+enum class Claim { unknownKind, picture, cameraFile };
+
+Claim claimOf(const ImageFileExtension& kind) {
+  return kind.type == EblImageFileType::cameraRaw && kind.text != ".dng" ? Claim::cameraFile : Claim::picture;
+}
+
+Claim claimOf(const std::string& picture) {
+  for (const ImageFileExtension& kind : imageFileExtensions())
+    if (hasExtension(picture, kind.text.substr(1))) return claimOf(kind);
+  return Claim::unknownKind;
+}
+
+bool isEditOfAnother(const std::string& picture, const LeavesToo& leavesToo) {
+  const Claim own = claimOf(picture);
+  return std::ranges::any_of(imageFileExtensions(), [&](const ImageFileExtension& kind) {
+    const Claim others = claimOf(kind);
+    const std::string other = others < own ? "" : findNamesake(picture, kind.text.substr(1));
+    return !other.empty() && (others > own || !leavesToo || !leavesToo(other));
+  });
+}
+
+struct SmallPicture {
+  std::string_view cameraFile, extension;
+};
+constexpr SmallPicture smallPictures[] = {{"crw", "thm"}, {"mrw", "thm"}, {"orf", "thm"}, {"raw", "jpg"}};
+
+/// The small picture that the camera has written for this camera file alone.
+std::string findSmallPicture(const std::string& picture, const LeavesToo& leavesToo) {
+  const auto own = std::ranges::find_if(
+      smallPictures, [&](const SmallPicture& kind) { return hasExtension(picture, kind.cameraFile); });
+  if (own == std::end(smallPictures)) return {};
+  for (const SmallPicture& kind : smallPictures) {
+    const std::string other =
+        kind.extension == own->extension ? findNamesake(picture, kind.cameraFile) : std::string();
+    if (!other.empty() && (!leavesToo || !leavesToo(other))) return {};
+  }
+  return findFile(withoutExtension(picture), own->extension);
 }
 
 }  // namespace
 
-std::string findSidecar(const std::string& picture) {
-  struct Kind {
-    std::string_view picture, sidecar;
-  };
-  constexpr Kind kinds[] = {{"crw", "thm"}, {"mrw", "thm"}, {"orf", "thm"}, {"raw", "jpg"}};
-  for (const Kind& kind : kinds) {
-    if (!hasExtension(picture, kind.picture)) continue;
-    if (std::string found = findBeside(picture, kind.sidecar); !found.empty()) return found;
-  }
-  return splitPath(picture).extension.empty() || hasRoomForEdits(picture) ? "" : findXmpFile(picture);
+std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds,
+                                      const LeavesToo& leavesToo) {
+  const std::string stem = withoutExtension(picture);
+  const bool isSidecar = hasExtension(picture, "xmp") || hasExtension(picture, "thm");
+  if (kinds == Sidecars::none || stem == picture || isSidecar || isDirectory(picture)) return {};
+  std::vector<std::string> found;
+  const std::string small = findSmallPicture(picture, leavesToo);
+  const bool isPicture = hasExtension(small, "jpg");
+  if (!isPicture || (kinds == Sidecars::all && !(leavesToo && leavesToo(small))))
+    found = {small, isPicture ? findFile(small, "xmp") : ""};
+  found.push_back(findFile(picture, "xmp"));
+  if (std::string edits = findFile(stem, "xmp"); !edits.empty() && !isEditOfAnother(picture, leavesToo))
+    found.push_back(std::move(edits));
+  std::erase(found, "");
+  return found;
 }
 
-std::string findXmpFile(const std::string& picture) {
-  return findBeside(picture, "xmp");
+bool hasXmpFile(const std::string& picture) {
+  return !findFile(picture, "xmp").empty() || !findFile(withoutExtension(picture), "xmp").empty();
 }
 
-std::string sidecarPathFor(std::string_view picture, std::string_view sidecar) {
-  const PathParts parts = splitPath(picture);
-  return parts.folder + parts.name + splitPath(sidecar).extension;
+std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar) {
+  if (sidecar.starts_with(picture)) return std::string(newPicture).append(sidecar.substr(picture.size()));
+  return withoutExtension(newPicture).append(sidecar.substr(withoutExtension(picture).size()));
 }

@@ -1,17 +1,26 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Some cameras write a small picture beside the camera file, under the same name: ".thm" for CRW, MRW and
-// ORF, ".jpg" for RAW. Beside any camera file, other programs keep their edits in an ".xmp" file. Upper and
-// lower case of the extensions are the same.
+// ORF, ".jpg" for RAW. Other programs keep their edits of "a.cr2" in "a.cr2.xmp" or "a.xmp". Upper and lower
+// case of the extensions are the same.
 
-/// The sidecar that stands beside the picture; the path is empty when there is none.
-std::string findSidecar(const std::string& picture);
+/// Which of them go along with their picture. The JPEG file beside a RAW file is also a picture of its own.
+enum class Sidecars { all, allButPictures, none };
 
-/// The ".xmp" file beside a picture of any kind.
-std::string findXmpFile(const std::string& picture);
+/// The sidecars that stand beside a picture, without those that another picture still needs: "a.xmp" belongs
+/// to the camera file among the pictures of this name, and else to the last of them. `leavesToo` tells which
+/// files are filed in the same run.
+using LeavesToo = std::function<bool(const std::string& path)>;
+std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds = Sidecars::all,
+                                      const LeavesToo& leavesToo = {});
 
-/// Tells where `sidecar` belongs when its picture is called `picture`. It keeps its own extension.
-std::string sidecarPathFor(std::string_view picture, std::string_view sidecar);
+/// Tells whether other programs may have left edits of the picture beside it.
+bool hasXmpFile(const std::string& picture);
+
+/// Tells where a sidecar of `picture` belongs when that is called `newPicture`. It keeps its own extension.
+std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar);

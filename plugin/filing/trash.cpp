@@ -10,7 +10,6 @@
 
 #include "filing/file_errors.h"
 #include "filing/filing.h"
-#include "filing/sidecar.h"
 #include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
@@ -111,11 +110,11 @@ void trashEntry(const std::string& path) {
 
 FiledPicture trashPicture(const std::string& path) {
   FiledPicture filed{.change = FiledPicture::Change::trashed, .source = path};
-  const std::string sidecar = findSidecar(path);
+  // The user hasn't chosen the JPEG file beside a RAW file.
+  const std::vector<std::string> sidecars = findSidecars(path, Sidecars::allButPictures);
   filed.outcome = attempt([&] { trashEntry(path); });
-  // A JPEG file beside a RAW file is a picture of its own in every list, and the user hasn't chosen it.
-  if (filed.outcome.isDone() && !sidecar.empty() && !hasExtension(sidecar, "jpg") &&
-      attempt([&] { trashEntry(sidecar); }).isDone())
-    filed.sidecarSource = sidecar;
+  if (!filed.outcome.isDone()) return filed;
+  for (const std::string& sidecar : sidecars)
+    if (attempt([&] { trashEntry(sidecar); }).isDone()) filed.sidecars.push_back({sidecar});
   return filed;
 }

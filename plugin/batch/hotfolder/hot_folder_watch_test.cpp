@@ -244,6 +244,17 @@ TEST_F(HotFolders, APictureWithEditsBesideItIsNotDeleted) {
   EXPECT_THAT(problems, ElementsAre(HasSubstr("XMP")));
 }
 
+TEST_F(HotFolders, EditsGoToTheArchiveOrTheErrorFolderWithTheirPictures) {
+  for (const char* name : {"in/a.jpg", "in/raw.jpg"}) put(name, photograph);
+  for (const char* name : {"a.xmp", "a.jpg.xmp", "bad.jpg", "bad.xmp", "raw.cr2", "raw.xmp"})
+    put("in/" + std::string(name), name);
+  start({entry});
+  letFilesRest();
+  EXPECT_THAT(namesIn("in"), IsEmpty());
+  EXPECT_THAT(namesIn("archive"), ElementsAre("a.jpg", "a.jpg.xmp", "a.xmp", "raw.jpg"));
+  EXPECT_THAT(namesIn("error"), ElementsAre("bad.jpg", "bad.xmp", "raw.cr2", "raw.xmp"));
+}
+
 TEST_F(HotFolders, ASourceThatCannotMoveIsTakenAgainOnlyAfterAChangeOrAStart) {
   put("in/a.jpg", photograph);
   start({entry});

@@ -57,7 +57,7 @@ std::string reasonToKeepSource(const FrameFile& file) {
   const SourceImage& image = file.run.order.image;
   if (isWriteProtected(image.path)) return "Das Original ist schreibgeschützt";
   if (image.isCameraRaw) return "Nur das Original hat die Rohdaten der Kamera";
-  if (!findXmpFile(image.path).empty()) return "Zum Original gehört eine XMP-Datei";
+  if (hasXmpFile(image.path)) return "Zum Original gehört eine XMP-Datei";
   switch (findUnreadContent(image.path)) {
     case UnreadContent::pages:
       return "Nur das Original hat die weiteren Seiten";
@@ -86,7 +86,7 @@ FiledPicture moveSource(const std::string& source, const std::string& folder, Pr
                           .transfer = Transfer::move,
                           .ifTaken = IfTaken::numberBehind,
                           // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
-                          .withSidecar = !hasExtension(findSidecar(source), "jpg"),
+                          .sidecars = Sidecars::allButPictures,
                           .sweepsFolder = false};
   FiledPicture filed = filePicture(order, progress);
   if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");

@@ -41,7 +41,7 @@ ExportPlan planExport(const Layout& layout, const std::string& folder) {
         plan.orders.push_back({.source = source,
                                .target = joinPath(folder, exportedName(page, place, source)),
                                .ifTaken = IfTaken::numberBehind,
-                               .withSidecar = false});
+                               .sidecars = Sidecars::none});
       }
     }
   }
