@@ -93,10 +93,10 @@ void JobWindow::runEntryCommand(int id) {
     case copyParameters:
       return copySettingsToSelection();
     case copy:
-      return job.copyToClipboard(selected);
+      return void(job.copyToClipboard(this, selected));
     case cut:
-      job.copyToClipboard(selected);
-      return deleteSelectedEntries();
+      if (job.copyToClipboard(this, selected)) deleteSelectedEntries();
+      return;
     case deleteEntries:
       return deleteSelectedEntries();
     case paste:

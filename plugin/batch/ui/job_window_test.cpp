@@ -141,6 +141,17 @@ TEST_F(JobWindowTest, TheAutomaticIsProposedOnlyForFramesWithoutTonesOfTheirOwn)
   EXPECT_FALSE(job().entries.back().imageAutomaticFirst) << "they were set in colour";
 }
 
+TEST_F(JobWindowTest, EntriesThatCannotBeCopiedAreNotCut) {
+  answers = {"OK"};
+  click(jobWindow, JobWindow::addFrame);
+  job().output.path = at(std::string(250, 'x') + "/Bild");
+  list().selectOnly(0);
+  answers = {"OK"};
+  jobWindow.sendCommand(JobWindow::cut);
+  EXPECT_THAT(said, HasSubstr("zu lang"));
+  EXPECT_EQ(jobs.job().entryCount(), 1);
+}
+
 TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   const StoredMask queued{{0, 0, 10, 10}, Region(Rect{0, 0, 5, 5})},
       today{{0, 0, 10, 10}, Region(Rect{5, 5, 9, 9})};

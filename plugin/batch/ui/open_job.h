@@ -56,7 +56,8 @@ class OpenJob : public QObject {
   /// and the others fail, since their frames were drawn on the old ones.
   void followTurnedPictures(const std::vector<std::string>& paths);
 
-  void copyToClipboard(const std::vector<int>& positions) const;
+  /// It answers false when the entries can't be copied, which the user is told.
+  bool copyToClipboard(QWidget* owner, const std::vector<int>& positions) const;
   void pasteFromClipboard(QWidget* owner, int position);
 
   void noteListChanged();

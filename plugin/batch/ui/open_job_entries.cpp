@@ -162,13 +162,18 @@ void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
   }
 }
 
-void OpenJob::copyToClipboard(const std::vector<int>& positions) const {
+bool OpenJob::copyToClipboard(QWidget* owner, const std::vector<int>& positions) const {
   JobList copied{.output = job_->output};
   for (const int position : positions) copied.entries.push_back(job_->entries.at(position));
-  const std::vector<std::byte> bytes = writeClipboardEntries(copied);
+  std::vector<std::byte> bytes;
+  if (const Outcome outcome = attempt([&] { bytes = writeClipboardEntries(copied); }); !outcome.isDone()) {
+    showError(outcome.reason, owner);
+    return false;
+  }
   auto data = std::make_unique<QMimeData>();
   data->setData(jobEntriesFormat, QByteArray(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes)));
   QGuiApplication::clipboard()->setMimeData(data.release());
+  return true;
 }
 
 void OpenJob::pasteFromClipboard(QWidget* owner, int position) try {
