@@ -103,6 +103,7 @@ bool hasXmpFile(const std::string& picture) {
 }
 
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar) {
-  if (sidecar.starts_with(picture)) return std::string(newPicture).append(sidecar.substr(picture.size()));
+  if (sidecar.starts_with(std::string(picture) + '.'))
+    return std::string(newPicture).append(sidecar.substr(picture.size()));
   return withoutExtension(newPicture).append(sidecar.substr(withoutExtension(picture).size()));
 }

@@ -174,7 +174,7 @@ void CblDialog::timerEvent(QTimerEvent* event) {
 }
 
 static bool editsText(const QWidget& control, const QKeyEvent& key) {
-  constexpr Qt::Key editingKeys[] = {Qt::Key_A, Qt::Key_C, Qt::Key_V, Qt::Key_X, Qt::Key_Z};
+  constexpr Qt::Key editingKeys[] = {Qt::Key_A, Qt::Key_C, Qt::Key_V, Qt::Key_X, Qt::Key_Z, Qt::Key_Delete};
   return control.testAttribute(Qt::WA_InputMethodEnabled) && key.modifiers() == Qt::ControlModifier &&
          std::ranges::count(editingKeys, key.key()) != 0;
 }

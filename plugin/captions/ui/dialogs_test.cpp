@@ -62,6 +62,17 @@ TEST_F(CaptionDialogs, EditorChangesOnlyWhatTheUserChanges) {
   EXPECT_EQ(alerts_, 1);
 }
 
+TEST_F(CaptionDialogs, DeletingAWordByKeyDoesNotCloseTheEditor) {
+  CblIptcEditor editor(nullptr, {{{}, captionBlock("eins zwei")}}, store_);
+  editor.show();
+  for (const IptcKey key : {Iptc::caption, iptcKey(2, 105)}) {
+    QWidget* text = pageOf(editor).findItem(findIptcField(key)->item);
+    for (int word = 0; word < 3; ++word) QTest::keyClick(text, Qt::Key_Delete, Qt::ControlModifier);
+    EXPECT_TRUE(editor.isVisible());
+  }
+  EXPECT_EQ(getDlgItemText(pageOf(editor), findIptcField(Iptc::caption)->item), "");
+}
+
 TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   std::vector<IptcImageRecord> records = {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}};
   constexpr IptcKey timeCreated = iptcKey(2, 60);
