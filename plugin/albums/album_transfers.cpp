@@ -25,12 +25,23 @@ FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTa
 }
 
 /// Where a picture and its sidecars go.
-std::vector<std::string> placesOf(const AlbumEntry& entry, const std::string& folder) {
-  std::vector places{joinPath(folder, getFileNamePart(entry.path))};
-  const std::string target = places.front();
-  for (const std::string& sidecar : findSidecars(entry.path))
-    places.push_back(sidecarPathFor(target, entry.path, sidecar));
+std::vector<std::string> placesOf(const FilingOrder& order) {
+  std::vector places{order.target};
+  for (const std::string& sidecar : findSidecars(order.source, order.sidecars))
+    places.push_back(sidecarPathFor(order.target, order.source, sidecar));
   return places;
+}
+
+/// The user may replace a picture there with its sidecars, but never the edits of another one. Then those of
+/// the copy stay in the album.
+FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder) {
+  FilingOrder order = copyOrderOf(entry, folder, IfTaken::fail);
+  const std::vector<std::string> places = placesOf(order), replaceable = findSidecars(order.target);
+  const bool replacesOthers = std::any_of(places.begin() + 1, places.end(), [&](const std::string& place) {
+    return isNameTaken(place) && std::ranges::count(replaceable, place) == 0;
+  });
+  if (replacesOthers) order.sidecars = Sidecars::none;
+  return order;
 }
 
 /// A copy that can't be turned is whole all the same, and its entry goes on showing it turned.
@@ -125,7 +136,7 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
 std::vector<std::string> findReplacedFiles(const AlbumExport& order) {
   std::vector<std::string> replaced;
   for (const AlbumEntry& entry : order.entries) {
-    for (const std::string& place : placesOf(entry, order.folder)) {
+    for (const std::string& place : placesOf(exportOrderOf(entry, order.folder))) {
       if (isNameTaken(place) && std::ranges::count(replaced, place) == 0) replaced.push_back(place);
     }
   }
@@ -138,8 +149,8 @@ CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData
     const std::set agreed(order.replaced.begin(), order.replaced.end());
     std::vector<FilingOrder> orders;
     for (const AlbumEntry& entry : order.entries) {
-      FilingOrder& copy = orders.emplace_back(copyOrderOf(entry, order.folder, IfTaken::fail));
-      std::ranges::copy_if(placesOf(entry, order.folder), std::back_inserter(copy.replaced),
+      FilingOrder& copy = orders.emplace_back(exportOrderOf(entry, order.folder));
+      std::ranges::copy_if(placesOf(copy), std::back_inserter(copy.replaced),
                            [&](const std::string& place) { return agreed.contains(place); });
     }
     const CaptionFinder finder;

@@ -171,6 +171,19 @@ TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   EXPECT_EQ(CaptionFinder().find({at("out/c.raw")}).holding, captionBlock("neu"));
 }
 
+TEST_F(Transfers, OutOfAnAlbumSpareTheEditsOfAnotherPicture) {
+  const AlbumEntry entry{.path = putPicture(albumPath("a.jpg"))};
+  put(albumPath("a.xmp"), "the album's");
+  for (const char* name : {"out/a.jpg", "out/a.cr2", "out/a.xmp"}) put(name, "there before");
+  AlbumExport order{{entry}, at("out")};
+  order.replaced = findReplacedFiles(order);
+  EXPECT_EQ(order.replaced, std::vector{at("out/a.jpg")});
+  shelf_->copies().start(albumExportRun(order, {}));
+  shelf_->copies().finish();
+  EXPECT_EQ(getFileSize(at("out/a.jpg")), getFileSize(entry.path));
+  EXPECT_EQ(readTextFile(at("out/a.xmp")), "there before");
+}
+
 TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   put("plain/a.jpg");
   put("direct/DCIM/a.jpg");
