@@ -96,19 +96,23 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
   EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 1);
 }
 
-TEST_F(Window, CopiedSettingsBringTheSelectiveCorrectionAndTheWholeFilter) {
+TEST_F(Window, CopiedSettingsBringAllThatBelongsTogether) {
   setFrame({0.1, 0.1, 0.3, 0.3});
   clickOnPreview({0.65, 0.2}, Qt::AltModifier);
   workbench.editFrame([](FrameSettings& frame) {
     frame.colorLayers.layers[0].sixSectorValues[3] = 20;
     frame.filterMode = EblFilterMode::autoDescreenKeepText;
     frame.inScanFilter = frame.descreenKeepText = 1;
+    frame.toneAdjust[1][3] = 12;
+    frame.keepPixelCount = 1;
   });
   clickOnPreview({0.8, 0.35}, Qt::AltModifier);
   const FrameSettings& copy = workbench.frame();
   ASSERT_GT(copy.scanLeft, 0.6);
   EXPECT_EQ(copy.colorLayers.layers[0].sixSectorValues[3], 20);
   EXPECT_TRUE(copy.inScanFilter && copy.descreenKeepText);
+  EXPECT_EQ(copy.toneAdjust[1][3], 12) << "the curve holds it already";
+  EXPECT_TRUE(copy.keepPixelCount) << "it says what resolution and scale mean";
 }
 
 TEST_F(Window, WhatLocksOpeningLocksDroppingToo) {

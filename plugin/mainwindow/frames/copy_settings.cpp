@@ -25,15 +25,15 @@ bool copyRecord(TaggedRecordFile& store, RecordType type, std::int32_t original,
 
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
   using F = FrameSettings;
-  copyFields<&F::qualityFactor, &F::screenRuling, &F::resolution, &F::bitDepth, &F::colorMode, &F::scaleX,
-             &F::scaleY, &F::flipX, &F::flipY, &F::quarterTurns, &F::rawOutput, &F::keepInfrared>(source,
-                                                                                                  target);
+  copyFields<&F::qualityFactor, &F::screenRuling, &F::resolution, &F::keepPixelCount, &F::bitDepth,
+             &F::colorMode, &F::scaleX, &F::scaleY, &F::flipX, &F::flipY, &F::quarterTurns, &F::rawOutput,
+             &F::keepInfrared>(source, target);
   copyFilterFields(source, target);
   copyFields<&F::lineArtScreen, &F::defectRemovalMode>(source, target);
-  copyFields<&F::toneBlocks, &F::invert, &F::originalType, &F::globalCorrectionSetting, &F::histogramSetting,
-             &F::fixpointPositions, &F::cm6SectorBytes, &F::cm6SectorExtras, &F::cm6Gains, &F::reserved92,
-             &F::colorMatrix, &F::selectiveKind, &F::cm12Values, &F::colorLayers, &F::sixColorShift>(source,
-                                                                                                     target);
+  copyFields<&F::toneBlocks, &F::toneAdjust, &F::curveBaseOutputs, &F::invert, &F::originalType,
+             &F::globalCorrectionSetting, &F::histogramSetting, &F::fixpointPositions, &F::cm6SectorBytes,
+             &F::cm6SectorExtras, &F::cm6Gains, &F::reserved92, &F::colorMatrix, &F::selectiveKind,
+             &F::cm12Values, &F::colorLayers, &F::sixColorShift>(source, target);
   copyFields<&F::filmProfileId, &F::filmExposure, &F::filmParameters, &F::filmConversionFlag,
              &F::filmMakerCode, &F::filmChannelGains, &F::filmMode>(source, target);
   copyFields<&F::fastScan, &F::focusMode, &F::useCalibration, &F::sourceParamA, &F::sourceParamB,
