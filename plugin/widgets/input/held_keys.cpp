@@ -2,6 +2,9 @@
 
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QTimer>
+#include <QWindow>
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -44,7 +47,12 @@ class HeldKeys : public QObject {
   void changed(Qt::Key key, bool isDown);
 
  private:
-  HeldKeys() { qApp->installEventFilter(this); }
+  HeldKeys() {
+    qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &HeldKeys::releaseLostModifiers);
+    nextLook_.setSingleShot(true);
+    nextLook_.callOnTimeout(this, &HeldKeys::releaseLostModifiers);
+  }
 
   void followKey(const QKeyEvent& event) {
     if (event.isAutoRepeat()) return;
@@ -58,11 +66,23 @@ class HeldKeys : public QObject {
     for (auto [key, modifier] : modifierKeys) set(key, modifiers & modifier);
   }
 
+  /// No window hears of a key that goes up while the desktop closes one, as with Alt+F4.
+  void releaseLostModifiers() {
+    const Qt::KeyboardModifiers held = QGuiApplication::queryKeyboardModifiers();
+    for (auto [key, modifier] : modifierKeys) {
+      if (!(held & modifier)) set(key, false);
+    }
+    const bool isAnyHeld =
+        std::ranges::any_of(modifierKeys, [this](const auto& entry) { return contains(entry.first); });
+    if (isAnyHeld) nextLook_.start(std::chrono::milliseconds(200));
+  }
+
   void set(Qt::Key key, bool isDown) {
     if (isDown ? keys_.insert(key).second : keys_.erase(key) != 0) emit changed(key, isDown);
   }
 
   std::set<Qt::Key> keys_;
+  QTimer nextLook_;
 };
 
 }  // namespace
