@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDockWidget>
+#include <QScreen>
 
 #include "film/ui/negative_dialog.h"
 #include "host/wiring/automatic.h"
@@ -16,6 +17,8 @@
 namespace {
 
 constexpr int togglePolarity = 1568;
+/// Points; on a narrower screen, panels on both sides would leave the picture less room than one of them has.
+constexpr int roomForBothSides = 1100;
 
 FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
@@ -54,13 +57,14 @@ class Negatives : public QObject {
   }
 
  private:
-  /// It stands on the left, where it takes no room from the palette.
+  /// It stands on the left, where it takes no room from the palette, or else becomes its neighbour.
   void showOrHideNegativeDialog() {
     const bool isShown = bench_.isNegative() && !workbench_.preferences().Internal_IsInMARLDMode;
     if (!dock_ && isShown) {
-      dock_ = dynamic_cast<CblMainWindow&>(*workbench_.window())
-                  .addDock("negative", stringText(Text::negative), new NegativeDialog(bench_), true,
-                           Qt::LeftDockWidgetArea);
+      auto& window = dynamic_cast<CblMainWindow&>(*workbench_.window());
+      const bool isWide = window.screen()->availableSize().width() >= roomForBothSides;
+      dock_ = window.addDock("negative", stringText(Text::negative), new NegativeDialog(bench_), true,
+                             isWide ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea);
       dock_->installEventFilter(this);
     }
     if (dock_) dock_->setVisible(isShown);

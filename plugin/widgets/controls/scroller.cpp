@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QStackedWidget>
 #include <algorithm>
 
 /// Points; less would show nothing that could be used.
@@ -42,8 +43,18 @@ QSize CblScroller::minimumSizeHint() const {
 }
 
 bool CblScroller::event(QEvent* event) {
-  if (event->type() == QEvent::LayoutRequest) updateGeometry();
+  if (event->type() == QEvent::LayoutRequest) {
+    fitPage();
+    updateGeometry();
+  }
   return QScrollArea::event(event);
+}
+
+/// There is room for the highest of several pages, but only the one in front needs a bar.
+void CblScroller::fitPage() {
+  const auto* pages = qobject_cast<QStackedWidget*>(widget());
+  if (pages && pages->currentWidget())
+    widget()->setMinimumHeight(std::max(1, pages->currentWidget()->minimumSizeHint().height()));
 }
 
 /// The keys that the content leaves over are the window's.

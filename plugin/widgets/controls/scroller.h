@@ -22,6 +22,7 @@ class CblScroller : public QScrollArea {
 
  private:
   QSize contentSize() const;
+  void fitPage();
 
   int missing_ = 0;
   int hidden_ = 0;  ///< the part of it that this one scrolls itself
