@@ -195,10 +195,11 @@ void HistogramView::drawMarker(QPainter& painter, const Lane& lane, Marker marke
   const bool isLeft = prefersLeft ? x - labelWidth > plot().left() : x + labelWidth > plot().right();
   const QRectF box(isLeft ? x - 4 - labelWidth : x + 4, lane.area.top() + 2, labelWidth, 16);
   const int alignment = int(isLeft ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignTop;
-  painter.setPen(palette().base().color());
-  painter.drawText(box.translated(1, 1), alignment, QString::number(number));
+  const QString text = QString::number(number);
+  const QRectF ground = painter.boundingRect(box, alignment, text).adjusted(-2, 0, 2, 0);
+  painter.fillRect(ground, withAlpha(palette().base().color(), 0.75));  // the curve may reach up to here
   painter.setPen(color);
-  painter.drawText(box, alignment, QString::number(number));
+  painter.drawText(box, alignment, text);
 }
 
 /// Lines at the same level share the height.
