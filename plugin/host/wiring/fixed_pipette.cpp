@@ -16,7 +16,7 @@ namespace {
 
 // In points.
 constexpr QSize fullestPanel(300, 260);
-constexpr int gap = 10, coveredByDialogs = 600;
+constexpr int gap = 24, coveredByDialogs = 600;  // some dialogs over the palette are a little wider
 
 QDockWidget* lowestPanel(const QMainWindow& docks, Qt::DockWidgetArea side) {
   QDockWidget* lowest = nullptr;
