@@ -41,14 +41,16 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   return true;
 }
 
-FrameSettings carryOverFrame(FrameSettings frame, const DeviceDescription& from,
-                             const DeviceDescription& to) {
-  frame.setUprightRect({0, 0, to.width, to.height});
+FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to) {
+  frame.setUprightRect({0, 0, to.device.width, to.device.height});
   copyPictureRecords({}, frame);
+  setFrameOrientation(
+      frame, followOrientation(orientationOfFrame(frame), orientationFromExifCode(from.exifOrientation),
+                               orientationFromExifCode(to.exifOrientation)));
   // A frame that took its picture's own resolution does so again; files of one camera differ in it.
-  if (frame.resolution == from.pictureResolution) {
+  if (frame.resolution == from.device.pictureResolution) {
     frame.resolution =
-        std::int16_t(std::min<int>(to.pictureResolution, std::numeric_limits<std::int16_t>::max()));
+        std::int16_t(std::min<int>(to.device.pictureResolution, std::numeric_limits<std::int16_t>::max()));
   }
   return frame;
 }

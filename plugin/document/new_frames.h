@@ -21,8 +21,9 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
 /// film's measurement holds for one picture too.
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
-/// The settings of a frame of one picture for the whole of another.
-FrameSettings carryOverFrame(FrameSettings frame, const DeviceDescription& from, const DeviceDescription& to);
+/// The settings of a frame of one picture for the whole of another. That stands upright, turned by as much as
+/// the user has turned the first.
+FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to);
 
 /// The frame gets the picture's own resolution.
 void keepPictureResolution(FrameSettings& frame, const DeviceDescription& device);

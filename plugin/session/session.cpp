@@ -106,7 +106,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
 
   std::optional<FrameSettings> kept;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
-    kept = carryOverFrame(frames().front(), device(), next.image.device);
+    kept = carryOverFrame(frames().front(), image(), next.image);
   }
   former_.reset();
   if (document_ && file != image().path) former_ = {image().path, profileAssignment()};

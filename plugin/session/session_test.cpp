@@ -256,6 +256,12 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   EXPECT_EQ(session.frames().front().usmStrength, 77);
   EXPECT_EQ(session.frames().front().cloneRecordId, 0);
   EXPECT_EQ(session.frames().front().scanWidth, 1);
+  const std::string portrait = copyPicture("portrait.jpg");
+  runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + portrait);
+  open(portrait);
+  EXPECT_EQ(session.frames().front().usmStrength, 77);
+  EXPECT_EQ(session.frames().front().quarterTurns, 1) << "it stands upright all the same";
+  EXPECT_EQ(session.orientation().quarterTurns, 1);
 
   session.editPreferences([](auto& preferences) {
     preferences.General_Keep_Setting = false;
