@@ -87,6 +87,7 @@ TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
 TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
   constexpr Point middle{260, 200};
   constexpr std::array sky{110, 160, 230};
+  constexpr double lightExponent = 0.8;
   for (const auto& [blot, smear] : {std::pair{25, 30}, {25, 120}, {12, 60}}) {
     DustyScan<std::uint8_t> scan(520, 400, {});
     for (int y = 10; y < 390; ++y) {
@@ -95,10 +96,13 @@ TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
         const double passed =
             distance < blot ? 0.03 : std::min(std::lerp(0.45, 1.0, (distance - blot) / smear), 1.0);
         scan.infrared.view().row(y)[x] = std::uint8_t(220 * passed);
-        for (int c = 0; c < 3; ++c) scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * passed);
+        for (int c = 0; c < 3; ++c)
+          scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * std::pow(passed, lightExponent));
       }
     }
     DefectRemovalOrder order = infraredOrder();
+    order.scan.makerId = 26;  // whose infrared never lies beside the picture
+    order.scan.lightExponent = lightExponent;
     const auto result = cleaned(scan, order);
     for (const double place : {0.0, 0.5, 1.1, 1.5, 2.0, 3.0}) {
       const int down = int(place * blot), across = int(place * blot / 2);

@@ -43,11 +43,10 @@ Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
 }
 
 template <class Sample>
-Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, double gamma) {
+Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, double change) {
   Rows rows = readStoredInfrared(order.image, filePixelsOf(order.image, geometry.area));
   rows = resampleRows(std::move(rows), {rectWidth(geometry.pixels), rectHeight(geometry.pixels)},
                       order.settings.scalesSmoothly);
-  const double change = gamma / sourceGammaOf(order);
   auto curve = change == 1 ? buildLinearTable(infraredLevels, infraredLevels)
                            : buildGammaTable(infraredLevels, infraredLevels, change);
   return convertRows<std::uint16_t, Sample>(
@@ -63,15 +62,21 @@ Rows readInfraredInGamma(const RunOrder& order, const FrameGeometry& geometry, d
 }  // namespace
 
 Rows readInfraredOfFrame(const RunOrder& order, const FrameGeometry& geometry) {
+  const double change = infraredGammaChange(order);
+  return order.frame.bitDepth == 16 ? readInfraredInGamma<std::uint16_t>(order, geometry, change)
+                                    : readInfraredInGamma<std::uint8_t>(order, geometry, change);
+}
+
+double infraredGammaChange(const RunOrder& order) {
   const PictureSettings& settings = order.settings.picture;
   const double gamma =
       order.image.mode.negative ? settings.infraredGammaNegative : settings.infraredGammaPositive;
-  return order.frame.bitDepth == 16 ? readInfraredInGamma<std::uint16_t>(order, geometry, gamma)
-                                    : readInfraredInGamma<std::uint8_t>(order, geometry, gamma);
+  return gamma / sourceGammaOf(order);
 }
 
 Rows prepareInfraredRun(const RunOrder& order, Progress& progress) {
   const FrameGeometry geometry = frameGeometry(order.frame, order.image.device);
-  Rows rows = readInfraredInGamma<std::uint16_t>(order, geometry, describeDelivery(order).gamma);
+  Rows rows = readInfraredInGamma<std::uint16_t>(order, geometry,
+                                                 describeDelivery(order).gamma / sourceGammaOf(order));
   return reorient(std::move(rows), order, geometry, progress);
 }

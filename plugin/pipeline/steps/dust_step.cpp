@@ -55,7 +55,8 @@ InfraredScan infraredScanOf(const RunOrder& order, const FrameGeometry& geometry
                     .modelNumber = noted.modelNumber,
                     .isScannedAlongRows = noted.swapAxes,
                     .isInverted = mode.negative && !mode.plainNegative && !isUnprocessed(order.frame),
-                    .isKodachrome = mode.kodachrome};
+                    .isKodachrome = mode.kodachrome,
+                    .lightExponent = infraredGammaChange(order)};
   buildEngineToneTables(scan, order);
   return scan;
 }

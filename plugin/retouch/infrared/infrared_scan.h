@@ -15,6 +15,9 @@ struct InfraredScan {
   bool isInverted = false;           ///< a negative that has been made a positive, so that its dust is bright
   bool isKodachrome = false;
   double linearGamma = 1;  ///< makes linear samples of 16 bits look even; 1 for all others
+  /// The light that passed the film has another gamma than the infrared: what dust leaves of it is what it
+  /// leaves of the infrared, to this power.
+  double lightExponent = 1;
   /// Each channel has a table from the light that passed the film to the visible sample, and back.
   std::array<EngineToneTable, 3> forward = {}, inverse = {};
 };

@@ -1,6 +1,7 @@
 #include "retouch/infrared/smears.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <vector>
 
@@ -104,7 +105,7 @@ void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rec
   for (const auto& [y, x, clear] : smeared) {
     Sample& own = infrared.row(y)[x];
     if (own >= clear || map.view().row(y)[x] != DefectCode::clean) continue;
-    const double gain = double(clear) / own;
+    const double gain = std::pow(double(clear) / own, scan.lightExponent);
     own = Sample(clear);
     for (int c = 0; c < visible.channels; ++c) {
       Sample& sample = visible.plane(y, c)[x];
