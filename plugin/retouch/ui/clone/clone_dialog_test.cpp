@@ -86,9 +86,10 @@ TEST_F(Cloning, PaintStaysOnTheScreenUntilThePreviewHasIt) {
   EXPECT_FALSE(showsPaintOverNewPreview()) << "on another part of the picture";
 }
 
-TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokes) {
+TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokesUntilItIsUndone) {
   constexpr int yes = 1, no = 2;
   paintOneStroke();
+  const FrameSettings painted = bench.frame();
   CloneGuard guard(bench);
   guard.check();
   for (const int answer : {no, yes}) {
@@ -96,8 +97,10 @@ TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokes) {
     whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
     guard.check();
     EXPECT_EQ(bench.frame().scanLeft, answer == no ? 0.5 : 0.7);
-    EXPECT_EQ(bench.deviceStore().countRecords(cloneRecordType), answer == no ? 1 : 0);
+    EXPECT_EQ(strokes().size(), answer == no ? 1U : 0U);
   }
+  bench.changeFrame(painted, Refresh::settled);
+  EXPECT_EQ(strokes().size(), 1U);
 }
 
 }  // namespace

@@ -27,16 +27,14 @@ void CloneGuard::check() {
   if (isSamePlace(record->frame, frame.scanRect())) {
     atRest_ = frame;
   } else if (askYesNo(Text::warningCaption, Text::askDeleteCloning, workbench_.window()) == Answer::yes) {
-    deleteStrokes();
+    forgetStrokes();
   } else {
     moveFrameBack(record->frame);
   }
 }
 
-void CloneGuard::deleteStrokes() {
-  const std::int32_t id = workbench_.frame().cloneRecordId;
-  if (std::ranges::count(workbench_.frames(), id, &FrameSettings::cloneRecordId) == 1)
-    deleteCloneRecord(workbench_.deviceStore(), id);
+/// Their record stays: Undo moves the frame back, and must find them there.
+void CloneGuard::forgetStrokes() {
   workbench_.editFrame([](FrameSettings& frame) { frame.cloneRecordId = frame.cloneStrokesActive = 0; });
   workbench_.reloadRecords();
 }

@@ -14,7 +14,7 @@ class CloneGuard {
   void check();
 
  private:
-  void deleteStrokes();
+  void forgetStrokes();
   void moveFrameBack(const DoubleRect& painted);
 
   Workbench& workbench_;
