@@ -29,7 +29,7 @@ RedEyeDialog::RedEyeDialog(Workbench& workbench)
       tool_({.placement = [&workbench] { return maskPlacementOnPreview(workbench); },
              .current = [this] { return currentMask(); },
              .changed = [this](const StoredMask& mask, bool) { keepMask(mask); },
-             .missed = [this] { deleteMask(); }}) {
+             .missed = [this] { forgetMask(); }}) {
   setContent(content());
   keepRecords(workbench.deviceStore(), redEyeMaskType);
   if (!currentMask()) workbench.editFrame([](FrameSettings& frame) { frame.redEyeMaskName[0] = 0; });
@@ -53,7 +53,7 @@ void RedEyeDialog::drawOutline(QPainter& painter) const {
 }
 
 void RedEyeDialog::onCommand(int id) {
-  if (id == switchOff) deleteMask();
+  if (id == switchOff) forgetMask();
   CorrectionDialog::onCommand(id);
 }
 
@@ -85,11 +85,11 @@ void RedEyeDialog::keepMask(const StoredMask& mask) {
   showError(Text::redEyeAreaNotStored, this);
 }
 
-void RedEyeDialog::deleteMask() {
+/// The stored mask stays for the main window's Undo, which brings back only its name.
+void RedEyeDialog::forgetMask() {
   if (!hasMask(frame())) return;
   beginChange();
   noteUndo();
-  deleteStoredMask(workbench().deviceStore(), redEyeMaskType, ownMaskName());
   setMaskName({});
 }
 

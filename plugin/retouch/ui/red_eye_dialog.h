@@ -21,7 +21,7 @@ class RedEyeDialog : public CorrectionDialog {
   std::optional<StoredMask> currentMask() const;
   std::string ownMaskName() const;
   void keepMask(const StoredMask& mask);
-  void deleteMask();
+  void forgetMask();
   void setMaskName(const std::string& name);
 
   MaskTool tool_;

@@ -67,14 +67,19 @@ TEST_F(RedEyes, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   EXPECT_STREQ(bench.frame().redEyeMaskName, "");
 }
 
-TEST_F(RedEyes, CancelBringsBackAMaskThatWasSwitchedOff) {
+TEST_F(RedEyes, CancelAndALaterUndoBringBackAMaskThatWasSwitchedOff) {
   frameBothEyes();
-  RedEyeDialog dialog(bench);
-  dialog.show();
-  click(dialog, RedEyeDialog::switchOff);
-  EXPECT_EQ(bench.deviceStore().countRecords(redEyeMaskType), 0);
-  EXPECT_FALSE(dialog.findItem(RedEyeDialog::switchOff)->isEnabled());
-  click(dialog, cancelCommand);
+  const FrameSettings masked = bench.frame();
+  for (const int end : {int(cancelCommand), int(okCommand)}) {
+    RedEyeDialog dialog(bench);
+    dialog.show();
+    click(dialog, RedEyeDialog::switchOff);
+    EXPECT_FALSE(isMasked({120, 110}));
+    EXPECT_FALSE(dialog.findItem(RedEyeDialog::switchOff)->isEnabled());
+    click(dialog, end);
+    EXPECT_EQ(isMasked({120, 110}), end == cancelCommand);
+  }
+  bench.changeFrame(masked, Refresh::settled);
   EXPECT_TRUE(isMasked({120, 110}));
 }
 
