@@ -33,6 +33,7 @@ RedEyeDialog::RedEyeDialog(Workbench& workbench)
   setContent(content());
   keepRecords(workbench.deviceStore(), redEyeMaskType);
   if (!currentMask()) workbench.editFrame([](FrameSettings& frame) { frame.redEyeMaskName[0] = 0; });
+  formerMask_ = maskNameOf(frame());
   tool_.choose(MaskShape::rectangle, MaskAction::replace);
   toolScope_ = workbench.useTool(tool_);
 }
@@ -69,23 +70,18 @@ std::optional<StoredMask> RedEyeDialog::currentMask() const {
   return readStoredMask(workbench().deviceStore(), redEyeMaskType, maskNameOf(frame()));
 }
 
-/// The result is empty while another frame has the mask too: that one must keep it as it is.
-std::string RedEyeDialog::ownMaskName() const {
-  const std::string name = maskNameOf(frame());
-  return std::ranges::count(workbench().frames(), name, maskNameOf) == 1 ? name : "";
-}
-
+/// A mask that another frame has too stays as it is for that one.
 void RedEyeDialog::keepMask(const StoredMask& mask) {
   TaggedRecordFile& store = workbench().deviceStore();
-  std::string name = ownMaskName();
-  if (name.empty()) name = "Red_Eye." + std::to_string(nextMaskNumber(store, redEyeMaskType));
+  std::string name = maskNameOf(frame());
+  if (name.empty() || name == formerMask_ || std::ranges::count(workbench().frames(), name, maskNameOf) > 1)
+    name = "Red_Eye." + std::to_string(nextMaskNumber(store, redEyeMaskType));
   beginChange();
   noteUndo();
   if (saveStoredMask(store, redEyeMaskType, name, mask)) return setMaskName(name);
   showError(Text::redEyeAreaNotStored, this);
 }
 
-/// The stored mask stays for the main window's Undo, which brings back only its name.
 void RedEyeDialog::forgetMask() {
   if (!hasMask(frame())) return;
   beginChange();

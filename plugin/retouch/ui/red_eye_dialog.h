@@ -19,11 +19,11 @@ class RedEyeDialog : public CorrectionDialog {
   void onCommand(int id) override;
   void reset() override;
   std::optional<StoredMask> currentMask() const;
-  std::string ownMaskName() const;
   void keepMask(const StoredMask& mask);
   void forgetMask();
   void setMaskName(const std::string& name);
 
+  std::string formerMask_;  ///< stays for the main window's Undo, which brings back only its name
   MaskTool tool_;
   ToolScope toolScope_;
 };

@@ -67,9 +67,19 @@ TEST_F(RedEyes, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   EXPECT_STREQ(bench.frame().redEyeMaskName, "");
 }
 
-TEST_F(RedEyes, CancelAndALaterUndoBringBackAMaskThatWasSwitchedOff) {
+TEST_F(RedEyes, CancelAndALaterUndoBringBackAnEarlierMask) {
   frameBothEyes();
   const FrameSettings masked = bench.frame();
+  {
+    RedEyeDialog dialog(bench);
+    dialog.show();
+    click(dialog, RedEyeDialog::switchOff);
+    bench.dragOnPreview({{20, 20}, {40, 40}});
+    click(dialog, okCommand);
+  }
+  EXPECT_TRUE(isMasked({30, 30}));
+  EXPECT_FALSE(isMasked({120, 110}));
+  bench.changeFrame(masked, Refresh::settled);
   for (const int end : {int(cancelCommand), int(okCommand)}) {
     RedEyeDialog dialog(bench);
     dialog.show();

@@ -39,6 +39,7 @@ CloneDialog::CloneDialog(Workbench& workbench)
     : CorrectionDialog(workbench, {.title = "Pixel Cloning", .tips = cloneTips, .position = clonePosition}),
       largestSide_(shorterSideOf(workbench.picture()) / 3),
       smallestSide_(shorterSideOf(workbench.picture()) / 100),
+      formerId_(workbench.frame().cloneRecordId),
       record_(recordOfFrame(workbench)),
       brush_(
           [this]() -> auto& { return record_.brush; }, [this](const CloneBrush& brush) { setBrush(brush); }),
@@ -136,6 +137,7 @@ void CloneDialog::onCommand(int id) {
 
 void CloneDialog::addStroke(CloneStroke stroke) {
   record_.strokes.push_back(std::move(stroke));
+  hasOtherStrokes_ = true;
   rest_.start();
   showState();
 }
@@ -143,6 +145,7 @@ void CloneDialog::addStroke(CloneStroke stroke) {
 void CloneDialog::removeLastCloneStroke() {
   if (record_.strokes.empty()) return;
   record_.strokes.pop_back();
+  hasOtherStrokes_ = true;
   storeStrokes();
   showState();
 }
@@ -151,10 +154,13 @@ void CloneDialog::removeLastCloneStroke() {
 bool CloneDialog::storeStrokes() {
   rest_.stop();
   TaggedRecordFile& store = workbench().deviceStore();
-  // Strokes that another frame has too become this one's own.
-  const bool isShared =
-      std::ranges::count(workbench().frames(), frame().cloneRecordId, &FrameSettings::cloneRecordId) > 1;
-  const std::int32_t own = isShared ? 0 : frame().cloneRecordId;
+  const std::int32_t current = frame().cloneRecordId;
+  // Strokes that another frame has too become this one's own. The earlier ones stay for the main window's
+  // Undo.
+  const bool staysAsItIs =
+      (hasOtherStrokes_ && current == formerId_) ||
+      std::ranges::count(workbench().frames(), current, &FrameSettings::cloneRecordId) > 1;
+  const std::int32_t own = staysAsItIs ? 0 : current;
   record_.brushPixels = tool_.brushSize();
   const auto id = record_.strokes.empty() ? 0 : writeCloneRecord(store, own, record_);
   if (!id) {

@@ -38,7 +38,9 @@ class CloneDialog : public CorrectionDialog {
   void showState();
 
   const float largestSide_, smallestSide_;  ///< of the brush, in inches
+  const std::int32_t formerId_;
   CloneRecord record_;
+  bool hasOtherStrokes_ = false;  ///< than the former record
   Edit<CloneBrush> brush_;
   bool isLinked_ = true;
   Edit<bool> link_{isLinked_};

@@ -48,9 +48,13 @@ TEST_F(Cloning, AStrokeIsStoredAsTheFileLies) {
   EXPECT_EQ(last.source, (Point{last.target.x - 240, last.target.y + 600}));
 }
 
-TEST_F(Cloning, CancelKeepsEarlierStrokesAndUndoingAllDeletesTheRecord) {
+TEST_F(Cloning, CancelAndALaterUndoBringBackEarlierStrokes) {
   paintOneStroke();
   const auto before = strokes();
+  const FrameSettings painted = bench.frame();
+  paintOneStroke();
+  EXPECT_EQ(strokes().size(), 2U);
+  bench.changeFrame(painted, Refresh::settled);
   for (const int end : {int(cancelCommand), int(okCommand)}) {
     EXPECT_EQ(strokes(), before);
     CloneDialog dialog(bench);
@@ -58,8 +62,10 @@ TEST_F(Cloning, CancelKeepsEarlierStrokesAndUndoingAllDeletesTheRecord) {
     click(dialog, CloneDialog::undoButton);
     click(dialog, end);
   }
-  EXPECT_EQ(bench.deviceStore().countRecords(cloneRecordType), 0);
+  EXPECT_TRUE(strokes().empty());
   EXPECT_FALSE(bench.frame().cloneStrokesActive);
+  bench.changeFrame(painted, Refresh::settled);
+  EXPECT_EQ(strokes(), before);
 }
 
 TEST_F(Cloning, PaintStaysOnTheScreenUntilThePreviewHasIt) {
