@@ -116,6 +116,16 @@ std::string describeWhatStays(const std::string& source) {
   return joinedMessages(describeUnreadable(top), describeLeftOut(top));
 }
 
+/// The target is remembered from the last import. Nobody must erase a card whose pictures went into the empty
+/// mount point of a missing disk.
+void requireDiskOf(const std::string& folder) {
+  std::error_code error;
+  const auto above = std::filesystem::path(joinPath(folder, "")).parent_path().parent_path();
+  if (!isDirectory(folder) && (std::filesystem::is_empty(above, error) || error))
+    throw WorkFailed("Den Zielordner „" + textFromBytes(folder) +
+                     "“ gibt es nicht. Ist sein Datenträger angeschlossen?");
+}
+
 }  // namespace
 
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder) {
@@ -178,11 +188,7 @@ CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {
     for (const std::string& path : order.paths)
       orders.push_back(
           {path, joinPath(order.folder, getFileNamePart(path)), order.transfer, IfTaken::numberBehind});
-    const CaptionFinder finder;
-    filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
-      if (filed.outcome.isDone()) captionFiledPicture(finder, filed, order.typed, {}, captions);
-      report(index, filed);
-    });
+    filePicturesWithCaptions(std::move(orders), order.typed, {}, progress, captions, report);
     return std::string();
   };
   return captioningRun({.title = isMove ? "Dateien verschieben..." : stringText(Text::lightTableCopyingFiles),
@@ -193,6 +199,7 @@ CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {
 CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) {
   const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
                                                CaptionReport& captions) {
+    requireDiskOf(order.folder);
     const MoveRenameJob job{listImageFiles(order.source), order.nameTemplate, MoveRenameMode::copy,
                             order.folder, order.addedIptc};
     if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));

@@ -211,6 +211,9 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   ASSERT_EQ(entries().size(), 2U);
   EXPECT_EQ(entries().back().path, inAlbum("0_a.jpg"));
 
+  ASSERT_TRUE(createFolderTree(at("unmounted")));
+  EXPECT_THROW(cardImportRun({offered.front(), at("unmounted/imported")}).work(cancelled, {}), WorkFailed);
+
   // The other folders of a card count too, when only one of them was offered.
   const auto importOne = [&] {
     Progress progress;

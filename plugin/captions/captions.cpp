@@ -196,6 +196,52 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     if (!hasExtension(path, "xmp")) tryToCaption(path, formerPath);
 }
 
+/// Something was typed below the picture or its sidecar, and they leave that behind.
+static bool leavesTypedCaption(const FilingOrder& order, const TypedCaptions& typed) {
+  const PathParts source = splitPath(order.source);
+  if (order.transfer == Transfer::copy || splitPath(order.target).folder == source.folder) return false;
+  const std::string pair = source.folder + source.name + '.';
+  const auto found = typed.lower_bound(pair);
+  return typed.contains(order.source) || (found != typed.end() && found->first.starts_with(pair));
+}
+
+/// Throws `WorkFailed` when a caption got neither into its file nor into the store.
+static void captionOrThrow(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
+                           const CblIptcBlock& added, CaptionReport& report) {
+  CaptionReport own;
+  captionFiledPicture(finder, filed, typed, added, own);
+  for (const FileFailure& failure : own.failures) {
+    if (std::ranges::count(own.made, failure.path, &CaptionChange::path) == 0)
+      throw WorkFailed(failure.reason);
+  }
+  report.made.insert(report.made.end(), own.made.begin(), own.made.end());
+  report.failures.insert(report.failures.end(), own.failures.begin(), own.failures.end());
+  report.someTakeNoData |= own.someTakeNoData;
+}
+
+void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptions& typed,
+                              const CblIptcBlock& added, Progress& progress, CaptionReport& report,
+                              const OnFiled& onFiled) {
+  if (typed.empty() && added.isEmpty()) {
+    filePictures(orders, progress, onFiled);
+    return;
+  }
+  const CaptionFinder finder;
+  std::set<std::string> captioned;
+  for (FilingOrder& order : orders) {
+    if (!leavesTypedCaption(order, typed)) continue;
+    order.completeCopy = [&](const FiledPicture& copy) {
+      captionOrThrow(finder, copy, typed, added, report);
+      captioned.insert(copy.source);
+    };
+  }
+  filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
+    if (filed.outcome.isDone() && !captioned.contains(filed.source))
+      captionFiledPicture(finder, filed, typed, added, report);
+    onFiled(index, filed);
+  });
+}
+
 std::string describeCaptionFailures(const CaptionReport& report) {
   const std::string message = describeFailures(report.failures, "mit den IPTC-Daten geschrieben werden");
   return message.empty() ? message : message + "\n\nDiese Dateien sind unverändert.";

@@ -76,6 +76,12 @@ using TypedCaptions = std::map<std::string, std::string>;
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
                          const CblIptcBlock& added, CaptionReport& report);
 
+/// Files pictures and does the above for each. Where a picture's album alone knows what was typed there, its
+/// source goes only when that stands with the copy.
+void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptions& typed,
+                              const CblIptcBlock& added, Progress& progress, CaptionReport& report,
+                              const OnFiled& onFiled);
+
 /// The message is empty when nothing failed.
 std::string describeCaptionFailures(const CaptionReport& report);
 

@@ -238,6 +238,50 @@ TEST_F(Captions, OfAWriteProtectedFileDoNotComeBackOnceItHasTakenANewerOne) {
   }
 }
 
+TEST_F(Captions, ThatWereTypedInAnAlbumLeaveItWithTheirPictureOrNotAtAll) {
+  const OtherDisk other;
+  const std::vector<std::string> names = {"a.jpg", "b.psd"};
+  std::string folder;
+  const auto layOut = [&] {
+    for (const std::string& old : {folder, at("data")}) deleteFolderAndContents(old);
+    ASSERT_TRUE(createFolderTree(folder));
+    putPicture("album/a.jpg", "alt");
+    put("album/b.psd");
+  };
+  const auto move = [&] {
+    std::vector<FilingOrder> orders;
+    TypedCaptions typed;
+    for (const std::string& name : names) {
+      orders.push_back({at("album/" + name), folder + name, Transfer::move});
+      typed[orders.back().source] = "neu";
+    }
+    Progress progress;
+    CaptionReport report;
+    std::size_t failures = 0;
+    filePicturesWithCaptions(
+        orders, typed, {}, progress, report,
+        [&](std::size_t, const FiledPicture& filed) { failures += filed.outcome.hasFailed(); });
+    return failures;
+  };
+  const auto isSafe = [&](const std::string& name) {
+    return fileExists(at("album/" + name)) ||
+           CaptionFinder().find({folder + name}).holding == captionBlock("neu");
+  };
+  constexpr int stride = 11;  // There are hundreds of steps.
+  for (const std::string& target : {at("out/"), other.at("out/")}) {
+    folder = target;
+    int step = 0;
+    for (layOut(); isKilledAtStep(step, move); layOut(), step += stride)
+      EXPECT_TRUE(std::ranges::all_of(names, isSafe)) << step;
+    EXPECT_GT(step, stride);
+  }
+  layOut();
+  put("data", "no folder");
+  EXPECT_EQ(move(), 1U);
+  EXPECT_TRUE(fileExists(at("album/b.psd")));
+  EXPECT_FALSE(fileExists(folder + "b.psd"));
+}
+
 TEST_F(Captions, HoldWhereTheyWereTypedLast) {
   const std::string longText(520, 'l');
   struct Case {

@@ -149,13 +149,8 @@ MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, con
                                                    : "Der Zielordner lässt sich nicht anlegen.")});
     }
   }
-  std::optional<CaptionFinder> finder;
-  if (!job.addedIptc.isEmpty() || !job.typedCaptions.empty()) finder.emplace();
-  filePictures(orders, progress, [&](std::size_t, const FiledPicture& filed) {
-    if (finder && filed.outcome.isDone())
-      captionFiledPicture(*finder, filed, job.typedCaptions, job.addedIptc, result.captions);
-    report(filed);
-  });
+  filePicturesWithCaptions(std::move(orders), job.typedCaptions, job.addedIptc, progress, result.captions,
+                           [&](std::size_t, const FiledPicture& filed) { report(filed); });
   return result;
 }
 

@@ -89,7 +89,7 @@ class PictureInTransit {
       if (isOver_) return;
       findSidecarsOfRun();
       freeTarget();
-      isOver_ = isMove() && takeNames();
+      isOver_ = isMove() && !order_.completeCopy && takeNames();
       if (isOver_) return;
       const std::string folder = splitPath(order_.target).folder + ".";
       picture_.copyInto(folder, isMove(), report);
@@ -110,6 +110,7 @@ class PictureInTransit {
     step([&] {
       if (folderError != 0) throw WorkFailed(describeFileError(folderError));
       if (!isMove()) return;
+      if (order_.completeCopy) order_.completeCopy(result());
       picture_.removeSource();
       // The picture has arrived. A sidecar that can't be removed stays as a spare.
       for (const FileInTransit& sidecar : sidecars_) (void)attempt([&] { sidecar.removeSource(); });

@@ -25,6 +25,8 @@ enum class IfTaken {
   numberInFront  ///< "a.jpg" becomes "0_a.jpg", "1_a.jpg", …
 };
 
+struct FiledPicture;
+
 struct FilingOrder {
   std::string source;
   std::string target;  ///< The whole path; its folder must exist.
@@ -37,6 +39,10 @@ struct FilingOrder {
   /// What killed runs have left beside the target is removed first. Whoever files many pictures one by one
   /// does that himself, because it takes long in a full folder.
   bool sweepsFolder = true;
+  /// Gives a moved picture what it must have before its source goes, such as a caption that stands nowhere
+  /// else. It gets the copy under its new name, which such a move makes on the same disk, too. When it throws
+  /// `WorkFailed`, the picture stays where it was.
+  std::function<void(const FiledPicture& copy)> completeCopy = {};
 };
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.
