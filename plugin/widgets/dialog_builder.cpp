@@ -85,8 +85,13 @@ bool showsValue(const Node& node) {
   return node.kind == Node::Kind::slider || node.kind == Node::Kind::field || node.kind == Node::Kind::number;
 }
 
+/// Such a row stands a little apart from what is above it.
+bool endsDialog(const Nodes& row) {
+  return std::ranges::find(row, Node::Kind::defaultButton, &Node::kind) != row.end();
+}
+
 bool beginsForm(const Node& node) {
-  if (node.kind != Node::Kind::row || node.children.size() < 2) return false;
+  if (node.kind != Node::Kind::row || node.children.size() < 2 || endsDialog(node.children)) return false;
   Node::Kind first = node.children[0].kind;
   return first == Node::Kind::label || (first == Node::Kind::choice && showsValue(node.children[1]));
 }
@@ -178,8 +183,7 @@ QBoxLayout* DialogBuilder::makeRow(const Nodes& children) {
     followsColumn = isColumn;
   }
   forms_ = std::move(outerForms);
-  bool endsDialog = std::ranges::find(children, Node::Kind::defaultButton, &Node::kind) != children.end();
-  if (endsDialog) layout->setContentsMargins(0, 8, 0, 0);
+  if (endsDialog(children)) layout->setContentsMargins(0, 8, 0, 0);
   return layout;
 }
 
