@@ -200,10 +200,11 @@ std::string replaceCode(std::uint16_t tag, const std::string& text) {
 }
 
 std::string replaceLetter(std::uint16_t tag, const std::string& text) {
+  if (std::ranges::find(codedLetters, tag, &CodedLetter::tag) == std::end(codedLetters)) return text;
   for (const CodedLetter& known : codedLetters) {
     if (known.tag == tag && text == std::string_view(&known.letter, 1)) return stringText(known.text);
   }
-  return text;
+  return withRemark(text, stringText(Text::exifUnknown));
 }
 
 /// The order of colour components in a pixel, such as "YCbCr".
@@ -236,9 +237,8 @@ std::string formatCameraField(const TagEntry& entry) {
   return fNumber.empty() ? text : withRemark(text, "F " + fNumber);
 }
 
-std::string formatSwitch(int code) {
-  const bool on = code == 1 || code == 130, off = code == 0 || code == 128;
-  return stringText(on ? Text::pimOn : off ? Text::pimOff : Text::exifUnknown);
+std::string formatSwitch(int code, int off = 128, int on = 130) {
+  return stringText(code == on ? Text::pimOn : code == off ? Text::pimOff : Text::exifUnknown);
 }
 
 /// Steps from "much less" to "much more" have words of their own for each quality of the picture.
@@ -280,6 +280,7 @@ std::string formatPrintImField(const TagEntry& entry) {
              formatFixedPoint(gammas.valueAt(1) / 10, 1);
     }
     case 2:
+      return formatSwitch(number(0), 0, 1);
     case 272:
       return formatSwitch(number(0));
     case 3:

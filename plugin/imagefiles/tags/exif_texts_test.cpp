@@ -39,6 +39,7 @@ TEST(ExifTexts, TurnValuesIntoWhatPeopleRead) {
       {Tag::exifPointer, 36864, TagType::undefined, characters("0230"), "0230"},
       {Tag::exifPointer, 41728, TagType::undefined, bytesOf(uint8_t(3)), "DSC"},
       {Tag::gpsPointer, 12, TagType::ascii, characters({"K\0", 2}), "Kilometer pro Stunde"},
+      {Tag::gpsPointer, 12, TagType::ascii, characters({"X\0", 2}), "X (Unbekannt)"},
       {Tag::gpsPointer, 7, TagType::ratio, bytesOf(12u, 1u, 30u, 1u, 59u, 1u), "12,30,59"},
       {Tag::resolutionUnit, 0, TagType::u16, bytesOf(uint16_t(2)), "Inch"},
       {Tag::xResolution, 0, TagType::ratio, bytesOf(3000000u, 10000u), "300/1"},
