@@ -243,6 +243,8 @@ TaggedRecordFile& TaggedRecordFile::operator=(TaggedRecordFile&&) noexcept = def
 
 StoreStatus TaggedRecordFile::open(const std::string& path) {
   close();
+  holder_.clear();
+  if (path.empty()) return StoreStatus::unreadable;  // Its folder can't be had.
   auto store = std::make_unique<Store>(path);
   store->lock = FileLock(path + ".lock");
   holder_ = store->lock.holder();
