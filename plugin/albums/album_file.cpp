@@ -16,6 +16,8 @@ namespace {
 
 constexpr RecordType albumType = "LTLT";
 constexpr std::int32_t albumId = 129, markedTag = 3;
+constexpr char cannotBeStored[] =
+    "lässt sich nicht beschreiben. Was Sie hier anordnen, wird nicht gesichert.";
 
 struct StoredAlbumEntry {
   Rect image, cell;
@@ -173,10 +175,9 @@ AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album
   const std::string path = albumFilePath(folder);
   const StoreStatus status = store_.open(path);
   if (status != StoreStatus::open) {
-    noteProblem(status == StoreStatus::inUse
-                    ? "ist in einem anderen Programm geöffnet: " + store_.holder() +
-                          ". Was Sie hier anordnen, wird nicht gesichert."
-                    : "lässt sich nicht beschreiben. Was Sie hier anordnen, wird nicht gesichert.");
+    noteProblem(status == StoreStatus::inUse ? "ist in einem anderen Programm geöffnet: " + store_.holder() +
+                                                   ". Was Sie hier anordnen, wird nicht gesichert."
+                                             : cannotBeStored);
     TaggedRecordFile othersStore;
     othersStore.openForReading(path);
     read(othersStore);
@@ -236,14 +237,23 @@ void AlbumFile::save(const AlbumSheet& sheet) {
   if (!std::exchange(isChanged, false) || !store_.isOpen()) return;
   fitThumbnails(sheet);
   std::vector<StoredAlbumEntry> stored;
-  stored.reserve(album.entries.size());
-  for (const AlbumEntry& entry : album.entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
+  stored.reserve(album.entries.size() + renamed.size());
+  for (const std::vector<AlbumEntry>* entries : {&album.entries, &renamed}) {
+    for (const AlbumEntry& entry : *entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
+  }
   TaggedRecordFile::Changes changes(store_);
   store_.deleteRecord(albumType, albumId);
   if (!stored.empty()) store_.writeRecord(albumType, albumId, std::as_bytes(std::span(stored)), "");
   isChanged = !changes.save();
   if (isChanged && !hasFailed_) noteProblem("konnte nicht gesichert werden. Seine Bilder sind unversehrt.");
   hasFailed_ = isChanged;
+}
+
+void AlbumFile::saveNow(const AlbumSheet& sheet) {
+  save(sheet);
+  if (!store_.isOpen()) return;
+  close();
+  if (store_.open(albumFilePath(album.folder)) != StoreStatus::open) noteProblem(cannotBeStored);
 }
 
 void AlbumFile::close() {

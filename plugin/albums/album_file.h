@@ -19,6 +19,9 @@ class AlbumFile {
   Album album;
   bool isChanged = false;
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
+  /// Pictures that are just getting new names, under these. Only their file on the disk knows them, for the
+  /// start after a kill.
+  std::vector<AlbumEntry> renamed;
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
   /// Drops the entries whose files are gone, and adds the pictures that have none.
@@ -27,6 +30,8 @@ class AlbumFile {
   void fitThumbnails(const AlbumSheet& sheet);
   /// The file is replaced in one step, in the background.
   void save(const AlbumSheet& sheet);
+  /// The same, and the change is on the disk afterwards.
+  void saveNow(const AlbumSheet& sheet);
   /// Waits until the last change is on the disk.
   void close();
   /// The text tells the user once what went wrong; it is empty when all is well.

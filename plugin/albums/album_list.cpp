@@ -68,8 +68,16 @@ std::string AlbumShelf::createUntitledAlbumFolder() const {
   return {};
 }
 
+std::string AlbumShelf::describeMissingFolder() const {
+  if (!isAlbumDiskMissing(root_)) return "Der Ordner der Alben lässt sich nicht anlegen.";
+  return "Ihre Alben liegen in „" + textFromBytes(root_) +
+         "“, und dieser Ordner ist leer oder fehlt. Ist sein Datenträger angeschlossen?\n\nWenn dort neue "
+         "Alben beginnen sollen, legen Sie in ihm den Ordner „Brightlane“ an.";
+}
+
 Outcome AlbumShelf::create(const std::string& name) {
   if (!isAlbumName(name)) return noAlbumName();
+  if (createAlbumsFolder(root_).empty()) return Outcome::failed(describeMissingFolder());
   if (fileExists(albumsFolder_ + name)) return Outcome::failed(stringText(Text::albumNameIsTaken));
   std::error_code error;
   if (!std::filesystem::create_directories(folderOf(name), error))
@@ -127,7 +135,7 @@ void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& n
 }
 
 void AlbumShelf::changeRoot(const std::string& albumRoot) {
-  const std::string root = usableAlbumRoot(albumRoot);
+  const std::string root = isAlbumDiskMissing(albumRoot) ? albumRoot : usableAlbumRoot(albumRoot);
   if (root == root_) return;
   copies_.finish();
   save();

@@ -7,6 +7,7 @@
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -122,12 +123,13 @@ const Album& AlbumShelf::current() const {
 }
 
 void AlbumShelf::open(const std::string& name) {
+  albumsFolder_ = createAlbumsFolder(root_);  // Its disk may have come or gone.
   currentName_ = isDirectory(folderOf(name)) ? name : createUntitledAlbumFolder();
   isCurrentChanged_ = isListChanged_ = true;
   unreadable_.clear();
   if (currentName_.empty()) {
     tellChanges();
-    return tell("Der Ordner der Alben lässt sich nicht anlegen.");
+    return tell(describeMissingFolder());
   }
   // The other program may have let go of it.
   if (loaded_.contains(currentName_) && load(currentName_).isInUseElsewhere() && !copies_.isBusy())
@@ -317,6 +319,28 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   std::string name = album.name;
   tellChanges();
   return name;
+}
+
+void AlbumShelf::expectNames(std::span<const PlannedName> renames) {
+  std::unordered_map<std::string_view, std::string_view> targets;
+  std::set<AlbumFile*> albums;
+  for (const auto& [name, file] : loaded_) {
+    if (!std::exchange(file->renamed, {}).empty()) albums.insert(file.get());
+  }
+  for (const PlannedName& name : renames) {
+    if (splitPath(name.source).folder != splitPath(name.target).folder) continue;
+    targets[name.source] = name.target;
+    albums.insert(loadAround(name.source));
+  }
+  albums.erase(nullptr);
+  for (AlbumFile* file : albums) {
+    for (const AlbumEntry& entry : file->album.entries) {
+      const auto found = entry.isWaiting ? targets.end() : targets.find(entry.path);
+      if (found != targets.end()) file->renamed.emplace_back(entry).path = found->second;
+    }
+    file->isChanged = true;
+    renames.empty() ? saveSoon() : file->saveNow(sheet);
+  }
 }
 
 Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {

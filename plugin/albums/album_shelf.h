@@ -12,6 +12,7 @@
 #include "albums/album_layout.h"
 #include "albums/album_step.h"
 #include "albums/copy_queue.h"
+#include "captions/move_rename.h"
 #include "filing/followers.h"
 #include "platform/files/paths.h"
 #include "platform/tasks.h"
@@ -53,7 +54,7 @@ class AlbumShelf {
 
   // The list.
 
-  /// It ends with '/', and is empty when it can't be made.
+  /// It ends with '/', and is empty when it can't be had.
   const std::string& albumsFolder() const { return albumsFolder_; }
   std::string folderOf(const std::string& name) const;
   /// They are sorted, ignoring case.
@@ -105,6 +106,10 @@ class AlbumShelf {
   /// renewed. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path);
 
+  /// Call this before pictures get new names within their folder, and with none when all is done. If the
+  /// program is killed between, they still have their places and captions.
+  void expectNames(std::span<const PlannedName> renames);
+
   /// Keeps what the user has typed below a picture. A failure has the text for the user.
   Outcome typeCaption(const std::string& path, const std::string& text);
   /// The answer is for the albums in which these pictures lie.
@@ -120,6 +125,7 @@ class AlbumShelf {
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
   std::string createUntitledAlbumFolder() const;
+  std::string describeMissingFolder() const;
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
   void readCaptions();

@@ -8,6 +8,7 @@
 #include "cameraraw/raw_decoder.h"
 #include "cameraraw/test_dng.h"
 #include "captions/move_rename.h"
+#include "platform/files/folders.h"
 
 namespace {
 
@@ -152,6 +153,34 @@ TEST_F(Albums, InUseElsewhereAreShownButNotChanged) {
   EXPECT_THAT(told_, testing::HasSubstr("in einem anderen Programm"));
   EXPECT_EQ(second.current().entries.size(), 1U);
   EXPECT_TRUE(second.trash("Reise").hasFailed());
+}
+
+TEST_F(Albums, AreNotBegunAnewWhereTheirDiskIsMissing) {
+  ASSERT_TRUE(writeTextFile(albumNotePath(), at("root/Brightlane/Albums/")));
+  std::filesystem::rename(at("root"), at("disk"));
+  std::filesystem::create_directory(at("root"));
+  startAgain();
+  EXPECT_THAT(told_, testing::HasSubstr("Datenträger"));
+  EXPECT_TRUE(shelf_->create("Neu").hasFailed());
+  EXPECT_EQ(shelf_->albumsFolder(), "");
+  EXPECT_TRUE(std::filesystem::is_empty(at("root")));
+  std::filesystem::remove(at("root"));
+  std::filesystem::rename(at("disk"), at("root"));
+  shelf_->open("Reise");
+  EXPECT_EQ(shelf_->current().name, "Reise");
+}
+
+TEST_F(Albums, KnowAPictureWhoseRenamingWasCutShort) {
+  putPicture(albumPath("a.jpg"));
+  shelf_->open("Reise");
+  EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
+  const PlannedName name{inAlbum("a.jpg"), inAlbum("b.jpg")};
+  shelf_->expectNames({&name, 1});
+  std::filesystem::rename(name.source, name.target);
+  startAgain();
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_EQ(entries().front().path, name.target);
+  EXPECT_EQ(entries().front().caption, "Hafen");
 }
 
 TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {

@@ -19,7 +19,7 @@ bool BackgroundDocument::save(std::string text) {
 
 SettingsDocuments::SettingsDocuments()
     : preferences(preferencesDocumentPath()),
-      albumNote(joinPath(getPrefsFolder(), "BrightlanePath.txt")),
+      albumNote(albumNotePath()),
       currentImage(joinPath(getPrefsFolder(), "CurrentImage.xml")) {}
 
 bool SettingsDocuments::wait() {

@@ -107,5 +107,6 @@ CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
             giveCaptionsToFrames(workbench, changes);
             shelf.noteCaptions(changes);
           },
-          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); }};
+          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); },
+          [&shelf](std::span<const PlannedName> names) { shelf.expectNames(names); }};
 }

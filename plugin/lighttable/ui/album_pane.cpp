@@ -222,8 +222,11 @@ void CblAlbumPane::editName(const std::string& path, const QRect& line) {
   if (!typed || *typed == shown) return;
   if (typed->empty() || typed->starts_with('.') || !isPlainFileName(*typed + parts.extension))
     return showError("„" + *typed + "“ ist als Dateiname nicht möglich.", window());
-  const FiledPicture renamed = filePicture({path, parts.folder + *typed + parts.extension, Transfer::move});
+  const PlannedName name{path, parts.folder + *typed + parts.extension};
+  shelf_.expectNames({&name, 1});
+  const FiledPicture renamed = filePicture({name.source, name.target, Transfer::move});
   followPicture(renamed);
+  shelf_.expectNames({});
   if (renamed.outcome.hasFailed())
     showError(describeFailures(failuresOf({&renamed, 1}), "umbenannt werden"), window());
 }

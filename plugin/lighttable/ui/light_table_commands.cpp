@@ -138,7 +138,7 @@ bool LightTableWindow::onListCommand(int id) {
       if (const auto name = createNewAlbum(this, shelf_)) changePanesAsStep([&] { openAlbum(*name); });
       break;
     case removeAlbum:
-      deleteAlbum(this, shelf_, std::string(shelf_.current().name));
+      if (!shelf_.current().name.empty()) deleteAlbum(this, shelf_, std::string(shelf_.current().name));
       break;
     case presets:
       changeLayout(

@@ -287,7 +287,8 @@ LightTableLayout LightTableWindow::currentLayout() const {
   layout.height = size.height();
   layout.isMaximized = isMaximized();
   storeWholeName(overview_->getFolder(), layout.folder);
-  storeWholeName(shelf_.current().name, layout.albumName);
+  // Albums whose disk is missing are still the ones to begin with.
+  if (!shelf_.current().name.empty()) storeWholeName(shelf_.current().name, layout.albumName);
   layout.tab = LightTableTab(item<QTabWidget>(*this, light_table::tabs)->currentIndex() + 1);
   layout.overviewScroll = overview_->scrollPosition().y();
   layout.albumScroll = album_->scrollPosition().y();

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 
@@ -52,8 +53,19 @@ std::string getProofingFolder() {
   return madeIn(getAppDataFolder(), "Tessaly");
 }
 
+std::string albumNotePath() {
+  return joinPath(getPrefsFolder(), "BrightlanePath.txt");
+}
+
+bool isAlbumDiskMissing(const std::string& albumRoot) {
+  std::error_code error;
+  const bool isEmpty = std::filesystem::is_empty(albumRoot, error) || error;
+  return isEmpty && !std::filesystem::equivalent(topOfDisk(albumRoot), albumRoot, error) &&
+         readTextFile(albumNotePath()) == joinPath(albumRoot, "Brightlane/Albums/");
+}
+
 std::string getAlbumBaseFolder(const std::string& albumRoot) {
-  return madeIn(albumRoot, "Brightlane");
+  return isAlbumDiskMissing(albumRoot) ? "" : madeIn(albumRoot, "Brightlane");
 }
 std::string createAlbumsFolder(const std::string& albumRoot) {
   return madeIn(getAlbumBaseFolder(albumRoot), "Albums");

@@ -17,6 +17,12 @@ std::string getTemplatesFolder();
 std::string getObvertaFolder();
 std::string getProofingFolder();
 
+/// The file that says where the albums are, for the next start and for the maker's other programs.
+std::string albumNotePath();
+/// The albums were in this folder when the program last ended, and now there is nothing in it: its disk may
+/// be unmounted. Nothing is made in it then, since nobody would look for pictures there.
+bool isAlbumDiskMissing(const std::string& albumRoot);
+
 /// `albumRoot` is where the user wants albums to be kept.
 std::string getAlbumBaseFolder(const std::string& albumRoot);
 std::string createAlbumsFolder(const std::string& albumRoot);

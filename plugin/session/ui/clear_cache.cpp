@@ -13,7 +13,7 @@ bool deleteIfWanted(QWidget* owner, const PreferencesRecord& preferences, auto r
       "\n\nDer Cache enthält nur umgerechnete Kameradateien. Ihre Bilder bleiben, wie sie sind.";
   if (askYesNo(Text::warningCaption, question, owner) != Answer::yes) return false;
   RawCache::Settings settings;
-  settings.albumRoot = preferences.Special_Album_Folder;
+  settings.albumRoot = usableAlbumRoot(preferences.Special_Album_Folder);
   if (remove(RawCache(settings))) return true;
   showError(fillText(Text::folderNotEmptied, {getCacheFolder(settings.albumRoot)}), owner);
   return false;
