@@ -252,6 +252,7 @@ void AlbumShelf::readCaptions() {
 }
 
 void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures) {
+  if (name.empty()) return tell(describeMissingFolder());
   if (!isDirectory(folderOf(name))) return;
   AlbumFile& file = load(name);
   std::vector<NewAlbumEntry> added = waitingEntriesOf(pictures);

@@ -174,6 +174,7 @@ void LightTableWindow::buildContent() {
   showDlgItem(*this, printMenu, links_.printContactSheet || links_.runPrintDialog);
   showDlgItem(*this, iptc, bool(links_.editIptc));
   showDlgItem(*this, jobManager, bool(links_.showJobManager));
+  showDlgItem(*this, convert, false);
   overview_->setFocus();
 }
 
