@@ -2,6 +2,7 @@
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/image_profile.h"
+#include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/files/temporary_file.h"
@@ -97,8 +98,10 @@ bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, c
     preferences.SaveFile_Batch_Saved = preferences.SaveFile_Batch;
     preferences.SaveFile_ToFile_Saved = preferences.SaveFile_To_File;
   }
+  // What the note names has been there, so that a missing disk can be told from a first start.
+  const std::string albums = joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/");
   return documents.preferences.save(putPreferences(preferences).text()) &&
-         documents.albumNote.save(joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/"));
+         (!isDirectory(albums) || documents.albumNote.save(albums));
 }
 
 ToolSwitches loadToolSwitches(const TaggedRecordFile& appStore) {
