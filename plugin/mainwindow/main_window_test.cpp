@@ -1,4 +1,5 @@
 #include <QDockWidget>
+#include <QDropEvent>
 #include <QMimeData>
 #include <QProgressBar>
 #include <QSignalSpy>
@@ -124,6 +125,18 @@ TEST_F(Window, WhatLocksOpeningLocksDroppingToo) {
   QCoreApplication::processEvents();
   EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
   EXPECT_EQ(workbench.frames().size(), 1u);
+}
+
+TEST_F(Window, ADropIsACopyOrRefusedSinceItsSenderDeletesWhatWasMoved) {
+  QMimeData file;
+  file.setUrls({QUrl::fromLocalFile(QString::fromStdString(putPicture("dropped.jpg")))});
+  const auto answerTo = [&](Qt::DropActions offered) {
+    QDragEnterEvent event({9, 9}, offered, &file, Qt::LeftButton, Qt::ShiftModifier);
+    QApplication::sendEvent(canvas(), &event);
+    return event.isAccepted() ? event.dropAction() : Qt::IgnoreAction;
+  };
+  EXPECT_EQ(answerTo(Qt::CopyAction | Qt::MoveAction), Qt::CopyAction);
+  EXPECT_EQ(answerTo(Qt::MoveAction), Qt::IgnoreAction);
 }
 
 TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) {

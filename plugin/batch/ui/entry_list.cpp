@@ -10,6 +10,7 @@
 #include "batch/ui/open_job.h"
 #include "mainwindow/frames/change_flags.h"
 #include "session/session.h"
+#include "widgets/input/drops.h"
 #include "widgets/look/artwork.h"
 #include "widgets/look/look.h"
 
@@ -226,13 +227,8 @@ void EntryList::paintEvent(QPaintEvent* event) {
                    "Ziehen Sie Rahmen, Bilddateien oder einen Ordner hierher.");
 }
 
-/// A drop is always a copy, so that its sender deletes nothing.
 bool EntryList::takesDrop(QDropEvent& event) const {
-  const bool takes =
-      acceptsDrop && event.possibleActions().testFlag(Qt::CopyAction) && acceptsDrop(*event.mimeData());
-  event.setDropAction(Qt::CopyAction);
-  event.setAccepted(takes);
-  return takes;
+  return takeAsCopy(event, acceptsDrop && acceptsDrop(*event.mimeData()));
 }
 
 void EntryList::dragEnterEvent(QDragEnterEvent* event) {

@@ -11,6 +11,7 @@
 #include "settings/stores/record_store.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
+#include "widgets/input/drops.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 #include "widgets/windows/hints.h"
@@ -258,15 +259,11 @@ void CblRenameFilesDialog::showNames() {
 }
 
 void CblRenameFilesDialog::dragEnterEvent(QDragEnterEvent* event) {
-  if (localPathsOf(*event->mimeData()).empty()) return;
-  event->setDropAction(Qt::CopyAction);
-  event->accept();
+  takeAsCopy(*event, !localPathsOf(*event->mimeData()).empty());
 }
 
 void CblRenameFilesDialog::dropEvent(QDropEvent* event) {
+  if (!takeAsCopy(*event, true)) return;
   add(listDroppedFiles(localPathsOf(*event->mimeData())));
   showNames();
-  // The sender deletes what it is told was moved.
-  event->setDropAction(Qt::CopyAction);
-  event->accept();
 }

@@ -13,6 +13,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
+#include "widgets/input/drops.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/literal_text.h"
@@ -206,13 +207,11 @@ void PreviewCanvas::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void PreviewCanvas::dragEnterEvent(QDragEnterEvent* event) {
-  if (takesInput(*window()) && canDropOnPreview(workbench_, *event->mimeData()))
-    event->acceptProposedAction();
+  takeAsCopy(*event, takesInput(*window()) && canDropOnPreview(workbench_, *event->mimeData()));
 }
 
 void PreviewCanvas::dropEvent(QDropEvent* event) {
-  if (event->source() == this) return;  // it has come back
-  dropOnPreview(workbench_, *event->mimeData(), pointerAt(event->position()).position);
-  event->setDropAction(Qt::CopyAction);
-  event->accept();
+  const bool hasComeBack = event->source() == this;
+  if (takeAsCopy(*event, !hasComeBack))
+    dropOnPreview(workbench_, *event->mimeData(), pointerAt(event->position()).position);
 }

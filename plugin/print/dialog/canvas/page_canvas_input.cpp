@@ -11,6 +11,7 @@
 #include "print/dialog/canvas/ruler.h"
 #include "print/layout/frame_geometry.h"
 #include "print/layout/guides.h"
+#include "widgets/input/drops.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/look/artwork.h"
 
@@ -234,13 +235,11 @@ bool CblPageCanvas::moveByKey(const QKeyEvent& key) {
 }
 
 void CblPageCanvas::dragEnterEvent(QDragEnterEvent* event) {
-  event->setDropAction(Qt::CopyAction);
-  event->setAccepted(readPictureDrag(*event->mimeData()).has_value());
+  takeAsCopy(*event, readPictureDrag(*event->mimeData()).has_value());
 }
 
 void CblPageCanvas::dragMoveEvent(QDragMoveEvent* event) {
-  event->setDropAction(Qt::CopyAction);
-  event->accept();
+  takeAsCopy(*event, true);
   markDropCell(hitTestCell(editor_.layout(), toPage(event->position())));
 }
 
@@ -251,9 +250,7 @@ void CblPageCanvas::dragLeaveEvent(QDragLeaveEvent*) {
 void CblPageCanvas::dropEvent(QDropEvent* event) {
   markDropCell(0);
   const auto drag = readPictureDrag(*event->mimeData());
-  event->setDropAction(Qt::CopyAction);
-  event->setAccepted(drag.has_value());
-  if (drag) emit picturesDropped(*drag, toPage(event->position()));
+  if (takeAsCopy(*event, drag.has_value())) emit picturesDropped(*drag, toPage(event->position()));
 }
 
 void CblPageCanvas::markDropCell(ElementId cell) {

@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <algorithm>
 
+#include "widgets/input/drops.h"
 #include "widgets/look/look.h"
 
 namespace {
@@ -103,13 +104,11 @@ void CblPageNumberBar::leaveEvent(QEvent*) {
 }
 
 void CblPageNumberBar::dragEnterEvent(QDragEnterEvent* event) {
-  event->setDropAction(Qt::CopyAction);
-  event->setAccepted(readPictureDrag(*event->mimeData()).has_value());
+  takeAsCopy(*event, readPictureDrag(*event->mimeData()).has_value());
 }
 
 void CblPageNumberBar::dragMoveEvent(QDragMoveEvent* event) {
-  event->setDropAction(Qt::CopyAction);
-  event->setAccepted(markPageAt(mapToGlobal(event->position().toPoint())).has_value());
+  takeAsCopy(*event, markPageAt(mapToGlobal(event->position().toPoint())).has_value());
 }
 
 void CblPageNumberBar::dragLeaveEvent(QDragLeaveEvent*) {
@@ -120,7 +119,5 @@ void CblPageNumberBar::dropEvent(QDropEvent* event) {
   const auto page = markPageAt(mapToGlobal(event->position().toPoint()));
   const auto drag = readPictureDrag(*event->mimeData());
   markPageAt({});
-  event->setDropAction(Qt::CopyAction);
-  event->setAccepted(page && drag);
-  if (page && drag) emit picturesDropped(*drag, *page);
+  if (takeAsCopy(*event, page && drag)) emit picturesDropped(*drag, *page);
 }
