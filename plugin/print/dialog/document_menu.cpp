@@ -10,6 +10,7 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
 #include "widgets/standard/progress_window.h"
+#include "widgets/windows/main_window.h"
 #include "widgets/windows/popup.h"
 
 namespace {
@@ -19,8 +20,9 @@ class DocumentCommands {
   DocumentCommands(QWidget* owner, LayoutEditor& editor) : owner_(owner), editor_(editor) {}
 
   void save(const std::string& path) {
-    if (isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); })))
-      editor_.setDocumentPath(path);
+    if (!isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); }))) return;
+    editor_.setDocumentPath(path);
+    tellSaved(path);
   }
 
   void saveAs() {
@@ -30,10 +32,11 @@ class DocumentCommands {
   void exportWithPictures() {
     const auto path = askForTarget();
     if (!path) return;
-    isDoneOrTold(runWithProgress(owner_, {.message = "Exportieren..."},
-                                 [&, layout = editor_.layout()](Progress& progress) {
-                                   return attempt([&] { exportLayout(layout, *path, progress); });
-                                 }));
+    if (isDoneOrTold(runWithProgress(owner_, {.message = "Exportieren..."},
+                                     [&, layout = editor_.layout()](Progress& progress) {
+                                       return attempt([&] { exportLayout(layout, *path, progress); });
+                                     })))
+      tellSaved(*path);
   }
 
   void load() {
@@ -66,6 +69,11 @@ class DocumentCommands {
   bool isDoneOrTold(const Outcome& outcome) const {
     if (outcome.hasFailed()) showError(outcome.reason, owner_);
     return outcome.isDone();
+  }
+
+  void tellSaved(const std::string& path) const {
+    if (auto* window = dynamic_cast<CblMainWindow*>(owner_))
+      window->showLastingHint({fillText(Text::savedOneFile, {path})});
   }
 
   QWidget* owner_;
