@@ -64,7 +64,7 @@ CblIptcEditor::CblIptcEditor(QWidget* owner, std::vector<IptcImageRecord> record
 }
 
 Node CblIptcEditor::content() const {
-  constexpr int pageWidth = 460, pageHeight = 300;
+  constexpr int pageWidth = 460, pageHeight = 300, spreadNoteHeight = 32;
   std::vector<std::string> sections;
   for (int section = 0; section < sectionCount; ++section)
     sections.push_back(stringText(textAfter(Text::iptcCaptionSection, section)));
@@ -78,7 +78,8 @@ Node CblIptcEditor::content() const {
               {row({label(counter), spin(imageSpin, 1, int(records_.size())), space()}),
                row({label(stringText(Text::exifFile)), control<CblPathLabel>(filePath).stretched()}),
                control<ImageFilePreview>(preview).stretched(), button(addToAll, "Zu allen hinzufügen"),
-               button(replaceInAll, "In allen ersetzen"), label(spreadNote, " ")}));
+               button(replaceInAll, "In allen ersetzen"),
+               paragraph(spreadNote, " ").atLeast(0, spreadNoteHeight)}));
   } else if (!records_.front().path.empty()) {
     columns.push_back(control<ImageFilePreview>(preview));
   }
