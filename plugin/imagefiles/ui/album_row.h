@@ -26,6 +26,7 @@ void notifyFolderChanged(const std::string& savedPath);
 struct AlbumChoice {
   bool savesIntoAlbum = false;
   std::string name = {};
+  bool operator==(const AlbumChoice&) const = default;
 };
 /// The choice for a dialog that begins in this folder.
 AlbumChoice albumChoiceOfFolder(const std::string& folder);

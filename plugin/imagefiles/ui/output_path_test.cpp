@@ -68,6 +68,20 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Ferien/Bild.tif"));
 
+  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
+    click(*dialog.findChild<AlbumRow*>(), AlbumRow::savesIntoAlbum);
+    QTest::keyClick(dialog.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  openedFrom = "Alt";
+  saveAs("Kopie", "Unbenannt-1.tif");
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Alt/Kopie.tif"));
+  openedFrom.clear();
+  saveAs("Neu", "Unbenannt-1.tif");
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Neu.tif")) << "only a picture of the album begins in it";
+
   openedFrom = "Alt";
   preferences.SaveFile_Batch = 1;
   whenDialogOpens([](CblDialog& dialog) { click(dialog, ok); });

@@ -86,10 +86,13 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
   store.readRecord(albumSaveType, albumSaveId, settings);
   if (const std::string folder = textFromField(settings.folder); isDirectory(folder)) choice.folder = folder;
   SaveExtras extras(choice.options, {settings.savesIntoAlbum != 0, textFromField(settings.albumName)});
+  const AlbumChoice proposed = extras.albumRow().choice();
   while (chooseFile(owner, choice, extras)) {
-    const AlbumChoice album = extras.albumRow().choice();
-    settings.savesIntoAlbum = album.savesIntoAlbum;
-    textToField(album.name, settings.albumName);
+    // The album of this picture isn't proposed for others, unless the user has chosen it.
+    if (const AlbumChoice album = extras.albumRow().choice(); album != proposed) {
+      settings.savesIntoAlbum = album.savesIntoAlbum;
+      textToField(album.name, settings.albumName);
+    }
     textToField(choice.folder, settings.folder);
     choice.folder = extras.albumRow().folder().value_or(choice.folder);
     if (choice.path().size() <= longestOutputPath) {
