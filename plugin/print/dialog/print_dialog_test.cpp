@@ -344,10 +344,13 @@ TEST_F(PrintDialogTest, PicturesGoOntoPageNumbersAndGuidesComeFromTheRulers) {
 TEST_F(PrintDialogTest, BadFilesAreNamedAndTheLayoutIsKeptWithoutClosing) {
   open();
   std::string message;
-  whenDialogOpens([&](CblDialog& alert) {
+  const std::function<void(CblDialog&)> read = [&](CblDialog& alert) {
     for (const QLabel* text : alert.findChildren<QLabel*>()) message += text->text().toStdString();
+    // On a busy computer the progress window comes first.
+    if (message.find("broken.jpg") == std::string::npos) return whenDialogOpens(read);
     QTest::keyClick(&alert, Qt::Key_Return);
-  });
+  };
+  whenDialogOpens(read);
   dialog_->commands().addFilesToPage({{put("broken.jpg")}, {at("")}, {quartersFile()}});
   EXPECT_THAT(message, testing::HasSubstr("broken.jpg"));
   ASSERT_EQ(layout().page().elements.size(), 1);
