@@ -24,19 +24,29 @@ FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTa
   return {entry.path, joinPath(folder, getFileNamePart(entry.path)), Transfer::copy, ifTaken};
 }
 
+/// Pictures of one name may share their edits. This tells which are exported together, in the album and where
+/// they replace others.
+LeavesToo among(const std::vector<AlbumEntry>& entries) {
+  std::set<std::string> names;
+  for (const AlbumEntry& entry : entries) names.insert(getFileNamePart(entry.path));
+  return
+      [names = std::move(names)](const std::string& path) { return names.contains(getFileNamePart(path)); };
+}
+
 /// Where a picture and its sidecars go.
-std::vector<std::string> placesOf(const FilingOrder& order) {
+std::vector<std::string> placesOf(const FilingOrder& order, const LeavesToo& leavesToo) {
   std::vector places{order.target};
-  for (const std::string& sidecar : findSidecars(order.source, order.sidecars))
+  for (const std::string& sidecar : findSidecars(order.source, order.sidecars, leavesToo))
     places.push_back(sidecarPathFor(order.target, order.source, sidecar));
   return places;
 }
 
 /// The user may replace a picture there with its sidecars, but never the edits of another one. Then those of
 /// the copy stay in the album.
-FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder) {
+FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder, const LeavesToo& leavesToo) {
   FilingOrder order = copyOrderOf(entry, folder, IfTaken::fail);
-  const std::vector<std::string> places = placesOf(order), replaceable = findSidecars(order.target);
+  const std::vector<std::string> places = placesOf(order, leavesToo),
+                                 replaceable = findSidecars(order.target, Sidecars::all, leavesToo);
   const bool replacesOthers = std::any_of(places.begin() + 1, places.end(), [&](const std::string& place) {
     return isNameTaken(place) && std::ranges::count(replaceable, place) == 0;
   });
@@ -144,9 +154,10 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
 }
 
 std::vector<std::string> findReplacedFiles(const AlbumExport& order) {
+  const LeavesToo leavesToo = among(order.entries);
   std::vector<std::string> replaced;
   for (const AlbumEntry& entry : order.entries) {
-    for (const std::string& place : placesOf(exportOrderOf(entry, order.folder))) {
+    for (const std::string& place : placesOf(exportOrderOf(entry, order.folder, leavesToo), leavesToo)) {
       if (isNameTaken(place) && std::ranges::count(replaced, place) == 0) replaced.push_back(place);
     }
   }
@@ -157,10 +168,11 @@ CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData
   const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
                                                CaptionReport& captions) {
     const std::set agreed(order.replaced.begin(), order.replaced.end());
+    const LeavesToo leavesToo = among(order.entries);
     std::vector<FilingOrder> orders;
     for (const AlbumEntry& entry : order.entries) {
-      FilingOrder& copy = orders.emplace_back(exportOrderOf(entry, order.folder));
-      std::ranges::copy_if(placesOf(copy), std::back_inserter(copy.replaced),
+      FilingOrder& copy = orders.emplace_back(exportOrderOf(entry, order.folder, leavesToo));
+      std::ranges::copy_if(placesOf(copy, leavesToo), std::back_inserter(copy.replaced),
                            [&](const std::string& place) { return agreed.contains(place); });
     }
     const CaptionFinder finder;

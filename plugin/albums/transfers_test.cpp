@@ -184,6 +184,18 @@ TEST_F(Transfers, OutOfAnAlbumSpareTheEditsOfAnotherPicture) {
   EXPECT_EQ(readTextFile(at("out/a.xmp")), "there before");
 }
 
+TEST_F(Transfers, OutOfAnAlbumReplaceTheEditsThatTwoPicturesShare) {
+  const std::vector<AlbumEntry> pair{{.path = put(albumPath("a.psd"))}, {.path = put(albumPath("a.tif"))}};
+  put(albumPath("a.xmp"), "newer");
+  for (const char* name : {"out/a.psd", "out/a.tif", "out/a.xmp"}) put(name, "there before");
+  AlbumExport order{pair, at("out")};
+  order.replaced = findReplacedFiles(order);
+  shelf_->copies().start(albumExportRun(order, {}));
+  shelf_->copies().finish();
+  EXPECT_EQ(told_, "");
+  EXPECT_EQ(readTextFile(at("out/a.xmp")), "newer");
+}
+
 TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   put("plain/a.jpg");
   put("direct/DCIM/a.jpg");
