@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "print/ui/printer_options_dialog.h"
 #include "widgets/standard/alerts.h"
@@ -46,10 +47,11 @@ void CblPrinter::updateList() {
   if (loading_.isBusy()) return;
   if (!isConfirmed_) return loadPrinter();
   listing_.start([](Progress& progress) { return listPrintQueues(progress).names; },
-                 [this](const std::vector<std::string>& names) {
-                   if (!isConfirmed_ || names.empty() || names == names_) return;
-                   names_ = names;
-                   emit changed();
+                 [this](std::vector<std::string> names) {
+                   if (!isConfirmed_) return;
+                   // One that was switched off stays chosen, so it must not look as if another were.
+                   if (std::ranges::count(names, getDeviceName()) == 0) names.push_back(getDeviceName());
+                   if (std::exchange(names_, names) != names) emit changed();
                  });
 }
 

@@ -150,6 +150,9 @@ TEST_F(PrinterTest, NoticesPrintersThatAreAddedLater) {
   server_.addQueue("another");
   server_.administer("lpadmin -d another");
   EXPECT_TRUE(nowLists(ElementsAre("another", "photo")));
+  server_.administer("lpadmin -x photo");
+  server_.addQueue("third");
+  EXPECT_TRUE(nowLists(ElementsAre("another", "third", "photo"))) << "the chosen one stays";
   EXPECT_EQ(printer.getDeviceName(), "photo");
 }
 
