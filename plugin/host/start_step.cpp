@@ -80,10 +80,10 @@ void tellOfMissingProfiles(Session& session) {
   if (list.empty()) return;
   closeSplash();
   const std::string question =
-      "Diese Profile sind in den Optionen gewählt, fehlen aber oder sind unlesbar:\n" + list +
+      "Diese Profile sind in den Optionen gewählt, aber nicht vorhanden oder nicht lesbar:\n" + list +
       "\n\nBrightlane arbeitet ohne sie, und die Farben können anders ausfallen als sonst."
-      "\n\nSoll diese Wahl vergessen werden? Mit „Nein“ gilt sie wieder, sobald die Dateien beim Start da "
-      "sind.";
+      "\n\nSoll diese Auswahl verworfen werden? Bei „Nein“ gilt sie wieder, sobald die Dateien beim Start "
+      "vorhanden sind.";
   if (askYesNo(Text::warningCaption, question) == Answer::yes) session.forgetMissingProfiles();
 }
 

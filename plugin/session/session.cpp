@@ -290,10 +290,12 @@ std::vector<std::string> Session::missingProfiles() const {
 }
 
 void Session::forgetMissingProfiles() {
-  auto& [stored, usable] = loadedPreferences_;
-  const std::string scratchFolder = stored.General_Scratch_Disk;
-  stored = usable;
-  stored.General_Scratch_Disk = scratchFolder;
+  using P = PreferencesRecord;
+  const auto forget = [&](auto... choices) {
+    ((loadedPreferences_.stored.*choices = loadedPreferences_.usable.*choices), ...);
+  };
+  forget(&P::CMS_Profile_Internal, &P::CMS_Input_to_Internal, &P::CMS_Profile_Scan_R,
+         &P::CMS_Internal_to_Output, &P::CMS_Profile_Printer, &P::CMS_Plug_Play_CMYK);
 }
 
 std::string storeNameOf(const Session& session) {
