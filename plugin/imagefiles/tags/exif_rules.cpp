@@ -4,12 +4,14 @@
 #include <cctype>
 #include <cmath>
 
+#include "imagefiles/tags/tag_numbers.h"
+
 namespace {
 
 using enum TagType;
 
 constexpr std::size_t anyCount = 0, dateLength = 20;
-constexpr std::uint16_t gpsVersion = 0, lastGpsTag = 31, exifVersion = 36864, flashpixVersion = 40960;
+constexpr std::uint16_t gpsVersion = 0, exifVersion = 36864, flashpixVersion = 40960;
 
 struct TagRule {
   std::uint16_t first, last;
@@ -118,7 +120,7 @@ void repairExifTags(CblTagDirectory& tags) {
   }
   addVersion(tags, exifVersion, undefined, "0220");
   addVersion(tags, flashpixVersion, undefined, "0100");
-  for (std::uint16_t tag = gpsVersion + 1; tag <= lastGpsTag; ++tag) {
+  for (std::uint16_t tag = gpsVersion + 1; tag <= Tag::lastGps; ++tag) {
     if (tags.hasTag(tag)) addVersion(tags, gpsVersion, u8, {"\2\2\0\0", 4});
   }
 }
