@@ -45,10 +45,10 @@ std::vector<std::string> placesOf(const FilingOrder& order, const LeavesToo& lea
 /// the copy stay in the album.
 FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder, const LeavesToo& leavesToo) {
   FilingOrder order = copyOrderOf(entry, folder, IfTaken::fail);
-  const std::vector<std::string> places = placesOf(order, leavesToo),
-                                 replaceable = findSidecars(order.target, Sidecars::all, leavesToo);
+  const std::vector<std::string> places = placesOf(order, leavesToo);
   const bool replacesOthers = std::any_of(places.begin() + 1, places.end(), [&](const std::string& place) {
-    return isNameTaken(place) && std::ranges::count(replaceable, place) == 0;
+    return isNameTaken(place) &&
+           std::ranges::count(findSidecars(order.target, Sidecars::all, leavesToo), place) == 0;
   });
   if (replacesOthers) order.sidecars = Sidecars::none;
   return order;

@@ -70,7 +70,7 @@ class RenamePlanner::Run {
   std::map<std::string, std::string> targetFolders_;
 };
 
-const std::unordered_set<std::string>& RenamePlanner::namesIn(const std::string& folder) {
+const std::set<std::string>& RenamePlanner::namesIn(const std::string& folder) {
   const auto [found, isNew] = folders_.try_emplace(folder);
   if (!isNew) return found->second;
   walkFolderTree(folder + ".", 1, [&names = found->second](const std::filesystem::directory_entry& entry) {
@@ -80,9 +80,19 @@ const std::unordered_set<std::string>& RenamePlanner::namesIn(const std::string&
   return found->second;
 }
 
+/// Most pictures have none. Asking the disk for each possible sidecar would hold the window on a server's
+/// folder.
+bool RenamePlanner::hasNamesake(const std::string& path) {
+  const PathParts parts = splitPath(path);
+  const std::string start = parts.name + '.';
+  const std::set<std::string>& names = namesIn(parts.folder);
+  const auto first = names.lower_bound(start);
+  return first != names.end() && std::next(first) != names.end() && std::next(first)->starts_with(start);
+}
+
 const std::vector<std::string>& RenamePlanner::sidecarsOf(const std::string& path) {
   const auto [found, isNew] = sidecars_.try_emplace(path);
-  if (isNew) found->second = findSidecars(path);
+  if (isNew && hasNamesake(path)) found->second = findSidecars(path);
   return found->second;
 }
 

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
-#include <unordered_set>
 #include <vector>
 
 #include "captions/captions.h"
@@ -37,10 +37,11 @@ class RenamePlanner {
 
  private:
   class Run;
-  const std::unordered_set<std::string>& namesIn(const std::string& folder);
+  const std::set<std::string>& namesIn(const std::string& folder);
+  bool hasNamesake(const std::string& path);
   const std::vector<std::string>& sidecarsOf(const std::string& path);
 
-  std::map<std::string, std::unordered_set<std::string>> folders_;
+  std::map<std::string, std::set<std::string>> folders_;
   std::map<std::string, std::vector<std::string>> sidecars_;
 };
 
