@@ -77,7 +77,8 @@ std::string AlbumShelf::describeMissingFolder() const {
 
 Outcome AlbumShelf::create(const std::string& name) {
   if (!isAlbumName(name)) return noAlbumName();
-  if (createAlbumsFolder(root_).empty()) return Outcome::failed(describeMissingFolder());
+  albumsFolder_ = createAlbumsFolder(root_);
+  if (albumsFolder_.empty()) return Outcome::failed(describeMissingFolder());
   if (fileExists(albumsFolder_ + name)) return Outcome::failed(stringText(Text::albumNameIsTaken));
   std::error_code error;
   if (!std::filesystem::create_directories(folderOf(name), error))

@@ -166,6 +166,7 @@ TEST_F(Albums, AreNotBegunAnewWhereTheirDiskIsMissing) {
   EXPECT_TRUE(std::filesystem::is_empty(at("root")));
   std::filesystem::remove(at("root"));
   std::filesystem::rename(at("disk"), at("root"));
+  EXPECT_EQ(shelf_->create("Neu").reason, "");
   shelf_->open("Reise");
   EXPECT_EQ(shelf_->current().name, "Reise");
 }
