@@ -1,6 +1,7 @@
 #include "print/dialog/panel/printer_box.h"
 
 #include <QComboBox>
+#include <QEvent>
 
 #include "colormanagement/ui/profile_combo.h"
 #include "print/ui/proof/proofing.h"
