@@ -1,6 +1,7 @@
 #include "filing/sidecar.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 
 #include "imagefiles/image_files.h"
@@ -16,12 +17,15 @@ std::string withoutExtension(std::string_view path) {
   return parts.folder + parts.name;
 }
 
+/// As programs and cameras write it. Each spelling costs a look at the disk.
+std::array<std::string, 3> spellingsOf(std::string_view extension) {
+  const std::string lower(extension), upper = upperCaseText(extension);
+  return {lower, upper, upper.substr(0, 1) + lower.substr(1)};
+}
+
 std::string findFile(const std::string& stem, std::string_view extension) {
-  const std::string upper = upperCaseText(extension);
-  // Each bit of `spelling` makes one letter a capital.
-  for (unsigned spelling = 0; spelling < 1U << upper.size(); ++spelling) {
-    std::string path = stem + '.';
-    for (std::size_t i = 0; i < upper.size(); ++i) path += spelling >> i & 1U ? upper[i] : extension[i];
+  for (const std::string& spelling : spellingsOf(extension)) {
+    std::string path = stem + '.' + spelling;
     if (std::error_code error; std::filesystem::is_regular_file(path, error)) return path;
   }
   return {};
@@ -29,9 +33,8 @@ std::string findFile(const std::string& stem, std::string_view extension) {
 
 /// Another picture of the same name; "a.JPG" and "a.jpg" are two on most disks.
 std::string findNamesake(const std::string& picture, std::string_view extension) {
-  const std::string stem = withoutExtension(picture) + '.', lower(extension),
-                    upper = upperCaseText(extension);
-  for (const std::string& spelling : {lower, upper, upper.substr(0, 1) + lower.substr(1)}) {
+  const std::string stem = withoutExtension(picture) + '.';
+  for (const std::string& spelling : spellingsOf(extension)) {
     std::string path = stem + spelling;
     if (path != picture && fileExists(path) && !isSameEntry(path, picture)) return path;
   }
