@@ -66,12 +66,18 @@ std::string markedName(const std::string& path) {
   return std::string(fittingText(name, longestName - mark.size())) + mark;
 }
 
+/// The path of the picture that a store belongs to. Earlier versions didn't note it.
+std::optional<std::string> ownerOf(const TaggedRecordFile& deviceStore) {
+  const auto path = deviceStore.readRecord(ownerType, ownerId);
+  if (!path) return std::nullopt;
+  return std::string(reinterpret_cast<const char*>(path->data()), path->size());
+}
+
 bool isStoreOfAnother(std::string_view name, const std::string& path) {
   const std::string file = deviceStorePath(name);
   TaggedRecordFile store;
   if (!fileExists(file) || store.openForReading(file) != StoreStatus::open) return false;
-  const auto owner = store.readRecord(ownerType, ownerId);
-  return owner && !std::ranges::equal(*owner, std::as_bytes(std::span(path)));
+  return ownerOf(store).value_or(path) != path;
 }
 
 }  // namespace
@@ -106,21 +112,16 @@ std::map<std::string, std::string> listPictureStores() {
     if (!name.starts_with("BL (") || !name.ends_with(".prf") ||
         store.openForReading(path) != StoreStatus::open)
       continue;
-    // Earlier versions didn't note the owner.
-    const auto owner = store.readRecord(ownerType, ownerId);
-    stores[path] =
-        owner ? getFileNamePart({reinterpret_cast<const char*>(owner->data()), owner->size()}) : name;
+    stores[path] = getFileNamePart(ownerOf(store).value_or(name));
   }
   return stores;
 }
 
 bool claimDeviceStore(TaggedRecordFile& deviceStore, const std::string& path) {
-  if (const auto owner = deviceStore.readRecord(ownerType, ownerId)) {
-    const std::string ownerPath(reinterpret_cast<const char*>(owner->data()), owner->size());
-    if (ownerPath == path) return true;
-    // The picture was moved while the store couldn't be written.
-    if (fileExists(ownerPath)) return false;
-  }
+  const std::optional<std::string> owner = ownerOf(deviceStore);
+  if (owner == path) return true;
+  // Where the owner is gone, the picture was moved while the store couldn't be written.
+  if (owner && fileExists(*owner)) return false;
   deviceStore.writeRecord(ownerType, ownerId, std::as_bytes(std::span(path)), "");
   return true;
 }
