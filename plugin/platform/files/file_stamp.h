@@ -9,14 +9,19 @@
 /// Tells whether a file is still the one that was looked at before.
 struct FileStamp {
   std::int64_t size = 0;
-  std::int64_t seconds = 0, nanoseconds = 0;  ///< of the last change
+  std::int64_t changed = 0;  ///< in nanoseconds since 1970
 
   bool operator==(const FileStamp&) const = default;
 };
+
+inline FileStamp fileStampOf(const struct stat& status) {
+  constexpr std::int64_t second = 1'000'000'000;
+  return {status.st_size, status.st_mtim.tv_sec * second + status.st_mtim.tv_nsec};
+}
 
 /// A file that can't be looked at has none.
 inline std::optional<FileStamp> readFileStamp(const std::string& path) {
   struct stat status {};
   if (stat(path.c_str(), &status) != 0) return std::nullopt;
-  return FileStamp{status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+  return fileStampOf(status);
 }
