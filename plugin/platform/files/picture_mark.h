@@ -22,6 +22,13 @@ static_assert(sizeof(PictureMark) == 80);
 /// Reads 1 MB at most. A file that can't be read has no mark.
 std::optional<PictureMark> markPicture(const std::string& path);
 
+/// Two numbers of a mark, for the name of a note. One of them at least is still the same when captions were
+/// written into the picture. 0 stands for nothing.
+using PictureKey = std::array<std::uint32_t, 2>;
+PictureKey keyOf(const PictureMark& mark);
+/// It is read much faster than the whole mark.
+PictureKey readPictureKey(const std::string& path);
+
 /// A picture that was saved anew or developed otherwise is another one.
 bool haveSameContent(const PictureMark& a, const PictureMark& b);
 
