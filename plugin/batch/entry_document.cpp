@@ -12,8 +12,7 @@
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
 #include "platform/record_text.h"
-#include "session/recent_images.h"
-#include "session/store_name.h"
+#include "session/picture_stores.h"
 
 namespace {
 
@@ -61,15 +60,6 @@ JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const N
   return entry;
 }
 
-FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
-  frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
-  if (!mode.negative || !hasAutomaticExpansion(frame)) return frame;
-  frame.filmParameters = {};
-  frame.filmMeasurementMark = 0;
-  if (frame.filmMode != 0) frame.filmChannelGains = {};
-  return frame;
-}
-
 /// A mask that was missing when the entry was queued stays missing, whatever has its name today.
 void putMasks(const FrameSettings& frame, const FrameRecords& records, TaggedRecordFile& appStore) {
   for (const ColorLayer& layer : frame.colorLayers.layers)
@@ -96,9 +86,8 @@ void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFi
                                                                           : CblIcmProfile(path)});
 }
 
-void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& appStore) {
-  TaggedRecordFile stored;
-  stored.openForReading(deviceStorePath(storeNameOf(appStore, document.image().path)));
+void copyStoredRecords(PictureDocument& document) {
+  const TaggedRecordFile stored = PictureStores().open(document.image().path);
   for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType), frameIptcType})
     copyRecordsInIdRange(stored, document.store(), type, 0, 0);
 }
@@ -220,7 +209,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
   if (entry.records)
     putRecords(entry, document, appStore);
   else
-    copyStoredRecords(document, appStore);
+    copyStoredRecords(document);
   if (entry.hasFilePath())
     document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));
   document.changeOrientation(entry.orientation);

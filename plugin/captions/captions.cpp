@@ -89,17 +89,8 @@ std::set<std::string> updateCaptionStore(std::span<const CaptionChange> changes,
 
 }  // namespace
 
-CaptionFinder::CaptionFinder() {
-  TaggedRecordFile appStore;
-  appStore.openForReading(appStorePath());
-  recent_ = listRecentImages(appStore);
-}
-
 CblIptcBlock CaptionFinder::findInFrames(const std::string& path) const {
-  const auto recent = std::ranges::find(recent_, path, &RecentImage::path);
-  TaggedRecordFile store;
-  if (recent == recent_.end() || store.openForReading(deviceStorePath(recent->name)) != StoreStatus::open)
-    return {};
+  const TaggedRecordFile store = stores_.open(path);
   for (const bool isFilm : {false, true}) {
     const auto record = store.readRecord(frameListRecordType({.transparency = isFilm}), firstFrameId);
     if (const auto frame = record ? readFrameRecord(*record) : std::nullopt)
@@ -115,7 +106,7 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
     found.ofFile = CblIptcBlock(*stored);
   } else {
     found.ofFile = readFileIptc(file.path);
-    if (found.ofFile.isEmpty()) found.ofFile = findInFrames(knownAs);
+    if (found.ofFile.isEmpty()) found.ofFile = findInFrames(file.path);
   }
   found.holding = found.ofFile;
   // An album that doesn't know better has a cut copy of the file's own text.

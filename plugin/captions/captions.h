@@ -8,7 +8,7 @@
 #include "document/iptc_store.h"
 #include "filing/filing.h"
 #include "imagefiles/tags/iptc_block.h"
-#include "session/recent_images.h"
+#include "session/picture_stores.h"
 
 // A picture's caption can stand in its file, in the store for files that take none, with its frames, and
 // below the picture in an album. `CaptionFinder::find` alone says which of them holds. Any thread may use all
@@ -30,8 +30,6 @@ struct FoundCaption {
 /// Looks captions up as they were stored when the object was made.
 class CaptionFinder {
  public:
-  CaptionFinder();
-
   /// A caption that was typed in an album is newer than the file's. Throws `WorkFailed` when the file can't
   /// be read.
   FoundCaption find(const CaptionedFile& file) const;
@@ -42,7 +40,7 @@ class CaptionFinder {
   CblIptcBlock findInFrames(const std::string& path) const;
 
   IptcStore store_;
-  std::vector<RecentImage> recent_;
+  PictureStores stores_;
 };
 
 /// An album shows so many bytes of a caption.

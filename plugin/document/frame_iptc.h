@@ -17,6 +17,9 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 
+/// Tells whether a frame's caption was edited here, and isn't just what the file says.
+bool hasEditedIptc(const TaggedRecordFile& deviceStore);
+
 /// The result is empty when the frame has none.
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);
 /// `frame` is one of `frames`, or a copy of one. When it shares its record with another, it gets its own.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "film/negative_conversion.h"
 #include "imagefiles/output/save_type.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
@@ -92,6 +93,15 @@ void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orienta
   frame.flipX = orientation.flipX;
   frame.flipY = orientation.flipY;
   frame.quarterTurns = orientation.quarterTurns;
+}
+
+FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
+  frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
+  if (!mode.negative || !hasAutomaticExpansion(frame)) return frame;
+  frame.filmParameters = {};
+  frame.filmMeasurementMark = 0;
+  if (frame.filmMode != 0) frame.filmChannelGains = {};
+  return frame;
 }
 
 bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences) {

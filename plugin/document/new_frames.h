@@ -36,6 +36,9 @@ FrameRules frameRulesOf(const SourceImage& image);
 PreviewOrientation orientationOfFrame(const FrameSettings& frame);
 void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orientation);
 
+/// Leaves out what the program works out by itself, so that only the user's changes tell two frames apart.
+FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode);
+
 /// Tells whether anyone has given the frame tones, be it while it was in colour or in grey. An automatic that
 /// nobody watches leaves such a frame alone.
 bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences);

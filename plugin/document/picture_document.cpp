@@ -17,6 +17,10 @@
 
 namespace {
 
+/// How the file itself said that its picture is turned, when it was open last.
+constexpr RecordType fileTurnType = "FilO";
+constexpr std::int32_t fileTurnId = 16000;
+
 SourceImage openImage(const std::string& path, const RunSettings& settings, Progress& progress) {
   std::optional<ProgressLevel> converting;
   if (needsRawConversion(path, settings.rawCache))
@@ -54,6 +58,18 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
   loadFrames(firstFrame ? *firstFrame : newFrame());
   // A frame that was stored with the preview may have been turned on its own.
   if (isNew_ || !storedOrientation) orientFramesAsPreview();
+  followTurnOfFile();
+  opened_ = {framesWithoutDerivedValues(), orientation_};
+  openedDevelopment_ = image().raw.development;
+}
+
+/// Another program may have turned the picture by its tag since it was open last.
+void PictureDocument::followTurnOfFile() {
+  std::int32_t former = image().exifOrientation;
+  store_.readRecord(fileTurnType, fileTurnId, former);
+  if (former != image().exifOrientation)
+    changeOrientation(followOrientation(orientation_, orientationFromExifCode(former),
+                                        orientationFromExifCode(image().exifOrientation)));
 }
 
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
@@ -97,7 +113,26 @@ bool PictureDocument::save() {
   TaggedRecordFile::Changes changes(store_);
   return saveFrames(frames_, store_, mode()) && savePreviewOrientation(store_, orientation_) &&
          saveScanMode(store_, mode()) && saveChosenProfile(store_, image(), assignment_) &&
+         store_.writeRecord(fileTurnType, fileTurnId, std::int32_t(image().exifOrientation), "") &&
          (!image().isCameraRaw || saveRawSettings(store_, image().raw.development)) && changes.save();
+}
+
+FrameList PictureDocument::framesWithoutDerivedValues() const {
+  FrameList frames;
+  for (const FrameSettings& frame : frames_) frames.push_back(withoutDerivedValues(frame, mode()));
+  return frames;
+}
+
+bool PictureDocument::isWorkedOn() const {
+  return framesWithoutDerivedValues() != opened_.frames || orientation_ != opened_.orientation ||
+         image().raw.development != openedDevelopment_ || assignment_.isUsersChoice || hasEditedIptc(store_);
+}
+
+std::optional<PictureDocument::Work> PictureDocument::workOfAnother(const TaggedRecordFile& store) const {
+  Work work{{}, loadPreviewOrientation(store).value_or(orientation_)};
+  if (!loadFrameList(work.frames, store, mode(), frameRules(), {})) return std::nullopt;
+  for (FrameSettings& frame : work.frames) copyPictureRecords({}, frame);
+  return work;
 }
 
 void PictureDocument::changeRawDevelopment(const RawDevelopmentSettings& settings) {

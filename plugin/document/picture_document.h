@@ -56,6 +56,16 @@ class PictureDocument {
   /// Writes frames, orientation, mode, camera settings and the chosen profile into the store, unless that is
   /// closed.
   [[nodiscard]] bool save();
+  /// Tells whether the user has changed anything since the picture was opened.
+  bool isWorkedOn() const;
+
+  /// What the user did with a picture as a whole; its strokes, red eyes and captions fit no other.
+  struct Work {
+    FrameList frames;
+    PreviewOrientation orientation;
+  };
+  /// Reads what another picture's store holds for the mode of this one, and makes it fit.
+  std::optional<Work> workOfAnother(const TaggedRecordFile& store) const;
 
   const ProfileAssignment& profileAssignment() const { return assignment_; }
   /// The assignment lasts until the preferences for the input change.
@@ -88,6 +98,8 @@ class PictureDocument {
  private:
   void describePicture();
   void orientFramesAsPreview();
+  void followTurnOfFile();
+  FrameList framesWithoutDerivedValues() const;
   void loadFrames(const FrameSettings& first);
   std::string filmSource() const;
 
@@ -98,6 +110,8 @@ class PictureDocument {
   PictureFacts facts_;
   PreviewOrientation orientation_;
   FrameList frames_;
+  Work opened_;  ///< without derived values
+  RawDevelopmentSettings openedDevelopment_;
   bool isNew_ = false;
   decltype(FrameSettings::toneBlocks) firstTones_{};
 };

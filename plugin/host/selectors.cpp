@@ -5,7 +5,6 @@
 #include "host/start_step.h"
 #include "host/wiring/internet.h"
 #include "session/frame_job.h"
-#include "session/store_name.h"
 #include "session/ui/about.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -16,8 +15,8 @@ namespace {
 struct JobStores {
   JobStores() {
     app.open(appStorePath());
-    const std::string picture = loadCurrentSource(app);
-    if (!picture.empty()) device.open(deviceStorePath(storeNameOf(app, picture)));
+    const std::string storeName = loadCurrentSource(app).storeName;
+    if (!storeName.empty()) device.open(deviceStorePath(storeName));
   }
   void endJob() {
     clearFrameJob(device);

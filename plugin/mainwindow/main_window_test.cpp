@@ -165,6 +165,24 @@ TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) 
   }
 }
 
+TEST_F(Window, UndoOffersTheWorkOnThePictureWhosePlaceAnotherHasTaken) {
+  const std::int16_t plain = workbench.frame().usmStrength;
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 222; });
+  workbench.changeOrientation({.quarterTurns = 1});
+  ASSERT_TRUE(workbench.openPicture(putPicture("picture.jpg", 300)));
+  waitForPreview();
+  EXPECT_EQ(workbench.frame().usmStrength, plain);
+  for (const auto& [strength, turns] : {std::pair(std::int16_t(222), 1), {plain, 0}}) {
+    commands.run(command::undo);
+    EXPECT_EQ(workbench.frame().usmStrength, strength);
+    EXPECT_EQ(workbench.frame().quarterTurns, turns);
+  }
+  workbench.backupFrameSettings();
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 77; });
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().usmStrength, plain) << "a correction of its own comes first";
+}
+
 TEST_F(Window, TheNextWindowBeginsWithTheSameZoom) {
   workbench.zoom().zoomToImageRect({0.2, 0.2, 0.6, 0.4});
   emit workbench.closing();

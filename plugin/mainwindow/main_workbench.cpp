@@ -16,7 +16,6 @@
 #include "platform/string_table.h"
 #include "session/mask_users.h"
 #include "session/session.h"
-#include "session/store_name.h"
 #include "session/ui/open_picture.h"
 #include "settings/stores/window_records.h"
 #include "widgets/input/modal_scope.h"
@@ -51,6 +50,13 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
     connect(this, change, &commands_, &CommandRegistry::refresh);
   }
 
+  // While the user can still make room, nothing need be lost.
+  commands_.addGuard([this](int id) {
+    if (!endsWindow(id)) return true;
+    const Outcome stored = session_.saveToDisk();
+    return !stored.hasFailed() || mayLoseEdits(window(), stored.reason);
+  });
+
   storing_.setSingleShot(true);
   storing_.setInterval(storingPause);
   storing_.callOnTimeout(this, [this] {
@@ -65,6 +71,7 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
   restoreZoom();
   chooseMonitorProfile();
   runPrescan();
+  offerFormerWork();
 }
 
 void MainWorkbench::restoreZoom() {
@@ -127,6 +134,24 @@ void MainWorkbench::showNewPicture() {
   emit currentFrameSwitched();
   emit frameChanged();
   storeSoon();
+  offerFormerWork();
+}
+
+/// The line at the foot is free when everybody has heard of the new picture.
+void MainWorkbench::offerFormerWork() {
+  formerWork_ = session_.takeFormerWork();
+  if (!formerWork_) return;
+  const auto tell = [this] {
+    shell_.showHint("Hier lag bisher ein anderes Bild. Strg+Z holt dessen Rahmen und Korrekturen.");
+  };
+  QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
+}
+
+void MainWorkbench::swapFormerWork() {
+  PictureDocument::Work present{frames(), session_.orientation()};
+  changeOrientation(formerWork_->orientation);
+  replaceFrames(std::exchange(formerWork_->frames, std::move(present.frames)));
+  formerWork_->orientation = present.orientation;
 }
 
 void MainWorkbench::runPrescan() {
@@ -134,7 +159,7 @@ void MainWorkbench::runPrescan() {
 }
 
 void MainWorkbench::readPictureAnew() {
-  deletePreviewCacheFiles(storeNameOf(session_), imageSourceKind, true, true);
+  deletePreviewCacheFiles(session_.storeName(), imageSourceKind, true, true);
   runPrescan();
 }
 
@@ -216,7 +241,11 @@ bool MainWorkbench::storeNow() {
   const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
   if (isDragging || commands_.isRunning() || !takesInput(*window())) return false;
   storing_.stop();
-  (void)session_.save();  // a failure is told at the end, once
+  const Outcome stored = session_.save();
+  // Once is enough, until it has worked again.
+  if (!std::exchange(isStoringFailing_, stored.hasFailed()) && stored.hasFailed())
+    showError(stored.reason, window());
+  if (isStoringFailing_) storeSoon();
   return true;
 }
 
@@ -236,6 +265,8 @@ void MainWorkbench::backupFrameSettings() {
 
 void MainWorkbench::swapFrameWithBackup() {
   if (backups_.size() > 1 && backups_.front() == frame()) backups_.erase(backups_.begin());
+  const bool isCorrected = !backups_.empty() && backups_.front() != frame();
+  if (formerWork_ && !isCorrected) return swapFormerWork();
   if (!backups_.empty()) changeFrame(std::exchange(backups_.front(), frame()), Refresh::settled);
 }
 

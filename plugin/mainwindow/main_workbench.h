@@ -2,8 +2,10 @@
 
 #include <QTimer>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "document/picture_document.h"
 #include "mainwindow/command_registry.h"
 #include "mainwindow/main_window_shell.h"
 #include "mainwindow/size_locks.h"
@@ -121,6 +123,8 @@ class MainWorkbench : public Workbench {
   void showFrames(Refresh refresh);
   void storeSoon();
   bool storeNow();
+  void offerFormerWork();
+  void swapFormerWork();
   void restoreZoom();
 
   Session& session_;
@@ -131,8 +135,11 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<PreviewZoom> zoom_;
   /// The first is what Undo goes back to, unless nothing has changed since; then it is the second.
   std::vector<FrameSettings> backups_;
+  /// What Undo brings back before the first correction: the work on a picture whose place this one has taken.
+  std::optional<PictureDocument::Work> formerWork_;
   SizeLocks sizeLocks_;
   std::function<bool()> commitHeldField_;
   std::vector<DoublePoint> measuringPoints_;
   QTimer storing_;  ///< runs while edits wait to be stored
+  bool isStoringFailing_ = false;
 };

@@ -5,7 +5,6 @@
 #include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "session/session.h"
-#include "session/store_name.h"
 #include "settings/frames/frame_check.h"
 
 namespace {
@@ -35,7 +34,7 @@ MaskUsers findOtherMaskUsers(const Session& session) {
   if (session.isPictureAside()) return users;
   for (const auto& [path, picture] : listPictureStores()) {
     TaggedRecordFile store;
-    if (path == deviceStorePath(storeNameOf(session)) || store.openForReading(path) != StoreStatus::open)
+    if (path == deviceStorePath(session.storeName()) || store.openForReading(path) != StoreStatus::open)
       continue;
     FrameList frames = framesOfType(store, frameListRecordType({}));
     frames.splice(frames.end(), framesOfType(store, frameListRecordType({.transparency = true})));

@@ -14,7 +14,6 @@
 #include "session/old_files.h"
 #include "session/preferences_check.h"
 #include "session/settings_documents.h"
-#include "session/store_name.h"
 #include "settings/frames/frame_versions.h"
 #include "settings/stores/old_presets.h"
 #include "tonal/curve_block.h"
@@ -88,41 +87,56 @@ void Session::changePreferences(const PreferencesRecord& changed) {
   if (document_) document_->followPreferences(former);
 }
 
+Session::NextPicture Session::readPicture(const std::string& path, const RunSettings& settings,
+                                          Progress& progress) {
+  NextPicture next;
+  next.file = readDocumentFile(path, settings, progress);
+  next.mark = markPicture(path).value_or(PictureMark());
+  moveDeviceStoreToPrefsFolder(getProductProgramFolder(), imageDisplayName(path));
+  limitPictureStores();
+  next.store = PictureStores().find(path);
+  return next;
+}
+
 Outcome Session::openPicture(const std::string& path, const OpenOptions& options) {
   if (aside_)
     return Outcome::failed("Solange ein Jobeintrag bearbeitet wird, kann kein Bild geöffnet werden.");
   const std::string file = absolutePath(path);
-  DocumentFile next;
+  // The picture may be a copy of the open one, or the same.
+  if (document_) (void)savePicture();
+  NextPicture next;
   const auto read = [&, chosen = runSettings()](Progress& progress) {
-    next = readDocumentFile(file, chosen, progress);
+    next = readPicture(file, chosen, progress);
   };
   if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
     if (outcome.hasFailed() && (!document_ || file != image().path)) unlistRecentImage(appStore(), file);
     return outcome;
   }
   // The user is asked while the former picture is still whole: its window goes on painting.
-  if (document_ && !savePicture()) noteStoreProblem(notSaved().reason);
-  const ProfileAssignment assignment = chooseProfile(next.image, options);
+  const ProfileAssignment assignment = chooseProfile(next, options);
 
   std::optional<FrameSettings> kept;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
-    kept = carryOverFrame(frames().front(), image(), next.image);
+    kept = carryOverFrame(frames().front(), image(), next.file.image);
   }
+  if (!keepEdits(options)) return Outcome::cancelled();
   former_.reset();
   if (document_ && file != image().path) former_ = {image().path, profileAssignment()};
   closeDeviceStore(options);
-  addRecentImage(appStore(), file);
-  trial_ = fileExists(deviceStorePath(storeNameOf(appStore(), file))) ? Trial::ofKnownPicture
-                                                                      : Trial::ofUnknownPicture;
-  document_ = PictureDocument(settings_, std::move(next), assignment,
-                              openDeviceStore(file, options.deleteStore), kept);
+  trial_ = next.store ? Trial::ofKnownPicture : Trial::ofUnknownPicture;
+  TaggedRecordFile store = openDeviceStore(next, options.deleteStore);
+  addRecentImage(appStore(), {storeName_, file});
+  document_ = PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept);
+  formerWork_.reset();
+  if (trial_ == Trial::ofUnknownPicture && !options.deleteStore)
+    formerWork_ = document_->workOfAnother(PictureStores().openFormer(file, next.mark));
   noteStoreProblem(describeDamage(image()));
   noteStoreProblem(save().reason);
   return {};
 }
 
 Outcome Session::openLastPicture(const OpenOptions& options) {
-  if (const std::string last = loadCurrentSource(appStore()); !last.empty()) {
+  if (const std::string last = loadCurrentSource(appStore()).path; !last.empty()) {
     const Outcome outcome = openPicture(last, options);
     if (outcome.isDone()) return outcome;
     noteStoreProblem(outcome.reason);
@@ -140,12 +154,12 @@ Outcome Session::openLastPicture(const OpenOptions& options) {
 bool Session::returnToFormerPicture(const OpenOptions& options) {
   if (aside_) return false;
   const std::optional<FormerPicture> former = former_;
-  const std::string givenUp = image().path, storeName = storeNameOf(*this);
+  const std::string givenUp = image().path, storeName = storeName_;
   const Trial trial = trial_;
   const bool isBack = former && openPicture(former->path, options).isDone();
   if (trial != Trial::passed) unlistRecentImage(appStore(), givenUp);
   if (!isBack) return false;
-  if (trial == Trial::ofUnknownPicture) deleteRecentImageFiles(storeName);
+  if (trial == Trial::ofUnknownPicture) deletePictureStore(storeName);
   trial_ = Trial::passed;
   former_.reset();
   assignProfile(former->assignment);
@@ -155,7 +169,7 @@ bool Session::returnToFormerPicture(const OpenOptions& options) {
 void Session::keepPicture() {
   if (aside_) return;
   trial_ = Trial::passed;
-  addRecentImage(appStore(), image().path);
+  addRecentImage(appStore(), {storeName_, image().path});
   dropOldestRecentImages(appStore());
 }
 
@@ -180,34 +194,53 @@ void Session::takePictureBack() {
 
 void Session::followPicture(const std::string& oldPath, const std::string& newPath) {
   if (former_ && former_->path == oldPath) former_->path = newPath;
-  if (!document_ || ownPicturePath() != oldPath) return moveRecentImage(appStore(), oldPath, newPath);
-  PictureDocument& own = aside_ ? aside_->document : *document_;
-  if (!own.save() || !own.store().close()) noteStoreProblem(notSaved().reason);
+  const bool isCurrent = loadCurrentSource(appStore()).path == oldPath;
   moveRecentImage(appStore(), oldPath, newPath);
-  noteStoreProblem(openStore(own.store(), deviceStorePath(storeNameOf(appStore(), newPath))));
+  if (isCurrent) saveCurrentSource(appStore(), newPath);
+  if (!document_ || ownPicturePath() != oldPath) return;
+  PictureDocument& own = aside_ ? aside_->document : *document_;
+  noteStorePath(own.store(), newPath);
   own.followFile(newPath);
   noteStoreProblem(save().reason);
 }
 
 /// It was chosen when the picture was open before.
-std::optional<ProfileAssignment> Session::keptProfile(const SourceImage& image) const {
-  if (document_ && this->image().path == image.path) return loadChosenProfile(deviceStore(), image);
+std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) const {
+  if (!next.store) return std::nullopt;
+  const SourceImage& image = next.file.image;
+  if (document_ && next.store->name == storeName_) return loadChosenProfile(deviceStore(), image);
   TaggedRecordFile store;
-  const std::string path = deviceStorePath(storeNameOf(appStore(), image.path));
-  if (!fileExists(path) || store.openForReading(path) != StoreStatus::open) return {};
+  store.openForReading(deviceStorePath(next.store->name));
   return loadChosenProfile(store, image);
 }
 
-ProfileAssignment Session::chooseProfile(const SourceImage& image, const OpenOptions& options) {
+ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOptions& options) {
   const AskForProfile& ask = options.askForProfile;
-  if (auto kept = options.deleteStore ? std::nullopt : keptProfile(image)) return *kept;
-  if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
+  const SourceImage& image = next.file.image;
+  if (auto kept = options.deleteStore ? std::nullopt : keptProfile(next)) return *kept;
+  // The document names a path, and another picture may have taken that.
+  if (next.store) {
+    if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
+  }
   if (image.isCameraRaw) return applyProfileAssignment(*settings_, image);
   const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
   if (!answer) return applyProfileAssignment(*settings_, image);
   settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
   return *answer;
+}
+
+/// Answers false when the user would rather keep the picture open than lose them. After the question they are
+/// tried once more.
+bool Session::keepEdits(const OpenOptions& options) {
+  if (!document_ || !deviceStore().isOpen()) return true;
+  const bool areWritten = savePicture();
+  bool areSafe = false;
+  runLongWork(options, [&](Progress&) { areSafe = deviceStore().wait(); });
+  if (areWritten && areSafe) return true;
+  if (options.mayLoseEdits && !options.mayLoseEdits(notSaved().reason)) return false;
+  if (!savePicture()) noteStoreProblem(notSaved().reason);
+  return true;
 }
 
 /// Closing waits until the store is on the disk.
@@ -219,18 +252,17 @@ void Session::closeDeviceStore(const OpenOptions& options) {
   if (!isSaved) noteStoreProblem(notSaved().reason);
 }
 
-TaggedRecordFile Session::openDeviceStore(const std::string& picturePath, bool deleteFirst) {
-  const std::string name = storeNameOf(appStore(), picturePath), path = deviceStorePath(name);
-  moveDeviceStoreToPrefsFolder(getProductProgramFolder(), name);
+TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFirst) {
+  const std::string& picturePath = next.file.image.path;
+  const bool isOwn = next.store && !next.store->isShared;
+  storeName_ = isOwn ? next.store->name : newStoreName(picturePath, next.mark);
+  const std::string path = deviceStorePath(storeName_);
+  if (deleteFirst && isOwn) deletePictureStore(storeName_);
+  if (!deleteFirst && next.store && !isOwn)
+    (void)copyFileWithProgress(deviceStorePath(next.store->name), path);
   TaggedRecordFile store;
-  std::string problem = openStore(store, path);
-  if (store.isOpen() && (deleteFirst || !claimDeviceStore(store, picturePath))) {
-    store.close();
-    deleteRecentImageFiles(name);
-    problem = openStore(store, path);
-    claimDeviceStore(store, picturePath);
-  }
-  noteStoreProblem(problem);
+  noteStoreProblem(openStore(store, path));
+  claimStore(store, picturePath, next.mark);
   convertOldFrameLists(store, preferences());
   if (moveOldPresets(store, appStore())) {
     convertOldFrameSets(appStore(), preferences());
@@ -246,7 +278,12 @@ void Session::changeMode(const ScanMode& mode) {
 
 /// A store that isn't open is no failure here, since the user has been told of it.
 bool Session::savePicture() {
-  const bool isSaved = document_->save();
+  bool isSaved = true;
+  if (deviceStore().isOpen()) {
+    TaggedRecordFile::Changes changes(deviceStore());
+    if (document_->isWorkedOn()) noteWork(deviceStore());
+    isSaved = document_->save() && changes.save();
+  }
   if (aside_ || !appStore().isOpen()) return isSaved;
   return documents_->currentImage.save(
              writeCurrentImageXml(image().path, profileAssignment(), preferences().CMS_Profile_Internal)) &&
@@ -266,9 +303,18 @@ Outcome Session::save() {
   return isSaved ? Outcome{} : notSaved();
 }
 
+Outcome Session::saveToDisk() {
+  bool isSaved = save().isDone();
+  if (document_) isSaved &= deviceStore().wait();
+  isSaved &= documents_->wait();
+  isSaved &= appStore().wait();
+  return isSaved ? Outcome{} : notSaved();
+}
+
 Outcome Session::close() {
   takePictureBack();
   bool isSaved = save().isDone();
+  noteAlbumsFolder(*documents_, preferences());
   isSaved &= !document_ || closeStore(deviceStore());
   isSaved &= films().closeAllEntryStores();
   isSaved &= documents_->wait();
@@ -296,10 +342,4 @@ void Session::forgetMissingProfiles() {
   };
   forget(&P::CMS_Profile_Internal, &P::CMS_Input_to_Internal, &P::CMS_Profile_Scan_R,
          &P::CMS_Internal_to_Output, &P::CMS_Profile_Printer, &P::CMS_Plug_Play_CMYK);
-}
-
-std::string storeNameOf(const Session& session) {
-  // Pictures that only stand in share one set of caches, since nothing would ever delete their own.
-  if (session.isPictureAside()) return "Job-Editor";
-  return storeNameOf(session.appStore(), session.image().path);
 }

@@ -4,11 +4,13 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "document/picture_document.h"
 #include "platform/outcome.h"
 #include "session/host_facts.h"
+#include "session/picture_stores.h"
 #include "session/recent_images.h"
 #include "session/stored_preferences.h"
 
@@ -19,6 +21,9 @@ struct OpenOptions {
   bool deleteStore = false;
   /// Asked when the picture's profile is missing or unexpected; without it the preferences decide.
   AskForProfile askForProfile = {};
+  /// Asked when the edits of the former picture can't be stored, with the reason; if it says false, that
+  /// picture stays. Without it they are lost, and `takeStoreProblem` tells.
+  std::function<bool(const std::string& reason)> mayLoseEdits = {};
   /// Runs what waits for the disk, or decodes a camera file, where the user can watch and cancel it, and
   /// passes on what it throws.
   std::function<void(const std::function<void(Progress&)>& work)> runLongWork = {};
@@ -74,6 +79,10 @@ class Session {
   /// The settings of a recent picture follow it to its new path, and the open one stays open there.
   void followPicture(const std::string& oldPath, const std::string& newPath);
 
+  /// When another picture has taken the place of one that the user had worked on: what was done with that. It
+  /// is given once.
+  std::optional<PictureDocument::Work> takeFormerWork() { return std::exchange(formerWork_, {}); }
+
   /// Copies those preferences that a picture brings along from one record to another.
   using CopyPreferences = std::function<void(const PreferencesRecord& from, PreferencesRecord& to)>;
   /// Shows another file in place of the open picture, with a scratch store and preferences of its own, which
@@ -88,7 +97,9 @@ class Session {
 
   /// Writes preferences, frames, orientation and profile. A failure has the text for the user.
   Outcome save();
-  /// Saves, and waits until the stores are on the disk. Nothing is kept afterwards.
+  /// The same, and waits until all is on the disk.
+  Outcome saveToDisk();
+  /// The same, and nothing is kept afterwards.
   Outcome close();
   /// What the user hasn't been told yet about settings that could not be read or kept; empty when all is
   /// well. Worth asking after opening a picture.
@@ -123,6 +134,9 @@ class Session {
   FrameRules frameRules() const { return document_->frameRules(); }
   RunOrder orderFor(const FrameSettings& frame) const { return document_->orderFor(frame); }
 
+  /// The name of the open picture's store and caches. Pictures that only stand in share one set of caches,
+  /// since nothing would ever delete their own.
+  std::string storeName() const { return aside_ ? "Job-Editor" : storeName_; }
   /// Lists show this name for the picture.
   std::string sourceName() const { return imageDisplayName(image().path); }
   /// Stores the frames of the old mode, and takes those of the new.
@@ -144,10 +158,19 @@ class Session {
     CopyPreferences copyOwn = {};
   };
 
+  /// A picture on its way into the session, with what is known of it.
+  struct NextPicture {
+    DocumentFile file;
+    PictureMark mark;
+    std::optional<PictureStores::Found> store;
+  };
+
+  static NextPicture readPicture(const std::string& path, const RunSettings& settings, Progress& progress);
+  bool keepEdits(const OpenOptions& options);
   void closeDeviceStore(const OpenOptions& options);
-  TaggedRecordFile openDeviceStore(const std::string& picturePath, bool deleteFirst);
-  ProfileAssignment chooseProfile(const SourceImage& image, const OpenOptions& options);
-  std::optional<ProfileAssignment> keptProfile(const SourceImage& image) const;
+  TaggedRecordFile openDeviceStore(const NextPicture& next, bool deleteFirst);
+  ProfileAssignment chooseProfile(const NextPicture& next, const OpenOptions& options);
+  std::optional<ProfileAssignment> keptProfile(const NextPicture& next) const;
   bool savePicture();
   void noteStoreProblem(const std::string& problem);
 
@@ -158,6 +181,8 @@ class Session {
   ToolSwitches toolSwitches_;
   int untitledCount_ = 1;
   std::optional<PictureDocument> document_;
+  std::string storeName_;
+  std::optional<PictureDocument::Work> formerWork_;
   std::optional<FormerPicture> former_;
   std::optional<PictureAside> aside_;
   Trial trial_ = Trial::passed;

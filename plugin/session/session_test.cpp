@@ -17,7 +17,6 @@
 #include "platform/record_text.h"
 #include "session/mask_users.h"
 #include "session/old_files.h"
-#include "session/store_name.h"
 #include "session/test_session.h"
 
 namespace {
@@ -28,7 +27,7 @@ using testing::Pair;
 
 std::vector<std::string> recentNames(const Session& session) {
   std::vector<std::string> names;
-  for (const RecentImage& image : session.recentImages()) names.push_back(image.name);
+  for (const RecentImage& image : session.recentImages()) names.push_back(imageDisplayName(image.path));
   return names;
 }
 
@@ -37,9 +36,9 @@ class SessionOfPicture : public SessionTest {
   std::string copyPicture(std::string_view name) {
     return put(name, readTextFile(at("picture.jpg")).value());
   }
-  /// The same without the segment of its profile.
-  std::string copyWithoutProfile(std::string_view name) {
-    std::string bytes = readTextFile(at("picture.jpg")).value();
+  /// Another one without the segment of its profile.
+  std::string putWithoutProfile(std::string_view name, int width = 360) {
+    std::string bytes = readTextFile(putPicture(name, width)).value();
     bytes.at(bytes.find("ICC_PROFILE")) = 'X';
     return put(name, bytes);
   }
@@ -48,31 +47,106 @@ class SessionOfPicture : public SessionTest {
   }
 };
 
-TEST_F(SessionOfPicture, SettingsFollowTheirPictureToANewName) {
-  const auto rename = [&](const std::string& from, const std::string& to) {
-    ASSERT_TRUE(createFolderTree(splitPath(at(to)).folder) && moveFile(at(from), at(to)));
-    session.followPicture(at(from), at(to));
-  };
+TEST_F(SessionOfPicture, TheOpenPictureStaysOpenUnderItsNewName) {
   session.changeOrientation({.quarterTurns = 1});
-  open(copyPicture("second.jpg"));
-  session.changeOrientation({.quarterTurns = 2});
-  rename("picture.jpg", "one.jpg");
-  rename("second.jpg", "elsewhere/one.jpg");
+  ASSERT_TRUE(createFolderTree(at("elsewhere")) && moveFile(at("picture.jpg"), at("elsewhere/one.jpg")));
+  session.followPicture(at("picture.jpg"), at("elsewhere/one.jpg"));
   EXPECT_EQ(session.image().path, at("elsewhere/one.jpg"));
-  EXPECT_EQ(loadCurrentSource(session.appStore()), at("elsewhere/one.jpg"));
-  for (const auto& [name, turns] : {std::pair{"one.jpg", 1}, {"elsewhere/one.jpg", 2}}) {
-    open(at(name));
-    EXPECT_EQ(session.orientation().quarterTurns, turns);
-  }
-  EXPECT_EQ(session.recentImages().size(), 2U);
+  EXPECT_EQ(loadCurrentSource(session.appStore()).path, at("elsewhere/one.jpg"));
+  EXPECT_THAT(recentNames(session), ElementsAre("one.jpg"));
   EXPECT_EQ(session.takeStoreProblem(), "");
+  ASSERT_TRUE(session.close().isDone());
+  Session next({});
+  ASSERT_TRUE(next.openLastPicture().isDone());
+  EXPECT_EQ(next.image().path, at("elsewhere/one.jpg"));
+  EXPECT_EQ(next.orientation().quarterTurns, 1);
+}
 
-  TaggedRecordFile usedElsewhere;
-  ASSERT_EQ(usedElsewhere.open(deviceStorePath("one.jpg")), StoreStatus::open);
-  rename("one.jpg", "two.jpg");
-  usedElsewhere.close();
-  open(at("two.jpg"));
+TEST_F(SessionOfPicture, SettingsFindTheirPictureWhoeverHasMovedIt) {
+  const std::vector<std::string> before = {at("1.jpg"), at("2.jpg"), at("3.jpg")};
+  for (short strength = 101; const std::string& path : before) {
+    open(putPicture(getFileNamePart(path), 300 + strength));
+    session.frames().front().usmStrength = strength++;
+  }
+  open(at("picture.jpg"));
+  // Renumbered the other way round, by a program that tells nobody.
+  std::filesystem::rename(before[1], at("away.jpg"));
+  std::filesystem::rename(before[0], before[1]);
+  std::filesystem::rename(before[2], before[0]);
+  runProgram("exiftool -q -overwrite_original -keywords=Hafen " + before[0]);
+  for (const auto& [path, strength] : {std::pair(at("away.jpg"), 102), {before[1], 101}, {before[0], 103}}) {
+    open(path);
+    EXPECT_EQ(session.frames().front().usmStrength, strength) << path;
+    EXPECT_FALSE(session.takeFormerWork());
+  }
+  // A copy begins with what was done to its picture, and goes its own way.
+  std::filesystem::copy_file(before[0], at("copy.jpg"));
+  open(at("copy.jpg"));
+  EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 77), 103);
+  open(before[0]);
+  EXPECT_EQ(session.frames().front().usmStrength, 103);
+}
+
+TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
+  const std::string path = putWithoutProfile("scan.jpg");
+  open(path, {.askForProfile = [](const ProfileQuestion&) {
+         return ProfileAssignment{ProfileAssignment::Kind::other, standardProfile(StandardProfile::wideGamut),
+                                  true};
+       }});
+  FrameSettings& frame = session.frames().front();
+  frame.usmStrength = 123;
+  frame.cloneRecordId = 128;
+  ASSERT_TRUE(writeFrameIptc(frame, session.frames(), session.deviceStore(), std::vector(3, std::byte{1})));
+  session.changeOrientation({.quarterTurns = 1});
+
+  open(putPicture("scan.jpg", 300));
+  EXPECT_TRUE(session.image().profile.isSameAs(session.image().embeddedProfile));
+  EXPECT_EQ(session.orientation().quarterTurns, 0);
+  EXPECT_NE(session.frames().front().usmStrength, 123);
+  EXPECT_LT(session.frames().front().iptcRecordId, firstUserRecordId);
+  const auto former = session.takeFormerWork();
+  ASSERT_TRUE(former);
+  EXPECT_EQ(former->frames.front().usmStrength, 123);
+  EXPECT_EQ(former->frames.front().cloneRecordId, 0) << "strokes fit no other picture";
+  EXPECT_EQ(former->orientation.quarterTurns, 1);
+  EXPECT_FALSE(session.takeFormerWork());
+}
+
+TEST_F(SessionOfPicture, APictureThatWasTurnedElsewhereStandsUpright) {
+  session.frames().front().usmStrength = 123;
+  runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + at("picture.jpg"));
+  open(at("picture.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  EXPECT_EQ(session.frames().front().quarterTurns, 1);
   EXPECT_EQ(session.orientation().quarterTurns, 1);
+}
+
+TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
+  TaggedRecordFile old;
+  FrameSettings frame = session.newFrame();
+  frame.usmStrength = 123;
+  ASSERT_EQ(old.open(deviceStorePath("old.jpg")), StoreStatus::open);
+  ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
+  open(putPicture("old.jpg", 300));
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  open(putPicture("old.jpg", 330));
+  EXPECT_NE(session.frames().front().usmStrength, 123);
+}
+
+TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPicturesAreGone) {
+  for (const char* name : {"gone/1.jpg", "gone/2.jpg", "away/3.jpg", "4.jpg"}) {
+    open(copyPicture(name));
+    session.frames().front().usmStrength = 123;
+    session.frames().front().resolution = std::int16_t(session.recentImages().size());
+  }
+  ASSERT_TRUE(session.close().isDone());
+  const std::size_t all = listPictureStores().size();
+  put("gone/another.jpg");
+  for (const char* name : {"gone/1.jpg", "gone/2.jpg", "away/3.jpg"}) std::filesystem::remove(at(name));
+  limitPictureStores(1 << 30);
+  EXPECT_EQ(listPictureStores().size(), all);
+  limitPictureStores(1);
+  EXPECT_EQ(listPictureStores().size(), all - 2);
 }
 
 TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
@@ -149,31 +223,42 @@ TEST_F(SessionOfPicture, PictureThatCannotBeReadCostsNothing) {
 TEST_F(SessionOfPicture, PictureThatIsOutOfReachKeepsItsStore) {
   // A link to a disk that is away, and a folder that is away.
   std::filesystem::create_symlink(copyPicture("disk/linked.jpg"), at("link.jpg"));
-  open(at("link.jpg"));
-  open(copyPicture("disk/far.jpg"));
+  const std::vector<std::string> paths = {at("link.jpg"), putPicture("disk/far.jpg", 300)};
+  for (const std::string& path : paths) {
+    open(path);
+    session.frames().front().usmStrength = 123;
+  }
   ASSERT_TRUE(session.close().isDone());
-  std::filesystem::remove_all(at("disk"));
+  std::filesystem::rename(at("disk"), at("away"));
   EXPECT_THAT(recentNames(Session({})), ElementsAre("picture.jpg"));
-  EXPECT_TRUE(fileExists(deviceStorePath("link.jpg")));
-  EXPECT_TRUE(fileExists(deviceStorePath("far.jpg")));
+  std::filesystem::rename(at("away"), at("disk"));
+  Session next({});
+  for (const std::string& path : paths) {
+    ASSERT_TRUE(next.openPicture(path).isDone());
+    EXPECT_EQ(next.frames().front().usmStrength, 123) << path;
+  }
 }
 
-TEST_F(SessionOfPicture, ListHoldsTheSixPicturesThatWereOpenedLast) {
+TEST_F(SessionOfPicture, ListHoldsTheSixPicturesThatWereOpenedLastAndWorkOnOthersStays) {
+  const std::string untouched = deviceStorePath(session.storeName());
   for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg"}) {
-    open(copyPicture(name));
+    open(putPicture(name, 300 + 6 * (name[0] - '0')));
+    if (name[0] == '2') session.frames().front().usmStrength = 123;
     session.keepPicture();
   }
-  EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg")));
-  EXPECT_FALSE(fileExists(deviceStorePath("picture.jpg") + ".lock"));
+  EXPECT_FALSE(fileExists(untouched));
+  EXPECT_FALSE(fileExists(untouched + ".lock"));
   const auto kept = ElementsAre("4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg");
   EXPECT_THAT(recentNames(session), kept);
 
-  open(copyPicture("without preview.jpg"));
+  open(putPicture("without preview.jpg", 240));
+  const std::string givenUp = deviceStorePath(session.storeName());
   ASSERT_TRUE(session.returnToFormerPicture());
   session.keepPicture();
   EXPECT_THAT(recentNames(session), kept);
-  EXPECT_TRUE(fileExists(deviceStorePath("4.jpg")));
-  EXPECT_FALSE(fileExists(deviceStorePath("without preview.jpg")));
+  EXPECT_FALSE(fileExists(givenUp));
+  open(at("2.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
 }
 
 TEST_F(SessionOfPicture, AFrameAddsThePreviewsTurnToItsOwn) {
@@ -219,7 +304,7 @@ TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {
     open(path);
     EXPECT_STREQ(session.frames().front().name, "picture");
     session.frames().front().usmStrength = strength++;
-    names.insert(storeNameOf(session));
+    names.insert(session.storeName());
     // The next one finds only a store that has stayed behind.
     if (path == paths[0]) unlistRecentImage(session.appStore(), path);
   }
@@ -267,10 +352,10 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
     preferences.General_Keep_Setting = false;
     preferences.Internal_defaultSettingRsrcId = 130;
   });
-  open(copyPicture("two.jpg"));
+  open(putPicture("two.jpg", 366));
   EXPECT_EQ(session.frames().front().usmStrength, 123);
   EXPECT_EQ(session.frames().front().cloneRecordId, 0);
-  EXPECT_EQ(session.frames().front().scanWidth, 1.2);
+  EXPECT_EQ(session.frames().front().scanWidth, 1.22);
   EXPECT_STREQ(session.frames().front().name, "two");
 }
 
@@ -284,10 +369,10 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   }};
   open(copyPicture("tagged.jpg"), asking);
   EXPECT_TRUE(questions.empty());
-  open(copyWithoutProfile("bare.jpg"), asking);
+  open(putWithoutProfile("bare.jpg"), asking);
   open(at("bare.jpg"), asking);
   answer = standardProfile(StandardProfile::adobeRgb);
-  open(copyWithoutProfile("second.jpg"), asking);
+  open(putWithoutProfile("second.jpg", 300), asking);
   EXPECT_TRUE(session.image().profile.isSameAs(answer));
   open(at("bare.jpg"), asking);
   ASSERT_EQ(questions.size(), 2U);
@@ -380,7 +465,7 @@ TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {
   Session second({});
   EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BLApp"));
   ASSERT_TRUE(second.openPicture(at("picture.jpg")).isDone());
-  EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BL (picture.jpg).prf"));
+  EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BL (picture.jpg "));
   second.editPreferences([](auto& preferences) { preferences.Auto_Light = 9; });
   EXPECT_TRUE(second.close().isDone());
   EXPECT_NE(loadPreferences(session.appStore(), {}).usable.Auto_Light, 9) << "they are the first instance's";

@@ -98,10 +98,12 @@ bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, c
     preferences.SaveFile_Batch_Saved = preferences.SaveFile_Batch;
     preferences.SaveFile_ToFile_Saved = preferences.SaveFile_To_File;
   }
-  // What the note names has been there, so that a missing disk can be told from a first start.
+  return documents.preferences.save(putPreferences(preferences).text());
+}
+
+void noteAlbumsFolder(SettingsDocuments& documents, const PreferencesRecord& preferences) {
   const std::string albums = joinPath(preferences.Special_Album_Folder, "Brightlane/Albums/");
-  return documents.preferences.save(putPreferences(preferences).text()) &&
-         (!isDirectory(albums) || documents.albumNote.save(albums));
+  if (documents.albumNote.text() != albums && isDirectory(albums)) (void)documents.albumNote.save(albums);
 }
 
 ToolSwitches loadToolSwitches(const TaggedRecordFile& appStore) {

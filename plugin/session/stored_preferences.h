@@ -27,6 +27,8 @@ LoadedPreferences loadPreferences(const TaggedRecordFile& appStore, const HostFa
 /// makes others, which `loaded` notes.
 bool savePreferences(TaggedRecordFile& appStore, SettingsDocuments& documents, const HostFacts& host,
                      PreferencesRecord preferences, LoadedPreferences& loaded);
+/// Notes where the albums are, once they are there, so that a missing disk can be told from a first start.
+void noteAlbumsFolder(SettingsDocuments& documents, const PreferencesRecord& preferences);
 /// The sets of options that the user has given names.
 constexpr RecordType optionSetType = "SOpt";
 

@@ -64,17 +64,12 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
 
 void giveCaptionsToFrames(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
   Session& session = workbench.session();
-  const std::vector<RecentImage> recent = session.recentImages();
+  // Other pictures follow their files when they are opened next.
   for (const CaptionChange& change : changes) {
-    const auto listed = std::ranges::find(recent, change.path, &RecentImage::path);
-    if (change.path == session.image().path) {
-      changeFrameCaptions(session.deviceStore(), change);
-      session.document().followFile(change.path);
-      showOpenPictureAnew(workbench);
-    } else if (TaggedRecordFile store;
-               listed != recent.end() && store.open(deviceStorePath(listed->name)) == StoreStatus::open) {
-      changeFrameCaptions(store, change);
-    }
+    if (change.path != session.image().path) continue;
+    changeFrameCaptions(session.deviceStore(), change);
+    session.document().followFile(change.path);
+    showOpenPictureAnew(workbench);
   }
 }
 

@@ -10,7 +10,6 @@
 #include "pipeline/steps/raw_steps.h"
 #include "platform/string_table.h"
 #include "session/session.h"
-#include "session/store_name.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
 
@@ -37,7 +36,7 @@ std::function<Overview(Progress&)> overviewWork(MainWorkbench& workbench, QSize 
   return [order = session.orderFor(workbench.frame()),
           geometry = fitPreview(workbench.pictureRect(), false, orientationEntry(session.orientation()),
                                 room.width(), room.height()),
-          caches = previewCachesOf(storeNameOf(session), session.mode()), frames = workbench.frames(),
+          caches = previewCachesOf(session.storeName(), session.mode()), frames = workbench.frames(),
           view = viewWithOptions({.monitor = workbench.feed().view().monitor}, workbench.preferences())](
              Progress& progress) {
     const PreviewPictures loaded = loadPreview(order, geometry, caches, progress);

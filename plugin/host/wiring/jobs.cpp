@@ -57,8 +57,8 @@ void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& 
                         [&jobs](const std::string& name) { return jobs.editor().isTitleTaken(name); }};
   jobs.links() = jobLinksOf(workbench, shelf);
   lightTable.onPicturesTurned =
-      [&jobs, forgetSettings = lightTable.onPicturesTurned](const std::vector<std::string>& paths) {
-        forgetSettings(paths);
+      [&jobs, followInWindow = lightTable.onPicturesTurned](const std::vector<std::string>& paths) {
+        followInWindow(paths);
         jobs.job().followTurnedPictures(paths);
       };
   lightTable.showJobManager = [&jobs](QWidget*) { jobs.openJobList(); };

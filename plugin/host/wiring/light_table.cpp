@@ -17,7 +17,6 @@
 #include "platform/string_table.h"
 #include "platform/tasks.h"
 #include "session/session.h"
-#include "session/store_name.h"
 #include "session/ui/clear_cache.h"
 #include "session/ui/color_picker.h"
 #include "session/ui/open_picture.h"
@@ -39,11 +38,12 @@ class LightTableHost : public QObject {
         follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
     links.openPicture = std::bind_front(&LightTableHost::openPicture, this);
     links.openPicturePath = [this] { return session_.image().path; };
-    links.hasSettings = [this](const std::string& path) {
-      return path == resolveShortcut(session_.image().path) ||
-             fileExists(deviceStorePath(storeNameOf(session_.appStore(), path)));
+    links.countWithSettings = [](const std::vector<std::string>& files) {
+      const PictureStores stores;
+      return std::ranges::count_if(files,
+                                   [&](const std::string& file) { return stores.find(file).has_value(); });
     };
-    links.onPicturesTurned = std::bind_front(&LightTableHost::forgetSettings, this);
+    links.onPicturesTurned = std::bind_front(&LightTableHost::followTurnedPictures, this);
     links.goBack = [this] { closeLightTable(); };
     links.endProgram = [this] { workbench_.commands().run(command::closeBox); };
     links.pickColor = [this](QWidget* owner, RgbColor color) { return pickColor(owner, session_, color); };
@@ -117,15 +117,9 @@ class LightTableHost : public QObject {
       workbench_.commands().post(command::lightTable);
   }
 
-  void forgetSettings(const std::vector<std::string>& paths) {
-    const std::string openPath = session_.image().path, openFile = resolveShortcut(openPath);
-    for (const std::string& path : paths) {
-      if (path == openFile) {
-        workbench_.openPicture(openPath, true);
-      } else {
-        deleteRecentImageFiles(storeNameOf(session_.appStore(), path));
-      }
-    }
+  void followTurnedPictures(const std::vector<std::string>& paths) {
+    const std::string openPath = session_.image().path;
+    if (std::ranges::count(paths, resolveShortcut(openPath)) > 0) workbench_.openPicture(openPath, true);
   }
 
   /// The other followers must have heard of the change before another picture opens.

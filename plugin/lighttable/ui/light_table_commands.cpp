@@ -6,6 +6,7 @@
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
 #include "browser/navigator.h"
+#include "filing/followers.h"
 #include "lighttable/ui/album_pane.h"
 #include "lighttable/ui/album_selector.h"
 #include "lighttable/ui/exif_dialog.h"
@@ -36,6 +37,25 @@ int oppositeTurn(int turn) {
   if (isMirroring(turn)) return turn;
   return turn == light_table::turnLeft ? light_table::turnRight : light_table::turnLeft;
 }
+
+/// Files that get other names before their turn is taken back.
+struct FollowedFiles {
+  explicit FollowedFiles(std::vector<std::string> files) : paths(std::move(files)) {}
+
+  std::vector<std::string> paths;
+  PictureFollower follower{[this](std::span<const FiledPicture> changes) {
+    // Within a run one file may take the name that another one had.
+    for (std::string& path : paths) {
+      for (const FiledPicture& filed : changes) {
+        const std::string moved = pathAfterMove(path, filed);
+        if (!moved.empty()) {
+          path = moved;
+          break;
+        }
+      }
+    }
+  }};
+};
 
 }  // namespace
 
@@ -260,15 +280,22 @@ void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vect
   reloadFiles(turned.onDisk);
   std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
   if (!done.empty())
-    noteStep([this, &pane, done, back = oppositeTurn(turn)] { rotateItems(pane, done, back); });
+    noteStep([this, &pane, back = oppositeTurn(turn), files = std::make_shared<FollowedFiles>(done)] {
+      rotateItems(pane, files->paths, back);
+    });
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
 }
 
 /// Hours of work may be in the frames and corrections of a picture, and no click brings them back.
 bool LightTableWindow::mayForgetSettings(const ListedPictures& pictures) {
-  const auto edited = std::ranges::count_if(pictures, [this](const ListedPicture& picture) {
-    return isJpegPath(picture.path) && links_.hasSettings(resolveShortcut(picture.path));
-  });
+  const auto count = [&](Progress&) {
+    std::vector<std::string> files;
+    for (const ListedPicture& picture : pictures)
+      if (isJpegPath(picture.path)) files.push_back(resolveShortcut(picture.path));
+    return links_.countWithSettings(files);
+  };
+  const std::ptrdiff_t edited =
+      runWithProgress(this, {.message = stringText(Text::transformingJpeg), .compact = true}, count);
   if (edited == 0) return true;
   const std::string which =
       edited == 1 ? "Eines der Bilder war" : std::to_string(edited) + " der Bilder waren";

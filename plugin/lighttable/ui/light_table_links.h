@@ -24,8 +24,8 @@ struct LightTableLinks {
   /// stays.
   std::function<bool(const ListedPicture& picture, bool isFromAlbum)> openPicture;
   std::function<std::string()> openPicturePath;
-  /// Tells whether frames and corrections are kept for this file.
-  std::function<bool(const std::string& path)> hasSettings;
+  /// Counts those of the files for which frames and corrections are kept. Any thread may ask.
+  std::function<std::ptrdiff_t(const std::vector<std::string>& files)> countWithSettings;
   /// The pixels of these files were turned: their settings no longer fit, and the open one is read anew.
   std::function<void(const std::vector<std::string>& paths)> onPicturesTurned;
   /// Hides the light table and shows the other windows again.

@@ -38,7 +38,7 @@ class LightTableTest : public FolderTest {
     EXPECT_TRUE(createFolderTree(at("shoot")) && createFolderTree(at("data")));
     EXPECT_EQ(store.open(at("store.prf")), StoreStatus::open);
     links.openPicturePath = [this] { return openPath; };
-    links.hasSettings = [this](const std::string& path) { return path == openPath; };
+    links.countWithSettings = [this](const auto& files) { return std::ranges::count(files, openPath); };
     links.onPicturesTurned = [this](const std::vector<std::string>& paths) { turned = paths; };
     for (const auto& [name, color] : {std::pair("a.jpg", "red"), {"b.jpg", "lime"}, {"c.tif", "blue"}})
       runProgram("convert -size 96x64 xc:" + std::string(color) +

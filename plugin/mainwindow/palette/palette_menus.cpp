@@ -32,10 +32,13 @@ void addOutputCommand(MainWorkbench& workbench, OutputColor output) {
                            {.run = choose, .needs = Needs::nothing, .state = state});
 }
 
-/// The folder tells a picture from an earlier one of the same name.
-std::string labelOf(const RecentImage& picture) {
-  const std::string name = imageDisplayName(picture.path);
-  return name == picture.name ? name : name + " – " + imageDisplayName(getFolderOfPath(picture.path));
+/// The folder tells a picture from others of the same name.
+std::string labelOf(const std::string& path, const std::vector<RecentImage>& pictures) {
+  std::string name = imageDisplayName(path);
+  const bool isAmbiguous = std::ranges::count(pictures, name, [](const RecentImage& picture) {
+                             return imageDisplayName(picture.path);
+                           }) > 1;
+  return isAmbiguous ? name + " – " + imageDisplayName(getFolderOfPath(path)) : name;
 }
 
 void addRecentPictureCommand(MainWorkbench& workbench, const PaletteLinks& links, std::size_t index) {
@@ -62,9 +65,9 @@ void addPaletteMenus(MainWorkbench& workbench, const PaletteLinks& links) {
   for (std::size_t index = 0; index < mostRecentImages; ++index)
     addRecentPictureCommand(workbench, links, index);
   const auto listPictures = [&](QMenu& menu) {
-    for (int id = firstRecentPicture; const RecentImage& picture : workbench.session().recentImages()) {
-      commands.appendEntry(menu, id++, labelOf(picture));
-    }
+    const std::vector<RecentImage> pictures = workbench.session().recentImages();
+    for (int id = firstRecentPicture; const RecentImage& picture : pictures)
+      commands.appendEntry(menu, id++, labelOf(picture.path, pictures));
   };
   for (const int owner : {int(command::openOrPreview), int(command::scan), command::previewMenu}) {
     commands.addMenuEntries(owner, listPictures);

@@ -5,7 +5,6 @@
 #include "film/film_stores.h"
 #include "pipeline/preview/load_preview.h"
 #include "session/session.h"
-#include "session/store_name.h"
 
 namespace {
 
@@ -81,7 +80,7 @@ void PreviewFeed::load() {
   delay_.stop();
   if (rectWidth(wanted_.area) <= 0) return;
   const RunOrder order = session_.orderFor(session_.frames().front());
-  const PreviewCaches caches = previewCachesOf(storeNameOf(session_), session_.mode());
+  const PreviewCaches caches = previewCachesOf(session_.storeName(), session_.mode());
   const auto read = [=, geometry = wanted_](Progress& progress) {
     return loadPreview(order, geometry, caches, progress);
   };

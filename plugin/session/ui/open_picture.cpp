@@ -27,7 +27,10 @@ bool openPictureAndReport(QWidget* owner, Session& session, const std::string& p
     return runAssignProfileDialog(owner, question);
   };
   const Outcome outcome = session.openPicture(
-      path, {.deleteStore = deleteStore, .askForProfile = ask, .runLongWork = longWorkUnder(owner)});
+      path, {.deleteStore = deleteStore,
+             .askForProfile = ask,
+             .mayLoseEdits = [owner](const std::string& reason) { return mayLoseEdits(owner, reason); },
+             .runLongWork = longWorkUnder(owner)});
   if (outcome.hasFailed()) showError(outcome.reason, owner);
   reportStoreProblem(owner, session);
   return outcome.isDone();
@@ -49,6 +52,13 @@ std::string chooseImageFile(QWidget* owner, const Session& session) {
                                          .filters = {{stringText(Text::imageFiles), imageFilePatterns()}},
                                          .folder = isUsersFolder ? folder : getSpecialFolder()})
       .value_or("");
+}
+
+bool mayLoseEdits(QWidget* owner, const std::string& reason) {
+  return showAlertDialog(owner, AlertIcon::warning, reason,
+                         "Wenn Sie das Bild jetzt verlassen, versucht Brightlane es noch einmal. Gelingt das "
+                         "nicht, gehen die letzten Korrekturen verloren. Möchten Sie fortfahren?",
+                         AlertButtons::okCancel) == Answer::ok;
 }
 
 void reportStoreProblem(QWidget* owner, Session& session) {

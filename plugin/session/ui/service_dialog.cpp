@@ -7,7 +7,6 @@
 #include "platform/string_table.h"
 #include "platform/support_log.h"
 #include "session/recent_images.h"
-#include "session/store_name.h"
 #include "session/stored_preferences.h"
 #include "session/support_files.h"
 #include "widgets/dialog.h"
@@ -39,8 +38,7 @@ Node serviceDialog() {
 std::string currentSourceName() {
   TaggedRecordFile appStore;
   appStore.openForReading(appStorePath());
-  const std::string path = loadCurrentSource(appStore);
-  return path.empty() ? path : storeNameOf(appStore, path);
+  return loadCurrentSource(appStore).storeName;
 }
 
 class CblServiceDialog : public CblDialog {

@@ -290,8 +290,12 @@ bool TaggedRecordFile::isAt(const std::string& path) const {
   return store_ && std::filesystem::equivalent(store_->path, path, error);
 }
 
+bool TaggedRecordFile::wait() {
+  return !store_ || store_->commits.wait();
+}
+
 bool TaggedRecordFile::close() {
-  const bool isSafe = !store_ || store_->commits.wait();
+  const bool isSafe = wait();
   store_.reset();
   return isSafe;
 }

@@ -77,6 +77,8 @@ class TaggedRecordFile {
   /// The program that kept the last `open` out.
   const std::string& holder() const { return holder_; }
   /// Waits until the last change is safe on the disk; false when it could not get there.
+  bool wait();
+  /// The same, and nothing is kept afterwards.
   bool close();
 
   int countRecords(RecordType type) const;

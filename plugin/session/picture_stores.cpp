@@ -1,0 +1,256 @@
+#include "session/picture_stores.h"
+
+#include <QCryptographicHash>
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+#include <set>
+#include <utility>
+
+#include "platform/files/file_lock.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "platform/text.h"
+#include "session/recent_images.h"
+#include "settings/stores/store_files.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr RecordType ownerType = "SrcP", markType = "SrcM", workType = "Work";
+constexpr std::int32_t ownerId = 128;
+constexpr std::size_t longestName = 62, numberDigits = 8;
+constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
+
+/// The digits stand behind the last blank. A number may follow, since copies of a picture have equal ones.
+std::optional<PictureKey> keyInName(std::string_view name) {
+  const std::string_view digits = name.substr(name.rfind(' ') + 1);
+  PictureKey key{};
+  if (digits.size() < key.size() * numberDigits) return std::nullopt;
+  for (std::size_t i = 0; i < key.size(); ++i) {
+    const std::string_view number = digits.substr(i * numberDigits, numberDigits);
+    const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), key[i], 16);
+    if (error != std::errc() || end != number.data() + number.size()) return std::nullopt;
+  }
+  return key;
+}
+
+/// Room is left for the digits and for a number behind them.
+std::string nameBeforeKey(const std::string& picturePath) {
+  constexpr std::size_t room = sizeof(" 0123456789abcdef_1000") - 1;
+  return std::string(fittingText(imageDisplayName(picturePath), longestName - room)) + ' ';
+}
+
+/// What earlier versions called the store of a picture at this path.
+std::array<std::string, 2> formerNamesFor(const std::string& path) {
+  const QByteArray hash =
+      QCryptographicHash::hash(QByteArray::fromStdString(path), QCryptographicHash::Sha256);
+  const std::string mark = ' ' + hash.toHex().left(numberDigits).toStdString(), name = imageDisplayName(path);
+  return {name, std::string(fittingText(name, longestName - mark.size())) + mark};
+}
+
+TaggedRecordFile openToLook(const std::string& name) {
+  TaggedRecordFile store;
+  if (const std::string path = deviceStorePath(name); fileExists(path)) store.openForReading(path);
+  return store;
+}
+
+/// The path of the picture that a store belongs to. Earlier versions didn't always note it.
+std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
+  const auto path = store.readRecord(ownerType, ownerId);
+  if (!path) return std::nullopt;
+  return std::string(reinterpret_cast<const char*>(path->data()), path->size());
+}
+
+std::optional<PictureMark> markOf(const TaggedRecordFile& store) {
+  PictureMark mark;
+  return store.readRecord(markType, ownerId, mark) ? std::optional(mark) : std::nullopt;
+}
+
+fs::file_time_type timeOf(const std::string& name) {
+  std::error_code missing;
+  return fs::last_write_time(deviceStorePath(name), missing);
+}
+
+/// A file whose whole folder is missing or empty, or that can't be looked at just now, may come back: its
+/// disk isn't there.
+bool isDeleted(const std::string& path) {
+  std::error_code failure;
+  const std::string folder = getFolderOfPath(path);
+  return fs::symlink_status(path, failure).type() == fs::file_type::not_found && isDirectory(folder) &&
+         !fs::is_empty(folder, failure) && !failure;
+}
+
+}  // namespace
+
+PictureStores::PictureStores() {
+  std::error_code failure;
+  for (const auto& entry : fs::directory_iterator(getPrefsFolder(), failure)) {
+    const std::string file = entry.path().filename().string();
+    if (file.starts_with(fileStart) && file.ends_with(fileEnd))
+      names_.push_back(file.substr(fileStart.size(), file.size() - fileStart.size() - fileEnd.size()));
+  }
+  std::ranges::sort(names_);
+  for (std::size_t i = 0; i < names_.size(); ++i) {
+    if (const auto key = keyInName(names_[i]))
+      for (const std::uint32_t number : *key) byContent_.emplace(number, i);
+  }
+}
+
+std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath) const {
+  struct Candidate {
+    Found store;
+    fs::file_time_type changed;
+    auto rank() const { return std::pair(!store.isShared, changed); }
+  };
+  std::optional<Candidate> best;
+  const auto offer = [&](const std::string& name, bool isShared) {
+    const Candidate found{{name, isShared}, timeOf(name)};
+    if (!best || found.rank() > best->rank()) best = found;
+  };
+  // Until their next saving, stores of earlier versions count by their path.
+  for (const std::string& name : formerNamesFor(picturePath)) {
+    const TaggedRecordFile store = openToLook(name);
+    if (store.isOpen() && !markOf(store) && ownerOf(store).value_or(picturePath) == picturePath)
+      offer(name, false);
+  }
+  if (byContent_.empty()) return best ? std::optional(best->store) : std::nullopt;
+
+  std::set<std::size_t> candidates;
+  for (const std::uint32_t number : readPictureKey(picturePath)) {
+    const auto [first, last] = byContent_.equal_range(number);
+    for (auto one = first; one != last; ++one) candidates.insert(one->second);
+  }
+  const auto mark = candidates.empty() ? std::nullopt : markPicture(picturePath);
+  for (const std::size_t index : candidates) {
+    const TaggedRecordFile store = openToLook(names_[index]);
+    const auto noted = markOf(store);
+    const std::string owner = ownerOf(store).value_or("");
+    if (mark && noted && (haveSameContent(*noted, *mark) || noted == mark))
+      offer(names_[index], owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner));
+  }
+  return best ? std::optional(best->store) : std::nullopt;
+}
+
+TaggedRecordFile PictureStores::open(const std::string& picturePath) const {
+  const auto found = find(picturePath);
+  return found ? openToLook(found->name) : TaggedRecordFile();
+}
+
+TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const PictureMark& mark) const {
+  constexpr std::size_t mostLooks = 20;
+  const std::string start = nameBeforeKey(picturePath);
+  std::vector<std::pair<fs::file_time_type, std::string>> ofThisName;
+  for (auto name = std::ranges::lower_bound(names_, start); name != names_.end() && name->starts_with(start);
+       ++name)
+    ofThisName.emplace_back(timeOf(*name), *name);
+  std::ranges::sort(ofThisName, std::greater());
+  if (ofThisName.size() > mostLooks) ofThisName.resize(mostLooks);
+  for (const auto& [changed, name] : ofThisName) {
+    TaggedRecordFile store = openToLook(name);
+    if (ownerOf(store) != picturePath) continue;
+    const auto noted = markOf(store);
+    if (noted && noted != mark && !haveSameContent(*noted, mark))
+      return store.getRecordSize(workType, ownerId) ? std::move(store) : TaggedRecordFile();
+  }
+  return {};
+}
+
+std::string imageDisplayName(std::string_view path) {
+  return std::string(fittingText(textFromBytes(getFileNamePart(path)), longestName));
+}
+
+std::string deviceStorePath(std::string_view storeName) {
+  return joinPath(getPrefsFolder(), deviceStoreFileName(storeName));
+}
+
+std::string newStoreName(const std::string& picturePath, const PictureMark& mark) {
+  std::string name = nameBeforeKey(picturePath);
+  for (const std::uint32_t number : keyOf(mark)) {
+    std::array<char, numberDigits + 1> digits{};
+    std::snprintf(digits.data(), digits.size(), "%08x", number);
+    name += digits.data();
+  }
+  std::string free = name;
+  for (int number = 1; fileExists(deviceStorePath(free)); ++number)
+    free = name + '_' + std::to_string(number);
+  return free;
+}
+
+void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PictureMark& mark) {
+  TaggedRecordFile::Changes changes(store);
+  noteStorePath(store, picturePath);
+  if (markOf(store) != mark) store.writeRecord(markType, ownerId, mark, "");
+  (void)changes.save();
+}
+
+void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
+  if (ownerOf(store) != picturePath)
+    store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+}
+
+void noteWork(TaggedRecordFile& store) {
+  if (!store.getRecordSize(workType, ownerId)) store.writeRecord(workType, ownerId, std::uint8_t{1}, "");
+}
+
+std::map<std::string, std::string> listPictureStores() {
+  std::map<std::string, std::string> stores;
+  const PictureStores all;
+  for (const std::string& name : all.names()) {
+    if (const TaggedRecordFile store = openToLook(name); store.isOpen())
+      stores[deviceStorePath(name)] = getFileNamePart(ownerOf(store).value_or(name));
+  }
+  return stores;
+}
+
+static void whileUnused(const std::string& storeName,
+                        const std::function<void(const std::string& path)>& work) {
+  const std::string path = deviceStorePath(storeName);
+  const FileLock lock(path + ".lock");
+  if (lock.holder().empty()) work(path);
+}
+
+static void deleteStoreFile(const std::string& path) {
+  std::error_code missing;
+  for (const std::string& file : {path, path + ".lock"}) fs::remove(file, missing);
+}
+
+void deletePictureStore(const std::string& storeName) {
+  whileUnused(storeName, [&](const std::string& path) {
+    deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
+    deleteStoreFile(path);
+  });
+}
+
+void forgetPicture(const std::string& storeName) {
+  whileUnused(storeName, [&](const std::string& path) {
+    deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
+    const TaggedRecordFile store = openToLook(storeName);
+    // Those of earlier versions don't tell whether there is work in them.
+    if (markOf(store) && !store.getRecordSize(workType, ownerId)) deleteStoreFile(path);
+  });
+}
+
+void limitPictureStores(std::int64_t mostBytes) {
+  std::vector<std::pair<fs::file_time_type, std::string>> stores;
+  std::int64_t bytes = 0;
+  const PictureStores all;
+  for (const std::string& name : all.names()) {
+    bytes += getFileSize(deviceStorePath(name)).value_or(0);
+    stores.emplace_back(timeOf(name), name);
+  }
+  if (bytes <= mostBytes) return;
+  std::ranges::sort(stores);
+  for (const auto& [changed, name] : stores) {
+    if (bytes <= mostBytes) return;
+    const auto owner = ownerOf(openToLook(name));
+    if (!owner || !isDeleted(*owner)) continue;
+    bytes -= getFileSize(deviceStorePath(name)).value_or(0);
+    deletePictureStore(name);
+  }
+}
