@@ -227,6 +227,7 @@ bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
   (kind == IptcTargetKind::jpeg ? copyJpegWithIptc : copyTiffWithIptc)(stream, source.descriptor(), block,
                                                                        copy);
   stream.throwIfFailed();
+  copy.takeTime(withNextTime(source.status()));
   if (copy.flush() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
   if (!copy.commit()) throw WorkFailed(describeWriteError(copy.error()));
   return true;

@@ -123,11 +123,6 @@ void writeTurnedJpeg(const std::string& path, int source, int exifCode, NewFile&
   throw WorkFailed("Die Datei ist beschädigt oder kein JPEG-Bild.");
 }
 
-timespec aMicrosecondLater(timespec time) {
-  constexpr long microsecond = 1000, second = 1'000'000'000;
-  return {time.tv_sec + (time.tv_nsec + microsecond) / second, (time.tv_nsec + microsecond) % second};
-}
-
 }  // namespace
 
 Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
@@ -139,11 +134,10 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
     if ((before.st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
     NewFile file(path);
     if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), file);
+    file.takeTime(withNextTime(before));
     // A picture that is still arriving would lose its end, and one that was moved would come back.
     if (struct stat now{}; file.flush() && (stat(path.c_str(), &now) != 0 || !isSameFileState(now, before)))
       throw WorkFailed("Die Datei wurde währenddessen verändert.");
     if (!file.commit()) throw WorkFailed(describeWriteError(file.error()));
-    const timespec times[] = {before.st_atim, aMicrosecondLater(before.st_mtim)};
-    utimensat(AT_FDCWD, path.c_str(), times, 0);
   });
 }

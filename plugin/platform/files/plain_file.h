@@ -40,3 +40,13 @@ inline bool isSameFileState(const struct stat& a, const struct stat& b) {
   return a.st_ino == b.st_ino && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
 }
+
+/// The time for a picture whose captions or turn have changed. It stays but for a microsecond, so that
+/// sorting by date stays right and everybody sees that the file is another one.
+inline struct stat withNextTime(struct stat former) {
+  constexpr long microsecond = 1000, second = 1'000'000'000;
+  former.st_mtim.tv_nsec += microsecond;
+  former.st_mtim.tv_sec += former.st_mtim.tv_nsec / second;
+  former.st_mtim.tv_nsec %= second;
+  return former;
+}
