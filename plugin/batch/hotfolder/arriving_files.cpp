@@ -26,7 +26,7 @@ FolderListing listArrivedFiles(const std::string& folder) {
     struct stat file {};
     if (mayBePicture(entry->d_name) && fstatat(dirfd(entries.get()), entry->d_name, &file, 0) == 0 &&
         S_ISREG(file.st_mode))
-      files.push_back({entry->d_name, {file.st_size, file.st_mtim.tv_sec, file.st_mtim.tv_nsec}});
+      files.push_back({entry->d_name, fileStampOf(file)});
   }
   std::ranges::sort(files, {}, &ArrivedFile::name);
   return files;
