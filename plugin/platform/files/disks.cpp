@@ -3,9 +3,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include <array>
-#include <cstdint>
-
 #include "platform/outcome.h"
 
 /// Two mounts of the same device count as two disks, since no file can be renamed from one to the other.
@@ -23,14 +20,16 @@ std::filesystem::path topOfDisk(const std::filesystem::path& folder) {
 }
 
 bool KnownDisks::add(const std::string& folder) {
-  const auto [known, isNew] = tops_.try_emplace(folder);
-  if (isNew) known->second = topOfDisk(folder);
+  const auto [known, isNew] = places_.try_emplace(folder);
+  if (isNew) known->second = {topOfDisk(folder), diskOf(folder)};
   return isNew;
 }
 
 void KnownDisks::require(const std::string& folder) const {
-  const auto known = tops_.find(folder);
-  if (known == tops_.end() || known->second.empty()) return;
-  if (const std::filesystem::path now = topOfDisk(folder); !now.empty() && now != known->second)
+  const auto known = places_.find(folder);
+  // Seeking the top takes long on a server, and this is asked for each file.
+  if (known == places_.end() || known->second.top.empty() || diskOf(folder) == known->second.disk) return;
+  // The disk may have been mounted anew.
+  if (const std::filesystem::path now = topOfDisk(folder); !now.empty() && now != known->second.top)
     throw WorkFailed("Der Datenträger des Zielordners ist nicht mehr da.");
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <filesystem>
 #include <map>
 #include <string>
@@ -17,5 +19,9 @@ class KnownDisks {
   void require(const std::string& folder) const;
 
  private:
-  std::map<std::string, std::filesystem::path> tops_;
+  struct Place {
+    std::filesystem::path top;
+    std::array<std::uint64_t, 3> disk = {};
+  };
+  std::map<std::string, Place> places_;
 };
