@@ -53,31 +53,49 @@ std::string freeTargetWith(std::span<const std::string> sidecars, const FilingOr
 /// What the orders of a run have in common.
 class Surroundings {
  public:
-  explicit Surroundings(std::span<const FilingOrder> orders) {
+  Surroundings(std::span<const FilingOrder> orders, const Progress& progress) {
     for (const FilingOrder& order : orders) {
       sources_.insert(order.source);
       if (disks_.add(splitPath(order.target).folder) && order.sweepsFolder)
         sweepUnfinishedFilesBeside(order.target);
     }
+    for (const FilingOrder& order : orders) {
+      if (!progress.cancelled()) claimSidecars(order);
+    }
   }
 
-  bool hasOrderFor(const std::string& source) const { return sources_.contains(source); }
-
-  /// Answers false for a sidecar that has an order of its own, or goes along with an earlier picture.
-  bool claim(const std::string& sidecar) { return !hasOrderFor(sidecar) && claimed_.insert(sidecar).second; }
+  /// What belongs to which picture is settled before the first one moves, since it may take a name beside the
+  /// sidecar of another.
+  std::vector<std::string> sidecarsOf(const FilingOrder& order) const {
+    const auto found = sidecars_.find(&order);
+    std::vector<std::string> sidecars = found == sidecars_.end() ? std::vector<std::string>() : found->second;
+    std::erase_if(sidecars, [](const std::string& sidecar) { return !isNameTaken(sidecar); });
+    return sidecars;
+  }
 
   void requireDisk(const std::string& target) const { disks_.require(splitPath(target).folder); }
 
  private:
+  /// A sidecar may have an order of its own, or go along with an earlier picture.
+  void claimSidecars(const FilingOrder& order) {
+    const auto isLeaving = [this](const std::string& path) { return sources_.contains(path); };
+    std::vector<std::string> sidecars = sidecarsGoingAlong(order, isLeaving);
+    std::erase_if(sidecars, [&](const std::string& sidecar) {
+      return isLeaving(sidecar) || !claimed_.insert(sidecar).second;
+    });
+    if (!sidecars.empty()) sidecars_.emplace(&order, std::move(sidecars));
+  }
+
   std::unordered_set<std::string_view> sources_;
   std::unordered_set<std::string> claimed_;
+  std::map<const FilingOrder*, std::vector<std::string>> sidecars_;
   KnownDisks disks_;
 };
 
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.
 class PictureInTransit {
  public:
-  PictureInTransit(const FilingOrder& order, Surroundings& around)
+  PictureInTransit(const FilingOrder& order, const Surroundings& around)
       : order_(order), around_(around), picture_(order.source) {}
 
   /// Renames the picture, which ends its way, or else copies it without giving the copy a name.
@@ -87,7 +105,8 @@ class PictureInTransit {
       if (!isNameTaken(order_.source)) throw WorkFailed(describeFileError(ENOENT));
       isOver_ = standsThereAlready();
       if (isOver_) return;
-      findSidecarsOfRun();
+      sidecarPaths_ = around_.sidecarsOf(order_);
+      for (const std::string& sidecar : sidecarPaths_) sidecars_.emplace_back(sidecar);
       freeTarget();
       isOver_ = isMove() && !order_.completeCopy && takeNames();
       if (isOver_) return;
@@ -146,15 +165,6 @@ class PictureInTransit {
   bool isMove() const { return order_.transfer == Transfer::move; }
   bool mayReplace(const std::string& path) const { return std::ranges::count(order_.replaced, path) != 0; }
 
-  void findSidecarsOfRun() {
-    const auto leavesToo = [&](const std::string& path) { return around_.hasOrderFor(path); };
-    for (const std::string& sidecar : sidecarsGoingAlong(order_, leavesToo)) {
-      if (!around_.claim(sidecar)) continue;
-      sidecarPaths_.push_back(sidecar);
-      sidecars_.emplace_back(sidecar);
-    }
-  }
-
   FileInTransit::Arrival takeName(FileInTransit& file, const std::string& path) const {
     return file.takeName(path, mayReplace(path));
   }
@@ -212,7 +222,7 @@ class PictureInTransit {
   static constexpr auto nameIsTaken = "Eine Datei mit diesem Namen gibt es dort schon.";
 
   const FilingOrder& order_;
-  Surroundings& around_;
+  const Surroundings& around_;
   FileInTransit picture_;
   std::vector<std::string> sidecarPaths_;
   std::vector<FileInTransit> sidecars_;
@@ -240,7 +250,7 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
                                        const OnFiled& onFiled) {
   constexpr std::int64_t stepsPerPicture = 100;
   const int count = int(orders.size());
-  Surroundings around(orders);
+  const Surroundings around(orders, progress);
   std::vector<FiledPicture> results;
   std::vector<PictureInTransit> waiting;
   std::int64_t waitingBytes = 0;

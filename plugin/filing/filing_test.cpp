@@ -374,6 +374,18 @@ TEST_F(FilingInPlace, SidecarsKeepTheirKindOfName) {
                                     {"c.ORF.xmp", "another's"}}));
 }
 
+TEST_F(FilingInPlace, ARenumberingLeavesEditsWithTheirPicture) {
+  put("000.cr3", "first");
+  put("001.cr2", "second");
+  put("001.xmp", "edits of the second");
+  const std::vector<FilingOrder> orders = {{at("000.cr3"), at("001.cr3"), Transfer::move},
+                                           {at("001.cr2"), at("002.cr2"), Transfer::move}};
+  Progress progress;
+  EXPECT_TRUE(failuresOf(filePictures(orders, progress)).empty());
+  EXPECT_EQ(filesIn(at("")),
+            (Files{{"001.cr3", "first"}, {"002.cr2", "second"}, {"002.xmp", "edits of the second"}}));
+}
+
 TEST_F(FilingInPlace, TrashesSidecarsButNoPictureThatWasNotChosen) {
   setenv("XDG_DATA_HOME", at("data").c_str(), 1);
   for (const char* name : {"a.raw", "a.jpg", "a.jpg.xmp", "a.raw.xmp", "a.xmp", "2024.05/b.jpg", "2024.xmp"})
