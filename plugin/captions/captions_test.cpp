@@ -5,10 +5,13 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <random>
+#include <thread>
 
 #include "captions/test_captions.h"
 #include "filing/test_disks.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
+#include "platform/files/folders.h"
 
 namespace {
 
@@ -147,6 +150,17 @@ TEST_F(Captions, LeaveThePicturesInTheOrderOfTheirDates) {
     write({path}, captionBlock("neu"));
     EXPECT_GT(std::filesystem::last_write_time(path), time) << "The file is another one.";
     EXPECT_LT(std::filesystem::last_write_time(path), time + std::chrono::milliseconds(1));
+  }
+}
+
+TEST_F(Captions, DoNotCutOffAPictureThatIsStillArriving) {
+  for (const char* name : {"a.jpg", "a.tif"}) {
+    const std::string path = putPicture(name), before = contentsOf(path);
+    std::ofstream writer(path, std::ios::app | std::ios::binary);
+    EXPECT_THAT(describeCaptionFailures(write({path}, captionBlock("neu"))),
+                HasSubstr("noch nicht vollständig"));
+    writer << "the rest" << std::flush;
+    EXPECT_EQ(contentsOf(path), before + "the rest");
   }
 }
 

@@ -228,7 +228,8 @@ bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
                                                                        copy);
   stream.throwIfFailed();
   copy.takeTime(withNextTime(source.status()));
-  if (copy.flush() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
+  if (copy.flush()) requireComplete(source);
+  if (copy.isGood() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
   if (!copy.commit()) throw WorkFailed(describeWriteError(copy.error()));
   return true;
 } catch (const DataError&) {

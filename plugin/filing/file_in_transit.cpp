@@ -53,6 +53,7 @@ void FileInTransit::copyInto(const std::string& folder, bool isMove, const Repor
     copy_->writeFrom(file.descriptor(), done, std::min(piece, size() - done));
   }
   if (!copy_->isGood()) throw WorkFailed(describeTargetError(copy_->error()));
+  requireComplete(file);
   if (struct stat now{}; fstat(file.descriptor(), &now) != 0 || !isSameFileState(now, original_))
     throw WorkFailed(fileChangedMeanwhile);
   copy_->takeAttributes(source_, isMove);
@@ -90,6 +91,7 @@ void FileInTransit::removeSource() const {
   // Some file systems don't bring it to the disk with the folder that a file has got its first name.
   if (const PlainFile named(place_); copy_ && (named.error() != 0 || fsync(named.descriptor()) != 0))
     throw WorkFailed(describeFileError(EIO));
+  if (copy_) requireComplete(PlainFile(source_));
   struct stat now {};
   if (lstat(source_.c_str(), &now) == 0 && !isSameFileState(now, original_))
     throw WorkFailed(fileChangedMeanwhile);

@@ -2,13 +2,17 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <filesystem>
 #include <map>
+#include <thread>
 #include <unordered_set>
+#include <utility>
 
 #include "filing/file_errors.h"
 #include "filing/file_in_transit.h"
 #include "platform/files/disks.h"
+#include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
@@ -92,6 +96,20 @@ class Surroundings {
   KnownDisks disks_;
 };
 
+/// A program that never closes the file, though it writes no more, is given up.
+void waitForWriters(const std::string& path, const FileInTransit::Report& report) {
+  using Clock = std::chrono::steady_clock;
+  constexpr std::chrono::milliseconds pause{100};
+  constexpr std::chrono::minutes longestRest{1};
+  auto stamp = readFileStamp(path);
+  for (auto restsSince = Clock::now(); isOpenForWriting(path) && Clock::now() - restsSince < longestRest;) {
+    report(0, 1);
+    std::this_thread::sleep_for(pause);
+    if (const auto former = std::exchange(stamp, readFileStamp(path)); former != stamp)
+      restsSince = Clock::now();
+  }
+}
+
 /// One order in its three steps. Between them the disk is waited for, once for many pictures.
 class PictureInTransit {
  public:
@@ -110,6 +128,7 @@ class PictureInTransit {
       freeTarget();
       isOver_ = isMove() && !order_.completeCopy && takeNames();
       if (isOver_) return;
+      if (order_.waitsForWriters) waitForWriters(order_.source, report);
       const std::string folder = splitPath(order_.target).folder + ".";
       picture_.copyInto(folder, isMove(), report);
       for (FileInTransit& sidecar : sidecars_)

@@ -43,6 +43,9 @@ struct FilingOrder {
   /// else. It gets the copy under its new name, which such a move makes on the same disk, too. When it throws
   /// `WorkFailed`, the picture stays where it was.
   std::function<void(const FiledPicture& copy)> completeCopy = {};
+  /// A picture that a program is still writing is waited for. Without this it fails, unless it only gets
+  /// another name.
+  bool waitsForWriters = false;
 };
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.

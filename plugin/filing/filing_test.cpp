@@ -193,6 +193,23 @@ TEST_P(Filing, KeepsASourceThatGrowsDuringOrAfterItsCopy) {
   }
 }
 
+TEST_P(Filing, CutsNoPictureOffThatIsStillArriving) {
+  std::ofstream writer(at("from/a.CRW"), std::ios::app | std::ios::binary);
+  FilingOrder patient = order();
+  EXPECT_EQ(filePicture(order()).outcome.isDone(), isRename());
+  if (isRename()) patient.source = to("b.CRW"), patient.target = to("c.CRW");
+  EXPECT_EQ(filesIn(to("")).size(), isRename() ? 2U : 0U);
+  std::thread closing([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    writer << "the rest";
+    writer.close();
+  });
+  patient.waitsForWriters = true;
+  EXPECT_TRUE(filePicture(patient).outcome.isDone());
+  closing.join();
+  EXPECT_TRUE(readTextFile(patient.target) == picture_ + "the rest");
+}
+
 TEST_P(Filing, KeepsPictureAndSidecarTogetherWhenTheirNameIsTakenAtAnyStep) {
   picture_.resize(sizeOfFewSteps_);
   bool isTaken = false, hasEnded = false;

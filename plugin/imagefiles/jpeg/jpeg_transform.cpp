@@ -136,7 +136,8 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
     if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), file);
     file.takeTime(withNextTime(before));
     // A picture that is still arriving would lose its end, and one that was moved would come back.
-    if (struct stat now{}; file.flush() && (stat(path.c_str(), &now) != 0 || !isSameFileState(now, before)))
+    if (file.flush()) requireComplete(source);
+    if (struct stat now{}; file.isGood() && (stat(path.c_str(), &now) != 0 || !isSameFileState(now, before)))
       throw WorkFailed("Die Datei wurde währenddessen verändert.");
     if (!file.commit()) throw WorkFailed(describeWriteError(file.error()));
   });

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "imagefiles/jpeg/jpeg_codec.h"
 #include "imagefiles/tags/tag_numbers.h"
@@ -128,6 +129,10 @@ TEST_F(JpegTurnTest, AFailureLeavesTheFileAsItWas) {
   const std::string photo = makePhoto("photo.jpg", 96, 64);
   {
     const FullDisk disk(100);
+    expectRefusal(photo);
+  }
+  {
+    const std::ofstream writer(photo, std::ios::app);
     expectRefusal(photo);
   }
   chmod(photo.c_str(), 0444);

@@ -16,7 +16,9 @@
 
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/files/stream.h"
+#include "platform/outcome.h"
 
 namespace fs = std::filesystem;
 
@@ -111,18 +113,28 @@ std::optional<std::int64_t> getFileSize(const std::string& path) {
   return static_cast<std::int64_t>(size);
 }
 
-bool isOpenForWriting(const std::string& path) {
-  const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-  if (descriptor < 0) return errno == EWOULDBLOCK;  // a file server has lent the file to one of its clients
+FileWriters findWriters(const PlainFile& file) {
+  // A file server has lent the file to one of its clients.
+  if (file.error() == EWOULDBLOCK) return FileWriters::some;
+  const int descriptor = file.descriptor();
   // Whoever opens the file for writing meanwhile makes the system send a signal. The usual one would end the
   // program; this one is ignored.
   fcntl(descriptor, F_SETSIG, SIGURG);
   // A lease for reading is refused as long as anybody can write.
-  const bool isLent = fcntl(descriptor, F_SETLEASE, F_RDLCK) == 0;
-  const bool isWritten = !isLent && errno == EAGAIN && !isOnNetworkDrive(descriptor);
-  if (isLent) fcntl(descriptor, F_SETLEASE, F_UNLCK);
-  close(descriptor);
-  return isWritten;
+  if (fcntl(descriptor, F_SETLEASE, F_RDLCK) == 0) {
+    fcntl(descriptor, F_SETLEASE, F_UNLCK);
+    return FileWriters::none;
+  }
+  return errno == EAGAIN && !isOnNetworkDrive(descriptor) ? FileWriters::some : FileWriters::unknown;
+}
+
+void requireComplete(const PlainFile& file) {
+  if (findWriters(file) == FileWriters::some)
+    throw WorkFailed("Das Bild ist noch nicht vollständig, ein anderes Programm schreibt noch daran.");
+}
+
+bool isOpenForWriting(const std::string& path) {
+  return findWriters(PlainFile(path)) == FileWriters::some;
 }
 
 std::optional<std::vector<std::byte>> readFile(const std::string& path) {

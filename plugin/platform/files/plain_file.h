@@ -35,6 +35,14 @@ class PlainFile {
   int descriptor_ = -1, error_ = 0;
 };
 
+/// Programs that have a file open for writing, this one among them. Of files on network drives and of those
+/// of other users nobody can know.
+enum class FileWriters { none, some, unknown };
+FileWriters findWriters(const PlainFile& file);
+/// Throws `WorkFailed` when a program is still writing the file, as one that copies it from a slow card. The
+/// rest would go into a file without a name, so this is asked right before the file is replaced or removed.
+void requireComplete(const PlainFile& file);
+
 /// Tells whether both looks were at one file, which nobody has written to in between.
 inline bool isSameFileState(const struct stat& a, const struct stat& b) {
   return a.st_ino == b.st_ino && a.st_size == b.st_size && a.st_mtim.tv_sec == b.st_mtim.tv_sec &&
