@@ -20,9 +20,23 @@ namespace {
 
 enum class CaptionPlace { untried, file, fileHadIt, takesNoData, refused };
 
-CaptionPlace writeCaption(const CaptionChange& change) {
+/// Another program has written into the file meanwhile.
+void changeNewerFile(CaptionChange& change) {
+  const CblIptcBlock former = std::exchange(change.before, CaptionFinder().find({change.path}).ofFile);
+  const CblIptcBlock edited = std::exchange(change.after, change.before);
+  for (const CblIptcBlock* block : {&former, &edited}) {
+    for (const IptcDataset& dataset : block->datasets()) {
+      const std::vector<std::string> values = edited.values(dataset.key);
+      if (values != former.values(dataset.key)) change.after.setValues(dataset.key, values);
+    }
+  }
+}
+
+CaptionPlace writeCaption(CaptionChange& change) {
+  const auto stamp = change.readAs ? readFileStamp(change.path) : std::nullopt;
+  if (stamp != change.readAs) changeNewerFile(change);
   if (fileExists(change.path) && readFileIptc(change.path) == change.after) return CaptionPlace::fileHadIt;
-  return writeIptcIntoFile(change.after, change.path) ? CaptionPlace::file : CaptionPlace::takesNoData;
+  return writeIptcIntoFile(change.after, change.path, stamp) ? CaptionPlace::file : CaptionPlace::takesNoData;
 }
 
 struct CaptionResult {
@@ -31,7 +45,7 @@ struct CaptionResult {
 };
 
 /// A few files are written at once, so that one is copied while another waits for the disk.
-std::vector<CaptionResult> writeIntoFiles(std::span<const CaptionChange> changes, Progress& progress) {
+std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, Progress& progress) {
   constexpr int filesAtOnce = 4;
   std::vector<CaptionResult> results(changes.size());
   const auto write = [&](std::size_t index) {
@@ -70,10 +84,10 @@ bool putInStore(IptcStore& store, const CaptionChange& change, const CaptionResu
          store.put(change.path, change.after.serialise());
 }
 
-/// The answer is the paths whose captions the store should have and hasn't.
+/// The answer is the paths whose captions the store should have and hasn't. Where `known` says nothing of the
+/// files, the store isn't opened.
 std::set<std::string> updateCaptionStore(std::span<const CaptionChange> changes,
-                                         std::span<const CaptionResult> results) {
-  const IptcStore known;
+                                         std::span<const CaptionResult> results, const IptcStore& known) {
   const auto isKnown = [&](const CaptionChange& change) {
     return known.knows(change.path) || isInStore(known, change);
   };
@@ -129,10 +143,10 @@ std::string albumCaptionOf(const CblIptcBlock& block) {
   return std::string(fittingText(iptcDisplayText(block.firstValue(Iptc::caption)), longestAlbumCaption));
 }
 
-static void writeIntoSweptFolders(std::span<const CaptionChange> changes, Progress& progress,
-                                  CaptionReport& report) {
+static void writeIntoSweptFolders(std::vector<CaptionChange> changes, const IptcStore& known,
+                                  Progress& progress, CaptionReport& report) {
   const std::vector<CaptionResult> results = writeIntoFiles(changes, progress);
-  const std::set<std::string> missing = updateCaptionStore(changes, results);
+  const std::set<std::string> missing = updateCaptionStore(changes, results, known);
   for (std::size_t i = 0; i < changes.size(); ++i) {
     const CaptionPlace place = results[i].place;
     if (place == CaptionPlace::untried) continue;
@@ -143,7 +157,7 @@ static void writeIntoSweptFolders(std::span<const CaptionChange> changes, Progre
       report.failures.push_back({changes[i].path, "Die Ablage „BL_IPTC.prf“ lässt sich nicht schreiben."});
     }
     report.someTakeNoData |= place == CaptionPlace::takesNoData;
-    if (!isMissing) report.made.push_back(changes[i]);
+    if (!isMissing) report.made.push_back(std::move(changes[i]));
   }
 }
 
@@ -151,7 +165,7 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
   std::set<std::string> folders;
   for (const CaptionChange& change : changes)
     if (folders.insert(splitPath(change.path).folder).second) sweepUnfinishedFilesBeside(change.path);
-  writeIntoSweptFolders(changes, progress, report);
+  writeIntoSweptFolders({changes.begin(), changes.end()}, IptcStore(), progress, report);
 }
 
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
@@ -170,10 +184,10 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     // Within its album a typed caption stays apart from the file's, until something is added to it.
     const bool takesTyped = leavesFolder || !added.firstValue(Iptc::caption).empty();
     const CblIptcBlock& old = takesTyped ? found.holding : found.ofFile;
-    const CaptionChange change{path, found.ofFile, mergeIptcBlocks(old, added), takesTyped, formerPath};
     Progress unwatched;
     // Filing the picture has swept the folder, and doing it for each takes long in a full one.
-    writeIntoSweptFolders({&change, 1}, unwatched, report);
+    writeIntoSweptFolders({{path, found.ofFile, mergeIptcBlocks(old, added), takesTyped, formerPath}},
+                          finder.store(), unwatched, report);
   };
   const auto tryToCaption = [&](const std::string& path, const std::string& formerPath) {
     const Outcome captioned = attempt([&] { caption(path, formerPath); });
@@ -251,12 +265,10 @@ bool changeFrameCaptions(TaggedRecordFile& deviceStore, const CaptionChange& cha
 
 void followInCaptionStore(std::span<const FiledPicture> changes) {
   const IptcStore known;
-  const auto hasEntry = [&](const FiledPicture& filed) {
-    return known.findMoved(filed.source, filed.target).has_value();
-  };
+  const auto hasEntry = [&](const FiledPicture& filed) { return known.knows(filed.source); };
   if (std::ranges::none_of(changes, hasEntry)) return;
   IptcStore store(IptcStore::Access::change);
   for (const FiledPicture& filed : changes)
     store.follow(filed.source, filed.target, filed.change == FiledPicture::Change::copied);
-  (void)store.save();  // The old entries are still there, and fit again when the file gets its name back.
+  (void)store.save();  // The old entries are still there, and fit the files under any name.
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -8,6 +9,7 @@
 #include "document/iptc_store.h"
 #include "filing/filing.h"
 #include "imagefiles/tags/iptc_block.h"
+#include "platform/files/file_stamp.h"
 #include "session/picture_stores.h"
 
 // A picture's caption can stand in its file, in the store for files that take none, with its frames, and
@@ -35,6 +37,7 @@ class CaptionFinder {
   FoundCaption find(const CaptionedFile& file) const;
   /// This is the caption to print. What was edited for the first frame comes first.
   CblIptcBlock findForOutput(const CaptionedFile& file) const;
+  const IptcStore& store() const { return store_; }
 
  private:
   CblIptcBlock findInFrames(const std::string& path) const;
@@ -53,6 +56,9 @@ struct CaptionChange {
   CblIptcBlock before, after;
   bool replacesTyped = false;   ///< What was typed in the album gives way to the new caption.
   std::string formerPath = {};  ///< The file has just been copied or moved from here.
+  /// The file was like this when `before` was read. What another program has written into it since stays,
+  /// where `after` changes nothing.
+  std::optional<FileStamp> readAs = {};
 };
 
 struct CaptionReport {

@@ -164,6 +164,20 @@ TEST_F(Captions, DoNotCutOffAPictureThatIsStillArriving) {
   }
 }
 
+TEST_F(Captions, LeaveWhatAnotherProgramHasWrittenMeanwhile) {
+  CblIptcBlock before = captionBlock("alt"), edited = captionBlock("neu"), tagged = before, both = edited;
+  for (CblIptcBlock* block : {&tagged, &both}) block->setValues(Iptc::keywords, {"Meer"});
+  const std::string path = putPicture("a.jpg", "alt");
+  const CaptionChange change{path, before, edited, false, {}, readFileStamp(path)};
+  ASSERT_TRUE(writeIptcIntoFile(tagged, path));
+  Progress progress;
+  CaptionReport report;
+  writeCaptions({&change, 1}, progress, report);
+  EXPECT_EQ(readFileIptc(path), both);
+  ASSERT_EQ(report.made.size(), 1U);
+  EXPECT_EQ(report.made.front().after, both);
+}
+
 TEST_F(Captions, AreNotAddedToAFileThatCannotBeRead) {
   const std::string path = putPicture("a.jpg", "alt"), before = contentsOf(path);
   const CaptionFinder finder;

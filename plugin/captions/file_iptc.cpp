@@ -210,10 +210,12 @@ CblIptcBlock readFileIptc(const std::string& path) {
   return {};
 }
 
-bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path) try {
+bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path,
+                       const std::optional<FileStamp>& readAs) try {
   const PlainFile source(path);
   WatchedStream stream(path);
   openForIptc(source, stream);
+  if (readAs && fileStampOf(source.status()) != readAs) throw WorkFailed(fileChangedMeanwhile);
   const IptcTargetKind kind = detectIptcTargetKind(stream);
   if (kind == IptcTargetKind::none) {
     const EblImageFileType type = imageTypeOfFile(path, cameraRawOpener());

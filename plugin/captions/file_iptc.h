@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "imagefiles/tags/iptc_block.h"
+#include "platform/files/file_stamp.h"
 
 // The caption data inside picture files. Any thread may read and write them.
 
@@ -13,5 +15,6 @@ CblIptcBlock readFileIptc(const std::string& path);
 /// Replaces the file by one with this block, and with its caption as the image description. All else stays,
 /// its time but for a microsecond, and the pixels are never coded again. The answer is false for a kind of
 /// file that takes no data. Throws `WorkFailed`, and then the file is as it was; old data that can't be read
-/// to their end are a reason.
-bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path);
+/// to their end are a reason, and a file that isn't as `readAs` says.
+bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path,
+                       const std::optional<FileStamp>& readAs = {});

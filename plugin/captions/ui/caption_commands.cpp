@@ -46,19 +46,6 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
   return read;
 }
 
-/// Another program has written into the file while the editor was open. What the user hasn't changed stays as
-/// that program left it.
-void changeNewerFile(CaptionChange& change) {
-  const CblIptcBlock former = std::exchange(change.before, CaptionFinder().find({change.path}).ofFile);
-  const CblIptcBlock edited = std::exchange(change.after, change.before);
-  for (const CblIptcBlock* block : {&former, &edited}) {
-    for (const IptcDataset& dataset : block->datasets()) {
-      const std::vector<std::string> values = edited.values(dataset.key);
-      if (values != former.values(dataset.key)) change.after.setValues(dataset.key, values);
-    }
-  }
-}
-
 /// Only what the user has changed is written. A caption that was typed in the album stays there until then.
 std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after) {
   std::vector<CaptionChange> changes;
@@ -68,10 +55,7 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
     if (edited == shown) continue;
     const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
     if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
-    CaptionChange& change =
-        changes.emplace_back(CaptionChange{after[i].path, ofFile, std::move(edited), isNewCaption});
-    // Where this fails, the writing does, too, and says why.
-    if (readFileStamp(change.path) != before.stamps[i]) (void)attempt([&] { changeNewerFile(change); });
+    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption, {}, before.stamps[i]});
   }
   return changes;
 }
