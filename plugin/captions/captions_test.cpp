@@ -245,6 +245,58 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   EXPECT_TRUE(CaptionFinder().findForOutput({at("b.nef")}).datasets().empty());
 }
 
+/// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
+/// another.
+TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
+  const std::vector<std::string> names = {"1.nef", "2.nef", "3.nef"};
+  std::map<std::string, std::string> captions;  // by the files' contents
+  const auto layOut = [&] {
+    deleteFolderAndContents(at("data"));
+    deleteFolderAndContents(at("burst"));
+    std::minstd_rand random;
+    for (const std::string& name : names) {
+      std::string contents(3000, ' ');
+      std::ranges::generate(contents, [&] { return char(random() >> 8); });
+      const std::string path = put("burst/" + name, contents);
+      std::filesystem::last_write_time(path, std::filesystem::file_time_type(std::chrono::hours(1)));
+      captions[contents] = name == "2.nef" ? "" : name;
+      if (name != "2.nef") write({path}, captionBlock(name));
+    }
+  };
+  const auto renumber = [&] {
+    std::vector<FiledPicture> filed;
+    for (const int number : {3, 2, 1}) {
+      const auto path = [&](int shift) { return at("burst/" + std::to_string(number + shift) + ".nef"); };
+      filed.push_back(filePicture({path(0), path(1), Transfer::move}));
+    }
+    followInCaptionStore(filed);
+  };
+  const auto expectCaptions = [&](int step) {
+    const CaptionFinder finder;
+    for (const auto& file : std::filesystem::directory_iterator(at("burst")))
+      EXPECT_EQ(finder.find({file.path()}).holding.firstValue(Iptc::caption),
+                captions[contentsOf(file.path())])
+          << step << file.path();
+  };
+  constexpr int stride = 7;
+  int step = 0;
+  for (layOut(); isKilledAtStep(step, renumber); layOut(), step += stride) expectCaptions(step);
+  EXPECT_GT(step, 10 * stride);
+  expectCaptions(step);
+}
+
+TEST_F(Captions, AreStoredAfterAnotherProgramHasStoredItsOwn) {
+  TaggedRecordFile other;
+  ASSERT_EQ(other.open(getPrefsFolder() + "BL_IPTC.prf"), StoreStatus::open);
+  std::thread closing([&] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    other.close();
+  });
+  EXPECT_TRUE(write({put("a.psd")}, captionBlock("neu")).failures.empty());
+  closing.join();
+  EXPECT_EQ(CaptionFinder().find({at("a.psd")}).holding, captionBlock("neu"));
+}
+
 TEST_F(Captions, ThatNoFileTakesAreAllKept) {
   std::vector<std::string> paths;
   for (int number = 0; number <= IptcStore::entriesPerFile; ++number)

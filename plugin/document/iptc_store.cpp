@@ -3,24 +3,30 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <chrono>
 #include <ctime>
 #include <iterator>
+#include <map>
+#include <thread>
+#include <tuple>
 
 #include "platform/byte_reader.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/text.h"
 
 namespace {
 
 constexpr RecordType iptcEntryType = "IPTF";
 constexpr std::size_t iptcPathField = 256, iptcEntryHead = 284;
+constexpr std::uint64_t iptcStoreSecond = 10'000'000;
 
 /// The store counts tenths of microseconds since 1601.
 std::uint64_t iptcStoreTime(const timespec& time) {
   constexpr std::int64_t secondsBefore1970 = 11'644'473'600;
-  return std::uint64_t(time.tv_sec + secondsBefore1970) * 10'000'000 + std::uint64_t(time.tv_nsec / 100);
+  return std::uint64_t(time.tv_sec + secondsBefore1970) * iptcStoreSecond + std::uint64_t(time.tv_nsec / 100);
 }
 
 std::uint64_t iptcStoreTimeNow() {
@@ -31,7 +37,88 @@ std::uint64_t iptcStoreTimeNow() {
   return iptcStoreTime(now);
 }
 
+/// Memory cards and some network drives count in hundredths, whole or two seconds.
+bool isCoarseTime(std::uint64_t time) {
+  return time % (iptcStoreSecond / 100) == 0;
+}
+
+/// Another disk may round the time of a file that comes to it.
+bool mayBeRounded(std::uint64_t noted, std::uint64_t now) {
+  return isCoarseTime(now) && noted > now && noted - now < 2 * iptcStoreSecond;
+}
+
+/// Name and path are cut as the store has them.
+std::string iptcEntryPath(const std::string& path) {
+  return path.substr(0, iptcPathField - 1);
+}
+std::string iptcEntryName(const std::string& path) {
+  constexpr std::size_t longestName = 63;
+  return std::string(fittingText(textFromBytes(getFileNamePart(path)), longestName));
+}
+
+StoreStatus openInTurn(TaggedRecordFile& records, const std::string& path) {
+  using std::chrono::steady_clock;
+  constexpr std::chrono::seconds longestWait{5};
+  constexpr std::chrono::milliseconds pause{10};
+  const auto end = steady_clock::now() + longestWait;
+  StoreStatus status = records.open(path);
+  for (; status == StoreStatus::inUse && steady_clock::now() < end; status = records.open(path))
+    std::this_thread::sleep_for(pause);
+  return status;
+}
+
 }  // namespace
+
+/// A file that entries are compared with. Its content is read only where nothing else can decide.
+class IptcStore::Inquiry {
+ public:
+  /// The file may have come from `formerPath`.
+  Inquiry(const std::string& formerPath, const std::string& path)
+      : path_(path),
+        hasMoved_(formerPath != path),
+        note_{.name = iptcEntryName(formerPath), .path = iptcEntryPath(formerPath)} {
+    struct stat file {};
+    isThere_ = stat(path.c_str(), &file) == 0;
+    note_.changedAt = iptcStoreTime(file.st_mtim);
+    note_.size = std::uint64_t(file.st_size);
+  }
+
+  bool isThere() const { return isThere_; }
+  const FileNote& note() const { return note_; }
+  const FileNote& noteWithMark() {
+    mark();
+    return note_;
+  }
+
+  bool hasSizeOf(const FileNote& noted) const { return isThere_ && noted.size == note_.size; }
+  bool hasSizeAndTimeOf(const FileNote& noted) const {
+    return hasSizeOf(noted) &&
+           (noted.changedAt == note_.changedAt || mayBeRounded(noted.changedAt, note_.changedAt));
+  }
+  /// A camera takes several pictures of one size within a second, and paths are used again.
+  bool fits(const FileNote& noted) {
+    const bool hasItsPath = noted.path == note_.path;
+    // Some network drives give what comes to them a new time.
+    if (!hasSizeAndTimeOf(noted) && !(hasMoved_ && hasItsPath && hasSizeOf(noted))) return false;
+    const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
+    if (!noted.mark) return isExact || noted.name == note_.name;
+    return (isExact && hasItsPath) || (mark() && mark()->content == noted.mark->content);
+  }
+  /// The file has been written to since.
+  bool isLaterStateOf(const FileNote& noted) {
+    return noted.path == note_.path && noted.mark && mark() && haveSameContent(*noted.mark, *mark());
+  }
+
+ private:
+  const std::optional<PictureMark>& mark() {
+    if (!note_.mark) note_.mark = markPicture(path_);
+    return note_.mark;
+  }
+
+  const std::string& path_;
+  bool hasMoved_, isThere_ = false;
+  FileNote note_;
+};
 
 IptcStore::IptcStore(Access access) : access_(access) {
   static std::mutex changing;
@@ -48,56 +135,81 @@ std::string IptcStore::pathOfNextFile() const {
 
 bool IptcStore::openNextFile() {
   const std::string path = pathOfNextFile();
+  auto before = std::make_unique<PlainFile>(path);
   StoreFile& file = files_.emplace_back();
   const StoreStatus status =
-      access_ == Access::change ? file.records.open(path) : file.records.openForReading(path);
+      access_ == Access::change ? openInTurn(file.records, path) : file.records.openForReading(path);
   if (status != StoreStatus::open) return false;
   if (access_ == Access::change) file.changes.emplace(file.records);
-  for (const std::int32_t id : file.records.recordIds(iptcEntryType)) {
-    const auto record = file.records.readRecord(iptcEntryType, id);
-    if (!record || record->size() < iptcEntryHead) continue;
-    ByteReader in(*record);
-    Entry& entry = entries_.emplace_back(Entry{&file, id, file.records.getRecordName(iptcEntryType, id), {}});
-    in.skip(sizeof(std::int32_t) + sizeof(std::uint64_t));
-    const std::string_view field = in.characters(iptcPathField);
-    entry.path = field.substr(0, field.find('\0'));
-    entry.changedAt = in.u64();
-    entry.size = std::uint64_t(in.u32()) << 32;
-    entry.size |= in.u32();
-  }
+  for (const Entry& entry : directoryOf(path, std::move(before), file.records))
+    entries_.emplace_back(entry).file = &file;
   return true;
 }
 
-/// Name and path are cut as the store has them. They only tell entries apart, and never lead to a file.
-std::optional<IptcStore::Entry> IptcStore::describe(const std::string& namePath,
-                                                    const std::string& filePath) {
-  constexpr std::size_t longestName = 63;
-  struct stat file {};
-  if (stat(filePath.c_str(), &file) != 0) return {};
-  return Entry{.name = std::string(fittingText(textFromBytes(getFileNamePart(namePath)), longestName)),
-               .path = namePath.substr(0, iptcPathField - 1),
-               .changedAt = iptcStoreTime(file.st_mtim),
-               .size = std::uint64_t(file.st_size)};
+/// Reading a directory takes long, and a run asks for each of its pictures. A store is replaced, and never
+/// changed in its place; as long as a file is open, no newer one gets its number.
+std::vector<IptcStore::Entry> IptcStore::directoryOf(const std::string& path,
+                                                     std::unique_ptr<PlainFile> opened,
+                                                     const TaggedRecordFile& records) {
+  struct Directory {
+    std::unique_ptr<PlainFile> file;
+    std::vector<Entry> entries;
+  };
+  static std::mutex mutex;
+  static std::map<std::string, Directory> lastRead;
+  struct stat now {};
+  if (opened->error() != 0 || stat(path.c_str(), &now) != 0 || !isSameFileState(now, opened->status()))
+    return readDirectory(records);
+  const std::lock_guard lock(mutex);
+  Directory& known = lastRead[path];
+  if (!known.file || !isSameFileState(now, known.file->status()))
+    known = {std::move(opened), readDirectory(records)};
+  return known.entries;
 }
 
-/// The entry of this very path counts before that of a copy elsewhere.
-const IptcStore::Entry* IptcStore::findEntry(const std::string& namePath, const std::string& filePath) const {
-  const auto wanted = isEmpty() ? std::nullopt : describe(namePath, filePath);
-  if (!wanted) return nullptr;
+std::vector<IptcStore::Entry> IptcStore::readDirectory(const TaggedRecordFile& records) {
+  std::vector<Entry> entries;
+  for (const std::int32_t id : records.recordIds(iptcEntryType)) {
+    const auto record = records.readRecord(iptcEntryType, id);
+    if (!record || record->size() < iptcEntryHead + sizeof(std::uint32_t)) continue;
+    ByteReader in(*record);
+    Entry& entry = entries.emplace_back();
+    entry.id = id;
+    entry.of.name = records.getRecordName(iptcEntryType, id);
+    in.skip(sizeof(std::int32_t));
+    entry.storedAt = in.u64();
+    const std::string_view field = in.characters(iptcPathField);
+    entry.of.path = field.substr(0, field.find('\0'));
+    entry.of.changedAt = in.u64();
+    entry.of.size = std::uint64_t(in.u32()) << 32;
+    entry.of.size |= in.u32();
+    const std::size_t dataSize = in.u32();
+    if (in.remaining() < dataSize + sizeof(PictureMark)) continue;
+    in.skip(dataSize);
+    in.record(entry.of.mark.emplace());
+  }
+  return entries;
+}
+
+/// Copies may have captions of their own.
+const IptcStore::Entry* IptcStore::findEntry(Inquiry& file) const {
   const Entry* found = nullptr;
-  for (int best = 0; const Entry& entry : entries_) {
-    if (entry.size != wanted->size || entry.name != wanted->name) continue;
-    const bool isOwn = entry.path == wanted->path, isAsOld = entry.changedAt == wanted->changedAt;
-    // Another disk may round the time of a file that comes to it.
-    const int fit = isOwn && isAsOld ? 3 : isOwn && namePath != filePath ? 2 : isAsOld ? 1 : 0;
-    if (fit > best) found = &entry;
-    best = std::max(best, fit);
+  std::tuple<bool, bool, bool, std::uint64_t> best;
+  for (const Entry& entry : entries_) {
+    if (!file.fits(entry.of)) continue;
+    const std::tuple fit(entry.of.path == file.note().path, !isAtItsPath(entry.of),
+                         entry.of.name == file.note().name, entry.storedAt);
+    if (!found || fit > best) std::tie(found, best) = std::pair(&entry, fit);
   }
   return found;
 }
 
-std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry* entry) const try {
-  const auto record = entry ? entry->file->records.readRecord(iptcEntryType, entry->id) : std::nullopt;
+bool IptcStore::isAtItsPath(const FileNote& noted) {
+  return Inquiry(noted.path, noted.path).hasSizeAndTimeOf(noted);
+}
+
+std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry& entry) try {
+  const auto record = entry.file->records.readRecord(iptcEntryType, entry.id);
   if (!record) return {};
   ByteReader in(*record);
   in.skip(iptcEntryHead);
@@ -107,19 +219,12 @@ std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry* entry) cons
   return {};
 }
 
-std::optional<std::vector<std::byte>> IptcStore::find(const std::string& imagePath) const {
-  return dataOf(findEntry(imagePath, imagePath));
-}
-
 std::optional<std::vector<std::byte>> IptcStore::findMoved(const std::string& oldPath,
                                                            const std::string& newPath) const {
-  return dataOf(findEntry(oldPath, newPath));
-}
-
-/// A path that was cut says too little, so there the file must be as it was.
-bool IptcStore::isOf(const Entry& entry, const std::string& imagePath) const {
-  return entry.path == imagePath ||
-         (entry.path == imagePath.substr(0, iptcPathField - 1) && &entry == findEntry(imagePath, imagePath));
+  if (isEmpty()) return {};
+  Inquiry file(oldPath, newPath);
+  const Entry* found = findEntry(file);
+  return found ? dataOf(*found) : std::nullopt;
 }
 
 void IptcStore::erase(const Entry& entry) {
@@ -138,63 +243,80 @@ IptcStore::StoreFile* IptcStore::fileWithRoom() {
   return openNextFile() ? &files_.back() : nullptr;
 }
 
-bool IptcStore::write(StoreFile& file, const std::string& imagePath, std::span<const std::byte> data) {
+/// The mark stands behind the data, where earlier versions don't look.
+bool IptcStore::write(StoreFile& file, const FileNote& note, std::span<const std::byte> data) {
   constexpr std::int32_t version = 1, highestId = 65535;
-  auto entry = describe(imagePath, imagePath);
   const auto id = file.records.findFreeRecordId(iptcEntryType, 1, highestId);
-  if (!entry || !id) return false;
+  if (!id) return false;
+  const std::uint64_t now = iptcStoreTimeNow();
   ByteWriter out;
   out.i32(version);
-  out.u64(iptcStoreTimeNow());
-  out.characters(entry->path);
-  out.zeros(iptcPathField - entry->path.size());
-  out.u64(entry->changedAt);
-  out.u32(std::uint32_t(entry->size >> 32));
-  out.u32(std::uint32_t(entry->size));
+  out.u64(now);
+  out.characters(note.path);
+  out.zeros(iptcPathField - note.path.size());
+  out.u64(note.changedAt);
+  out.u32(std::uint32_t(note.size >> 32));
+  out.u32(std::uint32_t(note.size));
   out.u32(std::uint32_t(data.size()));
   out.bytes(data);
-  if (!file.records.writeRecord(iptcEntryType, *id, out.written(), entry->name)) return false;
-  entry->file = &file;
-  entry->id = *id;
-  entries_.push_back(std::move(*entry));
+  if (note.mark) out.record(*note.mark);
+  if (!file.records.writeRecord(iptcEntryType, *id, out.written(), note.name)) return false;
+  entries_.push_back({note, now, *id, &file});
   return true;
 }
 
 /// A new entry stands in the file of the one that it replaces, so that both changes reach the disk together.
-bool IptcStore::replace(const std::vector<Entry>& old, const std::string& imagePath,
+bool IptcStore::replace(const std::vector<Entry>& old, const FileNote& note,
                         std::span<const std::byte> data) {
   StoreFile* file = old.empty() ? fileWithRoom() : old.front().file;
-  if (!file || !write(*file, imagePath, data)) return false;
+  if (!file || !write(*file, note, data)) return false;
   for (const Entry& entry : old) erase(entry);
   return true;
 }
 
-std::vector<IptcStore::Entry> IptcStore::entriesOf(const std::string& imagePath) const {
+/// An entry belongs to the file when it was made for it here, or for a path that it has left.
+std::vector<IptcStore::Entry> IptcStore::entriesOf(Inquiry& file) const {
   std::vector<Entry> found;
-  std::ranges::copy_if(entries_, std::back_inserter(found),
-                       [&](const Entry& entry) { return isOf(entry, imagePath); });
+  std::ranges::copy_if(entries_, std::back_inserter(found), [&](const Entry& entry) {
+    return file.isLaterStateOf(entry.of) ||
+           (file.fits(entry.of) && (entry.of.path == file.note().path || !isAtItsPath(entry.of)));
+  });
   return found;
 }
 
 bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> data) {
-  return replace(entriesOf(imagePath), imagePath, data);
+  Inquiry file(imagePath, imagePath);
+  return file.isThere() && replace(entriesOf(file), file.noteWithMark(), data);
+}
+
+bool IptcStore::knows(const std::string& imagePath) const {
+  return std::ranges::any_of(
+      entries_, [path = iptcEntryPath(imagePath)](const Entry& entry) { return entry.of.path == path; });
 }
 
 void IptcStore::remove(const std::string& imagePath) {
-  for (const Entry& entry : entriesOf(imagePath)) erase(entry);
+  Inquiry file(imagePath, imagePath);
+  for (const Entry& entry : entriesOf(file)) erase(entry);
 }
 
+/// This asks for no content, since it may be many files. An entry that keeps its mark fits no other picture.
 void IptcStore::follow(const std::string& oldPath, const std::string& newPath, bool isCopy) {
-  const Entry* old = findEntry(oldPath, newPath);
-  const auto data = dataOf(old);
+  const Inquiry file(newPath, newPath);
+  const Entry *former = nullptr, *newer = nullptr;
+  for (const Entry& entry : entries_) {
+    const bool isNewest = !former || entry.storedAt > former->storedAt;
+    if (entry.of.path == iptcEntryPath(oldPath) && file.hasSizeOf(entry.of) && isNewest) former = &entry;
+    if (entry.of.path == file.note().path && file.hasSizeAndTimeOf(entry.of)) newer = &entry;
+  }
+  const auto data = former ? dataOf(*former) : std::nullopt;
   if (!data) return;
-  const bool isMoved = !isCopy && old->path == oldPath.substr(0, iptcPathField - 1);
-  const std::vector<Entry> replaced(isMoved ? 1 : 0, *old);
-  const Entry* newer = findEntry(newPath, newPath);
-  if (newer && newer->path == newPath.substr(0, iptcPathField - 1)) {
+  const std::vector<Entry> replaced(isCopy ? 0 : 1, *former);
+  if (newer) {
     for (const Entry& entry : replaced) erase(entry);
   } else {
-    replace(replaced, newPath, *data);
+    FileNote note = file.note();
+    note.mark = former->of.mark;
+    replace(replaced, note, *data);
   }
 }
 

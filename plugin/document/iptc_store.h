@@ -3,37 +3,43 @@
 #include <cstddef>
 #include <cstdint>
 #include <list>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
+#include "platform/files/picture_mark.h"
+#include "platform/files/plain_file.h"
 #include "settings/stores/record_store.h"
 
-/// "BL_IPTC.prf" keeps the captions of files that can't take them. An entry fits a file of the same name,
-/// size and time of change. When the store is full it goes on in "BL_IPTC-2.prf", since an entry may be all
-/// that is left of a caption. Any thread may make an object of its own.
+/// "BL_IPTC.prf" keeps the captions of files that can't take them. An entry is found by the size and time of
+/// its file, whatever that is called by now; name and path only choose among copies. When the store is full
+/// it goes on in "BL_IPTC-2.prf", since an entry may be all that is left of a caption. Any thread may make an
+/// object of its own.
 class IptcStore {
  public:
   static constexpr int entriesPerFile = 980;
 
   enum class Access { read, change };
-  /// Those that change the store wait for each other.
+  /// Those that change the store wait for each other, and a moment for another program.
   explicit IptcStore(Access access = Access::read);
 
   bool isEmpty() const { return entries_.empty(); }
-  std::optional<std::vector<std::byte>> find(const std::string& imagePath) const;
+  std::optional<std::vector<std::byte>> find(const std::string& imagePath) const {
+    return findMoved(imagePath, imagePath);
+  }
   /// The entry of a file that has just got a new path.
   std::optional<std::vector<std::byte>> findMoved(const std::string& oldPath,
                                                   const std::string& newPath) const;
 
   bool put(const std::string& imagePath, std::span<const std::byte> data);
-  /// Tells whether there are entries of this very file, also for former states of it.
-  bool knows(const std::string& imagePath) const { return !entriesOf(imagePath).empty(); }
-  /// Removes these entries.
+  /// Tells whether there are entries that were made for a file of this path.
+  bool knows(const std::string& imagePath) const;
+  /// Removes the entries of this very file, also for former states of it.
   void remove(const std::string& imagePath);
-  /// An entry that the new file has got meanwhile stays.
+  /// Gives a copy an entry of its own. An entry that the new file has got meanwhile stays.
   void follow(const std::string& oldPath, const std::string& newPath, bool isCopy);
   /// Nothing is changed without this call. It waits for the disk, and ends the object's use.
   [[nodiscard]] bool save();
@@ -43,23 +49,33 @@ class IptcStore {
     TaggedRecordFile records;
     std::optional<TaggedRecordFile::Changes> changes;
   };
-  struct Entry {
-    StoreFile* file = nullptr;
-    std::int32_t id = 0;
+  /// What an entry says of its file. Those of earlier versions have no mark.
+  struct FileNote {
     std::string name, path;
     std::uint64_t changedAt = 0, size = 0;
+    std::optional<PictureMark> mark = {};
   };
+  struct Entry {
+    FileNote of;
+    std::uint64_t storedAt = 0;
+    std::int32_t id = 0;
+    StoreFile* file = nullptr;
+  };
+  class Inquiry;
+
   std::string pathOfNextFile() const;
   bool openNextFile();
+  static std::vector<Entry> directoryOf(const std::string& path, std::unique_ptr<PlainFile> opened,
+                                        const TaggedRecordFile& records);
+  static std::vector<Entry> readDirectory(const TaggedRecordFile& records);
   StoreFile* fileWithRoom();
-  static std::optional<Entry> describe(const std::string& namePath, const std::string& filePath);
-  const Entry* findEntry(const std::string& namePath, const std::string& filePath) const;
-  std::optional<std::vector<std::byte>> dataOf(const Entry* entry) const;
-  std::vector<Entry> entriesOf(const std::string& imagePath) const;
-  bool isOf(const Entry& entry, const std::string& imagePath) const;
+  static bool isAtItsPath(const FileNote& noted);
+  const Entry* findEntry(Inquiry& file) const;
+  std::vector<Entry> entriesOf(Inquiry& file) const;
+  static std::optional<std::vector<std::byte>> dataOf(const Entry& entry);
   void erase(const Entry& entry);
-  bool write(StoreFile& file, const std::string& imagePath, std::span<const std::byte> data);
-  bool replace(const std::vector<Entry>& old, const std::string& imagePath, std::span<const std::byte> data);
+  bool write(StoreFile& file, const FileNote& note, std::span<const std::byte> data);
+  bool replace(const std::vector<Entry>& old, const FileNote& note, std::span<const std::byte> data);
 
   Access access_;
   std::unique_lock<std::mutex> turn_;
