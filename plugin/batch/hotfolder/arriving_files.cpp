@@ -39,7 +39,7 @@ std::vector<ArrivedFile> ArrivingFiles::takeReadyFiles(const std::vector<Arrived
   for (const ArrivedFile& file : listed) {
     auto known = former.extract(file.name);
     if (!known || known.mapped().stamp != file.stamp) {
-      slots_.emplace_hint(slots_.end(), file.name, HotFolderWatchSlot{file.stamp, ended});
+      slots_.emplace_hint(slots_.end(), file.name, HotFolderWatchSlot{file.stamp, ended, ended + patience});
       continue;
     }
     HotFolderWatchSlot& slot = slots_.insert(slots_.end(), std::move(known))->second;
@@ -53,6 +53,17 @@ std::vector<ArrivedFile> ArrivingFiles::takeReadyFiles(const std::vector<Arrived
 void ArrivingFiles::forget(const ArrivedFile& file) {
   const auto slot = slots_.find(file.name);
   if (slot != slots_.end() && slot->second.stamp == file.stamp) slots_.erase(slot);
+}
+
+bool ArrivingFiles::postpone(const ArrivedFile& file, Time now) {
+  const auto found = slots_.find(file.name);
+  if (found == slots_.end() || found->second.stamp != file.stamp) return false;
+  HotFolderWatchSlot& slot = found->second;
+  slot.isTaken = false;
+  slot.unchangedSince = now;
+  if (now < slot.waitsUntil) return false;
+  slot.waitsUntil = Time::max();
+  return true;
 }
 
 std::optional<ArrivingFiles::Time> ArrivingFiles::nextReadyTime() const {

@@ -24,12 +24,16 @@ class ArrivingFiles {
  public:
   using Time = std::chrono::steady_clock::time_point;
   static constexpr std::chrono::milliseconds restingTime{5000};
+  static constexpr std::chrono::minutes patience{3};
 
   /// Gives the files that have become ready, by name. The listing was made between `begun` and `ended`. A
   /// file is given once; it comes again only after it has changed, or has been forgotten.
   std::vector<ArrivedFile> takeReadyFiles(const std::vector<ArrivedFile>& listed, Time begun, Time ended);
   /// The file has left. One that takes its name is new, even when it looks the same.
   void forget(const ArrivedFile& file);
+  /// A program has the ready file open, so the file rests anew. The answer is true once, when the file hasn't
+  /// changed for minutes: some programs never close theirs.
+  bool postpone(const ArrivedFile& file, Time now);
   /// The moment when the next of the waiting files will have rested for long enough.
   std::optional<Time> nextReadyTime() const;
 
@@ -37,6 +41,7 @@ class ArrivingFiles {
   struct HotFolderWatchSlot {
     FileStamp stamp;
     Time unchangedSince;
+    Time waitsUntil;  ///< Then the user hears that the file is still open.
     bool isTaken = false;
   };
   std::map<std::string, HotFolderWatchSlot> slots_;

@@ -210,7 +210,13 @@ void HotFolderWatch::settleOldestRun() {
 void HotFolderWatch::endOldestRun(const SettledFile& settled) {
   const std::shared_ptr<Run> run = std::move(runs_.front());
   runs_.pop_front();
-  if (!settled.isStuck) run->folder->files.forget(run->file);
+  ArrivingFiles& files = run->folder->files;
+  if (!settled.isStuck && !settled.isBeingWritten) files.forget(run->file);
+  if (settled.isBeingWritten && files.postpone(run->file, clock_()))
+    listener_.problem(
+        "„" + textFromBytes(run->file.name) +
+        "“: Ein anderes Programm hat die Datei seit Minuten offen, ohne daran zu schreiben. Sie "
+        "wird bearbeitet, sobald es sie schließt.");
   if (!settled.resultPath.empty()) listener_.fileWritten(settled.resultPath);
   if (settled.filed) followPicture(*settled.filed);
   if (!settled.problem.empty()) listener_.problem(settled.problem);

@@ -1,7 +1,12 @@
 #include "batch/hotfolder/hot_folder_watch.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 
 #include <filesystem>
 #include <fstream>
@@ -118,6 +123,45 @@ TEST_F(HotFolders, AFileThatIsOpenForWritingHasNotArrived) {
   EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
   EXPECT_THAT(namesIn("in"), IsEmpty());
   EXPECT_THAT(problems, IsEmpty());
+}
+
+TEST_F(HotFolders, AFileThatIsNeverClosedIsToldOnce) {
+  start({entry});
+  put("in/a.jpg", photograph);
+  std::ofstream scanner(at("in/a.jpg"), std::ios::app | std::ios::binary);
+  for (int minute = 0; minute < 10; ++minute) {
+    EXPECT_EQ(problems.size(), minute > 3) << minute;
+    for (int times = 0; times < 4; ++times) pass(15s);
+  }
+  EXPECT_THAT(problems, ElementsAre(HasSubstr("a.jpg")));
+  scanner.close();
+  letFilesRest();
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
+  EXPECT_EQ(problems.size(), 1);
+}
+
+/// Where the system doesn't say who writes, as for the files of other users.
+TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
+  entry.archiveFolder.clear();
+  put("in/a.jpg", photograph);
+  std::thread([&] {
+    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr)),
+                            BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_fcntl, 0, 3),
+                            BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, args[1])),
+                            BPF_JUMP(BPF_JMP | BPF_JEQ, F_SETLEASE, 0, 1),
+                            BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | EACCES),
+                            BPF_STMT(BPF_RET, SECCOMP_RET_ALLOW)};
+    const sock_fprog program{std::size(filter), filter};
+    ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
+    Progress progress;
+    const ArrivedFile file = arrived("a.jpg");
+    const ProcessedFile processed = processHotFolderFile(recipeOf(entry), file, progress);
+    EXPECT_THAT(settleHotFolderFile(entry, file, processed, progress).problem,
+                HasSubstr("nicht feststellen"));
+  }).join();
+  EXPECT_EQ(contentsOf("error/a.jpg"), photograph);
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
 }
 
 TEST_F(HotFolders, NothingGoesWhereADiskWasUnmounted) {

@@ -14,6 +14,7 @@
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
@@ -114,8 +115,10 @@ SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, 
 }
 
 SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
-                                 const std::string& reasonToKeep, Progress& progress) {
+                                 std::string reasonToKeep, Progress& progress) {
   const bool hasArchive = !entry.archiveFolder.empty();
+  if (reasonToKeep.empty() && findWriters(PlainFile(source)) == FileWriters::unknown)
+    reasonToKeep = "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen";
   if (!hasArchive && !reasonToKeep.empty()) {
     return keepSource(entry, source,
                       "Das Bild ist fertig. " + reasonToKeep + ", darum wird es ohne Archiv nicht gelöscht.",
@@ -184,12 +187,13 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
 
 SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
                                 const ProcessedFile& processed, Progress& progress) {
-  if (processed.outcome.isCancelled() || !isAtRest(entry, file)) return {};
+  const std::string source = joinPath(entry.inputFolder, file.name);
+  if (processed.outcome.isCancelled() || !isAtRest(entry, file))
+    return {.isBeingWritten = isOpenForWriting(source)};
   std::string resultPath;
   const Outcome outcome =
       processed.result ? attempt([&] { resultPath = processed.result->publish(); }) : processed.outcome;
   if (!isAtRest(entry, file)) return {.resultPath = resultPath};
-  const std::string source = joinPath(entry.inputFolder, file.name);
   SettledFile settled = outcome.isDone()
                             ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)
                             : keepSource(entry, source, outcome.reason, progress);

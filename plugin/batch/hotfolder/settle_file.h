@@ -42,7 +42,8 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
 struct SettledFile {
   /// The source is as it was, and taking it again would only repeat this.
   bool isStuck = false;
-  std::string problem = {};  ///< It names the file, and says where the source is now.
+  bool isBeingWritten = false;  ///< The file is left alone until its program closes it.
+  std::string problem = {};     ///< It names the file, and says where the source is now.
   /// The source has gone to the archive or the error folder, or has been deleted.
   std::optional<FiledPicture> filed = {};
   std::string resultPath = {};
