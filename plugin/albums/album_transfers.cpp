@@ -10,6 +10,7 @@
 #include "captions/move_rename.h"
 #include "filing/sidecar.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
+#include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
@@ -128,8 +129,13 @@ std::string describeWhatStays(const std::string& source) {
 
 /// The target is remembered from the last import. Nobody must erase a card whose pictures went into the empty
 /// mount point of a missing disk.
-void requireDiskOf(const std::string& folder) {
+void requireDisk(const CardImport& order) {
+  const std::string& folder = order.folder;
   std::error_code error;
+  if (order.needsDisk && isDirectory(folder) && !isTopOfDisk(folder))
+    throw WorkFailed("Der Datenträger des Zielordners „" + textFromBytes(folder) +
+                     "“ ist nicht angeschlossen.\n\nWenn die Bilder ohne ihn dorthin sollen, wählen Sie den "
+                     "Ordner neu.");
   const auto above = std::filesystem::path(joinPath(folder, "")).parent_path().parent_path();
   if (!isDirectory(folder) && (std::filesystem::is_empty(above, error) || error))
     throw WorkFailed("Den Zielordner „" + textFromBytes(folder) +
@@ -211,7 +217,7 @@ CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {
 CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) {
   const auto work = [order = std::move(order)](Progress& progress, const OnFiled& report,
                                                CaptionReport& captions) {
-    requireDiskOf(order.folder);
+    requireDisk(order);
     const MoveRenameJob job{listImageFiles(order.source), order.nameTemplate, MoveRenameMode::copy,
                             order.folder, order.addedIptc};
     if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));

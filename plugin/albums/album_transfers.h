@@ -37,5 +37,6 @@ struct CardImport {
   std::string folder;
   std::string nameTemplate = {};
   CblIptcBlock addedIptc = {};
+  bool needsDisk = false;  ///< The folder is where a disk is mounted.
 };
 CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData = {});

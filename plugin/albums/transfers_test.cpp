@@ -225,6 +225,8 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
 
   ASSERT_TRUE(createFolderTree(at("unmounted")));
   EXPECT_THROW(cardImportRun({offered.front(), at("unmounted/imported")}).work(cancelled, {}), WorkFailed);
+  const CardImport ontoDisk{.source = offered.front(), .folder = at("unmounted"), .needsDisk = true};
+  EXPECT_THROW(cardImportRun(ontoDisk).work(cancelled, {}), WorkFailed);
 
   // The other folders of a card count too, when only one of them was offered.
   const auto importOne = [&] {

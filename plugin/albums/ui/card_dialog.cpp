@@ -7,6 +7,7 @@
 #include "albums/ui/album_dialogs.h"
 #include "captions/ui/iptc_editor.h"
 #include "captions/ui/rename_dialog.h"
+#include "platform/files/disks.h"
 #include "platform/files/folders.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
@@ -27,7 +28,8 @@ enum CardRecord {
   iptcFlag = 20,
   iptcBlock = 21,
   folderFlag = 30,
-  folderText = 31
+  folderText = 31,
+  diskFlag = 32
 };
 constexpr int cardTips = 1609;
 
@@ -68,6 +70,7 @@ CardImportSettings loadCardImportSettings(const TaggedRecordFile& appStore) {
   const std::vector<std::byte> folder = read(folderText);
   for (const std::byte character : std::span(folder.begin(), std::ranges::find(folder, std::byte{0})))
     settings.folder += char(character);
+  settings.folderIsDisk = has(diskFlag);
   return settings;
 }
 
@@ -81,6 +84,7 @@ bool saveCardImportSettings(TaggedRecordFile& appStore, const CardImportSettings
   if (settings.renames) write(renameFlag, std::uint8_t{1});
   if (settings.addsIptc) write(iptcFlag, std::uint8_t{1});
   if (!settings.goesToAlbum) write(folderFlag, std::uint8_t{1});
+  if (settings.folderIsDisk) write(diskFlag, std::uint8_t{1});
   if (MoveRenameSettings stored;
       settings.nameTemplate && wholeTextToField(*settings.nameTemplate, stored.nameTemplate))
     write(renameBlock, stored);
@@ -149,7 +153,8 @@ CardImport CardImportDialog::order() const {
           .folder = settings_.goesToAlbum ? shelf_.folderOf(chosenEntry(*this, albumList, albums_))
                                           : settings_.folder,
           .nameTemplate = settings_.renames ? settings_.nameTemplate.value_or("") : "",
-          .addedIptc = settings_.addsIptc ? settings_.iptc : CblIptcBlock()};
+          .addedIptc = settings_.addsIptc ? settings_.iptc : CblIptcBlock(),
+          .needsDisk = !settings_.goesToAlbum && settings_.folderIsDisk};
 }
 
 void CardImportDialog::updateControls() {
@@ -169,6 +174,7 @@ void CardImportDialog::onCommand(int id) {
     case closeButton:
     case cancelCommand:
     case closeWindowCommand:
+      settings_.folderIsDisk |= !settings_.goesToAlbum && isTopOfDisk(settings_.folder);
       saveCardImportSettings(appStore_, settings_);
       return endDialog(id == importButton ? okCommand : 0);
     case sourceList:
@@ -190,6 +196,7 @@ void CardImportDialog::onCommand(int id) {
       settings_.folder = browseForFolder(this, stringText(Text::chooseFolder),
                                          settings_.folder.empty() ? getSpecialFolder() : settings_.folder)
                              .value_or(settings_.folder);
+      settings_.folderIsDisk = false;
       break;
     default:
       break;

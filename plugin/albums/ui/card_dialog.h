@@ -18,6 +18,7 @@ struct CardImportSettings {
   std::optional<std::string> nameTemplate = {};
   CblIptcBlock iptc = {};
   std::string folder = {};
+  bool folderIsDisk = false;  ///< A disk was mounted there when it was last used.
 };
 CardImportSettings loadCardImportSettings(const TaggedRecordFile& appStore);
 bool saveCardImportSettings(TaggedRecordFile& appStore, const CardImportSettings& settings);

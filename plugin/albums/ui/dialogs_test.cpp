@@ -59,6 +59,16 @@ TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForN
   EXPECT_TRUE(kept.renames && !kept.offersNewCards && kept.nameTemplate == "%oF");
 }
 
+TEST_F(AlbumDialogs, ACardGoesOntoADiskOnlyWhileThatIsMounted) {
+  TaggedRecordFile store;
+  store.open(at("store"));
+  saveCardImportSettings(store, {.goesToAlbum = false, .folder = "/dev/shm"});
+  CardImportDialog dialog(nullptr, *shelf_, store, {});
+  dialog.sendCommand(CardImportDialog::importButton);
+  EXPECT_TRUE(dialog.order().needsDisk);
+  EXPECT_TRUE(loadCardImportSettings(store).folderIsDisk);
+}
+
 TEST_F(AlbumDialogs, ACardThatComesDuringACopyIsOfferedAfterIt) {
   put("card/DCIM/100/a.jpg");
   TaggedRecordFile store;

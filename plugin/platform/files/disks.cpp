@@ -19,6 +19,11 @@ std::filesystem::path topOfDisk(const std::filesystem::path& folder) {
   return top;
 }
 
+bool isTopOfDisk(const std::filesystem::path& folder) {
+  std::error_code missing;
+  return equivalent(topOfDisk(folder), folder, missing);
+}
+
 bool KnownDisks::add(const std::string& folder) {
   const auto [known, isNew] = places_.try_emplace(folder);
   if (isNew) known->second = {topOfDisk(folder), diskOf(folder)};

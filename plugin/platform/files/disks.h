@@ -8,6 +8,8 @@
 
 /// The folder where the disk of `folder` is mounted; empty when `folder` doesn't exist.
 std::filesystem::path topOfDisk(const std::filesystem::path& folder);
+/// Tells whether a disk is mounted at this very folder.
+bool isTopOfDisk(const std::filesystem::path& folder);
 
 /// Remembers on which disks folders lie, for as long as some work takes. When a disk is unmounted meanwhile,
 /// an empty folder of the same name may come to light, and nobody would look for pictures there.

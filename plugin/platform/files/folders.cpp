@@ -60,7 +60,7 @@ std::string albumNotePath() {
 bool isAlbumDiskMissing(const std::string& albumRoot) {
   std::error_code error;
   const bool isEmpty = std::filesystem::is_empty(albumRoot, error) || error;
-  return isEmpty && !std::filesystem::equivalent(topOfDisk(albumRoot), albumRoot, error) &&
+  return isEmpty && !isTopOfDisk(albumRoot) &&
          readTextFile(albumNotePath()) == joinPath(albumRoot, "Brightlane/Albums/");
 }
 
