@@ -97,12 +97,6 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
   return entry;
 }
 
-/// An album that comes from elsewhere may name any file, and what waits is copied without a question. A
-/// source whose path was too long for its field can't be found again.
-bool mayWait(const std::string& path) {
-  return path.starts_with('/') && (!fileExists(path) || isBrowsableImageFile(resolveShortcut(path)));
-}
-
 std::vector<StoredAlbumEntry> storedEntriesIn(const TaggedRecordFile& store, RecordType type,
                                               std::int32_t id) {
   const auto record = store.readRecord(type, id);
@@ -117,7 +111,8 @@ std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std:
   std::vector<AlbumEntry> entries;
   for (const StoredAlbumEntry& stored : storedEntriesIn(store, albumType, albumId)) {
     AlbumEntry entry = entryOfStored(stored, folder);
-    if (entry.isWaiting ? mayWait(entry.path)
+    // A source whose path was too long for its field can't be found again.
+    if (entry.isWaiting ? entry.path.starts_with('/')
                         : isPlainFileName(getFileNamePart(entry.path)) || fileExists(entry.path))
       entries.push_back(std::move(entry));
   }
@@ -224,11 +219,13 @@ void AlbumFile::addFolderImages(const AlbumSheet& sheet) {
 
 /// The program may have been killed after a copy, before the album's file told of it.
 void AlbumFile::takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::string_view>& unclaimed) {
-  const auto source = findPictureFile(entry.path),
-             copy = findPictureFile(joinPath(album.folder, getFileNamePart(entry.path)));
-  if (!source || !copy || !isAlbumCopy(*copy, *source) || unclaimed.erase(copy->path) == 0) return;
+  const std::string path = joinPath(album.folder, getFileNamePart(entry.path));
+  if (!unclaimed.contains(path)) return;
+  const auto source = findPictureFile(entry.path), copy = findPictureFile(path);
+  if (!source || !copy || !isAlbumCopy(*copy, *source)) return;
+  unclaimed.erase(path);
   if (copy->changed != source->changed) entry.orientation.reset();
-  entry.path = copy->path;
+  entry.path = path;
   entry.isWaiting = false;
   isChanged = true;
 }

@@ -75,6 +75,11 @@ std::string AlbumShelf::describeMissingFolder() const {
          "Alben beginnen sollen, legen Sie in ihm den Ordner „Brightlane“ an.";
 }
 
+std::string AlbumShelf::describeMissingAlbum(const std::string& name) const {
+  return isAlbumDiskMissing(root_) ? describeMissingFolder()
+                                   : "Das Album „" + textFromBytes(name) + "“ gibt es nicht mehr.";
+}
+
 Outcome AlbumShelf::create(const std::string& name) {
   if (!isAlbumName(name)) return noAlbumName();
   albumsFolder_ = createAlbumsFolder(root_);

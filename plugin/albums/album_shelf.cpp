@@ -25,9 +25,12 @@ AlbumEntry waitingEntryOf(const std::string& path, const PictureForAlbum& pictur
           .awaitsCaption = true};
 }
 
-std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& pictures) {
+/// A slow folder takes its time for this.
+std::vector<NewAlbumEntry> waitingEntriesOf(const std::vector<PictureForAlbum>& pictures,
+                                            const Progress& progress) {
   std::vector<NewAlbumEntry> entries;
   for (const PictureForAlbum& picture : pictures) {
+    progress.throwIfCancelled();
     if (!isDirectory(picture.path)) {
       entries.push_back({waitingEntryOf(picture.path, picture), picture.place});
       continue;
@@ -101,6 +104,8 @@ AlbumShelf::AlbumShelf(const std::string& albumRoot)
 
 AlbumShelf::~AlbumShelf() {
   listener = {};
+  copies_.listener = {};
+  copies_.finishPreparing();
   save();
 }
 
@@ -253,12 +258,22 @@ void AlbumShelf::readCaptions() {
 
 void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures) {
   if (name.empty()) return tell(describeMissingFolder());
-  if (!isDirectory(folderOf(name))) return;
-  AlbumFile& file = load(name);
-  std::vector<NewAlbumEntry> added = waitingEntriesOf(pictures);
-  std::erase_if(
-      added, [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == file.album.folder; });
+  const auto added = std::make_shared<std::vector<NewAlbumEntry>>();
+  const auto look = [added, pictures, folder = folderOf(name)](Progress& progress) {
+    if (!isDirectory(folder)) return false;
+    *added = waitingEntriesOf(pictures, progress);
+    std::erase_if(*added,
+                  [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == folder; });
+    return true;
+  };
+  copies_.prepare(look, [this, added, name](bool hasFolder) {
+    hasFolder ? addWaiting(name, *added) : tell(describeMissingAlbum(name));
+  });
+}
+
+void AlbumShelf::addWaiting(const std::string& name, const std::vector<NewAlbumEntry>& added) {
   if (added.empty()) return;
+  AlbumFile& file = load(name);
   Album before = current();
   file.album.clearSelection();
   appendAndPlace(file.album, added, sheet);

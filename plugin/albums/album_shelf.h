@@ -95,8 +95,8 @@ class AlbumShelf {
 
   // Pictures coming in, and going.
 
-  /// Adds waiting, selected entries and copies their files. A folder stands for its pictures, a link for its
-  /// target; a file of this very album is left out.
+  /// Looks at the files in the background, adds waiting, selected entries and copies them. A folder stands
+  /// for its pictures, a link for its target; a file of this very album is left out.
   void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
   /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
   /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
@@ -126,6 +126,8 @@ class AlbumShelf {
   AlbumFile* loadAround(const std::string& path);
   std::string createUntitledAlbumFolder() const;
   std::string describeMissingFolder() const;
+  std::string describeMissingAlbum(const std::string& name) const;
+  void addWaiting(const std::string& name, const std::vector<NewAlbumEntry>& added);
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
   void readCaptions();

@@ -25,6 +25,11 @@ FilingOrder copyOrderOf(const AlbumEntry& entry, const std::string& folder, IfTa
   return {entry.path, joinPath(folder, getFileNamePart(entry.path)), Transfer::copy, ifTaken};
 }
 
+/// An album that comes from elsewhere may name any file, and what waits is copied without a question.
+bool mayBeCopied(const std::string& path) {
+  return !fileExists(path) || isBrowsableImageFile(resolveShortcut(path));
+}
+
 /// Pictures of one name may share their edits. This tells which are exported together, in the album and where
 /// they replace others.
 LeavesToo among(const std::vector<AlbumEntry>& entries) {
@@ -147,9 +152,14 @@ void requireDisk(const CardImport& order) {
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder) {
   const auto work = [entries = std::move(entries), folder](Progress& progress, const OnFiled& report) {
     std::vector<FilingOrder> orders;
-    for (const AlbumEntry& entry : entries)
-      orders.push_back(copyOrderOf(entry, folder, IfTaken::numberBehind));
-    filePictures(orders, progress, [&](std::size_t index, FiledPicture filed) {
+    std::vector<std::size_t> indices;
+    for (std::size_t index = 0; index < entries.size() && !progress.cancelled(); ++index) {
+      if (!mayBeCopied(entries[index].path)) continue;
+      orders.push_back(copyOrderOf(entries[index], folder, IfTaken::numberBehind));
+      indices.push_back(index);
+    }
+    filePictures(orders, progress, [&](std::size_t place, FiledPicture filed) {
+      const std::size_t index = indices[place];
       filed.hasOtherPixels =
           filed.outcome.isDone() && !progress.cancelled() && turnCopy(entries[index], filed.target);
       report(index, filed);

@@ -16,7 +16,7 @@ struct CopyQueue::Running {
   std::vector<FiledPicture> results = {};
 };
 
-CopyQueue::CopyQueue() : tasks_({.atOnce = 1}) {}
+CopyQueue::CopyQueue() : tasks_({.atOnce = 1}), looks_({.atOnce = 1}) {}
 CopyQueue::~CopyQueue() = default;
 
 void CopyQueue::start(CopyRun run) {
@@ -35,17 +35,41 @@ void CopyQueue::start(CopyRun run) {
     for (const std::string& text :
          {describeFailures(running->failures, running->run.whatFailed), outcome.reason, remark})
       message_ = joinedMessages(message_, text);
-    if (isBusy()) return;
-    const std::string message = std::exchange(message_, {});
-    if (listener.onIdle) listener.onIdle(message);
+    tellIfIdle();
   };
   const auto show = [this, running](const ProgressState& state) {
     if (listener.onProgress) listener.onProgress(running->run.title, state.fraction);
   };
-  const bool isFirst = !isBusy();
+  const bool isFirst = !tasks_.isBusy();
   tasks_.start([running, report](Progress& progress) { return running->run.work(progress, report); }, end,
                {.onProgress = show});
   if (isFirst) show({});
+}
+
+void CopyQueue::prepare(std::function<bool(Progress& progress)> look, std::function<void(bool answer)> then) {
+  looks_.start(std::move(look),
+               [this, then = std::move(then), cancels = cancels_](const Outcome& outcome, bool answer) {
+                 // It may have ended just before the cancel.
+                 if (outcome.isDone() && cancels == cancels_) then(answer);
+                 tellIfIdle();
+               });
+}
+
+void CopyQueue::cancel() {
+  ++cancels_;
+  looks_.cancelAll();
+  tasks_.cancelAll();
+}
+
+void CopyQueue::finish() {
+  looks_.finish();
+  tasks_.finish();
+}
+
+void CopyQueue::tellIfIdle() {
+  if (isBusy()) return;
+  const std::string message = std::exchange(message_, {});
+  if (listener.onIdle) listener.onIdle(message);
 }
 
 void CopyQueue::deliver(Running& running) {

@@ -39,18 +39,25 @@ class CopyQueue {
   Listener listener;
 
   void start(CopyRun run);
+  /// Looks at the files of a run to come, which can take long, and doesn't wait for the runs before it.
+  /// `then` gets the answer on the interface thread, and may start the run. After a cancel it isn't called.
+  void prepare(std::function<bool(Progress& progress)> look, std::function<void(bool answer)> then);
 
-  bool isBusy() const { return tasks_.isBusy(); }
+  bool isBusy() const { return looks_.isBusy() || tasks_.isBusy(); }
   /// Stops within the file. `onIdle` follows.
-  void cancel() { tasks_.cancelAll(); }
+  void cancel();
   /// Waits until all runs have ended and are told.
-  void finish() { tasks_.finish(); }
+  void finish();
+  /// Waits only for what is being prepared.
+  void finishPreparing() { looks_.finish(); }
 
  private:
   struct Running;
   void deliver(Running& running);
+  void tellIfIdle();
 
   QObject receiver_;
   std::string message_;
-  TaskGroup tasks_;
+  int cancels_ = 0;
+  TaskGroup tasks_, looks_;
 };

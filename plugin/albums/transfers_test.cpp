@@ -8,6 +8,7 @@
 #include "albums/test_albums.h"
 #include "captions/move_rename.h"
 #include "filing/test_disks.h"
+#include "platform/files/folders.h"
 #include "thumbnails/file_facts.h"
 
 namespace {
@@ -102,6 +103,14 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
   EXPECT_EQ(contentsOf(turned), before);
   EXPECT_EQ(entries()[2].path, inAlbum("b_1.crw"));
   EXPECT_TRUE(fileExists(inAlbum("b_1.thm")));
+}
+
+TEST_F(Transfers, IntoAnAlbumWhoseDiskHasGoneAreRefused) {
+  ASSERT_TRUE(writeTextFile(albumNotePath(), at("root/Brightlane/Albums/")));
+  std::filesystem::rename(at("root"), at("disk"));
+  shelf_->addPictures("Reise", {{put("a.jpg")}});
+  shelf_->copies().finish();
+  EXPECT_THAT(told_, testing::HasSubstr("Datenträger"));
 }
 
 TEST_F(Transfers, ThatWaitGoOnAtTheNextStartUnlessTheyWereCancelled) {

@@ -75,6 +75,7 @@ TEST_F(AlbumUndo, TakesBackTheLastStepAndThenThatAndSparesWhatOthersDid) {
 TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   arrange();
   shelf_->addPictures("Reise", {{putPicture("in/new.jpg"), {}, Point{700, 20}}});
+  shelf_->copies().finishPreparing();
   EXPECT_TRUE(shelf_->undo().hasFailed());
   shelf_->copies().finish();
   waitForCaptions();
