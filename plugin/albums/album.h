@@ -9,6 +9,7 @@
 
 #include "captions/captions.h"
 #include "imaging/geometry/orientation.h"
+#include "platform/files/picture_mark.h"
 #include "platform/geometry.h"
 
 /// Names an entry while the program runs, whatever happens to its path.
@@ -32,9 +33,18 @@ struct AlbumEntry {
   bool awaitsCaption = false;  ///< The file's own caption hasn't been read yet.
   std::string alternatePath = {};
   std::string fileCaption = {};  ///< The file said this when it was read last.
+  /// By this the entry knows its picture again. The content is noted when the user has typed a caption.
+  PictureMark mark = {};
 
   /// The user has typed it here, and no file has it yet. Any other caption follows its file.
   bool hasOwnCaption() const { return !caption.empty() && caption != fileCaption; }
+
+  /// The program has written into the file, which moves its time on by only a microsecond.
+  void noteRewritten() {
+    constexpr std::int64_t microsecond = 1000;
+    if (mark.stamp != FileStamp()) mark.stamp = {0, mark.stamp.changed + microsecond};
+    awaitsCaption = true;
+  }
 
   bool operator==(const AlbumEntry&) const = default;
 };

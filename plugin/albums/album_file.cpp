@@ -5,6 +5,7 @@
 #include <cstring>
 #include <utility>
 
+#include "albums/picture_matching.h"
 #include "filing/sidecar.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -23,7 +24,8 @@ struct StoredAlbumEntry {
   Rect image, cell;
   std::uint8_t isImage = 1;
   char path[256] = {};
-  char alternatePath[259] = {};
+  char alternatePath[179] = {};
+  char mark[sizeof(PictureMark)] = {};  // Older files have zeros here.
   std::int32_t tag = 0;
   char caption[256] = {};
   std::uint8_t isSelected = 0, isTurned = 0, flipX = 0, flipY = 0, isHidden = 0;
@@ -63,6 +65,7 @@ StoredAlbumEntry storedEntryOf(const AlbumEntry& entry, const CellShape& shape) 
       .isEdited = entry.isEdited};
   pathToField(entry.path, stored.path);
   pathToField(entry.alternatePath, stored.alternatePath);
+  std::memcpy(stored.mark, &entry.mark, sizeof stored.mark);
   textToField(entry.caption, stored.caption);
   // Half a turn is both mirrors.
   const PreviewOrientation turn = entry.orientation.value_or(PreviewOrientation());
@@ -84,6 +87,7 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
                    .isWaiting = stored.isHidden != 0,
                    .awaitsCaption = stored.awaitsCaption == 1,
                    .alternatePath = pathInField(stored.alternatePath)};
+  std::memcpy(&entry.mark, stored.mark, sizeof stored.mark);
   if (stored.hasCaptionOfFile == 1) entry.fileCaption = entry.caption;
   // An album may come from a system that parts its paths with backslashes.
   const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;
@@ -162,8 +166,24 @@ std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const 
   return entries;
 }
 
+TypedCaptions readTypedCaptions(const std::string& folder) {
+  std::vector<AlbumEntry> entries = readAlbumEntries(folder);
+  if (!typedCaptionsOf(entries).empty())
+    (void)attempt([&] { findPicturesAgain(entries, listFolderImages(folder)); });
+  return typedCaptionsOf(entries);
+}
+
 std::string readTypedCaption(const std::string& path) {
-  return typedCaptionsOf(readAlbumEntries(splitPath(path).folder))[path];
+  const std::string folder = splitPath(path).folder;
+  const std::vector<AlbumEntry> entries = readAlbumEntries(folder);
+  if (entries.empty()) return {};
+  const auto stamp = readFileStamp(path);
+  const auto isIts = [&](const AlbumEntry& entry) { return entry.mark.stamp == stamp; };
+  const auto entry = std::ranges::find_if(entries, isIts);
+  // Only where names and files don't fit must the others say which is which.
+  const bool isSure =
+      entry != entries.end() && entry->path == path && std::ranges::count_if(entries, isIts) == 1;
+  return (isSure ? typedCaptionsOf({&*entry, 1}) : readTypedCaptions(folder))[path];
 }
 
 AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {
@@ -197,24 +217,26 @@ void AlbumFile::fitThumbnails(const AlbumSheet& sheet) {
   if (before && before != sheet.sizeStep) changeSizeClass(album, *before, sheet.sizeStep);
 }
 
-void AlbumFile::addFolderImages(const AlbumSheet& sheet) {
+void AlbumFile::matchWithFolder(const AlbumSheet& sheet) {
   std::vector<PictureFile> files;
   if (const Outcome listed = attempt([&] { files = listFolderImages(album.folder); }); listed.hasFailed())
     return noteProblem("lässt sich nicht lesen.\n\n" + listed.reason);
+  isChanged |= findPicturesAgain(album.entries, files);
   std::unordered_set<std::string_view> unclaimed;
   for (const PictureFile& file : files) unclaimed.insert(file.path);
-  const auto dropped = std::erase_if(album.entries, [&](const AlbumEntry& entry) {
-    return !entry.isWaiting && unclaimed.erase(entry.path) == 0;
-  });
+  for (const AlbumEntry& entry : album.entries) {
+    if (!entry.isWaiting) unclaimed.erase(entry.path);
+  }
   for (AlbumEntry& entry : album.entries) {
     if (entry.isWaiting && !queued.contains(entry.id)) takeFinishedCopy(entry, unclaimed);
   }
   std::vector<NewAlbumEntry> added;
   for (const PictureFile& file : files) {
-    if (unclaimed.contains(file.path)) added.push_back({{.path = file.path, .awaitsCaption = true}});
+    if (unclaimed.contains(file.path))
+      added.push_back({{.path = file.path, .awaitsCaption = true, .mark = {{file.size, file.changed}}}});
   }
   appendAndPlace(album, added, sheet);
-  isChanged |= dropped > 0 || !added.empty();
+  isChanged |= !added.empty();
 }
 
 /// The program may have been killed after a copy, before the album's file told of it.
@@ -234,23 +256,14 @@ void AlbumFile::save(const AlbumSheet& sheet) {
   if (!std::exchange(isChanged, false) || !store_.isOpen()) return;
   fitThumbnails(sheet);
   std::vector<StoredAlbumEntry> stored;
-  stored.reserve(album.entries.size() + renamed.size());
-  for (const std::vector<AlbumEntry>* entries : {&album.entries, &renamed}) {
-    for (const AlbumEntry& entry : *entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
-  }
+  stored.reserve(album.entries.size());
+  for (const AlbumEntry& entry : album.entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
   TaggedRecordFile::Changes changes(store_);
   store_.deleteRecord(albumType, albumId);
   if (!stored.empty()) store_.writeRecord(albumType, albumId, std::as_bytes(std::span(stored)), "");
   isChanged = !changes.save();
   if (isChanged && !hasFailed_) noteProblem("konnte nicht gesichert werden. Seine Bilder sind unversehrt.");
   hasFailed_ = isChanged;
-}
-
-void AlbumFile::saveNow(const AlbumSheet& sheet) {
-  save(sheet);
-  if (!store_.isOpen()) return;
-  close();
-  if (store_.open(albumFilePath(album.folder)) != StoreStatus::open) noteProblem(cannotBeStored);
 }
 
 void AlbumFile::close() {

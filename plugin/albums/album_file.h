@@ -19,19 +19,14 @@ class AlbumFile {
   Album album;
   bool isChanged = false;
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
-  /// Pictures that are just getting new names, under these. Only their file on the disk knows them, for the
-  /// start after a kill.
-  std::vector<AlbumEntry> renamed;
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
-  /// Drops the entries whose files are gone, and adds the pictures that have none.
-  void addFolderImages(const AlbumSheet& sheet);
+  /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none.
+  void matchWithFolder(const AlbumSheet& sheet);
   /// The places move apart or together when they were made for thumbnails of another size.
   void fitThumbnails(const AlbumSheet& sheet);
   /// The file is replaced in one step, in the background.
   void save(const AlbumSheet& sheet);
-  /// The same, and the change is on the disk afterwards.
-  void saveNow(const AlbumSheet& sheet);
   /// Waits until the last change is on the disk.
   void close();
   /// The text tells the user once what went wrong; it is empty when all is well.
@@ -50,8 +45,11 @@ class AlbumFile {
 
 // These only look, on any thread, and also while the album is in use.
 
+/// The entries have the names that their pictures had when the album was stored.
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
 /// The pictures of this album in an undo copy that another version of the program has left.
 std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const Album& album);
-/// What was typed below the picture, if its folder is an album.
+/// What was typed below the pictures of the folder, if it is an album.
+TypedCaptions readTypedCaptions(const std::string& folder);
+/// The same for one picture.
 std::string readTypedCaption(const std::string& path);

@@ -6,6 +6,7 @@
 
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
+#include "albums/picture_matching.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -15,6 +16,50 @@
 namespace {
 
 constexpr std::chrono::milliseconds albumSavingDelay{500};
+
+struct ReadPicture {
+  std::string path;
+  FileStamp noted = {};                  ///< The entry knew the file by this.
+  std::optional<PictureMark> mark = {};  ///< It is missing when the file can't be read.
+  std::string caption = {};
+};
+
+/// Looking at the content takes as long as reading ten captions, so only a caption that no file has is worth
+/// it.
+ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) {
+  ReadPicture read{entry.path, entry.mark.stamp};
+  (void)attempt([&] {
+    const auto stamp = readFileStamp(entry.path);
+    read.caption = albumCaptionOf(finder.find({entry.path}).ofFile);
+    PictureMark mark{stamp.value_or(FileStamp())};
+    if (entry.hasOwnCaption()) {
+      mark = markPicture(entry.path).value_or(mark);
+      // Where a small picture gives nothing, this says that it was looked for.
+      if (mark.content == PictureMark().content) mark.content.front() = 1;
+    }
+    if (mark.stamp == stamp) read.mark = mark;
+  });
+  return read;
+}
+
+bool needsReading(const AlbumEntry& entry) {
+  const bool hasContent = entry.mark.content != PictureMark().content;
+  return !entry.isWaiting && (entry.awaitsCaption || (entry.hasOwnCaption() && !hasContent));
+}
+
+/// The program may have given the picture another name, or written into it, since it was read.
+bool isOfNow(const ReadPicture& read, const AlbumEntry& entry) {
+  return read.path == entry.path && read.noted == entry.mark.stamp;
+}
+
+/// The answer tells whether the entry shows another caption.
+bool takeRead(AlbumEntry& entry, const ReadPicture& read) {
+  const std::string shown = entry.hasOwnCaption() ? entry.caption : read.caption;
+  entry.awaitsCaption = false;
+  entry.mark = *read.mark;
+  entry.fileCaption = read.caption;
+  return std::exchange(entry.caption, shown) != shown;
+}
 
 AlbumEntry waitingEntryOf(const std::string& path, const PictureForAlbum& picture) {
   return {.path = resolveShortcut(path),
@@ -88,7 +133,7 @@ class AlbumChange {
 
 AlbumShelf::AlbumShelf(const std::string& albumRoot)
     : follower_([this](std::span<const FiledPicture> changes) { follow(changes); }),
-      captionReading_({.atOnce = 1, .priority = TaskGroup::Priority::low}) {
+      reading_({.atOnce = 1, .priority = TaskGroup::Priority::low}) {
   saving_.setSingleShot(true);
   QObject::connect(&saving_, &QTimer::timeout, [this] {
     // An album that was stored a while ago is on the disk by now, and is left to other programs again.
@@ -98,6 +143,7 @@ AlbumShelf::AlbumShelf(const std::string& albumRoot)
       });
     if (loaded_.size() > 1) saving_.start(albumSavingDelay);
     save();
+    readFiles();
   });
   changeRoot(albumRoot);
 }
@@ -113,6 +159,11 @@ AlbumFile& AlbumShelf::load(const std::string& name) {
   std::unique_ptr<AlbumFile>& file = loaded_[name];
   if (!file) file = std::make_unique<AlbumFile>(name, folderOf(name));
   file->fitThumbnails(sheet);
+  // A sudden end may have come between new names and their note.
+  if (matched_.insert(name).second) {
+    file->matchWithFolder(sheet);
+    saveSoon();
+  }
   return *file;
 }
 
@@ -139,8 +190,9 @@ void AlbumShelf::open(const std::string& name) {
   // The other program may have let go of it.
   if (loaded_.contains(currentName_) && load(currentName_).isInUseElsewhere() && !copies_.isBusy())
     loaded_.erase(currentName_);
+  matched_.insert(currentName_);
   AlbumFile& file = load(currentName_);
-  file.addFolderImages(sheet);
+  file.matchWithFolder(sheet);
   copyWaiting(file);
   saveSoon();
   tellChanges();
@@ -205,7 +257,7 @@ void AlbumShelf::tellChanges() {
   std::string problems;
   for (const auto& [name, file] : loaded_) problems = joinedMessages(problems, file->takeProblem());
   if (std::exchange(isCurrentChanged_, false)) {
-    readCaptions();
+    readFiles();
     if (listener.onCurrentChanged) listener.onCurrentChanged();
   }
   if (std::exchange(isListChanged_, false) && listener.onListChanged) listener.onListChanged();
@@ -216,42 +268,40 @@ void AlbumShelf::tell(const std::string& problem) const {
   if (!problem.empty() && listener.onProblem) listener.onProblem(problem);
 }
 
-void AlbumShelf::readCaptions() {
+void AlbumShelf::readFiles() {
   constexpr std::size_t filesAtOnce = 500;
-  using Captions = std::unordered_map<AlbumEntryId, std::string>;
-  if (captionReading_.isBusy()) return;
-  Captions paths;
+  using Pictures = std::unordered_map<AlbumEntryId, ReadPicture>;
+  if (reading_.isBusy()) return;
+  std::vector<AlbumEntry> entries;
   for (const AlbumEntry& entry : current().entries) {
-    if (entry.awaitsCaption && !entry.isWaiting && !unreadable_.contains(entry.id) &&
-        paths.size() < filesAtOnce)
-      paths[entry.id] = entry.path;
+    if (needsReading(entry) && !unreadable_.contains(entry.id) && entries.size() < filesAtOnce)
+      entries.push_back(entry);
   }
-  if (paths.empty()) return;
-  const auto read = [paths](Progress& progress) {
+  if (entries.empty()) return;
+  const auto read = [entries](Progress& progress) {
     const CaptionFinder finder;
-    Captions captions;
-    for (const auto& [id, path] : paths) {
+    Pictures pictures;
+    for (const AlbumEntry& entry : entries) {
       progress.throwIfCancelled();
-      (void)attempt(
-          [&, &id = id, &path = path] { captions[id] = albumCaptionOf(finder.find({path}).ofFile); });
+      pictures[entry.id] = readPictureOf(entry, finder);
     }
-    return captions;
+    return pictures;
   };
-  captionReading_.start(read, [this, paths](const Outcome& outcome, const Captions& captions) {
+  reading_.start(read, [this](const Outcome& outcome, const Pictures& pictures) {
     if (!outcome.isDone()) return;
-    for (const auto& [id, path] : paths) {
-      if (!captions.contains(id)) unreadable_.insert(id);
-    }
     edit([&](Album& album) {
       for (AlbumEntry& entry : album.entries) {
-        const auto found = captions.find(entry.id);
-        if (found == captions.end() || !std::exchange(entry.awaitsCaption, false)) continue;
-        if (!entry.hasOwnCaption())
-          isCurrentChanged_ |= std::exchange(entry.caption, found->second) != found->second;
-        entry.fileCaption = found->second;
+        const auto found = pictures.find(entry.id);
+        if (found == pictures.end() || !isOfNow(found->second, entry)) continue;
+        const auto& mark = found->second.mark;
+        if (mark && isStillNoted(entry.mark.stamp, mark->stamp)) {
+          isCurrentChanged_ |= takeRead(entry, found->second);
+        } else {
+          unreadable_.insert(entry.id);
+        }
       }
     });
-    readCaptions();
+    readFiles();
     tellChanges();
   });
 }
@@ -314,6 +364,7 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
                 [&](const AlbumEntry& entry) { return !entry.isWaiting && entry.path == filed.target; });
   AlbumEntry& entry = *file.album.find(id);
   entry.path = filed.target;
+  entry.mark = {};
   entry.isWaiting = false;
   if (filed.hasOtherPixels) entry.orientation.reset();
   noteChange(file);
@@ -329,34 +380,13 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   if (!album.findPath(path)) appendAndPlace(album, std::vector<NewAlbumEntry>{{{.path = path}}}, sheet);
   AlbumEntry& entry = *album.findPath(path);
   entry.isSelected = entry.isEdited = entry.awaitsCaption = true;
+  entry.mark = {readFileStamp(path).value_or(FileStamp())};
   unreadable_.erase(entry.id);
   entry.orientation.reset();
   noteChange(*file);
   std::string name = album.name;
   tellChanges();
   return name;
-}
-
-void AlbumShelf::expectNames(std::span<const PlannedName> renames) {
-  std::unordered_map<std::string_view, std::string_view> targets;
-  std::set<AlbumFile*> albums;
-  for (const auto& [name, file] : loaded_) {
-    if (!std::exchange(file->renamed, {}).empty()) albums.insert(file.get());
-  }
-  for (const PlannedName& name : renames) {
-    if (splitPath(name.source).folder != splitPath(name.target).folder) continue;
-    targets[name.source] = name.target;
-    albums.insert(loadAround(name.source));
-  }
-  albums.erase(nullptr);
-  for (AlbumFile* file : albums) {
-    for (const AlbumEntry& entry : file->album.entries) {
-      const auto found = entry.isWaiting ? targets.end() : targets.find(entry.path);
-      if (found != targets.end()) file->renamed.emplace_back(entry).path = found->second;
-    }
-    file->isChanged = true;
-    renames.empty() ? saveSoon() : file->saveNow(sheet);
-  }
 }
 
 Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {
@@ -374,6 +404,7 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   entry->caption = text;
   // Without a text of its own the entry shows the file's again.
   entry->awaitsCaption = text.empty();
+  unreadable_.erase(entry->id);
   noteChange(*file);
   noteStep(std::move(before));
   save();
@@ -398,6 +429,8 @@ void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
     if (!entry) continue;
     if (change.replacesTyped || !entry->hasOwnCaption()) entry->caption = caption;
     entry->fileCaption = caption;
+    entry->noteRewritten();
+    unreadable_.erase(entry->id);
     noteChange(*file);
   }
   tellChanges();
@@ -413,19 +446,27 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
       std::ranges::count(changes, FiledPicture::Change::trashed, &FiledPicture::change) > 0;
   Album before = isTrashing ? current() : Album();
   std::map<AlbumFile*, AlbumChange> albums;
+  // The others find all changes in their folders when they are loaded.
+  const std::set<std::string> known = matched_;
+  const auto isKnown = [&](const std::string& path) {
+    return known.contains(nameOfFolder(splitPath(path).folder));
+  };
   const auto changeAround = [&](const std::string& path) -> AlbumChange* {
     AlbumFile* file = loadAround(path);
     return file ? &albums.try_emplace(file, file->album).first->second : nullptr;
   };
   const auto followFile = [&](const std::string& source, const std::string& target, bool isCopy) {
-    AlbumChange *from = isCopy ? nullptr : changeAround(source), *to = changeAround(target);
+    AlbumChange *from = isCopy || !isKnown(source) ? nullptr : changeAround(source),
+                *to = changeAround(target);
     if (from && from == to && from->rename(source, target)) return;
     AlbumEntry entry = (from ? from->take(source) : std::nullopt).value_or(AlbumEntry());
     entry.path = target;
+    entry.mark = {};
     // A caption that was typed in the other album has gone into the file.
     entry.isSelected = entry.awaitsCaption = true;
     if (to) to->add(std::move(entry));
   };
+  unreadable_.clear();  // They may have been looked for under their old names.
   for (const FiledPicture& filed : changes) {
     const bool isCopy = filed.change == FiledPicture::Change::copied;
     followFile(filed.source, filed.target, isCopy);

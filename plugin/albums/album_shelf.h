@@ -12,7 +12,6 @@
 #include "albums/album_layout.h"
 #include "albums/album_step.h"
 #include "albums/copy_queue.h"
-#include "captions/move_rename.h"
 #include "filing/followers.h"
 #include "platform/files/paths.h"
 #include "platform/tasks.h"
@@ -106,10 +105,6 @@ class AlbumShelf {
   /// renewed. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path);
 
-  /// Call this before pictures get new names within their folder, and with none when all is done. If the
-  /// program is killed between, they still have their places and captions.
-  void expectNames(std::span<const PlannedName> renames);
-
   /// Keeps what the user has typed below a picture. A failure has the text for the user.
   Outcome typeCaption(const std::string& path, const std::string& text);
   /// The answer is for the albums in which these pictures lie.
@@ -121,6 +116,7 @@ class AlbumShelf {
   CopyQueue& copies() { return copies_; }
 
  private:
+  /// The album's entries know the present names of their pictures.
   AlbumFile& load(const std::string& name);
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
@@ -130,7 +126,7 @@ class AlbumShelf {
   void addWaiting(const std::string& name, const std::vector<NewAlbumEntry>& added);
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
-  void readCaptions();
+  void readFiles();
   void follow(std::span<const FiledPicture> changes);
   void followAlbumFolder(const std::string& name, const std::string& newName);
   Outcome fileAlbumFolder(const std::string& name, const std::function<FiledPicture()>& file);
@@ -142,11 +138,12 @@ class AlbumShelf {
 
   std::string root_, albumsFolder_, currentName_;
   std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
+  std::set<std::string> matched_;  ///< These albums have been matched with their folders since the start.
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
   QTimer saving_;
   PictureFollower follower_;
-  TaskGroup captionReading_;
-  std::set<AlbumEntryId> unreadable_;  ///< Their captions are read when the album is next opened.
+  TaskGroup reading_;
+  std::set<AlbumEntryId> unreadable_;  ///< Their files are read when the album is next opened.
   CopyQueue copies_;
 };

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <random>
 #include <set>
 
 #include "albums/album_conversion.h"
@@ -48,7 +49,8 @@ TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
                         .caption = "Grün",
                         .orientation = PreviewOrientation{.quarterTurns = 3},
                         .isMarked = true,
-                        .isEdited = true};
+                        .isEdited = true,
+                        .mark = entries().back().mark};
   shelf_->edit([&](Album& album) { *album.findPath(left.path) = left; });
   std::filesystem::remove(inAlbum("gone.jpg"));
   putPicture(albumPath("new.jpg"), "eigen");
@@ -171,17 +173,115 @@ TEST_F(Albums, AreNotBegunAnewWhereTheirDiskIsMissing) {
   EXPECT_EQ(shelf_->current().name, "Reise");
 }
 
-TEST_F(Albums, KnowAPictureWhoseRenamingWasCutShort) {
-  putPicture(albumPath("a.jpg"));
+/// Pictures that were taken within one second. Each says in its own caption which it is.
+class AlbumsOfBursts : public Albums {
+ protected:
+  static constexpr int count = 3;
+
+  struct Kind {
+    EblSaveType type;
+    std::string extension;
+    bool getsKeywords;
+  };
+
+  std::string pathOf(const Kind& kind, int number) const {
+    return inAlbum(std::to_string(number) + kind.extension);
+  }
+
+  static void photograph(const Kind& kind, int picture, const std::string& path, const std::string& keyword) {
+    std::minstd_rand random(unsigned(picture) + 1);
+    const auto noise =
+        makeRows({.width = 160, .height = 120}, [&]<class Sample>(ImageView<Sample> band, int) {
+          for (int y = 0; y < band.rows; ++y)
+            for (int channel = 0; channel < band.channels; ++channel)
+              for (Sample& sample : band.plane(y, channel)) sample = Sample(random() >> 8);
+        });
+    CblIptcBlock iptc = captionBlock("Bild " + std::to_string(picture));
+    if (!keyword.empty()) iptc.setValues(Iptc::keywords, {keyword});
+    OutputMetadata metadata;
+    metadata.iptc = iptc.serialise();
+    Progress progress;
+    ASSERT_TRUE(runImageWriter(kind.type, *noise, metadata, {}, path, progress).isDone());
+    const std::filesystem::file_time_type second{std::chrono::seconds(1'000'000)};
+    std::filesystem::last_write_time(path, second + std::chrono::microseconds(keyword.empty() ? 0 : 1));
+  }
+
+  /// All is stored before the renumbering begins.
+  void typeCaptions(const Kind& kind) {
+    deleteFolderAndContents(inAlbum(""));
+    ASSERT_TRUE(createFolderTree(inAlbum("")));
+    for (int i = 0; i < count; ++i) photograph(kind, i, pathOf(kind, i + 1), "");
+    startAgain();
+    for (int i = 0; i < count; ++i)
+      ASSERT_TRUE(shelf_->typeCaption(pathOf(kind, i + 1), "Zu Bild " + std::to_string(i)).isDone());
+    ASSERT_TRUE(waitFor([&] {
+      return std::ranges::none_of(entries(), [](const AlbumEntry& entry) {
+        return entry.awaitsCaption || entry.mark.content.front() == 0;
+      });
+    }));
+  }
+
+  void expectTypedCaptions() const {
+    EXPECT_EQ(entries().size(), std::size_t(count));
+    for (const AlbumEntry& entry : entries()) {
+      EXPECT_EQ(entry.caption, "Zu " + captionIn(entry.path)) << entry.path;
+      EXPECT_EQ(readTypedCaption(entry.path), entry.caption);
+    }
+  }
+};
+
+TEST_F(AlbumsOfBursts, KnowTheirPicturesAfterARenumberingThatWasCutShortAnywhere) {
+  for (const Kind& kind : {Kind{EblSaveType::jpeg, ".jpg", false}, Kind{EblSaveType::jpeg, ".jpg", true},
+                           Kind{EblSaveType::tiff, ".tif", false}, Kind{EblSaveType::tiff, ".tif", true}}) {
+    const int stepsPerPicture = kind.getsKeywords ? 2 : 1;
+    for (int end = 1; end <= count * stepsPerPicture; ++end) {
+      SCOPED_TRACE(kind.extension + (kind.getsKeywords ? " with keywords, " : ", ") + std::to_string(end));
+      typeCaptions(kind);
+      shelf_.reset();
+      for (int step = 0; step < end; ++step) {
+        const int picture = step / stepsPerPicture;
+        if (step % stepsPerPicture == 0) {
+          std::filesystem::rename(pathOf(kind, picture + 1), pathOf(kind, picture));
+        } else {
+          photograph(kind, picture, pathOf(kind, picture), "Meer");
+        }
+      }
+      startAgain();
+      expectTypedCaptions();
+    }
+  }
+}
+
+TEST_F(AlbumsOfBursts, AreRenumberedWhileAnotherAlbumIsCurrentAndGetsPictures) {
+  const Kind kind{EblSaveType::jpeg, ".jpg", false};
+  typeCaptions(kind);
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  shelf_->open("Zwei");
+  MoveRenameJob job{.nameTemplate = "%Ix01-0-01"};
+  for (int i = 1; i <= count; ++i) job.paths.push_back(pathOf(kind, i));
+  job.typedCaptions = shelf_->typedCaptions(job.paths);
+  Progress progress;
+  const MoveRenameResult result = moveAndRename(job, progress);
+  // Meanwhile the other album is stored, and let go.
+  shelf_->addPictures("Zwei", {{put("new.jpg")}});
+  shelf_->copies().finish();
+  const QDeadlineTimer stored(1500);
+  waitFor([&] { return stored.hasExpired(); });
+  followPictures(result.filed);
+  EXPECT_TRUE(fileExists(pathOf(kind, 0)));
+  EXPECT_EQ(shelf_->typedCaptions({pathOf(kind, 0)})[pathOf(kind, 0)], "Zu Bild 0");
   shelf_->open("Reise");
-  EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
-  const PlannedName name{inAlbum("a.jpg"), inAlbum("b.jpg")};
-  shelf_->expectNames({&name, 1});
-  std::filesystem::rename(name.source, name.target);
+  expectTypedCaptions();
+}
+
+TEST_F(Albums, ReadACaptionAgainThatAnotherProgramHasChanged) {
+  const std::string path = putPicture(albumPath("a.jpg"), "alt");
+  shelf_->open("Reise");
+  ASSERT_TRUE(waitFor([&] { return entries().front().caption == "alt"; }));
   startAgain();
-  ASSERT_EQ(entries().size(), 1U);
-  EXPECT_EQ(entries().front().path, name.target);
-  EXPECT_EQ(entries().front().caption, "Hafen");
+  putPicture(albumPath("a.jpg"), "neu");
+  startAgain();
+  EXPECT_TRUE(waitFor([&] { return entries().front().caption == "neu"; }));
 }
 
 TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {

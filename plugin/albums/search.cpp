@@ -70,7 +70,7 @@ class PictureSearch {
   }
 
   std::string typedBelow(const std::string& path) {
-    if (!typed_) typed_ = typedCaptionsOf(readAlbumEntries(folder_));
+    if (!typed_) typed_ = readTypedCaptions(folder_);
     const auto found = typed_->find(path);
     return found == typed_->end() ? std::string() : found->second;
   }

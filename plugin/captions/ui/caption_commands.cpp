@@ -103,13 +103,11 @@ std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& pat
   if (dialog.runModal() != okCommand) return {};
   MoveRenameJob job = dialog.job();
   if (links.typedCaptions) job.typedCaptions = links.typedCaptions(job.paths);
-  if (links.expectNames && job.mode != MoveRenameMode::copy) links.expectNames(RenamePlanner().plan(job));
   const int mode = int(job.mode);
   const MoveRenameResult result =
       runWithProgress(owner, {.message = stringText(textAfter(Text::renameTitle, mode))},
                       [&](Progress& progress) { return moveAndRename(job, progress); });
   followPictures(result.filed);
-  if (links.expectNames) links.expectNames({});
   constexpr const char* whatFailed[] = {"umbenannt werden", "verschoben werden", "kopiert werden"};
   endCaptionRun(owner, result.captions, describeFailures(failuresOf(result.filed), whatFailed[mode]), links);
   const bool hasArrived = std::ranges::any_of(result.filed, &Outcome::isDone, &FiledPicture::outcome);

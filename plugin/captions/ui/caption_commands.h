@@ -14,8 +14,6 @@ struct CaptionLinks {
   std::function<void(std::span<const CaptionChange> changes)> onCaptionsMade = {};
   /// What was typed in the albums of these pictures. The editor begins with it.
   std::function<TypedCaptions(const std::vector<std::string>& paths)> typedCaptions = {};
-  /// Hears of the names that pictures are about to get, and of none when they have them.
-  std::function<void(std::span<const PlannedName> names)> expectNames = {};
 };
 
 // These run the dialog and then the work, and tell the user what failed.

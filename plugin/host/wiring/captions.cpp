@@ -102,6 +102,5 @@ CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
             giveCaptionsToFrames(workbench, changes);
             shelf.noteCaptions(changes);
           },
-          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); },
-          [&shelf](std::span<const PlannedName> names) { shelf.expectNames(names); }};
+          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); }};
 }

@@ -96,7 +96,10 @@ void CblAlbumPane::lookAtFiles() {
 void CblAlbumPane::storeOrientations(const ListedPictures& pictures) {
   edit([&](Album& album) {
     for (const ListedPicture& picture : pictures) {
-      if (AlbumEntry* entry = album.findPath(picture.path)) entry->orientation = picture.orientation;
+      AlbumEntry* entry = album.findPath(picture.path);
+      if (!entry) continue;
+      entry->orientation = picture.orientation;
+      if (!picture.orientation) entry->noteRewritten();  // The file itself was turned.
     }
   });
 }
@@ -222,11 +225,8 @@ void CblAlbumPane::editName(const std::string& path, const QRect& line) {
   if (!typed || *typed == shown) return;
   if (typed->empty() || typed->starts_with('.') || !isPlainFileName(*typed + parts.extension))
     return showError("„" + *typed + "“ ist als Dateiname nicht möglich.", window());
-  const PlannedName name{path, parts.folder + *typed + parts.extension};
-  shelf_.expectNames({&name, 1});
-  const FiledPicture renamed = filePicture({name.source, name.target, Transfer::move});
+  const FiledPicture renamed = filePicture({path, parts.folder + *typed + parts.extension, Transfer::move});
   followPicture(renamed);
-  shelf_.expectNames({});
   if (renamed.outcome.hasFailed())
     showError(describeFailures(failuresOf({&renamed, 1}), "umbenannt werden"), window());
 }
