@@ -42,15 +42,15 @@ class DocumentCommands {
   void load() {
     const auto path = showOpenFileDialog(owner_, choice(Text::chooseXmlImportFile));
     Layout loaded;
-    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
+    std::vector<std::string> exchanged;
+    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path, &exchanged); }))) return;
     if (!loaded.format) loaded.format = editor_.layout().format;
     loaded.documentPath = *path;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
     std::vector<std::string> missing = picturePaths(loaded);
     std::erase_if(missing, fileExists);
-    if (missing.empty()) return;
-    showAlert(Text::warningCaption,
-              listFilesBelow("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing), owner_);
+    warnOf("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing);
+    warnOf("Diese Dateien enthalten jetzt andere Bilder als beim Speichern des Layouts:", exchanged);
   }
 
  private:
@@ -69,6 +69,10 @@ class DocumentCommands {
   bool isDoneOrTold(const Outcome& outcome) const {
     if (outcome.hasFailed()) showError(outcome.reason, owner_);
     return outcome.isDone();
+  }
+
+  void warnOf(const std::string& heading, const std::vector<std::string>& files) const {
+    if (!files.empty()) showAlert(Text::warningCaption, listFilesBelow(heading, files), owner_);
   }
 
   void tellSaved(const std::string& path) const {

@@ -82,6 +82,18 @@ TEST_F(LayoutFiles, FindTheirPicturesWhenTheFolderOrTheyAloneAreMoved) {
   EXPECT_EQ(picturePaths(loadLayoutDocument(at("moved/a.xml"))).at(0), at("moved/raw/a.jpg"));
 }
 
+TEST_F(LayoutFiles, TellWhenAnotherPictureHasTakenAPath) {
+  const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second");
+  const Layout layout = layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)});
+  saveLayoutDocument(layout, at("a.xml"));
+  std::vector<std::string> exchanged;
+  loadLayoutDocument(at("a.xml"), &exchanged);
+  EXPECT_TRUE(exchanged.empty());
+  std::filesystem::rename(second, first);
+  loadLayoutDocument(at("a.xml"), &exchanged);
+  EXPECT_THAT(exchanged, testing::ElementsAre(first));
+}
+
 TEST_F(LayoutFiles, LeaveADamagedOneAside) {
   saveLayoutDocument(richLayout(), put("a.xml", "<PrintDialog><Print_Page>"));
   EXPECT_EQ(readTextFile(at("a.xml.damaged")), "<PrintDialog><Print_Page>");

@@ -1,11 +1,16 @@
 #include "print/layout/layout_document.h"
 
+#include <QByteArray>
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 
+#include "imaging/parallel_rows.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/picture_mark.h"
 #include "platform/outcome.h"
 #include "print/layout/frame_geometry.h"
 #include "print/page/stored_text.h"
@@ -151,6 +156,35 @@ std::optional<PaperFormat> paperFormatOf(const PrintPaper& stored) {
   return format;
 }
 
+std::string fileMarkOf(const std::string& path) {
+  const auto mark = markPicture(path);
+  if (!mark) return {};
+  return QByteArray(reinterpret_cast<const char*>(&*mark), sizeof *mark).toHex().toStdString();
+}
+
+bool isExchanged(const PrintPicture& picture) {
+  PictureMark mark;
+  const QByteArray bytes = QByteArray::fromHex(QByteArray::fromStdString(picture.fileMark));
+  if (bytes.size() != sizeof mark || !fileExists(picture.path)) return false;
+  std::memcpy(&mark, bytes.data(), sizeof mark);
+  return !isSamePicture(mark, picture.path);
+}
+
+/// Paths are reused, so the document notes which pictures are meant.
+PrintLayout markedLayoutOf(const Layout& layout) {
+  const std::vector<std::string> paths = picturePaths(layout);
+  std::vector<std::string> marks(paths.size());
+  parallelRows(int(paths.size()), [&](int i) { marks[std::size_t(i)] = fileMarkOf(paths[std::size_t(i)]); });
+  PrintLayout stored = storedLayoutOf(layout);
+  for (auto& page : stored.pages) {
+    for (PrintElement& element : page) {
+      const auto path = std::ranges::find(paths, element.picture.path);
+      if (path != paths.end()) element.picture.fileMark = marks[std::size_t(path - paths.begin())];
+    }
+  }
+  return stored;
+}
+
 void writeLayoutFile(const XmlDocument& document, const Layout& layout, const std::string& path) {
   const auto isTarget = [&](const std::string& picture) {
     std::error_code error;
@@ -227,15 +261,15 @@ std::string whyTooLargeToStore(const Layout& layout) {
 }
 
 void saveLayoutDocument(const Layout& layout, const std::string& path) {
-  writeLayoutFile(putPrintDialog(storedLayoutOf(layout), splitPath(path).folder), layout, path);
+  writeLayoutFile(putPrintDialog(markedLayoutOf(layout), splitPath(path).folder), layout, path);
 }
 
 void saveExportedLayoutDocument(const Layout& layout, const std::string& path,
                                 std::span<const PictureCopy> copies) {
-  writeLayoutFile(putExportedPrintDialog(storedLayoutOf(layout), copies), layout, path);
+  writeLayoutFile(putExportedPrintDialog(markedLayoutOf(layout), copies), layout, path);
 }
 
-Layout loadLayoutDocument(const std::string& path) {
+Layout loadLayoutDocument(const std::string& path, std::vector<std::string>* exchanged) {
   const std::string file = "Die Datei \"" + getFileNamePart(path) + "\" ";
   XmlDocument document;
   const XmlResult result = document.loadFile(path);
@@ -244,6 +278,13 @@ Layout loadLayoutDocument(const std::string& path) {
   if (!stored || (result == XmlResult::done && stored->pages.empty()))
     throw WorkFailed(file + "enthält kein Layout.");
   if (result != XmlResult::done) throw WorkFailed(file + "ist beschädigt.");
+  for (const auto& page : stored->pages) {
+    for (const PrintElement& element : page) {
+      const std::string& picture = element.picture.path;
+      if (exchanged && std::ranges::count(*exchanged, picture) == 0 && isExchanged(element.picture))
+        exchanged->push_back(picture);
+    }
+  }
   return layoutOf(*stored);
 }
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "print/layout/layout.h"
 #include "settings/stores/record_store.h"
@@ -21,7 +22,8 @@ void saveLayoutDocument(const Layout& layout, const std::string& path);
 /// The pictures are named by their copies, which stand in the document's folder.
 void saveExportedLayoutDocument(const Layout& layout, const std::string& path,
                                 std::span<const PictureCopy> copies);
-Layout loadLayoutDocument(const std::string& path);
+/// `exchanged` gets the pictures that have made way for others since the document was saved.
+Layout loadLayoutDocument(const std::string& path, std::vector<std::string>* exchanged = nullptr);
 
 // The layout that the print dialog keeps between openings.
 

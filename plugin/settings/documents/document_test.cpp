@@ -239,6 +239,7 @@ PrintLayout sampleLayout() {
   layout.guides = {{true, false, 1, 12.3456}};
   PrintElement picture;
   picture.picture.path = "/img/a.tif";
+  picture.picture.fileMark = "0f";
   picture.picture.angle = 10;
   picture.picture.isReadable = false;
   picture.borders[4] = {true, 5, 1, 2, 3};

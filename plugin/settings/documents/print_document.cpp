@@ -79,6 +79,7 @@ void listPictureFile(XmlFields fields, PrintPicture& picture) {
   listNumberFlag(fields, "Picture_isReadable", picture.isReadable);
   fields.value("Picture_Scale_External", picture.externalScale);
   fields.value("Picture_Name", picture.path);
+  fields.valueUnlessEmpty("Picture_FileMark", picture.fileMark);
   fields.valueUnlessEmpty("Picture_SaveName", picture.saveName);
   fields.group("Picture_Orientation", [&](XmlFields orientation) { listOrientation(orientation, picture); });
   fields.group("Picture_Clicked_Orientation",
@@ -121,7 +122,7 @@ void listElement(XmlFields fields, PrintElement& element) {
 const XmlNode& elementWithAllFields() {
   static const XmlNode node = [] {
     PrintElement element;
-    element.text.text = element.picture.saveName = "x";
+    element.text.text = element.picture.saveName = element.picture.fileMark = "x";
     element.text.font.forcedHeight = 1;
     element.note = element.text;
     XmlNode all;

@@ -55,6 +55,7 @@ struct PrintPicture {
   bool isReadable = true;
   float externalScale = 0;
   std::string path;
+  std::string fileMark;  ///< which file stood there when the document was saved
   std::string saveName;
   bool clickedFlipH = false, clickedFlipV = false;
   std::int16_t clickedRotation = 0;
