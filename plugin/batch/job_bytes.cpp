@@ -232,6 +232,25 @@ void repairFormatOptions(JobOutput& output) {
   output.jpeg.quality = std::clamp<std::int16_t>(output.jpeg.quality, 1, 100);
   output.jpeg2000.lossyMode = std::clamp(output.jpeg2000.lossyMode, 1, 3);
   output.jpeg2000.quality = std::clamp(output.jpeg2000.quality, 5, 100);
+/// The options of the output's type, if it has any, are all that is stored.
+template <class Output, class Use>
+void useFormatOptions(Output& output, const Use& use) {
+  switch (output.type) {
+    case EblSaveType::dcs:
+      return use(output.dcs);
+    case EblSaveType::jpeg:
+      return use(output.jpeg);
+    case EblSaveType::jpeg2000:
+      return use(output.jpeg2000);
+    case EblSaveType::tiff:
+    case EblSaveType::epsf:
+    case EblSaveType::pdf:
+    case EblSaveType::raw:
+    case EblSaveType::rawWithHeader:
+      return;
+  }
+}
+
   output.jpeg2000.ratio = std::max(output.jpeg2000.ratio, 1);
   output.jpeg2000.fileSizeKB = std::max(output.jpeg2000.fileSizeKB, 1);
 }
@@ -306,14 +325,12 @@ void writeOutputOptions(ByteWriter& out, const JobOutput& output) {
   out.u8(output.naming.zeroPadding);
   out.u8(output.useImageNumber);
   out.u16(output.naming.ignoreFrameNames);
-  if (output.type == EblSaveType::dcs) out.record(output.dcs);
-  if (output.type == EblSaveType::jpeg) out.record(output.jpeg);
-  if (output.type == EblSaveType::jpeg2000) out.record(output.jpeg2000);
+  useFormatOptions(output, [&](const auto& options) { out.record(options); });
   out.zeros(end - out.size());
 }
 
 void readOutputOptions(ByteReader& in, JobOutput& output) {
-  output.type = choiceWithin(EblSaveType(in.i32()), EblSaveType::tiff, EblSaveType::pdf, EblSaveType::tiff);
+  output.type = saveTypeOfNumber(in.i32());
   output.naming.resetBeforeBatch = in.u8() != 0;
   in.skip(1);
   output.naming.startIndex = std::max<int>(in.i16(), 0);
@@ -322,9 +339,7 @@ void readOutputOptions(ByteReader& in, JobOutput& output) {
   output.naming.ignoreFrameNames = in.u8() != 0;
   in.skip(1);
   ByteReader options(in.bytes(formatOptionsSize));
-  if (output.type == EblSaveType::dcs) readFormatOptions(options, output.dcs);
-  if (output.type == EblSaveType::jpeg) readFormatOptions(options, output.jpeg);
-  if (output.type == EblSaveType::jpeg2000) readFormatOptions(options, output.jpeg2000);
+  useFormatOptions(output, [&](auto& chosen) { readFormatOptions(options, chosen); });
   repairFormatOptions(output);
 }
 

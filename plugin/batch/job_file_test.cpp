@@ -150,6 +150,16 @@ TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
   EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("new/a.jpg"), at("new/b.jpg"), at("e.jpg")));
 }
 
+TEST_F(JobFile, HasEveryTypeOfFileWithItsOptions) {
+  for (const EblSaveType type : offeredSaveTypes()) {
+    job.output.type = type;
+    job.output.jpeg.quality = 50, job.output.jpeg2000.quality = 60, job.output.dcs.multiFile = 1;
+    ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+    EXPECT_EQ(writeJobFile(reload()), writeJobFile(job)) << saveTypeName(type);
+    EXPECT_EQ(reload().output.type, type);
+  }
+}
+
 TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
   drop("A.jpg").keepRecords({.caption = {std::byte{7}}});
   const auto clipboard = writeClipboardEntries(job);

@@ -75,7 +75,6 @@ void checkInternal(PreferencesRecord& p, const PreferencesRecord& defaults) {
   if (p.Internal_MaxAdfScans <= 0) p.Internal_MaxAdfScans = defaults.Internal_MaxAdfScans;
   if (p.Internal_CarrierIndex <= 0) p.Internal_CarrierIndex = 1;
   if (p.CMS_Profile_Kodachrome.empty()) p.Internal_Kodachrome = false;
-  oneOf(p.SaveFile_FileFormat, 0, 5, 0);
 }
 
 void checkSpecial(PreferencesRecord& p, const PreferencesRecord& defaults) {

@@ -85,7 +85,10 @@ std::string outputFormatText(const JobOutput& output) {
       return jpeg2000FormatText(output.jpeg2000);
     case EblSaveType::pdf:
       return "PDF";
-    default:
+    case EblSaveType::tiff:
+    case EblSaveType::raw:
+    case EblSaveType::rawWithHeader:
       return "TIFF";
   }
+  return {};
 }

@@ -28,8 +28,7 @@ Options loadOptions(const TaggedRecordFile& store, std::int32_t id) {
 }  // namespace
 
 EblSaveType lastSaveType(const PreferencesRecord& preferences) {
-  const auto type = EblSaveType(preferences.SaveFile_FileFormat);
-  return type >= EblSaveType::tiff && type <= EblSaveType::pdf ? type : EblSaveType::tiff;
+  return saveTypeOfNumber(preferences.SaveFile_FileFormat);
 }
 
 NamingSettings namingSettings(const PreferencesRecord& preferences) {

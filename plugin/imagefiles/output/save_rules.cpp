@@ -52,9 +52,8 @@ std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSetting
 }
 
 std::vector<EblSaveType> availableSaveTypes() {
-  using enum EblSaveType;
-  std::vector types = {tiff, jpeg, pdf, jpeg2000, dcs, epsf};
-  if (!isPdfExportAvailable()) std::erase(types, pdf);
+  std::vector types = offeredSaveTypes();
+  if (!isPdfExportAvailable()) std::erase(types, EblSaveType::pdf);
   return types;
 }
 

@@ -1,42 +1,66 @@
 #include "imagefiles/output/save_type.h"
 
+#include <algorithm>
+#include <array>
+
 #include "imagefiles/image_files.h"
 #include "platform/files/paths.h"
+#include "platform/string_table.h"
 
 namespace {
 
-struct TypeExtension {
+struct OfferedType {
   EblSaveType type;
-  std::string_view extension;
+  Text name;
+  std::array<std::string_view, 4> extensions;  ///< The first one is written.
 };
 
-/// The first of each type is the one that is written.
-constexpr TypeExtension typeExtensions[] = {
-    {EblSaveType::tiff, "tif"},     {EblSaveType::tiff, "tiff"},    {EblSaveType::tiff, "_dt"},
-    {EblSaveType::tiff, "dt"},      {EblSaveType::epsf, "eps"},     {EblSaveType::dcs, "eps"},
-    {EblSaveType::jpeg, "jpg"},     {EblSaveType::jpeg, "jpeg"},    {EblSaveType::jpeg, "jpe"},
-    {EblSaveType::jpeg2000, "jpf"}, {EblSaveType::jpeg2000, "jp2"}, {EblSaveType::jpeg2000, "jpx"},
-    {EblSaveType::pdf, "pdf"}};
+/// They stand in the order in which dialogs offer them.
+constexpr OfferedType offeredTypes[] = {{EblSaveType::tiff, Text::tiffType, {"tif", "tiff", "_dt", "dt"}},
+                                        {EblSaveType::jpeg, Text::jpegType, {"jpg", "jpeg", "jpe"}},
+                                        {EblSaveType::pdf, Text::pdfType, {"pdf"}},
+                                        {EblSaveType::jpeg2000, Text::jpeg2000Type, {"jpf", "jp2", "jpx"}},
+                                        {EblSaveType::dcs, Text::dcsType, {"eps"}},
+                                        {EblSaveType::epsf, Text::epsfType, {"eps"}}};
+
+const OfferedType* findType(EblSaveType type) {
+  const auto* const found = std::ranges::find(offeredTypes, type, &OfferedType::type);
+  return found == std::end(offeredTypes) ? nullptr : found;
+}
+
+bool hasOfferedExtension(std::string_view path) {
+  const auto isItsExtension = [path](std::string_view extension) {
+    return !extension.empty() && hasExtension(path, extension);
+  };
+  return std::ranges::any_of(offeredTypes, [&](const OfferedType& offered) {
+    return std::ranges::any_of(offered.extensions, isItsExtension);
+  });
+}
 
 }  // namespace
 
-std::string extensionOfSaveType(EblSaveType type) {
-  for (const TypeExtension& entry : typeExtensions) {
-    if (entry.type == type) return "." + std::string(entry.extension);
-  }
-  return {};
+std::vector<EblSaveType> offeredSaveTypes() {
+  std::vector<EblSaveType> types;
+  for (const OfferedType& offered : offeredTypes) types.push_back(offered.type);
+  return types;
 }
 
-std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension) {
-  const std::string someFile = "picture" + std::string(extension);
-  for (const TypeExtension& entry : typeExtensions) {
-    if (hasExtension(someFile, entry.extension)) return entry.type;
-  }
-  return std::nullopt;
+EblSaveType saveTypeOfNumber(std::int32_t stored) {
+  return findType(EblSaveType(stored)) ? EblSaveType(stored) : EblSaveType::tiff;
+}
+
+std::string saveTypeName(EblSaveType type) {
+  const OfferedType* offered = findType(type);
+  return offered ? stringText(offered->name) : std::string();
+}
+
+std::string extensionOfSaveType(EblSaveType type) {
+  const OfferedType* offered = findType(type);
+  return offered ? "." + std::string(offered->extensions.front()) : std::string();
 }
 
 std::string withoutImageExtension(std::string_view name) {
   const PathParts parts = splitPath(name);
   const bool isRead = !parts.extension.empty() && isSupportedImageFile(std::string(name));
-  return isRead || imageTypeOfExtension(parts.extension) ? parts.folder + parts.name : std::string(name);
+  return isRead || hasOfferedExtension(name) ? parts.folder + parts.name : std::string(name);
 }

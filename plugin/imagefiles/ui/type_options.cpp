@@ -10,10 +10,6 @@
 
 namespace {
 
-/// They stand by the number of the type.
-constexpr Text typeNames[] = {Text::tiffType, Text::dcsType,      Text::epsfType,
-                              Text::jpegType, Text::jpeg2000Type, Text::pdfType};
-
 Node closingButtons(const std::string& cancelText) {
   return row({space(), button(cancelCommand, cancelText), defaultButton(okCommand, "OK")});
 }
@@ -132,10 +128,6 @@ bool runOptionsDialog(QWidget* owner, int dialogId, const char* title, Node (*co
 }
 
 }  // namespace
-
-std::string saveTypeName(EblSaveType type) {
-  return stringText(typeNames[std::size_t(type)]);
-}
 
 bool hasTypeOptions(EblSaveType type) {
   return type == EblSaveType::jpeg || type == EblSaveType::jpeg2000 || type == EblSaveType::dcs;
