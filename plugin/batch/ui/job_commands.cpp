@@ -28,7 +28,7 @@ bool askForJobOutput(QWidget* owner, JobOutput& output) {
                     .naming = output.naming,
                     .options = {output.jpeg, output.jpeg2000, output.dcs}};
   if (std::ranges::count(choice.types, choice.type) == 0) choice.type = choice.types.front();
-  if (!runOutputSettingsDialog(owner, choice)) return false;
+  if (!runOutputSettingsDialog(owner, choice, albumChoiceOfFolder(choice.folder))) return false;
   const WriterOptions& options = choice.options;
   output = {choice.folder + choice.name,
             choice.type,

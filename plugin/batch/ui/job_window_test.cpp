@@ -13,6 +13,7 @@
 #include "batch/ui/job_manager.h"
 #include "colorcorrection/stored_mask.h"
 #include "imagefiles/jpeg/jpeg_transform.h"
+#include "imagefiles/ui/album_row.h"
 #include "mainwindow/test_window.h"
 #include "platform/files/folders.h"
 #include "platform/record_text.h"
@@ -139,6 +140,20 @@ TEST_F(JobWindowTest, TheAutomaticIsProposedOnlyForFramesWithoutTonesOfTheirOwn)
   answers = {"OK"};
   click(jobWindow, JobWindow::addFrame);
   EXPECT_FALSE(job().entries.back().imageAutomaticFirst) << "they were set in colour";
+}
+
+TEST_F(JobWindowTest, AJobKeepsItsFolderWhileAPictureOfAnAlbumIsOpen) {
+  const std::vector<NamedPath> albums{{"Ferien", at("Ferien/")}};
+  const auto name = [] { return "Ferien"; };
+  setAlbumLinks({.albums = [&] { return albums; },
+                 .currentAlbum = name,
+                 .albumOfOpenPicture = name,
+                 .createNewAlbum = {}});
+  answers = {"Speichern"};
+  click(jobWindow, JobWindow::outputSettings);
+  setAlbumLinks({});
+  EXPECT_TRUE(answers.empty());
+  EXPECT_EQ(job().output.folder(), at("out/"));
 }
 
 TEST_F(JobWindowTest, EntriesThatCannotBeCopiedAreNotCut) {

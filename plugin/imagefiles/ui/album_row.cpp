@@ -34,6 +34,11 @@ AlbumChoice albumChoiceOfFolder(const std::string& folder) {
   return found == albums.end() ? AlbumChoice() : AlbumChoice{true, found->name};
 }
 
+AlbumChoice albumForOpenPicture(const AlbumChoice& former) {
+  const std::string own = albumLinks().albums ? albumLinks().albumOfOpenPicture() : std::string();
+  return own.empty() ? former : AlbumChoice{true, own};
+}
+
 AlbumRow::AlbumRow(const AlbumChoice& choice)
     : CblDialog(nullptr, {},
                 row({check(savesIntoAlbum, stringText(Text::saveInAlbum)),
@@ -47,12 +52,10 @@ AlbumRow::AlbumRow(const AlbumChoice& choice)
   registerDialogToolTips(*this, albumRowTips);
   // After a click on it Enter still saves.
   findItem(newAlbum)->setFocusPolicy(Qt::TabFocus);
-  const std::string own = links.albumOfOpenPicture();
-  const std::string chosen = !own.empty() ? own : choice.name.empty() ? links.currentAlbum() : choice.name;
+  const std::string chosen = choice.name.empty() ? links.currentAlbum() : choice.name;
   fillAlbumCombo(chosen);
   // A picture never goes to another album because the remembered one is gone.
-  setItemCheck(*this, savesIntoAlbum,
-               (choice.savesIntoAlbum || !own.empty()) && this->choice().name == chosen);
+  setItemCheck(*this, savesIntoAlbum, choice.savesIntoAlbum && this->choice().name == chosen);
   enableDlgItem(*this, albumList, isItemChecked(*this, savesIntoAlbum));
 }
 

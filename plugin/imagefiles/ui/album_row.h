@@ -30,9 +30,10 @@ struct AlbumChoice {
 };
 /// The choice for a dialog that begins in this folder.
 AlbumChoice albumChoiceOfFolder(const std::string& folder);
+/// The open picture's album is proposed for it, if it has one, and else what was chosen before.
+AlbumChoice albumForOpenPicture(const AlbumChoice& former);
 
-/// "In Album speichern:" with its list. It begins in the open picture's album, if that has one. Its signal
-/// `edited` tells of every change.
+/// "In Album speichern:" with its list. Its signal `edited` tells of every change.
 class AlbumRow : public CblDialog {
   Q_OBJECT
 

@@ -58,7 +58,9 @@ std::optional<OutputChoice> getBatchOutputPath(QWidget* owner, const OutputPathR
   const bool isBatch = request.preferences.SaveFile_Batch;
   SaveChoice choice = firstChoice(request);
   const bool isAccepted =
-      isBatch ? runOutputSettingsDialog(owner, choice) : runSaveWithAlbumDialog(owner, choice, request.store);
+      isBatch
+          ? runOutputSettingsDialog(owner, choice, albumForOpenPicture(albumChoiceOfFolder(choice.folder)))
+          : runSaveWithAlbumDialog(owner, choice, request.store);
   storeChoice(choice, isAccepted, request);
   if (!isAccepted) return std::nullopt;
   request.preferences.SaveFile_FileFormat = std::int32_t(choice.type);

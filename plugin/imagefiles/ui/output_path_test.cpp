@@ -67,6 +67,14 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   saveAs("Bild", "Unbenannt-1.tif");
   EXPECT_TRUE(ask());
   EXPECT_EQ(nextFile(), at("Ferien/Bild.tif"));
+  whenDialogOpens<QFileDialog>([this](QFileDialog& dialog) {
+    auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    field->selectAll();
+    QTest::keyClicks(field, QString::fromStdString(at("Getippt")));
+    QTest::keyClick(field, Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Getippt.tif"));
 
   whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
     click(*dialog.findChild<AlbumRow*>(), AlbumRow::savesIntoAlbum);

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "imagefiles/output/output_settings.h"
-#include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/name_template.h"
 #include "platform/files/paths.h"
@@ -100,13 +99,13 @@ Node namingRow(int number) {
               unitButton(firstAddButton + number, "+")});
 }
 
-Node outputSettings(const std::string& folder) {
+Node outputSettings(const AlbumChoice& album) {
   Nodes naming;
   for (int number = 0; number < mostRows; ++number) naming.push_back(namingRow(number));
   naming.push_back(row({label("Beispiel:"), control<CblPathLabel>(namePreview)}));
   return column(
       {row({label("Ordner:"), control<CblPathLabel>(folderPath), button(folderButton, "Wählen...")}),
-       control<AlbumRow>(albumRow, albumChoiceOfFolder(folder)),
+       control<AlbumRow>(albumRow, album),
        row({label(stringText(Text::fileTypeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
        group(namingGroup, "Dateibenennung", naming),
        group(indexGroup, "Index",
@@ -131,8 +130,8 @@ std::optional<Hint> rowHint(int id) {
 
 class OutputSettingsDialog : public CblDialog {
  public:
-  OutputSettingsDialog(QWidget* owner, const SaveChoice& choice)
-      : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings(choice.folder)),
+  OutputSettingsDialog(QWidget* owner, const SaveChoice& choice, const AlbumChoice& album)
+      : CblDialog(owner, stringText(Text::outputSettingsTitle), outputSettings(album)),
         choice_(choice),
         folder_(choice.folder),
         rows_(buildNamingRows(choice.name)) {
@@ -259,8 +258,8 @@ class OutputSettingsDialog : public CblDialog {
 
 }  // namespace
 
-bool runOutputSettingsDialog(QWidget* owner, SaveChoice& choice) {
-  OutputSettingsDialog dialog(owner, choice);
+bool runOutputSettingsDialog(QWidget* owner, SaveChoice& choice, const AlbumChoice& album) {
+  OutputSettingsDialog dialog(owner, choice, album);
   const bool isAccepted = dialog.runModal() == okCommand;
   choice.options = dialog.choice().options;  // they have had an OK of their own
   if (isAccepted) choice = dialog.choice();

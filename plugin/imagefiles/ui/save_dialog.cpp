@@ -1,6 +1,7 @@
 #include "imagefiles/ui/save_dialog.h"
 
 #include <QLayout>
+#include <QLineEdit>
 #include <algorithm>
 
 #include "imagefiles/output/output_settings.h"
@@ -43,6 +44,10 @@ class SaveExtras : public CblDialog {
   }
 
   const AlbumRow& albumRow() const { return *item<AlbumRow>(*this, saveAlbumRow); }
+  /// A path that was typed in full wins over the album.
+  std::optional<std::string> albumFolder() const {
+    return hasTypedFolder_ ? std::nullopt : albumRow().folder();
+  }
   EblSaveType type() const { return type_; }
   void noteFileTypeChoice(EblSaveType type) {
     type_ = type;
@@ -54,8 +59,21 @@ class SaveExtras : public CblDialog {
     if (id == saveOptionsButton) openTypeOptionsDialog(window(), type_, options_);
   }
 
+  /// The file dialog itself puts names and whole paths into the field, too.
+  void showEvent(QShowEvent* event) override {
+    CblDialog::showEvent(event);
+    hasTypedFolder_ = false;
+    const auto* name = window()->findChild<QLineEdit*>("fileNameEdit");
+    if (!name) return;
+    connect(name, &QLineEdit::textEdited, this,
+            [this](const QString& text) { hasTypedFolder_ = text.contains('/'); });
+    connect(name, &QLineEdit::textChanged, this,
+            [this](const QString& text) { hasTypedFolder_ &= text.contains('/'); });
+  }
+
   WriterOptions& options_;
   EblSaveType type_ = EblSaveType::tiff;
+  bool hasTypedFolder_ = false;
 };
 
 bool chooseFile(QWidget* owner, SaveChoice& choice, SaveExtras& extras) {
@@ -85,7 +103,8 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
   AlbumSaveSettings settings;
   store.readRecord(albumSaveType, albumSaveId, settings);
   if (const std::string folder = textFromField(settings.folder); isDirectory(folder)) choice.folder = folder;
-  SaveExtras extras(choice.options, {settings.savesIntoAlbum != 0, textFromField(settings.albumName)});
+  SaveExtras extras(choice.options,
+                    albumForOpenPicture({settings.savesIntoAlbum != 0, textFromField(settings.albumName)}));
   const AlbumChoice proposed = extras.albumRow().choice();
   while (chooseFile(owner, choice, extras)) {
     // The album of this picture isn't proposed for others, unless the user has chosen it.
@@ -94,7 +113,7 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
       textToField(album.name, settings.albumName);
     }
     textToField(choice.folder, settings.folder);
-    choice.folder = extras.albumRow().folder().value_or(choice.folder);
+    choice.folder = extras.albumFolder().value_or(choice.folder);
     if (choice.path().size() <= longestOutputPath) {
       store.writeRecord(albumSaveType, albumSaveId, settings, "SaveToAlbumSettings");
       return true;
