@@ -189,6 +189,8 @@ void Session::takePictureBack() {
   if (!aside_) return;
   settings_->changePreferences(aside_->settings.preferences());
   document_ = std::move(aside_->document);
+  // The user may have changed options meanwhile that its facts follow, such as the gamma.
+  document_->followPreferences(preferences());
   aside_.reset();
 }
 

@@ -193,8 +193,10 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   workbench.editPreferences([](PreferencesRecord& changed) {
     changed.Internal_Negative = true;  // That is the entry's; what follows is the user's.
     changed.General_Keep_Setting = changed.Auto_On_Open = true;
+    changed.General_Gamma_R = 1.8;
   });
   preferences.General_Keep_Setting = preferences.Auto_On_Open = true;
+  preferences.General_Gamma_R = 1.8;
   EXPECT_FALSE(session.openPicture(at("other.jpg")).isDone());
   ASSERT_TRUE(session.save().isDone());
 
@@ -216,6 +218,7 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   waitForPreview();
   EXPECT_EQ(workbench.picture().path, at("picture.jpg"));
   EXPECT_TRUE(workbench.frames() == frames && workbench.preferences() == preferences);
+  EXPECT_EQ(workbench.picture().activeGamma, 1.8);
   EXPECT_EQ(session.recentImages(), recent);
   EXPECT_EQ(mask(), today);
   EXPECT_EQ(workbench.measuringPoints(), points);
