@@ -76,15 +76,18 @@ class GroupCopy {
     }
   }
 
-  /// With one side alone the picture keeps its shape. Sides are those of the unturned frame.
+  /// One side alone is that of the finished picture, which keeps its shape.
   void copyOutputSize(bool width, bool height) {
-    const FrameSettings& from = source_.frame;
-    FrameSettings& to = target_.frame;
-    if ((!width && !height) || !(to.scanWidth > 0 && to.scanHeight > 0)) return;
-    const auto xFactor = float(from.scaleX * from.scanWidth / (to.scaleX * to.scanWidth)),
-               yFactor = float(from.scaleY * from.scanHeight / (to.scaleY * to.scanHeight));
-    to.scaleX *= width ? xFactor : yFactor;
-    to.scaleY *= height ? yFactor : xFactor;
+    const auto sidesOf = [isFinished = width != height](const FrameSettings& frame) {
+      const DoublePoint own{frame.frameRect.width * frame.scaleX, frame.frameRect.height * frame.scaleY};
+      return isFinished && frame.quarterTurns % 2 != 0 ? DoublePoint{own.y, own.x} : own;
+    };
+    FrameSettings& frame = target_.frame;
+    const DoublePoint from = sidesOf(source_.frame), to = sidesOf(frame);
+    if ((!width && !height) || !(to.x > 0 && to.y > 0)) return;
+    const auto xFactor = float(from.x / to.x), yFactor = float(from.y / to.y);
+    frame.scaleX *= width ? xFactor : yFactor;
+    frame.scaleY *= height ? yFactor : xFactor;
   }
 
  private:
@@ -216,10 +219,10 @@ void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsCh
   GroupCopy copy(source, target, records);
   for (std::size_t index = 0; index < choice.groups.size(); ++index) {
     const auto group = SettingGroup(index);
-    if (group == SettingGroup::outputWidth)
-      copy.copyOutputSize(choice.has(group), choice.has(SettingGroup::outputHeight));
     if (choice.has(group)) copy.copy(group);
   }
+  // The turn of the finished picture may have been copied, too.
+  copy.copyOutputSize(choice.has(SettingGroup::outputWidth), choice.has(SettingGroup::outputHeight));
   repairFrame(target.frame);
   // An entry that uses the stores goes on doing so, or it would lose its strokes and red eyes.
   if (target.records && records != *target.records) target.keepRecords(std::move(records));

@@ -43,6 +43,34 @@ TEST_F(CopySetting, OneSideKeepsTheShapeAndBothDoNot) {
   EXPECT_EQ(both.frame.resolution, 3000);
 }
 
+TEST_F(CopySetting, TheFinishedPictureGetsTheCopiedSide) {
+  const DoubleRect own{0, 0, 0.3, 0.1};
+  const JobEntry source = [&] {
+    JobEntry entry = drop("a.jpg");
+    entry.frame.setUprightRect(own);
+    return entry;
+  }();
+  const struct {
+    float angle;
+    std::int16_t turns;
+    std::initializer_list<Group> groups;
+    float scale;
+  } cases[] = {{0.5F, 0, {Group::outputWidth, Group::outputHeight}, 100},
+               {0.5F, 0, {Group::outputHeight}, 100},
+               {0, 1, {Group::outputWidth, Group::outputHeight}, 100},
+               {0, 1, {Group::outputWidth}, 300},
+               {0, 1, {Group::outputWidth, Group::orientation}, 100}};
+  for (const auto& [angle, turns, groups, scale] : cases) {
+    JobEntry target = source;
+    target.frame.rotationAngle = angle;
+    target.frame.quarterTurns = turns;
+    target.frame.setScanRect(quadBoundsRect(rotateQuadAbout(quadFromRect(own), angle, {0.15, 0.05})));
+    copySettings(source, target, choiceOf(groups));
+    EXPECT_NEAR(target.frame.scaleX, scale, 0.01) << angle << ' ' << turns;
+    EXPECT_NEAR(target.frame.scaleY, scale, 0.01) << angle << ' ' << turns;
+  }
+}
+
 TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   FrameSettings frame = session.frames().front();
   const StoredMask mask{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})};
