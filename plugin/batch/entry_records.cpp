@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "document/kept_choices.h"
 #include "platform/byte_reader.h"
 
 // The file begins with a mark and a version. Every text and every record stands behind its length, and every
@@ -38,12 +39,6 @@ Value required(std::optional<Value> value) {
   return std::move(*value);
 }
 
-double readNumber(ByteReader& in, double lowest, double highest) {
-  const double number = in.f64();
-  if (std::isnan(number)) throw DataError("a kept option is no number");
-  return std::clamp(number, lowest, highest);
-}
-
 void writeMasks(ByteWriter& out, const std::map<std::string, StoredMask>& masks) {
   out.u32(std::uint32_t(masks.size()));
   for (const auto& [name, mask] : masks) {
@@ -61,21 +56,23 @@ std::map<std::string, StoredMask> readMasks(ByteReader& in) {
   return masks;
 }
 
+/// The binding names all records, so that a new one can't be forgotten.
 void writeNamedRecords(ByteWriter& out, const FrameRecords& records) {
-  writeMasks(out, records.masks);
-  writeMasks(out, records.redEyeMasks);
-  out.u32(std::uint32_t(records.cloneStrokes.size()));
-  for (const auto& [id, strokes] : records.cloneStrokes) {
+  const auto& [masks, redEyeMasks, cloneStrokes, greyConversion, calibration, films] = records;
+  writeMasks(out, masks);
+  writeMasks(out, redEyeMasks);
+  out.u32(std::uint32_t(cloneStrokes.size()));
+  for (const auto& [id, strokes] : cloneStrokes) {
     out.i32(id);
     writeBlock(out, serializeCloneStrokes(strokes));
   }
-  out.u32(std::uint32_t(records.films.size()));
-  for (const auto& [film, curves] : records.films) {
+  out.u32(std::uint32_t(films.size()));
+  for (const auto& [film, curves] : films) {
     writeText(out, film.source);
     out.i32(film.id);
     writeBlock(out, filmCurveSetRecord(curves));
   }
-  out.record(records.greyConversion);
+  out.record(greyConversion);
 }
 
 FrameRecords readNamedRecords(ByteReader& in) {
@@ -96,21 +93,24 @@ FrameRecords readNamedRecords(ByteReader& in) {
 }
 
 void writeSettings(ByteWriter& out, const PictureSettings& settings) {
-  out.u8(settings.greyFilter);
-  out.f64(settings.softMaskWidth);
-  out.f64(settings.infraredGammaPositive);
-  out.f64(settings.infraredGammaNegative);
-  out.u8(settings.isDustExpert);
+  forPictureSettings([&](auto, auto value) { out.record(settings.*value); });
 }
 
 PictureSettings readSettings(ByteReader& in) {
   constexpr std::uint8_t blueFilter = 3;
   constexpr double widestSoftMask = 1, lowestGamma = 0.1, highestGamma = 3;
-  return {.greyFilter = std::min(in.u8(), blueFilter),
-          .softMaskWidth = readNumber(in, 0, widestSoftMask),
-          .infraredGammaPositive = readNumber(in, lowestGamma, highestGamma),
-          .infraredGammaNegative = readNumber(in, lowestGamma, highestGamma),
-          .isDustExpert = in.u8() != 0};
+  PictureSettings settings;
+  forPictureSettings([&](auto, auto value) {
+    if constexpr (sizeof(settings.*value) == 1)
+      settings.*value = in.u8();
+    else if (in.record(settings.*value); std::isnan(settings.*value))
+      throw DataError("a kept option is no number");
+  });
+  settings.greyFilter = std::min(settings.greyFilter, blueFilter);
+  settings.softMaskWidth = std::clamp<double>(settings.softMaskWidth, 0, widestSoftMask);
+  for (double* gamma : {&settings.infraredGammaPositive, &settings.infraredGammaNegative})
+    *gamma = std::clamp(*gamma, lowestGamma, highestGamma);
+  return settings;
 }
 
 std::vector<std::byte> writeEntryRecords(const EntryRecords& records) {

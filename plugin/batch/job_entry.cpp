@@ -5,6 +5,8 @@
 #include <bit>
 #include <cstring>
 
+#include "document/kept_choices.h"
+#include "platform/files/files.h"
 #include "platform/record_text.h"
 
 EntryId newEntryId() {
@@ -34,14 +36,7 @@ std::string sourcePathOf(const JobEntry& entry, const std::string& openPicture) 
 }
 
 void takeKeptColors(const ColorSettings& from, ColorSettings& to) {
-  to.inputMatching = from.inputMatching;
-  to.inputProfile = from.inputProfile;
-  to.filmProfile = from.filmProfile;
-  to.calibration = from.calibration;
-  to.workingProfile = from.workingProfile;
-  to.outputColor = from.outputColor;
-  to.outputProfile = from.outputProfile;
-  to.separation = from.separation;
+  forKeptColors([&](auto, auto color) { to.*color = from.*color; });
 }
 
 RunSettings runSettingsOf(const JobEntry& entry, RunSettings current) {

@@ -1,9 +1,12 @@
 #include <gmock/gmock.h>
 
+#include <concepts>
 #include <filesystem>
 
+#include "batch/copy_setting.h"
 #include "batch/job_bytes.h"
 #include "batch/test_jobs.h"
+#include "document/kept_choices.h"
 
 namespace {
 
@@ -148,6 +151,36 @@ TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
   }));
   EXPECT_THAT(asked, ElementsAre("a.jpg", "c.jpg"));
   EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("new/a.jpg"), at("new/b.jpg"), at("e.jpg")));
+}
+
+TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
+  JobEntry target = drop("a.jpg");
+  session.editPreferences([](PreferencesRecord& preferences) {
+    const auto change = [&](auto choice, auto) {
+      auto& value = preferences.*choice;
+      using Value = std::remove_reference_t<decltype(value)>;
+      if constexpr (std::same_as<Value, std::string>)
+        value = "other.icc";
+      else
+        value = Value(std::floating_point<Value> ? 0.5 : 2);
+    };
+    forKeptColors(change);
+    forPictureSettings(change);
+  });
+  RunSettings expected;
+  takeKeptColors(session.runSettings().colors, expected.colors);
+  expected.picture = session.runSettings().picture;
+
+  const JobEntry source = entryOfFrame(session.document(), session.frames().front());
+  CopySettingsChoice everything;
+  everything.groups.fill(1);
+  copySettings(source, target, everything);
+  EXPECT_TRUE(runSettingsOf(target, {}) == expected);
+
+  job.entries = {source};
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+  expected.colors.filmProfile.clear();  // The file has only the profile of the picture's own kind.
+  EXPECT_TRUE(runSettingsOf(loadJobFile("Job", UserSettings()).entries.at(0), {}) == expected);
 }
 
 TEST_F(JobFile, HasEveryTypeOfFileWithItsOptions) {

@@ -1,23 +1,24 @@
 #include "document/run_settings_of.h"
 
+#include "document/kept_choices.h"
 #include "settings/middle_factors.h"
 
 namespace {
 
 ColorSettings colorSettingsOf(const PreferencesRecord& preferences) {
-  return {.inputMatching = preferences.CMS_Input_to_Internal,
-          .inputProfile = preferences.CMS_Profile_Scan_R,
-          .filmProfile = preferences.Internal_Kodachrome ? preferences.CMS_Profile_Kodachrome
-                                                         : preferences.CMS_Profile_Scan_T,
-          .calibration = preferences.CMS_Individual_Profile,
-          .workingProfile = preferences.CMS_Profile_Internal,
-          .greyProfile = preferences.CMS_Profile_Grey,
-          .intent = RenderingIntent(preferences.CMS_Rendering_Intent),
-          .outputColor = preferences.CMS_Internal_to_Output,
-          .outputProfile = preferences.CMS_Profile_Printer,
-          .separation = preferences.CMS_Plug_Play_CMYK,
-          .inkTable = preferences.CMS_CMYK_Tab,
-          .embedsProfile = preferences.CMS_Embed_Profile};
+  ColorSettings colors{.greyProfile = preferences.CMS_Profile_Grey,
+                       .intent = RenderingIntent(preferences.CMS_Rendering_Intent),
+                       .inkTable = preferences.CMS_CMYK_Tab,
+                       .embedsProfile = preferences.CMS_Embed_Profile};
+  forKeptColors([&](auto preference, auto color) { colors.*color = preferences.*preference; });
+  if (preferences.Internal_Kodachrome) colors.filmProfile = preferences.CMS_Profile_Kodachrome;
+  return colors;
+}
+
+PictureSettings pictureSettingsOf(const PreferencesRecord& preferences) {
+  PictureSettings settings;
+  forPictureSettings([&](auto preference, auto value) { settings.*value = preferences.*preference; });
+  return settings;
 }
 
 AutomaticSettings automaticSettingsOf(const PreferencesRecord& preferences) {
@@ -48,11 +49,7 @@ RunSettings runSettingsOf(const PreferencesRecord& preferences) {
                      .deepSamples = preferences.General_Gamma_48Bit,
                      .limitsSlope = preferences.Special_Limit_Gammaslope,
                      .changesUnprocessed = preferences.General_GammaForKST},
-          .picture = {.greyFilter = preferences.Special_Colour_Filter,
-                      .softMaskWidth = preferences.General_Size_SoftMask,
-                      .infraredGammaPositive = preferences.Special_iKPR_IR_GammaPositive,
-                      .infraredGammaNegative = preferences.Special_iKPR_IR_GammaNegative,
-                      .isDustExpert = preferences.Internal_DSC_Expert_Mode_On},
+          .picture = pictureSettingsOf(preferences),
           .automatic = automaticSettingsOf(preferences),
           .filmTolerance = preferences.Special_NegAuto_Highlight,
           .scalesSmoothly = preferences.General_Interpolation,

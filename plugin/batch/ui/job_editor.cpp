@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "batch/job_bytes.h"
+#include "document/kept_choices.h"
+#include "document/run_settings_of.h"
 #include "film/film_stores.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -26,39 +28,30 @@ void runAutomaticsOfFile(JobEntry& entry, const EntrySurroundings& around, Progr
   entry.imageAutomaticFirst = entry.findFramesFirst = false;
 }
 
-/// An entry has choices of its own for these; all other options are the user's.
-void copyEntryOptions(const PreferencesRecord& from, PreferencesRecord& to) {
-  const auto copy = [&](auto... fields) { ((to.*fields = from.*fields), ...); };
+/// What the entry says beside the choices of `document/kept_choices.h`.
+template <class Use>
+void forOptionsOf(const JobEntry& entry, const Use& use) {
   using P = PreferencesRecord;
-  copy(&P::CMS_Input_to_Internal, &P::CMS_Profile_Scan_R, &P::CMS_Profile_Scan_T, &P::CMS_Profile_Kodachrome,
-       &P::CMS_Individual_Profile, &P::CMS_Profile_Internal, &P::CMS_Internal_to_Output,
-       &P::CMS_Profile_Printer, &P::CMS_Plug_Play_CMYK, &P::Internal_Negative, &P::Auto_With_ADF,
-       &P::AutoFrame_With_ADF, &P::SaveFile_Batch, &P::Special_Colour_Filter, &P::General_Size_SoftMask,
-       &P::Special_iKPR_IR_GammaPositive, &P::Special_iKPR_IR_GammaNegative, &P::Internal_DSC_Expert_Mode_On);
+  use(&P::Internal_Negative, entry.mode.negative);
+  use(&P::Auto_With_ADF, entry.imageAutomaticFirst);
+  use(&P::AutoFrame_With_ADF, entry.findFramesFirst);
+  use(&P::SaveFile_Batch, false);
 }
 
 PreferencesRecord preferencesFor(const JobEntry& entry, PreferencesRecord preferences) {
-  const ColorSettings& colors = entry.colors;
-  preferences.SaveFile_Batch = false;
-  preferences.CMS_Input_to_Internal = colors.inputMatching;
-  preferences.CMS_Profile_Scan_R = colors.inputProfile;
-  preferences.CMS_Profile_Scan_T = preferences.CMS_Profile_Kodachrome = colors.filmProfile;
-  preferences.CMS_Individual_Profile = colors.calibration;
-  preferences.CMS_Profile_Internal = colors.workingProfile;
-  preferences.CMS_Internal_to_Output = colors.outputColor;
-  preferences.CMS_Profile_Printer = colors.outputProfile;
-  preferences.CMS_Plug_Play_CMYK = colors.separation;
-  preferences.Internal_Negative = entry.mode.negative;
-  preferences.Auto_With_ADF = entry.imageAutomaticFirst;
-  preferences.AutoFrame_With_ADF = entry.findFramesFirst;
-  if (!entry.records) return preferences;
-  const PictureSettings& picture = entry.records->settings;
-  preferences.Special_Colour_Filter = picture.greyFilter;
-  preferences.General_Size_SoftMask = picture.softMaskWidth;
-  preferences.Special_iKPR_IR_GammaPositive = picture.infraredGammaPositive;
-  preferences.Special_iKPR_IR_GammaNegative = picture.infraredGammaNegative;
-  preferences.Internal_DSC_Expert_Mode_On = picture.isDustExpert;
+  const RunSettings settings = runSettingsOf(entry, runSettingsOf(preferences));
+  forKeptColors([&](auto choice, auto color) { preferences.*choice = settings.colors.*color; });
+  forPictureSettings([&](auto choice, auto value) { preferences.*choice = settings.picture.*value; });
+  forOptionsOf(entry, [&](auto choice, bool isOn) { preferences.*choice = isOn; });
   return preferences;
+}
+
+/// All other options are the user's, also while an entry is edited.
+void copyEntryOptions(const PreferencesRecord& from, PreferencesRecord& to) {
+  const auto copy = [&](auto choice, const auto&) { to.*choice = from.*choice; };
+  forKeptColors(copy);
+  forPictureSettings(copy);
+  forOptionsOf({}, copy);
 }
 
 }  // namespace

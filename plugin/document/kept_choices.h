@@ -1,0 +1,36 @@
+#pragma once
+
+#include "pipeline/run_settings.h"
+#include "settings/preferences.h"
+
+// A job keeps these choices with each of its pictures; all others are the user's present ones. `use` gets
+// each preference with what runs read of it. Whoever reads, copies or stores these choices goes through the
+// lists, so a new one needs a line here and no other.
+
+template <class Use>
+void forKeptColors(const Use& use) {
+  using P = PreferencesRecord;
+  using C = ColorSettings;
+  use(&P::CMS_Input_to_Internal, &C::inputMatching);
+  use(&P::CMS_Profile_Scan_R, &C::inputProfile);
+  // Only one of them is in use, as `Internal_Kodachrome` says.
+  use(&P::CMS_Profile_Kodachrome, &C::filmProfile);
+  use(&P::CMS_Profile_Scan_T, &C::filmProfile);
+  use(&P::CMS_Individual_Profile, &C::calibration);
+  use(&P::CMS_Profile_Internal, &C::workingProfile);
+  use(&P::CMS_Internal_to_Output, &C::outputColor);
+  use(&P::CMS_Profile_Printer, &C::outputProfile);
+  use(&P::CMS_Plug_Play_CMYK, &C::separation);
+}
+
+/// The files of jobs have them in this order.
+template <class Use>
+void forPictureSettings(const Use& use) {
+  using P = PreferencesRecord;
+  using S = PictureSettings;
+  use(&P::Special_Colour_Filter, &S::greyFilter);
+  use(&P::General_Size_SoftMask, &S::softMaskWidth);
+  use(&P::Special_iKPR_IR_GammaPositive, &S::infraredGammaPositive);
+  use(&P::Special_iKPR_IR_GammaNegative, &S::infraredGammaNegative);
+  use(&P::Internal_DSC_Expert_Mode_On, &S::isDustExpert);
+}
