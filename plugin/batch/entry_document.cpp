@@ -199,10 +199,15 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   entry.thumbnail = nullptr;
 }
 
-void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore) {
+void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,
+               const TypedCaption& typedCaption) {
+  }
   FrameSettings frame = entry.frame;
   // A dropped file has the caption that it gets when it is opened.
-  if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId)
+  if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId) {
+    if (const auto typed = typedCaption ? typedCaption(entry.filePath) : std::vector<std::byte>();
+        !typed.empty())
+      importIptcForCurrentFrame(document.frames(), document.store(), typed);
     frame.iptcRecordId = document.frames().front().iptcRecordId;
   document.changePolarity(entry.mode.negative);
   document.settings().films().setStandIns({});
@@ -222,7 +227,7 @@ PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings
   const auto settings = std::make_shared<UserSettings>(around.settings);
   settings->changeRunSettings(runSettingsOf(entry, settings->runSettings()));
   PictureDocument document = openPictureDocument(sourcePathOf(entry, around.openPicture), settings, progress);
-  showEntry(entry, document, settings->appStore());
+  showEntry(entry, document, settings->appStore(), around.typedCaption);
   return document;
 }
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+#include <string>
+#include <vector>
+
 #include "batch/job_entry.h"
 #include "document/frame_files.h"
 
@@ -40,14 +44,20 @@ bool settingsDiffer(const JobEntry& a, const JobEntry& b);
 /// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
 
+/// Gives the caption of a picture whose album knows it better than its file, and nothing for all others. Any
+/// thread may call it.
+using TypedCaption = std::function<std::vector<std::byte>(const std::string& path)>;
+
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
 /// Masks and the grey conversion are written to `appStore`, which must keep them in memory.
-void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore);
+void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,
+               const TypedCaption& typedCaption);
 
 /// What entries need to know of the session, as of one moment.
 struct EntrySurroundings {
   UserSettings settings;
   std::string openPicture = {};
+  TypedCaption typedCaption = {};
 };
 
 // These work on any thread, and throw `WorkFailed` or `WorkCancelled`.

@@ -144,6 +144,18 @@ TEST_F(JobRunning, ADroppedFileComesOutAsIfItWereOpenedAndSaved) {
   EXPECT_TRUE(contentsButTime(at("out/a.jpg")) == contentsButTime(target.path));
 }
 
+TEST_F(JobRunning, ADroppedFileTakesTheCaptionThatItsAlbumKnows) {
+  drop("typed.jpg"), drop("other.jpg");
+  const std::string caption = std::string("\x1C\x02\x78\x00\x06", 5) + "Am See";
+  const auto typedCaption = [&](const std::string& path) {
+    const auto bytes = std::as_bytes(std::span(caption));
+    return path == at("typed.jpg") ? std::vector(bytes.begin(), bytes.end()) : std::vector<std::byte>();
+  };
+  JobRun(job, planOf(job), {session.settings(), "", typedCaption}, {}).finish();
+  EXPECT_THAT(contentsButTime(at("out/typed.jpg")), HasSubstr("Am See"));
+  EXPECT_THAT(contentsButTime(at("out/other.jpg")), testing::Not(HasSubstr("Am See")));
+}
+
 TEST_F(JobRunning, AFailedEntryNamesItsReasonAndSparesTheOthers) {
   job.output.naming = {.resetBeforeBatch = false, .startIndex = 10, .ignoreFrameNames = true};
   std::filesystem::remove(drop("missing.jpg").filePath);

@@ -60,8 +60,8 @@ bool JobEditor::edit(QWidget* owner, int position) {
   if (workbench_.commitHeldField() || !workbench_.mayLeavePicture()) return false;
   if (isEditing() && !settleChanges(owner)) return false;
   JobEntry entry = job_.list().entries.at(position);
-  const EntrySurroundings around = job_.surroundings();
-  const std::string path = sourcePathOf(entry, around.openPicture);
+  const std::string path = sourcePathOf(entry, workbench_.session().ownPicturePath());
+  const EntrySurroundings around = job_.surroundings({path});
   DocumentFile file;
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
@@ -70,17 +70,17 @@ bool JobEditor::edit(QWidget* owner, int position) {
     });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
-  if (outcome.isDone()) show(entry, std::move(file));
+  if (outcome.isDone()) show(entry, std::move(file), around.typedCaption);
   return outcome.isDone();
 }
 
-void JobEditor::show(const JobEntry& entry, DocumentFile file) {
+void JobEditor::show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption) {
   if (!isEditing()) formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints()};
   workbench_.switchImageSource([&](Session& session) {
     session.setPictureAside(std::move(file), preferencesFor(entry, session.settings().preferences()),
                             copyEntryOptions);
     keepRecordsApart(true);
-    showEntry(entry, session.document(), session.appStore());
+    showEntry(entry, session.document(), session.appStore(), typedCaption);
     edited_ = entry.id;
     unchanged_ = shownEntry();
     return true;

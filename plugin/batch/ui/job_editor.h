@@ -47,7 +47,7 @@ class JobEditor : public QObject {
   JobEntry shownEntry() const;
   bool store(QWidget* owner);
   bool settleChanges(QWidget* owner);
-  void show(const JobEntry& entry, DocumentFile file);
+  void show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption);
   void keepRecordsApart(bool keepsApart);
   void showFormerView();
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "batch/entry_document.h"
 #include "imaging/geometry/orientation.h"
 
 /// A file, or a folder, that is to become an entry. Without an orientation the file's own counts.
@@ -23,5 +24,8 @@ struct JobLinks {
   /// The answer is empty for a folder whose pictures have no order and orientation of their own.
   std::function<std::vector<DroppedPicture>(const std::string& folder)> albumPictures =
       [](const std::string&) { return std::vector<DroppedPicture>(); };
+  /// What was typed below these pictures in their albums, as of now.
+  std::function<TypedCaption(const std::vector<std::string>& paths)> typedCaptions =
+      [](const std::vector<std::string>&) { return TypedCaption(); };
   std::function<void(const std::string& path)> fileWritten = [](const std::string&) {};
 };

@@ -94,9 +94,11 @@ void JobRunner::run(const JobPlan& planned) {
   };
   job_.pauseThumbnails(true);
   run_ = std::make_unique<JobRun>(
-      job_.list(), planned, job_.surroundings(),
+      job_.list(), planned, job_.surroundings(sources),
       JobRun::Listener{
           showStatus, links_.fileWritten, [this](double fraction) { emit progressed(fraction); },
+  std::vector<std::string> sources;
+  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
           [this] { QMetaObject::invokeMethod(this, &JobRunner::endRun, Qt::QueuedConnection); }});
   emit runningChanged();
   emit progressed(0);

@@ -3,6 +3,7 @@
 #include "albums/album_output_flag.h"
 #include "albums/album_shelf.h"
 #include "albums/ui/album_dialogs.h"
+#include "host/wiring/captions.h"
 #include "imagefiles/ui/album_row.h"
 #include "mainwindow/main_workbench.h"
 #include "session/session.h"
@@ -15,6 +16,9 @@ class WiredAlbums : public QObject {
       : QObject(&workbench), shelf(workbench.preferences().Special_Album_Folder) {
     connect(&workbench, &Workbench::preferencesChanged, this,
             [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
+    const auto takeCaption = [this, &workbench] { takeTypedCaption(workbench.session(), shelf); };
+    connect(&workbench, &Workbench::pictureChanged, this, takeCaption);
+    takeCaption();
     const auto albumOfOpenPicture = [this, &session = workbench.session()] {
       const bool isFromAlbum = readAlbumOutputFlag(session.deviceStore());
       return isFromAlbum ? shelf.nameOfFolder(splitPath(session.image().path).folder) : std::string();

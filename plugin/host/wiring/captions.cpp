@@ -96,6 +96,27 @@ void wireCaptions(MainWorkbench& workbench) {
            [&] { return CommandState{.isInUse = workbench.frame().iptcRecordId >= firstUserRecordId}; }});
 }
 
+TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths) {
+  const TypedCaptions typed = shelf.typedCaptions(paths);
+  if (typed.empty()) return {};
+  return [typed, finder = std::make_shared<const CaptionFinder>()](const std::string& path) {
+    const auto found = typed.find(path);
+    std::vector<std::byte> caption;
+    // Whoever opens the picture tells the user when its file can't be read.
+    if (found != typed.end())
+      (void)attempt([&] { caption = finder->find({path, {}, found->second}).holding.serialise(); });
+    return caption;
+  };
+}
+
+void takeTypedCaption(Session& session, AlbumShelf& shelf) {
+  if (session.isPictureAside()) return;
+  const std::string& path = session.image().path;
+  const TypedCaption typedCaption = captionsTypedBelow(shelf, {path});
+  const auto caption = typedCaption ? typedCaption(path) : std::vector<std::byte>();
+  if (!caption.empty()) importIptcForCurrentFrame(session.frames(), session.deviceStore(), caption);
+}
+
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
   return {workbench.appStore(),
           [&workbench, &shelf](std::span<const CaptionChange> changes) {

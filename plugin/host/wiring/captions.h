@@ -1,11 +1,22 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
+#include "batch/ui/job_links.h"
 #include "captions/ui/caption_commands.h"
 
 class AlbumShelf;
 class MainWorkbench;
+class Session;
 
 /// The frame's caption, and all that follows a picture to its new name.
 void wireCaptions(MainWorkbench& workbench);
+/// Looks up what was typed below these pictures in their albums. Each caption comes with the other data of
+/// its file.
+TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths);
+/// The open picture's frames take what was typed below it in its album, unless they have captions of their
+/// own.
+void takeTypedCaption(Session& session, AlbumShelf& shelf);
 /// What `editIptcOfSelection` and `runMoveAndRename` need of the program.
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf);

@@ -2,6 +2,7 @@
 
 #include "albums/album_shelf.h"
 #include "batch/ui/job_manager.h"
+#include "host/wiring/captions.h"
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
@@ -45,6 +46,7 @@ JobLinks jobLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
           .isLightTableShown = isShown,
           .albumCaption = [&shelf](const std::string& folder) { return shelf.nameOfFolder(folder); },
           .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::cref(shelf)),
+          .typedCaptions = std::bind_front(captionsTypedBelow, std::ref(shelf)),
           .fileWritten = [&shelf](const std::string& path) { shelf.noteSavedFile(path); }};
 }
 

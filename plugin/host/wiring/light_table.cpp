@@ -107,6 +107,8 @@ class LightTableHost : public QObject {
     const PreviewOrientation own = orientationFromExifCode(session_.image().exifOrientation);
     if (orientationEntry(picture.orientation.value_or(own)) != orientationEntry(own))
       workbench_.changeOrientation(*picture.orientation);
+    // It may have been typed while the picture was open.
+    takeTypedCaption(session_, shelf_);
     writeAlbumOutputFlag(session_.deviceStore(), isFromAlbum);
     return true;
   }
