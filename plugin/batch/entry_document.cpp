@@ -31,14 +31,15 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
   const PreferencesRecord& preferences = document.preferences();
   const UserSettings& settings = document.settings();
   const RunSettings& run = settings.runSettings();
-  JobEntry entry{.filePath = document.image().path,
-                 .frame = frame,
-                 .mode = mode,
-                 .orientation = document.orientation(),
-                 .isOutputProfileRgb = !isOutputCmyk(run.colors),
-                 .imageAutomaticFirst = preferences.Auto_With_ADF,
-                 .findFramesFirst = preferences.AutoFrame_With_ADF,
-                 .developSettings = document.image().raw.development};
+  JobEntry entry{EntrySettings{.frame = frame,
+                               .mode = mode,
+                               .orientation = document.orientation(),
+                               .isOutputProfileRgb = !isOutputCmyk(run.colors),
+                               .imageAutomaticFirst = preferences.Auto_With_ADF,
+                               .findFramesFirst = preferences.AutoFrame_With_ADF,
+                               .developSettings = document.image().raw.development}};
+  entry.filePath = document.image().path;
+  entry.picture = markPicture(entry.filePath).value_or(PictureMark());
   takeKeptColors(run.colors, entry.colors);
   const ProfileAssignment& assignment = document.profileAssignment();
   EntryRecords records{
@@ -156,7 +157,7 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
   image.mode = model_.mode;
   JobEntry entry = model_;
   entry.id = newEntryId();
-  entry.filePath = path;
+  entry.takeFile(path);
   entry.frame = frameForFile(model_.frame, image, keepsResolution_);
   if (orientation) setFrameOrientation(entry.frame, *orientation);
   entry.orientation = orientationOfFrame(entry.frame);
@@ -164,24 +165,16 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
 }
 
 void storeSettings(JobEntry& entry, const JobEntry& edited) {
-  entry.frame = edited.frame;
-  entry.mode = edited.mode;
-  entry.orientation = edited.orientation;
-  entry.colors = edited.colors;
-  entry.isOutputProfileRgb = edited.isOutputProfileRgb;
-  entry.imageAutomaticFirst = edited.imageAutomaticFirst;
-  entry.findFramesFirst = edited.findFramesFirst;
-  entry.developSettings = edited.developSettings;
+  static_cast<EntrySettings&>(entry) = static_cast<const EntrySettings&>(edited);
   entry.records = edited.records;
-  entry.previewCacheCopy = edited.previewCacheCopy;
+  entry.picture = edited.picture;
   entry.thumbnail = nullptr;
 }
 
-bool settingsDiffer(const JobEntry& a, const JobEntry& b) {
-  return withoutDerivedValues(a.frame, a.mode) != withoutDerivedValues(b.frame, b.mode) || a.mode != b.mode ||
-         a.orientation != b.orientation || a.colors != b.colors || a.developSettings != b.developSettings ||
-         a.imageAutomaticFirst != b.imageAutomaticFirst || a.findFramesFirst != b.findFramesFirst ||
-         a.previewCacheCopy != b.previewCacheCopy;
+bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
+  EntrySettings first = a, second = b;
+  for (EntrySettings* each : {&first, &second}) each->frame = withoutDerivedValues(each->frame, each->mode);
+  return first != second;
 }
 
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
@@ -196,12 +189,11 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   copyPictureRecords({}, entry.frame);
   setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
   entry.orientation = orientationOfFrame(entry.frame);
-  entry.thumbnail = nullptr;
+  entry.takeFile(entry.filePath);
 }
 
 void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,
                const TypedCaption& typedCaption) {
-  }
   FrameSettings frame = entry.frame;
   // A dropped file has the caption that it gets when it is opened.
   if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId) {
@@ -209,6 +201,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
         !typed.empty())
       importIptcForCurrentFrame(document.frames(), document.store(), typed);
     frame.iptcRecordId = document.frames().front().iptcRecordId;
+  }
   document.changePolarity(entry.mode.negative);
   document.settings().films().setStandIns({});
   if (entry.records)

@@ -38,7 +38,7 @@ class FileEntryMaker {
 /// Takes over all that `edited` says about the picture. Kind, source and status stay.
 void storeSettings(JobEntry& entry, const JobEntry& edited);
 /// What the program works out by itself, such as the measurement of a film, makes no difference.
-bool settingsDiffer(const JobEntry& a, const JobEntry& b);
+bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 
 /// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
 /// one. Throws `WorkFailed` when frame or masks were drawn on the old one.

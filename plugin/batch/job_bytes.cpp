@@ -17,7 +17,7 @@ constexpr std::string_view sourceKindName = "\x08KST     ";
 // The sizes of fields.
 constexpr std::size_t kindNameSize = 64, pathSize = 256, profileNameSize = 260, calibrationNameSize = 64,
                       previewCopySize = 33, zoomCopySize = 35, kindBlockSize = 1024, formatOptionsSize = 20;
-constexpr std::size_t extensionPadding = 3, identityPadding = 2, mainBlockPadding = 690, headerPadding = 228;
+constexpr std::size_t extensionPadding = 3, identityPadding = 2, mainBlockPadding = 610, headerPadding = 228;
 
 void writeField(ByteWriter& out, std::string_view text, std::size_t size) {
   if (text.size() >= size) throw WorkFailed("„" + std::string(text) + "“ ist für einen Job zu lang.");
@@ -83,6 +83,7 @@ void writeMainBlock(ByteWriter& out, const JobEntry& entry) {
   out.f64(entry.auxiliaryValue);
   out.u8(entry.toolButtonState);
   out.u8(entry.findFramesFirst);
+  out.record(entry.picture);
   out.zeros(mainBlockPadding);
 }
 
@@ -112,7 +113,9 @@ void readMainBlock(ByteReader& in, int version, JobEntry& entry) {
   const std::uint8_t toolButtonState = in.u8();
   if (version >= 7) entry.auxiliaryValue = auxiliaryValue, entry.toolButtonState = toolButtonState;
   entry.findFramesFirst = in.u8() != 0;
-  if (version >= 3) in.skip(mainBlockPadding);
+  if (version < 3) return;
+  in.record(entry.picture);
+  in.skip(mainBlockPadding);
 }
 
 void writeKindBlock(ByteWriter& out, const JobEntry& entry) {
@@ -184,7 +187,8 @@ void writeEntryRecord(ByteWriter& out, const JobEntry& entry) {
 }
 
 JobEntry readEntryRecord(ByteReader in, int version, const ColorSettings& current) {
-  JobEntry entry{.kind = JobEntryKind(in.i32())};
+  JobEntry entry;
+  entry.kind = JobEntryKind(in.i32());
   takeKeptColors(current, entry.colors);
   if (entry.kind < JobEntryKind::openPicture || entry.kind > JobEntryKind::numberedImage)
     throw DataError("an entry is of no known kind");
@@ -228,10 +232,6 @@ void readFormatOptions(ByteReader& in, Options& options) {
   if (stored.version == Options().version) options = stored;
 }
 
-void repairFormatOptions(JobOutput& output) {
-  output.jpeg.quality = std::clamp<std::int16_t>(output.jpeg.quality, 1, 100);
-  output.jpeg2000.lossyMode = std::clamp(output.jpeg2000.lossyMode, 1, 3);
-  output.jpeg2000.quality = std::clamp(output.jpeg2000.quality, 5, 100);
 /// The options of the output's type, if it has any, are all that is stored.
 template <class Output, class Use>
 void useFormatOptions(Output& output, const Use& use) {
@@ -251,6 +251,10 @@ void useFormatOptions(Output& output, const Use& use) {
   }
 }
 
+void repairFormatOptions(JobOutput& output) {
+  output.jpeg.quality = std::clamp<std::int16_t>(output.jpeg.quality, 1, 100);
+  output.jpeg2000.lossyMode = std::clamp(output.jpeg2000.lossyMode, 1, 3);
+  output.jpeg2000.quality = std::clamp(output.jpeg2000.quality, 5, 100);
   output.jpeg2000.ratio = std::max(output.jpeg2000.ratio, 1);
   output.jpeg2000.fileSizeKB = std::max(output.jpeg2000.fileSizeKB, 1);
 }

@@ -18,6 +18,17 @@ std::string JobEntry::title() const {
   return frame.hasName ? textFromField(frame.name) : std::string();
 }
 
+bool JobEntry::isMadeFor(const std::string& path) const {
+  if (picture == PictureMark()) return fileExists(path);
+  return hasContentMark() ? isSamePicture(picture, path) : readFileStamp(path) == picture.stamp;
+}
+
+void JobEntry::takeFile(const std::string& path) {
+  filePath = path;
+  picture = {readFileStamp(path).value_or(FileStamp())};
+  thumbnail = nullptr;
+}
+
 bool JobEntry::isOutputRgb() const {
   if (colors.outputColor == OutputColor::profile) return isOutputProfileRgb;
   return colors.outputColor != OutputColor::cmyk && colors.outputColor != OutputColor::colorBlind;

@@ -8,6 +8,7 @@
 #include "imaging/bitmap.h"
 #include "imaging/geometry/orientation.h"
 #include "pipeline/preview/frame_automatic.h"
+#include "platform/files/picture_mark.h"
 
 /// The program makes only `framedFile` and `imageFile`; the others come from job files.
 enum class JobEntryKind : std::int32_t {
@@ -27,13 +28,8 @@ constexpr std::size_t longestEntryPath = 255;
 using EntryId = std::uint64_t;
 EntryId newEntryId();
 
-/// One frame of one picture, with all that it takes to finish it without the user. It is a plain value.
-struct JobEntry {
-  EntryId id = newEntryId();
-  JobEntryKind kind = JobEntryKind::framedFile;
-  std::string filePath = {};
-  std::int32_t sourceNumber = 0;  ///< The numbered kinds have it in place of a path.
-
+/// All that an entry says about its picture. What the user edits there is compared and stored as a whole.
+struct EntrySettings {
   FrameSettings frame = {};
   ScanMode mode = {};
   PreviewOrientation orientation = {};  ///< The preview had this one when the entry was made.
@@ -41,11 +37,24 @@ struct JobEntry {
   bool isOutputProfileRgb = true;
   bool imageAutomaticFirst = false, findFramesFirst = false;
   RawDevelopmentSettings developSettings = {};
+  /// Names the file of the records. Older jobs have the name of a cache here, which isn't used.
+  std::string previewCacheCopy = {};
+
+  bool operator==(const EntrySettings&) const = default;
+};
+
+/// One frame of one picture, with all that it takes to finish it without the user. It is a plain value.
+struct JobEntry : EntrySettings {
+  EntryId id = newEntryId();
+  JobEntryKind kind = JobEntryKind::framedFile;
+  std::string filePath = {};
+  std::int32_t sourceNumber = 0;  ///< The numbered kinds have it in place of a path.
+  /// The entry was made for this picture. Entries of older jobs have no mark. That of a dropped file has no
+  /// content until its thumbnail has been rendered.
+  PictureMark picture = {};
 
   /// It is null for an entry that uses the stores, and for one whose file of records is lost.
   std::shared_ptr<const RecordsFile> records = {};
-  /// Names the file of the records. Older jobs have the name of a cache here, which isn't used.
-  std::string previewCacheCopy = {};
 
   JobEntryStatus status = JobEntryStatus::pending;
   std::string failure = {};  ///< Tells why the last run failed; it isn't saved.
@@ -60,6 +69,11 @@ struct JobEntry {
   bool hasFilePath() const { return kind == JobEntryKind::framedFile || kind == JobEntryKind::imageFile; }
   AutomaticSteps automaticSteps() const { return {imageAutomaticFirst, findFramesFirst}; }
   bool isOutputRgb() const;
+  bool hasContentMark() const { return picture.content != PictureMark().content; }
+  /// Tells whether the picture stands at this path, as far as the mark says. It may have got captions.
+  bool isMadeFor(const std::string& path) const;
+  /// From now on the entry is for the file that stands there.
+  void takeFile(const std::string& path);
   /// It is empty when the frame has no name.
   std::string title() const;
   void keepRecords(EntryRecords kept);

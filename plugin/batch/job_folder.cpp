@@ -98,23 +98,33 @@ class MissingFiles {
  public:
   using Kind = MissingFileAnswer::Kind;
 
-  MissingFileAnswer answerFor(const std::string& path,
+  MissingFileAnswer answerFor(const JobEntry& entry,
                               const std::function<MissingFileAnswer(const std::string&)>& ask) {
     if (removesAll_) return {Kind::remove};
-    const std::string folder = splitPath(path).folder;
+    const std::string folder = splitPath(entry.filePath).folder;
     for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
-      const std::string candidate = moved->second + getFileNamePart(path);
-      if (candidate.size() <= longestEntryPath && fileExists(candidate)) return {Kind::change, candidate};
+      const auto& [newFolder, takesOthers] = moved->second;
+      const std::string candidate = newFolder + getFileNamePart(entry.filePath);
+      if (candidate.size() <= longestEntryPath &&
+          (takesOthers ? fileExists(candidate) : entry.isMadeFor(candidate)))
+        return {Kind::change, candidate};
     }
-    const MissingFileAnswer answer = ask(path);
+    const MissingFileAnswer answer = ask(entry.filePath);
     removesAll_ = answer.kind == Kind::removeAll;
-    if (answer.kind == Kind::changeAll) movedFolders_.emplace(folder, splitPath(answer.newPath).folder);
+    if (answer.kind == Kind::changeAll)
+      movedFolders_.emplace(folder,
+                            MovedFolder{splitPath(answer.newPath).folder, !entry.isMadeFor(answer.newPath)});
     return answer;
   }
 
  private:
+  struct MovedFolder {
+    std::string folder;
+    bool takesOthers;  ///< The user wants the pictures that are there, also when they were saved anew.
+  };
+
   bool removesAll_ = false;
-  std::multimap<std::string, std::string> movedFolders_;
+  std::multimap<std::string, MovedFolder> movedFolders_;
 };
 
 }  // namespace
@@ -183,19 +193,23 @@ Outcome deleteJobFiles(const std::string& name) {
   return {};
 }
 
-bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask) {
+bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask,
+                       Progress& progress) {
   using Kind = MissingFileAnswer::Kind;
   MissingFiles missing;
   std::vector<int> removed;
   for (const int position : job.allPositions()) {
     JobEntry& entry = job.entries[position];
-    if (!entry.hasFilePath() || fileExists(entry.filePath)) continue;
-    const MissingFileAnswer answer = missing.answerFor(entry.filePath, ask);
+    progress.throwIfCancelled();
+    if (!entry.hasFilePath() || entry.isMadeFor(entry.filePath)) continue;
+    const MissingFileAnswer answer = missing.answerFor(entry, ask);
     if (answer.kind == Kind::cancel) return false;
-    if (answer.kind == Kind::change || answer.kind == Kind::changeAll)
+    if (answer.kind == Kind::change || answer.kind == Kind::changeAll) {
+      if (!entry.isMadeFor(answer.newPath)) entry.takeFile(answer.newPath);
       entry.filePath = answer.newPath;
-    else
+    } else {
       removed.push_back(position);
+    }
     job.modified = true;
   }
   job.remove(removed);

@@ -34,6 +34,7 @@ struct MissingFileAnswer {
   Kind kind = Kind::cancel;
   std::string newPath = {};
 };
-/// Asks about each file that is missing, as far as earlier answers leave it open. It is false when the user
-/// cancels.
-bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask);
+/// Asks about each file that is missing, or whose path another picture has taken, as far as earlier answers
+/// leave it open. It is false when the user cancels.
+bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask,
+                       Progress& progress);

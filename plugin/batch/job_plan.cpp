@@ -38,7 +38,8 @@ PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const Pla
   return {entry.id,
           sourcePathOf(entry, around.openPicture),
           {{}, refusal ? EblSaveType::tiff : output.type, options},
-          refusal};
+          refusal,
+          entry.hasFilePath() && fileExists(entry.filePath) && !entry.isMadeFor(entry.filePath)};
 }
 
 /// The template may hold points, so it gets an extension that can be taken off again.
@@ -94,6 +95,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
     if (!plan.empty()) sweepUnfinishedFilesBeside(plan.front().target.path);
     for (PlannedEntry& entry : plan) {
       if (entry.refusal) findings.incompatible = entry.refusal;
+      if (entry.isExchanged) findings.exchangedSource = entry.source;
       for (const std::string& path : pathsOfTarget(entry.target)) {
         const auto identity = identityOf(path);
         findings.someExist |= identity.has_value();

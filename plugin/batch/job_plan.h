@@ -16,6 +16,8 @@ struct PlannedEntry {
   FileTarget target;
   /// Says why the job's type can't hold the picture, which is written as TIFF then.
   std::optional<Text> refusal = {};
+  /// Another picture has taken the source's path since the entry was made.
+  bool isExchanged = false;
 };
 /// The check before a run and the run itself use the same plan, which follows the order of the list.
 using JobPlan = std::vector<PlannedEntry>;
@@ -38,6 +40,7 @@ struct RunFindings {
   std::optional<Text> incompatible = {};
   bool overwritesSource = false, someExist = false;
   bool jobsShareFiles = false;
+  std::string exchangedSource = {};
 };
 /// `sources` are all the pictures that must not be written over, whether they run now or not. The plans note
 /// what their runs may replace once the user agrees to the findings.

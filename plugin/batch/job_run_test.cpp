@@ -283,6 +283,10 @@ TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
               std::tuple(someExist, overwritesSource, isIncompatible))
         << title;
   }
+  EXPECT_EQ(check().exchangedSource, "");
+  putPicture("a.jpg", 90);
+  EXPECT_EQ(check().exchangedSource, at("a.jpg"));
+
   JobList other = job;
   other.output.path = at("out/../out/Andere");
   const auto shareFiles = [&] {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "batch/job_folder.h"
+#include "platform/files/paths.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
 
@@ -20,10 +21,14 @@ bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
     showAlert(Text::warningCaption, Text::overwritesSource, owner);
     return false;
   }
-  const auto agrees = [owner](Text question) {
+  const auto agrees = [owner](const auto& question) {
     return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
   };
-  return (!findings.someExist || agrees(Text::askReplaceFiles)) &&
+  const std::string exchanged = "Die Datei \"" + getFileNamePart(findings.exchangedSource) +
+                                "\" enthält jetzt ein anderes Bild als bei der Aufnahme in den Job.\n\n"
+                                "Trotzdem bearbeiten ?";
+  return (findings.exchangedSource.empty() || agrees(exchanged)) &&
+         (!findings.someExist || agrees(Text::askReplaceFiles)) &&
          (!findings.jobsShareFiles || agrees(Text::askJobsWriteSameFiles));
 }
 
@@ -92,13 +97,13 @@ void JobRunner::run(const JobPlan& planned) {
     job_.noteEntryChanged(position);
     if (entry.status == JobEntryStatus::running) emit entryStarted(position);
   };
+  std::vector<std::string> sources;
+  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
   job_.pauseThumbnails(true);
   run_ = std::make_unique<JobRun>(
       job_.list(), planned, job_.surroundings(sources),
       JobRun::Listener{
           showStatus, links_.fileWritten, [this](double fraction) { emit progressed(fraction); },
-  std::vector<std::string> sources;
-  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
           [this] { QMetaObject::invokeMethod(this, &JobRunner::endRun, Qt::QueuedConnection); }});
   emit runningChanged();
   emit progressed(0);

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
@@ -26,18 +27,29 @@ class MissingFileDialog : public CblDialog {
   };
 
   MissingFileDialog(QWidget* owner, const std::string& path) : CblDialog(owner, "Fehler"), path_(path) {
-    const std::string missing = "Konnte die Datei \"" + getFileNamePart(path) + "\" nicht finden !";
+    const std::string name = "\"" + getFileNamePart(path) + "\"";
+    const bool isExchanged = fileExists(path);
+    const std::string missing = isExchanged ? "Die Datei " + name + " enthält jetzt ein anderes Bild !"
+                                            : "Konnte die Datei " + name + " nicht finden !";
+    if (isExchanged) answer_.newPath = path;
     setContent(column(
         {row({picture(sign, "warning", 32), message(problem, "Fehler beim Laden des Jobs:\n" + missing)}),
          group("Ordner",
                {row({label("Pfad:"), control<CblPathLabel>(oldFolder, getFolderOfPath(path)).stretched()}),
-                row({label("neuer Pfad:"), control<CblPathLabel>(newFolder, "<unbekannt>").stretched()})}),
-         group("Optionen:", {label("- \"Löschen\" löscht den zugehörigen Jobeintrag"),
-                             label("- \"Alle Löschen\" löscht alle Jobeinträge mit fehlenden Dateien"),
-                             label("- \"Suchen\" erlaubt Ihnen, den neuen Ort der Datei anzugeben"),
-                             label(changeLines,
-                                   "- \"Ändern\" ändert den Pfad nur für diesen Jobeintrag\n"
-                                   "- \"Alle Ändern\" ändert den Pfad für alle entsprechenden Jobeinträge")}),
+                row({label("neuer Pfad:"),
+                     control<CblPathLabel>(newFolder, isExchanged ? getFolderOfPath(path) : "<unbekannt>")
+                         .stretched()})}),
+         group(
+             "Optionen:",
+             {label("- \"Löschen\" löscht den zugehörigen Jobeintrag"),
+              label("- \"Alle Löschen\" löscht alle Jobeinträge mit fehlenden Dateien"),
+              label("- \"Suchen\" erlaubt Ihnen, den neuen Ort der Datei anzugeben"),
+              label(changeLines,
+                    isExchanged ? "- \"Ändern\" nimmt für diesen Jobeintrag das Bild im neuen Pfad\n"
+                                  "- \"Alle Ändern\" nimmt auch für alle anderen die Bilder, die dort liegen"
+                                : "- \"Ändern\" ändert den Pfad nur für diesen Jobeintrag\n"
+                                  "- \"Alle Ändern\" ändert den Pfad für alle entsprechenden "
+                                  "Jobeinträge")}),
          row({button(remove, "Löschen"), button(removeAll, "Alle Löschen"), button(search, "Suchen..."),
               button(change, "Ändern"), button(changeAll, "Alle Ändern"), space(),
               defaultButton(cancelCommand, stringText(Text::cancel))})}));

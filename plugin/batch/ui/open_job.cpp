@@ -5,6 +5,7 @@
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
 
 OpenJob::OpenJob(Session& session, const JobLinks& links)
     : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {}
@@ -38,13 +39,17 @@ void OpenJob::openJobFile(QWidget* owner, const std::string& name) {
 
 std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name) const {
   JobList job;
-  if (const Outcome outcome = attempt([&] { job = loadJobFile(name, session_.settings()); });
-      !outcome.isDone()) {
-    showError(outcome.reason, owner);
-    return std::nullopt;
-  }
-  if (!verifySourceFiles(job, std::bind_front(runMissingFileDialog, owner))) return std::nullopt;
-  return job;
+  bool isChecked = false;
+  const auto ask = [owner](const std::string& path) {
+    return askOnInterface([&] { return runMissingFileDialog(owner, path); });
+  };
+  const Outcome outcome = attempt([&] {
+    job = loadJobFile(name, session_.settings());
+    isChecked = runWithProgress(owner, {.message = name, .compact = true},
+                                [&](Progress& progress) { return verifySourceFiles(job, ask, progress); });
+  });
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
+  return isChecked ? std::optional(std::move(job)) : std::nullopt;
 }
 
 void OpenJob::replaceJob(std::optional<JobList> job) {

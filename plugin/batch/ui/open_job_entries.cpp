@@ -24,6 +24,11 @@ constexpr std::size_t filesAtATime = 50;
 /// Each task holds a copy of its entry, and making them for a long list would hold the interface.
 constexpr int mostThumbnailTasks = 32, fewestThumbnailTasks = 4;
 
+struct RenderedThumbnail {
+  Bitmap bitmap;
+  PictureMark picture = {};
+};
+
 struct ReadFiles {
   std::vector<JobEntry> entries;
   std::vector<FileFailure> refusals;
@@ -206,15 +211,22 @@ void OpenJob::renderMissingThumbnails() {
 void OpenJob::renderThumbnail(const JobEntry& entry, const std::shared_ptr<const EntrySurroundings>& around) {
   thumbnails_.cancel(thumbnailTasks_[entry.id]);
   const auto task = std::make_shared<TaskId>();
-  const auto take = [this, task, id = entry.id](const Outcome& outcome, Bitmap picture) {
+  const auto take = [this, task, id = entry.id](const Outcome& outcome, RenderedThumbnail rendered) {
     if (thumbnails_.count() <= fewestThumbnailTasks) renderMissingThumbnails();
     const auto newest = thumbnailTasks_.find(id);
     if (!outcome.isDone() || newest == thumbnailTasks_.end() || newest->second != *task) return;
     const int position = job_->positionOf(id);
-    if (position < 0 || picture.isEmpty()) return;
-    job_->entries[position].thumbnail = std::make_shared<const Bitmap>(std::move(picture));
+    if (position < 0 || rendered.bitmap.isEmpty()) return;
+    JobEntry& shown = job_->entries[position];
+    shown.thumbnail = std::make_shared<const Bitmap>(std::move(rendered.bitmap));
+    shown.picture = rendered.picture;
     emit entryChanged(position);
   };
   *task = thumbnailTasks_[entry.id] = thumbnails_.start(
-      [entry, around](Progress& progress) { return renderEntryThumbnail(entry, *around, progress); }, take);
+      [entry, around](Progress& progress) {
+        return RenderedThumbnail{
+            renderEntryThumbnail(entry, *around, progress),
+            entry.hasContentMark() ? entry.picture : markPicture(entry.filePath).value_or(entry.picture)};
+      },
+      take);
 }
