@@ -16,6 +16,8 @@ struct AutomaticCall {
   bool fullCastRemoval = false;
   /// Takes the place of the frame's type, for a preset that isn't stored yet.
   std::optional<MotifPreset> preset{};
+
+  bool operator==(const AutomaticCall&) const = default;
 };
 
 struct AutomaticConditions {

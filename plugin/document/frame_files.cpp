@@ -4,6 +4,7 @@
 #include "document/new_frames.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/output_size.h"
 
 namespace {
@@ -13,18 +14,20 @@ void requireProfile(const std::string& path) {
     throw WorkFailed("Das Profil „" + path + "“ kann nicht geladen werden.");
 }
 
-/// What the preferences ask for before each frame is delivered: nothing outside a batch. What the preview
-/// shows of a frame with tones of its own is what its file gets.
-AutomaticSteps stepsInBatch(const FrameSettings& frame, const PreferencesRecord& preferences) {
+/// What the preferences ask for before each frame is delivered: nothing outside a batch. What the user has
+/// set or drawn stays.
+AutomaticSteps stepsInBatch(const PictureDocument& document, const FrameSettings& frame) {
+  const PreferencesRecord& preferences = document.preferences();
   if (!preferences.SaveFile_Batch) return {};
-  return {preferences.Auto_With_ADF && !hasTonesOfItsOwn(frame, preferences), preferences.AutoFrame_With_ADF};
+  return {preferences.Auto_With_ADF && mayFindTones(frame, preferences, document.mode()),
+          preferences.AutoFrame_With_ADF && isFound(frame, FrameValue::place)};
 }
 
 }  // namespace
 
 PlannedRun planRun(const PictureDocument& document, const FrameSettings& frame,
                    std::optional<AutomaticSteps> steps) {
-  return {document.orderFor(frame), steps.value_or(stepsInBatch(frame, document.preferences())),
+  return {document.orderFor(frame), steps.value_or(stepsInBatch(document, frame)),
           loadUserMotifs(document.settings().appStore())};
 }
 

@@ -7,12 +7,16 @@
 #include "imagefiles/output/save_type.h"
 #include "platform/record_text.h"
 #include "platform/text.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_defaults.h"
+#include "settings/frames/frame_fields.h"
 #include "tonal/tone_changes.h"
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   to.filmMeasurementMark = from.filmMeasurementMark;
+  copyFields<&FrameSettings::foundTonesMark, &FrameSettings::foundTonesOrigin,
+             &FrameSettings::foundPlaceMark>(from, to);
   to.iptcRecordId = from.iptcRecordId;
   to.cloneRecordId = from.cloneRecordId;
   to.cloneStrokesActive = from.cloneStrokesActive;
@@ -104,12 +108,13 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
   return frame;
 }
 
-bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences) {
+bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode) {
+  if (isFound(frame, FrameValue::tones)) return !areTonesFoundHere(frame, mode.negative);
   FrameSettings plain;
   setDefaultFrameSettings(plain, preferences, {}, false);
   for (int channel = 0; channel < std::ssize(frame.toneBlocks); ++channel) {
     const ToneChanges changes = toneChangesOf(frame, channel, plain);
-    if (changes.curve || changes.levels || changes.global) return true;
+    if (changes.curve || changes.levels || changes.global) return false;
   }
-  return frame.fixpointPositions != plain.fixpointPositions;
+  return frame.fixpointPositions == plain.fixpointPositions;
 }

@@ -17,8 +17,8 @@ bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, 
 /// The same for a set that has been read.
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
 
-/// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture. A
-/// film's measurement holds for one picture too.
+/// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture. What
+/// was measured and found holds for one picture too; elsewhere the user has chosen it.
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
 /// The settings of a frame of one picture for the whole of another. That stands upright, turned by as much as
@@ -39,6 +39,6 @@ void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orienta
 /// Leaves out what the program works out by itself, so that only the user's changes tell two frames apart.
 FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode);
 
-/// Tells whether anyone has given the frame tones, be it while it was in colour or in grey. An automatic that
-/// nobody watches leaves such a frame alone.
-bool hasTonesOfItsOwn(const FrameSettings& frame, const PreferencesRecord& preferences);
+/// Tells whether an automatic that nobody watches may set the frame's tones. It leaves alone what a user has
+/// set, be it in colour or in grey, and what was found for the frame as it lies.
+bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode);

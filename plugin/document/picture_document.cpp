@@ -11,6 +11,7 @@
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/output_size.h"
 #include "settings/stores/window_records.h"
@@ -20,6 +21,12 @@ namespace {
 /// How the file itself said that its picture is turned, when it was open last.
 constexpr RecordType fileTurnType = "FilO";
 constexpr std::int32_t fileTurnId = 16000;
+
+/// Nobody has set these for the picture, even if they come from the one before or from a set.
+void noteNothingSet(FrameSettings& frame) {
+  noteFound(frame, FrameValue::tones);
+  noteFound(frame, FrameValue::place);
+}
 
 SourceImage openImage(const std::string& path, const RunSettings& settings, Progress& progress) {
   std::optional<ProgressLevel> converting;
@@ -96,8 +103,10 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
   const auto applyMargins = [this](FrameSettings& frame) { applyFixedFrameMargins(frame, device()); };
   const std::string name = textFromBytes(getFileNamePart(image().path));
   isNew_ = !loadFrameList(frames_, store_, mode(), frameRules(), {first, name, applyMargins});
-  if (isNew_) validateFrames(frames_, frameRules());
-  firstTones_ = frames_.front().toneBlocks;
+  if (isNew_) {
+    validateFrames(frames_, frameRules());
+    noteNothingSet(frames_.front());
+  }
   importIptcForCurrentFrame(frames_, store_, file_.iptc);
 }
 
@@ -136,7 +145,9 @@ std::optional<PictureDocument::Work> PictureDocument::workOfAnother(const Tagged
 }
 
 void PictureDocument::changeRawDevelopment(const RawDevelopmentSettings& settings) {
-  if (isValidRawSettings(settings)) file_.image.raw.development = settings;
+  if (!isValidRawSettings(settings) || settings == image().raw.development) return;
+  file_.image.raw.development = settings;
+  for (FrameSettings& frame : frames_) frame.filmMeasurementMark = 0;
 }
 
 void PictureDocument::changeMode(const ScanMode& mode) {
@@ -194,6 +205,7 @@ FrameSettings PictureDocument::newFrame() const {
   initFrameSettings(frame, preferences(), frameSurroundings(), applySet, true);
   computeOutputImageSize(frame, device());
   repairFrame(frame);
+  noteNothingSet(frame);
   return frame;
 }
 

@@ -80,8 +80,6 @@ class PictureDocument {
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }
   const FrameList& frames() const { return frames_; }
-  /// A new picture begins with tones that nobody has set for it: those of the picture before, or of a set.
-  bool hasFirstTones(const FrameSettings& frame) const { return isNew_ && frame.toneBlocks == firstTones_; }
 
   const PreviewOrientation& orientation() const { return orientation_; }
   /// Every frame makes the same turn as the preview, on top of its own.
@@ -113,7 +111,6 @@ class PictureDocument {
   Work opened_;  ///< without derived values
   RawDevelopmentSettings openedDevelopment_;
   bool isNew_ = false;
-  decltype(FrameSettings::toneBlocks) firstTones_{};
 };
 
 // These work on any thread, ask nothing, and change no store. They throw as `readDocumentFile` does,

@@ -7,6 +7,7 @@
 #include "platform/files/folders.h"
 #include "platform/tasks.h"
 #include "session/test_session.h"
+#include "settings/frames/found_values.h"
 
 namespace {
 
@@ -35,6 +36,36 @@ class ManyPictures : public SessionTest {
     return at(stem + std::to_string(number) + ".jpg");
   }
 };
+
+TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.SaveFile_Batch = preferences.Auto_With_ADF = preferences.AutoFrame_With_ADF = true;
+    preferences.General_Keep_Setting = true;
+  });
+  const auto expectSteps = [&](bool tones, bool place) {
+    const AutomaticSteps steps = planRun(session.document(), session.frames().front()).steps;
+    EXPECT_EQ(std::pair(steps.imageAutomatic, steps.findFrame), std::pair(tones, place));
+  };
+  const auto open = [&](const std::string& path) { ASSERT_TRUE(session.openPicture(path).isDone()); };
+  expectSteps(true, true);
+  open(putPicture("next.jpg"));
+  open(at("picture.jpg"));
+  expectSteps(true, true);
+
+  session.frames().front().toneBlocks[1].highlight = 200;
+  session.frames().front().setUprightRect({0.1, 0.1, 0.5, 0.5});
+  expectSteps(false, false);
+  open(putPicture("last.jpg"));
+  EXPECT_EQ(session.frames().front().toneBlocks[1].highlight, 200);
+  expectSteps(true, true);
+  open(at("picture.jpg"));
+  expectSteps(false, false);
+
+  noteTonesFoundHere(session.frames().front(), false);
+  expectSteps(false, false);
+  session.frames().front().setUprightRect({0.1, 0.1, 0.4, 0.5});
+  expectSteps(true, false);
+}
 
 TEST_F(ManyPictures, TenFilesAreDeliveredBesideTheOpenPictureAndChangeNothing) {
   constexpr int count = 10;

@@ -299,7 +299,10 @@ struct FrameSettings {
   std::array<float, 3> filmChannelGains{};
   std::int32_t filmMode = 0;
   std::uint8_t multiExposure = 0;
-  ReservedBytes<139> reserved5301{};
+  ReservedBytes<3> reserved5301{};
+  /// What an automatic has found, see `found_values.h`.
+  std::uint64_t foundTonesMark = 0, foundTonesOrigin = 0, foundPlaceMark = 0;
+  ReservedBytes<112> reserved5328{};
 
   double effectiveScaleX = 0, effectiveScaleY = 0;  ///< percent of `sourceResolutionX`, `...Y`
   DoubleRect frameRect;                             ///< the frame itself, before it is turned
@@ -341,6 +344,7 @@ static_assert(offsetof(FrameSettings, colorLayers) == 2076 &&
               offsetof(FrameSettings, defectSettings) == 4608 &&
               offsetof(FrameSettings, inScanFilter) == 5240);
 static_assert(offsetof(FrameSettings, detectedScreen) == 5248 && offsetof(FrameSettings, filmMode) == 5296 &&
+              offsetof(FrameSettings, foundTonesMark) == 5304 &&
               offsetof(FrameSettings, effectiveScaleX) == 5440 &&
               offsetof(FrameSettings, frameRect) == 5456 && offsetof(FrameSettings, rotationAngle) == 5520);
 

@@ -4,6 +4,7 @@
 
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/turned_box.h"
+#include "settings/frames/frame_fields.h"
 
 namespace {
 
@@ -21,8 +22,11 @@ void dropName(FrameSettings& frame) {
   std::ranges::fill(frame.name, 0);
 }
 
-/// Retouching belongs to the place that it was done at, and a caption to its picture.
+/// Retouching belongs to the place that it was done at, and a caption to its picture. What an automatic has
+/// found for one frame, the user has chosen for the others.
 void keepOwnWork(const FrameSettings& own, FrameSettings& copy) {
+  copyFields<&FrameSettings::foundTonesMark, &FrameSettings::foundTonesOrigin,
+             &FrameSettings::foundPlaceMark>(own, copy);
   copy.cloneRecordId = own.cloneRecordId;
   copy.cloneStrokesActive = own.cloneStrokesActive;
   std::ranges::copy(own.redEyeMaskName, copy.redEyeMaskName);

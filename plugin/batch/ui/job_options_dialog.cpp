@@ -26,9 +26,11 @@ class JobOptionsDialog : public CblDialog {
   JobOptionsDialog(QWidget* owner, const PictureDocument& open, std::span<const FrameSettings> frames)
       : CblDialog(owner, "Optionen"),
         store_(open.settings().appStore()),
-        options_{.autoFirst = std::ranges::none_of(
-                     frames,
-                     [&](const FrameSettings& frame) { return hasTonesOfItsOwn(frame, open.preferences()); }),
+        options_{.autoFirst = std::ranges::all_of(frames,
+                                                  [&](const FrameSettings& frame) {
+                                                    return mayFindTones(frame, open.preferences(),
+                                                                        open.mode());
+                                                  }),
                  .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };

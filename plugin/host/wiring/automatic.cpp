@@ -7,6 +7,7 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "settings/frames/found_values.h"
 #include "tonal/frame_place.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
@@ -59,35 +60,36 @@ CommandState automaticState(const Session& session) {
 }
 
 /// The automatic on opening, and after every change of the frame where the compact window is all that the
-/// user has. The tones that it has found are its own to replace, until someone touches them: a negative needs
-/// others than the positive before.
+/// user has. A picture that is opened again keeps what was found for it, unless it has become a negative or a
+/// positive since; a further preview has it found anew.
 class AutomaticOnOpening : public QObject {
  public:
   explicit AutomaticOnOpening(MainWorkbench& workbench) : QObject(&workbench), workbench_(workbench) {
-    connect(&workbench, &MainWorkbench::prescanFinished, this, &AutomaticOnOpening::run);
+    connect(&workbench, &Workbench::pictureChanged, this, [this] { isOpening_ = true; });
+    connect(&workbench, &MainWorkbench::prescanFinished, this,
+            [this] { run(!std::exchange(isOpening_, false)); });
     connect(&workbench, &MainWorkbench::frameGestureEnded, this, [this] {
-      if (workbench_.preferences().Internal_IsInMARLDMode) run();
+      if (workbench_.preferences().Internal_IsInMARLDMode) run(false);
     });
   }
 
  private:
-  void run() {
+  void run(bool findsAnew) {
     const FrameSettings& frame = workbench_.frame();
     const PreferencesRecord& preferences = workbench_.preferences();
     // An entry of a job has its tones already, or gets them when it runs.
     if (workbench_.session().isPictureAside()) return;
     const bool isWanted = preferences.Auto_On_Open || preferences.Internal_IsInMARLDMode;
     if (!isWanted || isLineArt(frame) || isUnprocessed(frame)) return;
-    const bool isUntouched =
-        frame.toneBlocks == found_ || workbench_.session().document().hasFirstTones(frame);
-    if (!isUntouched && hasTonesOfItsOwn(frame, preferences)) return;
+    if (!(findsAnew && isFound(frame, FrameValue::tones)) &&
+        !mayFindTones(frame, preferences, workbench_.session().mode()))
+      return;
     workbench_.backupFrameSettings();
     correctCurrentFrame(workbench_);
-    found_ = workbench_.frame().toneBlocks;
   }
 
   MainWorkbench& workbench_;
-  decltype(FrameSettings::toneBlocks) found_{};
+  bool isOpening_ = true;
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "host/wiring/automatic.h"
 
 #include "autodetect/motif_presets.h"
+#include "document/new_frames.h"
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
@@ -65,6 +66,29 @@ TEST_F(WiredAutomatic, OnOpeningItKeepsTonesThatWereSetByHand) {
   const ChannelCurveBlock grey = workbench.frame().toneBlocks[0];
   tonesAfterOpening(at("picture.jpg"));
   EXPECT_EQ(workbench.frame().toneBlocks[0], grey);
+}
+
+TEST_F(WiredAutomatic, WhatItHasFoundStaysUntilThePictureBecomesANegative) {
+  const auto tonesAfterOpening = [&](const std::string& path) {
+    EXPECT_TRUE(workbench.openPicture(path));
+    waitForPreview();
+    return green();
+  };
+  const std::string one = at("picture.jpg"), two = putPicture("two.jpg");
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_On_Open = true; });
+  const ChannelCurveBlock found = tonesAfterOpening(one);
+  const RecordBytes set = bytesOfRecord(workbench.frame());
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 40; });
+  EXPECT_NE(tonesAfterOpening(two), found);
+  workbench.editFrame([&](FrameSettings& frame) { applySettingsRecord(set, frame, true); });
+  EXPECT_EQ(tonesAfterOpening(one), found);
+  EXPECT_EQ(tonesAfterOpening(two), found) << "the user has applied them";
+
+  tonesAfterOpening(one);
+  workbench.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
+  workbench.runPrescan();
+  waitForPreview();
+  EXPECT_NE(green(), found);
 }
 
 }  // namespace

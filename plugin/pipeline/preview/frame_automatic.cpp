@@ -8,6 +8,7 @@
 #include "pipeline/preview/preview_renderer.h"
 #include "pipeline/steps/film_step.h"
 #include "pipeline/steps/raw_steps.h"
+#include "settings/frames/found_values.h"
 
 namespace {
 
@@ -52,7 +53,8 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
     return vectorLength2(quad[1] - quad[0]) * vectorLength2(quad[3] - quad[0]);
   });
   if (largest == quads.end()) return;
-  placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.settings.automatic.foundFrameInset});
+  if (placeFrameOnQuad(order.frame, *largest, {pictures.geometry, order.settings.automatic.foundFrameInset}))
+    noteFound(order.frame, FrameValue::place);
 }
 
 PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
@@ -88,7 +90,8 @@ GreyValue16 greyValueOf(const RunOrder& order) {
 
 FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
   FrameSettings frame = order.frame;
-  if (order.image.mode.negative) updateNegativeConversion(frame, negativeOf(order, pictures));
+  if (order.image.mode.negative && !isFilmMeasured(frame))
+    updateNegativeConversion(frame, negativeOf(order, pictures));
   return frame;
 }
 
@@ -102,9 +105,12 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
       isShownAsItIs && !takesLarge
           ? pictures
           : uncorrectedFrame(order, takesLarge ? *pictures.largeSource : *pictures.source, pictures.geometry);
-  runImageAutomatic(order.frame, measured,
-                    {order.settings.automatic, pictureFactsOf(order.image, order.settings.gammas), userMotifs,
-                     greyValueOf(order), call});
+  const bool isDone =
+      runImageAutomatic(order.frame, measured,
+                        {order.settings.automatic, pictureFactsOf(order.image, order.settings.gammas),
+                         userMotifs, greyValueOf(order), call});
+  // What the user has asked for once wouldn't be found again.
+  if (isDone && call == AutomaticCall()) noteTonesFoundHere(order.frame, order.image.mode.negative);
   return order.frame;
 }
 
@@ -121,12 +127,18 @@ SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& picture
 
 FrameSettings detectFramesAutomatically(RunOrder order, AutomaticSteps steps, const UserMotifs& userMotifs,
                                         Progress& progress) {
-  if (isLineArt(order.frame) || isUnprocessed(order.frame)) steps.imageAutomatic = false;
+  const bool hasTones = !isLineArt(order.frame) && !isUnprocessed(order.frame);
+  steps.imageAutomatic &= hasTones;
   if (!steps.hasAny()) return order.frame;
 
   const PreviewPictures pictures = developed(loadHiddenPreview(order, progress), order);
   if (!pictures.source) return order.frame;
-  if (steps.findFrame) moveOntoLargestPicture(order, pictures);
+  if (steps.findFrame) {
+    const bool isNegative = order.image.mode.negative;
+    const bool wereFound = hasTones && areTonesFoundHere(order.frame, isNegative);
+    moveOntoLargestPicture(order, pictures);
+    steps.imageAutomatic |= wereFound && !areTonesFoundHere(order.frame, isNegative);
+  }
   order.frame = measureFilm(order, pictures);
   return steps.imageAutomatic ? applyImageAutomatic(order, pictures, userMotifs) : order.frame;
 }

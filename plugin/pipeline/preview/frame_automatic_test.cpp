@@ -25,6 +25,13 @@ TEST_F(FrameAutomatic, TheDriverTakesTheLargestPictureAndMeasuresOnlyThat) {
   EXPECT_EQ(detectFramesAutomatically(order, {.findFrame = true}, {}, progress).toneBlocks,
             order.frame.toneBlocks);
 
+  order.frame = detectFramesAutomatically(order, {.imageAutomatic = true}, {}, progress);
+  EXPECT_GT(order.frame.toneBlocks[2].highlight, 200) << "measured with the lid";
+  const auto onThePrint = [&] { return detectFramesAutomatically(order, {.findFrame = true}, {}, progress); };
+  EXPECT_EQ(onThePrint().toneBlocks, frame.toneBlocks) << "found again";
+  order.frame.toneBlocks[2].midtones = 7;
+  EXPECT_EQ(onThePrint().toneBlocks, order.frame.toneBlocks) << "the user's";
+
   order.frame.setUprightRect({3.2, 1.6, 1.5, 1.5});
   EXPECT_EQ(detectFramesAutomatically(order, {.findFrame = true}, {}, progress), order.frame);
 }
