@@ -10,6 +10,7 @@
 #include "film/layer_mix.h"
 #include "imaging/parallel_rows.h"
 #include "platform/byte_reader.h"
+#include "settings/frames/found_values.h"
 
 namespace {
 
@@ -36,16 +37,18 @@ bool isMeasurable(const FrameSettings& frame, const PreviewPictures& pictures) {
          (isShownWhole(frame, pictures.geometry) || std::ranges::none_of(frame.filmParameters, isUsable));
 }
 
-/// A hash (FNV-1a) of the frame's place and its parameters. It is stored, so it must stay the same.
 std::uint64_t measurementMarkOf(const FrameSettings& frame) {
-  constexpr std::uint64_t start = 0xCBF29CE484222325, factor = 0x100000001B3;
   ByteWriter values;
   values.record(frame.frameRect);
   values.f32(frame.rotationAngle);
+  values.record(frame.filmMakerCode);
+  values.i16(frame.filmProfileId);
+  values.f32(frame.filmExposure);
+  values.u8(frame.filmConversionFlag);
+  values.i32(frame.filmMode);
   values.record(frame.filmParameters);
-  std::uint64_t mark = start;
-  for (const std::byte value : values.written()) mark = (mark ^ std::uint64_t(value)) * factor;
-  return mark;
+  values.record(frame.filmChannelGains);
+  return markOfValues(values.written());
 }
 
 FilmAreas areasOf(const FrameSettings& frame, const Negative& negative) {
@@ -175,8 +178,8 @@ bool updateNegativeConversion(FrameSettings& frame, const Negative& negative) {
   const auto measured =
       hasAutomaticExpansion(frame) ? measureFilmParameters(frame, negative, film) : std::nullopt;
   frame.filmParameters = measured.value_or(frame.filmParameters);
-  if (measured && isShownWhole(frame, negative.pictures.geometry)) markFilmMeasured(frame);
   balanceOver(film, frame, negative);
+  if (isShownWhole(frame, negative.pictures.geometry)) markFilmMeasured(frame);
   return true;
 }
 

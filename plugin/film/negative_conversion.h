@@ -15,6 +15,8 @@ struct FilmMeasuring {
   float tolerance = 0.00016f;  ///< this share of the film may lie beyond its measured ends
   int marginPercent = 10;      ///< of the frame that isn't measured
   int greyFilter = 0;          ///< see `measureFilmBase`
+
+  bool operator==(const FilmMeasuring&) const = default;
 };
 
 /// A negative on the preview, and how it is converted.
@@ -33,8 +35,8 @@ inline bool hasAutomaticExpansion(const FrameSettings& frame) {
 /// answers false, and the frame stays, when the preview doesn't show all of a frame that was measured before.
 bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
 
-/// Tells whether the frame's parameters were measured on all of it, where it lies now. Those that came from
-/// another frame, or from before a move, were not.
+/// Tells whether parameters and balance were measured on all of the frame, where it lies now, and for its
+/// film. The user has judged the picture by them, and another preview would give slightly different ones.
 bool isFilmMeasured(const FrameSettings& frame);
 void markFilmMeasured(FrameSettings& frame);
 

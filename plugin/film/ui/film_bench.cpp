@@ -18,25 +18,22 @@ FilmBench::FilmBench(Workbench& workbench, FilmLinks links)
   pause_.setSingleShot(true);
   pause_.setInterval(restTime);
   pause_.callOnTimeout(this, &FilmBench::measureFrames);
-  connect(&workbench, &Workbench::pictureChanged, this, [this] {
-    measurements_.clear();
-    hidden_ = {};
-    endFilmCurveEditing();
-    follow();
-  });
+  connect(&workbench, &Workbench::pictureChanged, this, &FilmBench::followPicture);
   connect(&workbench, &Workbench::frameChanged, this, &FilmBench::follow);
-  connect(&workbench, &Workbench::preferencesChanged, this, &FilmBench::follow);
+  connect(&workbench, &Workbench::preferencesChanged, this, &FilmBench::followOptions);
   connect(&workbench, &Workbench::previewChanged, this, &FilmBench::followPreview);
-  follow();
+  followPicture();
+}
+
+FilmMeasuring FilmBench::measuring() const {
+  const PreferencesRecord& preferences = workbench_.preferences();
+  return {preferences.Special_NegAuto_Highlight, preferences.Auto_AutoFrame_Inset,
+          preferences.Special_Colour_Filter};
 }
 
 Negative FilmBench::negativeWith(const FilmCurveSet& curves, const PreviewPictures& pictures) const {
-  const PreferencesRecord& preferences = workbench_.preferences();
-  return {pictures,
-          {preferences.Special_NegAuto_Highlight, preferences.Auto_AutoFrame_Inset,
-           preferences.Special_Colour_Filter},
-          {&curves, links_.sourceGamma(), workbench_.picture().activeGamma},
-          isHighBit()};
+  return {
+      pictures, measuring(), {&curves, links_.sourceGamma(), workbench_.picture().activeGamma}, isHighBit()};
 }
 
 const PreviewPictures& FilmBench::picturesToMeasure(const FrameSettings& frame) const {
@@ -51,7 +48,25 @@ void FilmBench::readWholeFrame() {
   const FrameSettings current = frame();
   hidden_ = links_.hiddenPreviewOf(current);
   hiddenRect_ = current.scanRect();
-  std::erase(measurements_, measurementOf(current));
+}
+
+/// Its frames were measured under the options of their time, and keep their colours.
+void FilmBench::followPicture() {
+  knownOptions_ = measuring();
+  measuredHere_.clear();
+  outdated_.clear();
+  announcedRect_ = {};
+  samples_ = workbench_.preview().source;
+  geometry_ = workbench_.preview().geometry;
+  hidden_ = {};
+  endFilmCurveEditing();
+  follow();
+}
+
+void FilmBench::followOptions() {
+  if (std::exchange(knownOptions_, measuring()) != measuring())
+    for (const FrameSettings& each : workbench_.frames()) outdated_.push_back(each.filmMeasurementMark);
+  follow();
 }
 
 void FilmBench::follow() {
@@ -64,31 +79,23 @@ void FilmBench::follow() {
 
 void FilmBench::followPreview() {
   const PreviewPictures& pictures = workbench_.preview();
-  // Other samples in the same view: a camera file has been developed anew.
-  const bool isDevelopedAnew = samples_.lock() != pictures.source &&
-                               geometry_.area == pictures.geometry.area &&
-                               geometry_.shown == pictures.geometry.shown;
+  const bool isSameView =
+      geometry_.area == pictures.geometry.area && geometry_.shown == pictures.geometry.shown;
+  const bool hasOtherSamples = samples_.lock() != pictures.source;
   samples_ = pictures.source;
   geometry_ = pictures.geometry;
-  if (isDevelopedAnew) {
-    measurements_.clear();
+  // These follow a draft, or a camera file has been developed anew.
+  if (isSameView && hasOtherSamples) {
+    std::ranges::copy(measuredHere_, std::back_inserter(outdated_));
     hidden_ = {};
     pause_.start();
   }
+  if (!isSameView || hasOtherSamples) measuredHere_.clear();
   if (!pause_.isActive()) measureFrames();
 }
 
-FilmBench::Measurement FilmBench::measurementOf(const FrameSettings& frame) const {
-  const PreferencesRecord& preferences = workbench_.preferences();
-  return {frame.frameRect,        frame.rotationAngle,
-          frame.filmExposure,     preferences.Special_NegAuto_Highlight,
-          filmChoiceOf(frame),    frame.filmParameters,
-          frame.filmChannelGains, frame.filmConversionFlag,
-          frame.filmMode,         preferences.Auto_AutoFrame_Inset};
-}
-
 bool FilmBench::isMeasured(const FrameSettings& frame) const {
-  return std::ranges::count(measurements_, measurementOf(frame)) > 0;
+  return isFilmMeasured(frame) && std::ranges::count(outdated_, frame.filmMeasurementMark) == 0;
 }
 
 bool FilmBench::measure(FrameSettings& frame) const {
@@ -104,17 +111,19 @@ void FilmBench::measureFrames() {
   if (!isNegative() || edited_ || !workbench_.preview().source) return;
   const bool wasMeasured = isMeasured(frame());
   FrameList frames = workbench_.frames();
-  std::vector<Measurement> measurements;
-  for (FrameSettings& each : frames)
-    if (isMeasured(each) || measure(each)) measurements.push_back(measurementOf(each));
-  measurements_ = std::move(measurements);
+  for (FrameSettings& each : frames) {
+    if (isMeasured(each)) continue;
+    if (!measure(each)) each.filmMeasurementMark = 0;
+    if (&picturesToMeasure(each) != &hidden_) measuredHere_.push_back(each.filmMeasurementMark);
+    std::erase(outdated_, each.filmMeasurementMark);
+  }
 
   // Apart, so that it doesn't count as a switch to another frame.
   const FrameSettings current = std::exchange(frames.front(), frame());
   if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
   if (current != frame()) workbench_.changeFrame(current, Refresh::settled);
   const bool isElsewhere = std::exchange(announcedRect_, frame().frameRect) != frame().frameRect;
-  if (isElsewhere || (!wasMeasured && isMeasured(frame()))) emit measured();
+  if (isElsewhere || (!wasMeasured && isFilmMeasured(frame()))) emit measured();
 }
 
 void FilmBench::measureWholeFrame() {
@@ -134,9 +143,7 @@ void FilmBench::write(FrameSettings changed) {
   const bool needsMeasuring =
       !isMeasured(frame()) || (hasAutomaticExpansion(changed) && !hasAutomaticExpansion(frame()));
   if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));
-  std::erase(measurements_, measurementOf(changed));
-  if (!needsMeasuring) measurements_.push_back(measurementOf(changed));
-  if (!needsMeasuring && isFilmMeasured(frame())) markFilmMeasured(changed);
+  needsMeasuring ? void(changed.filmMeasurementMark = 0) : markFilmMeasured(changed);
   workbench_.changeFrame(changed, Refresh::live);
 }
 
@@ -174,7 +181,7 @@ void FilmBench::keepEditedFilm(const FilmChoice& film) {
   noteUndo();
   FrameSettings changed = frame();
   setFilmChoice(changed, film);
-  measurements_.push_back(measurementOf(changed));
+  if (isMeasured(frame())) markFilmMeasured(changed);
   films().saveSourceFilmChoice(film);
   workbench_.changeFrame(changed, Refresh::settled);
   endFilmCurveEditing();

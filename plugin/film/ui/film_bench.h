@@ -70,22 +70,14 @@ class FilmBench : public QObject {
   void editingChanged();
 
  private:
-  /// All that a frame's measurement follows from, and what it gave.
-  struct Measurement {
-    DoubleRect rect;
-    float angle, exposure, tolerance;
-    FilmChoice film;
-    FilmParameters parameters;
-    std::array<float, 3> gains;
-    int isManual, balances, border;
-    bool operator==(const Measurement&) const = default;
-  };
-  Measurement measurementOf(const FrameSettings& frame) const;
+  FilmMeasuring measuring() const;
   bool isMeasured(const FrameSettings& frame) const;
   Negative negativeWith(const FilmCurveSet& curves, const PreviewPictures& pictures) const;
   const PreviewPictures& picturesToMeasure(const FrameSettings& frame) const;
   void readWholeFrame();
   void follow();
+  void followPicture();
+  void followOptions();
   void followPreview();
   void write(FrameSettings frame);
   bool measure(FrameSettings& frame) const;
@@ -95,8 +87,10 @@ class FilmBench : public QObject {
   Edit<FrameSettings> edit_;
   FilmCurveSet curves_;
   std::optional<FilmChoice> edited_;
-  std::vector<Measurement> measurements_;
   DoubleRect announcedRect_;
+  FilmMeasuring knownOptions_;
+  /// The marks of measurements on what the preview shows, and of those that count no more.
+  std::vector<std::uint64_t> measuredHere_, outdated_;
   /// What the preview showed last.
   std::weak_ptr<const Image<std::uint16_t>> samples_;
   PreviewGeometry geometry_;

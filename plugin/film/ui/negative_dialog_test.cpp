@@ -89,9 +89,37 @@ TEST_F(NegativeDialogTest, NeitherARedSignNorAPinholeCountsAsTheClearestFilm) {
     if (x > 100 && x < 130) return RgbColor{60, 120, 140};
     return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(60 + x / 4), std::uint8_t(30 + x / 6 + y / 30)};
   });
-  emit workbench.pictureChanged();
   bench->measureFrames();
   EXPECT_NEAR(frame().filmParameters[3].high, base, 0.01);
+}
+
+TEST_F(NegativeDialogTest, AFinishedFilmKeepsItsColorsUntilFrameFilmOrOptionsChange) {
+  open(true);
+  const FrameSettings finished = frame();
+  // The next day the window is smaller.
+  workbench.facts.width /= 2;
+  workbench.drawPicture([](int x, int) {
+    return RgbColor{std::uint8_t(90 + x / 2), std::uint8_t(50 + x / 2), std::uint8_t(30 + x / 3)};
+  });
+  emit workbench.pictureChanged();
+  bench->measureFrames();
+  EXPECT_EQ(frame(), finished);
+
+  const auto expectMeasuredAfter = [&](const std::function<void()>& change) {
+    workbench.changeFrame(finished, Refresh::settled);
+    change();
+    bench->measureFrames();
+    EXPECT_NE(std::tie(frame().filmParameters, frame().filmChannelGains),
+              std::tie(finished.filmParameters, finished.filmChannelGains));
+  };
+  expectMeasuredAfter([&] {
+    workbench.editFrame([](FrameSettings& moved) { moved.setUprightRect({0, 0, 3, 3}); });
+  });
+  expectMeasuredAfter(
+      [&] { workbench.editFrame([](FrameSettings& changed) { changed.filmProfileId = linearFilmId; }); });
+  expectMeasuredAfter([&] {
+    workbench.editPreferences([](PreferencesRecord& options) { options.Auto_AutoFrame_Inset = 20; });
+  });
 }
 
 TEST_F(NegativeDialogTest, TheSidesAreThoseOfAllHistograms) {
@@ -191,7 +219,6 @@ TEST_F(NegativeDialogTest, AFilmWithoutOneOfItsColorsIsTakenForBlackAndWhite) {
   workbench.drawPicture([](int x, int) {
     return RgbColor{std::uint8_t(100 + x / 3), std::uint8_t(90 + x / 3), 2};
   });
-  emit workbench.pictureChanged();
   bench->measureFrames();
   EXPECT_EQ(getDlgItemText(*dialog, FilmLists::filmList), "Monochrom");
 }

@@ -43,7 +43,7 @@ FrameSettings measureFilm(const RunOrder& order, Progress& progress) {
 }
 
 FrameSettings measureFilm(RunOrder order, const PreviewPictures& pictures) {
-  if (!order.image.mode.negative) return order.frame;
+  if (!order.image.mode.negative || isFilmMeasured(order.frame)) return order.frame;
   FrameSettings& frame = order.frame;
   if (frame.filmProfileId == 0 && lacksAColor(frame, negativeOf(order, pictures)))
     frame.filmProfileId = monochromeFilmId;

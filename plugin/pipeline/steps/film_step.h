@@ -8,6 +8,5 @@
 /// whose expansion is set by hand, and one that has been measured where it lies stay as they are and cost no
 /// reading. Throws as `readPictureArea` does.
 FrameSettings measureFilm(const RunOrder& order, Progress& progress);
-/// Measures on pictures that are there, in any case. A frame without a chosen film may turn out to be black
-/// and white.
+/// Measures on pictures that are there. A frame without a chosen film may turn out to be black and white.
 FrameSettings measureFilm(RunOrder order, const PreviewPictures& pictures);
