@@ -10,6 +10,12 @@ constexpr int expansionTips = 1569;
 constexpr RecordType presetType = "NgDt";
 constexpr std::uint8_t allChannels = 15;
 
+/// What a usual film covers with 8 bits.
+constexpr FilmParameters usualFilmRange{{{20 / 255.f, 120 / 255.f},
+                                         {30 / 255.f, 170 / 255.f},
+                                         {20 / 255.f, 120 / 255.f},
+                                         {16 / 255.f, 100 / 255.f}}};
+
 }  // namespace
 
 ExpansionPanel::ExpansionPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
@@ -78,9 +84,9 @@ void ExpansionPanel::onCommand(int id) {
       if (bench().isHighBit())
         workbench().editPreferences(
             [](auto& preferences) { preferences.Special_NegAuto_Highlight = largestAutoTolerance; });
-      return changeParameters(wholeFilmRange);
+      return changeParameters(startingRange());
     case apply:
-      parameters() == found_ ? followAutomatic() : applyParameters(parameters());
+      parameters() == bench().findFilmParameters() ? followAutomatic() : applyParameters(parameters());
       return bench().fitTonesToFilm();
     case zoomIn:
     case zoomOut:
@@ -95,6 +101,10 @@ void ExpansionPanel::onChangeSettled(int id) {
   FilmPanel::onChangeSettled(id);
   // A wheel goes on speaking of the same pixel.
   if (id != leftWheel && id != rightWheel) findReferenceLevels();
+}
+
+const FilmParameters& ExpansionPanel::startingRange() const {
+  return bench().isHighBit() ? wholeFilmRange : usualFilmRange;
 }
 
 void ExpansionPanel::changeParameters(const FilmParameters& changed) {
@@ -116,8 +126,7 @@ void ExpansionPanel::applyParameters(FilmParameters applied) {
 /// With 8 bits the ranges wait to be applied, since the frame's tones must be found anew then.
 void ExpansionPanel::runAutoExpansion() {
   if (bench().isHighBit()) return followAutomatic();
-  found_ = bench().findFilmParameters();
-  changeParameters(*found_);
+  changeParameters(bench().findFilmParameters());
 }
 
 void ExpansionPanel::followAutomatic() {
@@ -195,7 +204,7 @@ void ExpansionPanel::refreshExpansionPanel() {
   setDlgItemText(*this, leftLabel, stringText(isRgbModel() ? Text::shadows : Text::highlights));
   setDlgItemText(*this, rightLabel, stringText(isRgbModel() ? Text::highlights : Text::shadows));
   enableDlgItem(*this, apply, parameters() != frame().filmParameters);
-  enableDlgItem(*this, reset, bench().isHighBit() || parameters() != wholeFilmRange);
+  enableDlgItem(*this, reset, bench().isHighBit() || parameters() != startingRange());
   showFilmParametersOnWheels();
 }
 

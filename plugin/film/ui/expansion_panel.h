@@ -32,6 +32,8 @@ class ExpansionPanel : public FilmPanel {
   Node content();
   Presets expansionPresets();
   const FilmParameters& parameters() const { return pending_ ? *pending_ : frame().filmParameters; }
+  /// "Reset" goes back to it.
+  const FilmParameters& startingRange() const;
   void changeParameters(const FilmParameters& parameters);
   void applyParameters(FilmParameters parameters);
   void runAutoExpansion();
@@ -53,7 +55,6 @@ class ExpansionPanel : public FilmPanel {
   void showEvent(QShowEvent* event) override;
 
   std::optional<FilmParameters> pending_;
-  std::optional<FilmParameters> found_;  ///< by "Auto", with 8 bits
   FilmParameters atPress_{};
   std::optional<DarkestAndBrightest> references_;
   PresetList* presets_ = nullptr;

@@ -144,12 +144,18 @@ TEST_F(NegativeDialogTest, WithEightBitsAMarkerWaitsToBeApplied) {
   EXPECT_FALSE(hasAutomaticExpansion(frame()));
   EXPECT_EQ(automaticRuns, 1);
 
+  CblDialog& panel = page(NegativeDialog::expansionPage);
+  click(panel, ExpansionPanel::reset);
+  click(panel, ExpansionPanel::apply);
+  EXPECT_EQ(expansionPresetOf(frame().filmParameters, false),
+            bytesOfRecord(std::array<std::uint8_t, 8>{20, 120, 30, 170, 20, 120, 16, 100}));
+
   click(page(NegativeDialog::expansionPage), ExpansionPanel::runAutomatic);
   EXPECT_NE(frame().filmParameters, before.filmParameters) << "so does what Auto has found";
   click(page(NegativeDialog::expansionPage), ExpansionPanel::apply);
   EXPECT_EQ(frame().filmParameters, before.filmParameters);
   EXPECT_TRUE(hasAutomaticExpansion(frame()));
-  EXPECT_EQ(automaticRuns, 2);
+  EXPECT_EQ(automaticRuns, 3);
 }
 
 TEST_F(NegativeDialogTest, UnderAZoomTheWholeFrameIsMeasuredOnAHiddenPreview) {
