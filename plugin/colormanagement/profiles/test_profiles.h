@@ -27,45 +27,54 @@ inline CblIcmProfile sRgbByFormula() {
   return rgbProfile(cmsBuildParametricToneCurve(nullptr, 4, curve.data()), 4.3);
 }
 
-/// A printer whose inks take away exactly their colour: RGB = (1 - CMY) x (1 - K) of sRGB.
-inline CblIcmProfile inkProfile() {
-  struct Transforms {
+/// A printer whose inks take away exactly their colour: RGB = (1 - CMY) x (1 - K) of sRGB. Its paper never
+/// gets darker than `black`, and one table serves all intents.
+inline CblIcmProfile inkProfile(double black = 0, cmsProfileClassSignature kind = cmsSigOutputClass) {
+  struct Printer {
+    double black;
     LcmsProfile rgb{cmsCreate_sRGBProfile()}, lab{cmsCreateLab4Profile(nullptr)};
     LcmsTransform toLab{cmsCreateTransform(rgb.get(), TYPE_RGB_DBL, lab.get(), TYPE_LabV2_16,
                                            INTENT_RELATIVE_COLORIMETRIC, 0)};
     LcmsTransform toRgb{cmsCreateTransform(lab.get(), TYPE_LabV2_16, rgb.get(), TYPE_RGB_DBL,
                                            INTENT_RELATIVE_COLORIMETRIC, 0)};
-  } transforms;
+  } printer{black};
 
   const auto inkToLab = [](const cmsUInt16Number in[], cmsUInt16Number out[], void* cargo) {
     std::array<double, 3> rgb;
-    for (std::size_t i = 0; i < 3; ++i) rgb[i] = (1 - in[i] / 65535.0) * (1 - in[3] / 65535.0);
-    cmsDoTransform(static_cast<Transforms*>(cargo)->toLab.get(), rgb.data(), out, 1);
+    const Printer& used = *static_cast<Printer*>(cargo);
+    for (std::size_t i = 0; i < 3; ++i)
+      rgb[i] = used.black + (1 - used.black) * (1 - in[i] / 65535.0) * (1 - in[3] / 65535.0);
+    cmsDoTransform(used.toLab.get(), rgb.data(), out, 1);
     return 1;
   };
   const auto labToInk = [](const cmsUInt16Number in[], cmsUInt16Number out[], void* cargo) {
     std::array<double, 3> rgb;
-    cmsDoTransform(static_cast<Transforms*>(cargo)->toRgb.get(), in, rgb.data(), 1);
-    for (std::size_t i = 0; i < 3; ++i)
-      out[i] = cmsUInt16Number(std::lround((1 - std::clamp(rgb[i], 0.0, 1.0)) * 65535));
+    const Printer& used = *static_cast<Printer*>(cargo);
+    cmsDoTransform(used.toRgb.get(), in, rgb.data(), 1);
+    for (std::size_t i = 0; i < 3; ++i) {
+      const double light = (rgb[i] - used.black) / (1 - used.black);
+      out[i] = cmsUInt16Number(std::lround((1 - std::clamp(light, 0.0, 1.0)) * 65535));
+    }
     out[3] = 0;
     return 1;
   };
   const auto pipeline = [&](int from, int to, int nodes, cmsSAMPLER16 sampler) {
     LcmsPipeline made(cmsPipelineAlloc(nullptr, from, to));
     cmsStage* grid = cmsStageAllocCLut16bit(nullptr, nodes, from, to, nullptr);
-    cmsStageSampleCLut16bit(grid, sampler, &transforms, 0);
+    cmsStageSampleCLut16bit(grid, sampler, &printer, 0);
     cmsPipelineInsertStage(made.get(), cmsAT_END, grid);
     return made;
   };
 
   const LcmsProfile profile(cmsCreateProfilePlaceholder(nullptr));
   cmsSetProfileVersion(profile.get(), 2.1);
-  cmsSetDeviceClass(profile.get(), cmsSigOutputClass);
+  cmsSetDeviceClass(profile.get(), kind);
   cmsSetColorSpace(profile.get(), cmsSigCmykData);
   cmsSetPCS(profile.get(), cmsSigLabData);
   describeProfile(profile.get(), "Pure inks");
   cmsWriteTag(profile.get(), cmsSigAToB0Tag, pipeline(4, 3, 9, inkToLab).get());
   cmsWriteTag(profile.get(), cmsSigBToA0Tag, pipeline(3, 4, 33, labToInk).get());
+  for (const cmsTagSignature sameTable : {cmsSigBToA1Tag, cmsSigBToA2Tag})
+    cmsLinkTag(profile.get(), sameTable, cmsSigBToA0Tag);
   return CblIcmProfile(bytesOfProfile(profile.get()));
 }

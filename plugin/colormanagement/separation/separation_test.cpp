@@ -32,9 +32,10 @@ Image<Sample> randomColors() {
 /// LittleCMS alone.
 void convert(const CblIcmProfile& from, cmsUInt32Number fromType, const void* in, const CblIcmProfile& to,
              cmsUInt32Number toType, void* out, int intent = INTENT_RELATIVE_COLORIMETRIC) {
+  const int blackPoint = intent == INTENT_PERCEPTUAL ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0;
   const LcmsTransform transform(cmsCreateTransform(openColorProfile(from).get(), fromType,
                                                    openColorProfile(to).get(), toType, intent,
-                                                   cmsFLAGS_NOOPTIMIZE));
+                                                   cmsFLAGS_NOOPTIMIZE | blackPoint));
   cmsDoTransform(transform.get(), in, out, pixels);
 }
 

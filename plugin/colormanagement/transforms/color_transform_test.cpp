@@ -131,6 +131,26 @@ TEST(ColorTransform, KeepsTheOrderOfChannels) {
   sendPatchesToInksAndBack<std::uint16_t>(linePlanar);
 }
 
+TEST(ColorTransform, KeepsDarkGreysApartOnPaperWithAWeakBlack) {
+  constexpr double weakBlack = 0.2;
+  const CblIcmProfile picture = standardProfile(StandardProfile::sRgb), printer = inkProfile(weakBlack);
+  const auto inksOfDarkGreys = [&](const CblIcmProfile& to, RenderingIntent intent) {
+    std::vector<std::uint8_t> greys{17, 17, 17, 34, 34, 34, 45, 45, 45}, inks(12);
+    ColorTransform(picture, to, intent)
+        .convert<std::uint8_t>(ImageView(greys.data(), 1, 3, 3), ImageView(inks.data(), 1, 3, 4),
+                               interleaved);
+    return std::array<int, 3>{inks[0], inks[4], inks[8]};
+  };
+  for (const auto intent : {RenderingIntent::perceptual, RenderingIntent::saturation}) {
+    const auto [darkest, darker, dark] = inksOfDarkGreys(printer, intent);
+    EXPECT_GT(darkest, darker + 4);
+    EXPECT_GT(darker, dark + 4);
+  }
+  const std::array<int, 3> oneBlack{255, 255, 255};
+  EXPECT_EQ(inksOfDarkGreys(printer, RenderingIntent::relativeColorimetric), oneBlack);
+  EXPECT_EQ(inksOfDarkGreys(inkProfile(weakBlack, cmsSigInputClass), RenderingIntent::perceptual), oneBlack);
+}
+
 TEST(ColorTransform, GivesLabInTheCodingOfTheSeparationTables) {
   const ColorTransform toLab(standardProfile(StandardProfile::sRgb), standardProfile(StandardProfile::lab),
                              RenderingIntent::relativeColorimetric);

@@ -88,6 +88,14 @@ LcmsProfile openForTransform(const CblIcmProfile& profile) {
   return opened;
 }
 
+/// Many printer profiles have one table for all intents, the colorimetric one, in which everything that is
+/// darker than the printer's black is that black.
+cmsUInt32Number blackPointFlag(cmsHPROFILE destination, RenderingIntent intent) {
+  const bool fitsColors = intent == RenderingIntent::perceptual || intent == RenderingIntent::saturation;
+  return fitsColors && cmsGetDeviceClass(destination) == cmsSigOutputClass ? cmsFLAGS_BLACKPOINTCOMPENSATION
+                                                                           : 0;
+}
+
 }  // namespace
 
 std::unique_ptr<const TransformEngine> makeTransformEngine(const CblIcmProfile& source,
@@ -102,8 +110,9 @@ std::unique_ptr<const TransformEngine> makeTransformEngine(const CblIcmProfile& 
   const bool isPicture = in.channels > 1 && !isLabSource && out.code != TYPE_LabV2_16;
   const cmsUInt32Number quality = isPicture ? cmsFLAGS_HIGHRESPRECALC : cmsFLAGS_NOOPTIMIZE;
   // Without its cache of the last pixel, a transform serves several threads at once.
+  const cmsUInt32Number flags = cmsFLAGS_NOCACHE | quality | blackPointFlag(to.get(), intent);
   LcmsTransform transform(cmsCreateTransform(from.get(), isLabSource ? TYPE_Lab_16 : in.code, to.get(),
-                                             out.code, cmsUInt32Number(intent), cmsFLAGS_NOCACHE | quality));
+                                             out.code, cmsUInt32Number(intent), flags));
   if (!transform) throw DataError("there is no conversion between the colour profiles");
   if (in.channels == 1) return std::make_unique<GreyEngine>(transform, out.channels);
   return std::make_unique<LcmsEngine>(std::move(transform), in.channels, out.channels, isLabSource);
