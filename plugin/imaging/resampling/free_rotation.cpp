@@ -17,7 +17,7 @@ constexpr int turnedBlockLength = 128;
 
 /// The line through the source along which a destination row is sampled, in sixteenths of a pixel.
 struct SamplingLine {
-  float cosine, sine;
+  float cosine, sine;  ///< how far the next pixel lies to the right, and above
   float columnStart, rowStart;
   Point centre;             ///< source pixel that the centre of rotation falls on
   int lastColumn, lastRow;  ///< of the source
@@ -131,8 +131,13 @@ void resampleRotated(SourceView<Sample> source, ImageView<Sample> destination, c
   parallelRows(rectHeight(target), [&](int index) {
     const int y = target.top + index;
     const float down = float(y - block.centre.y);
-    const SamplingLine line{cosine,           sine,           down * sine, down * cosine, sourceCentre,
-                            source.width - 1, source.rows - 1};
+    const SamplingLine line{cosine,
+                            sine / block.pixelHeight,
+                            down * sine * block.pixelHeight,
+                            down * cosine,
+                            sourceCentre,
+                            source.width - 1,
+                            source.rows - 1};
     Neighbours neighbours;
     for (int x = target.left; x < target.right; x += turnedBlockLength) {
       findNeighbours(line, x - block.centre.x, neighbours);
@@ -147,9 +152,9 @@ template void resampleRotated(SourceView<std::uint8_t>, ImageView<std::uint8_t>,
 template void resampleRotated(SourceView<std::uint16_t>, ImageView<std::uint16_t>, const RotatedBlock&,
                               SampleLayout);
 
-Point rotatePointAround(Point point, Point centre, Point offset, float radians) {
+Point rotatePointAround(Point point, Point centre, Point offset, float radians, float pixelHeight) {
   const float dx = float(point.x - centre.x), dy = float(point.y - centre.y);
   const float cosine = std::cos(radians), sine = std::sin(radians);
-  return {centre.x + offset.x + int(dx * cosine + dy * sine + 0.5f),
-          centre.y + offset.y + int(-dx * sine + dy * cosine + 0.5f)};
+  return {centre.x + offset.x + int(dx * cosine + dy * sine * pixelHeight + 0.5f),
+          centre.y + offset.y + int(-dx * sine / pixelHeight + dy * cosine + 0.5f)};
 }

@@ -6,8 +6,8 @@
 // Rotation by any angle. Positive angles turn points counter-clockwise on the screen, as a frame's rotation
 // angle does.
 
-/// Rounded to a whole pixel and moved by `offset`.
-Point rotatePointAround(Point point, Point centre, Point offset, float radians);
+/// Rounded to a whole pixel and moved by `offset`. Pixels are `pixelHeight` times as high as wide.
+Point rotatePointAround(Point point, Point centre, Point offset, float radians, float pixelHeight = 1);
 
 /// How a block of a turned picture lies in the whole. All positions are output pixels; `offset` leads from
 /// there to the source's pixels.
@@ -17,6 +17,7 @@ struct RotatedBlock {
   Point sourceOrigin;       ///< the source buffer's first pixel
   Point centre, offset;
   float radians = 0;
+  float pixelHeight = 1;          ///< for a width of 1, in the source and in the output
   int interpolatedChannels = -1;  ///< the others take the nearest sample; -1 interpolates all
 };
 

@@ -295,11 +295,12 @@ TEST_F(WhatYouSee, EdgesAgreeInEveryOrientationAndAtAnAngle) {
   open([](int x, int y) { return Color{(x + 0.5) / fileWidth, (y + 0.5) / fileHeight, 1}; });
   order.frame.bitDepth = 16;
   order.frame.rawOutput = 1;
-  for (int variant = 0; variant < 24; ++variant) {
+  for (int variant = 0; variant < 32; ++variant) {
     SCOPED_TRACE(variant);
     order.frame.quarterTurns = toShort(variant % 4);
     order.frame.flipX = variant / 4 % 2;
-    turnFrame(order.frame, frameRect, std::array{0.0, 0.25, -0.1}[variant / 8]);
+    turnFrame(order.frame, frameRect, std::array{0.0, 0.25, -0.1, 0.25}[variant / 8]);
+    order.frame.scaleY = variant < 24 ? 100 : 70;
     const RenderedPreview preview =
         PreviewRenderer().render(load(), order, {order.frame}, {.shade = PreviewShade::darker}, progress);
     const auto delivered = readAllRows<std::uint16_t>(*prepareImageRun(order, progress));

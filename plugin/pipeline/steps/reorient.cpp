@@ -36,6 +36,7 @@ RotatedBlock rotationOf(const FrameSettings& frame, const FrameGeometry& geometr
   };
   RotatedBlock rotation;
   rotation.radians = geometry.angle;
+  rotation.pixelHeight = float(geometry.xScale / geometry.yScale);
   rotation.centre = {size.width / 2, size.height / 2};
   rotation.offset = {offset((rect.x + rect.width / 2 - geometry.area.x) * geometry.xScale, size.width),
                      offset((rect.y + rect.height / 2 - geometry.area.y) * geometry.yScale, size.height)};
@@ -47,7 +48,7 @@ Rect windowUnder(const RotatedBlock& block, const Rect& source) {
   constexpr int margin = 3;
   const Rect& target = block.target;
   const auto corner = [&](int x, int y) {
-    return rotatePointAround({x, y}, block.centre, block.offset, block.radians);
+    return rotatePointAround({x, y}, block.centre, block.offset, block.radians, block.pixelHeight);
   };
   const Point a = corner(target.left, target.top), b = corner(target.right, target.top);
   const Point c = corner(target.left, target.bottom), d = corner(target.right, target.bottom);
