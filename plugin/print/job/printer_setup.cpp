@@ -107,7 +107,7 @@ std::string PrinterSetup::describeMedia() const {
 PrinterSetup PrinterSetup::on(const PrintQueue& other) const {
   PrinterSetup moved = *this;
   moved.queue = other;
-  const bool isCustom = sheet.key.starts_with("Custom.") && other.customPaper;
+  const bool isCustom = sheet.key.starts_with("Custom.") && other.takesCustomSize(sheet.width, sheet.height);
   moved.sheet = isCustom ? customPaperOf(other, sheet.width, sheet.height) : other.paper(sheet.key);
   std::erase_if(moved.options, [&](const auto& stored) {
     const QueueOption* option = other.option(stored.first);
@@ -127,7 +127,7 @@ PrinterSetup PrinterSetup::with(const PaperFormat& format) const {
   if (sheet.key == format.key) return changed;
   if (const QueuePaper* found = queue.findPaper(format.key, format.width, format.height))
     changed.sheet = *found;
-  else if (queue.customPaper)
+  else if (queue.takesCustomSize(format.width, format.height))
     changed.sheet = customPaperOf(queue, format.width, format.height);
   else
     changed.sheet = {format.key, format.name, format.width, format.height, 5, 5, 5, 5};
@@ -139,7 +139,7 @@ bool PrinterSetup::lacksPaper() const {
 }
 
 QueuePaper customPaperOf(const PrintQueue& queue, double width, double height) {
-  QueuePaper paper = queue.customPaper.value_or(usualPaper());
+  QueuePaper paper = queue.customPaper ? queue.customPaper->largest : usualPaper();
   const std::string across = formatFixedPoint(width, 1), down = formatFixedPoint(height, 1);
   paper.key = "Custom." + across + "x" + down + "mm";
   paper.name = across + " x " + down + " mm";

@@ -35,6 +35,27 @@ TEST_F(PrinterSetupTest, ComesBackFromTheStoreWithoutWhatTheQueueLacks) {
   EXPECT_EQ(elsewhere.paper().pageRect, (DoubleRect{10, 1, 285, 189}));
 }
 
+TEST_F(PrinterSetupTest, CustomPapersEndWhereThePrinterDoes) {
+  const QueuePaper a4 = queue_.papers[0], a3 = queue_.papers[1];
+  const PrintQueue small{.name = "small",
+                         .papers = {a4},
+                         .customPaper = CustomPaper{{"", "", 209.9, 297.04, 3, 3, 3, 3}, 89, 127}};
+  const auto movedTo = [&](const PrintQueue& queue, const QueuePaper& paper) {
+    return PrinterSetup().on(queue).with({paper.key, paper.name, paper.width, paper.height});
+  };
+  const PrinterSetup tooLarge = movedTo(small, a3);
+  EXPECT_TRUE(tooLarge.lacksPaper());
+  EXPECT_EQ(tooLarge.sheet.name, "DIN A3");
+  EXPECT_TRUE(movedTo(small, {"4x3", "4 x 3", 102, 76}).lacksPaper());
+  const PrinterSetup fitting = movedTo(small, {"long", "lang", 100, 297});
+  EXPECT_FALSE(fitting.lacksPaper());
+  EXPECT_EQ(fitting.sheet.key, "Custom.100.0x297.0mm");
+
+  PrintQueue large = small;
+  large.customPaper->largest.width = large.customPaper->largest.height = 1000;
+  EXPECT_EQ(movedTo(large, a3).on(small).sheet, a4);
+}
+
 TEST_F(PrinterSetupTest, ADamagedRecordGivesNoPrinter) {
   ASSERT_TRUE(savePrinterSetup(store_, PrinterSetup().on(queue_)));
   for (const std::string_view text :

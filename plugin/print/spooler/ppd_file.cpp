@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <limits>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -58,6 +59,11 @@ double marginOf(double points) {
   return std::max(points, 0.0) * millimetersPerPoint;
 }
 
+/// Some drivers don't tell it.
+double largestOf(double points) {
+  return points > 0 ? points * millimetersPerPoint : std::numeric_limits<double>::infinity();
+}
+
 void addPpdPapers(ppd_file_t& ppd, PrintQueue& queue) {
   ppd_option_t* option = ppdFindOption(&ppd, "PageSize");
   if (!option) return;
@@ -72,7 +78,17 @@ void addPpdPapers(ppd_file_t& ppd, PrintQueue& queue) {
   }
   if (!ppd.variable_sizes) return;
   const auto& [left, bottom, right, top] = ppd.custom_margins;
-  queue.customPaper = {{}, {}, 0, 0, marginOf(left), marginOf(top), marginOf(right), marginOf(bottom)};
+  const auto& [width, height] = ppd.custom_max;
+  const auto& [leastWidth, leastHeight] = ppd.custom_min;
+  const QueuePaper largest{{},
+                           {},
+                           largestOf(width),
+                           largestOf(height),
+                           marginOf(left),
+                           marginOf(top),
+                           marginOf(right),
+                           marginOf(bottom)};
+  queue.customPaper = {largest, leastWidth * millimetersPerPoint, leastHeight * millimetersPerPoint};
 }
 
 }  // namespace

@@ -11,6 +11,9 @@
 
 namespace {
 
+/// Drivers and other programs round millimetres to points.
+constexpr double sizeRounding = 0.5;
+
 std::string quotedPrinter(const std::string& name) {
   return "Der Drucker \"" + name + "\"";
 }
@@ -142,13 +145,19 @@ const QueuePaper& PrintQueue::paper(const std::string& key) const {
 }
 
 const QueuePaper* PrintQueue::findPaper(const std::string& key, double width, double height) const {
-  // Other programs round sizes to points.
   const auto hasSize = [&](const QueuePaper& paper) {
-    return std::abs(paper.width - width) < 0.5 && std::abs(paper.height - height) < 0.5;
+    return std::abs(paper.width - width) < sizeRounding && std::abs(paper.height - height) < sizeRounding;
   };
   auto found = std::ranges::find(papers, key, &QueuePaper::key);
   if (found == papers.end()) found = std::ranges::find_if(papers, hasSize);
   return found == papers.end() ? nullptr : &*found;
+}
+
+bool PrintQueue::takesCustomSize(double width, double height) const {
+  return customPaper && width > customPaper->leastWidth - sizeRounding &&
+         height > customPaper->leastHeight - sizeRounding &&
+         width < customPaper->largest.width + sizeRounding &&
+         height < customPaper->largest.height + sizeRounding;
 }
 
 const QueueOption* PrintQueue::option(const std::string& key) const {

@@ -52,19 +52,29 @@ struct QueueOption {
   bool operator==(const QueueOption&) const = default;
 };
 
+/// Sheets of any size up to the largest, which has the margins of them all.
+struct CustomPaper {
+  QueuePaper largest;
+  double leastWidth = 0, leastHeight = 0;  ///< millimetres
+
+  bool operator==(const CustomPaper&) const = default;
+};
+
 /// What a queue's PPD says. A queue without one has A4 with 5 mm and no options.
 struct PrintQueue {
   std::string name = {};
   std::vector<QueuePaper> papers = {};  ///< never empty
   std::string defaultPaper = {};
-  std::optional<QueuePaper> customPaper = {};  ///< A queue that takes any size has these margins then.
-  std::vector<QueueOption> options = {};       ///< all but the paper
-  int defaultResolution = 0;                   ///< pixels per inch; 0 when the queue doesn't tell
+  std::optional<CustomPaper> customPaper = {};
+  std::vector<QueueOption> options = {};  ///< all but the paper
+  int defaultResolution = 0;              ///< pixels per inch; 0 when the queue doesn't tell
 
   /// The default paper stands in for one that the queue lacks.
   const QueuePaper& paper(const std::string& key) const;
   /// The paper of this key, or else one of this size in millimetres; null when the queue has neither.
   const QueuePaper* findPaper(const std::string& key, double width, double height) const;
+  /// Tells whether a custom size may have these millimetres.
+  bool takesCustomSize(double width, double height) const;
   const QueueOption* option(const std::string& key) const;
   /// The pixels per inch of a job with these options; 0 when the queue doesn't tell.
   int resolution(const JobOptions& chosen) const;

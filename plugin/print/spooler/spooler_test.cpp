@@ -5,6 +5,7 @@
 #include <future>
 
 #include "platform/files/test_files.h"
+#include "print/spooler/ppd_file.h"
 #include "print/spooler/test_print_server.h"
 
 namespace {
@@ -44,6 +45,31 @@ TEST_F(SpoolerTest, TellsQueuesWithTheirPapersAndOptions) {
 
   EXPECT_THAT(readPrintQueue("bare", progress_).papers, ElementsAre(usualPaper()));
   EXPECT_THAT(attempt([&] { readPrintQueue("gone", progress_); }).reason, HasSubstr("\"gone\""));
+}
+
+using PpdFile = FolderTest;
+
+TEST_F(PpdFile, TellsTheLimitsOfCustomPapers) {
+  PrintQueue queue;
+  readPpdFile(put("custom.ppd", R"ppd(*PPD-Adobe: "4.3"
+*OpenUI *PageSize: PickOne
+*DefaultPageSize: A4
+*PageSize A4: "x"
+*CloseUI: *PageSize
+*ImageableArea A4: "9 9 586 833"
+*PaperDimension A4: "595 842"
+*VariablePaperSize: True
+*HWMargins: 9 18 9 9
+*CustomPageSize True: "x"
+*ParamCustomPageSize Width: 1 points 252 595
+*ParamCustomPageSize Height: 2 points 360 842
+)ppd"),
+              queue);
+  EXPECT_TRUE(queue.takesCustomSize(210, 297));
+  EXPECT_TRUE(queue.takesCustomSize(89, 127));
+  EXPECT_FALSE(queue.takesCustomSize(297, 420));
+  EXPECT_FALSE(queue.takesCustomSize(76, 102));
+  EXPECT_NEAR(queue.customPaper->largest.bottom, 6.35, 0.001);
 }
 
 TEST_F(SpoolerTest, RefusalsHaveTheirReasonAndLeaveNoJob) {

@@ -171,7 +171,8 @@ PrinterSetup ChosenPaper::in(PrinterSetup setup) const {
   const PrintQueue current{.papers = {setup.sheet}};
   if (const QueuePaper* found = setup.queue.findPaper(key, width, height))
     setup.sheet = *found;
-  else if (!current.findPaper(key, width, height) && (setup.queue.customPaper || !setup.hasPrinter()))
+  else if (!current.findPaper(key, width, height) &&
+           (setup.queue.takesCustomSize(width, height) || !setup.hasPrinter()))
     setup.sheet = customPaperOf(setup.queue, width, height);
   setup.isLandscape = isLandscape;
   return setup;
