@@ -203,6 +203,8 @@ FrameSettings PictureDocument::newFrame() const {
     return applySettingsSetToFrame(settings_->appStore(), id, target, false);
   };
   initFrameSettings(frame, preferences(), frameSurroundings(), applySet, true);
+  // A settings set has that of another picture. One that keeps the pixel count loses nothing by it.
+  if (!frame.keepPixelCount) keepPictureResolution(frame, device());
   computeOutputImageSize(frame, device());
   repairFrame(frame);
   noteNothingSet(frame);
