@@ -11,6 +11,7 @@
 #include "film/negative_conversion.h"
 #include "imaging/bitmap_rows.h"
 #include "pipeline/source/file_thumbnail.h"
+#include "platform/error_log.h"
 #include "platform/record_text.h"
 #include "session/picture_stores.h"
 
@@ -232,6 +233,7 @@ FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySur
         "“ mit den Masken und Kurven dieses Eintrags fehlt im Ordner des Jobs oder ist beschädigt.");
   }
   const PictureDocument document = openEntryDocument(entry, around, progress);
+  if (const std::string note = describeUselessProfile(document.image()); !note.empty()) writeErrorLog(note);
   FrameFile file =
       planFrameFile(document, document.frames().front(), std::move(target), entry.automaticSteps());
   requireColorFiles(file.run.order);

@@ -49,6 +49,12 @@ std::string describeDamage(const SourceImage& image) {
   return "Die Datei „" + image.path + "“ ist beschädigt. Teile des Bildes sind verfälscht.";
 }
 
+std::string describeUselessProfile(const SourceImage& image) {
+  if (!image.hasUselessProfile) return {};
+  return "Das eingebettete Profil der Datei „" + image.path +
+         "“ ist beschädigt oder nicht für ihre Farben gemacht. Das Bild gilt als eines ohne Profil.";
+}
+
 PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, DocumentFile file,
                                  ProfileAssignment assignment, TaggedRecordFile store,
                                  const std::optional<FrameSettings>& firstFrame)

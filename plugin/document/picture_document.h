@@ -26,6 +26,8 @@ DocumentFile readDocumentFile(const std::string& path, const RunSettings& settin
 
 /// Tells the user of a file that could be read, but not without errors. The text is empty for a sound one.
 std::string describeDamage(const SourceImage& image);
+/// The same for an embedded profile that doesn't count.
+std::string describeUselessProfile(const SourceImage& image);
 
 /// One picture with its profile, its store and its frames. It knows neither a window nor the recent pictures,
 /// and belongs to the thread that uses its settings. Workers get an order from it.

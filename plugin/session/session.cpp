@@ -131,6 +131,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (trial_ == Trial::ofUnknownPicture && !options.deleteStore)
     formerWork_ = document_->workOfAnother(PictureStores().openFormer(file, next.mark));
   noteStoreProblem(describeDamage(image()));
+  if (!assignment.isUsersChoice) noteStoreProblem(describeUselessProfile(image()));
   noteStoreProblem(save().reason);
   return {};
 }

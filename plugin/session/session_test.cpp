@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <cstring>
 #include <filesystem>
 #include <set>
 
@@ -11,6 +12,7 @@
 #include "document/stored_mode.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
+#include "pipeline/image_run.h"
 #include "platform/byte_reader.h"
 #include "platform/files/folders.h"
 #include "platform/progress.h"
@@ -295,6 +297,20 @@ TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButGoesIntoNoJob) {
   EXPECT_THAT(session.takeStoreProblem(), HasSubstr("beschädigt"));
   Progress progress;
   EXPECT_THROW(openPictureDocument(path, session.settings(), progress), WorkFailed);
+}
+
+TEST_F(SessionOfPicture, AUselessProfileCountsAsNoneWithAWarning) {
+  const std::string photograph = readTextFile(at("picture.jpg")).value();
+  for (const auto& [what, otherwise] :
+       {std::pair("RGB XYZ ", "CMYKLab "), {"rTRC", "gone"}, {"acsp", "gone"}}) {
+    std::string bytes = photograph;
+    bytes.replace(bytes.find(what), std::strlen(what), otherwise);
+    open(put(std::string(otherwise) + what + ".jpg", bytes));
+    EXPECT_THAT(session.takeStoreProblem(), HasSubstr("ohne Profil"));
+    EXPECT_FALSE(session.image().embeddedProfile.isValid());
+    Progress progress;
+    EXPECT_NO_THROW(prepareImageRun(session.orderFor(session.frames().front()), progress));
+  }
 }
 
 TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {

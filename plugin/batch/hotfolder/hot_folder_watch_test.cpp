@@ -206,6 +206,7 @@ TEST_F(HotFolders, BadFilesFailAloneAndOddOnesArePassedOver) {
   for (const std::string& name : {umlauts + ".jpg", std::string("b \xFF.jpg"), std::string(".hidden.jpg")})
     put("in/" + name, photograph);
   put("in/cut.jpg", photograph.substr(0, photograph.size() / 2));
+  put("in/inks.jpg", std::string(photograph).replace(photograph.find("RGB XYZ "), 8, "CMYKLab "));
   put("in/empty.tif", "");
   put("in/foreign.jpg", "no picture");
   put("error/foreign.jpg", "an earlier one");
@@ -216,9 +217,11 @@ TEST_F(HotFolders, BadFilesFailAloneAndOddOnesArePassedOver) {
   start({entry});
   letFilesRest();
   EXPECT_THAT(namesIn("in"), ElementsAre(".hidden.jpg", "folder.jpg", "notes.txt", "pipe.jpg"));
-  EXPECT_THAT(namesIn("out"), ElementsAre("b \xFF.jpg", "link.jpg", umlauts.substr(0, 2 * 44) + ".jpg"));
+  EXPECT_THAT(namesIn("out"),
+              ElementsAre("b \xFF.jpg", "inks.jpg", "link.jpg", umlauts.substr(0, 2 * 44) + ".jpg"));
   EXPECT_THAT(namesIn("error"), ElementsAre("cut.jpg", "empty.tif", "foreign.jpg", "foreign_1.jpg"));
-  EXPECT_THAT(problems, ElementsAre(HasSubstr("cut.jpg"), HasSubstr("empty.tif"), HasSubstr("foreign.jpg")));
+  EXPECT_THAT(problems, ElementsAre(HasSubstr("cut.jpg"), HasSubstr("empty.tif"), HasSubstr("foreign.jpg"),
+                                    HasSubstr("ohne Profil")));
   EXPECT_TRUE(fs::is_symlink(at("archive/link.jpg")));
   EXPECT_EQ(contentsOf("picture.jpg"), photograph);
 }

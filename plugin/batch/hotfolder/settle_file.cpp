@@ -181,7 +181,8 @@ ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedF
   planned.target.path = result->path();
   progress.setMessage(stringText(titleOfRun(planned.target.type)));
   const Outcome written = writeFrameFile(planned, progress, picture);
-  if (written.isDone()) return {written, result, reasonToKeepSource(planned)};
+  if (written.isDone())
+    return {written, result, reasonToKeepSource(planned), describeUselessProfile(planned.run.order.image)};
   return {{written.kind, withShownPath(written.reason, *result)}};
 }
 
@@ -197,6 +198,8 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
   SettledFile settled = outcome.isDone()
                             ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)
                             : keepSource(entry, source, outcome.reason, progress);
+  if (!processed.note.empty())
+    settled.problem = processed.note + (settled.problem.empty() ? "" : "\n") + settled.problem;
   if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;
   settled.resultPath = resultPath;
   return settled;

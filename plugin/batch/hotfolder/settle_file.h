@@ -34,6 +34,7 @@ struct ProcessedFile {
   std::shared_ptr<HiddenResult> result = {};  ///< It exists when the outcome is "done".
   /// A source that has one, such as pages that the result lacks, is never deleted.
   std::string reasonToKeep = {};
+  std::string note = {};  ///< what the user must know of a result all the same
 };
 
 ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,

@@ -120,6 +120,14 @@ std::optional<ProfileKind> readProfileKind(const CblIcmProfile& profile) {
                      ProfileSpace(cmsGetColorSpace(opened.get()))};
 }
 
+bool leadsToColors(const CblIcmProfile& profile) {
+  const LcmsProfile from = openColorProfile(profile), lab(cmsCreateLab4Profile(nullptr));
+  if (!from) return false;
+  const cmsUInt32Number format = cmsFormatterForColorspaceOfProfile(from.get(), 2, 0);
+  return LcmsTransform(cmsCreateTransform(from.get(), format, lab.get(), TYPE_Lab_DBL, INTENT_PERCEPTUAL,
+                                          cmsFLAGS_NOOPTIMIZE)) != nullptr;
+}
+
 std::optional<double> readProfileGamma(const CblIcmProfile& profile) {
   const LcmsProfile opened = openColorProfile(profile);
   if (!opened) return std::nullopt;

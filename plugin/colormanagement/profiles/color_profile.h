@@ -62,6 +62,8 @@ struct ProfileKind {
 };
 /// It gives nothing when the profile can't be read.
 std::optional<ProfileKind> readProfileKind(const CblIcmProfile& profile);
+/// Tells whether colours can be converted from this profile. A sound header says little of its tables.
+bool leadsToColors(const CblIcmProfile& profile);
 
 /// The gamma that comes nearest to the profile's tone curve; nothing when it has none.
 std::optional<double> readProfileGamma(const CblIcmProfile& profile);

@@ -66,6 +66,14 @@ void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress*
   image.raw.development = firstRawDevelopment(image);
 }
 
+void dropUselessProfile(SourceImage& image, const ColorSettings& colors) {
+  if (image.isCameraRaw || !image.embeddedProfile.isValid()) return;
+  const auto kind = readProfileKind(image.embeddedProfile);
+  if (kind && fitsPicture(*kind, image) && leadsToColors(image.embeddedProfile)) return;
+  image.hasUselessProfile = colors.inputMatching == InputMatching::embeddedProfile;
+  image.embeddedProfile = {};
+}
+
 SourceImage describeImage(CblImageReader& reader, const RunSettings& settings, const ScanMode& mode) {
   SourceImage image;
   image.stamp = readFileStamp(reader.path());
@@ -77,12 +85,13 @@ SourceImage describeImage(CblImageReader& reader, const RunSettings& settings, c
   image.isCameraRaw = reader.isCameraRaw();
   if (const auto bytes = reader.getProfileData(); !bytes.empty())
     image.embeddedProfile = CblIcmProfile(std::vector(bytes.begin(), bytes.end()));
-  image.profile = defaultAssignedProfile(image, settings.colors);
   if (const auto tag = reader.readTagValue(Tag::orientation, 0); tag && tag->count() == 1)
     image.exifOrientation = int(tag->wholeAt());
   if (const auto curves = reader.transferFunction(); isDtFile(image.path))
     image.transferFunction.assign(curves.begin(), curves.end());
   image.device = describeDevice(pictureFactsOf(image, settings.gammas));
+  dropUselessProfile(image, settings.colors);
+  image.profile = defaultAssignedProfile(image, settings.colors);
   if (image.isCameraRaw)
     image.exifOrientation = static_cast<CblCameraRawReader&>(reader).cameraRecord().orientation;
   return image;
@@ -106,6 +115,10 @@ SourceImage glanceAtSourceImage(const std::string& path, const RunSettings& sett
 bool needsRawConversion(const std::string& path, const RawCachePlace& cache) {
   const auto reader = openImageReader(path, {}, cameraRawOpener(cache));
   return reader && reader->isCameraRaw() && static_cast<CblCameraRawReader&>(*reader).needsRawConversion();
+}
+
+bool fitsPicture(const ProfileKind& kind, const SourceImage& image) {
+  return kind.space == ProfileSpace::rgb || (kind.space == ProfileSpace::grey && image.device.isGrey);
 }
 
 CblIcmProfile defaultAssignedProfile(const SourceImage& image, const ColorSettings& colors) {

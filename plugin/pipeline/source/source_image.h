@@ -23,6 +23,8 @@ struct SourceImage {
   /// Describes its samples: the embedded one or the one that the user assigned. Invalid when there is none.
   CblIcmProfile profile;
   CblIcmProfile embeddedProfile;  ///< the file's own, or the one that its EXIF colour space stands for
+  /// The file's own would count, but is damaged or made for other colours.
+  bool hasUselessProfile = false;
   DeviceDescription device;
   bool isCameraRaw = false;
   RawPicture raw{};         ///< only of a camera file
@@ -43,6 +45,8 @@ SourceImage glanceAtSourceImage(const std::string& path, const RunSettings& sett
 /// Tells whether opening will take long: it is a camera file that the cache doesn't hold.
 bool needsRawConversion(const std::string& path, const RawCachePlace& cache);
 
+/// Tells whether such a profile describes red, green and blue, or the greys of a grey picture.
+bool fitsPicture(const ProfileKind& kind, const SourceImage& image);
 /// The embedded profile, the input profile or none, as the user has chosen.
 CblIcmProfile defaultAssignedProfile(const SourceImage& image, const ColorSettings& colors);
 

@@ -35,8 +35,7 @@ bool fillFromTransferFunction(const std::vector<std::uint16_t>& curves, int bits
 
 void checkProfileFits(const SourceImage& image) {
   const auto kind = readProfileKind(image.profile);
-  if (!kind || kind->space == ProfileSpace::rgb || (kind->space == ProfileSpace::grey && image.device.isGrey))
-    return;
+  if (!kind || fitsPicture(*kind, image)) return;
   throw WorkFailed(fillText(Text::profileIsNotRgb, {image.profile.getDescription(), image.path}));
 }
 
