@@ -52,6 +52,8 @@ endif()
 # Every module may end up in a plug-in.
 add_compile_options(-fPIC)
 add_compile_options(-Wall -Wextra)
+# LittleCMS may ask for -pthread, and only targets with the same options can share a precompiled header.
+add_compile_options(${lcms2_CFLAGS_OTHER})
 if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
   add_compile_options(-Werror)  # later ones find more to warn of, which must not stop a build on a newer system
 endif()

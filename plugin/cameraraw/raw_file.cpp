@@ -96,8 +96,7 @@ std::unique_ptr<RawFile> RawFile::open(const std::string& path, Size size) {
   options.user_qual = ahd;
   options.half_size = size == Size::half;
   // Its own handlers print. Errors in the data are counted without one.
-  file->set_dataerror_handler(nullptr, nullptr);
-  file->set_memerror_handler(nullptr, nullptr);
+  file->callbacks = {};
   if (file->open_file(path.c_str()) != LIBRAW_SUCCESS) return nullptr;
   file->describeCamera();
   options.user_flip = 0;  // only now: the file's own is wanted for the record

@@ -4,6 +4,7 @@
 
 /// Shows its content whole, until it has to do with less height; then the content scrolls.
 class CblScroller : public QScrollArea {
+  Q_OBJECT
  public:
   explicit CblScroller(QWidget* content);
 
