@@ -71,7 +71,7 @@ double timeCaptions(const std::string& name, const std::string& folder, const Pa
   CaptionReport report;
   double time = 0;
   const double memory =
-      addedMegabytes([&] { time = milliseconds([&] { writeCaptions(changes, progress, report); }); });
+      addedMegabytes([&] { time = millisecondsOf([&] { writeCaptions(changes, progress, report); }); });
   require(report.failures.empty(), name);
   goal("caption into " + name + ", against cp and sync", time / copying, 1.5, "x");
   goal("memory for that", memory, 30, "MB");
@@ -95,7 +95,7 @@ void measureCaptions(const GoalHome& home) {
   editor.show();
   QApplication::processEvents();
   goal("next picture in the editor",
-       milliseconds([&] { editor.sendCommand(CblIptcEditor::nextImage), editor.repaint(); }), 50, "ms");
+       millisecondsOf([&] { editor.sendCommand(CblIptcEditor::nextImage), editor.repaint(); }), 50, "ms");
 }
 
 void measureRenaming(const GoalHome& home) {
@@ -110,7 +110,7 @@ void measureRenaming(const GoalHome& home) {
        bestMilliseconds([&] { dialog.sendCommand(CblRenameFilesDialog::word), dialog.repaint(); }), 50, "ms");
   const auto run = [&](MoveRenameMode mode) {
     Progress progress;
-    return milliseconds([&] {
+    return millisecondsOf([&] {
       require(
           failuresOf(moveAndRename({paths, "%Ix04-0-01", mode, home.at("copied")}, progress).filed).empty(),
           "renaming");
@@ -141,7 +141,7 @@ void measureCopies(const GoalHome& home, AlbumShelf& shelf) {
     const HoldWatch watch;
     double time = 0;
     const double memory =
-        addedMegabytes([&] { time = milliseconds([&] { start(), waitForCopies(shelf); }); });
+        addedMegabytes([&] { time = millisecondsOf([&] { start(), waitForCopies(shelf); }); });
     goal(name + ", against cp and sync", time / copying, 1.5, "x");
     goal("memory for that", memory, 50, "MB");
     goal("longest hold of the interface", watch.longestMilliseconds(), 50, "ms");
@@ -154,23 +154,23 @@ void measureCopies(const GoalHome& home, AlbumShelf& shelf) {
   sync();
   measure("export", [&] { shelf.copies().start(albumExportRun({shelf.current().entries, home.at("out")})); });
   const auto drop = dropOf(multiply(home.at("large.jpg"), home.at("drop"), 1000));
-  goal("drop of 1,000 files", milliseconds([&] { shelf.addPictures(shelf.current().name, drop); }), 100,
+  goal("drop of 1,000 files", millisecondsOf([&] { shelf.addPictures(shelf.current().name, drop); }), 100,
        "ms");
   usleep(100'000);
-  goal("cancel", milliseconds([&] { shelf.copies().cancel(), waitForCopies(shelf); }), 200, "ms");
+  goal("cancel", millisecondsOf([&] { shelf.copies().cancel(), waitForCopies(shelf); }), 200, "ms");
 }
 
 void measureLargeAlbum(const GoalHome& home, AlbumShelf& shelf) {
   multiply(home.at("small.jpg"), shelf.folderOf("Groß"), 5000);
-  goal("album of 5,000 opens", milliseconds([&] { shelf.open("Groß"); }), 300, "ms");
+  goal("album of 5,000 opens", millisecondsOf([&] { shelf.open("Groß"); }), 300, "ms");
   shelf.edit([&](Album& album) {
-    goal("is sorted by date", milliseconds([&] { sortAndArrange(album, SortMode::date, shelf.sheet); }), 200,
-         "ms");
+    goal("is sorted by date", millisecondsOf([&] { sortAndArrange(album, SortMode::date, shelf.sheet); }),
+         200, "ms");
     std::minstd_rand random;
     for (AlbumEntry& entry : album.entries) entry.place = {int(random() % 800), int(random() % 20'000)};
-    goal("is put on the grid", milliseconds([&] { snapAllToGrid(album, shelf.sheet); }), 200, "ms");
+    goal("is put on the grid", millisecondsOf([&] { snapAllToGrid(album, shelf.sheet); }), 200, "ms");
   });
-  goal("is stored", milliseconds([&] { shelf.save(); }), 50, "ms");
+  goal("is stored", millisecondsOf([&] { shelf.save(); }), 50, "ms");
 }
 
 void measureSearch(const GoalHome& home) {

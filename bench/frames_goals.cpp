@@ -14,7 +14,7 @@ int main() {
     for (unsigned seed = firstSeed(); seed < firstSeed() + scansOfEachKind; ++seed, ++scans) {
       const MadeScan scan(MadeScan::Kind(kind), seed, photographs);
       std::vector<Quad> frames;
-      slowest = std::max(slowest, milliseconds([&] {
+      slowest = std::max(slowest, millisecondsOf([&] {
                            frames = detectPictureRegions(scan.bitmap, 29.7, 21, RegionMode::prints);
                          }));
       framed += scan.countFramed(frames);

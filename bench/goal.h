@@ -53,7 +53,7 @@ inline void require(bool holds, const std::string& what) {
 }
 
 template <class Work>
-double milliseconds(Work&& work) {
+double millisecondsOf(Work&& work) {
   const auto start = std::chrono::steady_clock::now();
   work();
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
@@ -63,7 +63,7 @@ double milliseconds(Work&& work) {
 template <class Work>
 double bestMilliseconds(Work&& work, int rounds = 3) {
   double best = std::numeric_limits<double>::infinity();
-  for (int round = 0; round < rounds; ++round) best = std::min(best, milliseconds(work));
+  for (int round = 0; round < rounds; ++round) best = std::min(best, millisecondsOf(work));
   return best;
 }
 

@@ -58,8 +58,8 @@ class Studio {
   /// The same work as a job does it.
   double jobMilliseconds(const PictureDocument& open, int count) const {
     const HotFolderRecipe recipe = makeHotFolderRecipe(entries_[0], open, open.preferences());
-    const std::string output = folder("job");
-    return milliseconds([&] {
+    const std::string output = folder("job of " + std::to_string(count));
+    return millisecondsOf([&] {
       constexpr int entriesAtOnce = 6;
       TaskGroup tasks({.atOnce = entriesAtOnce});
       for (int number = 0; number < count; ++number) {
@@ -82,7 +82,8 @@ class Studio {
   /// Gives the longest time for which the window didn't answer.
   double waitForResults(int missing = 0) const {
     double longestPause = 0;
-    while (written < dropped_ - missing) longestPause = std::max(longestPause, milliseconds([] { wait(2); }));
+    while (written < dropped_ - missing)
+      longestPause = std::max(longestPause, millisecondsOf([] { wait(2); }));
     return longestPause;
   }
 
@@ -112,7 +113,7 @@ void measurePhotographs(Studio& studio, const PictureDocument& open) {
   double pause = 0;
   const auto arrivalOf = [&](int count) {
     studio.drop(open.image().path, count);
-    return milliseconds([&] { pause = studio.waitForResults(); });
+    return millisecondsOf([&] { pause = studio.waitForResults(); });
   };
   std::ofstream("/proc/self/clear_refs") << "5";  // Drawing the photograph doesn't count.
   showFigure("memory while watching", processMegabytes("VmRSS:"), "MB");

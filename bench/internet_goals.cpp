@@ -3,13 +3,13 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QKeyEvent>
 #include <QTimer>
 
 #include "bench/goal.h"
 #include "netservices/testing/test_server.h"
 #include "netservices/ui/download_dialog.h"
 #include "netservices/ui/update_wizard.h"
+#include "widgets/dialog_driver.h"
 
 namespace {
 
@@ -52,11 +52,9 @@ double cancelMilliseconds(const ServiceCaller& caller) {
   goOnTo(wizard, Page::offer);
   goOnTo(wizard, Page::downloading);
   QElapsedTimer sinceAnswer;
-  QTimer::singleShot(100, [&] {
-    QWidget* question = wizard.findChildren<QWidget*>(Qt::FindDirectChildrenOnly).last();
+  whenDialogOpens([&](CblDialog& question) {
     sinceAnswer.start();
-    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
-    QApplication::sendEvent(question, &enter);
+    clickText(question, "OK");
   });
   wizard.sendCommand(cancelCommand);
   require(wizard.page() == Page::error, "the cancel");
@@ -76,13 +74,13 @@ int main(int argumentCount, char** arguments) {
   QApplication::processEvents();
 
   PauseWatch pauses;
-  goal("a reference file", milliseconds([&] {
+  goal("a reference file", millisecondsOf([&] {
          require(downloadReferenceFile(nullptr, caller, "R1", home.at("")), "the reference");
        }),
        300, "ms");
   goOnTo(wizard, Page::offer);
   double time = 0;
-  const double memory = addedMegabytes([&] { time = milliseconds([&] { goOnTo(wizard, Page::saved); }); });
+  const double memory = addedMegabytes([&] { time = millisecondsOf([&] { goOnTo(wizard, Page::saved); }); });
   goal("an update of 200 MB", time, 2000, "ms");
   goal("its memory", memory, 30, "MB");
   goal("longest pause of the interface", pauses.longest, 100, "ms");

@@ -67,11 +67,11 @@ class JobGoals {
   void measureLongList() {
     const std::string folder = copies("photograph.jpg", listed);
     const HoldWatch watch;
-    goal("1,000 photographs are listed", milliseconds([&] { fill(folder, EblSaveType::jpeg, true); }), 2000,
+    goal("1,000 photographs are listed", millisecondsOf([&] { fill(folder, EblSaveType::jpeg, true); }), 2000,
          "ms");
     start();
     waitUntil([&] { return jobs_.job().list().entries.front().status == JobEntryStatus::done; });
-    goal("a run is stopped", milliseconds([&] {
+    goal("a run is stopped", millisecondsOf([&] {
            jobs_.runner().stop();
            waitUntil([&] { return !jobs_.runner().isRunning(); });
          }),
@@ -114,7 +114,7 @@ class JobGoals {
 
   double run() {
     deleteFilesInFolder(home_.at("out"));
-    const double time = milliseconds([&] {
+    const double time = millisecondsOf([&] {
       start();
       waitUntil([&] { return !jobs_.runner().isRunning(); });
     });

@@ -55,7 +55,7 @@ void waitUntilSharp(CblPrintDialog& dialog) {
 
 template <class Work>
 double shownMilliseconds(Work work) {
-  return milliseconds([&] {
+  return millisecondsOf([&] {
     work();
     QApplication::processEvents();
   });
@@ -155,7 +155,7 @@ void measureDocuments(const Layout& layout, const GoalHome& home) {
   const double copying =
       shellMilliseconds("cp -r " + home.at("pictures") + ' ' + home.at("copy") + " && sync", 1);
   Progress progress;
-  const double exporting = milliseconds([&] { exportLayout(layout, home.at("export/a.xml"), progress); });
+  const double exporting = millisecondsOf([&] { exportLayout(layout, home.at("export/a.xml"), progress); });
   goal("an export, against cp and sync", exporting / copying, 1.2, "x");
 }
 

@@ -49,7 +49,7 @@ std::string folderOfCopies(const std::string& folder, const std::string& photo, 
 }
 
 double millisecondsUntil(const std::function<void()>& begin, const std::function<bool()>& isDone) {
-  return milliseconds([&] {
+  return millisecondsOf([&] {
     QTimer waking;
     waking.start(2);
     for (begin(); !isDone();) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
@@ -104,7 +104,7 @@ void measureFirstVisit(const GoalHome& home, const std::string& folder) {
   table.window->changeLayout([](LightTableLayout& layout) { layout.overviewSizeStep = largestSizeStep; });
   std::vector<double> steps;
   for (QScrollBar* bar = overview.verticalScrollBar(); bar->value() < bar->maximum();) {
-    steps.push_back(milliseconds([&] {
+    steps.push_back(millisecondsOf([&] {
       bar->triggerAction(QScrollBar::SliderPageStepAdd);
       overview.viewport()->repaint();
     }));
@@ -154,7 +154,7 @@ void measureLargeView(const GoalHome& home, const std::string& folder, const std
   const auto rest = [&] { millisecondsUntil([] {}, [&] { return !view.isReading(); }); };
   millisecondsUntil([&] { showPicture(0); }, isSharp);
   rest();
-  const double thumbnail = milliseconds([&] { showPicture(10); });
+  const double thumbnail = millisecondsOf([&] { showPicture(10); });
   goal("next picture: its thumbnail", thumbnail, 30, "ms");
   goal("next picture: sharp, against djpeg", (thumbnail + millisecondsUntil([] {}, isSharp)) / djpeg, 1.5,
        "x");

@@ -42,7 +42,7 @@ void writeForPrinter(const PrintDocument& document, const PrinterSetup& setup, c
 double printMilliseconds(const PrintDocument& document, const GoalHome& home,
                          const PrinterSetup& setup = printer) {
   Progress progress;
-  return milliseconds([&] { writeForPrinter(document, setup, home.at("print.pdf"), progress); });
+  return millisecondsOf([&] { writeForPrinter(document, setup, home.at("print.pdf"), progress); });
 }
 
 double pdfWriterAlone(const PrintJob& job, const GoalHome& home) {
@@ -56,7 +56,7 @@ double pdfWriterAlone(const PrintJob& job, const GoalHome& home) {
       bitmapOfRows(*DeviceColors(job.colors.printerProfile).convert(std::move(source.rows), source.profile));
   const QImage image = QImage(pixels.data(), pixels.width(), pixels.height(), QImage::Format_RGBX8888)
                            .convertToFormat(QImage::Format_RGB32);
-  return milliseconds([&] {
+  return millisecondsOf([&] {
     QPdfWriter pdf(QString::fromStdString(home.at("alone.pdf")));
     QPainter painter(&pdf);
     painter.setRenderHint(QPainter::LosslessImageRendering);
@@ -73,7 +73,7 @@ void measureCancel(const PrintJob& job, const GoalHome& home) {
             "cancel");
   });
   std::this_thread::sleep_for(std::chrono::milliseconds(500));
-  goal("a cancel ends the job", milliseconds([&] { progress.cancel(), work.join(); }), 1000, "ms");
+  goal("a cancel ends the job", millisecondsOf([&] { progress.cancel(), work.join(); }), 1000, "ms");
 }
 
 void measureProof(PrintJob job, double plain, const GoalHome& home) {
@@ -85,7 +85,7 @@ void measureProof(PrintJob job, double plain, const GoalHome& home) {
        printMilliseconds(documentOf(job, std::make_shared<CmykFiles>(job.proof)), home) / plain, 1.6, "x");
   Progress progress;
   const RunOrder order = job.orderFor(home.at("scan.tif"), progress);
-  goal("the preview's table of a proof", milliseconds([&] {
+  goal("the preview's table of a proof", millisecondsOf([&] {
          require(SoftProof(order, {.press = job.proof.reference}).problem().empty(), "table");
        }),
        300, "ms");
@@ -136,7 +136,7 @@ void measureCaptions(const GoalHome& home) {
     painter.scale(5.66, 5.66);
     pagePainter.paint(painter, page);
   };
-  goal("100 new captions", milliseconds(paint), 200, "ms");
+  goal("100 new captions", millisecondsOf(paint), 200, "ms");
   goal("100 captions drawn again (half of a drag's step)", bestMilliseconds(paint, 10), 8, "ms");
 }
 

@@ -24,7 +24,7 @@ Times inWindow(void (*act)(Desk& desk, int step), int steps) {
   desk.workbench().editFrame(addUsualCorrections);
   desk.settle();
   const HoldWatch watch;
-  const double total = milliseconds([&] {
+  const double total = millisecondsOf([&] {
     for (int step = 1; step <= steps; ++step) {
       act(desk, step);
       desk.settle();
