@@ -193,15 +193,23 @@ Outcome deleteJobFiles(const std::string& name) {
   return {};
 }
 
-bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask,
-                       Progress& progress) {
+std::vector<int> findLostSources(const JobList& job, Progress& progress) {
+  std::vector<int> lost = job.allPositions();
+  std::erase_if(lost, [&](int position) {
+    progress.throwIfCancelled();
+    const JobEntry& entry = job.entries[position];
+    return !entry.hasFilePath() || entry.isMadeFor(entry.filePath);
+  });
+  return lost;
+}
+
+bool settleLostSources(JobList& job, const std::vector<int>& lost,
+                       const std::function<MissingFileAnswer(const std::string& path)>& ask) {
   using Kind = MissingFileAnswer::Kind;
   MissingFiles missing;
   std::vector<int> removed;
-  for (const int position : job.allPositions()) {
-    JobEntry& entry = job.entries[position];
-    progress.throwIfCancelled();
-    if (!entry.hasFilePath() || entry.isMadeFor(entry.filePath)) continue;
+  for (const int position : lost) {
+    JobEntry& entry = job.entries.at(position);
     const MissingFileAnswer answer = missing.answerFor(entry, ask);
     if (answer.kind == Kind::cancel) return false;
     if (answer.kind == Kind::change || answer.kind == Kind::changeAll) {

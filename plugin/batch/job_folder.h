@@ -34,7 +34,8 @@ struct MissingFileAnswer {
   Kind kind = Kind::cancel;
   std::string newPath = {};
 };
-/// Asks about each file that is missing, or whose path another picture has taken, as far as earlier answers
-/// leave it open. It is false when the user cancels.
-bool verifySourceFiles(JobList& job, const std::function<MissingFileAnswer(const std::string& path)>& ask,
-                       Progress& progress);
+/// Gives the positions of the entries whose file is missing, or whose path another picture has taken.
+std::vector<int> findLostSources(const JobList& job, Progress& progress);
+/// Asks about each of them, as far as earlier answers leave it open. It is false when the user cancels.
+bool settleLostSources(JobList& job, const std::vector<int>& lost,
+                       const std::function<MissingFileAnswer(const std::string& path)>& ask);

@@ -39,17 +39,15 @@ void OpenJob::openJobFile(QWidget* owner, const std::string& name) {
 
 std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name) const {
   JobList job;
-  bool isChecked = false;
-  const auto ask = [owner](const std::string& path) {
-    return askOnInterface([&] { return runMissingFileDialog(owner, path); });
-  };
+  std::vector<int> lost;
   const Outcome outcome = attempt([&] {
     job = loadJobFile(name, session_.settings());
-    isChecked = runWithProgress(owner, {.message = name, .compact = true},
-                                [&](Progress& progress) { return verifySourceFiles(job, ask, progress); });
+    lost = runWithProgress(owner, {.message = name, .compact = true},
+                           [&](Progress& progress) { return findLostSources(job, progress); });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
-  return isChecked ? std::optional(std::move(job)) : std::nullopt;
+  const auto ask = std::bind_front(runMissingFileDialog, owner);
+  return outcome.isDone() && settleLostSources(job, lost, ask) ? std::optional(std::move(job)) : std::nullopt;
 }
 
 void OpenJob::replaceJob(std::optional<JobList> job) {
