@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 
 #include "imagefiles/image_files.h"
 #include "platform/files/paths.h"
@@ -28,15 +29,6 @@ const OfferedType* findType(EblSaveType type) {
   return found == std::end(offeredTypes) ? nullptr : found;
 }
 
-bool hasOfferedExtension(std::string_view path) {
-  const auto isItsExtension = [path](std::string_view extension) {
-    return !extension.empty() && hasExtension(path, extension);
-  };
-  return std::ranges::any_of(offeredTypes, [&](const OfferedType& offered) {
-    return std::ranges::any_of(offered.extensions, isItsExtension);
-  });
-}
-
 }  // namespace
 
 std::vector<EblSaveType> offeredSaveTypes() {
@@ -59,8 +51,18 @@ std::string extensionOfSaveType(EblSaveType type) {
   return offered ? "." + std::string(offered->extensions.front()) : std::string();
 }
 
+std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension) {
+  const std::string someFile = "picture" + std::string(extension);
+  // ".eps" is an EPSF file, not one of plates.
+  for (const OfferedType& offered : std::views::reverse(offeredTypes)) {
+    for (const std::string_view own : offered.extensions)
+      if (!own.empty() && hasExtension(someFile, own)) return offered.type;
+  }
+  return std::nullopt;
+}
+
 std::string withoutImageExtension(std::string_view name) {
   const PathParts parts = splitPath(name);
   const bool isRead = !parts.extension.empty() && isSupportedImageFile(std::string(name));
-  return isRead || hasOfferedExtension(name) ? parts.folder + parts.name : std::string(name);
+  return isRead || imageTypeOfExtension(parts.extension) ? parts.folder + parts.name : std::string(name);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -27,5 +28,7 @@ EblSaveType saveTypeOfNumber(std::int32_t stored);
 std::string saveTypeName(EblSaveType type);
 /// The extension has its point: ".tif".
 std::string extensionOfSaveType(EblSaveType type);
+/// `extension` with its point, in upper or lower case; nothing when no picture file has it.
+std::optional<EblSaveType> imageTypeOfExtension(std::string_view extension);
 /// The name or path without its extension, if that is one of a picture file.
 std::string withoutImageExtension(std::string_view name);
