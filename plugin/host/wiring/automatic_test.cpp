@@ -74,11 +74,19 @@ TEST_F(WiredAutomatic, WhatItHasFoundStaysUntilThePictureBecomesANegative) {
     waitForPreview();
     return green();
   };
+  const auto aimAt = [&](int highlight) {
+    session.editPreferences([=](PreferencesRecord& preferences) {
+      preferences.Auto_On_Open = true;
+      preferences.Auto_Light = toShort(highlight);
+    });
+  };
   const std::string one = at("picture.jpg"), two = putPicture("two.jpg");
-  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_On_Open = true; });
+  aimAt(20);
+  tonesAfterOpening(two);
+  aimAt(2);
   const ChannelCurveBlock found = tonesAfterOpening(one);
   const RecordBytes set = bytesOfRecord(workbench.frame());
-  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 40; });
+  aimAt(40);
   EXPECT_NE(tonesAfterOpening(two), found);
   workbench.editFrame([&](FrameSettings& frame) { applySettingsRecord(set, frame, true); });
   EXPECT_EQ(tonesAfterOpening(one), found);
