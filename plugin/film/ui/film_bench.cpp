@@ -143,7 +143,8 @@ void FilmBench::write(FrameSettings changed) {
   const bool needsMeasuring =
       !isMeasured(frame()) || (hasAutomaticExpansion(changed) && !hasAutomaticExpansion(frame()));
   if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));
-  needsMeasuring ? void(changed.filmMeasurementMark = 0) : markFilmMeasured(changed);
+  changed.filmMeasurementMark = 0;
+  if (!needsMeasuring) markFilmMeasured(changed);
   workbench_.changeFrame(changed, Refresh::live);
 }
 
