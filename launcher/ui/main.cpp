@@ -1,8 +1,9 @@
 #include <QApplication>
-#include <QFileInfo>
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
+#include <span>
 #include <string_view>
 
 #include "launcher/launcher_texts.h"
@@ -24,11 +25,14 @@ static void sayThatDisplayIsMissing(QtMsgType type, const QMessageLogContext&, c
 /// It stands for the keys B and L, which a program can't see under Wayland before it has a window.
 static constexpr char serviceOption[] = "--service";
 
-/// Gives the picture of the command line, which is empty when there is none.
-static std::string wantedPicture() {
-  QStringList arguments = QApplication::arguments();
-  arguments.removeAll(serviceOption);
-  return arguments.size() > 1 ? QFileInfo(arguments[1]).absoluteFilePath().toStdString() : "";
+/// Gives the picture of the command line, which is empty when there is none. Its name may be no UTF-8, so it
+/// never becomes a text.
+static std::string wantedPicture(std::span<char*> arguments) {
+  for (const std::string_view argument : arguments.subspan(1)) {
+    std::error_code error;
+    if (argument != serviceOption) return std::filesystem::absolute(argument, error).lexically_normal();
+  }
+  return {};
 }
 
 /// The exit code, when the program is running already.
@@ -60,7 +64,7 @@ int main(int argc, char** argv) {
   qInstallMessageHandler(nullptr);
   QApplication::setDesktopFileName("brightlane");
   applyLook(application);
-  const std::string picture = wantedPicture();
+  const std::string picture = wantedPicture({argv, std::size_t(argc)});
   if (const auto exitCode = picture.empty() ? std::nullopt : sendToRunningProgram(picture)) return *exitCode;
 
   LauncherStore store(joinPath(getAppDataFolder(), "BL Launcher.prf"));

@@ -88,8 +88,7 @@ void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFi
                                                                           : CblIcmProfile(path)});
 }
 
-void copyStoredRecords(PictureDocument& document) {
-  const TaggedRecordFile stored = PictureStores().open(document.image().path);
+void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& stored) {
   for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType), frameIptcType})
     copyRecordsInIdRange(stored, document.store(), type, 0, 0);
 }
@@ -205,10 +204,17 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
   }
   document.changePolarity(entry.mode.negative);
   document.settings().films().setStandIns({});
+  const bool hasAssignment = entry.records && entry.records->assignment;
+  const TaggedRecordFile stored =
+      hasAssignment ? TaggedRecordFile() : PictureStores().open(document.image().path);
   if (entry.records)
     putRecords(entry, document, appStore);
   else
-    copyStoredRecords(document);
+    copyStoredRecords(document, stored);
+  // A profile that the user has chosen for a dropped file before counts more than the last answer for
+  // another.
+  if (const auto chosen = hasAssignment ? std::nullopt : loadChosenProfile(stored, document.image()))
+    document.assignProfile(*chosen);
   if (entry.hasFilePath())
     document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));
   document.changeOrientation(entry.orientation);

@@ -63,6 +63,7 @@ ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const s
 }
 
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer) {
+  if (answer.kind == Kind::none) return;
   lastKindOf(preferences) = std::int32_t(answer.kind);
   if (answer.profile.isValidFile()) preferences.Special_preferredProfile_path = answer.profile.getPath();
 }

@@ -37,7 +37,7 @@ ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const s
 std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
                                                             const std::string& imagePath,
                                                             const CblIcmProfile& embedded);
-/// Makes the answer the proposal of the next such question.
+/// Makes the answer the proposal of the next such question. Doing without a profile is meant for one picture.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
 
 /// Notes the user's choice in the picture's store. What follows from the preferences isn't kept there, and

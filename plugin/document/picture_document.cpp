@@ -72,7 +72,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
   // A frame that was stored with the preview may have been turned on its own.
   if (isNew_ || !storedOrientation) orientFramesAsPreview();
   followTurnOfFile();
-  opened_ = {framesWithoutDerivedValues(), orientation_};
+  opened_ = {framesAsSet(), orientation_};
   openedDevelopment_ = image().raw.development;
 }
 
@@ -132,14 +132,19 @@ bool PictureDocument::save() {
          (!image().isCameraRaw || saveRawSettings(store_, image().raw.development)) && changes.save();
 }
 
-FrameList PictureDocument::framesWithoutDerivedValues() const {
+/// Leaves out what the program has found.
+FrameList PictureDocument::framesAsSet() const {
   FrameList frames;
-  for (const FrameSettings& frame : frames_) frames.push_back(withoutDerivedValues(frame, mode()));
+  for (const FrameSettings& frame : frames_) {
+    FrameSettings& set = frames.emplace_back(withoutDerivedValues(frame, mode()));
+    if (isFound(frame, FrameValue::tones)) set.toneBlocks = {}, set.fixpointPositions = {};
+    set.foundTonesMark = set.foundTonesOrigin = set.foundPlaceMark = 0;
+  }
   return frames;
 }
 
 bool PictureDocument::isWorkedOn() const {
-  return framesWithoutDerivedValues() != opened_.frames || orientation_ != opened_.orientation ||
+  return framesAsSet() != opened_.frames || orientation_ != opened_.orientation ||
          image().raw.development != openedDevelopment_ || assignment_.isUsersChoice || hasEditedIptc(store_);
 }
 

@@ -99,7 +99,7 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void followTurnOfFile();
-  FrameList framesWithoutDerivedValues() const;
+  FrameList framesAsSet() const;
   void loadFrames(const FrameSettings& first);
   std::string filmSource() const;
 
@@ -110,7 +110,7 @@ class PictureDocument {
   PictureFacts facts_;
   PreviewOrientation orientation_;
   FrameList frames_;
-  Work opened_;  ///< without derived values
+  Work opened_;  ///< with frames as the user had set them
   RawDevelopmentSettings openedDevelopment_;
   bool isNew_ = false;
 };

@@ -20,6 +20,8 @@ struct CommandCall {
   QPointF spot = {0.5, 0.5};
   /// Where a menu of the command belongs on the screen.
   QPoint menuPlace = {};
+  /// Undoes what has led to the command, when the user cancels its dialog.
+  std::function<void()> takeBack = {};
 
   bool hasShift() const { return modifiers.testFlag(Qt::ShiftModifier); }
   bool hasAlt() const { return modifiers.testFlag(Qt::AltModifier); }

@@ -90,7 +90,7 @@ TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   editor.sendCommand(CblIptcEditor::nextImage);
   EXPECT_EQ(getDlgItemText(pageOf(editor), IptcPage::date), "01.02.1985");
   click(editor, CblIptcEditor::replaceInAll);
-  EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "zwei; eins");
+  EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "zwei") << "only the date was added";
   EXPECT_EQ(editor.records().front().block.firstValue(timeCreated), "101500");
   EXPECT_EQ(editor.records().back().block.firstValue(timeCreated), "");
 }

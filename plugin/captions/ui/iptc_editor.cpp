@@ -157,12 +157,27 @@ void CblIptcEditor::goToImage(int index) {
   showImage();
 }
 
+/// Without a change the user means all that the picture says.
+CblIptcBlock CblIptcEditor::changedFields() const {
+  const CblIptcBlock &now = records_[index_].block, &before = opening_[index_].block;
+  CblIptcBlock changed;
+  for (const IptcField& field : getIptcFieldTable()) {
+    std::vector<std::string> values = now.values(field.key);
+    if (values == before.values(field.key)) continue;
+    std::erase_if(values, [former = before.values(field.key)](const std::string& value) {
+      return std::ranges::count(former, value) > 0;
+    });
+    changed.setValues(field.key, values);
+  }
+  return changed.isEmpty() ? withIptcFieldsOf(now) : changed;
+}
+
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
+  const CblIptcBlock added = changedFields();
   for (IptcImageRecord& other : records_) {
     if (&other.block == &block()) continue;
-    other.block = replaces ? withIptcFieldsOf(block(), other.block)
-                           : mergeIptcBlocks(other.block, withIptcFieldsOf(block()));
+    other.block = replaces ? withIptcFieldsOf(block(), other.block) : mergeIptcBlocks(other.block, added);
   }
   setDlgItemText(*this, spreadNote,
                  replaces ? "Ersetzt; OK schreibt die Dateien." : "Hinzugefügt; OK schreibt die Dateien.");

@@ -58,6 +58,7 @@ class CblIptcEditor : public CblDialog {
   void showImage();
   void goToSection(int section);
   void goToImage(int index);
+  CblIptcBlock changedFields() const;
   void spreadToAll(bool replaces);
   void loadParameters();
 

@@ -5,9 +5,13 @@
 #include "sharpen/ui/sharpen_dialog.h"
 
 void wireFilters(MainWorkbench& workbench) {
-  workbench.commands().add(
-      command::filterDialog,
-      {.run = [&](const CommandCall&) { SharpenDialog(workbench).runModal(); }, .needs = Needs::tonalFrame});
+  workbench.commands().add(command::filterDialog,
+                           {.run =
+                                [&](const CommandCall& call) {
+                                  if (SharpenDialog(workbench).runModal() != okCommand && call.takeBack)
+                                    call.takeBack();
+                                },
+                            .needs = Needs::tonalFrame});
   workbench.commands().add(
       command::adaptiveContrast,
       {.run = [&](const CommandCall&) { ContrastDialog(workbench).runModal(); },

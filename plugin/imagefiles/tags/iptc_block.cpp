@@ -79,6 +79,20 @@ std::string textFromOldCaption(std::string_view bytes) {
   return text;
 }
 
+/// Tells whether the joined texts say this one already.
+bool isPartOf(std::string_view text, std::string_view joined, std::string_view separator) {
+  for (std::size_t start = 0; start <= joined.size();) {
+    if (const std::string_view rest = joined.substr(start);
+        rest.starts_with(text) &&
+        (rest.size() == text.size() || rest.substr(text.size()).starts_with(separator)))
+      return true;
+    const std::size_t next = joined.find(separator, start);
+    if (next == joined.npos) return false;
+    start = next + separator.size();
+  }
+  return false;
+}
+
 /// The records stay in order. Within its record the version comes first, then the field table, then the rest.
 std::pair<int, std::ptrdiff_t> placeInBlock(const IptcDataset& dataset) {
   const auto table = getIptcFieldTable();
@@ -164,10 +178,12 @@ CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added) {
     next += std::ssize(more);
     std::vector<std::string> values = block.values(key);
     if (field && field->kind == IptcField::Kind::list) {
-      values.insert(values.end(), more.begin(), more.end());
+      std::ranges::copy_if(more, std::back_inserter(values),
+                           [&](const std::string& value) { return std::ranges::count(values, value) == 0; });
     } else if (field && field->kind == IptcField::Kind::text && !values.empty()) {
       std::string& joined = values.front();
       for (const std::string& text : more) {
+        if (isPartOf(text, joined, separator)) continue;
         const std::size_t used = std::min(joined.size() + separator.size(), field->longest);
         if (const auto fitting = fittingText(text, field->longest - used); !fitting.empty())
           joined.append(separator).append(fitting);

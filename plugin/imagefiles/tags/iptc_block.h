@@ -59,5 +59,5 @@ class CblIptcBlock {
 bool isWholeIptcBlock(std::span<const std::byte> bytes);
 
 /// Lists get the values of both, and the field table's texts are joined with "; " as far as they have room.
-/// Of everything else the values of `added` count.
+/// What stands there already isn't added again. Of everything else the values of `added` count.
 CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added);

@@ -54,9 +54,10 @@ TEST(IptcBlock, MergesEachKindInItsWay) {
   for (const Case& row :
        {Case{90, {"Berlin"}, {"Paris"}, {"Berlin; Paris"}},
         Case{90, {nearlyFull}, {"äöü"}, {nearlyFull + "; ä"}}, Case{90, {tooLong}, {"Paris"}, {tooLong}},
-        Case{80, {"A", "B"}, {}, {"A", "B"}}, Case{25, {"a", "b"}, {"c"}, {"a", "b", "c"}},
-        Case{10, {"1"}, {"5"}, {"5"}}, Case{55, {"19990101"}, {"20240131"}, {"20240131"}},
-        Case{60, {"101500"}, {"120000"}, {"120000"}}}) {
+        Case{80, {"A", "B"}, {}, {"A", "B"}}, Case{25, {"a", "b"}, {"b", "c"}, {"a", "b", "c"}},
+        Case{90, {"Berlin; Paris"}, {"Paris"}, {"Berlin; Paris"}},
+        Case{90, {"Parisis"}, {"Paris"}, {"Parisis; Paris"}}, Case{10, {"1"}, {"5"}, {"5"}},
+        Case{55, {"19990101"}, {"20240131"}, {"20240131"}}, Case{60, {"101500"}, {"120000"}, {"120000"}}}) {
     const IptcKey key = iptcKey(2, row.dataset);
     CblIptcBlock own, added;
     own.setValues(key, row.own);

@@ -110,6 +110,9 @@ std::vector<EblFilterMode> filtersFor(const DeviceDescription& device) {
 }
 
 void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode) {
+  const auto takeBack = [&workbench, former = workbench.frame()] {
+    workbench.changeFrame(former, Refresh::settled);
+  };
   workbench.editFrame([&](FrameSettings& frame) {
     pickFilterMode(frame, filterMode);
     interpolateDeviceSharpening(frame, lookupSharpeningTable(frame.filterMode));
@@ -117,7 +120,8 @@ void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode) {
     size.clampFrameScale();
     frame = size.frame();
   });
-  if (hasSettingsDialog(workbench.frame().filterMode)) workbench.commands().run(command::filterDialog);
+  if (hasSettingsDialog(workbench.frame().filterMode))
+    workbench.commands().run(command::filterDialog, {.takeBack = takeBack});
 }
 
 void FramePage::chooseImageType() {

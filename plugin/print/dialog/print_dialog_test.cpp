@@ -1,4 +1,5 @@
 #include "print/dialog/print_dialog.h"
+#include "print/text/text_settings.h"
 
 #include <QAbstractButton>
 #include <QDialog>
@@ -428,7 +429,8 @@ TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {
   open();
   drop({at("quarters.tif")}, {100, 120});
   const DoubleRect bare = dialog_->canvas().boundsOf(topmost());
-  dialog_->editor().change([](Layout& edited) { applyTextPropertiesTo(edited, {"x"}, TextScope::page); });
+  dialog_->editor().change(
+      [](Layout& edited) { applyTextPropertiesTo(edited, nullptr, {"x"}, TextScope::page); });
   ASSERT_TRUE(dialog_->editor().keep());
   const DoubleRect captioned = dialog_->canvas().boundsOf(loadKeptLayout(store_).page().elements.back());
   EXPECT_GT(bare.height, bare.width);
@@ -479,6 +481,29 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
     });
     editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
     EXPECT_EQ(captions(), kept);
+  }
+}
+
+TEST_F(PrintDialogTest, TextsKeepWhatWasNotChangedForAll) {
+  open();
+  drop({quartersFile()}, {100, 80});
+  dialog_->editor().change([](Layout& edited) {
+    appendElement(edited, 0, edited.page().elements.front());
+    edited.page().elements.front().caption = {.text = "a", .font = {.name = "Serif", .points = 9}};
+    edited.page().elements.back().caption = {.text = "b", .font = {.name = "Sans", .points = 12}};
+    const PageText before{.text = "a"};
+    PageText after = before;
+    after.alignment = TextAlignment::right;
+    after.font.points = 20;
+    applyTextPropertiesTo(edited, &before, after, TextScope::page);
+  });
+  for (const auto& [text, font] : {std::pair("a", "Serif"), {"b", "Sans"}}) {
+    const std::vector<LayoutElement>& elements = layout().page().elements;
+    const PageText caption = plainSettingsOf((*text == 'a' ? elements.front() : elements.back()).caption);
+    EXPECT_EQ(caption.text, text);
+    EXPECT_EQ(caption.font.name, font);
+    EXPECT_EQ(caption.font.points, 20);
+    EXPECT_EQ(caption.alignment, TextAlignment::right);
   }
 }
 

@@ -81,9 +81,9 @@ class CblAssignProfileDialog : public CblDialog {
 
  private:
   AssignItem firstChoice() const {
-    if (question_.lastKind == Kind::embedded && question_.embedded.isValid()) return embeddedProfile;
-    if (question_.lastKind != Kind::other || !question_.lastChosen.isValid()) return noProfile;
-    return question_.lastChosen.isSameAs(question_.input) ? inputProfile : chosenProfile;
+    if (question_.lastKind != Kind::other && question_.embedded.isValid()) return embeddedProfile;
+    const bool wasInput = question_.lastChosen.isValid() && question_.lastChosen.isSameAs(question_.input);
+    return wasInput ? inputProfile : chosenProfile;
   }
 
   void onCommand(int id) override {

@@ -39,12 +39,34 @@ TextSubject describeSubject(const LayoutElement& element, const CblPageCanvas& c
 
 }  // namespace
 
-void applyTextPropertiesTo(Layout& layout, const PageText& settings, TextScope scope) {
+/// Takes over those of the fields that differ before and after.
+template <class Record, class... Fields>
+static void takeChanges(Record& own, const Record& before, const Record& after, Fields... fields) {
+  const auto take = [&](auto field) {
+    if (before.*field != after.*field) own.*field = after.*field;
+  };
+  (take(fields), ...);
+}
+
+/// Each text keeps what the user hasn't changed for all.
+static PageText withChanges(const PageText& own, const PageText& before, const PageText& after) {
+  using T = PageText;
+  using F = TextFont;
+  PageText changed = plainSettingsOf(own);
+  takeChanges(changed, before, after, &T::text, &T::placement, &T::alignment, &T::flipH, &T::flipV,
+              &T::quarterTurns);
+  takeChanges(changed.font, before.font, after.font, &F::name, &F::points, &F::bold, &F::italic,
+              &F::underline, &F::strikeout, &F::color);
+  return withPlainSettings(own, changed);
+}
+
+void applyTextPropertiesTo(Layout& layout, const PageText* before, const PageText& after, TextScope scope) {
   for (LayoutPage& page : layout.pages) {
     if (scope == TextScope::noPicture || (scope != TextScope::allPages && &page != &layout.page())) continue;
     for (LayoutElement& element : page.elements) {
       if (element.isPicture() && (element.isSelected || scope != TextScope::selected))
-        element.caption = withPlainSettings(element.caption, settings);
+        element.caption =
+            before ? withChanges(element.caption, *before, after) : withPlainSettings(element.caption, after);
     }
   }
 }
@@ -61,7 +83,9 @@ void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile
   if (forSeveral) first.scope = lastTextScope;
   const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
     if (waitsForEdit && settings == first) return;
-    if (settings.scope) return applyTextPropertiesTo(layout, settings.text, *settings.scope);
+    if (settings.scope)
+      return applyTextPropertiesTo(layout, waitsForEdit ? nullptr : &first.text, settings.text,
+                                   *settings.scope);
     LayoutElement* target = layout.page().findById(id);
     if (target) target->caption = withPlainSettings(target->caption, settings.text);
     if (target && target->isFreeText && !target->isCell && target->caption.text.empty())

@@ -3,8 +3,9 @@
 #include "print/dialog/canvas/page_canvas.h"
 #include "print/ui/text/text_properties_dialog.h"
 
-/// Gives plain settings to the captions of the scope's pictures, and never to a free text.
-void applyTextPropertiesTo(Layout& layout, const PageText& settings, TextScope scope);
+/// Gives plain settings to the captions of the scope's pictures, and never to a free text. With `before`,
+/// only what differs from that.
+void applyTextPropertiesTo(Layout& layout, const PageText* before, const PageText& after, TextScope scope);
 
 /// Opens the dialog for the text of the selected element, or for the captions of several pictures. The page
 /// shows each change, and all of them are one step of Undo.

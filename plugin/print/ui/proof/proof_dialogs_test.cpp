@@ -62,6 +62,12 @@ TEST_F(ProofDialogTest, ATickIsEnoughAndCancelTakesAllBack) {
   whenDialogOpens([](CblDialog& alert) { QTest::keyClick(&alert, Qt::Key_Return); });
   proofing.reload(nullptr);
   EXPECT_FALSE(proofing.setup().isOn() || loadProofSettings(store_).isActive);
+  proofing.reload(nullptr);
+  EXPECT_EQ(proofing.setup().settings.referenceName, "ISO2.icc");
+  ASSERT_TRUE(moveFile(at("ISO2.icc"), at("ISO1.icc")));
+  Proofing next(store_, folder_.path());
+  next.reload(nullptr);
+  EXPECT_EQ(next.setup().settings.referenceName, "ISO1.icc") << "the chosen one counts again";
 }
 
 }  // namespace

@@ -29,5 +29,6 @@ class Proofing : public QObject {
 
   TaggedRecordFile& store_;
   std::string folder_;
+  ProofSettings chosen_;  ///< by the user; `setup_` may do without a file that is missing for once
   ProofSetup setup_;
 };
