@@ -112,6 +112,19 @@ TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   EXPECT_EQ(nextFile(), at(longName + ".jpg"));
 }
 
+TEST_F(OutputPathTest, WhoTypesEpsInCmykMeansEpsf) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
+    auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    field->selectAll();
+    QTest::keyClicks(field, "Hafen.eps");
+    QTest::keyClick(field, Qt::Key_Return);
+  });
+  choice = getBatchOutputPath(nullptr, {store, preferences, frames, 1, false});
+  ASSERT_TRUE(choice);
+  EXPECT_EQ(choice->type, EblSaveType::epsf);
+  EXPECT_EQ(nextFile(), at("Hafen.eps"));
+}
+
 TEST_F(OutputPathTest, ABatchIsNamedByItsRows) {
   preferences.SaveFile_Batch = true;
   whenDialogOpens([](CblDialog& dialog) {

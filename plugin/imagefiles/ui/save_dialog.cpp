@@ -87,7 +87,9 @@ bool chooseFile(QWidget* owner, SaveChoice& choice, SaveExtras& extras) {
       .asksToReplace = false};
   for (const EblSaveType type : choice.types) {
     const char* longForm = type == EblSaveType::tiff ? ";*.tiff" : type == EblSaveType::jpeg ? ";*.jpeg" : "";
-    files.filters.push_back({saveTypeName(type), "*" + extensionOfSaveType(type) + longForm});
+    const std::string extension = extensionOfSaveType(type);
+    files.filters.push_back(
+        {saveTypeName(type), "*" + extension + longForm, imageTypeOfExtension(extension) == type});
   }
   const auto path = showSaveFileDialog(owner, files);
   if (!path) return false;

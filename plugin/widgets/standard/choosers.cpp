@@ -177,7 +177,8 @@ class FileDialog : public QFileDialog {
   /// Who types "Kuh.jpg" wants a JPEG file.
   void followTypedExtension(const QString& name, const std::function<void(int)>& onFilter) {
     const auto fits = [&](const FileFilter& filter) { return hasExtensionOf(filter, name); };
-    const auto found = std::ranges::find_if(filters_, fits);
+    const auto found = std::ranges::find_if(
+        filters_, [&](const FileFilter& filter) { return filter.isMeantByExtension && fits(filter); });
     if (found == filters_.end() || fits(filters_[filter_])) return;
     // `selectNameFilter` would rewrite the name while it is being typed.
     findChild<QComboBox*>("fileTypeCombo")->setCurrentIndex(int(found - filters_.begin()));

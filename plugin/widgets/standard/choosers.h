@@ -21,6 +21,8 @@ std::optional<std::string> askForName(QWidget* owner, std::string name, Text pro
 struct FileFilter {
   std::string name;
   std::string patterns;
+  /// Typing its extension chooses it. Of several types with one extension, one is meant by that.
+  bool isMeantByExtension = true;
 };
 
 /// What a chooser shows at first, and what it has besides the files.
