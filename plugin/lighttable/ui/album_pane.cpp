@@ -39,7 +39,10 @@ void CblAlbumPane::showAlbum() {
   }
   const bool isOther = std::exchange(shownFolder_, album.folder) != album.folder;
   const std::string saved = isOther ? std::string() : justSavedPicture(shown);
-  if (isOther) scrollTo({0, 0, 1, 1});
+  if (isOther) {
+    scrollTo({0, 0, 1, 1});
+    written_.watch(album.folder);
+  }
   setElements(std::move(shown));
   if (const CblRotatableElement* element = findItemByPath(saved)) scrollToCell(*element);
 }

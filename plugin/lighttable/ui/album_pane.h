@@ -4,6 +4,7 @@
 
 #include "albums/album_shelf.h"
 #include "browser/thumbnail_grid.h"
+#include "browser/written_files.h"
 
 /// Shows the shelf's current album, whose pictures lie where the user has put them. What the user changes
 /// here goes into the album at once.
@@ -63,5 +64,6 @@ class CblAlbumPane : public CblThumbnailGrid {
   FileStates states_;
   std::vector<AlbumEntryId> duplicates_;
   bool isMarking_ = false;
+  WrittenFiles written_{[this] { lookAtFiles(); }};
   TaskGroup looking_{{.atOnce = 1}};
 };

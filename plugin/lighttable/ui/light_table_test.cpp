@@ -138,6 +138,24 @@ TEST_F(LightTableTest, FollowsItsFolderAndFindsEverythingAgainAfterARestart) {
   }
 }
 
+TEST_F(LightTableTest, APictureThatIsWrittenOverInItsPlaceIsShownAnew) {
+  fillAlbum();
+  const std::string inAlbum = window->album().pictures(EblItemFilter::all).front().path;
+  for (const auto& [pane, path] :
+       {std::pair<CblThumbnailGrid*, std::string>(&window->overview(), inShoot("a.jpg")),
+        {&window->album(), inAlbum}}) {
+    const auto isShownIn = [&](int (*channelOf)(QRgb)) {
+      return soon([&] {
+        const QImage shown = pane->thumbnailOf(path);
+        return !shown.isNull() && channelOf(shown.pixel(shown.rect().center())) > 200;
+      });
+    };
+    ASSERT_TRUE(isShownIn(qRed));
+    std::ofstream(path, std::ios::binary) << std::ifstream(inShoot("b.jpg"), std::ios::binary).rdbuf();
+    EXPECT_TRUE(isShownIn(qGreen)) << path;
+  }
+}
+
 TEST_F(LightTableTest, TurnsJpegsOnDiskAndOtherFilesOnlyInTheAlbum) {
   window->overview().select(EblItemFilter::all);
   EXPECT_FALSE(window->findItem(light_table::turnRight)->isEnabled());

@@ -1,23 +1,9 @@
 #include "lighttable/ui/overview_pane.h"
 
-#include <chrono>
-
 #include "cameraraw/camera_raw_reader.h"
 #include "pipeline/source/source_image.h"
 #include "platform/files/paths.h"
 #include "platform/files/raw_cache.h"
-
-namespace {
-
-/// The system tells when a file is made, but not when it has been written to its end.
-bool mayStillGrow(const PictureFile& file) {
-  using namespace std::chrono;
-  const nanoseconds age =
-      system_clock::now().time_since_epoch() - nanoseconds(std::max<std::int64_t>(file.changed, 0));
-  return abs(age) < seconds(2);
-}
-
-}  // namespace
 
 std::unordered_set<std::string> findCachedPictures(const std::vector<std::string>& paths,
                                                    const RawCachePlace& cache) {
@@ -61,7 +47,10 @@ void CblOverviewPane::loadSoon() {
 
 void CblOverviewPane::loadFolder() {
   if (!isVisible() || folder_.empty()) return;
-  if (watcher_.directories().isEmpty()) watcher_.addPath(QString::fromStdString(folder_));
+  if (watcher_.directories().isEmpty()) {
+    watcher_.addPath(QString::fromStdString(folder_));
+    written_.watch(folder_);
+  }
   const auto list = [folder = folder_, guest = guest_, mode = sortMode_,
                      thumbnails = supply_.thumbnails](Progress&) {
     Listing listing{listFolderImages(folder, mode), {}};
@@ -96,7 +85,6 @@ void CblOverviewPane::takeListing(const Listing& listing) {
   }
   toSelect_.clear();
   setElements(std::move(elements));
-  if (std::ranges::any_of(listing.files, mayStillGrow)) loadSoon();
 }
 
 void CblOverviewPane::follow(std::span<const FiledPicture> changes) {

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "browser/thumbnail_grid.h"
+#include "browser/written_files.h"
 #include "filing/followers.h"
 
 /// The pictures of one folder, in rows. It follows the folder while it is shown, and lists it on a worker.
@@ -43,6 +44,7 @@ class CblOverviewPane : public CblThumbnailGrid {
   bool isLoading_ = false;
   int lastListing_ = 0;
   QFileSystemWatcher watcher_;
+  WrittenFiles written_{[this] { loadFolder(); }};
   QTimer reloading_;
   PictureFollower follower_;
   TaskGroup tasks_{{.priority = TaskGroup::Priority::high}};

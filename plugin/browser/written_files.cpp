@@ -1,0 +1,40 @@
+#include "browser/written_files.h"
+
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include <array>
+
+WrittenFiles::WrittenFiles(std::function<void()> onWritten)
+    : events_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
+  constexpr int tellingMilliseconds = 400;
+  telling_.setSingleShot(true);
+  telling_.setInterval(tellingMilliseconds);
+  telling_.callOnTimeout(std::move(onWritten));
+  if (events_ < 0) return;  // too many programs watch something
+  notifier_.emplace(events_, QSocketNotifier::Read);
+  QObject::connect(&*notifier_, &QSocketNotifier::activated, &*notifier_, [this] { takeEvents(); });
+}
+
+WrittenFiles::~WrittenFiles() {
+  notifier_.reset();
+  if (events_ >= 0) close(events_);
+}
+
+void WrittenFiles::watch(const std::string& folder) {
+  if (events_ < 0) return;
+  if (watched_ >= 0) inotify_rm_watch(events_, watched_);
+  watched_ = inotify_add_watch(events_, folder.c_str(), IN_CLOSE_WRITE);
+}
+
+void WrittenFiles::takeEvents() {
+  alignas(inotify_event) std::array<char, 4096> bytes;
+  for (ssize_t size; (size = read(events_, bytes.data(), bytes.size())) > 0;) {
+    for (const char* next = bytes.data(); next < bytes.data() + size;) {
+      const auto& event = *reinterpret_cast<const inotify_event*>(next);
+      // The end of the watch on the former folder is told, too.
+      if (!(event.mask & IN_IGNORED) && !telling_.isActive()) telling_.start();
+      next += sizeof event + event.len;
+    }
+  }
+}

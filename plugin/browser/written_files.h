@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QSocketNotifier>
+#include <QTimer>
+#include <functional>
+#include <optional>
+#include <string>
+
+/// Tells soon after a file of one folder has been written to its end. `QFileSystemWatcher` says nothing about
+/// a file that is written over in its place.
+class WrittenFiles {
+ public:
+  explicit WrittenFiles(std::function<void()> onWritten);
+  ~WrittenFiles();
+  WrittenFiles(const WrittenFiles&) = delete;
+  WrittenFiles& operator=(const WrittenFiles&) = delete;
+
+  /// It takes the place of the one before.
+  void watch(const std::string& folder);
+
+ private:
+  void takeEvents();
+
+  int events_, watched_ = -1;
+  QTimer telling_;
+  std::optional<QSocketNotifier> notifier_;
+};
