@@ -50,12 +50,22 @@ TEST(PictureRegions, FindsPrintsOnEveryLidRowByRow) {
 
 TEST(PictureRegions, FindsPicturesOnPagesAndStripsAndWhereTheyTouchWhateverTheResolution) {
   const std::vector<Bitmap> noPhotographs;
-  for (std::size_t kind = 1; kind < MadeScan::kindNames.size(); ++kind) {
+  for (std::size_t kind = 1; kind <= std::size_t(MadeScan::Kind::strips); ++kind) {
     const MadeScan scan(MadeScan::Kind(kind), 1, noPhotographs);
     const double widthCm = kind % 2 ? 29.7 : 140;
     const auto found = detectPictureRegions(scan.bitmap, widthCm, 0.71 * widthCm, RegionMode::prints);
     EXPECT_EQ(scan.countFramed(found), std::ssize(scan.pictures)) << MadeScan::kindNames[kind];
     EXPECT_EQ(found.size(), scan.pictures.size()) << MadeScan::kindNames[kind];
+  }
+}
+
+TEST(PictureRegions, AnAlbumBesideADarkBandIsNoPrint) {
+  const std::vector<Bitmap> noPhotographs;
+  for (const unsigned seed : {10, 29}) {
+    const MadeScan scan(MadeScan::Kind::albumOnDark, seed, noPhotographs);
+    const auto found = detectPictureRegions(scan.bitmap, 29.7, 21, RegionMode::prints);
+    EXPECT_EQ(scan.countFramed(found), std::ssize(scan.pictures)) << seed;
+    EXPECT_EQ(found.size(), scan.pictures.size()) << seed;
   }
 }
 

@@ -9,9 +9,10 @@
 /// Without photographs it shows patterns.
 class MadeScan : public TestScan {
  public:
-  enum class Kind { lid, page, patternedPage, openAlbum, touching, strips };
-  static constexpr std::array kindNames{"on a lid",         "on a page", "on a patterned page",
-                                        "in an open album", "touching",  "strips"};
+  enum class Kind { lid, page, patternedPage, openAlbum, touching, strips, albumOnDark };
+  static constexpr std::array kindNames{
+      "on a lid", "on a page", "on a patterned page",           "in an open album",
+      "touching", "strips",    "in an album beside a dark band"};
 
   /// An A4 bed with two million pixels.
   static constexpr int width = 1680, height = 1190;
@@ -25,7 +26,7 @@ class MadeScan : public TestScan {
 
   MadeScan(Kind kind, unsigned seed, const std::vector<Bitmap>& photographs)
       : TestScan(width, height, {}, seed * 7919 + unsigned(kind)), photographs_(photographs) {
-    const bool isDark = kind == Kind::lid && chance(0.3);
+    const bool isDark = kind == Kind::albumOnDark || (kind == Kind::lid && chance(0.3));
     const auto lid = std::uint8_t(isDark ? between(5, 120) : between(235, 254));
     fillDib(bitmap, {lid, lid, lid});
     if (kind == Kind::strips) {
@@ -114,17 +115,21 @@ class MadeScan : public TestScan {
                               : chance(0.7)
                                   ? ProbedColor{232, 220, float(between(170, 205))}
                                   : ProbedColor{float(between(90, 200)), float(between(90, 200)), 150};
+    const bool isOnDark = kind == Kind::albumOnDark;
     const double period = between(25, 70), pattern = kind == Kind::patternedPage ? between(6, 22) : 0;
-    const double size = between(0.9, 1.03), shade = between(-8, 8);
-    const TurnedBox page =
-        boxAt({width / 2.0, height / 2.0}, size * width, size * height, between(-1.5, 1.5));
+    const double size = between(0.9, 1.03), shade = isOnDark ? between(-30, 30) : between(-8, 8);
+    TurnedBox page = boxAt({width / 2.0, height / 2.0}, size * width, size * height, between(-1.5, 1.5));
+    if (isOnDark) {
+      const int side = int(between(0, 3.99));
+      page.sides[side] += (side < 2 ? 1 : -1) * between(5, 25) * mm;
+    }
     // Half of the pages have yellowed, towards all edges or only above and below.
     const double yellowed = chance(0.5) ? between(0.2, 1.2) : 0, reach = between(0.04, 0.2);
     const double beside = chance(0.5) ? size * width : 1e9;
     lay(page, [&, isStriped = chance(0.5)](double x, double y) {
       double change =
           shade * (x - 0.5) + pattern * std::sin(6 * period * x) * (isStriped ? 1 : std::sin(4 * period * y));
-      const double fold = kind == Kind::openAlbum ? 0.6 * std::exp(-std::abs(x - 0.5) * 90) : 0;
+      const double fold = kind == Kind::openAlbum || isOnDark ? 0.6 * std::exp(-std::abs(x - 0.5) * 90) : 0;
       const double depth = std::min(std::min(x, 1 - x) * beside, std::min(y, 1 - y) * size * height);
       const double yellow = yellowed * std::clamp(1 - depth / (reach * height), 0.0, 1.0);
       ProbedColor color = paper;
@@ -173,7 +178,8 @@ class MadeScan : public TestScan {
   }
 
   void layPrints(const TurnedBox& room, Kind kind) {
-    const int columns = kind == Kind::openAlbum ? 2 : int(between(1, 3.99)), rows = int(between(1, 2.99));
+    const int columns = kind == Kind::openAlbum || kind == Kind::albumOnDark ? 2 : int(between(1, 3.99)),
+              rows = int(between(1, 2.99));
     const double cellWidth = room.width() / columns, cellHeight = room.height() / rows;
     for (int cell = 0; cell < columns * rows; ++cell) {
       if (cell > 0 && chance(0.15)) continue;

@@ -25,7 +25,8 @@ constexpr float likeColor = 13;
 constexpr std::array<DoublePoint, 2> bandDepths{{{2.5, 3.5}, {4, 24}}};
 /// A clear rectangle lies on a ground when so much of its outer band has one colour.
 constexpr double evenShareOfBand = 0.75, leastClearnessOnGround = 0.55;
-/// A rectangle only carries such a one when so much of its own inner band has a ground's colour.
+/// A rectangle only carries such a one when so much of its own inner band has a ground's colour, or so much
+/// of what lies around several of them: an album's band may be full of prints, or lie in a shadow.
 constexpr double groundShareOfBand = 0.5;
 constexpr double leastCarriedShare = 0.03, mostCarriedShare = 0.97;
 /// A rectangle of which so much has the colour of a ground is a place between prints, not a print.
@@ -197,16 +198,54 @@ bool isRimmedByGround(const Rectangle& rectangle, const MeanColors& grounds) {
   });
 }
 
+/// Lists the clear prints on a ground within a rectangle, beside one another.
+std::vector<const Rectangle*> carriedBy(const Rectangle& rectangle, const Rectangles& all) {
+  std::vector<const Rectangle*> carried;
+  for (const Rectangle& other : all) {
+    const auto overlapsIt = [&](const Rectangle* clearer) { return clearer->overlaps(other); };
+    if (other.liesOn && other.box.area() >= leastCarriedShare * rectangle.box.area() &&
+        rectangle.holds(other) && std::ranges::none_of(carried, overlapsIt))
+      carried.push_back(&other);
+  }
+  return carried;
+}
+
+/// Gives the colours of a grid of places in a box, without those that `isTaken`.
+template <class IsTaken>
+MeanColors colorsBeside(const Bitmap& scan, const TurnedBox& box, int places, DoublePoint stretch,
+                        IsTaken isTaken) {
+  const Quad corners = box.corners();
+  MeanColors colors;
+  for (int place = 0; place < places * places; ++place) {
+    const DoublePoint point = corners[0] + place % places / (places - 1.0) * (corners[1] - corners[0]) +
+                              place / places / (places - 1.0) * (corners[3] - corners[0]);
+    if (!isTaken(point)) addStretches(scan, point, point + stretch, 1, colors);
+  }
+  return colors;
+}
+
+bool hasGroundAround(const Bitmap& scan, const std::vector<const Rectangle*>& prints,
+                     const Rectangle& rectangle, const MeanColors& grounds) {
+  constexpr int places = 16;
+  constexpr double shadow = 6;
+  const auto isPrint = [&](DoublePoint point) {
+    return std::ranges::any_of(
+        prints, [&](const Rectangle* print) { return print->box.inset(-shadow).contains(point); });
+  };
+  const MeanColors around =
+      colorsBeside(scan, rectangle.box.inset(shadow), places, {shadow, shadow}, isPrint);
+  return shareOfGround(around, grounds) >= groundShareOfBand;
+}
+
 /// Tells a page, a mount or a border, and a blank place on one.
-bool isCarrier(const Rectangle& rectangle, const Rectangles& all, const MeanColors& grounds) {
+bool isCarrier(const Bitmap& scan, const Rectangle& rectangle, const Rectangles& all,
+               const MeanColors& grounds) {
   constexpr float darkPrint = 100;
   const auto blank = commonColor(rectangle.cells, evenShareOfBlank, likeColor / 2);
-  const auto liesOnIt = [&](const Rectangle& other) {
-    return other.liesOn && other.box.area() >= leastCarriedShare * rectangle.box.area() &&
-           rectangle.holds(other);
-  };
-  return (blank && (*blank)[1] > darkPrint) ||
-         (isRimmedByGround(rectangle, grounds) && std::ranges::any_of(all, liesOnIt));
+  if (blank && (*blank)[1] > darkPrint) return true;
+  const std::vector<const Rectangle*> carried = carriedBy(rectangle, all);
+  return !carried.empty() && (isRimmedByGround(rectangle, grounds) ||
+                              (carried.size() > 1 && hasGroundAround(scan, carried, rectangle, grounds)));
 }
 
 /// It grows with what the rectangle explains: the part of it that isn't ground.
@@ -313,13 +352,8 @@ bool goesOnBeyond(const Bitmap& scan, const Rectangle& chosen, const Rectangle& 
   constexpr int places = 40;
   constexpr double mostGround = 0.35;
   const TurnedBox taken = chosen.box.inset(-1.5);
-  const Quad corners = area.box.inset(1.5).corners();
-  MeanColors leftOver;
-  for (int place = 0; place < places * places; ++place) {
-    const DoublePoint point = corners[0] + place % places / (places - 1.0) * (corners[1] - corners[0]) +
-                              place / places / (places - 1.0) * (corners[3] - corners[0]);
-    if (!taken.contains(point)) addStretches(scan, point, point, 1, leftOver);
-  }
+  const MeanColors leftOver = colorsBeside(scan, area.box.inset(1.5), places, {},
+                                           [&](DoublePoint point) { return taken.contains(point); });
   return std::ssize(leftOver) >= 1.5 * places && shareOfGround(leftOver, grounds) < mostGround;
 }
 
@@ -396,11 +430,11 @@ std::vector<TurnedBox> findPrints(const Bitmap& scan, double shortestSide,
   }
   Rectangles pictures;
   std::ranges::copy_if(all, std::back_inserter(pictures), [&](const Rectangle& rectangle) {
-    return !isCarrier(rectangle, all, grounds) && shareOfGround(rectangle.cells, grounds) < bareShare;
+    return !isCarrier(small, rectangle, all, grounds) && shareOfGround(rectangle.cells, grounds) < bareShare;
   });
   std::vector<const Rectangle*> chosen = choosePrints(pictures, grounds);
   for (const Rectangle& area : all) {
-    if (area.isArea() && !isCarrier(area, all, grounds)) takeIfBetter(small, area, grounds, chosen);
+    if (area.isArea() && !isCarrier(small, area, all, grounds)) takeIfBetter(small, area, grounds, chosen);
   }
   if (!isRestCalm(small, chosen)) return {};
   std::vector<TurnedBox> prints;
