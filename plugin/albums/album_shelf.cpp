@@ -159,10 +159,10 @@ AlbumFile& AlbumShelf::load(const std::string& name) {
   std::unique_ptr<AlbumFile>& file = loaded_[name];
   if (!file) file = std::make_unique<AlbumFile>(name, folderOf(name));
   file->fitThumbnails(sheet);
-  // A sudden end may have come between new names and their note.
+  // A sudden end may have come between new names and their note. The next names may come at once.
   if (matched_.insert(name).second) {
     file->matchWithFolder(sheet);
-    saveSoon();
+    file->save(sheet);
   }
   return *file;
 }

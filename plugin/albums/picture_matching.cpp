@@ -1,12 +1,9 @@
 #include "albums/picture_matching.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
-#include <tuple>
 #include <unordered_map>
-
-#include "platform/files/paths.h"
+#include <utility>
 
 namespace {
 
@@ -16,8 +13,10 @@ FileStamp stampOf(const PictureFile& file) {
 
 /// Whoever writes a caption into a file, or turns it, moves its time on by only a microsecond.
 bool isSameMoment(const FileStamp& a, const FileStamp& b) {
-  constexpr std::int64_t someMicroseconds = 100'000;
-  return std::abs(a.changed - b.changed) <= someMicroseconds;
+  constexpr std::uint64_t someMicroseconds = 100'000;
+  const auto [earlier, later] = std::minmax(a.changed, b.changed);
+  // A stored time may be any number.
+  return std::uint64_t(later) - std::uint64_t(earlier) <= someMicroseconds;
 }
 
 /// Small and empty pictures have a print that says nothing.
@@ -36,6 +35,7 @@ class PictureMatching {
         found_(entries.size()),
         isTaken_(files.size()),
         marks_(files.size()) {
+    if (matchUnchanged()) return;
     matchByStamps([](const FileStamp& a, const FileStamp& b) { return a == b; });
     matchByStamps(isSameMoment);
     matchByNames();
@@ -63,6 +63,20 @@ class PictureMatching {
     isTaken_[file] = true;
   }
 
+  /// Nearly always all is as it was left.
+  bool matchUnchanged() {
+    const FilesByName names = namesOf(freeFiles());
+    const auto isUnchanged = [&](const AlbumEntry& entry) {
+      const auto named = names.find(entry.path);
+      return entry.isWaiting || (named != names.end() && stampOf(files_[named->second]) == entry.mark.stamp);
+    };
+    if (!std::ranges::all_of(entries_, isUnchanged)) return false;
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+      if (isOpen(i)) match(i, names.at(entries_[i].path));
+    }
+    return true;
+  }
+
   template <class AreAlike>
   void matchByStamps(AreAlike areAlike) {
     std::vector<Stamped> all;
@@ -85,12 +99,11 @@ class PictureMatching {
 
   void matchGroup(const Group& group) {
     if (group.entries.empty() || group.files.empty()) return;
+    if (isOnePicture(group)) return match(group.entries.front(), group.files.front());
     const FilesByName names = namesOf(group.files);
     const auto hasName = [&](std::size_t entry) { return names.contains(entries_[entry].path); };
     if (std::ranges::all_of(group.entries, hasName)) {
       for (const std::size_t entry : group.entries) match(entry, names.at(entries_[entry].path));
-    } else if (isOnePicture(group)) {
-      match(group.entries.front(), group.files.front());
     } else {
       // Some of them have got other names, perhaps each the next one's.
       matchContents(group, names);
@@ -100,9 +113,10 @@ class PictureMatching {
 
   /// No two JPEG files of one moment have the same size.
   bool isOnePicture(const Group& group) const {
+    const AlbumEntry& entry = entries_[group.entries.front()];
     const PictureFile& file = files_[group.files.front()];
-    return group.entries.size() == 1 && group.files.size() == 1 && isJpegPath(file.path) &&
-           entries_[group.entries.front()].mark.stamp == stampOf(file);
+    return group.entries.size() == 1 && group.files.size() == 1 && entry.mark.stamp == stampOf(file) &&
+           (entry.path == file.path || isJpegPath(file.path));
   }
 
   void matchContents(const Group& group, const FilesByName& names) {
