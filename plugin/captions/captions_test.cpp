@@ -263,13 +263,17 @@ TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
       if (name != "2.nef") write({path}, captionBlock(name));
     }
   };
+  const auto pathOf = [&](int number) { return at("burst/" + std::to_string(number) + ".nef"); };
   const auto renumber = [&] {
     std::vector<FiledPicture> filed;
-    for (const int number : {3, 2, 1}) {
-      const auto path = [&](int shift) { return at("burst/" + std::to_string(number + shift) + ".nef"); };
-      filed.push_back(filePicture({path(0), path(1), Transfer::move}));
-    }
+    for (const int number : {3, 2, 1})
+      filed.push_back(filePicture({pathOf(number), pathOf(number + 1), Transfer::move}));
     followInCaptionStore(filed);
+  };
+  const auto closeGap = [&] {
+    const FiledPicture filed =
+        filePicture({pathOf(1), pathOf(fileExists(pathOf(3)) ? 2 : 3), Transfer::move});
+    if (filed.outcome.isDone()) followInCaptionStore({&filed, 1});
   };
   const auto expectCaptions = [&](int step) {
     const CaptionFinder finder;
@@ -280,7 +284,11 @@ TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
   };
   constexpr int stride = 7;
   int step = 0;
-  for (layOut(); isKilledAtStep(step, renumber); layOut(), step += stride) expectCaptions(step);
+  for (layOut(); isKilledAtStep(step, renumber); layOut(), step += stride) {
+    expectCaptions(step);
+    closeGap();
+    expectCaptions(step);
+  }
   EXPECT_GT(step, 10 * stride);
   expectCaptions(step);
 }

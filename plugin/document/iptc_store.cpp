@@ -208,6 +208,10 @@ bool IptcStore::isAtItsPath(const FileNote& noted) {
   return Inquiry(noted.path, noted.path).hasSizeAndTimeOf(noted);
 }
 
+bool IptcStore::mayBeSamePicture(const FileNote& a, const FileNote& b) {
+  return !a.mark || !b.mark || a.mark->content == b.mark->content || haveSameContent(*a.mark, *b.mark);
+}
+
 std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry& entry) try {
   const auto record = entry.file->records.readRecord(iptcEntryType, entry.id);
   if (!record) return {};
@@ -299,19 +303,24 @@ void IptcStore::remove(const std::string& imagePath) {
   for (const Entry& entry : entriesOf(file)) erase(entry);
 }
 
-/// This asks for no content, since it may be many files. An entry that keeps its mark fits no other picture.
+/// This reads no content, since it may be many files. An entry that keeps its mark fits no other picture.
 void IptcStore::follow(const std::string& oldPath, const std::string& newPath, bool isCopy) {
   const Inquiry file(newPath, newPath);
-  const Entry *former = nullptr, *newer = nullptr;
+  const std::string formerPath = iptcEntryPath(oldPath);
+  const Entry* former = nullptr;
   for (const Entry& entry : entries_) {
-    const bool isNewest = !former || entry.storedAt > former->storedAt;
-    if (entry.of.path == iptcEntryPath(oldPath) && file.hasSizeOf(entry.of) && isNewest) former = &entry;
-    if (entry.of.path == file.note().path && file.hasSizeAndTimeOf(entry.of)) newer = &entry;
+    if (entry.of.path == formerPath && file.hasSizeOf(entry.of) &&
+        (!former || entry.storedAt > former->storedAt))
+      former = &entry;
   }
   const auto data = former ? dataOf(*former) : std::nullopt;
   if (!data) return;
+  const bool hasNewer = std::ranges::any_of(entries_, [&](const Entry& entry) {
+    return entry.of.path == file.note().path && file.hasSizeAndTimeOf(entry.of) &&
+           mayBeSamePicture(entry.of, former->of);
+  });
   const std::vector<Entry> replaced(isCopy ? 0 : 1, *former);
-  if (newer) {
+  if (hasNewer) {
     for (const Entry& entry : replaced) erase(entry);
   } else {
     FileNote note = file.note();

@@ -70,6 +70,7 @@ class IptcStore {
   static std::vector<Entry> readDirectory(const TaggedRecordFile& records);
   StoreFile* fileWithRoom();
   static bool isAtItsPath(const FileNote& noted);
+  static bool mayBeSamePicture(const FileNote& a, const FileNote& b);
   const Entry* findEntry(Inquiry& file) const;
   std::vector<Entry> entriesOf(Inquiry& file) const;
   static std::optional<std::vector<std::byte>> dataOf(const Entry& entry);
