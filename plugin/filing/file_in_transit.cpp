@@ -69,6 +69,7 @@ int FileInTransit::nameCopy(const std::string& path, bool replaces) {
 }
 
 FileInTransit::Arrival FileInTransit::takeName(const std::string& path, bool replaces) {
+  if (replaces) requireComplete(PlainFile(path));
   int error = place_.empty() ? nameCopy(path, replaces) : renameWithoutReplacing(place_, path);
   if (error == EEXIST && !place_.empty() && (replaces || isSameEntry(place_, path)))
     error = rename(place_.c_str(), path.c_str()) == 0 ? 0 : errno;

@@ -138,6 +138,10 @@ TEST_P(Filing, ReplacesOnlyWhenAsked) {
   EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "old"}}));
   ASSERT_TRUE(writeTextFile(to("b.Thm"), "another's"));
   EXPECT_TRUE(filePicture(replacing({"b.CRW"})).outcome.hasFailed());
+  {
+    const std::ofstream writer(to("b.CRW"), std::ios::app);
+    EXPECT_TRUE(filePicture(replacing({"b.CRW", "b.Thm"})).outcome.hasFailed());
+  }
   EXPECT_EQ(filesIn(to("")), (Files{{"b.CRW", "old"}, {"b.Thm", "another's"}}));
   EXPECT_TRUE(filePicture(replacing({"b.CRW", "b.Thm"})).outcome.isDone());
   EXPECT_TRUE(filesIn(to("")) == pair("b"));
