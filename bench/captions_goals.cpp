@@ -121,6 +121,28 @@ void measureRenaming(const GoalHome& home) {
   goal("2,000 files renamed", run(MoveRenameMode::rename), 1000, "ms");
 }
 
+void measureStoredCaptions(const GoalHome& home) {
+  const Paths paths = multiply(home.at("small.jpg"), home.at("card"), 100, true);
+  const auto importTime = [&] {
+    fs::remove_all(home.at("imported"));
+    Progress progress;
+    return milliseconds([&] {
+      moveAndRename({paths, "", MoveRenameMode::copy, home.at("imported"), caption("Import")}, progress);
+    });
+  };
+  const double alone = importTime();
+  std::ofstream(home.at("layers.psd")) << "layers";
+  std::vector<CaptionChange> stored;
+  for (const std::string& path : multiply(home.at("layers.psd"), home.at("layers"), 3000, true))
+    stored.push_back({path, {}, caption("Am Hafen")});
+  Progress progress;
+  CaptionReport report;
+  writeCaptions(stored, progress, report);
+  require(report.failures.empty(), "stored captions");
+  goal("import with captions beside 3,000 stored ones, against none", importTime() / alone, 1.5, "x");
+  fs::remove_all(home.at("card"));
+}
+
 void waitForCopies(AlbumShelf& shelf) {
   while (shelf.copies().isBusy()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
@@ -204,6 +226,7 @@ int main(int argc, char** argv) {
   const QApplication application(argc, argv);
   measureCaptions(home);
   measureRenaming(home);
+  measureStoredCaptions(home);
   AlbumShelf shelf(home.at("albums"));
   measureCopies(home, shelf);
   measureLargeAlbum(home, shelf);
