@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "settings/frames/found_values.h"
+#include "settings/frames/frame_order.h"
 #include "settings/frames/output_size.h"
 
 namespace {
@@ -44,11 +45,12 @@ FrameFile planFrameFile(const PictureDocument& document, const FrameSettings& fr
 
 std::vector<FrameFile> planFrameFiles(const PictureDocument& document, OutputNames names, EblSaveType type,
                                       const WriterOptions& options) {
+  std::vector<FrameSettings> frames{document.frames().front()};
+  if (document.preferences().SaveFile_Batch)
+    frames = numberedFrames(document.frames(), document.orientation());
   std::vector<FrameFile> files;
-  for (const FrameSettings& frame : document.frames()) {
+  for (const FrameSettings& frame : frames)
     files.push_back(planFrameFile(document, frame, {names.composeOutputFileName(frame), type, options}));
-    if (!document.preferences().SaveFile_Batch) break;
-  }
   return files;
 }
 

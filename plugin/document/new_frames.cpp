@@ -33,6 +33,7 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   auto set = readFrameRecord(record);
   if (!set) return false;
   set->hasName = frame.hasName;
+  set->chosenNumber = frame.chosenNumber;
   std::ranges::copy(frame.name, set->name);
   setFrameOrientation(*set, orientationOfFrame(frame));
   copyPictureRecords(frame, *set);
@@ -48,6 +49,7 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
 
 FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to) {
   frame.setUprightRect({0, 0, to.device.width, to.device.height});
+  frame.chosenNumber = 0;
   copyPictureRecords({}, frame);
   setFrameOrientation(
       frame, followOrientation(orientationOfFrame(frame), orientationFromExifCode(from.exifOrientation),

@@ -9,9 +9,9 @@
 /// The type of the application store's settings sets: one frame each.
 constexpr RecordType settingsSetType = "Set1";
 
-/// Gives the frame the settings of a set. Its name stays, and so does what belongs to its picture alone:
-/// orientation, captions and retouching. It answers false, and the frame as it was, when there is no such
-/// set.
+/// Gives the frame the settings of a set. Its name and number stay, and so does what belongs to its picture
+/// alone: orientation, captions and retouching. It answers false, and the frame as it was, when there is no
+/// such set.
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle);
 /// The same for a set that has been read.

@@ -299,7 +299,8 @@ struct FrameSettings {
   std::array<float, 3> filmChannelGains{};
   std::int32_t filmMode = 0;
   std::uint8_t multiExposure = 0;
-  ReservedBytes<3> reserved5301{};
+  ReservedBytes<1> reserved5301{};
+  std::uint16_t chosenNumber = 0;  ///< from 1, when the user has sorted the frames
   /// What an automatic has found, see `found_values.h`.
   std::uint64_t foundTonesMark = 0, foundTonesOrigin = 0, foundPlaceMark = 0;
   ReservedBytes<112> reserved5328{};

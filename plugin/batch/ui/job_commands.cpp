@@ -15,6 +15,7 @@
 #include "mainwindow/main_workbench.h"
 #include "platform/files/paths.h"
 #include "session/session.h"
+#include "settings/frames/frame_order.h"
 
 // What the commands of the job manager's window do.
 
@@ -85,7 +86,7 @@ void JobWindow::runEntryCommand(int id) {
     case addFrame:
       return addFrames({frames.front()});
     case addAllFrames:
-      return addFrames({frames.begin(), frames.end()});
+      return addFrames(numberedFrames(frames, manager_.workbench().session().orientation()));
     case selectAll:
       return list().selectAll();
     case editEntry:

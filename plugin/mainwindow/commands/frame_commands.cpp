@@ -3,13 +3,13 @@
 
 #include "mainwindow/commands/own_commands.h"
 #include "mainwindow/frames/copy_settings.h"
-#include "mainwindow/frames/frame_order.h"
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "settings/frames/frame_order.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/popup.h"
 
@@ -50,7 +50,8 @@ class FrameNumbers : public QObject {
     fading_.callOnTimeout(this, [this] { show(false); });
     workbench.tools().addOverlay([this](QPainter& painter, double pixelsPerPoint) {
       if (isShown_)
-        drawFrameNumbers(painter, workbench_.frames(), workbench_.preview().geometry, pixelsPerPoint);
+        drawFrameNumbers(painter, numberedFrames(workbench_.frames(), orientation()),
+                         workbench_.preview().geometry, pixelsPerPoint);
     });
   }
 
@@ -64,12 +65,13 @@ class FrameNumbers : public QObject {
     show(true);
     const int chosen = choosePopupEntry(*workbench_.window(), place, entries);
     if (chosen == 0 || chosen > orderCount) return show(false);
-    workbench_.replaceFrames(
-        sortFrames(workbench_.frames(), FrameOrder(chosen - 1), workbench_.preview().geometry));
+    workbench_.replaceFrames(sortFrames(workbench_.frames(), FrameOrder(chosen - 1), orientation()));
     fading_.start(numbersStay);
   }
 
  private:
+  const PreviewOrientation& orientation() const { return workbench_.session().orientation(); }
+
   void show(bool isShown) {
     fading_.stop();
     isShown_ = isShown;

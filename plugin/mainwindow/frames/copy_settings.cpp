@@ -50,7 +50,8 @@ bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& targe
 }
 
 FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former) {
-  copyFields<&FrameSettings::hasName, &FrameSettings::iptcRecordId>(former, fresh);
+  copyFields<&FrameSettings::hasName, &FrameSettings::iptcRecordId, &FrameSettings::chosenNumber>(former,
+                                                                                                  fresh);
   std::ranges::copy(former.name, fresh.name);
   return fresh;
 }

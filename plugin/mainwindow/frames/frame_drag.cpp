@@ -114,6 +114,7 @@ void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF prev
       toImage(previewPosition, workbench.preview().geometry) - shapeOf(arrived.front()).centre();
   FrameSettings frame = movedFrame(arrived.front(), step, workbench.pictureRect());
   frame.hasName = 0;
+  frame.chosenNumber = 0;
   // Its records are those of another picture.
   copyPictureRecords({}, frame);
   setFrameOrientation(frame, workbench.session().orientation());

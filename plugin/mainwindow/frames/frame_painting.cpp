@@ -100,8 +100,8 @@ void drawFrameShapes(QPainter& painter, const FrameList& frames, const PreviewGe
   drawCurrentFrame(painter, frames.front(), preview, color, pixelsPerPoint);
 }
 
-void drawFrameNumbers(QPainter& painter, const FrameList& frames, const PreviewGeometry& preview,
-                      double pixelsPerPoint) {
+void drawFrameNumbers(QPainter& painter, std::span<const FrameSettings> frames,
+                      const PreviewGeometry& preview, double pixelsPerPoint) {
   int number = 0;
   for (const FrameSettings& frame : frames) {
     drawLabel(painter, toPreview(shapeOf(frame).centre(), preview), std::to_string(++number), 28,

@@ -2,6 +2,7 @@
 
 #include <QPointF>
 #include <array>
+#include <span>
 #include <string>
 
 #include "imaging/geometry/frame_shape.h"
@@ -19,8 +20,8 @@ std::array<QPointF, 4> rotationHandlePoints(const FrameShape& shape, const Previ
 /// The current frame in `color` and with its handles, the others as thin lines.
 void drawFrameShapes(QPainter& painter, const FrameList& frames, const PreviewGeometry& preview,
                      const QColor& color, double pixelsPerPoint);
-void drawFrameNumbers(QPainter& painter, const FrameList& frames, const PreviewGeometry& preview,
-                      double pixelsPerPoint);
+void drawFrameNumbers(QPainter& painter, std::span<const FrameSettings> frames,
+                      const PreviewGeometry& preview, double pixelsPerPoint);
 
 enum class Marker { ring, cross, ringWithCross };
 /// Can be seen on light and dark pictures, and leaves its own pixel free.

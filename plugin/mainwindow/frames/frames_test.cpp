@@ -3,8 +3,8 @@
 #include <numbers>
 
 #include "mainwindow/frames/frame_edits.h"
-#include "mainwindow/frames/frame_order.h"
 #include "mainwindow/preview/zoom_steps.h"
+#include "settings/frames/frame_order.h"
 #include "workbench/preview_transform.h"
 
 namespace {
@@ -96,12 +96,10 @@ TEST(FrameOrder, FollowsWhatTheUserSees) {
     frames.push_back(frameAt(rect));
     frames.back().resolution = std::int16_t(frames.size());
   }
-  const auto sorted = [&](FrameOrder order, OrientationEntry orientation = {}) {
+  const auto sorted = [&](FrameOrder order, PreviewOrientation orientation = {}) {
     std::string names;
-    for (const FrameSettings& frame :
-         sortFrames(frames, order, {{0, 0, 2400, 1600}, picture, false, orientation})) {
+    for (const FrameSettings& frame : sortFrames(frames, order, orientation))
       names += std::to_string(frame.resolution);
-    }
     return names;
   };
   EXPECT_EQ(sorted(FrameOrder::rowsFromLeft), "2431");
@@ -109,8 +107,8 @@ TEST(FrameOrder, FollowsWhatTheUserSees) {
   EXPECT_EQ(sorted(FrameOrder::rowsFromRight), "4213");
   EXPECT_EQ(sorted(FrameOrder::columnsFromBottom), "3214");
   EXPECT_EQ(sorted(FrameOrder::bySize), "3214");
-  EXPECT_EQ(sorted(FrameOrder::reversed), "4321");
-  EXPECT_EQ(sorted(FrameOrder::rowsFromLeft, {.mirrorX = true}), "4213");
+  EXPECT_EQ(sorted(FrameOrder::reversed), "1342");
+  EXPECT_EQ(sorted(FrameOrder::rowsFromLeft, {.flipX = 1}), "4213");
 
   for (FrameSettings& frame : frames) frame.scanWidth = frame.scanHeight = 0;
   EXPECT_EQ(sorted(FrameOrder::rowsFromLeft), "4231") << "frames without extent share no row";

@@ -7,12 +7,14 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
+#include <algorithm>
 #include <numeric>
 
 #include "document/frame_iptc.h"
 #include "imagefiles/output/output_settings.h"
 #include "platform/record_text.h"
 #include "session/test_session.h"
+#include "settings/frames/frame_order.h"
 #include "widgets/dialog_driver.h"
 
 namespace {
@@ -127,6 +129,30 @@ TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
   session.frames().front().toneBlocks[2].highlight = 254;
   saveFramesToFiles(nullptr, session);
   EXPECT_NEAR(sumOfBytes("by hand.tif"), sumOfBytes("plain.tif"), 0.01 * sumOfBytes("plain.tif"));
+}
+
+TEST_F(SaveFrames, NumbersFollowThePlacesOfTheFramesOrTheUsersOrder) {
+  makeBatch({"", "", ""});
+  const double side = session.device().width / 4;
+  for (int place = 2; FrameSettings & frame : session.frames()) {
+    frame.setUprightRect({place * side, 0, side, side * (1 + 0.2 * place)});
+    --place;
+  }
+  typed_ = "strip", answer_ = "Ersetzen";
+  const auto heights = [&] {
+    std::vector<int> found;
+    const std::vector<std::string> paths = saveFramesToFiles(nullptr, session);
+    EXPECT_TRUE(std::ranges::is_sorted(paths));
+    for (const std::string& path : paths) found.push_back(openSourceImage(path, {}).info.height);
+    return found;
+  };
+  const std::vector<int> fromLeft = heights();
+  ASSERT_EQ(fromLeft.size(), 3U);
+  EXPECT_TRUE(std::ranges::is_sorted(fromLeft));
+
+  session.frames() = sortFrames(session.frames(), FrameOrder::rowsFromRight, session.orientation());
+  makeFrameCurrent(session.frames(), session.frames().back());
+  EXPECT_THAT(heights(), ElementsAre(fromLeft[2], fromLeft[1], fromLeft[0]));
 }
 
 TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {

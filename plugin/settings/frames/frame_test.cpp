@@ -84,7 +84,7 @@ TEST(FrameCheck, LeavesSoundFramesAlone) {
   frame.toneBlocks[1].inputLevels = {0, 32, 64, 250, 246, 260, 255};
   frame.toneBlocks[1].shadow = 235;
   frame.filterReserve = {1, 2, 3};
-  frame.reserved5328[7] = 9;
+  frame.reserved4000[7] = 9;
   textToField("Müller & Söhne", frame.maskName);
   EXPECT_EQ(readFrameRecord(bytesOf(frame)), frame);
 }
