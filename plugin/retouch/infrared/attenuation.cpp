@@ -108,7 +108,8 @@ auto AttenuationCorrection::brighten(ImageView<const Sample> visible, int y, con
   const double greenGain = double(pixel.clearGreen) / std::max(light[visible.channels / 2], 1);
   const double agreement = (greenGain - 1) / (infraredGain - 1);
   const double gain = agreement > 0.3 && agreement < 2 ? greenGain : infraredGain;
-  if (gain > tuning_.contrastFactor || pixel.greenDeviation < tuning_.leastDeviation) {
+  if (gain > tuning_.contrastFactor || pixel.greenDeviation < tuning_.leastDeviation ||
+      hasLostItsLight<Sample>(visible, y, pixel.x, scan_)) {
     return {DefectCode::defect, false, color};
   }
   for (int c = 0; c < visible.channels; ++c) {

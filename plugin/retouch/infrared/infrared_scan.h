@@ -2,7 +2,10 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <vector>
+
+#include "imaging/image_view.h"
 
 /// 65,536 entries; an empty table changes nothing.
 using EngineToneTable = std::vector<std::uint16_t>;
@@ -26,6 +29,15 @@ struct InfraredScan {
 template <class Sample>
 constexpr int scaledLevel(int level) {
   return level << (8 * (sizeof(Sample) - 1));
+}
+
+/// The dust of a negative is white. Where most channels have got there, they no longer tell their light.
+template <class Sample>
+bool hasLostItsLight(SourceView<Sample> visible, int y, int x, const InfraredScan& scan) {
+  int white = 0;
+  for (int c = 0; c < visible.channels; ++c)
+    white += visible.plane(y, c)[x] == std::numeric_limits<Sample>::max();
+  return scan.isInverted && white > visible.channels / 2;
 }
 
 template <class Sample>

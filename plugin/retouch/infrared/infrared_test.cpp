@@ -80,4 +80,55 @@ TEST(InfraredFilter, BrightensFlattensOrHandsOver) {
   }
 }
 
+/// A negative whose densest film is white already, so that dust on it can't get whiter.
+InfraredScan scanWithWhiteClouds() {
+  constexpr int densest = 90 * 256;
+  InfraredScan scan{.resolution = 2400, .isInverted = true};
+  for (int c = 0; c < 3; ++c) {
+    for (int i = 0; i < 65536; ++i) {
+      scan.forward[c].push_back(std::uint16_t(65535 - std::max(i - densest, 0)));
+      scan.inverse[c].push_back(std::uint16_t(std::min(65535 - i + densest, 65535)));
+    }
+  }
+  return scan;
+}
+
+TEST(InfraredFilter, FillsWhatDustHasMadeWhiteOnANegative) {
+  constexpr int side = 31, middle = 15;
+  const InfraredScan scan = scanWithWhiteClouds();
+  const InfraredStatistics statistics{{}, -1, {0, 0, side, side}};
+  for (const int whiteChannels : {1, 2}) {
+    Image<std::uint8_t> visible(side, side, 3);
+    InfraredPlane<std::uint8_t> infrared{Image<std::uint8_t>(side, side, 1), statistics.exposed};
+    for (int i = 0; i < side * side; ++i) {
+      const int y = i / side, x = i % side;
+      const double passed = x == middle && y == middle ? 0.8 : 1;
+      infrared.samples.view().row(y)[x] = std::uint8_t(200 * passed);
+      for (int c = 0; c < 3; ++c) {
+        const int light = int((c < whiteChannels ? 80 : 180) + x / 4 % 2 * 30) * 256;
+        visible.view().plane(y, c)[x] = std::uint8_t(scan.forward[c][std::size_t(light * passed)] >> 8);
+      }
+    }
+    const DefectMap map = InfraredFilter(DefectLayer{initDefectRemovalSettings(1, true)}, scan, statistics)
+                              .filterBand(visible.view(), infrared, {}, Progress());
+    EXPECT_EQ(map.view().row(middle)[middle], whiteChannels == 1 ? DefectCode::repaired : DefectCode::defect);
+  }
+}
+
+TEST(InfraredFilter, ASmearOnWhiteCloudsLeavesNoDarkMark) {
+  constexpr int side = 90, blotEnd = 30, smearEnd = 50;
+  const InfraredScan scan = scanWithWhiteClouds();
+  const InfraredStatistics statistics{{}, -1, {0, 0, side, side}};
+  Image<std::uint8_t> visible(side, side, 3);
+  InfraredPlane<std::uint8_t> infrared{Image<std::uint8_t>(side, side, 1), statistics.exposed};
+  std::ranges::fill(std::span(visible.view().data, 3 * side * side), std::uint8_t(255));
+  for (int i = 0; i < side * side; ++i) {
+    const int x = i % side;
+    infrared.samples.view().data[i] = std::uint8_t(x < blotEnd ? 0 : 200 - std::max(smearEnd - x, 0) * 3);
+  }
+  InfraredFilter(DefectLayer{initDefectRemovalSettings(1, true)}, scan, statistics)
+      .filterBand(visible.view(), infrared, {}, Progress());
+  EXPECT_EQ(std::ranges::min(visible.view().row(side / 2)), 255);
+}
+
 }  // namespace

@@ -105,6 +105,7 @@ void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rec
   for (const auto& [y, x, clear] : smeared) {
     Sample& own = infrared.row(y)[x];
     if (own >= clear || map.view().row(y)[x] != DefectCode::clean) continue;
+    if (hasLostItsLight<Sample>(visible, y, x, scan)) continue;
     const double gain = std::pow(double(clear) / own, scan.lightExponent);
     own = Sample(clear);
     for (int c = 0; c < visible.channels; ++c) {
