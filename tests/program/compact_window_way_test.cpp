@@ -26,6 +26,7 @@ TEST_F(CompactWindowWay, DeliversAtTheChosenResolutionAndEndsTheProgram) {
   }
   const auto deliver = [&] {
     CblDialog* window = waitForCompactWindow();
+    ASSERT_TRUE(waitForMainWindow());  // Before it loads the picture, the buttons are enabled, too.
     ASSERT_TRUE(waitUntil([=] { return window->findItem(command::scan)->isEnabled(); }));
     act([=] {
       QTest::keyClick(window->findItem(qualityList), Qt::Key_Home);

@@ -37,7 +37,10 @@ struct LayoutWay : ProgramTest {
 
   void openPrintDialog() {
     waitForMainWindow()->postCommand(command::lightTable);
-    static_cast<CblDialog*>(waitForWindow(isLightTable))->postCommand(light_table::printDialog);
+    const auto isSettledLightTable = [](QWidget& each) {
+      return isLightTable(each) && each.property("isSettled").toBool();
+    };
+    static_cast<CblDialog*>(waitForWindow(isSettledLightTable))->postCommand(light_table::printDialog);
     window_ =
         static_cast<CblDialog*>(waitForWindow([](QWidget& each) { return each.inherits("CblPrintDialog"); }));
     ASSERT_TRUE(waitUntil([&] { return partWith(print).findItem(print)->isEnabled(); }));
