@@ -14,6 +14,7 @@
 #include <limits>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -48,7 +49,7 @@ inline QSslConfiguration makeTestCertificate(TestCertificate kind) {
       QString(
           "x509 -req -in server.csr -copy_extensions copy -CA %1.pem -CAkey %1.key -days %2 -out server.pem")
           .arg(kind == TestCertificate::unknown ? "unknown" : "trusted",
-               kind == TestCertificate::expired ? "-1" : "1"));
+               kind == TestCertificate::expired ? "0" : "1"));
   QSslConfiguration server = QSslConfiguration::defaultConfiguration();
   QFile key(folder.filePath("server.key"));
   key.open(QFile::ReadOnly);
@@ -107,6 +108,7 @@ class TestServer {
         !writeTextFile(folder + "Brightlane.ini", "[Internet]\nserver = " + address()))
       throw std::runtime_error("The configuration can't be written.");
   }
+  /// The names of their headers are in small letters: they mean the same in any, and Qt's versions differ.
   std::vector<std::string> requests() const {
     const std::lock_guard lock(mutex_);
     return requests_;
@@ -120,13 +122,22 @@ class TestServer {
     return end >= 0 && (request.startsWith("GET") || request.size() > end + 4);
   }
 
+  static std::string withSmallHeaderNames(std::string request) {
+    bool isName = false;
+    for (char& letter : std::span(request).first(request.find("\r\n\r\n"))) {
+      if (letter == '\n' || letter == ':') isName = letter == '\n';
+      if (isName && letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    }
+    return request;
+  }
+
   void serve(QTcpSocket* socket) {
     QObject::connect(
         socket, &QTcpSocket::readyRead, socket, [this, socket, request = QByteArray()]() mutable {
           if (!isWhole(request += socket->readAll())) return;
           {
             const std::lock_guard lock(mutex_);
-            requests_.push_back(request.toStdString());
+            requests_.push_back(withSmallHeaderNames(request.toStdString()));
           }
           send(static_cast<QSslSocket*>(socket), std::make_shared<TestReply>(answer_(request.toStdString())));
         });

@@ -59,8 +59,8 @@ TEST_F(Services, AReferenceFileArrivesAlsoWithoutALengthAndBehindARedirect) {
   put("Desktop/R 1?.txt", "older");
   EXPECT_EQ(fetchReference("R 1?"), NetporterResult::done);
   EXPECT_EQ(desktop(), (Files{{"R 1?.txt", "colours"}}));
-  EXPECT_THAT(server.requests(), ElementsAre(HasSubstr("User-Agent: Brightlane Download\r\n"),
-                                             testing::Not(HasSubstr("Cookie"))));
+  EXPECT_THAT(server.requests(), ElementsAre(HasSubstr("user-agent: Brightlane Download\r\n"),
+                                             testing::Not(HasSubstr("cookie"))));
   for (const char* name : {"../x", "", "a\\b.txt"}) EXPECT_EQ(fetchReference(name), NetporterResult::failed);
   // Qt may open a spare connection for the redirect, so the requests are counted.
   EXPECT_THAT(server.requests(), testing::SizeIs(2));

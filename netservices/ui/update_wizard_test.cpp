@@ -77,7 +77,7 @@ TEST_F(UpdateWizard, EachAnswerReachesItsPage) {
   EXPECT_EQ(getDlgItemText(*wizard, cancelCommand), "Fertig");
   EXPECT_THAT(server->requests(),
               testing::ElementsAre(testing::AllOf(
-                  testing::StartsWith("POST /updatecheck.php "), HasSubstr("Accept: text/*\r\n"),
+                  testing::StartsWith("POST /updatecheck.php "), HasSubstr("accept: text/*\r\n"),
                   testing::EndsWith(
                       "\nproductid=74&installtype=pp&bltype=qv&cur_vers=6.6%20%262&os=linux&lang=de"))));
 }

@@ -302,9 +302,10 @@ TEST_F(SourceFile, ACamerasRuleNamesItsAdobeRgb) {
 
 TEST_F(SourceFile, HalfClearPixelsLieOnWhite) {
   for (const std::string kind : {"TrueColorAlpha -depth 8", "GrayscaleAlpha -depth 16"}) {
+    // Some versions of ImageMagick multiply twice, so the colours are given as they stand in the file.
     runProgram(
-        "convert -size 4x4 'xc:rgba(100,100,100,0.5)' -compress none -define tiff:alpha=associated -type " +
-        kind + " " + at("a.tif"));
+        "convert -size 4x4 'xc:rgba(50,50,50,0.5)' -compress none -define tiff:alpha=unassociated -type " +
+        kind + " " + at("a.tif") + " && tiffset -s ExtraSamples 1 1 " + at("a.tif"));
     const auto area =
         readAllRows<Word>(*readPictureArea(openSourceImage(at("a.tif"), {}), {0, 0, 9, 9}, {4, 4}));
     EXPECT_NEAR(sampleAt(area, 1, 1, 2) / 257.0, (100 + 255) / 2.0, 1.5) << kind;

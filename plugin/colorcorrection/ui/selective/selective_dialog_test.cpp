@@ -162,8 +162,8 @@ TEST_F(SelectiveDialog, PresetsFollowTheKindOfTheLayer) {
 
   whenDialogOpens<QMenu>([](QMenu& menu) {
     const auto entries = menu.actions();
-    QTest::mouseClick(&menu, Qt::LeftButton, {},
-                      menu.actionGeometry(*std::ranges::find(entries, "kälter", &QAction::text)).center());
+    menu.setActiveAction(*std::ranges::find(entries, "kälter", &QAction::text));
+    QTest::keyClick(&menu, Qt::Key_Return);
   });
   click(dialog, SectorPage::firstHeader + 4);
   EXPECT_EQ(grid().values[4], (SectorValues{0, 0, 0, 25, 0, -15}));
