@@ -21,12 +21,13 @@
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/input/user_input.h"
-#include "widgets/wayland.h"
 #include "widgets/windows/place_dialog.h"
+#include "widgets/windows/screen_follower.h"
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
   setWindowTitle(QString::fromStdString(title));
   followHeldKeys();
+  new ScreenFollower(*this);
 }
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title, const Node& content)
@@ -216,7 +217,7 @@ bool CblDialog::sendAccelerator(const QKeyEvent& key) {
   return false;
 }
 
-/// A window that stays open keeps the desktop from ending the session.
+/// A window that stays open keeps the program from ending.
 void CblDialog::closeEvent(QCloseEvent* event) {
   QPointer<CblDialog> self = this;
   sendCommand(cancelCommand);
@@ -247,13 +248,12 @@ QPushButton* CblDialog::findDefaultButton() const {
 
 void CblDialog::setVisible(bool visible) {
   if (visible && followsContent() && layout() && !testAttribute(Qt::WA_Resized)) fitScreen();
+  if (visible && isHidden() && isWindow()) bringOntoScreen(*this);
   QWidget::setVisible(visible);
 }
 
 QSize CblDialog::roomOnScreen() const {
-  // Under Wayland the desktop's panels are unknown, and count as part of the screen.
-  const QSize frame = knowsWindowPlaces() ? QSize(10, 40) : QSize(16, 88);
-  return screen()->availableSize() - frame;
+  return roomForWindow(*screen());
 }
 
 /// Gives the window the size that its content wants, as far as there is room. Qt would leave a third of the
@@ -265,7 +265,10 @@ void CblDialog::fitScreen() {
   for (auto* inner : findChildren<QLayout*>()) inner->invalidate();
   QSize wanted = sizeHint();
   contentHeight_ = layout()->totalSizeHint().height();
-  if (isTooHigh()) scrollContent();
+  if (isTooHigh()) {
+    scrollContent();
+    layout()->activate();  // The window may be lower now.
+  }
   resize(wanted.boundedTo(roomOnScreen()));
 }
 
@@ -273,10 +276,21 @@ bool CblDialog::isTooHigh() const {
   return !isScrolling_ && layout()->totalMinimumSize().height() > roomOnScreen().height();
 }
 
+/// Parts the row of OK and Cancel from what stands above it; null when there is none.
+static QLayout* takeButtonRow(QLayout& content, const QWidget& defaultButton) {
+  const int last = content.count() - 1;
+  QLayout* row = last < 0 ? nullptr : content.itemAt(last)->layout();
+  if (!row) return nullptr;
+  const bool isButtonRow = last > 0 && row->indexOf(&defaultButton) >= 0;
+  return isButtonRow ? content.takeAt(last)->layout() : takeButtonRow(*row, defaultButton);
+}
+
 void CblDialog::scrollContent() {
   isScrolling_ = true;
   auto* content = new QWidget;
   QMargins margins = layout()->contentsMargins();
+  const QPushButton* defaultButton = findDefaultButton();
+  QLayout* buttons = defaultButton ? takeButtonRow(*layout(), *defaultButton) : nullptr;
   content->setLayout(layout());
   content->layout()->setContentsMargins(margins);
   auto* area = new QScrollArea;
@@ -287,6 +301,15 @@ void CblDialog::scrollContent() {
   auto* frame = new QVBoxLayout(this);
   frame->setContentsMargins({});
   frame->addWidget(area);
+  if (!buttons) return;
+  auto* footer = new QWidget;
+  footer->setLayout(buttons);
+  buttons->setContentsMargins(margins);
+  frame->addWidget(footer);
+  // The area itself only follows the Tab key from one of its own controls.
+  connect(qApp, &QApplication::focusChanged, area, [area](QWidget*, QWidget* focused) {
+    if (focused && area->isAncestorOf(focused)) area->ensureWidgetVisible(focused);
+  });
 }
 
 void CblDialog::showEvent(QShowEvent* event) {

@@ -224,15 +224,18 @@ TEST(Dialog, ValuesLineUp) {
 }
 
 TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
+  constexpr int okButton = 100;
   Nodes rows;
   for (int id = 10; id < 60; ++id) rows.push_back(row({label("Wert:"), number(id, 0, 99)}));
-  Recorder dialog(column({check(1, "Alle"), panel(2, rows)}));
+  Recorder dialog(column({check(1, "Alle"), panel(2, rows), row({space(), defaultButton(okButton, "OK")})}));
   showDlgItem(dialog, 2, false);
   QApplication::processEvents();
   showDlgItem(dialog, 2, true);
   QApplication::processEvents();
   EXPECT_LT(dialog.height(), dialog.screen()->availableSize().height());
-  QTest::keyClick(item<QWidget>(dialog, 10), Qt::Key_Tab, Qt::ShiftModifier);
+  const auto* ok = item<QWidget>(dialog, okButton);
+  EXPECT_EQ(ok->visibleRegion().boundingRect(), ok->rect());
+  QTest::keyClick(dialog.findItem(okButton), Qt::Key_Tab, Qt::ShiftModifier);
   EXPECT_EQ(dialog.focusWidget(), dialog.findItem(59));
   EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
 }

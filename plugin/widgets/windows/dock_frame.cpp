@@ -9,12 +9,14 @@
 #include <QStyle>
 #include <QTabBar>
 #include <algorithm>
+#include <ranges>
 
 #include "widgets/controls/scroller.h"
 #include "widgets/windows/dock_tabs.h"
-#include "widgets/windows/place_dialog.h"
+#include "widgets/windows/screen_follower.h"
 
 static constexpr int dockWidth = 320, leastFrameHeight = 200, titleBarRoom = 40;
+static constexpr QChar betweenNames = '\n';
 
 class DockFrame::Dock : public QDockWidget {
  public:
@@ -23,9 +25,13 @@ class DockFrame::Dock : public QDockWidget {
         frame_(frame),
         scroller_(new CblScroller(content)) {
     setWidget(scroller_);
+    new ScreenFollower(*this);
   }
 
   void setVisible(bool visible) override {
+    // One that is there before its window stays behind it, or is lost to the desktop when both come at once.
+    comesWithWindow_ = visible && isFloating() && !frame_.isVisible();
+    if (comesWithWindow_) return;
     if (!visible && isVisible()) placeAtHiding_ = isFloating() ? geometry() : QRect();
     if (visible) returnToPlace();
     const bool arrives = visible && isHidden() && frame_.isVisible();
@@ -34,6 +40,22 @@ class DockFrame::Dock : public QDockWidget {
     if (arrives)
       QMetaObject::invokeMethod(
           this, [this] { frame_.showInFront(*this); }, Qt::QueuedConnection);
+  }
+
+  void followWindow(bool isWindowShown) {
+    if (isWindowShown && comesWithWindow_) show();
+    if (isWindowShown || !isFloating() || !isVisible()) return;
+    hide();
+    comesWithWindow_ = true;
+  }
+
+  /// Qt restores a dock that floats as if it were being dragged: above all windows, and beyond the desktop's
+  /// reach.
+  void endRestoring() {
+    if (!isFloating()) return;
+    const bool isShown = isVisible();
+    setWindowFlag(Qt::X11BypassWindowManagerHint, false);
+    if (isShown) show();
   }
 
   /// What the desktop tells of the place of a hidden window need not be where the user has left it.
@@ -48,6 +70,7 @@ class DockFrame::Dock : public QDockWidget {
   DockFrame& frame_;
   CblScroller* scroller_;
   QRect placeAtHiding_;
+  bool comesWithWindow_ = false;
 };
 
 DockFrame::DockFrame(QWidget* window) : QMainWindow(window, Qt::Widget) {
@@ -62,12 +85,17 @@ QDockWidget* DockFrame::addDock(const std::string& name, const std::string& titl
   auto* dock = new Dock(title, *this, content);
   dock->setObjectName(QString::fromStdString(name));
   dock->setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea | side);
-  if (!restoreDockWidget(dock)) {
+  if (restoreDockWidget(dock)) {
+    dock->endRestoring();
+  } else {
     addDockWidget(side, dock);
     resizeDocks({dock}, {dockWidth}, Qt::Horizontal);
   }
   connect(dock, &QDockWidget::topLevelChanged, this, [this, dock](bool isFloating) {
-    if (isFloating) tabsForWantOfRoom_.removeAll(dock->objectName());
+    if (isFloating) {
+      forgetTab(dock->objectName());
+      placeBesideOthers(*dock);
+    }
     shareHeight();
   });
   return dock;
@@ -77,11 +105,8 @@ bool DockFrame::hasRoom(Qt::DockWidgetArea side, int addedHeight) const {
   return heightOf(docksAt(side)) + addedHeight <= height();
 }
 
-void DockFrame::moveFloatingDocksOntoScreen() {
-  for (Dock* dock : allDocks()) {
-    if (!dock->isFloating() || !dock->isVisible()) continue;
-    dock->move(nearestPlaceInside(dock->screen()->availableGeometry(), QRect(dock->pos(), dock->size())));
-  }
+void DockFrame::setFloatingDocksVisible(bool visible) {
+  for (Dock* dock : allDocks()) dock->followWindow(visible);
 }
 
 void DockFrame::save(QDataStream& stream) const {
@@ -93,6 +118,7 @@ void DockFrame::restore(QDataStream& stream) {
   QByteArray state;
   stream >> state >> tabsForWantOfRoom_;
   restoreState(state);
+  for (Dock* dock : allDocks()) dock->endRestoring();
 }
 
 QSize DockFrame::minimumSizeHint() const {
@@ -152,6 +178,20 @@ int DockFrame::tabBarHeight() const {
   return fontMetrics().height() + style()->pixelMetric(QStyle::PM_TabBarTabVSpace, nullptr, this);
 }
 
+/// From left to right.
+DockFrame::Tabs DockFrame::inTabOrder(Tabs docks) const {
+  for (const QTabBar* bar : findChildren<QTabBar*>(Qt::FindDirectChildrenOnly)) {
+    const auto placeOf = [bar](const Dock* dock) {
+      int place = bar->count() - 1;
+      while (place >= 0 && bar->tabText(place) != dock->windowTitle()) --place;
+      return place;
+    };
+    if (std::ranges::all_of(docks, [&](const Dock* dock) { return placeOf(dock) >= 0; }))
+      std::ranges::sort(docks, {}, placeOf);
+  }
+  return docks;
+}
+
 void DockFrame::shareHeight() {
   if (isSharing_ || !isVisible()) return;
   const QScopedValueRollback<bool> sharing(isSharing_, true);
@@ -166,18 +206,40 @@ void DockFrame::shareHeight() {
   layout()->activate();
 }
 
-/// The one that became a tab last has stood below all others.
+void DockFrame::forgetTab(const QString& name) {
+  for (QString& together : tabsForWantOfRoom_) {
+    QStringList names = together.split(betweenNames);
+    names.removeAll(name);
+    together = names.join(betweenNames);
+  }
+  tabsForWantOfRoom_.removeAll(QString());
+}
+
+/// Those that became tabs last have stood below all others.
 void DockFrame::releaseTabs(Qt::DockWidgetArea side) {
   const std::vector<Dock*> docks = allDocks();
   for (qsizetype last = tabsForWantOfRoom_.size() - 1; last >= 0; --last) {
-    const auto found = std::ranges::find(docks, tabsForWantOfRoom_[last], &QObject::objectName);
-    if (found == docks.end() || (*found)->isHidden() || dockWidgetArea(*found) != side) continue;
-    if (isDockBehindTab(**found)) {
-      std::vector<Tabs> apart = docksAt(side);
-      for (Tabs& tabs : apart) std::erase(tabs, *found);
-      apart.push_back({*found});
+    const QStringList names = tabsForWantOfRoom_[last].split(betweenNames);
+    Tabs together, shown;
+    for (const QString& name : names) {
+      const auto found = std::ranges::find(docks, name, &QObject::objectName);
+      if (found == docks.end() || (*found)->isFloating() || dockWidgetArea(*found) != side) continue;
+      if (std::ranges::count(together, *found) > 0) continue;
+      together.push_back(*found);
+      if (!(*found)->isHidden()) shown.push_back(*found);
+    }
+    if (shown.empty()) continue;
+    std::vector<Tabs> apart = docksAt(side);
+    const auto place = std::ranges::find_if(
+        apart, [&](const Tabs& tabs) { return std::ranges::count(tabs, shown.front()) > 0; });
+    if (place->size() > shown.size()) {
+      std::erase_if(*place, [&](const Dock* dock) { return std::ranges::count(shown, dock) > 0; });
+      apart.push_back(shown);
       if (heightOf(apart) > height()) return;
-      addDockWidget(side, *found, Qt::Vertical);
+      addDockWidget(side, together.front(), Qt::Vertical);
+      for (Dock* dock : together | std::views::drop(1)) tabifyDockWidget(together.front(), dock);
+      const auto front = std::ranges::find(together, names.back(), &QObject::objectName);
+      if (front != together.end()) (*front)->raise();
     }
     tabsForWantOfRoom_.removeAt(last);
   }
@@ -189,11 +251,14 @@ void DockFrame::makeTabs(Qt::DockWidgetArea side) {
     const Tabs lowest = docks.back();
     docks.pop_back();
     Tabs& tabs = docks[placeForTabs(docks, lowest)];
-    for (Dock* dock : lowest) {
+    QStringList names;
+    for (Dock* dock : inTabOrder(lowest)) {
       tabifyDockWidget(tabs.front(), dock);
       tabs.push_back(dock);
-      tabsForWantOfRoom_.push_back(dock->objectName());
+      names.push_back(dock->objectName());
     }
+    names.push_back(lowest.front()->objectName());
+    tabsForWantOfRoom_.push_back(names.join(betweenNames));
     tabs.front()->raise();
   }
 }
@@ -223,4 +288,17 @@ void DockFrame::scrollDocks(Qt::DockWidgetArea side) {
 void DockFrame::showInFront(Dock& dock) {
   shareHeight();
   if (isDockBehindTab(dock)) dock.raise();
+}
+
+/// Its button tears a dock off where it stands, and there the docks below it move up.
+void DockFrame::placeBesideOthers(Dock& dock) const {
+  constexpr int gap = 10;
+  const bool isDragged = dock.windowFlags() & Qt::X11BypassWindowManagerHint;
+  const Qt::DockWidgetArea side = dockWidgetArea(&dock);
+  const std::vector<Tabs> others = docksAt(side);
+  if (isDragged || others.empty()) return;
+  const Dock& other = *others.front().front();
+  const int left = other.mapToGlobal(QPoint()).x(), right = left + other.width();
+  if (dock.x() >= right || dock.x() + dock.width() <= left) return;
+  dock.move(side == Qt::LeftDockWidgetArea ? right + gap : left - gap - dock.width(), dock.y());
 }

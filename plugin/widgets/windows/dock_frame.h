@@ -18,8 +18,8 @@ class DockFrame : public QMainWindow {
   /// Tells whether a dock of this height would have its place below the others of that side.
   bool hasRoom(Qt::DockWidgetArea side, int addedHeight) const;
 
-  /// For when the screen has changed.
-  void moveFloatingDocksOntoScreen();
+  /// Docks that float come and go with the window.
+  void setFloatingDocksVisible(bool visible);
 
   void save(QDataStream& stream) const;
   /// Docks that are added later find their places too.
@@ -41,12 +41,17 @@ class DockFrame : public QMainWindow {
   int tabBarHeight() const;
 
   void shareHeight();
+  Tabs inTabOrder(Tabs docks) const;
+  void forgetTab(const QString& name);
   void releaseTabs(Qt::DockWidgetArea side);
   void makeTabs(Qt::DockWidgetArea side);
   std::size_t placeForTabs(const std::vector<Tabs>& docks, const Tabs& added) const;
   void scrollDocks(Qt::DockWidgetArea side);
   void showInFront(Dock& dock);
+  void placeBesideOthers(Dock& dock) const;
 
-  QStringList tabsForWantOfRoom_;  ///< names of docks, in the order in which they became tabs
+  /// Names of docks, in the order in which they became tabs. Those that shared a place before stand together,
+  /// and behind them once more the one that was in front.
+  QStringList tabsForWantOfRoom_;
   bool isSharing_ = false;
 };

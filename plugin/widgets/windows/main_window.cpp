@@ -7,13 +7,10 @@
 #include <QLabel>
 #include <QPainter>
 #include <QScreen>
-#include <QTimer>
-#include <QWindow>
 
 #include "widgets/look/look.h"
 #include "widgets/wayland.h"
 #include "widgets/windows/dock_frame.h"
-#include "widgets/windows/place_dialog.h"
 
 namespace {
 
@@ -134,74 +131,11 @@ void CblMainWindow::restoreLayout(const std::string& layout) {
   frame_->restore(stream);
 }
 
-/// The next screen may be smaller than the one before it, and so may the screen itself with another mode.
-void CblMainWindow::followScreen() {
-  const auto findPlace = [this] {
-    shrinkToScreen();
-    // The desktop moves windows as well, answers one request after the other, and only then tells their
-    // frame.
-    constexpr std::chrono::milliseconds desktopsTurn{300};
-    QTimer::singleShot(desktopsTurn, this, [this] {
-      if (!isVisible()) return;
-      moveOntoScreen();
-      if (knowsWindowPlaces()) frame_->moveFloatingDocksOntoScreen();
-    });
-  };
-  disconnect(areaFollower_);
-  areaFollower_ = connect(screen(), &QScreen::availableGeometryChanged, this, findPlace);
-  isHidden() ? findPlace() : shrinkToScreen();
-}
-
-void CblMainWindow::shrinkToScreen() {
-  if (!isMaximized() && !isFullScreen()) resize(size().boundedTo(roomOnScreen()));
-}
-
-/// Without a place of its own, it gets one from the desktop.
-void CblMainWindow::moveOntoScreen() {
-  shrinkToScreen();
-  const QRect area = screen()->availableGeometry();
-  if (!knowsWindowPlaces() || !testAttribute(Qt::WA_Moved) || isMaximized() || isFullScreen()) return;
-  if (!isVisible()) {
-    // The desktop will draw the frame around this place.
-    const QSize frame = area.size() - roomOnScreen();
-    const int border = frame.width() / 2, titleBar = frame.height() - border;
-    if (!area.contains(geometry()))
-      move(nearestPlaceInside(area.adjusted(border, titleBar, -border, -border), geometry()));
-    return;
-  }
-  // The widget need not have heard of the frame that the desktop has drawn meanwhile.
-  const QRect place = windowHandle()->frameGeometry();
-  if (!area.contains(place)) windowHandle()->setFramePosition(nearestPlaceInside(area, place));
-}
-
-/// Docks that float come and go with the window.
 void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
-  if (visible && isHidden()) {
-    followScreen();
-    moveOntoScreen();
-    // A restored dock that is there before its window would stay behind it.
-    hideFloatingDocks();
-  }
   CblDialog::setVisible(visible);
-  if (visible) {
-    connect(windowHandle(), &QWindow::screenChanged, this, &CblMainWindow::followScreen,
-            Qt::UniqueConnection);
-    takeHintBox();  // Another such window may have stood in this one's place.
-    for (const QPointer<QDockWidget>& dock : std::exchange(hiddenWithWindow_, {})) {
-      if (dock) dock->show();
-    }
-    return;
-  }
-  hideFloatingDocks();
-}
-
-void CblMainWindow::hideFloatingDocks() {
-  for (auto* dock : frame_->findChildren<QDockWidget*>(Qt::FindDirectChildrenOnly)) {
-    if (!dock->isFloating() || !dock->isVisible()) continue;
-    dock->hide();
-    hiddenWithWindow_.emplace_back(dock);
-  }
+  frame_->setFloatingDocksVisible(visible);
+  if (visible) takeHintBox();  // Another such window may have stood in this one's place.
 }
 
 void CblMainWindow::keyPressEvent(QKeyEvent* event) {

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <QDeadlineTimer>
-#include <QPointer>
 #include <string>
-#include <vector>
 
 #include "widgets/dialog.h"
 #include "widgets/windows/hints.h"
@@ -59,10 +57,6 @@ class CblMainWindow : public CblDialog {
 
  private:
   void takeHintBox();
-  void followScreen();
-  void shrinkToScreen();
-  void moveOntoScreen();
-  void hideFloatingDocks();
 
   QWidget* tools_;
   DockFrame* frame_;
@@ -70,6 +64,4 @@ class CblMainWindow : public CblDialog {
   QWidget* statusItems_;
   QLabel* hint_;
   QDeadlineTimer hintLasts_{0};
-  QMetaObject::Connection areaFollower_;
-  std::vector<QPointer<QDockWidget>> hiddenWithWindow_;
 };

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QDockWidget>
 #include <QScreen>
+#include <QTabBar>
 
 #include "widgets/windows/dock_tabs.h"
 
@@ -64,6 +65,42 @@ TEST_F(MainWindow, DocksBecomeTabsAndScrollWhereTheHeightIsShort) {
   EXPECT_TRUE(isInFront(*lower));
 }
 
+TEST_F(MainWindow, DocksComeBackAsTheyWereOnceThereIsRoomAgain) {
+  const QDockWidget* palette = addDock("Palette", 300);
+  const QDockWidget* densitometer = addDock("Densitometer", 150);
+  const QDockWidget* settings = addDock("Bildeinstellungen", 150);
+  const auto sharePlace = [&] {
+    return !isDockBehindTab(*palette) && isDockBehindTab(*densitometer) && isDockBehindTab(*settings) &&
+           isInFront(*densitometer);
+  };
+  show(600);
+  EXPECT_TRUE(sharePlace());
+  const auto tabs = [&] {
+    QString titles;
+    for (const auto* bar : window.findChildren<QTabBar*>())
+      for (int i = 0; bar->isVisible() && i < bar->count(); ++i) titles += bar->tabText(i) + '|';
+    return titles;
+  };
+  EXPECT_EQ(tabs(), "Densitometer|Bildeinstellungen|");
+  show(400);
+  EXPECT_TRUE(isDockBehindTab(*palette));
+  show(600);
+  EXPECT_TRUE(sharePlace());
+  EXPECT_EQ(tabs(), "Densitometer|Bildeinstellungen|");
+  show(780);
+  EXPECT_LT(palette->y(), densitometer->y());
+  EXPECT_LT(densitometer->y(), settings->y());
+}
+
+TEST_F(MainWindow, ADockTornOffByItsButtonStandsBesideTheOthers) {
+  QDockWidget* upper = addDock("Palette", 300);
+  const QDockWidget* lower = addDock("Messpunkt", 200);
+  show(700);
+  upper->setFloating(true);
+  show(700);
+  EXPECT_FALSE(upper->geometry().intersects(QRect(lower->mapToGlobal(QPoint()), lower->size())));
+}
+
 TEST_F(MainWindow, ComesBackWholeOnASmallerScreen) {
   const QRect area = window.screen()->availableGeometry();
   window.setGeometry(area.translated(90, 90));
@@ -81,6 +118,22 @@ TEST_F(MainWindow, ToolsStayWhereTheyAre) {
   show(500);
   EXPECT_EQ(placeOf(tool), toolPlace);
   EXPECT_GT(placeOf(picture).x(), picturePlace.x());
+}
+
+TEST_F(MainWindow, ATornOffDockArrivesAfterItsWindowAndBelongsToTheDesktop) {
+  addDock("Palette", 200)->setFloating(true);
+  show(500);
+  const std::string layout = window.saveLayout();
+
+  CblMainWindow next(nullptr, "Bilder");
+  next.restoreLayout(layout);
+  const QDockWidget* restored = next.addDock("Palette", "Palette", new QWidget, true);
+  EXPECT_TRUE(restored->isFloating() && restored->isHidden());
+  next.show();
+  EXPECT_TRUE(restored->isVisible());
+  EXPECT_FALSE(restored->windowFlags() & Qt::X11BypassWindowManagerHint);
+  next.hide();
+  EXPECT_TRUE(restored->isHidden());
 }
 
 TEST_F(MainWindow, ATornOffDockComesBackWhereItWas) {

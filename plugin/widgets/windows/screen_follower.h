@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QObject>
+#include <QSize>
+
+class QScreen;
+class QWidget;
+
+/// The largest size that leaves room for the frame which the desktop draws.
+QSize roomForWindow(const QScreen& screen);
+
+/// Shrinks and moves a window so that its screen shows it whole. One that has no place yet gets it from the
+/// desktop.
+void bringOntoScreen(QWidget& window);
+
+/// Does that as long as the window is shown: its screen can become smaller, or the window come to another.
+class ScreenFollower : public QObject {
+ public:
+  /// It belongs to the window.
+  explicit ScreenFollower(QWidget& window);
+
+ private:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  void followScreen();
+  void bringBackSoon();
+
+  QWidget& window_;
+  QMetaObject::Connection area_;
+};
