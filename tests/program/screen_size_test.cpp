@@ -57,6 +57,18 @@ TEST(OneScreen, DISABLED_ShowsTheMainWindowWithAllThatIsNeeded) {
         std::chrono::seconds(10)));
     EXPECT_TRUE(
         look([&] { return window->screen()->availableGeometry().contains(window->frameGeometry()); }));
+    for (const auto& [command, text] : {std::pair(command::jobManager, "Starten"),
+                                        {command::filterDialog, "OK"},
+                                        {command::lightTable, "Zum Hauptfenster"}}) {
+      const auto opened = windowOpenedBy([=, id = command] { window->sendCommand(id); });
+      const auto isInSight = [&, title = text] {
+        const QAbstractButton* button = findButton(*opened, title);
+        return button && button->width() >= button->sizeHint().width() && canBeClicked(*button);
+      };
+      EXPECT_TRUE(waitUntil(isInSight, std::chrono::seconds(10))) << text;
+      act([=] { static_cast<CblDialog*>(opened.data())->sendCommand(closeWindowCommand); });
+      ASSERT_TRUE(waitUntil([&] { return window->isVisible() && (!opened || !opened->isVisible()); }));
+    }
     act([=] { QTest::mouseClick(process, Qt::LeftButton); });
     EXPECT_TRUE(
         waitForWindow([](QWidget& opened) { return qobject_cast<QFileDialog*>(&opened) != nullptr; }));

@@ -30,7 +30,7 @@ constexpr int jobWindowTips = 1541, jobWindowPosition = 17, jobProgressSteps = 1
 
 Node jobWindowContent(OpenJob& job) {
   using enum JobWindow::Item;
-  constexpr int listWidth = 320, listHeight = 200;
+  constexpr int listWidth = 320, listHeight = 100;
   return column({headline(jobName),
                  control<EntryList>(entries, &job).atLeast(listWidth, listHeight).stretched(),
                  row({toolButton(addFrame, "job-add-frame"), toolButton(addAllFrames, "job-add-frames"),

@@ -1,9 +1,7 @@
 #include "lighttable/ui/light_table_window.h"
 
-#include <QGuiApplication>
 #include <QLayout>
 #include <QProgressBar>
-#include <QScreen>
 #include <QTabWidget>
 
 #include "browser/info_pane.h"
@@ -26,7 +24,6 @@
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
-#include "widgets/wayland.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
 
@@ -34,17 +31,12 @@ namespace {
 
 constexpr int lightTableTips = 1584, lightTablePosition = 36;
 constexpr int sideWidth = 280, progressSteps = 1000;
-constexpr QSize smallestLightTable(860, 520);
+constexpr QSize smallestLightTable(860, 460);
 
 constexpr Accelerator lightTableKeys[] = {{Qt::CTRL | Qt::SHIFT | Qt::Key_F, light_table::fullScreen},
                                           {Qt::CTRL | Qt::Key_I, light_table::exif},
                                           {Qt::Key_Delete, light_table::deleteFromAlbum},
                                           {Qt::CTRL | Qt::Key_Backspace, light_table::deleteFromAlbum}};
-
-/// Under Wayland the desktop's panels are unknown, and count as part of the screen.
-QSize roomForWindowFrame() {
-  return knowsWindowPlaces() ? QSize(4, 36) : QSize(16, 88);
-}
 
 Node toolGap() {
   return control<QWidget>(0).atLeast(8);
@@ -145,12 +137,18 @@ LightTableWindow::~LightTableWindow() {
 
 void LightTableWindow::buildContent() {
   using namespace light_table;
-  setContent(row({lightTableSide(&store_, &shelf_, &supply_),
-                  column({lightTableTools(), control<CblPaneSplitter>(splitter).stretched(),
-                          row({control<CblPathLabel>(status).atLeast(0, 26).stretched(),
-                               progressBar(progress).with([](QWidget& bar) { bar.setFixedWidth(200); }),
-                               button(cancelCopy, "Abbrechen")})})
-                      .stretched()}));
+  const auto holdsTools = [](QWidget& area) { (new QHBoxLayout(&area))->setContentsMargins({}); };
+  setContent(
+      column({control<QWidget>(toolsAbove).with(holdsTools),
+              row({lightTableSide(&store_, &shelf_, &supply_),
+                   column({control<QWidget>(toolsBeside).with(holdsTools),
+                           panel(light_table::tools, {lightTableTools()}),
+                           control<CblPaneSplitter>(splitter).stretched(),
+                           row({control<CblPathLabel>(status).atLeast(0, 26).stretched(),
+                                progressBar(progress).with([](QWidget& bar) { bar.setFixedWidth(200); }),
+                                button(cancelCopy, "Abbrechen")})})
+                       .stretched()})
+                  .stretched()}));
   layout()->setContentsMargins(6, 6, 6, 2);
   splitter_ = item<CblPaneSplitter>(*this, splitter);
   const auto fillArea = [this](CblPaneSplitter::Area area, const Node& content) {
@@ -253,15 +251,9 @@ void LightTableWindow::connectAlbums() {
 }
 
 void LightTableWindow::restoreState(const std::string& firstFolder) {
-  const QSize room = screen()->availableSize() - roomForWindowFrame();
-  setMinimumSize(smallestLightTable.expandedTo(minimumSizeHint()).boundedTo(room));
-  resize(layout_.width > 0 && layout_.height > 0 ? QSize(layout_.width, layout_.height).boundedTo(room)
-                                                 : room);
+  setMinimumSize(smallestLightTable);
+  resize(layout_.width > 0 && layout_.height > 0 ? QSize(layout_.width, layout_.height) : roomOnScreen());
   placeDialogAtSavedPosition(*this, lightTablePosition);
-  const QScreen* showing = QGuiApplication::screenAt(pos());
-  const QRect area = (showing ? showing : screen())->availableGeometry();
-  const QSize spare = (area.size() - roomForWindowFrame() - size()).expandedTo({0, 0});
-  move(std::min(x(), area.left() + spare.width()), std::min(y(), area.top() + spare.height()));
   if (layout_.isMaximized) setWindowState(Qt::WindowMaximized);
   item<QTabWidget>(*this, light_table::tabs)->setCurrentIndex(int(layout_.tab) - 1);
 
@@ -279,6 +271,18 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   if (findUndoCopies(store_) != UndoCopyKind::none) takeBack_ = [this] { takeBackStoredStep(); };
   showLayout();
   showStatus();
+}
+
+/// Where the window is too narrow for the tools beside the albums, they stand above both.
+void LightTableWindow::resizeEvent(QResizeEvent* event) {
+  using namespace light_table;
+  CblDialog::resizeEvent(event);
+  QWidget* tools = findItem(light_table::tools);
+  const bool isNarrow = width() < tools->sizeHint().width() + sideWidth + 4 * layout()->spacing();
+  QWidget* place = findItem(isNarrow ? toolsAbove : toolsBeside);
+  if (tools->parentWidget() != place) place->layout()->addWidget(tools);
+  showDlgItem(*this, toolsAbove, isNarrow);
+  showDlgItem(*this, toolsBeside, !isNarrow);
 }
 
 LightTableLayout LightTableWindow::currentLayout() const {

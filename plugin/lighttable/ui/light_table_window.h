@@ -78,6 +78,7 @@ class LightTableWindow : public CblDialog {
   bool onContextMenu(int id, QPoint place) override;
   bool followsContent() const override { return false; }
   void keyPressEvent(QKeyEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
