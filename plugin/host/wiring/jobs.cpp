@@ -1,5 +1,8 @@
 #include "host/wiring/jobs.h"
 
+#include <QGuiApplication>
+#include <QSessionManager>
+
 #include "albums/album_shelf.h"
 #include "batch/ui/job_manager.h"
 #include "host/wiring/captions.h"
@@ -27,6 +30,18 @@ bool allowsInEditMode(JobManager& jobs, int id) {
     return true;
   }
   return false;
+}
+
+/// Asks while the desktop still waits for an answer. Once it ends the session, a question comes too late.
+void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
+  if (!desktop.allowsInteraction()) return;
+  MainWorkbench& workbench = jobs.workbench();
+  JobEditor& editor = jobs.editor();
+  if ((editor.isEditing() && !editor.endJobEntryEditMode(workbench.window())) ||
+      !workbench.commands().isAllowed(command::quitBySystemKey))
+    return desktop.cancel();
+  if (jobs.job().isOpen()) jobs.job().list().modified = false;  // Its end would ask the same again.
+  desktop.release();
 }
 
 std::vector<DroppedPicture> picturesOfCurrentAlbum(const AlbumShelf& shelf, const std::string& folder) {
@@ -71,4 +86,6 @@ void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& 
     if (jobs.editor().isEditing()) return allowsInEditMode(jobs, id);
     return !workbench.endsWindow(id) || jobs.askSaveJobBeforeExit();
   });
+  QObject::connect(qApp, &QGuiApplication::commitDataRequest, &jobs,
+                   [&jobs](QSessionManager& desktop) { askBeforeLogout(jobs, desktop); });
 }

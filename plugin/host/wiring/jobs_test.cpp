@@ -1,0 +1,65 @@
+#include "host/wiring/jobs.h"
+
+#include <QAbstractButton>
+#include <QSessionManager>
+
+#include "albums/album_shelf.h"
+#include "batch/ui/job_manager.h"
+#include "lighttable/ui/light_table_links.h"
+#include "mainwindow/palette/palette_links.h"
+#include "mainwindow/test_window.h"
+#include "widgets/dialog_driver.h"
+
+// This desktop takes the place of the one that Qt would talk to.
+static bool endsSession = false;
+bool QSessionManager::allowsInteraction() {
+  return true;
+}
+void QSessionManager::release() {}
+void QSessionManager::cancel() {
+  endsSession = false;
+}
+
+namespace {
+
+class WiredJobs : public MainWindowTest {
+ protected:
+  WiredJobs() { wireJobs(workbench, palette_, lightTable_, shelf_); }
+  ~WiredJobs() override { emit workbench.closing(); }
+
+  /// Tells whether the session ends after `answer`, which is empty when there must be no question.
+  bool logOut(const QString& answer) {
+    bool wasAsked = false;
+    QTimer answering;
+    answering.callOnTimeout([&] {
+      for (auto* button : window.findChildren<QAbstractButton*>()) {
+        if (button->text() != answer || !button->isVisible()) continue;
+        wasAsked = true;
+        return button->click();
+      }
+    });
+    answering.start(5);
+    endsSession = true;
+    emit qApp->commitDataRequest(*qApp->findChild<QSessionManager*>());
+    EXPECT_EQ(wasAsked, !answer.isEmpty());
+    return endsSession;
+  }
+
+ private:
+  PaletteLinks palette_;
+  LightTableLinks lightTable_;
+  AlbumShelf shelf_{at("albums")};
+};
+
+TEST_F(WiredJobs, ADesktopThatEndsTheSessionWaitsForTheQuestionAboutAnUnsavedJob) {
+  EXPECT_TRUE(logOut({}));
+  OpenJob& job = workbench.findChild<JobManager*>()->job();
+  job.newJob(&window);
+  job.list().modified = true;
+  EXPECT_FALSE(logOut("Abbrechen"));
+  EXPECT_TRUE(job.list().modified);
+  EXPECT_TRUE(logOut("Nein"));
+  EXPECT_TRUE(logOut({}));
+}
+
+}  // namespace
