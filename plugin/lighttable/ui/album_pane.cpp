@@ -38,13 +38,20 @@ void CblAlbumPane::showAlbum() {
                      .isDuplicate = std::ranges::binary_search(duplicates_, entry.id)});
   }
   const bool isOther = std::exchange(shownFolder_, album.folder) != album.folder;
-  const std::string saved = isOther ? std::string() : justSavedPicture(shown);
+  if (const std::string saved = justSavedPicture(shown); isOther || !saved.empty()) savedPicture_ = saved;
   if (isOther) {
     scrollTo({0, 0, 1, 1});
     written_.watch(album.folder);
   }
   setElements(std::move(shown));
-  if (const CblRotatableElement* element = findItemByPath(saved)) scrollToCell(*element);
+  scrollToSavedPicture();
+}
+
+/// A pane that isn't shown doesn't know its size yet.
+void CblAlbumPane::scrollToSavedPicture() {
+  if (!isVisible()) return;
+  if (const CblRotatableElement* element = findItemByPath(std::exchange(savedPicture_, {})))
+    scrollToCell(*element);
 }
 
 /// The program selects what it saves into an album, wherever it finds room for it.
@@ -175,6 +182,11 @@ bool CblAlbumPane::autoScrollDuringDrag(QPoint place, bool scrolls) {
     verticalScrollBar()->setValue(verticalScrollBar()->value() + step.y());
   }
   return !step.isNull();
+}
+
+void CblAlbumPane::showEvent(QShowEvent* event) {
+  CblThumbnailGrid::showEvent(event);
+  scrollToSavedPicture();
 }
 
 void CblAlbumPane::resizeEvent(QResizeEvent* event) {

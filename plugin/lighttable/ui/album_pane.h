@@ -38,6 +38,7 @@ class CblAlbumPane : public CblThumbnailGrid {
 
  protected:
   bool isOrdered() const override { return false; }
+  void showEvent(QShowEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
@@ -51,6 +52,7 @@ class CblAlbumPane : public CblThumbnailGrid {
   };
 
   std::string justSavedPicture(const GridElements& shown) const;
+  void scrollToSavedPicture();
   void edit(const std::function<void(Album&)>& change);
   void editAsStep(const std::function<void(Album&)>& change);
   void storeSelection();
@@ -61,6 +63,7 @@ class CblAlbumPane : public CblThumbnailGrid {
   const PictureSupply& supply_;
   AlbumShelf& shelf_;
   std::string shownFolder_;
+  std::string savedPicture_;  ///< that hasn't been seen yet
   FileStates states_;
   std::vector<AlbumEntryId> duplicates_;
   bool isMarking_ = false;

@@ -253,8 +253,19 @@ TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
     std::filesystem::copy_file(inShoot("a.jpg"), folder + "a" + std::to_string(i) + ".jpg");
   shelf->open(shelf->current().name);
   EXPECT_EQ(window->album().scrollPosition().y(), 0);
-  std::filesystem::copy_file(inShoot("b.jpg"), folder + "saved.jpg");
-  shelf->noteSavedFile(folder + "saved.jpg");
+  const auto save = [&](const std::string& name) {
+    std::filesystem::copy_file(inShoot("b.jpg"), folder + name);
+    shelf->noteSavedFile(folder + name);
+  };
+  save("saved.jpg");
+  EXPECT_GT(window->album().scrollPosition().y(), 0);
+
+  window->album().selectElementByPath(folder + "a0.jpg");
+  EXPECT_EQ(window->album().scrollPosition().y(), 0);
+  window->saveState();
+  window.reset();
+  save("saved before the light table opens.jpg");
+  start();
   EXPECT_GT(window->album().scrollPosition().y(), 0);
 }
 
