@@ -16,6 +16,7 @@
 #include "platform/files/paths.h"
 #include "session/session.h"
 #include "settings/frames/frame_order.h"
+#include "widgets/dialog_items.h"
 
 // What the commands of the job manager's window do.
 
@@ -104,6 +105,7 @@ void JobWindow::runEntryCommand(int id) {
       return job.pasteFromClipboard(this, selected.empty() ? job.entryCount() : selected.back() + 1);
     case resetStatus:
       job.list().resetStatus(selected);
+      setDlgItemText(*this, summary, "");  // It tells of the last run.
       return list().viewport()->update();
   }
 }
