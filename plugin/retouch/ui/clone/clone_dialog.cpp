@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 
+#include "platform/lengths.h"
 #include "platform/string_table.h"
 #include "retouch/ui/clone/brush_picture.h"
 #include "widgets/controls/help_button.h"
@@ -96,8 +97,13 @@ Node CloneDialog::sizeRow(const std::string& name, int sliderId, int numberId, f
     brush.*side = float(position) * largestSide_ / 100;
     if (isLinked_) brush.width = brush.height = brush.*side;
   };
+  const bool isMetric = workbench().preferences().General_Measure_Units == MeasureUnit::centimeter;
+  const double perInch = isMetric ? centimetresPerInch : 1;
+  const auto length = [=](const CloneBrush& brush) { return brush.*side * perInch; };
+  const auto setLength = [=](CloneBrush& brush, double shown) { brush.*side = float(shown / perInch); };
   return row({label(name), slider(sliderId, 0, 100).bound(brush_, percent, setPercent),
-              number(numberId, 0, std::ceil(largestSide_), 2).bound(brush_, side), label("Inch")});
+              number(numberId, 0, std::ceil(largestSide_ * perInch), 2).bound(brush_, length, setLength),
+              label(isMetric ? "cm" : "Inch")});
 }
 
 void CloneDialog::setBrush(CloneBrush brush) {

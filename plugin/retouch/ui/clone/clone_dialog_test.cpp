@@ -30,7 +30,7 @@ TEST_F(Cloning, AStrokeIsStoredAsTheFileLies) {
   bench.pictures.geometry.orientation = {.turn = true};
   CloneDialog dialog(bench);
   dialog.show();
-  typeText(dialog, CloneDialog::heightNumber, "0,4");
+  typeText(dialog, CloneDialog::heightNumber, "1,27");
   bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
   bench.dragOnPreview({{150, 120}});
   bench.dragOnPreview({{200, 200}, {230, 200}});
@@ -40,10 +40,10 @@ TEST_F(Cloning, AStrokeIsStoredAsTheFileLies) {
   const auto stored = strokes();
   ASSERT_EQ(stored.size(), 2U);
   EXPECT_TRUE(bench.frame().cloneStrokesActive);
-  EXPECT_EQ((Point{stored[0].width, stored[0].height}), (Point{480, 240}));
+  EXPECT_EQ((Point{stored[0].width, stored[0].height}), (Point{600, 240}));
   // The brush's middle is 120, 150 of the file, that of the source 100, 200; the frame begins at 50, 50.
   EXPECT_EQ(stored[0].points,
-            (std::vector<ClonePoint>{{{70 * 12 - 240, 100 * 12 - 120}, {50 * 12 - 240, 150 * 12 - 120}}}));
+            (std::vector<ClonePoint>{{{70 * 12 - 300, 100 * 12 - 120}, {50 * 12 - 300, 150 * 12 - 120}}}));
   const ClonePoint last = stored[1].points.back();
   EXPECT_EQ(last.source, (Point{last.target.x - 240, last.target.y + 600}));
 }
