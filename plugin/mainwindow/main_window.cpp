@@ -121,7 +121,11 @@ std::optional<Hint> MainWindow::hintOf(int id) const {
   if (id != preview) return {};
   // It tells of frames, which a tool doesn't draw.
   if (workbench_.tools().current()) return Hint();
-  return Hint{stringText(workbench_.zoom().isZoomed() ? Text::zoomedHint : Text::framesHint)};
+  if (workbench_.zoom().isZoomed()) return Hint{stringText(Text::zoomedHint)};
+  // A job's entry and the compact window have only one frame.
+  if (workbench_.session().isPictureAside() || workbench_.preferences().Internal_IsInMARLDMode)
+    return Hint{"Ecke, Kante: zuschneiden. Ring: drehen. Rad, <Strg>: Zoom. <Shift>: Messpunkt."};
+  return Hint{stringText(Text::framesHint)};
 }
 
 void MainWindow::tellPreviewFailure(const std::string& reason) {
