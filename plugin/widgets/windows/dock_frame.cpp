@@ -43,10 +43,13 @@ class DockFrame::Dock : public QDockWidget {
   }
 
   void followWindow(bool isWindowShown) {
-    if (isWindowShown && comesWithWindow_) show();
-    if (isWindowShown || !isFloating() || !isVisible()) return;
-    hide();
-    comesWithWindow_ = true;
+    if (isWindowShown && comesWithWindow_) {
+      show();
+      bringOntoScreen(*this);
+    } else if (!isWindowShown && isFloating() && isVisible()) {
+      hide();
+      comesWithWindow_ = true;
+    }
   }
 
   /// Qt restores a dock that floats as if it were being dragged: above all windows, and beyond the desktop's
@@ -57,6 +60,8 @@ class DockFrame::Dock : public QDockWidget {
     setWindowFlag(Qt::X11BypassWindowManagerHint, false);
     if (isShown) show();
   }
+
+  bool isDragged() const { return isFloating() && windowFlags().testFlag(Qt::X11BypassWindowManagerHint); }
 
   /// What the desktop tells of the place of a hidden window need not be where the user has left it.
   void returnToPlace() {
@@ -193,14 +198,17 @@ DockFrame::Tabs DockFrame::inTabOrder(Tabs docks) const {
 }
 
 void DockFrame::shareHeight() {
-  if (isSharing_ || !isVisible()) return;
+  const std::vector<Dock*> docks = allDocks();
+  // When a drag ends, Qt puts back the others as they were at its start, and would lose those that have
+  // moved.
+  if (isSharing_ || !isVisible() || std::ranges::any_of(docks, &Dock::isDragged)) return;
   const QScopedValueRollback<bool> sharing(isSharing_, true);
   for (const Qt::DockWidgetArea side : {Qt::LeftDockWidgetArea, Qt::RightDockWidgetArea}) {
     releaseTabs(side);
     makeTabs(side);
     scrollDocks(side);
   }
-  for (Dock* dock : allDocks()) {
+  for (Dock* dock : docks) {
     if (dock->isFloating()) dock->fitInto(dock->screen()->availableSize().height() - titleBarRoom);
   }
   layout()->activate();
@@ -293,10 +301,9 @@ void DockFrame::showInFront(Dock& dock) {
 /// Its button tears a dock off where it stands, and there the docks below it move up.
 void DockFrame::placeBesideOthers(Dock& dock) const {
   constexpr int gap = 10;
-  const bool isDragged = dock.windowFlags() & Qt::X11BypassWindowManagerHint;
   const Qt::DockWidgetArea side = dockWidgetArea(&dock);
   const std::vector<Tabs> others = docksAt(side);
-  if (isDragged || others.empty()) return;
+  if (dock.isDragged() || others.empty()) return;
   const Dock& other = *others.front().front();
   const int left = other.mapToGlobal(QPoint()).x(), right = left + other.width();
   if (dock.x() >= right || dock.x() + dock.width() <= left) return;

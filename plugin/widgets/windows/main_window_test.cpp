@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QDockWidget>
+#include <QMouseEvent>
 #include <QScreen>
 #include <QTabBar>
 
@@ -99,6 +100,30 @@ TEST_F(MainWindow, ADockTornOffByItsButtonStandsBesideTheOthers) {
   upper->setFloating(true);
   show(700);
   EXPECT_FALSE(upper->geometry().intersects(QRect(lower->mapToGlobal(QPoint()), lower->size())));
+}
+
+TEST_F(MainWindow, DraggingADockAwayLeavesTheOthersThere) {
+  QDockWidget* palette = addDock("Palette", 300);
+  const QDockWidget* densitometer = addDock("Densitometer", 150);
+  const QDockWidget* settings = addDock("Bildeinstellungen", 150);
+  show(600);
+  const QPoint title(20, 6), start = palette->mapToGlobal(title);
+  const auto mouse = [&](QEvent::Type type, int way) {
+    QMouseEvent event(type, title + QPoint(way, way), start + QPoint(way, way), Qt::LeftButton,
+                      type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {});
+    QCoreApplication::sendEvent(palette, &event);
+    QCoreApplication::processEvents();
+  };
+  mouse(QEvent::MouseButtonPress, 0);
+  for (int way = 100; way <= 400; way += 100) mouse(QEvent::MouseMove, way);
+  mouse(QEvent::MouseButtonRelease, 400);
+  // Under X11, Qt does this itself.
+  palette->setWindowFlag(Qt::X11BypassWindowManagerHint, false);
+  palette->show();
+  show(600);
+  ASSERT_TRUE(palette->isFloating());
+  EXPECT_FALSE(isDockBehindTab(*densitometer));
+  EXPECT_GE(settings->y(), densitometer->y() + densitometer->height());
 }
 
 TEST_F(MainWindow, ComesBackWholeOnASmallerScreen) {

@@ -30,7 +30,7 @@ static void shrinkToScreen(QWidget& window) {
 
 void bringOntoScreen(QWidget& window) {
   shrinkToScreen(window);
-  if (!knowsWindowPlaces() || fillsScreen(window)) return;
+  if (!window.isWindow() || !knowsWindowPlaces() || fillsScreen(window)) return;
   const QRect area = window.screen()->availableGeometry();
   if (window.isVisible()) {
     // The widget need not have heard of the frame that the desktop has drawn meanwhile.
@@ -52,7 +52,8 @@ bool ScreenFollower::eventFilter(QObject*, QEvent* event) {
   connect(window_.windowHandle(), &QWindow::screenChanged, this, &ScreenFollower::followScreen,
           Qt::UniqueConnection);
   followScreen();
-  bringBackSoon();
+  // A panel is shown anew whenever the user has dragged it, and stays where that was.
+  if (window_.windowType() != Qt::Tool) bringBackSoon();
   return false;
 }
 
@@ -70,6 +71,6 @@ void ScreenFollower::followScreen() {
 void ScreenFollower::bringBackSoon() {
   constexpr std::chrono::milliseconds desktopsTurn{300};
   QTimer::singleShot(desktopsTurn, this, [this] {
-    if (window_.isVisible() && window_.isWindow()) bringOntoScreen(window_);
+    if (window_.isVisible()) bringOntoScreen(window_);
   });
 }
