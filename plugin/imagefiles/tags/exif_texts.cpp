@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <ranges>
 
 #include "imagefiles/tags/tag_numbers.h"
 #include "platform/string_table.h"
@@ -12,7 +13,7 @@ namespace {
 
 constexpr std::size_t longestText = 255;
 constexpr std::uint16_t componentsConfiguration = 37121, apertureValue = 37378, maxApertureValue = 37381,
-                        flash = 37385;
+                        flash = 37385, userComment = 37510;
 
 /// How the number of a field is written.
 struct NumberStyle {
@@ -58,7 +59,7 @@ constexpr FieldStyle exifStyles[] = {
     {37382, decimals(2), "", " (m)"},
     {37386, decimals(2), "", " (mm)"},
     {Tag::makerNote, characters},
-    {37510, characters},
+    {userComment, characters},
     {40960, characters},
     {41483, decimals(2)},
     {41484, characters},
@@ -224,7 +225,16 @@ std::string formatApertureFNumber(const TagEntry& entry) {
   return isRatio && entry.count() == 1 ? formatFixedPoint(std::exp2(entry.valueAt() / 2), 1) : "";
 }
 
+/// Cameras leave room for a comment. Its first eight bytes name the character set.
+bool isEmptyComment(const TagEntry& entry) {
+  constexpr std::size_t characterSet = 8;
+  const auto isBlank = [](std::byte value) { return value == std::byte(0) || value == std::byte(' '); };
+  return entry.tag == userComment &&
+         std::ranges::all_of(entry.bytes | std::views::drop(characterSet), isBlank);
+}
+
 std::string formatCameraField(const TagEntry& entry) {
+  if (isEmptyComment(entry)) return {};
   if (entry.tag == componentsConfiguration) return formatComponents(entry);
   const auto style = std::ranges::find(exifStyles, entry.tag, &FieldStyle::tag);
   if (style == std::end(exifStyles)) {

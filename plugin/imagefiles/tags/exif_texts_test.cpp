@@ -37,6 +37,7 @@ TEST(ExifTexts, TurnValuesIntoWhatPeopleRead) {
       {Tag::exifPointer, 37121, TagType::undefined, bytesOf(uint8_t(1), uint8_t(2), uint8_t(3), uint8_t(0)),
        "YCbCr"},
       {Tag::exifPointer, 36864, TagType::undefined, characters("0230"), "0230"},
+      {Tag::exifPointer, 37510, TagType::undefined, characters({"ASCII\0\0\0\0\0  ", 12}), ""},
       {Tag::exifPointer, 41728, TagType::undefined, bytesOf(uint8_t(3)), "DSC"},
       {Tag::gpsPointer, 12, TagType::ascii, characters({"K\0", 2}), "Kilometer pro Stunde"},
       {Tag::gpsPointer, 12, TagType::ascii, characters({"X\0", 2}), "X (Unbekannt)"},
