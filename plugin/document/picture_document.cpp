@@ -117,6 +117,12 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
 }
 
 void PictureDocument::followFile(const std::string& path) {
+  // A frame that has its file's name keeps having it.
+  const std::string formerName = splitPath(textFromBytes(getFileNamePart(image().path))).name;
+  for (FrameSettings& frame : frames_) {
+    if (textFromField(frame.name) == formerName)
+      textToField(splitPath(textFromBytes(getFileNamePart(path))).name, frame.name);
+  }
   file_.image.path = path;
   file_.image.stamp = readFileStamp(path);
   file_.iptc = findIptcForFile(path);
