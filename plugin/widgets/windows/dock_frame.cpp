@@ -56,7 +56,8 @@ class DockFrame::Dock : public QDockWidget {
   /// reach.
   void endRestoring() {
     if (!isFloating()) return;
-    const bool isShown = isVisible();
+    // The end of a desktop's session closes also those that the user can't close, nor open again.
+    const bool isShown = isVisible() || !features().testFlag(DockWidgetClosable);
     setWindowFlag(Qt::X11BypassWindowManagerHint, false);
     if (isShown) show();
   }

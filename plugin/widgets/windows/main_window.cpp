@@ -102,7 +102,11 @@ QDockWidget* CblMainWindow::addDock(const std::string& name, const std::string& 
                                     bool closable, Qt::DockWidgetArea side) {
   if (content->layout()) content->layout()->setContentsMargins(dockMargin, edge, dockMargin, dockMargin);
   QDockWidget* dock = frame_->addDock(name, title, content, side);
-  if (!closable) dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);
+  if (!closable) {
+    dock->setFeatures(dock->features() & ~QDockWidget::DockWidgetClosable);
+    // The end of a desktop's session has closed it all the same.
+    if (dock->isFloating()) dock->show();
+  }
   if (!knowsWindowPlaces()) {
     // It could never be dragged back. Another desktop may have stored it so.
     dock->setFeatures(dock->features() & QDockWidget::DockWidgetClosable);

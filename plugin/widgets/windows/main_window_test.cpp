@@ -161,6 +161,22 @@ TEST_F(MainWindow, ATornOffDockArrivesAfterItsWindowAndBelongsToTheDesktop) {
   EXPECT_TRUE(restored->isHidden());
 }
 
+TEST_F(MainWindow, ATornOffDockThatTheUserCannotCloseAlwaysComesBack) {
+  QDockWidget* palette = window.addDock("Palette", "Palette", new QWidget);
+  show(500);
+  palette->setFloating(true);
+  palette->close();
+  const std::string layout = window.saveLayout();
+  for (const bool isAddedFirst : {false, true}) {
+    CblMainWindow next(nullptr, "Bilder");
+    if (!isAddedFirst) next.restoreLayout(layout);
+    const QDockWidget* restored = next.addDock("Palette", "Palette", new QWidget);
+    if (isAddedFirst) next.restoreLayout(layout);
+    next.show();
+    EXPECT_TRUE(restored->isFloating() && restored->isVisible()) << isAddedFirst;
+  }
+}
+
 TEST_F(MainWindow, ATornOffDockComesBackWhereItWas) {
   const QRect place(310, 220, 200, 240);
   QDockWidget* dock = addDock("Palette", 200);
