@@ -116,14 +116,19 @@ void PictureDocument::loadFrames(const FrameSettings& first) {
   importIptcForCurrentFrame(frames_, store_, file_.iptc);
 }
 
+void PictureDocument::followName(const std::string& formerPath) {
+  const auto frameNameOf = [](const std::string& path) {
+    return splitPath(textFromBytes(getFileNamePart(path))).name;
+  };
+  const std::string former = frameNameOf(formerPath), name = frameNameOf(image().path);
+  if (former == name) return;
+  for (FrameSettings& frame : frames_)
+    if (textFromField(frame.name) == former) textToField(name, frame.name);
+}
+
 void PictureDocument::followFile(const std::string& path) {
-  // A frame that has its file's name keeps having it.
-  const std::string formerName = splitPath(textFromBytes(getFileNamePart(image().path))).name;
-  for (FrameSettings& frame : frames_) {
-    if (textFromField(frame.name) == formerName)
-      textToField(splitPath(textFromBytes(getFileNamePart(path))).name, frame.name);
-  }
-  file_.image.path = path;
+  const std::string formerPath = std::exchange(file_.image.path, path);
+  followName(formerPath);
   file_.image.stamp = readFileStamp(path);
   file_.iptc = findIptcForFile(path);
   importIptcForCurrentFrame(frames_, store_, file_.iptc);

@@ -51,6 +51,8 @@ class PictureDocument {
 
   /// The file has got this path or another caption, and still has the same pixels.
   void followFile(const std::string& path);
+  /// A frame that had the name of its file there has that of the present one.
+  void followName(const std::string& formerPath);
 
   /// The picture's own store holds its frames, captions, clone strokes and red eyes.
   TaggedRecordFile& store() { return store_; }

@@ -109,15 +109,15 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     auto rank() const { return std::pair(!store.isShared, changed); }
   };
   std::optional<Candidate> best;
-  const auto offer = [&](const std::string& name, bool isShared) {
-    const Candidate found{{name, isShared}, timeOf(name)};
+  const auto offer = [&](const std::string& name, bool isShared, const std::string& owner) {
+    const Candidate found{{name, isShared, owner}, timeOf(name)};
     if (!best || found.rank() > best->rank()) best = found;
   };
   // Until their next saving, stores of earlier versions count by their path.
   for (const std::string& name : formerNamesFor(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
     if (store.isOpen() && !markOf(store) && ownerOf(store).value_or(picturePath) == picturePath)
-      offer(name, false);
+      offer(name, false, picturePath);
   }
   if (byContent_.empty()) return best ? std::optional(best->store) : std::nullopt;
 
@@ -132,7 +132,7 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const auto noted = markOf(store);
     const std::string owner = ownerOf(store).value_or("");
     if (mark && noted && (haveSameContent(*noted, *mark) || noted == mark))
-      offer(names_[index], owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner));
+      offer(names_[index], owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner), owner);
   }
   return best ? std::optional(best->store) : std::nullopt;
 }

@@ -24,6 +24,7 @@ class PictureStores {
     std::string name;
     /// The picture is a copy of another one, which still needs this store.
     bool isShared = false;
+    std::string picturePath = {};  ///< Here the picture was when the store was last in use.
   };
   /// The newest store that was made for this very picture. A picture without one costs next to nothing.
   std::optional<Found> find(const std::string& picturePath) const;

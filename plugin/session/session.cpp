@@ -127,6 +127,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   TaggedRecordFile store = openDeviceStore(next, options.deleteStore);
   addRecentImage(appStore(), {storeName_, file});
   document_ = PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept);
+  if (next.store) document_->followName(next.store->picturePath);
   formerWork_.reset();
   if (trial_ == Trial::ofUnknownPicture && !options.deleteStore)
     formerWork_ = document_->workOfAnother(PictureStores().openFormer(file, next.mark));

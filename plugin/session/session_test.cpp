@@ -80,6 +80,7 @@ TEST_F(SessionOfPicture, SettingsFindTheirPictureWhoeverHasMovedIt) {
   for (const auto& [path, strength] : {std::pair(at("away.jpg"), 102), {before[1], 101}, {before[0], 103}}) {
     open(path);
     EXPECT_EQ(session.frames().front().usmStrength, strength) << path;
+    EXPECT_EQ(textFromField(session.frames().front().name), splitPath(path).name);
     EXPECT_FALSE(session.takeFormerWork());
   }
   // A copy begins with what was done to its picture, and goes its own way.
