@@ -156,6 +156,7 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
     for (std::size_t index = 0; index < entries.size() && !progress.cancelled(); ++index) {
       if (!mayBeCopied(entries[index].path)) continue;
       orders.push_back(copyOrderOf(entries[index], folder, IfTaken::numberBehind));
+      orders.back().waitsForWriters = true;
       indices.push_back(index);
     }
     filePictures(orders, progress, [&](std::size_t place, FiledPicture filed) {

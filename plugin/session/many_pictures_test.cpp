@@ -48,14 +48,14 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   };
   const auto open = [&](const std::string& path) { ASSERT_TRUE(session.openPicture(path).isDone()); };
   expectSteps(true, true);
-  open(putPicture("next.jpg"));
+  open(putPicture("next.jpg", 300));
   open(at("picture.jpg"));
   expectSteps(true, true);
 
   session.frames().front().toneBlocks[1].highlight = 200;
   session.frames().front().setUprightRect({0.1, 0.1, 0.5, 0.5});
   expectSteps(false, false);
-  open(putPicture("last.jpg"));
+  open(putPicture("last.jpg", 330));
   EXPECT_EQ(session.frames().front().toneBlocks[1].highlight, 200);
   expectSteps(true, true);
   open(at("picture.jpg"));

@@ -60,7 +60,7 @@ TEST_F(WiredAutomatic, OnOpeningItKeepsTonesThatWereSetByHand) {
   };
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[2].midtones = 12; });
   const ChannelCurveBlock byHand = green();
-  EXPECT_NE(tonesAfterOpening(putPicture("other.jpg")), byHand) << "a new picture only inherits them";
+  EXPECT_NE(tonesAfterOpening(putPicture("other.jpg", 330)), byHand) << "a new picture only inherits them";
   EXPECT_EQ(tonesAfterOpening(at("picture.jpg")), byHand);
   workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
   const ChannelCurveBlock grey = workbench.frame().toneBlocks[0];

@@ -8,6 +8,7 @@
 #include "cameraraw/ui/image_settings_rows.h"
 #include "cameraraw/ui/image_settings_window.h"
 #include "host/wiring/tones.h"
+#include "imaging/numbers/vector3.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "platform/files/temporary_file.h"
@@ -84,7 +85,8 @@ TEST_F(ImageSettingsTest, TheDevelopmentStaysWithItsPicture) {
   const std::string scan = workbench.picture().path;
   open(TestCamera().photograph(cameraFile.path(), wall));
   typeText(*settings, exposureNumber, "2");
-  open(TestCamera().photograph(otherFile.path(), wall));
+  const auto roughWall = [](int x, int y) { return (0.8 + (x * 7 + y * 13) % 11 * 0.02) * wall(x, y); };
+  open(TestCamera().photograph(otherFile.path(), roughWall));
   EXPECT_EQ(getItemNumber(*settings->findItem(exposureNumber)), 0);
   open(scan);
   EXPECT_FALSE(settings->findItem(tint));

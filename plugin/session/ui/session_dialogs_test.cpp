@@ -29,6 +29,7 @@ TEST_F(HomeTest, ProfileDialogOffersWhatThereIsAndProposesTheLastAnswer) {
 
 TEST_F(SessionTest, ServiceDialogGathersAndDeletesTheSettings) {
   constexpr int close = 1447, deleteFiles = 1448, copyFiles = 1450;
+  const std::string store = deviceStorePath(session.storeName());
   ASSERT_TRUE(session.close().isDone());
   whenDialogOpens([&](CblDialog& dialog) {
     for (const int command : {copyFiles, deleteFiles}) {
@@ -38,8 +39,7 @@ TEST_F(SessionTest, ServiceDialogGathersAndDeletesTheSettings) {
     dialog.sendCommand(close);
   });
   runServiceDialog(nullptr, [] { return true; });
-  for (const std::string& file :
-       {appStorePath(), preferencesDocumentPath(), deviceStorePath("picture.jpg")}) {
+  for (const std::string& file : {appStorePath(), preferencesDocumentPath(), store}) {
     EXPECT_FALSE(fileExists(file)) << file;
     EXPECT_TRUE(fileExists(joinPath(getSupportFolder(), getFileNamePart(file)))) << file;
   }
