@@ -126,7 +126,7 @@ void measureStoredCaptions(const GoalHome& home) {
   const auto importTime = [&] {
     fs::remove_all(home.at("imported"));
     Progress progress;
-    return milliseconds([&] {
+    return millisecondsOf([&] {
       moveAndRename({paths, "", MoveRenameMode::copy, home.at("imported"), caption("Import")}, progress);
     });
   };

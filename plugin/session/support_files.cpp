@@ -6,7 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "session/old_files.h"
-#include "session/recent_images.h"
+#include "session/picture_stores.h"
 #include "session/stored_preferences.h"
 #include "settings/documents/xml_document.h"
 

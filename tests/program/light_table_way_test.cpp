@@ -158,6 +158,7 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
   QImage before;
   const auto albumImage = [](CblDialog* table) {
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_TRUE(waitUntil([=] { return table->property("isSettled").toBool(); }));
     return look([&] { return paneOf(table, albumPane)->grab({0, 0, 480, 190}).toImage(); });
   };
   runProgram([&] {
