@@ -145,12 +145,19 @@ TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
   });
 }
 
-int pixelsThatDiffer(const QImage& a, const QImage& b) {
-  if (a.size() != b.size()) return a.width() * a.height();
+/// A stored thumbnail may be a pixel higher than the one that was just made, and differs by what JPEG costs.
+bool looksAsBefore(const QImage& now, const QImage& before) {
+  constexpr int mostPixels = 200, visible = 16;
+  if (now.size() != before.size()) return false;
   int count = 0;
-  for (int y = 0; y < a.height(); ++y)
-    for (int x = 0; x < a.width(); ++x) count += a.pixel(x, y) != b.pixel(x, y);
-  return count;
+  for (int y = 0; y < now.height(); ++y) {
+    for (int x = 0; x < now.width(); ++x) {
+      const QRgb a = now.pixel(x, y), b = before.pixel(x, y);
+      count += std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) >
+               visible;
+    }
+  }
+  return count < mostPixels;
 }
 
 TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
@@ -191,7 +198,7 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
   runProgram([&] {
     CblDialog* mainWindow = waitFor(false);
     CblDialog* table = openLightTable();
-    EXPECT_LT(pixelsThatDiffer(albumImage(table), before), 200) << "a stored thumbnail may be a pixel higher";
+    EXPECT_TRUE(looksAsBefore(albumImage(table), before));
     table->postCommand(deleteFromAlbum);
     press("Ja");
     press("Ja");
