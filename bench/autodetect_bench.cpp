@@ -33,7 +33,7 @@ PreviewPictures sixPrints() {
 void imageAutomatic(benchmark::State& state) {
   const PreviewPictures pictures = sixPrints();
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {.imageWidth = width / 100.0, .imageHeight = height / 100.0}, true);
+  setDefaultFrameSettings(frame, {.imageWidth = width / 100.0, .imageHeight = height / 100.0}, true);
   for (auto _ : state) runImageAutomatic(frame, pictures, {});
 }
 

@@ -43,7 +43,7 @@ void measure(benchmark::State& state, double pixels, const Work& work) {
 
 FrameSettings newFrame() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, false);
+  setDefaultFrameSettings(frame, {}, false);
   return frame;
 }
 

@@ -126,7 +126,7 @@ RunOrder orderOf(const Arguments& arguments) {
   order.settings.gammas.print = sourceGammaOf(order);
 
   FrameSettings& frame = order.frame;
-  setDefaultFrameSettings(frame, {}, frameSurroundingsOf(device), true);
+  setDefaultFrameSettings(frame, frameSurroundingsOf(device), true);
   frame.scaleY = float(100.0 * order.image.info.yResolution / order.image.info.xResolution);
   frame.bitDepth = device.isHighBit && !arguments.eightBits ? 16 : 8;
   frame.colorMode = device.isGrey ? FrameColorMode::oneChannel : FrameColorMode::color;

@@ -38,7 +38,7 @@ void moveSlider(benchmark::State& state, EblFilterMode mode, bool keepsText) {
   RunOrder order;
   order.image = openSourceImage(file.path(), order.settings);
   FrameSettings& frame = order.frame;
-  setDefaultFrameSettings(frame, {}, frameSurroundingsOf(order.image.device), true);
+  setDefaultFrameSettings(frame, frameSurroundingsOf(order.image.device), true);
   frame.setScanRect({4, 3, 400.0 / resolution, 400.0 / resolution});
   frame.bitDepth = 16;
   frame.inputScreen = linesPerInch;

@@ -172,7 +172,7 @@ int main(int count, char** arguments) {
   TaggedRecordFile store;
   require(store.open(home.at("app.prf")) == StoreStatus::open, "a store");
   PrintDialogSetup setup{.appStore = store, .folder = home.at("pictures")};
-  setup.preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
+  setup.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
   const PrintDialogSettings settings{.size = {.longSide = 2.7},
                                      .printerProfile = standardProfilePath(StandardProfile::adobeRgb),
                                      .minimumMargins = {1, 1}};

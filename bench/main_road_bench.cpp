@@ -28,7 +28,7 @@ using Band = ImageView<std::uint16_t>;
 /// A new frame with a selective correction that changes every hue.
 FrameSettings correctedFrame() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, false);
+  setDefaultFrameSettings(frame, {}, false);
   frame.bitDepth = 16;
   frame.colorMode = FrameColorMode::color;
   frame.filterMode = EblFilterMode::unsharpMask;

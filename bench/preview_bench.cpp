@@ -28,7 +28,7 @@ const RunOrder& pictureOrder() {
     RunOrder made;
     made.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
     made.image = openSourceImage(file.path(), made.settings);
-    setDefaultFrameSettings(made.frame, {}, frameSurroundingsOf(made.image.device), true);
+    setDefaultFrameSettings(made.frame, frameSurroundingsOf(made.image.device), true);
     return made;
   }();
   return order;

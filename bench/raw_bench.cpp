@@ -92,7 +92,7 @@ void sliderStep(benchmark::State& state) {
   order.settings.rawCache.albumRoot = cache.path();
   order.image = openSourceImage(cameraFile(), order.settings);
   const DeviceDescription& device = order.image.device;
-  setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(device), true);
+  setDefaultFrameSettings(order.frame, frameSurroundingsOf(device), true);
   Progress progress;
   const PreviewPictures loaded = loadPreview(
       order, fitPreview({0, 0, device.width, device.height}, false, {}, 1225, 1225), {}, progress);

@@ -8,6 +8,7 @@
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_reset.h"
 #include "settings/frames/six_color_shift.h"
+#include "settings/preferences.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/tone_tables.h"
 
@@ -39,7 +40,7 @@ ToneConditions withoutGamma() {
 class Automatic : public testing::Test {
  protected:
   Automatic() {
-    setDefaultFrameSettings(plain, {}, {.imageWidth = 2, .imageHeight = 1}, true);
+    setDefaultFrameSettings(plain, {.imageWidth = 2, .imageHeight = 1}, true);
     options.marginPercent = 0;
     pictures.geometry.area = {0, 0, 200, 100};
     pictures.geometry.shown = {0, 0, 2, 1};

@@ -7,6 +7,7 @@
 #include "batch/job_bytes.h"
 #include "document/new_frames.h"
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/output/save_preferences.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"

@@ -12,7 +12,6 @@
 #include "platform/files/unfinished_files.h"
 #include "platform/tasks.h"
 #include "platform/text.h"
-#include "session/stored_preferences.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_list.h"
 

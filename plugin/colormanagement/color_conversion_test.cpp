@@ -18,7 +18,7 @@ using testing::ElementsAre;
 /// A frame whose tone curves change nothing.
 FrameSettings plainFrame(int bitDepth, FrameColorMode mode = FrameColorMode::color) {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, true);
+  setDefaultFrameSettings(frame, {}, true);
   frame.bitDepth = std::uint8_t(bitDepth);
   frame.colorMode = mode;
   return frame;

@@ -3,8 +3,9 @@
 #include "imaging/geometry/orientation.h"
 #include "pipeline/source/source_image.h"
 #include "settings/frames/frame_list.h"
-#include "settings/preferences.h"
 #include "settings/stores/record_store.h"
+
+struct PreferencesRecord;
 
 /// The type of the application store's settings sets: one frame each.
 constexpr RecordType settingsSetType = "Set1";

@@ -95,7 +95,7 @@ TEST(FilmCurveEditing, SmoothingFlattensABumpAndLeavesALine) {
 TEST(FilmCurveEditing, APullGivesTheReferenceItsColorAndLeavesFarExposuresAlone) {
   const PreviewPictures pictures;
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, true);
+  setDefaultFrameSettings(frame, {}, true);
   frame.filmExposure = 0.55f;
   for (const bool isHighBit : {false, true}) {
     const Rgb16 sample{30000, 26000, 33000};

@@ -40,7 +40,7 @@ class RoadTest : public FolderTest {
     RunOrder order;
     order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
     order.image = openSourceImage(at(name), order.settings);
-    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = sizeof(Sample) * 8;
     return order;
   }

@@ -7,6 +7,7 @@
 #include "colormanagement/profiles/color_profile.h"
 #include "colormanagement/separation/separation_list.h"
 #include "platform/files/files.h"
+#include "settings/preferences.h"
 
 namespace {
 

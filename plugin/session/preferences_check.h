@@ -4,7 +4,8 @@
 #include <vector>
 
 #include "session/host_facts.h"
-#include "settings/preferences.h"
+
+struct PreferencesRecord;
 
 /// Brings every preference into the range that the options allow, and takes back choices that name a file
 /// which is gone or that this host can't follow. Sound preferences stay as they are.

@@ -7,8 +7,7 @@
 
 #include "settings/color_choices.h"
 #include "settings/frame_settings.h"
-
-enum class MeasureUnit : std::int8_t { inch = 0, centimeter = 1, pica = 2, point = 3, pixel = 4 };
+#include "settings/measure_unit.h"
 
 /// The choices of the options dialog and what else the program remembers from one run to the next. Each field
 /// has the name of its element in the preferences file, and its default.

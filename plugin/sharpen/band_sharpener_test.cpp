@@ -21,7 +21,7 @@ TestPicture<Sample> sharpened(const TestPicture<Sample>& picture, const SharpenS
 /// Gives the settings of a new frame, but for the radius.
 SharpenSettings maskOfRadius(int radius) {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, false);
+  setDefaultFrameSettings(frame, {}, false);
   frame.usmRadiusClass = std::uint8_t(radius - 1);
   return {frame, false};
 }

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 ChannelCurveBlock neutralBlock() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, true);
+  setDefaultFrameSettings(frame, {}, true);
   return frame.toneBlocks[0];
 }
 

@@ -11,7 +11,7 @@ using Color = std::array<std::uint8_t, 3>;
 class PointPipettes : public testing::Test {
  protected:
   PointPipettes() {
-    setDefaultFrameSettings(frame, {}, {.imageWidth = 1, .imageHeight = 1}, true);
+    setDefaultFrameSettings(frame, {.imageWidth = 1, .imageHeight = 1}, true);
     frame.colorMode = FrameColorMode::color;
     neutral = frame.toneBlocks[0];
   }

@@ -17,7 +17,7 @@ namespace {
 
 FrameSettings plainFrame() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {.imageWidth = 4, .imageHeight = 3}, true);
+  setDefaultFrameSettings(frame, {.imageWidth = 4, .imageHeight = 3}, true);
   return frame;
 }
 

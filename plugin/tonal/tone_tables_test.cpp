@@ -18,7 +18,7 @@ using testing::ElementsAre;
 
 FrameSettings neutralFrame() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, true);
+  setDefaultFrameSettings(frame, {}, true);
   frame.colorMode = FrameColorMode::color;
   return frame;
 }

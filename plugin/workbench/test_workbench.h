@@ -7,6 +7,7 @@
 
 #include "platform/files/temporary_file.h"
 #include "settings/frames/frame_defaults.h"
+#include "settings/preferences.h"
 #include "workbench/workbench.h"
 
 /// For tests of correction dialogs: a workbench without a window. Its picture has 400 x 300 pixels at 100
@@ -16,7 +17,7 @@ class TestWorkbench : public Workbench {
   TestWorkbench() {
     appStore_.open(appFile_.path());
     deviceStore_.open(deviceFile_.path());
-    setDefaultFrameSettings(frameList.emplace_back(), options, {.imageWidth = 4, .imageHeight = 3}, true);
+    setDefaultFrameSettings(frameList.emplace_back(), {.imageWidth = 4, .imageHeight = 3}, true);
     drawPicture([](int x, int y) {
       return RgbColor{std::uint8_t(40 + x * 2 / 5), std::uint8_t(40 + y / 2), std::uint8_t(200 - x * 2 / 5)};
     });

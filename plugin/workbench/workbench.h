@@ -12,9 +12,9 @@
 #include "platform/progress.h"
 #include "settings/frames/frame_list.h"
 #include "settings/picture_facts.h"
-#include "settings/preferences.h"
 #include "workbench/preview_tool.h"
 
+struct PreferencesRecord;
 class QWidget;
 
 enum class Refresh {
@@ -58,12 +58,10 @@ class Workbench : public QObject {
 
   virtual const PreferencesRecord& preferences() const = 0;
   virtual void changePreferences(const PreferencesRecord& preferences) = 0;
-  template <class Edit>
-  void editPreferences(Edit edit) {
-    PreferencesRecord changed = preferences();
-    edit(changed);
-    changePreferences(changed);
-  }
+  /// `edit` gets a copy to change.
+  void editPreferences(const std::function<void(PreferencesRecord& preferences)>& edit);
+  /// Colours are shown as red, green and blue, and else as cyan, magenta and yellow.
+  bool isRgbModel() const;
 
   virtual TaggedRecordFile& appStore() = 0;
   /// Gives the open picture's own store.

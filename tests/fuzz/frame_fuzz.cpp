@@ -23,7 +23,7 @@ RunOrder makeOrder() {
   RunOrder order;
   order.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
   order.image = openSourceImage(file.path(), order.settings);
-  setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+  setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
   const StoredMask mask{{0, 0, 24, 16}, Region({4, 4, 12, 9})};
   order.records.masks["mask"] = order.records.redEyeMasks["mask"] = mask;
   order.records.cloneStrokes[firstUserRecordId] = {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "settings/stores/presets.h"
 #include "tonal/point_pipettes.h"
 #include "workbench/correction_dialog.h"

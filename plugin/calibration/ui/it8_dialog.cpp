@@ -6,6 +6,7 @@
 #include "calibration/ui/target_sketch.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "settings/preferences.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"

@@ -101,7 +101,7 @@ void ImageSettingsWindow::showHistogram() {
   const HistogramDisplay& display = tones_.histogramDisplay();
   const bool showsColors =
       frame.colorMode == FrameColorMode::color && display.mode != HistogramMode::combined;
-  const bool isRgb = workbench_.preferences().General_Colour_Model_RGB;
+  const bool isRgb = workbench_.isRgbModel();
   auto* view = item<HistogramView>(*this, histogram);
   view->setCounts(FrameHistogram(workbench_.preview(), frame, {.fromInput = false, .isQuick = true}));
   view->setHistogramStyle({display, showsColors ? CurveEdit::allColors : lightness, isRgb});

@@ -4,7 +4,6 @@
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/ui/profile_hint.h"
-#include "settings/preferences.h"
 #include "widgets/dialog_driver.h"
 
 namespace {
@@ -12,18 +11,17 @@ namespace {
 TEST(ProfileComboTest, OffersWhatServesItsUseAndKeepsAStranger) {
   constexpr int id = 1266;
   const std::string sRgb = standardProfilePath(StandardProfile::sRgb);
-  PreferencesRecord preferences;
-  preferences.CMS_Profile_Internal = "/elsewhere/My Space.icc";
-  Edit edit(preferences);
-  CblDialog dialog(nullptr, "",
-                   profileCombo(id, ProfileUse::working, edit, &PreferencesRecord::CMS_Profile_Internal));
+  ColorSettings colors;
+  colors.workingProfile = "/elsewhere/My Space.icc";
+  Edit edit(colors);
+  CblDialog dialog(nullptr, "", profileCombo(id, ProfileUse::working, edit, &ColorSettings::workingProfile));
   auto* list = item<ProfileCombo>(dialog, id);
   EXPECT_EQ(list->currentText(), "My Space");
   EXPECT_GT(list->findData(QString::fromStdString(sRgb)), 0);
   EXPECT_LT(list->findData(QString::fromStdString(standardProfilePath(StandardProfile::grey))), 0);
 
   QTest::keyClick(list, Qt::Key_Home);
-  EXPECT_EQ(preferences.CMS_Profile_Internal, "");
+  EXPECT_EQ(colors.workingProfile, "");
 }
 
 TEST(ProfileHintTest, NamesTheOutputProfileOnlyWhenItIsUsed) {

@@ -9,6 +9,7 @@
 #include "film/factory_films.h"
 #include "film/ui/film_curve_graph.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"

@@ -2,6 +2,7 @@
 
 #include "colorcorrection/ui/wheel/color_wheel.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/dialog_items.h"
 
 namespace {

@@ -46,7 +46,7 @@ class ExpansionPanel : public FilmPanel {
   void refreshExpansionPanel();
   void showFilmParametersOnWheels();
   /// As in all histograms, the lights are then on the right.
-  bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
+  bool isRgbModel() const { return workbench().isRgbModel(); }
   int lightWheel() const { return isRgbModel() ? rightWheel : leftWheel; }
   int darkWheel() const { return isRgbModel() ? leftWheel : rightWheel; }
 

@@ -1,6 +1,7 @@
 #include "film/ui/film_bench.h"
 
 #include "film/factory_films.h"
+#include "settings/preferences.h"
 #include "tonal/frame_place.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "film/ui/curves_panel.h"
 #include "film/ui/expansion_panel.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 

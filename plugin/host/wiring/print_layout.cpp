@@ -22,10 +22,14 @@ bool confirmProof(MainWorkbench& workbench, QWidget* owner) {
 PrintDialogSetup printDialogSetupOf(MainWorkbench& workbench, const LightTablePictures& pictures,
                                     Proofing& proofing) {
   Session& session = workbench.session();
+  const PreferencesRecord& preferences = session.settings().preferences();
   const std::function<void()> welcome = welcomeCommand(session.appStore());
   PrintDialogSetup setup{
       .appStore = session.appStore(),
-      .preferences = session.settings().preferences(),
+      .settings = session.settings().runSettings(),
+      .unit = preferences.General_Measure_Units == MeasureUnit::centimeter ? EblMeasureUnit::centimeter
+                                                                           : EblMeasureUnit::inch,
+      .albumRoot = preferences.Special_Album_Folder,
       .workingSpace = session.workingSpace(),
       .monitor = workbench.feed().view().monitor,
       .hostLists = {{stringText(Text::allFilesOfAlbum), pictures.album},

@@ -126,17 +126,18 @@ TEST(SaveRules, OfferWhatCanHoldTheFrames) {
     frame.colorMode = FrameColorMode::color;
   }
   frames.back().bitDepth = 16;
-  PreferencesRecord preferences;
-  const auto allowed = [&](bool isRgb) { return allowedSaveTypes(frames, preferences, isRgb); };
+  bool isBatch = false;
+  OutputColor output = OutputColor::rgb;
+  const auto allowed = [&](bool isRgb) { return allowedSaveTypes(frames, isBatch, output, isRgb); };
   EXPECT_THAT(allowed(true), ElementsAre(tiff, jpeg, pdf, jpeg2000, epsf));
   EXPECT_THAT(allowed(false), ElementsAre(tiff, jpeg, dcs, epsf));
-  preferences.SaveFile_Batch = true;
+  isBatch = true;
   EXPECT_THAT(allowed(true), ElementsAre(tiff, jpeg, jpeg2000));
   EXPECT_THAT(allowed(false), ElementsAre(tiff));
   frames.back().bitDepth = 1;
   EXPECT_THAT(allowed(true), ElementsAre(tiff));
   frames.pop_back();
-  preferences.CMS_Internal_to_Output = OutputColor::lab;
+  output = OutputColor::lab;
   EXPECT_THAT(allowed(false), ElementsAre(tiff, epsf));
   frames.front().keepInfrared = 1;
   EXPECT_THAT(allowed(false), ElementsAre(tiff));

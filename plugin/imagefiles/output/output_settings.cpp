@@ -27,25 +27,6 @@ Options loadOptions(const TaggedRecordFile& store, std::int32_t id) {
 
 }  // namespace
 
-EblSaveType lastSaveType(const PreferencesRecord& preferences) {
-  return saveTypeOfNumber(preferences.SaveFile_FileFormat);
-}
-
-NamingSettings namingSettings(const PreferencesRecord& preferences) {
-  return {.resetBeforeBatch = preferences.SaveFile_Reset_FileExt_ID,
-          // A series that has outgrown its field begins anew.
-          .startIndex = std::max<int>(preferences.SaveFile_Save_FileExt_ID, 0),
-          .zeroPadding = preferences.SaveFile_Do_Padding,
-          .ignoreFrameNames = preferences.SaveFile_Ignore_Frame_Names};
-}
-
-void setNamingSettings(PreferencesRecord& preferences, const NamingSettings& naming) {
-  preferences.SaveFile_Reset_FileExt_ID = naming.resetBeforeBatch;
-  preferences.SaveFile_Save_FileExt_ID = std::int16_t(naming.startIndex);
-  preferences.SaveFile_Do_Padding = naming.zeroPadding;
-  preferences.SaveFile_Ignore_Frame_Names = naming.ignoreFrameNames;
-}
-
 std::optional<std::string> loadOutputPath(const TaggedRecordFile& store) {
   const auto ids = store.recordIds(outputPathType);
   const std::string path = ids.empty() ? std::string() : readText(store, outputPathType, ids.front());
@@ -68,14 +49,6 @@ std::string readBatchBaseName(const TaggedRecordFile& store) {
 bool writeBatchBaseName(TaggedRecordFile& store, const std::string& name) {
   return store.writeRecord(batchNameType, batchNameId,
                            std::as_bytes(std::span(name.c_str(), name.size() + 1)), {});
-}
-
-WriterOptions loadWriterOptions(const TaggedRecordFile& store, const PreferencesRecord& preferences) {
-  return {.jpeg = loadJpegOptions(store),
-          .jpeg2000 = loadJpeg2000Options(store),
-          .dcs = loadDcsOptions(store),
-          .reducedImage = preferences.Special_Use_QuMoTT,
-          .scratchFolder = preferences.General_Scratch_Disk};
 }
 
 JPEGOptions loadJpegOptions(const TaggedRecordFile& store) {

@@ -5,15 +5,10 @@
 
 #include "imagefiles/output/image_writer.h"
 #include "imagefiles/output/output_names.h"
-#include "settings/preferences.h"
 #include "settings/stores/record_store.h"
 
-// What the preferences and the application store keep about saving to files. A record that is missing or of
-// another version gives the defaults; saving answers false when the store doesn't take it.
-
-EblSaveType lastSaveType(const PreferencesRecord& preferences);
-NamingSettings namingSettings(const PreferencesRecord& preferences);
-void setNamingSettings(PreferencesRecord& preferences, const NamingSettings& naming);
+// What the application store keeps about saving to files. A record that is missing or of another version
+// gives the defaults; saving answers false when the store doesn't take it.
 
 /// The path that the user chose last; in a batch its name is a template.
 std::optional<std::string> loadOutputPath(const TaggedRecordFile& store);
@@ -23,8 +18,6 @@ constexpr std::size_t longestOutputPath = 255;
 
 std::string readBatchBaseName(const TaggedRecordFile& store);
 [[nodiscard]] bool writeBatchBaseName(TaggedRecordFile& store, const std::string& name);
-
-WriterOptions loadWriterOptions(const TaggedRecordFile& store, const PreferencesRecord& preferences);
 
 JPEGOptions loadJpegOptions(const TaggedRecordFile& store);
 JPEG2000Options loadJpeg2000Options(const TaggedRecordFile& store);

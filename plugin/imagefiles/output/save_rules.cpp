@@ -57,15 +57,14 @@ std::vector<EblSaveType> availableSaveTypes() {
   return types;
 }
 
-std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, const PreferencesRecord& preferences,
+std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, bool isBatch, OutputColor output,
                                           bool isOutputRgb) {
   std::vector<EblSaveType> types = availableSaveTypes();
   for (const FrameSettings& frame : frames) {
     std::erase_if(types, [&](EblSaveType type) {
-      return checkOutputTypeForFrame(type, frame, preferences.CMS_Internal_to_Output, isOutputRgb)
-          .has_value();
+      return checkOutputTypeForFrame(type, frame, output, isOutputRgb).has_value();
     });
-    if (!preferences.SaveFile_Batch) break;
+    if (!isBatch) break;
   }
   return types;
 }

@@ -6,8 +6,8 @@
 #include "imagefiles/output/save_type.h"
 #include "imaging/row_source.h"
 #include "platform/string_table.h"
+#include "settings/color_choices.h"
 #include "settings/frames/frame_list.h"
-#include "settings/preferences.h"
 
 // Which pictures a type of file can hold. The checks answer with the text that says why it can't,
 // and with nothing when it can.
@@ -20,5 +20,5 @@ std::optional<Text> checkOutputTypeForFrame(EblSaveType type, const FrameSetting
 /// The types that this installation writes, in the order in which dialogs offer them.
 std::vector<EblSaveType> availableSaveTypes();
 /// Gives the types that can hold the current frame, or in a batch every frame.
-std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, const PreferencesRecord& preferences,
+std::vector<EblSaveType> allowedSaveTypes(const FrameList& frames, bool isBatch, OutputColor output,
                                           bool isOutputRgb);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/output/save_preferences.h"
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/ui/output_settings_dialog.h"
 #include "imagefiles/ui/save_dialog.h"
@@ -29,14 +30,20 @@ std::string defaultOutputName(const OutputPathRequest& request) {
 }
 
 SaveChoice firstChoice(const OutputPathRequest& request) {
-  const std::vector types = allowedSaveTypes(request.frames, request.preferences, request.isOutputRgb);
-  const auto last = std::ranges::find(types, lastSaveType(request.preferences));
+  const PreferencesRecord& preferences = request.preferences;
+  const std::vector types = allowedSaveTypes(request.frames, preferences.SaveFile_Batch,
+                                             preferences.CMS_Internal_to_Output, request.isOutputRgb);
+  const auto last = std::ranges::find(types, lastSaveType(preferences));
   return {.types = types,
           .type = last == types.end() ? types.front() : *last,
           .folder = startFolder(request.store),
           .name = defaultOutputName(request),
-          .naming = namingSettings(request.preferences),
-          .options = loadWriterOptions(request.store, request.preferences)};
+          .naming = namingSettings(preferences),
+          .options = {.jpeg = loadJpegOptions(request.store),
+                      .jpeg2000 = loadJpeg2000Options(request.store),
+                      .dcs = loadDcsOptions(request.store),
+                      .reducedImage = preferences.Special_Use_QuMoTT,
+                      .scratchFolder = preferences.General_Scratch_Disk}};
 }
 
 /// The store only makes the next proposal, so it does no harm when it is closed or its disk is full.

@@ -6,9 +6,9 @@
 #include "imagefiles/output/output_names.h"
 #include "imagefiles/output/save_type.h"
 #include "settings/frames/frame_list.h"
-#include "settings/preferences.h"
 #include "settings/stores/record_store.h"
 
+struct PreferencesRecord;
 class QWidget;
 
 /// What the choice of an output path looks at and changes.

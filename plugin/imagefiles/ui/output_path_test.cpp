@@ -11,6 +11,7 @@
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/test_files.h"
 #include "platform/record_text.h"
+#include "settings/preferences.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 

@@ -2,6 +2,7 @@
 
 #include "document/run_settings_of.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 
 std::string color_label::scanner(const DeviceDescription& device, const ScanMode& mode) {
   if (mode.transparency && mode.kodachrome) return stringText(Text::kodachromeProfileLabel);

@@ -3,7 +3,8 @@
 #include <string>
 
 #include "settings/device_description.h"
-#include "settings/preferences.h"
+
+struct PreferencesRecord;
 
 /// What the colour page calls its rows; the message below names them the same.
 namespace color_label {

@@ -3,7 +3,9 @@
 #include "mainwindow/size_locks.h"
 #include "settings/device_description.h"
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
+#include "settings/measure_unit.h"
+
+struct PreferencesRecord;
 
 /// Widths and heights are those of the delivered picture: a quarter turn exchanges them.
 enum class SizeField {

@@ -17,7 +17,7 @@ class FrameSizeTest : public testing::Test {
     device.width = 10, device.height = 8;
     device.pictureResolution = 600;
     device.resolutions = {50, 300, 600, 2400};
-    setDefaultFrameSettings(frame, {}, frameSurroundingsOf(device), false);
+    setDefaultFrameSettings(frame, frameSurroundingsOf(device), false);
     frame.setUprightRect({1, 1, 4, 2});
     repairFrame(frame);
   }

@@ -1,5 +1,6 @@
 #include "mainwindow/palette/frame_size.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <QTimer>
 
 #include "pipeline/preview/live_preview.h"
-#include "settings/preferences.h"
 #include "widgets/background_work.h"
 
+struct PreferencesRecord;
 class Session;
 
 /// Adds what the options say: how light the picture is outside the frames, and the monochrome preview. That

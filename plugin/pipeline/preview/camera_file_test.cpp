@@ -25,7 +25,7 @@ class CameraFileTest : public RoadTest {
     order.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
     order.workingSpace = setupWorkingSpace(standardProfile(StandardProfile::adobeRgb));
     order.image = openSourceImage(camera.photograph(at("a.dng"), scene), order.settings);
-    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 8;
     order.frame.filterMode = EblFilterMode::none;
     return order;

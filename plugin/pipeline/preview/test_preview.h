@@ -30,7 +30,7 @@ class PreviewTest : public FolderTest {
   PreviewTest() {
     order.settings.colors.workingProfile = standardProfilePath(StandardProfile::adobeRgb);
     open(patchesAndWaves);
-    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.colorMode = FrameColorMode::color;
     order.frame.bitDepth = 8;
     order.frame.resolution = resolution;

@@ -174,7 +174,7 @@ FrameTones::FrameTones(const RunOrder& order, const InputColors& input, int samp
 
 FrameSettings withoutTones(FrameSettings frame) {
   FrameSettings plain;
-  setDefaultFrameSettings(plain, {}, {}, true);
+  setDefaultFrameSettings(plain, {}, true);
   frame.toneBlocks = plain.toneBlocks;
   frame.toneAdjust = {};
   frame.imageExposure = 0;

@@ -20,7 +20,7 @@ class DustStep : public RoadTest {
     const Rows rows = rowsOfImage(scan_.dusty.view(), PixelColor::rgb, 2400);
     EXPECT_TRUE(runImageWriter(EblSaveType::tiff, *rows, metadata, {}, at("scan.tif"), progress_).isDone());
     order.image = openSourceImage(at("scan.tif"), order.settings, scanMode);
-    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 16;
     order.frame.defectRemovalMode = mode;
     return order;
@@ -120,7 +120,7 @@ TEST_F(DustStep, AFrameThatKeepsTheChannelCarriesItAlongTurned) {
   ASSERT_TRUE(deliverToFile(order, {at("kept.tif"), EblSaveType::tiff}, progress_).isDone());
 
   order.image = openSourceImage(at("kept.tif"), order.settings);
-  setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+  setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
   order.frame.bitDepth = 16;
   order.frame.quarterTurns = 3;
   EXPECT_TRUE(run<std::uint16_t>(order) == scan_.dusty);

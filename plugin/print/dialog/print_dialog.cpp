@@ -5,7 +5,6 @@
 #include <QKeyEvent>
 #include <cmath>
 
-#include "document/run_settings_of.h"
 #include "platform/files/folders.h"
 #include "print/dialog/border_dialog.h"
 #include "print/dialog/canvas/page_number_bar.h"
@@ -42,11 +41,6 @@ constexpr Accelerator printDialogKeys[] = {{Qt::Key_F7, toggleAidsKey},
                                            {Qt::CTRL | Qt::Key_Minus, scaleDownKey},
                                            {Qt::CTRL | Qt::SHIFT | Qt::Key_Underscore, scaleDownKey}};
 
-EblMeasureUnit defaultUnitOf(const PreferencesRecord& preferences) {
-  return preferences.General_Measure_Units == MeasureUnit::centimeter ? EblMeasureUnit::centimeter
-                                                                      : EblMeasureUnit::inch;
-}
-
 ProofSetup proofSetupOf(const PrintDialogSetup& setup) {
   return setup.proofing ? setup.proofing->setup() : ProofSetup();
 }
@@ -63,8 +57,8 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
     : CblMainWindow(nullptr, stringText(Text::printPreview)),
       setup_(std::move(setup)),
       printer_(setup_.appStore, this),
-      editor_(setup_.appStore, defaultUnitOf(setup_.preferences), printer_.paper()),
-      thumbnails_(runSettingsOf(setup_.preferences)),
+      editor_(setup_.appStore, setup_.unit, printer_.paper()),
+      thumbnails_(setup_.settings),
       pictures_(thumbnails_, plainPictureOrders(thumbnails_.settings(), setup_.workingSpace),
                 std::make_shared<PaperColors>(printColorsOf(editor_.settings()), setup_.monitor)) {
   setTools(tools());
@@ -334,7 +328,7 @@ std::optional<Hint> CblPrintDialog::describeElement(ElementId id) {
   if (element->isFreeText) return Hint{stringText(Text::freeTextTip)};
   const EblMeasureUnit unit = editor_.settings().unit;
   const DoubleRect frame = standingFrame(*element);
-  const std::string albums = getAlbumBaseFolder(setup_.preferences.Special_Album_Folder);
+  const std::string albums = getAlbumBaseFolder(setup_.albumRoot);
   std::string text =
       textFromBytes(element->path.substr(element->path.starts_with(albums) ? albums.size() : 0)) + '\n' +
       lengthText(frame.width, unit) + " x " + lengthText(frame.height, unit) + ' ' + unitName(unit);

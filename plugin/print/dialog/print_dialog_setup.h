@@ -5,7 +5,8 @@
 #include <vector>
 
 #include "colormanagement/working_space.h"
-#include "settings/preferences.h"
+#include "pipeline/run_settings.h"
+#include "print/layout/layout.h"
 #include "settings/stores/record_store.h"
 #include "thumbnails/listed_picture.h"
 
@@ -21,7 +22,9 @@ struct HostList {
 /// What the print dialog needs of the rest of the program.
 struct PrintDialogSetup {
   TaggedRecordFile& appStore;
-  PreferencesRecord preferences = {};
+  RunSettings settings = {};
+  EblMeasureUnit unit = EblMeasureUnit::centimeter;  ///< The dialog begins with it.
+  std::string albumRoot = {};                        ///< The user keeps the albums there.
   WorkingSpace workingSpace = {};
   CblIcmProfile monitor = {};
   std::vector<HostList> hostLists = {};

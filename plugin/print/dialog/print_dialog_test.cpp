@@ -37,10 +37,8 @@ class PrintDialogTest : public PrintTest {
   PrintDialogTest() { EXPECT_EQ(store_.open(at("app.prf")), StoreStatus::open); }
 
   void open() {
-    PreferencesRecord preferences;
-    preferences.CMS_Profile_Internal = standardProfilePath(StandardProfile::sRgb);
-    PrintDialogSetup setup{store_, preferences, {}, {}, {}, at("")};
-    setup.proofing = proofing_.get();
+    PrintDialogSetup setup{.appStore = store_, .folder = at(""), .proofing = proofing_.get()};
+    setup.settings.colors.workingProfile = standardProfilePath(StandardProfile::sRgb);
     dialog_ = std::make_unique<CblPrintDialog>(setup);
     dialog_->resize(1100, 760);
     dialog_->show();

@@ -85,7 +85,7 @@ PictureOrders plainPictureOrders(const RunSettings& settings, const WorkingSpace
   return [plain = plainSettings(settings), workingSpace](const std::string& path, Progress& progress) {
     RunOrder order{openSourceImage(path, plain, {}, &progress), {}, {}, plain, workingSpace};
     if (const std::string damage = describeDamage(order.image); !damage.empty()) throw WorkFailed(damage);
-    setDefaultFrameSettings(order.frame, {}, frameSurroundingsOf(order.image.device), true);
+    setDefaultFrameSettings(order.frame, frameSurroundingsOf(order.image.device), true);
     order.frame.bitDepth = 16;
     return order;
   };

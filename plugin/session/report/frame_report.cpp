@@ -5,6 +5,7 @@
 #include "platform/text.h"
 #include "session/report/report_lines.h"
 #include "session/report/settings_report.h"
+#include "settings/preferences.h"
 
 namespace {
 

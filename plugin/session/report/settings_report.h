@@ -4,8 +4,9 @@
 #include <string>
 
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
 #include "tonal/tone_tables.h"
+
+struct PreferencesRecord;
 
 // The statistics report: all options and frames as plain text, for the user's files and for the support.
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "settings/frames/frame_defaults.h"
+#include "settings/preferences.h"
 
 using testing::HasSubstr;
 using testing::Not;
@@ -31,7 +32,7 @@ TEST(StatisticsReport, LinesUpTheOptionsByCharacters) {
 
 TEST(StatisticsReport, DescribesAFrame) {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {.imageWidth = 4, .imageHeight = 3}, true);
+  setDefaultFrameSettings(frame, {.imageWidth = 4, .imageHeight = 3}, true);
   frame.colorMode = FrameColorMode::oneChannel, frame.bitDepth = 1, frame.quarterTurns = 3;
   frame.filterMode = EblFilterMode::descreen, frame.inputScreen = 133;
   frame.selectiveKind = SelectiveKind::sixSectors, frame.cm6Gains = {1, 2, 0, 0, 0, 0, -7};

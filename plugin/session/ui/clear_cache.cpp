@@ -3,6 +3,7 @@
 #include "platform/files/folders.h"
 #include "platform/files/raw_cache.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/standard/alerts.h"
 
 namespace {

@@ -2,8 +2,7 @@
 
 #include <string>
 
-#include "settings/preferences.h"
-
+struct PreferencesRecord;
 class QWidget;
 
 // These ask the user first, and tell when something could not be deleted. True when the files are gone.

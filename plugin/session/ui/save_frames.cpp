@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "document/frame_files.h"
-#include "imagefiles/output/output_settings.h"
+#include "imagefiles/output/save_preferences.h"
 #include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/output_path.h"
 #include "platform/files/disks.h"

@@ -10,6 +10,7 @@
 #include "settings/documents/preferences_document.h"
 #include "settings/documents/print_document.h"
 #include "settings/documents/print_template_document.h"
+#include "settings/preferences.h"
 
 namespace {
 

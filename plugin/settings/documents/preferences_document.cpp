@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "settings/documents/xml_fields.h"
+#include "settings/preferences.h"
 
 namespace {
 

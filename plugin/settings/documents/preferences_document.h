@@ -1,7 +1,8 @@
 #pragma once
 
 #include "settings/documents/xml_document.h"
-#include "settings/preferences.h"
+
+struct PreferencesRecord;
 
 XmlDocument putPreferences(const PreferencesRecord& preferences);
 /// What the document doesn't have keeps its value. It answers false when it holds something else.

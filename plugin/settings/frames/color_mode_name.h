@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/string_table.h"
-#include "settings/preferences.h"
+#include "settings/color_choices.h"
 
 /// The output of a run, as far as its name depends on it.
 struct RunOutput {

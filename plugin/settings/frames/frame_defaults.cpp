@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "settings/frames/frame_reset.h"
+#include "settings/preferences.h"
 
 namespace {
 
@@ -153,6 +154,10 @@ void setDefaultFrameSettings(FrameSettings& frame, const PreferencesRecord& pref
   frame.rawOutput = 0;
   frame.keepInfrared = 0;
   frame.iptcRecordId = 0;
+}
+
+void setDefaultFrameSettings(FrameSettings& frame, const FrameSurroundings& surroundings, bool fixed) {
+  setDefaultFrameSettings(frame, PreferencesRecord(), surroundings, fixed);
 }
 
 void initFrameSettings(FrameSettings& frame, const PreferencesRecord& preferences,

@@ -5,7 +5,8 @@
 #include <string>
 
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
+
+struct PreferencesRecord;
 
 /// What the defaults of a frame take from the picture, its source and the preview.
 struct FrameSurroundings {
@@ -30,6 +31,8 @@ struct FrameSurroundings {
 /// don't count, and the settings that depend on the source stay as they are.
 void setDefaultFrameSettings(FrameSettings& frame, const PreferencesRecord& preferences,
                              const FrameSurroundings& surroundings, bool fixed);
+/// The same when nobody has changed a preference.
+void setDefaultFrameSettings(FrameSettings& frame, const FrameSurroundings& surroundings, bool fixed);
 
 /// Applies the settings set with this id; false when there is none.
 using ApplySettingsSet = std::function<bool(std::int32_t id, FrameSettings& frame)>;

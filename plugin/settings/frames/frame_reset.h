@@ -1,7 +1,8 @@
 #pragma once
 
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
+
+struct PreferencesRecord;
 
 /// Gives the frame the user's default tones, colour corrections and image settings. Its geometry, mode,
 /// resolution, filter, film, retouching and name stay.

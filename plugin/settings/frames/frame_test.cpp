@@ -9,6 +9,7 @@
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_list.h"
 #include "settings/frames/frame_versions.h"
+#include "settings/preferences.h"
 #include "settings/stores/test_store.h"
 
 namespace {
@@ -21,7 +22,7 @@ std::span<const std::byte> bytesOf(const FrameSettings& frame) {
 
 FrameSettings defaultFrame() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {.imageWidth = 6, .imageHeight = 4}, false);
+  setDefaultFrameSettings(frame, {.imageWidth = 6, .imageHeight = 4}, false);
   repairFrame(frame);
   return frame;
 }

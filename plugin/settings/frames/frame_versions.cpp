@@ -5,6 +5,7 @@
 
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_list.h"
+#include "settings/preferences.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ std::size_t storedFrameSize(std::int32_t version) {
 /// It supplies the settings that an old record is too short to have.
 FrameSettings frameWithDefaults() {
   FrameSettings frame;
-  setDefaultFrameSettings(frame, {}, {}, false);
+  setDefaultFrameSettings(frame, {}, false);
   return frame;
 }
 

@@ -2,8 +2,9 @@
 
 #include "platform/byte_reader.h"
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
 #include "settings/stores/record_store.h"
+
+struct PreferencesRecord;
 
 // Frames that earlier versions of the program stored.
 

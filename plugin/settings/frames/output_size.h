@@ -3,7 +3,7 @@
 #include "platform/string_table.h"
 #include "settings/device_description.h"
 #include "settings/frame_settings.h"
-#include "settings/preferences.h"
+#include "settings/measure_unit.h"
 
 // From a frame's inches, resolution and scale to its pixels.
 

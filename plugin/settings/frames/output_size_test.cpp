@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 class OutputSize : public testing::Test {
  protected:
-  OutputSize() { setDefaultFrameSettings(frame, {}, frameSurroundingsOf(device), false); }
+  OutputSize() { setDefaultFrameSettings(frame, frameSurroundingsOf(device), false); }
 
   DeviceDescription device = describeDevice({.path = "",
                                              .width = 1001,

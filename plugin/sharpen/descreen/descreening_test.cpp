@@ -133,7 +133,7 @@ TEST(Descreening, ReadsAtTheResolutionThatTheOutputAndTheFileAllow) {
     DeviceDescription device;
     device.width = 4, device.height = 3, device.pictureResolution = one.file;
     FrameSettings frame;
-    setDefaultFrameSettings(frame, {}, {.imageWidth = 4, .imageHeight = 3}, true);
+    setDefaultFrameSettings(frame, {.imageWidth = 4, .imageHeight = 3}, true);
     frame.resolution = std::int16_t(one.output);
     EXPECT_EQ(DescreenSettings(frame, device).resolution, one.expected);
   }

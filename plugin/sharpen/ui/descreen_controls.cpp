@@ -1,6 +1,7 @@
 #include "sharpen/ui/descreen_controls.h"
 
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "sharpen/descreen/descreening.h"
 #include "sharpen/descreen/screen_detector.h"
 #include "sharpen/filter_settings.h"

@@ -3,6 +3,7 @@
 #include <QScreen>
 
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "sharpen/descreen/descreening.h"
 #include "sharpen/filter_settings.h"
 #include "sharpen/ui/descreen_controls.h"

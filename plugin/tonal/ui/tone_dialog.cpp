@@ -1,6 +1,7 @@
 #include "tonal/ui/tone_dialog.h"
 
 #include "settings/frames/channel_selection.h"
+#include "settings/preferences.h"
 #include "settings/ui/channel_buttons.h"
 #include "widgets/input/held_keys.h"
 

@@ -18,7 +18,7 @@ class ToneDialog : public CorrectionDialog {
   ToneDialog(ToneTools& tools, Description description);
 
   ToneTools& tools() const { return tools_; }
-  bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
+  bool isRgbModel() const { return workbench().isRgbModel(); }
 
   /// Binds controls to the working block. They are also shown anew when the tools or the preferences change.
   Edit<ChannelCurveBlock>& working() { return working_; }

@@ -1,5 +1,7 @@
 #include "tonal/ui/tone_tools.h"
 
+#include "settings/preferences.h"
+
 ToneTools::ToneTools(Workbench& workbench, ActivePoints& activePoints, ToneLinks links)
     : QObject(&workbench), workbench_(workbench), activePoints_(activePoints), links_(std::move(links)) {
   connect(&workbench, &Workbench::pictureChanged, this, [this] {

@@ -29,7 +29,7 @@ class GlobalCorrectionDialog : public CorrectionDialog {
   void onChangeStart(int id) override;
   void reset() override;
 
-  bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
+  bool isRgbModel() const { return workbench().isRgbModel(); }
   void applySliders(const CastSliders& sliders);
   void clickRange(int range);
   void selectRanges(std::uint8_t ranges, bool readsSliders);

@@ -6,6 +6,7 @@
 #include "colorcorrection/ui/wheel/step_bar.h"
 #include "platform/string_table.h"
 #include "settings/frames/frame_defaults.h"
+#include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"

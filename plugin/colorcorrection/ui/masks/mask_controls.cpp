@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "settings/ui/record_lists.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/controls/tool_button.h"

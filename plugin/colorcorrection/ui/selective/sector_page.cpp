@@ -12,6 +12,7 @@
 #include "colorcorrection/ui/wheel/color_painting.h"
 #include "colorcorrection/ui/wheel/step_bar.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/controls/number_field.h"
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
@@ -83,6 +84,10 @@ Node channelDot(int channel) {
 
 SectorPage::SectorPage(CblDialog& dialog, Workbench& workbench, Edit<SectorGrid>& grid, SelectiveView& view)
     : dialog_(dialog), workbench_(workbench), grid_(grid), view_(view) {}
+
+bool SectorPage::showsTable() const {
+  return workbench_.preferences().Internal_Show_CM6ETs;
+}
 
 int SectorPage::sectorOfField(int id) const {
   return sectorOfColumn((id - firstField) / sectorChannels);

@@ -57,7 +57,7 @@ class SectorPage : public QObject {
   SectorChoice& choice() const { return view_.choices[grid_->sectors == 6 ? 0 : 1]; }
   int sectorOfColumn(int column) const { return (choice().firstColumn + column) % grid_->sectors; }
   int sectorOfField(int id) const;
-  bool showsTable() const { return workbench_.preferences().Internal_Show_CM6ETs; }
+  bool showsTable() const;
   Node numberTable();
   Node field(int column, int channel);
   void showGrid();

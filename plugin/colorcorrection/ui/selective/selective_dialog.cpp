@@ -7,6 +7,7 @@
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "settings/frames/six_color_shift.h"
+#include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 

@@ -74,7 +74,7 @@ void PrinterBox::showEvent(QShowEvent* event) {
 }
 
 void PrinterBox::warnMissingWorkingProfile() {
-  if (settings_->printerProfile.empty() || !desk_.setup.preferences.CMS_Profile_Internal.empty()) return;
+  if (settings_->printerProfile.empty() || !desk_.setup.settings.colors.workingProfile.empty()) return;
   if (!std::exchange(hasWarned_, true))
     showAlert(Text::warningCaption, Text::printerProfileNeedsWorkingProfile, window());
 }

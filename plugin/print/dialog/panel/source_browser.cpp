@@ -156,7 +156,7 @@ void SourceBrowser::showSourceList() {
   if (mode == PrintSourceMode::folder) files_->setBaseFolderPath(settings_->browserFolder);
   if (mode == PrintSourceMode::albums) {
     const std::string current = plainFolder(desk_.setup.albumFolder);
-    const std::string root = usableAlbumRoot(desk_.setup.preferences.Special_Album_Folder);
+    const std::string root = usableAlbumRoot(desk_.setup.albumRoot);
     files_->setBaseFolderPath(plainFolder(createAlbumsFolder(root)));
     if (!current.empty()) files_->selectPath(current);
     if (!current.empty()) files_->expand(files_->currentIndex());

@@ -5,6 +5,7 @@
 #include "platform/lengths.h"
 #include "platform/string_table.h"
 #include "retouch/ui/clone/brush_picture.h"
+#include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"

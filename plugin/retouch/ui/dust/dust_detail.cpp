@@ -5,6 +5,7 @@
 #include "colorcorrection/ui/masks/mask_outline.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/picture/picture_view.h"
 #include "widgets/standard/alerts.h"

@@ -6,6 +6,7 @@
 #include "platform/record_text.h"
 #include "platform/string_table.h"
 #include "retouch/ui/dust/layer_controls.h"
+#include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
 #include "widgets/picture/picture_view.h"

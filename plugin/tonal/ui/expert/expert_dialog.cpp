@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "settings/ui/channel_buttons.h"
 #include "tonal/ui/graphs/gradation_curves.h"
 #include "tonal/ui/graphs/graph_look.h"

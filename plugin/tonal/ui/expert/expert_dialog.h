@@ -31,7 +31,7 @@ class ExpertDialog : public CorrectionDialog {
     int row, channel;
   };
 
-  bool isRgbModel() const { return workbench().preferences().General_Colour_Model_RGB; }
+  bool isRgbModel() const { return workbench().isRgbModel(); }
   bool isInEffect(int channel) const;
   std::vector<int> shownRows() const;
   std::optional<Cell> cellOf(int id) const;

@@ -1,6 +1,7 @@
 #include "tonal/ui/histogram/histogram_dialog.h"
 
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "settings/ui/channel_buttons.h"
 #include "tonal/frame_histogram.h"
 #include "tonal/frame_place.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "settings/preferences.h"
 #include "widgets/dialog_items.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/popup.h"
