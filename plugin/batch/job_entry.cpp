@@ -4,10 +4,14 @@
 #include <atomic>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 #include "document/kept_choices.h"
+#include "document/new_frames.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/record_text.h"
+#include "platform/text.h"
 
 EntryId newEntryId() {
   static std::atomic<EntryId> last = 0;
@@ -21,6 +25,18 @@ std::string JobEntry::title() const {
 bool JobEntry::isMadeFor(const std::string& path) const {
   if (picture == PictureMark()) return fileExists(path);
   return hasContentMark() ? isSamePicture(picture, path) : readFileStamp(path) == picture.stamp;
+}
+
+void JobEntry::followFile(const std::string& path) {
+  const std::string former = textFromBytes(getFileNamePart(std::exchange(filePath, path))),
+                    name = textFromBytes(getFileNamePart(path));
+  if (former == name) return;
+  // A dropped file has given the entry its whole name, and a frame of the main window has no ending.
+  if (title() == former) {
+    setFrameTitle(frame, name);
+  } else if (title() == splitPath(former).name) {
+    setFrameTitle(frame, splitPath(name).name);
+  }
 }
 
 void JobEntry::takeFile(const std::string& path) {

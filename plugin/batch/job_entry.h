@@ -72,6 +72,8 @@ struct JobEntry : EntrySettings {
   bool hasContentMark() const { return picture.content != PictureMark().content; }
   /// Tells whether the picture stands at this path, as far as the mark says. It may have got captions.
   bool isMadeFor(const std::string& path) const;
+  /// The picture is at this path by now. An entry that has the name of its file keeps having it.
+  void followFile(const std::string& path);
   /// From now on the entry is for the file that stands there.
   void takeFile(const std::string& path);
   /// It is empty when the frame has no name.

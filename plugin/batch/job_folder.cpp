@@ -213,8 +213,9 @@ bool settleLostSources(JobList& job, const std::vector<int>& lost,
     const MissingFileAnswer answer = missing.answerFor(entry, ask);
     if (answer.kind == Kind::cancel) return false;
     if (answer.kind == Kind::change || answer.kind == Kind::changeAll) {
-      if (!entry.isMadeFor(answer.newPath)) entry.takeFile(answer.newPath);
-      entry.filePath = answer.newPath;
+      const bool isOther = !entry.isMadeFor(answer.newPath);
+      entry.followFile(answer.newPath);
+      if (isOther) entry.takeFile(answer.newPath);
     } else {
       removed.push_back(position);
     }

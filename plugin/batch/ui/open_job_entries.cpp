@@ -5,7 +5,6 @@
 
 #include "batch/job_bytes.h"
 #include "batch/ui/open_job.h"
-#include "document/new_frames.h"
 #include "platform/error_log.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -139,15 +138,12 @@ void OpenJob::endAddingStep() {
 void OpenJob::followMoves(std::span<const FiledPicture> changes) {
   for (int position = 0; position < entryCount(); ++position) {
     JobEntry& entry = job_->entries[position];
-    const std::string former = entry.filePath;
+    std::string path = entry.filePath;
     for (const FiledPicture& filed : changes) {
-      if (std::string path = pathAfterMove(entry.filePath, filed); !path.empty())
-        entry.filePath = std::move(path);
+      if (std::string next = pathAfterMove(path, filed); !next.empty()) path = std::move(next);
     }
-    if (entry.filePath == former) continue;
-    // A dropped file has given the entry its name.
-    if (entry.title() == textFromBytes(getFileNamePart(former)))
-      setFrameTitle(entry.frame, textFromBytes(getFileNamePart(entry.filePath)));
+    if (path == entry.filePath) continue;
+    entry.followFile(path);
     job_->modified = true;
     noteEntryChanged(position);
   }
