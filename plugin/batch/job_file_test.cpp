@@ -144,7 +144,9 @@ TEST_F(JobFile, SavingDeletesOnlyItsOwnUnusedFilesAndSurvivesAFullDisk) {
 
 TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
   for (const char* name : {"old/a.jpg", "old/b.jpg", "gone/c.jpg", "gone/d.jpg", "e.jpg"}) drop(name);
+  job.entries.insert(job.entries.begin() + 1, job.entries[0]);  // Another frame of it.
   std::filesystem::rename(at("old"), at("new"));
+  std::filesystem::rename(at("new/a.jpg"), at("new/renamed.jpg"));
   deleteFolderAndContents(at("gone"));
   using Kind = MissingFileAnswer::Kind;
   std::vector<std::string> asked;
@@ -154,11 +156,12 @@ TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
   EXPECT_FALSE(settleLostSources(cancelled, lost, [](const std::string&) { return MissingFileAnswer(); }));
   const auto answer = [&](const std::string& path) {
     asked.push_back(getFileNamePart(path));
-    return MissingFileAnswer{asked.size() == 1 ? Kind::changeAll : Kind::removeAll, at("new/a.jpg")};
+    return MissingFileAnswer{asked.size() == 1 ? Kind::changeAll : Kind::removeAll, at("new/renamed.jpg")};
   };
   EXPECT_TRUE(settleLostSources(job, lost, answer));
   EXPECT_THAT(asked, ElementsAre("a.jpg", "c.jpg"));
-  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("new/a.jpg"), at("new/b.jpg"), at("e.jpg")));
+  const std::string renamed = at("new/renamed.jpg");
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", renamed, renamed, at("new/b.jpg"), at("e.jpg")));
 }
 
 TEST_F(JobFile, AnotherPictureAtThePathIsAskedAboutLikeAMissingOne) {

@@ -103,8 +103,10 @@ class MissingFiles {
     if (removesAll_) return {Kind::remove};
     const std::string folder = splitPath(entry.filePath).folder;
     for (auto [moved, end] = movedFolders_.equal_range(folder); moved != end; ++moved) {
-      const auto& [newFolder, takesOthers] = moved->second;
-      const std::string candidate = newFolder + getFileNamePart(entry.filePath);
+      const auto& [formerPath, newPath, takesOthers] = moved->second;
+      const std::string candidate = entry.filePath == formerPath
+                                        ? newPath
+                                        : splitPath(newPath).folder + getFileNamePart(entry.filePath);
       if (candidate.size() <= longestEntryPath &&
           (takesOthers ? fileExists(candidate) : entry.isMadeFor(candidate)))
         return {Kind::change, candidate};
@@ -113,18 +115,19 @@ class MissingFiles {
     removesAll_ = answer.kind == Kind::removeAll;
     if (answer.kind == Kind::changeAll)
       movedFolders_.emplace(folder,
-                            MovedFolder{splitPath(answer.newPath).folder, !entry.isMadeFor(answer.newPath)});
+                            MovedFile{entry.filePath, answer.newPath, !entry.isMadeFor(answer.newPath)});
     return answer;
   }
 
  private:
-  struct MovedFolder {
-    std::string folder;
+  /// The others of its folder are looked for beside it.
+  struct MovedFile {
+    std::string formerPath, newPath;
     bool takesOthers;  ///< The user wants the pictures that are there, also when they were saved anew.
   };
 
   bool removesAll_ = false;
-  std::multimap<std::string, MovedFolder> movedFolders_;
+  std::multimap<std::string, MovedFile> movedFolders_;
 };
 
 }  // namespace
