@@ -252,6 +252,17 @@ TEST_F(AlbumsOfBursts, KnowTheirPicturesAfterARenumberingThatWasCutShortAnywhere
   }
 }
 
+TEST_F(AlbumsOfBursts, KnowTheirPicturesWhenAnotherProgramHasExchangedTheirNames) {
+  const Kind kind{EblSaveType::tiff, ".tif", false};
+  typeCaptions(kind);
+  shelf_.reset();
+  std::filesystem::rename(pathOf(kind, 1), pathOf(kind, 9));
+  std::filesystem::rename(pathOf(kind, 2), pathOf(kind, 1));
+  std::filesystem::rename(pathOf(kind, 9), pathOf(kind, 2));
+  startAgain();
+  expectTypedCaptions();
+}
+
 TEST_F(AlbumsOfBursts, AreRenumberedWhileAnotherAlbumIsCurrentAndGetsPictures) {
   const Kind kind{EblSaveType::jpeg, ".jpg", false};
   typeCaptions(kind);

@@ -63,6 +63,19 @@ class PictureMatching {
     isTaken_[file] = true;
   }
 
+  /// A typed caption belongs to one of several pictures of equal size and time, and its name doesn't say
+  /// which.
+  bool haveCaptionedTwins() const {
+    std::vector<std::pair<std::int64_t, std::int64_t>> stamps;
+    for (const PictureFile& file : files_) stamps.emplace_back(file.changed, file.size);
+    std::ranges::sort(stamps);
+    return std::ranges::any_of(entries_, [&](const AlbumEntry& entry) {
+      const FileStamp& stamp = entry.mark.stamp;
+      return !entry.isWaiting && hasPrint(entry) &&
+             std::ranges::equal_range(stamps, std::pair(stamp.changed, stamp.size)).size() > 1;
+    });
+  }
+
   /// Nearly always all is as it was left.
   bool matchUnchanged() {
     const FilesByName names = namesOf(freeFiles());
@@ -70,7 +83,7 @@ class PictureMatching {
       const auto named = names.find(entry.path);
       return entry.isWaiting || (named != names.end() && stampOf(files_[named->second]) == entry.mark.stamp);
     };
-    if (!std::ranges::all_of(entries_, isUnchanged)) return false;
+    if (!std::ranges::all_of(entries_, isUnchanged) || haveCaptionedTwins()) return false;
     for (std::size_t i = 0; i < entries_.size(); ++i) {
       if (isOpen(i)) match(i, names.at(entries_[i].path));
     }
@@ -102,7 +115,10 @@ class PictureMatching {
     if (isOnePicture(group)) return match(group.entries.front(), group.files.front());
     const FilesByName names = namesOf(group.files);
     const auto hasName = [&](std::size_t entry) { return names.contains(entries_[entry].path); };
-    if (std::ranges::all_of(group.entries, hasName)) {
+    const bool isCaptioned =
+        group.files.size() > 1 &&
+        std::ranges::any_of(group.entries, [&](std::size_t entry) { return hasPrint(entries_[entry]); });
+    if (!isCaptioned && std::ranges::all_of(group.entries, hasName)) {
       for (const std::size_t entry : group.entries) match(entry, names.at(entries_[entry].path));
     } else {
       // Some of them have got other names, perhaps each the next one's.
