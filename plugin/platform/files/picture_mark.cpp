@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 #include <tuple>
 #include <vector>
@@ -142,6 +143,14 @@ PictureKey readPictureKey(const std::string& path) {
   return firstNumbers([&](std::size_t place) { return numberAt(file, place, room).value_or(0); });
 }
 
+/// A picture that was mirrored top to bottom has the same rows in another order.
+static bool isAtSamePlace(std::uint32_t number, const PictureMark& a, const PictureMark& b) {
+  const auto placeIn = [&](const PictureMark& mark) {
+    return std::ranges::find(mark.content, number) - mark.content.begin();
+  };
+  return isSmall(a.stamp.size) || std::abs(placeIn(a) - placeIn(b)) <= 1;
+}
+
 bool haveSameContent(const PictureMark& a, const PictureMark& b) {
   constexpr std::ptrdiff_t fewest = 3;
   constexpr std::int64_t tinyFile = 16 << 10;
@@ -155,8 +164,9 @@ bool haveSameContent(const PictureMark& a, const PictureMark& b) {
   const std::vector<std::uint32_t> ofA = known(a), ofB = known(b);
   // Most of a tiny file is what many others say, too.
   if (std::min(a.stamp.size, b.stamp.size) < tinyFile) return std::ssize(ofA) >= fewest && ofA == ofB;
-  const std::ptrdiff_t equal = std::ranges::count_if(
-      ofA, [&](std::uint32_t number) { return std::ranges::binary_search(ofB, number); });
+  const std::ptrdiff_t equal = std::ranges::count_if(ofA, [&](std::uint32_t number) {
+    return std::ranges::binary_search(ofB, number) && isAtSamePlace(number, a, b);
+  });
   return equal >= fewest && 4 * equal >= 3 * std::max(std::ssize(ofA), std::ssize(ofB));
 }
 

@@ -43,6 +43,15 @@ TEST_F(PictureMarkTest, FindsAPictureAgainAfterItsTagsHaveGrownOrShrunk) {
   }
 }
 
+TEST_F(PictureMarkTest, APictureThatWasMirroredTopToBottomIsAnother) {
+  constexpr std::ptrdiff_t rowSize = 9000;
+  const std::vector<std::byte> rows = contentsOf(1, 1000 * rowSize);
+  std::vector<std::byte> mirrored;
+  for (auto row = rows.end(); row != rows.begin(); row -= rowSize)
+    mirrored.insert(mirrored.end(), row - rowSize, row);
+  EXPECT_FALSE(haveSameContent(markOf(rows), markOf(mirrored)));
+}
+
 TEST_F(PictureMarkTest, TellsPicturesOfOneSizeAndOneSecondApart) {
   const std::filesystem::file_time_type second{std::chrono::seconds(1'000'000)};
   const PictureMark first = markOf(contentsOf(1, 100'000));
