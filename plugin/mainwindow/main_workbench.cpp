@@ -142,16 +142,17 @@ void MainWorkbench::offerFormerWork() {
   formerWork_ = session_.takeFormerWork();
   if (!formerWork_) return;
   const auto tell = [this] {
-    shell_.showHint("Hier lag bisher ein anderes Bild. Strg+Z holt dessen Rahmen und Korrekturen.");
+    shell_.showNote("Hier lag bisher ein anderes Bild. Strg+Z holt dessen Rahmen und Korrekturen.");
   };
   QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
 }
 
 void MainWorkbench::swapFormerWork() {
   PictureDocument::Work present{frames(), session_.orientation()};
-  changeOrientation(formerWork_->orientation);
-  replaceFrames(std::exchange(formerWork_->frames, std::move(present.frames)));
-  formerWork_->orientation = present.orientation;
+  PictureDocument::Work former = std::move(*formerWork_);
+  changeOrientation(former.orientation);
+  replaceFrames(std::move(former.frames));
+  formerWork_ = std::move(present);
 }
 
 void MainWorkbench::runPrescan() {
@@ -209,6 +210,8 @@ void MainWorkbench::changeFrame(const FrameSettings& frame, Refresh refresh) {
 void MainWorkbench::replaceFrames(FrameList frames) {
   if (frames.empty()) return;
   const bool isSwitched = frames.front() != frame();
+  // Frames that were drawn here aren't given for those of another picture.
+  if (frames.size() != session_.frames().size()) formerWork_.reset();
   session_.frames() = std::move(frames);
   if (isSwitched) {
     backups_.clear();
