@@ -28,6 +28,24 @@ void noteNothingSet(FrameSettings& frame) {
   noteFound(frame, FrameValue::place);
 }
 
+/// A stored orientation for the present file. Another program may have turned the picture by its tag, or
+/// saved it upright.
+PreviewOrientation uprightAsBefore(const PreviewOrientation& stored, const TaggedRecordFile& store,
+                                   const SourceImage& image) {
+  std::int32_t former = image.exifOrientation;
+  store.readRecord(fileTurnType, fileTurnId, former);
+  if (former == image.exifOrientation) return stored;
+  return followOrientation(stored, orientationFromExifCode(former),
+                           orientationFromExifCode(image.exifOrientation));
+}
+
+/// Every frame makes the same turn as the preview, on top of its own.
+void turnFrames(FrameList& frames, PreviewOrientation& preview, const PreviewOrientation& turned) {
+  for (FrameSettings& frame : frames)
+    setFrameOrientation(frame, followOrientation(orientationOfFrame(frame), preview, turned));
+  preview = turned;
+}
+
 SourceImage openImage(const std::string& path, const RunSettings& settings, Progress& progress) {
   std::optional<ProgressLevel> converting;
   if (needsRawConversion(path, settings.rawCache))
@@ -71,18 +89,9 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
   loadFrames(firstFrame ? *firstFrame : newFrame());
   // A frame that was stored with the preview may have been turned on its own.
   if (isNew_ || !storedOrientation) orientFramesAsPreview();
-  followTurnOfFile();
+  changeOrientation(uprightAsBefore(orientation_, store_, image()));
   opened_ = {framesAsSet(), orientation_};
   openedDevelopment_ = image().raw.development;
-}
-
-/// Another program may have turned the picture by its tag since it was open last.
-void PictureDocument::followTurnOfFile() {
-  std::int32_t former = image().exifOrientation;
-  store_.readRecord(fileTurnType, fileTurnId, former);
-  if (former != image().exifOrientation)
-    changeOrientation(followOrientation(orientation_, orientationFromExifCode(former),
-                                        orientationFromExifCode(image().exifOrientation)));
 }
 
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
@@ -163,6 +172,7 @@ std::optional<PictureDocument::Work> PictureDocument::workOfAnother(const Tagged
   Work work{{}, loadPreviewOrientation(store).value_or(orientation_)};
   if (!loadFrameList(work.frames, store, mode(), frameRules(), {})) return std::nullopt;
   for (FrameSettings& frame : work.frames) copyPictureRecords({}, frame);
+  turnFrames(work.frames, work.orientation, uprightAsBefore(work.orientation, store, image()));
   return work;
 }
 
@@ -186,9 +196,7 @@ void PictureDocument::changePolarity(bool isNegative) {
 }
 
 void PictureDocument::changeOrientation(const PreviewOrientation& orientation) {
-  for (FrameSettings& frame : frames_)
-    setFrameOrientation(frame, followOrientation(orientationOfFrame(frame), orientation_, orientation));
-  orientation_ = orientation;
+  turnFrames(frames_, orientation_, orientation);
 }
 
 void PictureDocument::orientFramesAsPreview() {

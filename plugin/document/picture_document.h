@@ -100,7 +100,6 @@ class PictureDocument {
  private:
   void describePicture();
   void orientFramesAsPreview();
-  void followTurnOfFile();
   FrameList framesAsSet() const;
   void loadFrames(const FrameSettings& first);
   std::string filmSource() const;

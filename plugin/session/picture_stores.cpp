@@ -72,6 +72,11 @@ std::optional<PictureMark> markOf(const TaggedRecordFile& store) {
   return store.readRecord(markType, ownerId, mark) ? std::optional(mark) : std::nullopt;
 }
 
+/// Stores of earlier versions don't tell.
+bool mayHoldWork(const TaggedRecordFile& store) {
+  return !markOf(store) || store.getRecordSize(workType, ownerId);
+}
+
 fs::file_time_type timeOf(const std::string& name) {
   std::error_code missing;
   return fs::last_write_time(deviceStorePath(name), missing);
@@ -109,15 +114,16 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     auto rank() const { return std::pair(!store.isShared, changed); }
   };
   std::optional<Candidate> best;
-  const auto offer = [&](const std::string& name, bool isShared, const std::string& owner) {
-    const Candidate found{{name, isShared, owner}, timeOf(name)};
+  const auto offer = [&](const std::string& name, const TaggedRecordFile& store, bool isShared,
+                         const std::string& owner) {
+    const Candidate found{{name, isShared, owner, mayHoldWork(store)}, timeOf(name)};
     if (!best || found.rank() > best->rank()) best = found;
   };
   // Until their next saving, stores of earlier versions count by their path.
   for (const std::string& name : formerNamesFor(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
     if (store.isOpen() && !markOf(store) && ownerOf(store).value_or(picturePath) == picturePath)
-      offer(name, false, picturePath);
+      offer(name, store, false, picturePath);
   }
   if (byContent_.empty()) return best ? std::optional(best->store) : std::nullopt;
 
@@ -132,7 +138,8 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const auto noted = markOf(store);
     const std::string owner = ownerOf(store).value_or("");
     if (mark && noted && (haveSameContent(*noted, *mark) || noted == mark))
-      offer(names_[index], owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner), owner);
+      offer(names_[index], store, owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner),
+            owner);
   }
   return best ? std::optional(best->store) : std::nullopt;
 }
@@ -142,10 +149,11 @@ TaggedRecordFile PictureStores::open(const std::string& picturePath) const {
   return found ? openToLook(found->name) : TaggedRecordFile();
 }
 
-TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const PictureMark& mark) const {
+TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const PictureMark& mark,
+                                           const std::string& recentName) const {
   constexpr std::size_t mostLooks = 20;
   const std::string start = nameBeforeKey(picturePath);
-  std::vector<std::pair<fs::file_time_type, std::string>> ofThisName;
+  std::vector<std::pair<fs::file_time_type, std::string>> ofThisName{{timeOf(recentName), recentName}};
   for (auto name = std::ranges::lower_bound(names_, start); name != names_.end() && name->starts_with(start);
        ++name)
     ofThisName.emplace_back(timeOf(*name), *name);
@@ -230,9 +238,7 @@ void deletePictureStore(const std::string& storeName) {
 void forgetPicture(const std::string& storeName) {
   whileUnused(storeName, [&](const std::string& path) {
     deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
-    const TaggedRecordFile store = openToLook(storeName);
-    // Those of earlier versions don't tell whether there is work in them.
-    if (markOf(store) && !store.getRecordSize(workType, ownerId)) deleteStoreFile(path);
+    if (!mayHoldWork(openToLook(storeName))) deleteStoreFile(path);
   });
 }
 

@@ -25,13 +25,16 @@ class PictureStores {
     /// The picture is a copy of another one, which still needs this store.
     bool isShared = false;
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
+    bool hasWork = false;          ///< The user has done more than look at the picture.
   };
   /// The newest store that was made for this very picture. A picture without one costs next to nothing.
   std::optional<Found> find(const std::string& picturePath) const;
   /// The same, opened for looking; it is closed when there is none.
   TaggedRecordFile open(const std::string& picturePath) const;
-  /// The newest store of another picture that stood at this path, if the user has worked on that.
-  TaggedRecordFile openFormer(const std::string& picturePath, const PictureMark& mark) const;
+  /// The newest store of another picture that stood at this path, if the user has worked on that. A picture
+  /// that was renamed has a store of its first name, which only the list of recent pictures tells.
+  TaggedRecordFile openFormer(const std::string& picturePath, const PictureMark& mark,
+                              const std::string& recentName) const;
   const std::vector<std::string>& names() const { return names_; }
 
  private:

@@ -1,5 +1,6 @@
 #include "session/session.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -38,6 +39,13 @@ Outcome notSaved() {
 
 bool closeStore(TaggedRecordFile& store) {
   return !store.isOpen() || store.close();
+}
+
+/// Empty when no picture of this path was open lately.
+std::string recentStoreOf(const TaggedRecordFile& appStore, const std::string& path) {
+  const std::vector<RecentImage> images = listRecentImages(appStore);
+  const auto found = std::ranges::find(images, path, &RecentImage::path);
+  return found == images.end() ? "" : found->storeName;
 }
 
 std::string absolutePath(const std::string& path) {
@@ -93,7 +101,6 @@ Session::NextPicture Session::readPicture(const std::string& path, const RunSett
   next.file = readDocumentFile(path, settings, progress);
   next.mark = markPicture(path).value_or(PictureMark());
   moveDeviceStoreToPrefsFolder(getProductProgramFolder(), imageDisplayName(path));
-  limitPictureStores();
   next.store = PictureStores().find(path);
   return next;
 }
@@ -106,6 +113,8 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (document_) (void)savePicture();
   NextPicture next;
   const auto read = [&, chosen = runSettings()](Progress& progress) {
+    // It looks at thousands of files, which the first picture of a session is enough for.
+    if (!document_) limitPictureStores();
     next = readPicture(file, chosen, progress);
   };
   if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
@@ -125,12 +134,13 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   closeDeviceStore(options);
   trial_ = next.store ? Trial::ofKnownPicture : Trial::ofUnknownPicture;
   TaggedRecordFile store = openDeviceStore(next, options.deleteStore);
+  const std::string recentName = recentStoreOf(appStore(), file);
   addRecentImage(appStore(), {storeName_, file});
   document_ = PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept);
   if (next.store) document_->followName(next.store->picturePath);
   formerWork_.reset();
   if (trial_ == Trial::ofUnknownPicture && !options.deleteStore)
-    formerWork_ = document_->workOfAnother(PictureStores().openFormer(file, next.mark));
+    formerWork_ = document_->workOfAnother(PictureStores().openFormer(file, next.mark, recentName));
   noteStoreProblem(describeDamage(image()));
   if (!assignment.isUsersChoice) noteStoreProblem(describeUselessProfile(image()));
   noteStoreProblem(save().reason);

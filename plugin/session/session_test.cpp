@@ -116,6 +116,26 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 }
 
+TEST_F(SessionOfPicture, WorkOnARenamedPictureIsOfferedToTheNextOneOfThatName) {
+  session.frames().front().usmStrength = 123;
+  std::filesystem::rename(at("picture.jpg"), at("scan.jpg"));
+  open(at("scan.jpg"));
+  open(putPicture("scan.jpg", 300));
+  EXPECT_TRUE(session.takeFormerWork());
+}
+
+TEST_F(SessionOfPicture, WorkOnAPictureThatWasTurnedByItsTagLeavesTheNextOneUpright) {
+  const std::string path = putPicture("scan.jpg", 320);
+  runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + path);
+  open(path);
+  session.frames().front().usmStrength = 123;
+  open(putPicture("scan.jpg", 300));
+  const auto former = session.takeFormerWork();
+  ASSERT_TRUE(former);
+  EXPECT_EQ(former->frames.front().quarterTurns, 0);
+  EXPECT_EQ(former->orientation.quarterTurns, 0);
+}
+
 TEST_F(SessionOfPicture, APictureThatWasTurnedElsewhereStandsUpright) {
   session.frames().front().usmStrength = 123;
   runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + at("picture.jpg"));

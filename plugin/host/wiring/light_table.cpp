@@ -40,8 +40,10 @@ class LightTableHost : public QObject {
     links.openPicturePath = [this] { return session_.image().path; };
     links.countWithSettings = [](const std::vector<std::string>& files) {
       const PictureStores stores;
-      return std::ranges::count_if(files,
-                                   [&](const std::string& file) { return stores.find(file).has_value(); });
+      return std::ranges::count_if(files, [&](const std::string& file) {
+        const auto store = stores.find(file);
+        return store && store->hasWork;
+      });
     };
     links.onPicturesTurned = std::bind_front(&LightTableHost::followTurnedPictures, this);
     links.goBack = [this] { closeLightTable(); };
