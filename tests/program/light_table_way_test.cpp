@@ -133,7 +133,6 @@ TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
 
     // The open picture is turned on the disk, and the main window shows it so.
     openLightTable()->postCommand(turnRight);
-    press("Ja");
     ASSERT_TRUE(waitUntil([&] {
       return canvas->pictureSize().width() > canvas->pictureSize().height() &&
              table->findItem(turnRight)->isEnabled();
