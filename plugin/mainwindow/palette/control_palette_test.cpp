@@ -164,6 +164,18 @@ TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {
                                      command::greyConversion, command::greyConversion}));
 }
 
+TEST_F(PaletteTest, AFilterWhoseDialogIsCancelledGivesWayToTheOneBefore) {
+  const EblFilterMode before = workbench.frame().filterMode;
+  EblFilterMode inDialog = before;
+  commands.add(command::filterDialog, {[&](const CommandCall& call) {
+                 inDialog = workbench.frame().filterMode;
+                 call.takeBack();
+               }});
+  choose(framePage, filter, comboFindText(framePage, filter, "Entrasterung"));
+  EXPECT_EQ(inDialog, EblFilterMode::descreen);
+  EXPECT_EQ(workbench.frame().filterMode, before);
+}
+
 TEST_F(PaletteTest, ASettingsSetFitsAFrameOfAnyPlaceAndName) {
   const Presets sets = settingsSets(workbench);
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].shadow = 30; });
