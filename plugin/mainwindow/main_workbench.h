@@ -87,6 +87,8 @@ class MainWorkbench : public Workbench {
   /// Notes the current frame as what Undo goes back to, once it has changed.
   void backupFrameSettings();
   void swapFrameWithBackup();
+  /// Tells whether Undo would bring back what was done with the picture whose place this one has taken.
+  bool offersFormerWork() const { return formerWork_ && backups_.empty(); }
 
   /// The palette says here what its locks are.
   void setSizeLocks(const SizeLocks& locks) { sizeLocks_ = locks; }

@@ -84,7 +84,8 @@ class AutomaticOnOpening : public QObject {
     if (!(findsAnew && isFound(frame, FrameValue::tones)) &&
         !mayFindTones(frame, preferences, workbench_.session().mode()))
       return;
-    workbench_.backupFrameSettings();
+    // Undo has something else to offer then.
+    if (!workbench_.offersFormerWork()) workbench_.backupFrameSettings();
     correctCurrentFrame(workbench_);
   }
 

@@ -49,6 +49,15 @@ TEST_F(WiredAutomatic, ItRunsAfterANewPreviewOnlyOnRequest) {
   }
 }
 
+TEST_F(WiredAutomatic, OnOpeningItLeavesUndoToTheWorkOnTheFormerPicture) {
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_On_Open = true; });
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 222; });
+  ASSERT_TRUE(workbench.openPicture(putPicture("picture.jpg", 300)));
+  waitForPreview();
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().usmStrength, 222);
+}
+
 TEST_F(WiredAutomatic, OnOpeningItKeepsTonesThatWereSetByHand) {
   session.editPreferences([](PreferencesRecord& preferences) {
     preferences.Auto_On_Open = preferences.General_Keep_Setting = true;
