@@ -4,6 +4,8 @@
 #include <cerrno>
 #include <chrono>
 #include <filesystem>
+#include <functional>
+#include <future>
 #include <map>
 #include <thread>
 #include <unordered_set>
@@ -20,9 +22,12 @@
 
 namespace {
 
-/// So much waits for the disk together. More would delay the results, and use up the open files.
-constexpr std::int64_t mostWaitingBytes = 48 << 20;
-constexpr std::size_t mostWaitingPictures = 128;
+/// So much goes to the disk together. More would delay the results, and use up the open files.
+constexpr std::int64_t mostBytesTogether = 48 << 20;
+constexpr std::size_t mostPicturesTogether = 128;
+
+/// By folder, the system's code that tells whether new names have reached the disk, or 0.
+using FolderErrors = std::map<std::string, int>;
 
 std::vector<std::string> sidecarsGoingAlong(const FilingOrder& order, const LeavesToo& leavesToo = {}) {
   std::vector<std::string> sidecars = findSidecars(order.source, order.sidecars, leavesToo);
@@ -143,10 +148,10 @@ class PictureInTransit {
     });
   }
 
-  /// `folderError` tells whether the new names have reached the disk.
-  void end(int folderError) {
+  void end(const FolderErrors& errors) {
     step([&] {
-      if (folderError != 0) throw WorkFailed(describeFileError(folderError));
+      if (const int error = errors.at(splitPath(place()).folder); error != 0)
+        throw WorkFailed(describeFileError(error));
       if (!isMove()) return;
       if (order_.completeCopy) order_.completeCopy(result());
       picture_.removeSource();
@@ -249,19 +254,29 @@ class PictureInTransit {
   bool isOver_ = false;
 };
 
-void bringToDisk(std::vector<PictureInTransit>& waiting, const Progress& progress) {
+/// Gives the copies their names when they are on the disk, and waits until the names are there, too.
+FolderErrors bringToDisk(std::span<PictureInTransit> pictures, const Progress& progress) {
   std::vector<NewFile*> copies;
-  for (const PictureInTransit& picture : waiting) picture.listCopies(copies);
+  for (const PictureInTransit& picture : pictures) picture.listCopies(copies);
   if (!progress.cancelled()) NewFile::flushTogether(copies);
-  for (PictureInTransit& picture : waiting) picture.nameCopies(progress);
-  std::map<std::string, int> folderErrors;
-  for (PictureInTransit& picture : waiting) {
+  for (PictureInTransit& picture : pictures) picture.nameCopies(progress);
+  FolderErrors errors;
+  for (const PictureInTransit& picture : pictures) {
     if (picture.isOver()) continue;
-    const auto [folder, isNew] = folderErrors.emplace(splitPath(picture.place()).folder, 0);
+    const auto [folder, isNew] = errors.emplace(splitPath(picture.place()).folder, 0);
     if (isNew) folder->second = syncFolderOf(picture.place());
-    picture.end(folder->second);
   }
+  return errors;
 }
+
+/// Pictures that go to the disk together, while the next ones are being copied.
+struct Load {
+  std::vector<PictureInTransit> pictures;
+  std::int64_t bytes = 0;
+  std::future<FolderErrors> arrival;  ///< Last, since its end is waited for before the pictures go.
+
+  bool hasRoom() const { return bytes < mostBytesTogether && pictures.size() < mostPicturesTogether; }
+};
 
 }  // namespace
 
@@ -271,26 +286,33 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
   const int count = int(orders.size());
   const Surroundings around(orders, progress);
   std::vector<FiledPicture> results;
-  std::vector<PictureInTransit> waiting;
-  std::int64_t waitingBytes = 0;
-  for (int index = 0; index < count; ++index) {
-    waiting.emplace_back(orders[std::size_t(index)], around)
-        .begin([&](std::int64_t done, std::int64_t total) {
-          progress.throwIfCancelled();
-          progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
-                          index + 1, count);
-        });
-    waitingBytes += waiting.back().size();
-    const bool hasRoom = waitingBytes < mostWaitingBytes && waiting.size() < mostWaitingPictures;
-    if (hasRoom && !waiting.back().isOver() && index + 1 < count) continue;
-    bringToDisk(waiting, progress);
-    for (const PictureInTransit& picture : waiting) {
+  const auto finish = [&](Load load) {
+    if (load.pictures.empty()) return;
+    const FolderErrors errors = load.arrival.get();
+    for (PictureInTransit& picture : load.pictures) {
+      picture.end(errors);
       results.push_back(picture.result());
       if (onFiled) onFiled(results.size() - 1, results.back());
     }
-    waiting.clear();
-    waitingBytes = 0;
+  };
+  Load load, former;
+  for (int index = 0; index < count; ++index) {
+    PictureInTransit& picture = load.pictures.emplace_back(orders[std::size_t(index)], around);
+    picture.begin([&](std::int64_t done, std::int64_t total) {
+      progress.throwIfCancelled();
+      progress.update(index * stepsPerPicture + done * stepsPerPicture / total, count * stepsPerPicture,
+                      index + 1, count);
+    });
+    load.bytes += picture.size();
+    const bool isOver = picture.isOver();
+    if (load.hasRoom() && !isOver && index + 1 < count) continue;
+    finish(std::exchange(former, {}));
+    former = std::exchange(load, {});
+    const auto launch = isOver ? std::launch::deferred : std::launch::async | std::launch::deferred;
+    former.arrival = std::async(launch, bringToDisk, std::span(former.pictures), std::cref(progress));
+    if (isOver) finish(std::exchange(former, {}));
   }
+  finish(std::move(former));
   return results;
 }
 

@@ -1,5 +1,7 @@
 #include "platform/files/stream.h"
 
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <charconv>
 #include <filesystem>
@@ -31,7 +33,8 @@ bool CblFileStream::openForReading(const char* mode) {
   if (type != std::filesystem::file_type::regular && type != std::filesystem::file_type::not_found)
     return false;
   file_.reset(std::fopen(path_.c_str(), mode));
-  if (isOpen()) size_ = static_cast<std::int64_t>(std::filesystem::file_size(path_, error));
+  // By now the path may lead to another file, or to none.
+  if (struct stat file{}; isOpen() && fstat(fileno(file_.get()), &file) == 0) size_ = file.st_size;
   return isOpen();
 }
 
