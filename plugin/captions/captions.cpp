@@ -8,6 +8,7 @@
 #include "document/frame_iptc.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/tasks.h"
@@ -62,6 +63,16 @@ std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, Prog
   }
   tasks.finish();
   return results;
+}
+
+/// One wait for the disk does for all files of a folder.
+void syncFolders(std::span<const CaptionChange> changes, std::span<const CaptionResult> results) {
+  std::set<std::string> folders;
+  for (std::size_t i = 0; i < changes.size(); ++i) {
+    if (results[i].place != CaptionPlace::file) continue;
+    const std::string file = behindLinks(changes[i].path);
+    if (folders.insert(splitPath(file).folder).second) syncFolderOf(file);
+  }
 }
 
 bool belongsInStore(const CaptionResult& result) {
@@ -145,6 +156,7 @@ std::string albumCaptionOf(const CblIptcBlock& block) {
 static void writeIntoSweptFolders(std::vector<CaptionChange> changes, const IptcStore& known,
                                   Progress& progress, CaptionReport& report) {
   const std::vector<CaptionResult> results = writeIntoFiles(changes, progress);
+  syncFolders(changes, results);
   const std::set<std::string> missing = updateCaptionStore(changes, results, known);
   for (std::size_t i = 0; i < changes.size(); ++i) {
     const CaptionPlace place = results[i].place;

@@ -232,7 +232,7 @@ bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path,
   copy.takeTime(withNextTime(source.status()));
   if (copy.flush()) requireComplete(source);
   if (copy.isGood() && hasChangedSince(path, source.status())) throw WorkFailed(fileChangedMeanwhile);
-  if (!copy.commit()) throw WorkFailed(describeWriteError(copy.error()));
+  if (!copy.takeNameOver(behindLinks(path))) throw WorkFailed(describeWriteError(copy.error()));
   return true;
 } catch (const DataError&) {
   throw WorkFailed(damagedFile);

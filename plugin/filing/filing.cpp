@@ -24,7 +24,7 @@ namespace {
 
 /// So much goes to the disk together. More would delay the results, and use up the open files.
 constexpr std::int64_t mostBytesTogether = 48 << 20;
-constexpr std::size_t mostPicturesTogether = 128;
+constexpr std::size_t mostFilesTogether = 128;
 
 /// By folder, the system's code that tells whether new names have reached the disk, or 0.
 using FolderErrors = std::map<std::string, int>;
@@ -170,6 +170,7 @@ class PictureInTransit {
 
   bool isOver() const { return isOver_; }
   std::int64_t size() const { return picture_.size(); }
+  std::size_t fileCount() const { return 1 + sidecars_.size(); }
   const std::string& place() const { return picture_.place(); }
 
   FiledPicture result() const {
@@ -273,9 +274,10 @@ FolderErrors bringToDisk(std::span<PictureInTransit> pictures, const Progress& p
 struct Load {
   std::vector<PictureInTransit> pictures;
   std::int64_t bytes = 0;
+  std::size_t files = 0;
   std::future<FolderErrors> arrival;  ///< Last, since its end is waited for before the pictures go.
 
-  bool hasRoom() const { return bytes < mostBytesTogether && pictures.size() < mostPicturesTogether; }
+  bool hasRoom() const { return bytes < mostBytesTogether && files < mostFilesTogether; }
 };
 
 }  // namespace
@@ -304,6 +306,7 @@ std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Prog
                       index + 1, count);
     });
     load.bytes += picture.size();
+    load.files += picture.fileCount();
     const bool isOver = picture.isOver();
     if (load.hasRoom() && !isOver && index + 1 < count) continue;
     finish(std::exchange(former, {}));
