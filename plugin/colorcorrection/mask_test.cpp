@@ -134,7 +134,7 @@ TEST(MaskShapes, TurnWithThePictureAndBack) {
   const Region region = oddRegion();
   for (int flips = 0; flips < 4; ++flips) {
     for (int turns = 0; turns < 4; ++turns) {
-      const OrientationEntry& steps = orientationEntry(flips & 1, flips & 2, turns);
+      const OrientationEntry steps = orientationEntry(flips & 1, flips & 2, turns);
       const Region oriented = orientRegion(region, area, steps);
       const Point place = orientPoint({34, 39}, area, steps);
       EXPECT_TRUE(covers(oriented, place));

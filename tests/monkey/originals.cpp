@@ -43,7 +43,7 @@ bool isTurned(const Pixels& picture, const Pixels& original, const OrientationEn
 bool hasPixelsOf(const Pixels& picture, const Pixels& original) {
   if (picture.isEmpty() || picture.channels() != original.channels()) return false;
   for (int code = 1; code <= 8; ++code) {
-    const OrientationEntry& steps = orientationEntry(orientationFromExifCode(code));
+    const OrientationEntry steps = orientationEntry(orientationFromExifCode(code));
     const bool fits = steps.turn ? picture.width() == original.rows() && picture.rows() == original.width()
                                  : picture.width() == original.width() && picture.rows() == original.rows();
     if (fits && isTurned(picture, original, steps)) return true;

@@ -73,7 +73,7 @@ bool writeTurnedBlocks(CblMemoryStream& jpeg, int exifCode, NewFile& target) try
   JpegSegments old(jpeg);
   if (exifCode == 1 || !holdsOnlyScans(jpeg.contents().subspan(std::size_t(old.scanPosition()))))
     return false;
-  const OrientationEntry& steps = orientationEntry(orientationFromExifCode(exifCode));
+  const OrientationEntry steps = orientationEntry(orientationFromExifCode(exifCode));
   std::vector<JpegSegment> metadata;
   for (JpegSegment& segment : old.list) {
     if (!isMetadataMarker(segment.marker)) continue;

@@ -72,7 +72,7 @@ PreviewOrientation turnDisplayedPicture(PreviewOrientation orientation, bool clo
   return withOneFlipAtMost(orientation);
 }
 
-const OrientationEntry& orientationEntry(int flipX, int flipY, int quarterTurns) {
+OrientationEntry orientationEntry(int flipX, int flipY, int quarterTurns) {
   return orientationTable[std::size_t((flipX != 0 ? 8 : 0) + (flipY != 0 ? 4 : 0) + (quarterTurns & 3))];
 }
 

@@ -38,8 +38,8 @@ struct OrientationEntry {
   bool operator==(const OrientationEntry&) const = default;
 };
 
-const OrientationEntry& orientationEntry(int flipX, int flipY, int quarterTurns);
-inline const OrientationEntry& orientationEntry(const PreviewOrientation& orientation) {
+OrientationEntry orientationEntry(int flipX, int flipY, int quarterTurns);
+inline OrientationEntry orientationEntry(const PreviewOrientation& orientation) {
   return orientationEntry(orientation.flipX, orientation.flipY, orientation.quarterTurns);
 }
 

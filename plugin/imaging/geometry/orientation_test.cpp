@@ -58,7 +58,7 @@ TEST(Orientation, AnOwnOneMakesEveryChangeOfAnother) {
 
 TEST(Orientation, StepsDoWhatTheOrientationSays) {
   for (const PreviewOrientation& orientation : allOrientations()) {
-    const OrientationEntry& steps = orientationEntry(orientation);
+    const OrientationEntry steps = orientationEntry(orientation);
     for (const Point point : allPoints()) {
       EXPECT_EQ(orientPoint(point, bounds, steps), displayed(point, orientation));
       EXPECT_EQ(unorientPoint(displayed(point, orientation), bounds, steps), point);
@@ -73,7 +73,7 @@ TEST(Orientation, StepsDoWhatTheOrientationSays) {
 TEST(Orientation, RectanglesComeBack) {
   const Rect rect{11, 20, 13, 21};
   for (const PreviewOrientation& orientation : allOrientations()) {
-    const OrientationEntry& steps = orientationEntry(orientation);
+    const OrientationEntry steps = orientationEntry(orientation);
     EXPECT_EQ(unorientRect(orientRect(rect, bounds, steps), bounds, steps), rect);
   }
   EXPECT_EQ(orientRect(rect, bounds, orientationEntry(0, 0, 1)), (Rect{11, 21, 12, 23}));
@@ -136,7 +136,7 @@ void expectSamplesInPlace(int channels, SampleLayout layout) {
                                               : view.pixel(point.x, point.y)[std::size_t(channel)];
   };
   for (const PreviewOrientation& orientation : allOrientations()) {
-    const OrientationEntry& steps = orientationEntry(orientation);
+    const OrientationEntry steps = orientationEntry(orientation);
     const ImageView<Sample> result(output.data(), steps.turn ? width : height, steps.turn ? height : width,
                                    channels);
     orientImageRows(source, result, steps, layout);

@@ -129,7 +129,7 @@ void CblPreviewZoomPane::presentImage(const QImage& image, bool mayEnlarge) {
 }
 
 QImage CblPreviewZoomPane::pieceAround(const LargePicture& picture, QPointF& centre, QSize pixels) const {
-  const OrientationEntry& steps = orientationEntry(orientation());
+  const OrientationEntry steps = orientationEntry(orientation());
   const Rect shown = orientRect(picture.bounds(), picture.bounds(), steps);
   const QPoint corner = QPoint(qRound(centre.x() * shown.right), qRound(centre.y() * shown.bottom)) -
                         QPoint(pixels.width() / 2, pixels.height() / 2);

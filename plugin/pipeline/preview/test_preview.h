@@ -56,7 +56,7 @@ class PreviewTest : public FolderTest {
 
   PreviewPictures load(const DoubleRect& shown = everything, int side = fileWidth / 2) {
     const FrameSettings& frame = order.frame;
-    const OrientationEntry& orientation = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
+    const OrientationEntry orientation = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
     return loadPreview(order, fitPreview(shown, shown != everything, orientation, side, side), caches,
                        progress);
   }

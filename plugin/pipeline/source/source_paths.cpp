@@ -29,7 +29,7 @@ DoublePoint placeInFrame(DoublePoint point, const RunOrder& order) {
   const double cosine = std::cos(geometry.angle), sine = std::sin(geometry.angle);
   double x = (dx * cosine - dy * sine) / rect.width, y = (dx * sine + dy * cosine) / rect.height;
 
-  const OrientationEntry& steps = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
+  const OrientationEntry steps = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
   if (steps.mirrorX) x = -x;
   if (steps.mirrorY) y = -y;
   return steps.turn ? DoublePoint{0.5 - y, 0.5 + x} : DoublePoint{0.5 + x, 0.5 + y};

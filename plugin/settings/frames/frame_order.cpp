@@ -31,7 +31,7 @@ void sortByLines(std::vector<Place>& places) {
 Place placeOf(const FrameSettings& frame, FrameOrder order, const PreviewOrientation& orientation) {
   double x = frame.scanLeft + frame.scanWidth / 2, y = frame.scanTop + frame.scanHeight / 2;
   double width = frame.scanWidth, height = frame.scanHeight;
-  const OrientationEntry& steps = orientationEntry(orientation);
+  const OrientationEntry steps = orientationEntry(orientation);
   if (steps.mirrorX) x = -x;
   if (steps.mirrorY) y = -y;
   if (steps.turn) {

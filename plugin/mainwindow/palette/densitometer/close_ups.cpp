@@ -28,7 +28,7 @@ void drawMagnifier(QPainter& painter, QSize size, const QImage& screen, Point pi
 
 void drawNavigator(QPainter& painter, QSize size, const ScreenPicture& screen, const FrameSettings& frame) {
   const DoubleRect& rect = frame.frameRect;
-  const OrientationEntry& orientation = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
+  const OrientationEntry orientation = orientationEntry(frame.flipX, frame.flipY, frame.quarterTurns);
   const QSizeF upright = orientation.turn ? QSizeF(rect.height, rect.width) : QSizeF(rect.width, rect.height);
   const QSize shown = upright.scaled(size, Qt::KeepAspectRatio).toSize();
   if (screen.image.isNull() || shown.isEmpty()) return;
