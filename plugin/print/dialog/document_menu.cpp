@@ -15,6 +15,10 @@
 
 namespace {
 
+void warnOf(const std::string& heading, const std::vector<std::string>& files, QWidget* owner) {
+  if (!files.empty()) showAlert(Text::warningCaption, listFilesBelow(heading, files), owner);
+}
+
 class DocumentCommands {
  public:
   DocumentCommands(QWidget* owner, LayoutEditor& editor) : owner_(owner), editor_(editor) {}
@@ -42,15 +46,14 @@ class DocumentCommands {
   void load() {
     const auto path = showOpenFileDialog(owner_, choice(Text::chooseXmlImportFile));
     Layout loaded;
-    std::vector<std::string> exchanged;
-    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path, &exchanged); }))) return;
+    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
     if (!loaded.format) loaded.format = editor_.layout().format;
     loaded.documentPath = *path;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
     std::vector<std::string> missing = picturePaths(loaded);
     std::erase_if(missing, fileExists);
-    warnOf("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing);
-    warnOf("Diese Dateien enthalten jetzt andere Bilder als beim Speichern des Layouts:", exchanged);
+    warnOf("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing, owner_);
+    tellOfExchangedPictures(owner_, editor_);
   }
 
  private:
@@ -69,10 +72,6 @@ class DocumentCommands {
   bool isDoneOrTold(const Outcome& outcome) const {
     if (outcome.hasFailed()) showError(outcome.reason, owner_);
     return outcome.isDone();
-  }
-
-  void warnOf(const std::string& heading, const std::vector<std::string>& files) const {
-    if (!files.empty()) showAlert(Text::warningCaption, listFilesBelow(heading, files), owner_);
   }
 
   void tellSaved(const std::string& path) const {
@@ -99,4 +98,21 @@ void showDocumentMenu(QWidget& button, LayoutEditor& editor) {
   if (chosen == saveAs) commands.saveAs();
   if (chosen == exportWithPictures) commands.exportWithPictures();
   if (chosen == load) commands.load();
+}
+
+void tellOfExchangedPictures(QWidget* owner, LayoutEditor& editor) {
+  const Layout before = editor.layout();
+  Layout marked = before;
+  std::vector<std::string> exchanged;
+  const Outcome outcome = attempt([&] {
+    exchanged = runWithProgress(owner, {.message = "Bilder prüfen..."},
+                                [&](Progress& progress) { return renewMarks(marked, progress); });
+  });
+  if (!outcome.isDone()) return;
+  // Whatever has changed the layout meanwhile counts, and the next time tells again.
+  editor.amend([&](Layout& layout) {
+    if (layout == before) layout = marked;
+  });
+  warnOf("Diese Dateien enthalten jetzt andere Bilder als bei der letzten Arbeit am Layout:", exchanged,
+         owner);
 }

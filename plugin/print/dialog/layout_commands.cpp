@@ -27,7 +27,9 @@ std::vector<LayoutPicture> readLayoutPictures(const ListedPictures& listed, Prog
   std::vector<LayoutPicture> pictures;
   for (const ListedPicture& picture : listed) {
     if (progress.update(std::ssize(pictures), std::ssize(listed))) return {};
-    if (!isDirectory(picture.path)) pictures.push_back(readLayoutPicture(picture.path, picture.orientation));
+    if (isDirectory(picture.path)) continue;
+    pictures.push_back(readLayoutPicture(picture.path, picture.orientation));
+    pictures.back().mark = markPicture(picture.path);
   }
   return pictures;
 }

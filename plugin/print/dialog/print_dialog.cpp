@@ -93,6 +93,7 @@ CblPrintDialog::CblPrintDialog(PrintDialogSetup setup)
   if (editor_.layout() != Layout())
     printer_.useFormat(editor_.layout().format.value_or(printer_.setup().format()));
   printer_.loadPrinter();
+  QTimer::singleShot(0, this, [this] { tellOfExchangedPictures(this, editor_); });
 }
 
 /// The controls use the members, so they go first.

@@ -115,6 +115,17 @@ class PrintDialogTest : public PrintTest {
     return server_.printedPages();
   }
 
+  /// Other windows may come first, such as that of the progress on a busy computer.
+  void confirmMessageOn(const QString& file) {
+    isConfirmed_ = false;
+    whenDialogOpens([=, this](CblDialog& window) {
+      const auto texts = window.findChildren<QLabel*>();
+      isConfirmed_ = std::ranges::any_of(texts, [&](QLabel* text) { return text->text().contains(file); });
+      if (!isConfirmed_) return confirmMessageOn(file);
+      QTest::keyClick(&window, Qt::Key_Return);
+    });
+  }
+
   /// Where the colour first differs from the paper's and where it last does, along a row of the page.
   static std::pair<double, double> inkedRange(const std::function<PrintedColor(double)>& colorAt, double from,
                                               double to) {
@@ -128,6 +139,7 @@ class PrintDialogTest : public PrintTest {
   TaggedRecordFile store_;
   std::unique_ptr<Proofing> proofing_;
   std::unique_ptr<CblPrintDialog> dialog_;
+  bool isConfirmed_ = false;
 };
 
 TEST_F(PrintDialogTest, ThePrintIsWhatTheScreenShowed) {
@@ -246,6 +258,7 @@ TEST_F(PrintDialogTest, ALayoutKeepsItsPaperUntilTheUserChoosesAnother) {
 TEST_F(PrintDialogTest, ALoadedLayoutStaysAsStoredAndShowsWhatLiesBesideThePaper) {
   const std::string picture = quartersFile();
   Layout stored = layoutWith({::pictureAt({150, 330, 100, 50}, 0, picture)});
+  renewMarks(stored);
   saveLayoutDocument(stored, at("old.xml"));
   stored.format = PaperFormat{"A3", "A3", 297, 420};
   saveLayoutDocument(stored, at("new.xml"));
@@ -342,16 +355,9 @@ TEST_F(PrintDialogTest, PicturesGoOntoPageNumbersAndGuidesComeFromTheRulers) {
 
 TEST_F(PrintDialogTest, BadFilesAreNamedAndTheLayoutIsKeptWithoutClosing) {
   open();
-  std::string message;
-  const std::function<void(CblDialog&)> read = [&](CblDialog& alert) {
-    for (const QLabel* text : alert.findChildren<QLabel*>()) message += text->text().toStdString();
-    // On a busy computer the progress window comes first.
-    if (message.find("broken.jpg") == std::string::npos) return whenDialogOpens(read);
-    QTest::keyClick(&alert, Qt::Key_Return);
-  };
-  whenDialogOpens(read);
+  confirmMessageOn("broken.jpg");
   dialog_->commands().addFilesToPage({{put("broken.jpg")}, {at("")}, {quartersFile()}});
-  EXPECT_THAT(message, testing::HasSubstr("broken.jpg"));
+  EXPECT_TRUE(isConfirmed_);
   ASSERT_EQ(layout().page().elements.size(), 1);
   EXPECT_TRUE(QTest::qWaitFor([&] { return loadKeptLayout(store_) == layout(); }, 20'000));
 
@@ -364,6 +370,17 @@ TEST_F(PrintDialogTest, BadFilesAreNamedAndTheLayoutIsKeptWithoutClosing) {
   QTest::qWait(400);
   orderFor(noise<std::uint8_t>(100, 100), "quarters.tif");
   EXPECT_TRUE(QTest::qWaitFor([&] { return topmost().frame.width == topmost().frame.height; }, 20'000));
+}
+
+TEST_F(PrintDialogTest, APictureThatWasExchangedSinceIsNamedAtTheNextOpening) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  ASSERT_TRUE(dialog_->editor().keep());
+  dialog_.reset();
+  orderFor(noise<std::uint8_t>(100, 100), "quarters.tif");
+  confirmMessageOn("quarters.tif");
+  open();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return isConfirmed_; }, 20'000));
 }
 
 TEST_F(PrintDialogTest, ThePhotoSizeOfATemplateIsPrintedInItsSize) {

@@ -82,16 +82,21 @@ TEST_F(LayoutFiles, FindTheirPicturesWhenTheFolderOrTheyAloneAreMoved) {
   EXPECT_EQ(picturePaths(loadLayoutDocument(at("moved/a.xml"))).at(0), at("moved/raw/a.jpg"));
 }
 
-TEST_F(LayoutFiles, TellWhenAnotherPictureHasTakenAPath) {
-  const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second");
-  const Layout layout = layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)});
+TEST_F(LayoutFiles, TellOnceWhenAnotherPictureHasTakenAPath) {
+  const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second"), moved = at("3.jpg");
+  TaggedRecordFile store;
+  ASSERT_EQ(store.open(at("app.prf")), StoreStatus::open);
+  Layout layout = layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)});
+  EXPECT_TRUE(renewMarks(layout).empty());
   saveLayoutDocument(layout, at("a.xml"));
-  std::vector<std::string> exchanged;
-  loadLayoutDocument(at("a.xml"), &exchanged);
-  EXPECT_TRUE(exchanged.empty());
-  std::filesystem::rename(second, first);
-  loadLayoutDocument(at("a.xml"), &exchanged);
-  EXPECT_THAT(exchanged, testing::ElementsAre(first));
+  ASSERT_TRUE(saveKeptLayout(store, layout));
+  std::filesystem::rename(second, moved);
+  put("1.jpg", "another");
+  followInKeptLayout(store, std::vector<FiledPicture>{{FiledPicture::Change::moved, second, moved}});
+  for (Layout loaded : {loadLayoutDocument(at("a.xml")), loadKeptLayout(store)}) {
+    EXPECT_THAT(renewMarks(loaded), testing::ElementsAre(first));
+    EXPECT_TRUE(renewMarks(loaded).empty());
+  }
 }
 
 TEST_F(LayoutFiles, LeaveADamagedOneAside) {
@@ -167,6 +172,7 @@ TEST_F(LayoutExport, CanBeMovedAndMeetsNoOtherExport) {
     for (LayoutElement& element : page.elements)
       if (element.isPicture()) element.copiedFrom = at(element.path == first ? "in/a.jpeg" : "in/b.tif");
   }
+  renewMarks(moved);
   EXPECT_EQ(loadLayoutDocument(at("moved/one.xml")), moved);
   const auto paths = picturePaths(loadLayoutDocument(at("moved/two.xml")));
   EXPECT_EQ(readTextFile(first), "first");

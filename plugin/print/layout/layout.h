@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "filing/filing.h"
+#include "platform/files/picture_mark.h"
 #include "platform/geometry.h"
 #include "print/page/page.h"
 #include "settings/documents/print_document.h"
@@ -52,6 +53,8 @@ struct LayoutElement {
   bool flipH = false, flipV = false;  ///< The picture is mirrored within its rectangle before it is turned.
   bool cropMode = false;              ///< Sizing the frame crops the picture and doesn't scale it.
   std::string path = {};
+  /// Paths are reused, and this says which picture is meant.
+  std::optional<PictureMark> mark = {};
   /// The file that this one was copied from for an export, whose name texts go on using. It is empty when the
   /// names are the same.
   std::string copiedFrom = {};

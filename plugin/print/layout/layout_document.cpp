@@ -53,6 +53,18 @@ DoubleRect pictureRectOf(const PrintPicture& stored, const DoubleRect& frame) {
   return isSoundRect(rect) && isSoundRect(coverFrame(rect, frame)) ? coverFrame(rect, frame) : frame;
 }
 
+std::string storedMarkOf(const PictureMark& mark) {
+  return QByteArray(reinterpret_cast<const char*>(&mark), sizeof mark).toHex().toStdString();
+}
+
+std::optional<PictureMark> pictureMarkOf(const std::string& stored) {
+  PictureMark mark;
+  const QByteArray bytes = QByteArray::fromHex(QByteArray::fromStdString(stored));
+  if (bytes.size() != sizeof mark) return std::nullopt;
+  std::memcpy(&mark, bytes.data(), sizeof mark);
+  return mark;
+}
+
 PrintElement storedElementOf(const LayoutElement& element) {
   PrintElement stored;
   stored.isSelectable = true;
@@ -75,6 +87,7 @@ PrintElement storedElementOf(const LayoutElement& element) {
   picture.clickedRotation = std::int16_t(element.uprightTurns);
   picture.externalScale = 1;
   picture.path = element.path;
+  if (element.mark) picture.fileMark = storedMarkOf(*element.mark);
   picture.saveName = element.copiedFrom;
   stored.unknown = element.unknown;
   return stored;
@@ -105,6 +118,7 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
     element.uprightTurns = picture.clickedRotation & 3;
     element.cropMode = stored.cropMode;
     element.path = picture.path;
+    element.mark = pictureMarkOf(picture.fileMark);
     element.copiedFrom = picture.saveName;
     if (element.formerName() == getFileNamePart(element.path)) element.copiedFrom.clear();
   }
@@ -156,33 +170,10 @@ std::optional<PaperFormat> paperFormatOf(const PrintPaper& stored) {
   return format;
 }
 
-std::string fileMarkOf(const std::string& path) {
-  const auto mark = markPicture(path);
-  if (!mark) return {};
-  return QByteArray(reinterpret_cast<const char*>(&*mark), sizeof *mark).toHex().toStdString();
-}
-
-bool isExchanged(const PrintPicture& picture) {
-  PictureMark mark;
-  const QByteArray bytes = QByteArray::fromHex(QByteArray::fromStdString(picture.fileMark));
-  if (bytes.size() != sizeof mark || !fileExists(picture.path)) return false;
-  std::memcpy(&mark, bytes.data(), sizeof mark);
-  return !isSamePicture(mark, picture.path);
-}
-
-/// Paths are reused, so the document notes which pictures are meant.
-PrintLayout markedLayoutOf(const Layout& layout) {
-  const std::vector<std::string> paths = picturePaths(layout);
-  std::vector<std::string> marks(paths.size());
-  parallelRows(int(paths.size()), [&](int i) { marks[std::size_t(i)] = fileMarkOf(paths[std::size_t(i)]); });
-  PrintLayout stored = storedLayoutOf(layout);
-  for (auto& page : stored.pages) {
-    for (PrintElement& element : page) {
-      const auto path = std::ranges::find(paths, element.picture.path);
-      if (path != paths.end()) element.picture.fileMark = marks[std::size_t(path - paths.begin())];
-    }
-  }
-  return stored;
+/// Saving a document takes the pictures as they are now.
+PrintLayout markedLayoutOf(Layout layout) {
+  renewMarks(layout);
+  return storedLayoutOf(layout);
 }
 
 void writeLayoutFile(const XmlDocument& document, const Layout& layout, const std::string& path) {
@@ -260,6 +251,30 @@ std::string whyTooLargeToStore(const Layout& layout) {
   return guides > mostLayoutGuides ? atMost("Ein Layout", mostLayoutGuides, "Hilfslinien") : "";
 }
 
+std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
+  std::vector<LayoutElement*> pictures;
+  for (LayoutPage& page : layout.pages) {
+    for (LayoutElement& element : page.elements)
+      if (element.isPicture()) pictures.push_back(&element);
+  }
+  std::vector<std::uint8_t> isExchanged(pictures.size());
+  parallelRows(int(pictures.size()), [&](int i) {
+    progress.throwIfCancelled();
+    LayoutElement& picture = *pictures[std::size_t(i)];
+    if (picture.mark && isSamePicture(*picture.mark, picture.path)) return;
+    const std::optional<PictureMark> now = markPicture(picture.path);
+    if (!now) return;
+    isExchanged[std::size_t(i)] = picture.mark.has_value();
+    picture.mark = now;
+  });
+  std::vector<std::string> exchanged;
+  for (std::size_t i = 0; i < pictures.size(); ++i) {
+    const std::string& path = pictures[i]->path;
+    if (isExchanged[i] && std::ranges::count(exchanged, path) == 0) exchanged.push_back(path);
+  }
+  return exchanged;
+}
+
 void saveLayoutDocument(const Layout& layout, const std::string& path) {
   writeLayoutFile(putPrintDialog(markedLayoutOf(layout), splitPath(path).folder), layout, path);
 }
@@ -269,7 +284,7 @@ void saveExportedLayoutDocument(const Layout& layout, const std::string& path,
   writeLayoutFile(putExportedPrintDialog(markedLayoutOf(layout), copies), layout, path);
 }
 
-Layout loadLayoutDocument(const std::string& path, std::vector<std::string>* exchanged) {
+Layout loadLayoutDocument(const std::string& path) {
   const std::string file = "Die Datei \"" + getFileNamePart(path) + "\" ";
   XmlDocument document;
   const XmlResult result = document.loadFile(path);
@@ -278,13 +293,6 @@ Layout loadLayoutDocument(const std::string& path, std::vector<std::string>* exc
   if (!stored || (result == XmlResult::done && stored->pages.empty()))
     throw WorkFailed(file + "enthält kein Layout.");
   if (result != XmlResult::done) throw WorkFailed(file + "ist beschädigt.");
-  for (const auto& page : stored->pages) {
-    for (const PrintElement& element : page) {
-      const std::string& picture = element.picture.path;
-      if (exchanged && std::ranges::count(*exchanged, picture) == 0 && isExchanged(element.picture))
-        exchanged->push_back(picture);
-    }
-  }
   return layoutOf(*stored);
 }
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/progress.h"
 #include "print/layout/layout.h"
 #include "settings/stores/record_store.h"
 
@@ -16,14 +17,16 @@ Layout layoutOf(const PrintLayout& stored);
 /// fits.
 std::string whyTooLargeToStore(const Layout& layout);
 
+/// Marks the pictures that stand there now, and names those files that had another one before.
+std::vector<std::string> renewMarks(Layout& layout, const Progress& progress = {});
+
 // Files. These throw `WorkFailed`, and then a file that stood at the path is as it was.
 
 void saveLayoutDocument(const Layout& layout, const std::string& path);
 /// The pictures are named by their copies, which stand in the document's folder.
 void saveExportedLayoutDocument(const Layout& layout, const std::string& path,
                                 std::span<const PictureCopy> copies);
-/// `exchanged` gets the pictures that have made way for others since the document was saved.
-Layout loadLayoutDocument(const std::string& path, std::vector<std::string>* exchanged = nullptr);
+Layout loadLayoutDocument(const std::string& path);
 
 // The layout that the print dialog keeps between openings.
 

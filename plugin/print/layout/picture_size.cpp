@@ -58,7 +58,7 @@ void takeOrientation(LayoutElement& element, const PreviewOrientation& orientati
 }  // namespace
 
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings) {
-  LayoutElement element{.path = picture.path};
+  LayoutElement element{.path = picture.path, .mark = picture.mark};
   element.caption.font = element.note.font = settings.textFont;
   element.frame = element.pictureRect = presetElementSize(picture, settings.size);
   element.cropMode = settings.size.mode == SizePreset::Mode::exactSize;

@@ -10,6 +10,7 @@ struct LayoutPicture {
   int width = 0, height = 0;  ///< pixels, as the file has them
   double resolution = 0;      ///< pixels per inch; 0 when the file doesn't tell
   PreviewOrientation orientation = {};
+  std::optional<PictureMark> mark = {};
 
   bool isReadable() const { return width > 0 && height > 0; }
   double ownResolution() const { return resolution > 0 ? resolution : 72; }
