@@ -142,7 +142,7 @@ TEST_F(BrowserTest, ADragCountsOnlyWholeAndFromThisProcess) {
 }
 
 TEST_F(BrowserTest, FromOutsideComeOnlyLocalPicturesAndFolders) {
-  const std::string picture = put("Grün 100%.jpg"), folder = getFolderOfPath(put("folder/a.txt"));
+  const std::string picture = put("Grün 100%.jpg"), folder = getFolderOfPath(put("24.12.2025/a.txt"));
   QMimeData data;
   data.setData("text/uri-list",
                QByteArray::fromStdString("http://example.org/a.jpg\r\nfile://server" + picture +

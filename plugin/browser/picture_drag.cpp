@@ -4,9 +4,11 @@
 #include <QMimeData>
 #include <QUuid>
 #include <QWidget>
+#include <map>
 
 #include "platform/byte_reader.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "thumbnails/folder_listing.h"
 
 namespace {
@@ -48,11 +50,30 @@ std::string localPathOfUri(const QByteArray& uri) {
   return {};
 }
 
+/// Tells by their names which paths stand for a picture or a folder. A slow disk would hold the window, so it
+/// is asked only where a name says too little, and once for all files of one extension.
+class DroppablePaths {
+ public:
+  bool contains(const std::string& path) {
+    const PathParts parts = splitPath(path);
+    if (hasListedExtension(path) && !parts.name.starts_with('.')) return true;
+    const auto [kind, isNew] = kinds_.try_emplace(parts.extension);
+    // A folder without an extension says nothing against the next one.
+    if (isNew || (parts.extension.empty() && !kind->second))
+      kind->second = isBrowsableImageFile(path) || isDirectory(path);
+    return kind->second;
+  }
+
+ private:
+  std::map<std::string, bool> kinds_;
+};
+
 PictureDrag readOutsideDrag(const QByteArray& uris) {
   std::vector<std::string> paths;
+  DroppablePaths droppable;
   for (const QByteArray& line : uris.split('\n')) {
     std::string path = localPathOfUri(line.trimmed());
-    if (!path.empty() && (isBrowsableImageFile(path) || isDirectory(path))) paths.push_back(std::move(path));
+    if (!path.empty() && droppable.contains(path)) paths.push_back(std::move(path));
   }
   return dragOfPaths(EblDragSourceKind::outside, paths);
 }
