@@ -167,7 +167,7 @@ static void writeIntoSweptFolders(std::vector<CaptionChange> changes, const Iptc
     } else if (isMissing) {
       report.failures.push_back({changes[i].path, "Die Ablage „BL_IPTC.prf“ lässt sich nicht schreiben."});
     }
-    report.someTakeNoData |= place == CaptionPlace::takesNoData;
+    report.someTakeNoData |= place == CaptionPlace::takesNoData && !isMissing;
     if (!isMissing) report.made.push_back(std::move(changes[i]));
   }
 }

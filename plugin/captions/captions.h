@@ -65,7 +65,7 @@ struct CaptionReport {
   /// These captions are in their files or in the store. The picture's frames are still to follow.
   std::vector<CaptionChange> made;
   std::vector<FileFailure> failures;
-  bool someTakeNoData = false;
+  bool someTakeNoData = false;  ///< Their captions are in the store.
 };
 
 /// Writes each block into its file, unless the file has it already. Where the file doesn't take it, the store
