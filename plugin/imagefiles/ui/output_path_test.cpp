@@ -113,13 +113,20 @@ TEST_F(OutputPathTest, OnePictureGoesWhereTheUserSaid) {
   EXPECT_EQ(nextFile(), at(longName + ".jpg"));
 }
 
-TEST_F(OutputPathTest, WhoTypesEpsInCmykMeansEpsf) {
-  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
-    auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
-    field->selectAll();
-    QTest::keyClicks(field, "Hafen.eps");
-    QTest::keyClick(field, Qt::Key_Return);
-  });
+TEST_F(OutputPathTest, TheTypedExtensionChoosesTheType) {
+  const auto type = [](const char* name) {
+    whenDialogOpens<QFileDialog>([=](QFileDialog& dialog) {
+      auto* field = dialog.findChild<QLineEdit*>("fileNameEdit");
+      field->selectAll();
+      QTest::keyClicks(field, name);
+      QTest::keyClick(field, Qt::Key_Return);
+    });
+  };
+  type("Hafen.jp2");
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Hafen.jpf"));
+
+  type("Hafen.eps");
   choice = getBatchOutputPath(nullptr, {store, preferences, frames, 1, false});
   ASSERT_TRUE(choice);
   EXPECT_EQ(choice->type, EblSaveType::epsf);

@@ -86,10 +86,13 @@ bool chooseFile(QWidget* owner, SaveChoice& choice, SaveExtras& extras) {
       .filter = int(std::ranges::find(choice.types, choice.type) - choice.types.begin()) + 1,
       .asksToReplace = false};
   for (const EblSaveType type : choice.types) {
-    const char* longForm = type == EblSaveType::tiff ? ";*.tiff" : type == EblSaveType::jpeg ? ";*.jpeg" : "";
+    const char* otherForms = type == EblSaveType::tiff       ? ";*.tiff"
+                             : type == EblSaveType::jpeg     ? ";*.jpeg"
+                             : type == EblSaveType::jpeg2000 ? ";*.jp2;*.jpx"
+                                                             : "";
     const std::string extension = extensionOfSaveType(type);
     files.filters.push_back(
-        {saveTypeName(type), "*" + extension + longForm, imageTypeOfExtension(extension) == type});
+        {saveTypeName(type), "*" + extension + otherForms, imageTypeOfExtension(extension) == type});
   }
   const auto path = showSaveFileDialog(owner, files);
   if (!path) return false;
