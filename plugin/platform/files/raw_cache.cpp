@@ -1,7 +1,7 @@
 #include "platform/files/raw_cache.h"
-#include <unordered_set>
 
 #include <map>
+#include <unordered_set>
 
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
