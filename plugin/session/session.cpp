@@ -22,8 +22,8 @@
 namespace {
 
 /// The result is empty when the store is open.
-std::string openStore(TaggedRecordFile& store, const std::string& path) {
-  switch (store.open(path)) {
+std::string describeStatus(StoreStatus status, const std::string& path) {
+  switch (status) {
     case StoreStatus::open:
       return {};
     case StoreStatus::inUse:
@@ -73,7 +73,7 @@ std::string provideFirstPicture(const OpenOptions& options) {
 
 Session::Session(const HostFacts& host) : host_(host), documents_(std::make_unique<SettingsDocuments>()) {
   TaggedRecordFile store;
-  noteStoreProblem(openStore(store, appStorePath()));
+  noteStoreProblem(describeStatus(store.open(appStorePath()), appStorePath()));
   loadedPreferences_ = loadPreferences(store, host_);
   settings_ = std::make_shared<UserSettings>(std::move(store), loadedPreferences_.usable, host_.monitor);
   toolSwitches_ = loadToolSwitches(appStore());
@@ -272,11 +272,17 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   storeName_ = isOwn ? next.store->name : newStoreName(picturePath, next.mark);
   const std::string path = deviceStorePath(storeName_);
   if (deleteFirst && isOwn) deletePictureStore(storeName_);
-  if (!deleteFirst && next.store && !isOwn)
-    (void)copyFileWithProgress(deviceStorePath(next.store->name), path);
   TaggedRecordFile store;
-  noteStoreProblem(openStore(store, path));
+  StoreStatus status = isOwn ? store.open(path) : StoreStatus::unreadable;
+  if (!store.isOpen()) {
+    // A copy begins with the work on its picture, and what another program is working on can be seen.
+    TaggedRecordFile former;
+    if (next.store && !deleteFirst) former.openForReading(deviceStorePath(next.store->name));
+    store = former.scratchCopy();
+  }
   claimStore(store, picturePath, next.mark);
+  if (!isOwn) status = store.keepAt(path);
+  noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
   if (moveOldPresets(store, appStore())) {
     convertOldFrameSets(appStore(), preferences());

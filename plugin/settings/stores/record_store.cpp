@@ -241,16 +241,20 @@ TaggedRecordFile::~TaggedRecordFile() = default;
 TaggedRecordFile::TaggedRecordFile(TaggedRecordFile&&) noexcept = default;
 TaggedRecordFile& TaggedRecordFile::operator=(TaggedRecordFile&&) noexcept = default;
 
+StoreStatus TaggedRecordFile::lockFor(Store& store) {
+  holder_.clear();
+  if (store.path.empty()) return StoreStatus::unreadable;  // Its folder can't be had.
+  store.lock = FileLock(store.path + ".lock");
+  holder_ = store.lock.holder();
+  if (!store.lock.isHeld()) return holder_.empty() ? StoreStatus::unreadable : StoreStatus::inUse;
+  sweepUnfinishedFilesBeside(store.path);
+  return StoreStatus::open;
+}
+
 StoreStatus TaggedRecordFile::open(const std::string& path) {
   close();
-  holder_.clear();
-  if (path.empty()) return StoreStatus::unreadable;  // Its folder can't be had.
   auto store = std::make_unique<Store>(path);
-  store->lock = FileLock(path + ".lock");
-  holder_ = store->lock.holder();
-  if (!store->lock.isHeld()) return holder_.empty() ? StoreStatus::unreadable : StoreStatus::inUse;
-
-  sweepUnfinishedFilesBeside(path);
+  if (const StoreStatus status = lockFor(*store); status != StoreStatus::open) return status;
   const bool isNew = getFileSize(path).value_or(0) == 0;
   if (!(isNew ? store->write() : store->load())) return StoreStatus::unreadable;
   store_ = std::move(store);
@@ -274,6 +278,17 @@ TaggedRecordFile TaggedRecordFile::scratchCopy() const {
     copy.store_->directory = store_->directory;
   }
   return copy;
+}
+
+StoreStatus TaggedRecordFile::keepAt(const std::string& path) {
+  auto store = std::make_unique<Store>(path);
+  if (const StoreStatus status = lockFor(*store); status != StoreStatus::open) return status;
+  store->file = store_->file;
+  store->directory = store_->directory;
+  store->isChanged = true;
+  store_ = std::move(store);
+  (void)store_->write();
+  return StoreStatus::open;
 }
 
 void TaggedRecordFile::keepInMemory(std::vector<RecordType> types) {

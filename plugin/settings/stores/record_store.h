@@ -68,6 +68,9 @@ class TaggedRecordFile {
   /// An open store with the records of this moment, whose changes stay in memory. It may go to another
   /// thread.
   TaggedRecordFile scratchCopy() const;
+  /// A scratch copy becomes the new store at `path`, unless that is refused as by `open`. What a full disk
+  /// doesn't take yet gets there with a later change.
+  StoreStatus keepAt(const std::string& path);
   /// From now on the records of these types are scratch copies, and those on the disk stay as they are. The
   /// next call forgets the copies.
   void keepInMemory(std::vector<RecordType> types);
@@ -134,6 +137,7 @@ class TaggedRecordFile {
   };
 
  private:
+  StoreStatus lockFor(Store& store);
   /// The scratch copy that stands in for this type, if there is one.
   TaggedRecordFile* standInFor(RecordType type) const;
   std::span<const Entry> entries() const;
