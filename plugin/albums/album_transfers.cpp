@@ -16,6 +16,7 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "session/turned_pictures.h"
 #include "thumbnails/file_facts.h"
 #include "thumbnails/folder_listing.h"
 
@@ -61,18 +62,17 @@ FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder, co
 }
 
 /// A copy that can't be turned is whole all the same, and its entry goes on showing it turned.
-bool turnCopy(const AlbumEntry& entry, const std::string& copy) {
+bool turnCopy(const AlbumEntry& entry, const std::string& copy, decltype(turnJpegPicture)& turnFile) {
   if (!isJpegPath(copy)) return false;
   const PreviewOrientation own = readFileOrientation(copy), shown = entry.orientation.value_or(own);
-  return orientationEntry(shown) != orientationEntry(PreviewOrientation()) &&
-         transformJpegFileLossless(copy, shown).isDone();
+  return orientationEntry(shown) != orientationEntry(PreviewOrientation()) && turnFile(copy, shown).isDone();
 }
 
 /// The view of other kinds can be turned, but not the file.
 bool isTurnedInAlbumOnly(const AlbumEntry& entry, const std::string& copy) {
   return entry.orientation &&
          orientationEntry(*entry.orientation) != orientationEntry(readFileOrientation(copy)) &&
-         !turnCopy(entry, copy);
+         !turnCopy(entry, copy, transformJpegFileLossless);
 }
 
 using CaptioningWork =
@@ -161,8 +161,8 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
     }
     filePictures(orders, progress, [&](std::size_t place, FiledPicture filed) {
       const std::size_t index = indices[place];
-      filed.hasOtherPixels =
-          filed.outcome.isDone() && !progress.cancelled() && turnCopy(entries[index], filed.target);
+      filed.hasOtherPixels = filed.outcome.isDone() && !progress.cancelled() &&
+                             turnCopy(entries[index], filed.target, turnJpegPicture);
       report(index, filed);
     });
     return std::string();

@@ -180,6 +180,15 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   constexpr double almostAll = 0.99;
   const SourceImage image = glanceAtSourceImage(entry.filePath, settings);
+  const PreviewOrientation upright = orientationFromExifCode(image.exifOrientation);
+  if (isSamePicture(entry.picture, entry.filePath)) {
+    // Only its tag has changed.
+    setFrameOrientation(entry.frame,
+                        followOrientation(orientationOfFrame(entry.frame), entry.orientation, upright));
+    entry.orientation = upright;
+    entry.thumbnail = nullptr;
+    return;
+  }
   const DeviceDescription& device = image.device;
   const DoubleRect former = entry.frame.scanRect();
   const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
@@ -187,8 +196,8 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
     throw WorkFailed("Das Bild wurde gedreht oder gespiegelt. Nehmen Sie den Rahmen neu in den Job auf.");
   entry.frame.setUprightRect({0, 0, device.width, device.height});
   copyPictureRecords({}, entry.frame);
-  setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
-  entry.orientation = orientationOfFrame(entry.frame);
+  setFrameOrientation(entry.frame, upright);
+  entry.orientation = upright;
   entry.takeFile(entry.filePath);
 }
 

@@ -28,15 +28,20 @@ void noteNothingSet(FrameSettings& frame) {
   noteFound(frame, FrameValue::place);
 }
 
-/// A stored orientation for the present file. Another program may have turned the picture by its tag, or
-/// saved it upright.
+bool isMirrored(const PreviewOrientation& orientation) {
+  return orientation.flipX != orientation.flipY;
+}
+
+/// A stored orientation for the present file, whose tag may have been turned since. What the user had turned
+/// here because the file didn't say so isn't turned twice.
 PreviewOrientation uprightAsBefore(const PreviewOrientation& stored, const TaggedRecordFile& store,
                                    const SourceImage& image) {
   std::int32_t former = image.exifOrientation;
   store.readRecord(fileTurnType, fileTurnId, former);
+  const PreviewOrientation present = orientationFromExifCode(image.exifOrientation);
   if (former == image.exifOrientation) return stored;
-  return followOrientation(stored, orientationFromExifCode(former),
-                           orientationFromExifCode(image.exifOrientation));
+  if (isMirrored(stored) == isMirrored(present)) return present;
+  return followOrientation(stored, orientationFromExifCode(former), present);
 }
 
 /// Every frame makes the same turn as the preview, on top of its own.

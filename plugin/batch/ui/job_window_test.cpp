@@ -254,6 +254,16 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   EXPECT_LT(job().entries[0].frame.scanWidth, job().entries[0].frame.scanHeight);
   EXPECT_EQ(job().entries[0].status, Status::pending);
   EXPECT_THAT(job().entries[1].failure, HasSubstr("gedreht"));
+
+  // A turn by the tag alone leaves the pixels to which a frame belongs.
+  JobEntry& part = job().entries[0];
+  part.picture = markPicture(turned[0]).value();
+  part.frame.setUprightRect({0, 0, 0.05, 0.05});
+  ASSERT_EQ(turnJpegFileByTag(turned[0], {.quarterTurns = 1}).reason, "");
+  jobs.job().followTurnedPictures({turned[0]});
+  EXPECT_EQ(part.status, Status::pending);
+  EXPECT_EQ(part.frame.quarterTurns, 1);
+  EXPECT_NEAR(part.frame.scanWidth, 0.05, 1e-6);
 }
 
 TEST_F(JobWindowTest, AMultiJobChecksAllJobsAfterTheResetAndSavesEach) {

@@ -17,6 +17,7 @@
 #include "platform/string_table.h"
 #include "platform/tasks.h"
 #include "session/session.h"
+#include "session/turned_pictures.h"
 #include "session/ui/clear_cache.h"
 #include "session/ui/color_picker.h"
 #include "session/ui/open_picture.h"
@@ -38,13 +39,7 @@ class LightTableHost : public QObject {
         follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
     links.openPicture = std::bind_front(&LightTableHost::openPicture, this);
     links.openPicturePath = [this] { return session_.image().path; };
-    links.countWithSettings = [](const std::vector<std::string>& files) {
-      const PictureStores stores;
-      return std::ranges::count_if(files, [&](const std::string& file) {
-        const auto store = stores.find(file);
-        return store && store->hasWork;
-      });
-    };
+    links.turnFile = turnJpegPicture;
     links.onPicturesTurned = std::bind_front(&LightTableHost::followTurnedPictures, this);
     links.goBack = [this] { closeLightTable(); };
     links.endProgram = [this] { workbench_.commands().run(command::closeBox); };
@@ -123,7 +118,7 @@ class LightTableHost : public QObject {
 
   void followTurnedPictures(const std::vector<std::string>& paths) {
     const std::string openPath = session_.image().path;
-    if (std::ranges::count(paths, resolveShortcut(openPath)) > 0) workbench_.openPicture(openPath, true);
+    if (std::ranges::count(paths, resolveShortcut(openPath)) > 0) workbench_.openPicture(openPath);
   }
 
   /// The other followers must have heard of the change before another picture opens.

@@ -110,22 +110,22 @@ void writeWithOrientationTag(CblFileStream& jpeg, int source, int exifCode, NewF
   file.write(source, target);
 }
 
-void writeTurnedJpeg(const std::string& path, int source, int exifCode, NewFile& target) try {
+enum class Turn { blocks, tag };
+
+void writeTurnedJpeg(const std::string& path, int source, int exifCode, Turn turn, NewFile& target) try {
   auto bytes = readFile(path);
   if (!bytes) throw WorkFailed("Die Datei lässt sich nicht lesen.");
   CblMemoryStream jpeg(std::move(*bytes));
   // This refuses a few bytes that claim a picture which would take all memory.
   readJpegMetadata(jpeg);
-  if (writeTurnedBlocks(jpeg, exifCode, target)) return;
+  if (turn == Turn::blocks && writeTurnedBlocks(jpeg, exifCode, target)) return;
   if (target.tell() != 0) throw DataError("the turned picture can't be written");
   writeWithOrientationTag(jpeg, source, exifCode, target);
 } catch (const DataError&) {
   throw WorkFailed("Die Datei ist beschädigt oder kein JPEG-Bild.");
 }
 
-}  // namespace
-
-Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
+Outcome turnJpegFile(const std::string& path, const PreviewOrientation& shown, Turn turn) {
   return attempt([&] {
     const PlainFile source(path);
     if (source.error() != 0) throw WorkFailed(describeSystemError(source.error()));
@@ -133,7 +133,7 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
     // The administrator may write every file, but one without any right to write is meant to stay.
     if ((before.st_mode & 0222) == 0) throw WorkFailed("Die Datei ist schreibgeschützt.");
     NewFile file(path);
-    if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), file);
+    if (file.isGood()) writeTurnedJpeg(path, source.descriptor(), exifCodeOfOrientation(shown), turn, file);
     file.takeTime(withNextTime(before));
     // A picture that is still arriving would lose its end, and one that was moved would come back.
     if (file.flush()) requireComplete(source);
@@ -141,4 +141,14 @@ Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientat
       throw WorkFailed("Die Datei wurde währenddessen verändert.");
     if (!file.commit()) throw WorkFailed(describeWriteError(file.error()));
   });
+}
+
+}  // namespace
+
+Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown) {
+  return turnJpegFile(path, shown, Turn::blocks);
+}
+
+Outcome turnJpegFileByTag(const std::string& path, const PreviewOrientation& shown) {
+  return turnJpegFile(path, shown, Turn::tag);
 }

@@ -14,3 +14,5 @@
 /// Replaces the file in one step. After a failure it is as it was; the reason doesn't name it. Its time of
 /// change moves on by only a microsecond, so that caches notice and an order by date stays.
 Outcome transformJpegFileLossless(const std::string& path, const PreviewOrientation& shown);
+/// The same by the Orientation tag alone: what was made for the pixels as they are still fits them.
+Outcome turnJpegFileByTag(const std::string& path, const PreviewOrientation& shown);

@@ -118,6 +118,17 @@ TEST_F(JpegTurnTest, SetsOnlyTheTagWhereAnythingWouldBeDropped) {
   }
 }
 
+TEST_F(JpegTurnTest, TheTagAloneTurnsAPictureWhosePixelsMustStay) {
+  const std::string photo = makePhoto("photo.jpg", 96, 64, "-Orientation#=6");
+  const auto before = readFile(photo);
+  const Bitmap pixels = pixelsOf(photo);
+  ASSERT_TRUE(turnJpegFileByTag(photo, turnDisplayedPicture(quarterTurn, true)).isDone());
+  EXPECT_EQ(orientationTagOf(photo), 3);
+  EXPECT_EQ(pixelsOf(photo), pixels);
+  ASSERT_TRUE(turnJpegFileByTag(photo, quarterTurn).isDone());
+  EXPECT_EQ(readFile(photo), before);
+}
+
 TEST_F(JpegTurnTest, AFailureLeavesTheFileAsItWas) {
   const auto expectRefusal = [&](const std::string& path) {
     const auto before = readFile(path);

@@ -5,7 +5,6 @@
 #include <unordered_set>
 
 #include "filing/followers.h"
-#include "imagefiles/jpeg/jpeg_transform.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/string_table.h"
@@ -40,7 +39,8 @@ std::filesystem::path placeOnDisk(const std::filesystem::path& path) {
 
 }  // namespace
 
-TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, const OrientationChange& change) {
+TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, const OrientationChange& change,
+                            const TurnFile& turnFile) {
   TurnedPictures turned;
   std::vector<FileFailure> failures;
   runWithProgress(
@@ -56,8 +56,7 @@ TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, cons
           if (!isJpegPath(picture.path)) {
             turned.onScreen.push_back({picture.path});
             if (orientationEntry(shown) != orientationEntry(own)) turned.onScreen.back().orientation = shown;
-          } else if (const Outcome outcome =
-                         doneFiles.contains(file) ? Outcome() : transformJpegFileLossless(file, shown);
+          } else if (const Outcome outcome = doneFiles.contains(file) ? Outcome() : turnFile(file, shown);
                      outcome.isDone()) {
             doneFiles.insert(file);
             turned.onDisk.push_back(picture.path);

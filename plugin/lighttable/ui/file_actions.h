@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/outcome.h"
 #include "thumbnails/listed_picture.h"
 
 class QWidget;
@@ -11,13 +12,16 @@ class QWidget;
 // What the light table does to files. Each function shows its progress, and tells in one message what failed.
 
 using OrientationChange = std::function<PreviewOrientation(PreviewOrientation shown)>;
+using TurnFile = std::function<Outcome(const std::string& path, const PreviewOrientation& shown)>;
 
-/// Turns JPEG files on the disk, and gives the others their new orientation only for the screen.
+/// Turns JPEG files on the disk with `turnFile`, and gives the others their new orientation only for the
+/// screen.
 struct TurnedPictures {
   std::vector<std::string> onDisk;
   ListedPictures onScreen;
 };
-TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, const OrientationChange& change);
+TurnedPictures turnPictures(QWidget* owner, const ListedPictures& pictures, const OrientationChange& change,
+                            const TurnFile& turnFile);
 
 /// Asks, and asks again for the picture that is open. Followers hear of what has reached the trash.
 void deleteFilesAfterAsking(QWidget* owner, std::vector<std::string> paths, const std::string& openPath);

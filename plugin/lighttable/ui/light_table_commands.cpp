@@ -263,13 +263,13 @@ void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vect
     if (const CblRotatableElement* element = pane.findItemByPath(path))
       pictures.push_back(pane.pictureOf(*element));
   }
-  if (!mayForgetSettings(pictures)) return;
   if (!std::ranges::all_of(pictures, isJpegPath, &ListedPicture::path))
     showNoticeOnce(this, "LTLJ", noticeId, stringText(Text::turnedOnScreenNotice));
-  TurnedPictures turned = turnPictures(this, pictures, [turn](PreviewOrientation shown) {
+  const auto change = [turn](PreviewOrientation shown) {
     return isMirroring(turn) ? mirrorDisplayedPicture(shown, turn == light_table::mirrorLeftRight)
                              : turnDisplayedPicture(shown, turn == light_table::turnRight);
-  });
+  };
+  TurnedPictures turned = turnPictures(this, pictures, change, links_.turnFile);
   std::vector<std::string> done = pathsOf(turned.onScreen);
   done.insert(done.end(), turned.onDisk.begin(), turned.onDisk.end());
   for (const std::string& path : turned.onDisk) {
@@ -284,26 +284,6 @@ void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vect
       rotateItems(pane, files->paths, back);
     });
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
-}
-
-/// Hours of work may be in the frames and corrections of a picture, and no click brings them back.
-bool LightTableWindow::mayForgetSettings(const ListedPictures& pictures) {
-  const auto count = [&](Progress&) {
-    std::vector<std::string> files;
-    for (const ListedPicture& picture : pictures)
-      if (isJpegPath(picture.path)) files.push_back(resolveShortcut(picture.path));
-    return links_.countWithSettings(files);
-  };
-  const std::ptrdiff_t edited =
-      runWithProgress(this, {.message = stringText(Text::transformingJpeg), .compact = true}, count);
-  if (edited == 0) return true;
-  const std::string which =
-      edited == 1 ? "Eines der Bilder war" : std::to_string(edited) + " der Bilder waren";
-  return askYesNo(Text::warningCaption,
-                  which +
-                      " schon geöffnet. Rahmen und Korrekturen passen nach dem Drehen oder Spiegeln nicht "
-                      "mehr und gehen verloren.\n\nMöchten Sie fortfahren?",
-                  this) == Answer::yes;
 }
 
 void LightTableWindow::reloadFiles(const std::vector<std::string>& paths) {

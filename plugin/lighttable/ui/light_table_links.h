@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "imaging/bitmap.h"
+#include "platform/outcome.h"
 #include "thumbnails/listed_picture.h"
 
 class QWidget;
@@ -24,9 +25,9 @@ struct LightTableLinks {
   /// stays.
   std::function<bool(const ListedPicture& picture, bool isFromAlbum)> openPicture;
   std::function<std::string()> openPicturePath;
-  /// Counts those of the files for which frames and corrections are kept. Any thread may ask.
-  std::function<std::ptrdiff_t(const std::vector<std::string>& files)> countWithSettings;
-  /// The pixels of these files were turned: their settings no longer fit, and the open one is read anew.
+  /// Turns a JPEG file, so that it is shown like this from now on. Any thread may call it.
+  std::function<Outcome(const std::string& path, const PreviewOrientation& shown)> turnFile;
+  /// These files were turned, and the open one is read anew.
   std::function<void(const std::vector<std::string>& paths)> onPicturesTurned;
   /// Hides the light table and shows the other windows again.
   std::function<void()> goBack;

@@ -13,6 +13,7 @@
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
 #include "browser/navigator.h"
+#include "imagefiles/jpeg/jpeg_transform.h"
 #include "imagefiles/test_pictures.h"
 #include "lighttable/ui/album_pane.h"
 #include "lighttable/ui/drop_rules.h"
@@ -38,7 +39,7 @@ class LightTableTest : public FolderTest {
     EXPECT_TRUE(createFolderTree(at("shoot")) && createFolderTree(at("data")));
     EXPECT_EQ(store.open(at("store.prf")), StoreStatus::open);
     links.openPicturePath = [this] { return openPath; };
-    links.countWithSettings = [this](const auto& files) { return std::ranges::count(files, openPath); };
+    links.turnFile = transformJpegFileLossless;
     links.onPicturesTurned = [this](const std::vector<std::string>& paths) { turned = paths; };
     for (const auto& [name, color] : {std::pair("a.jpg", "red"), {"b.jpg", "lime"}, {"c.tif", "blue"}})
       runProgram("convert -size 96x64 xc:" + std::string(color) +
@@ -160,12 +161,6 @@ TEST_F(LightTableTest, TurnsJpegsOnDiskAndOtherFilesOnlyInTheAlbum) {
   window->overview().select(EblItemFilter::all);
   EXPECT_FALSE(window->findItem(light_table::turnRight)->isEnabled());
   window->overview().selectElementByPath(inShoot("a.jpg"));
-  openPath = inShoot("a.jpg");
-  answer({"Nein"});
-  window->sendCommand(light_table::turnRight);
-  EXPECT_THAT(said, HasSubstr("Korrekturen"));
-  EXPECT_EQ(readImageSize(inShoot("a.jpg"))->width, 96);
-  openPath.clear();
   window->sendCommand(light_table::turnRight);
   EXPECT_EQ(readImageSize(inShoot("a.jpg"))->width, 64);
   EXPECT_THAT(turned, ElementsAre(inShoot("a.jpg")));

@@ -109,7 +109,6 @@ class LightTableWindow : public CblDialog {
   void openAlbum(const std::string& name);
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
   void rotateItems(const CblThumbnailGrid& pane, const std::vector<std::string>& paths, int turn);
-  bool mayForgetSettings(const ListedPictures& pictures);
   void reloadFiles(const std::vector<std::string>& paths);
   void showPictureUnderPointer();
   CblThumbnailGrid& paneForKeys() const;
