@@ -102,7 +102,7 @@ class IptcStore::Inquiry {
     if (!hasSizeAndTimeOf(noted) && !(hasMoved_ && hasItsPath && hasSizeOf(noted))) return false;
     const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
     if (!noted.mark) return isExact || noted.name == note_.name;
-    return (isExact && hasItsPath) || (mark() && mark()->content == noted.mark->content);
+    return (isExact && hasItsPath) || (mark() && mayBeSamePicture(noted, note_));
   }
   /// The file has been written to since.
   bool isLaterStateOf(const FileNote& noted) {

@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", markType = "SrcM", workType = "Work";
+constexpr RecordType ownerType = "SrcP", formerOwnerType = "SrcF", markType = "SrcM", workType = "Work";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, numberDigits = 8;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -60,11 +60,15 @@ TaggedRecordFile openToLook(const std::string& name) {
   return store;
 }
 
-/// The path of the picture that a store belongs to. Earlier versions didn't always note it.
-std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
-  const auto path = store.readRecord(ownerType, ownerId);
+std::optional<std::string> readPath(const TaggedRecordFile& store, RecordType type) {
+  const auto path = store.readRecord(type, ownerId);
   if (!path) return std::nullopt;
   return std::string(reinterpret_cast<const char*>(path->data()), path->size());
+}
+
+/// The path of the picture that a store belongs to. Earlier versions didn't always note it.
+std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
+  return readPath(store, ownerType);
 }
 
 std::optional<PictureMark> markOf(const TaggedRecordFile& store) {
@@ -91,6 +95,42 @@ bool isDeleted(const std::string& path) {
          !fs::is_empty(folder, failure) && !failure;
 }
 
+/// Its disk may come back.
+bool isOutOfReach(const std::string& path) {
+  return !fileExists(path) && !isDeleted(path);
+}
+
+/// How well a store fits a picture of its content: copies of one picture each have their own. The greatest
+/// claim counts.
+struct Claim {
+  /// Another file that the store belongs to.
+  enum class Owner { stands, away, none };
+  Owner owner = Owner::none;
+  bool isOfThisFile = false;  ///< by size and time, whatever its name is by now
+  bool isAtPath = false;
+  fs::file_time_type changed = {};
+
+  auto operator<=>(const Claim&) const = default;
+};
+
+Claim claimOn(const TaggedRecordFile& store, const PictureMark& noted, const std::string& picturePath,
+              const FileStamp& stamp) {
+  using enum Claim::Owner;
+  const std::string owner = ownerOf(store).value_or(picturePath);
+  Claim claim{.isOfThisFile = noted.stamp == stamp};
+  std::error_code missing;
+  // A file may have several paths.
+  claim.isAtPath = fs::equivalent(owner, picturePath, missing) ||
+                   (!fileExists(owner) && readPath(store, formerOwnerType) == picturePath);
+  if (claim.isAtPath) return claim;
+  if (isSamePicture(noted, owner) && (!claim.isOfThisFile || readFileStamp(owner) == stamp)) {
+    claim.owner = stands;
+  } else if (isOutOfReach(owner)) {
+    claim.owner = away;
+  }
+  return claim;
+}
+
 }  // namespace
 
 PictureStores::PictureStores() {
@@ -108,40 +148,38 @@ PictureStores::PictureStores() {
 }
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath) const {
-  struct Candidate {
-    Found store;
-    fs::file_time_type changed;
-    auto rank() const { return std::pair(!store.isShared, changed); }
-  };
-  std::optional<Candidate> best;
-  const auto offer = [&](const std::string& name, const TaggedRecordFile& store, bool isShared,
-                         const std::string& owner) {
-    const Candidate found{{name, isShared, owner, mayHoldWork(store)}, timeOf(name)};
-    if (!best || found.rank() > best->rank()) best = found;
+  std::optional<std::pair<Claim, Found>> best;
+  const auto offer = [&](const Claim& claim, const Found& found) {
+    if (!best || claim > best->first) best.emplace(claim, found);
   };
   // Until their next saving, stores of earlier versions count by their path.
   for (const std::string& name : formerNamesFor(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
     if (store.isOpen() && !markOf(store) && ownerOf(store).value_or(picturePath) == picturePath)
-      offer(name, store, false, picturePath);
+      offer({.isAtPath = true, .changed = timeOf(name)}, {name, false, picturePath, mayHoldWork(store)});
   }
-  if (byContent_.empty()) return best ? std::optional(best->store) : std::nullopt;
+  if (byContent_.empty()) return best ? std::optional(best->second) : std::nullopt;
 
   std::set<std::size_t> candidates;
-  for (const std::uint32_t number : readPictureKey(picturePath)) {
+  for (const std::uint32_t number : readNumbersToFind(picturePath)) {
     const auto [first, last] = byContent_.equal_range(number);
     for (auto one = first; one != last; ++one) candidates.insert(one->second);
   }
-  const auto mark = candidates.empty() ? std::nullopt : markPicture(picturePath);
+  const auto marks = candidates.empty() ? std::vector<PictureMark>() : marksToFind(picturePath);
   for (const std::size_t index : candidates) {
-    const TaggedRecordFile store = openToLook(names_[index]);
+    const std::string& name = names_[index];
+    const TaggedRecordFile store = openToLook(name);
     const auto noted = markOf(store);
-    const std::string owner = ownerOf(store).value_or("");
-    if (mark && noted && (haveSameContent(*noted, *mark) || noted == mark))
-      offer(names_[index], store, owner != picturePath && !isDeleted(owner) && isSamePicture(*noted, owner),
-            owner);
+    const auto isNoted = [&](const PictureMark& mark) {
+      return noted && (haveSameContent(*noted, mark) || *noted == mark);
+    };
+    if (std::ranges::none_of(marks, isNoted)) continue;
+    Claim claim = claimOn(store, *noted, picturePath, marks.front().stamp);
+    claim.changed = timeOf(name);
+    offer(claim, {name, claim.owner != Claim::Owner::none, ownerOf(store).value_or(picturePath),
+                  mayHoldWork(store)});
   }
-  return best ? std::optional(best->store) : std::nullopt;
+  return best ? std::optional(best->second) : std::nullopt;
 }
 
 TaggedRecordFile PictureStores::open(const std::string& picturePath) const {
@@ -192,6 +230,9 @@ std::string newStoreName(const std::string& picturePath, const PictureMark& mark
 
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PictureMark& mark) {
   TaggedRecordFile::Changes changes(store);
+  // If only its folder was renamed, it may get its old name back, and goes on with what was done meanwhile.
+  if (const auto former = ownerOf(store); former && isOutOfReach(*former))
+    store.writeRecord(formerOwnerType, ownerId, std::as_bytes(std::span(*former)), "");
   noteStorePath(store, picturePath);
   if (markOf(store) != mark) store.writeRecord(markType, ownerId, mark, "");
   (void)changes.save();
@@ -242,21 +283,40 @@ void forgetPicture(const std::string& storeName) {
   });
 }
 
-void limitPictureStores(std::int64_t mostBytes) {
-  std::vector<std::pair<fs::file_time_type, std::string>> stores;
-  std::int64_t bytes = 0;
-  const PictureStores all;
-  for (const std::string& name : all.names()) {
-    bytes += getFileSize(deviceStorePath(name)).value_or(0);
-    stores.emplace_back(timeOf(name), name);
+/// Adds the stores of all pictures in a folder, whatever their names are by now.
+static void addStoresOf(const std::string& folder, const PictureStores& all, std::set<std::string>& names) {
+  std::error_code failure;
+  for (const auto& file : fs::directory_iterator(folder, failure)) {
+    if (const auto store = all.find(file.path())) names.insert(store->name);
   }
+}
+
+void limitPictureStores(std::int64_t mostBytes) {
+  const PictureStores all;
+  std::int64_t bytes = 0;
+  for (const std::string& name : all.names()) bytes += getFileSize(deviceStorePath(name)).value_or(0);
   if (bytes <= mostBytes) return;
-  std::ranges::sort(stores);
-  for (const auto& [changed, name] : stores) {
+
+  struct Orphan {
+    bool hasWork;
+    fs::file_time_type changed;
+    std::string name, folder;
+    auto operator<=>(const Orphan&) const = default;
+  };
+  std::vector<Orphan> orphans;
+  for (const std::string& name : all.names()) {
+    const TaggedRecordFile store = openToLook(name);
+    if (const auto owner = ownerOf(store); owner && isDeleted(*owner))
+      orphans.push_back({mayHoldWork(store), timeOf(name), name, getFolderOfPath(*owner)});
+  }
+  std::ranges::sort(orphans);
+  // Other programs rename pictures without a word.
+  std::set<std::string> searchedFolders, needed;
+  for (const Orphan& orphan : orphans) {
     if (bytes <= mostBytes) return;
-    const auto owner = ownerOf(openToLook(name));
-    if (!owner || !isDeleted(*owner)) continue;
-    bytes -= getFileSize(deviceStorePath(name)).value_or(0);
-    deletePictureStore(name);
+    if (searchedFolders.insert(orphan.folder).second) addStoresOf(orphan.folder, all, needed);
+    if (needed.contains(orphan.name)) continue;
+    bytes -= getFileSize(deviceStorePath(orphan.name)).value_or(0);
+    deletePictureStore(orphan.name);
   }
 }

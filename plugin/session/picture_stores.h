@@ -22,7 +22,7 @@ class PictureStores {
 
   struct Found {
     std::string name;
-    /// The picture is a copy of another one, which still needs this store.
+    /// The picture is a copy of another one, which still needs this store, or will when its disk is back.
     bool isShared = false;
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
     bool hasWork = false;          ///< The user has done more than look at the picture.
@@ -61,5 +61,6 @@ std::map<std::string, std::string> listPictureStores();
 void deletePictureStore(const std::string& storeName);
 /// The same, but a store with the user's work stays.
 void forgetPicture(const std::string& storeName);
-/// When the stores take more than this, the oldest go whose pictures are gone.
+/// When the stores take more than this, those go whose pictures are gone, the oldest first, and those with
+/// the user's work last.
 void limitPictureStores(std::int64_t mostBytes = 200 << 20);

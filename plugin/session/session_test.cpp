@@ -20,6 +20,7 @@
 #include "session/mask_users.h"
 #include "session/old_files.h"
 #include "session/test_session.h"
+#include "session/turned_pictures.h"
 
 namespace {
 
@@ -83,12 +84,73 @@ TEST_F(SessionOfPicture, SettingsFindTheirPictureWhoeverHasMovedIt) {
     EXPECT_EQ(textFromField(session.frames().front().name), splitPath(path).name);
     EXPECT_FALSE(session.takeFormerWork());
   }
-  // A copy begins with what was done to its picture, and goes its own way.
-  std::filesystem::copy_file(before[0], at("copy.jpg"));
-  open(at("copy.jpg"));
-  EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 77), 103);
-  open(before[0]);
-  EXPECT_EQ(session.frames().front().usmStrength, 103);
+}
+
+TEST_F(SessionOfPicture, ACopyBeginsWithTheWorkOnItsPictureAndGoesItsOwnWay) {
+  const std::string original = putPicture("disk/original.jpg", 300), copy = at("copy.jpg");
+  const auto expectStrengths = [&](const std::string& first, const std::string& second) {
+    open(first);
+    EXPECT_EQ(session.frames().front().usmStrength, 123);
+    open(second);
+    EXPECT_EQ(session.frames().front().usmStrength, 77);
+  };
+  open(original);
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
+  std::filesystem::copy_file(original, copy);
+  std::filesystem::rename(at("disk"), at("unplugged"));
+  open(copy);
+  EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 77), 123);
+  open(at("picture.jpg"));
+  std::filesystem::rename(at("unplugged"), at("disk"));
+  expectStrengths(original, copy);
+
+  // Both get other names, the copy that of its original.
+  open(at("picture.jpg"));
+  std::filesystem::rename(original, at("disk/other.jpg"));
+  std::filesystem::rename(copy, original);
+  expectStrengths(at("disk/other.jpg"), original);
+}
+
+TEST_F(SessionOfPicture, AFolderThatIsRenamedAndBackKeepsTheNewestWork) {
+  open(putPicture("a/picture.jpg", 300));
+  session.frames().front().usmStrength = 123;
+  for (const char* move : {"ab", "ba", "ab"}) {
+    const std::string folder = at({move + 1, 1});
+    const int before = session.frames().front().usmStrength;
+    open(at("picture.jpg"));
+    std::filesystem::rename(at({move, 1}), folder);
+    open(folder + "/picture.jpg");
+    EXPECT_EQ(session.frames().front().usmStrength++, before);
+  }
+}
+
+TEST_F(SessionOfPicture, TheWorkOnACopyOutlastsAFullDisk) {
+  session.frames().front().usmStrength = 123;
+  const std::string copy = copyPicture("copy.jpg");
+  ASSERT_TRUE(session.saveToDisk().isDone());
+  {
+    const FullDisk full(100);
+    open(copy);
+    EXPECT_THAT(session.takeStoreProblem(), HasSubstr(getPrefsFolder()));
+    EXPECT_EQ(session.frames().front().usmStrength, 123);
+    session.frames().front().resolution = 77;
+    EXPECT_TRUE(session.save().hasFailed());
+  }
+  open(at("picture.jpg"));
+  session.frames().front().usmStrength = 99;
+  open(copy);
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  EXPECT_EQ(session.frames().front().resolution, 77);
+}
+
+TEST_F(SessionOfPicture, APictureHasOneStoreByWhateverPathItIsOpened) {
+  std::filesystem::create_directory_symlink(at(""), at("link"));
+  session.frames().front().usmStrength = 123;
+  open(at("link/picture.jpg"));
+  EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 77), 123);
+  open(at("picture.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 77);
 }
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
@@ -145,6 +207,28 @@ TEST_F(SessionOfPicture, APictureThatWasTurnedElsewhereStandsUpright) {
   EXPECT_EQ(session.orientation().quarterTurns, 1);
 }
 
+TEST_F(SessionOfPicture, APictureThatWasWorkedOnKeepsThatWhenItsFileIsTurned) {
+  const PreviewOrientation right = orientationFromExifCode(6);
+  const auto turn = [&](const PreviewOrientation& shown) {
+    ASSERT_EQ(turnJpegPicture(at("picture.jpg"), shown).reason, "");
+    open(at("picture.jpg"));
+  };
+  runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + at("picture.jpg"));
+  open(at("picture.jpg"));
+  session.frames().front().usmStrength = 123;
+  ASSERT_TRUE(session.saveToDisk().isDone());
+  for (const PreviewOrientation& shown : {turnDisplayedPicture(right, true), right, PreviewOrientation()}) {
+    turn(shown);
+    EXPECT_EQ(session.frames().front().usmStrength, 123);
+    EXPECT_EQ(orientationEntry(session.orientation()), orientationEntry(shown));
+  }
+  // The user had done for this program what the file now says to all.
+  session.changeOrientation(right);
+  ASSERT_TRUE(session.saveToDisk().isDone());
+  turn(right);
+  EXPECT_EQ(session.orientation(), right);
+}
+
 TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
   TaggedRecordFile old;
   FrameSettings frame = session.newFrame();
@@ -158,19 +242,29 @@ TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
 }
 
 TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPicturesAreGone) {
-  for (const char* name : {"gone/1.jpg", "gone/2.jpg", "away/3.jpg", "4.jpg"}) {
-    open(copyPicture(name));
-    session.frames().front().usmStrength = 123;
-    session.frames().front().resolution = std::int16_t(session.recentImages().size());
+  const std::string names[] = {"gone/1.jpg", "gone/2.jpg", "gone/3.jpg", "away/4.jpg", "5.jpg"};
+  for (int width = 300; const std::string& name : names) {
+    open(putPicture(name, width += 6));
+    if (name != names[1]) session.frames().front().usmStrength = 123;
   }
   ASSERT_TRUE(session.close().isDone());
-  const std::size_t all = listPictureStores().size();
-  put("gone/another.jpg");
-  for (const char* name : {"gone/1.jpg", "gone/2.jpg", "away/3.jpg"}) std::filesystem::remove(at(name));
-  limitPictureStores(1 << 30);
-  EXPECT_EQ(listPictureStores().size(), all);
-  limitPictureStores(1);
-  EXPECT_EQ(listPictureStores().size(), all - 2);
+  std::filesystem::rename(at(names[2]), at("gone/renamed.jpg"));
+  runProgram("exiftool -q -overwrite_original -keywords=Hafen " + at("gone/renamed.jpg"));
+  for (const std::string& gone : {names[0], names[1], names[3]}) std::filesystem::remove(at(gone));
+  const auto namesAfter = [](std::int64_t mostBytes) {
+    limitPictureStores(mostBytes);
+    std::set<std::string> left;
+    for (const auto& [path, name] : listPictureStores()) left.insert(name);
+    return left;
+  };
+  std::int64_t bytes = 0;
+  for (const auto& [path, name] : listPictureStores()) bytes += getFileSize(path).value();
+  using testing::UnorderedElementsAre;
+  EXPECT_THAT(namesAfter(bytes),
+              UnorderedElementsAre("picture.jpg", "1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg"));
+  EXPECT_THAT(namesAfter(bytes - 1), UnorderedElementsAre("picture.jpg", "1.jpg", "3.jpg", "4.jpg", "5.jpg"))
+      << "a mere look goes before older work";
+  EXPECT_THAT(namesAfter(1), UnorderedElementsAre("picture.jpg", "3.jpg", "4.jpg", "5.jpg"));
 }
 
 TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
@@ -502,10 +596,13 @@ TEST_F(SessionOfPicture, MasksAreNeededByRememberedPicturesAndSets) {
 }
 
 TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {
+  session.frames().front().usmStrength = 123;
+  ASSERT_TRUE(session.saveToDisk().isDone());
   Session second({});
   EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BLApp"));
   ASSERT_TRUE(second.openPicture(at("picture.jpg")).isDone());
   EXPECT_THAT(second.takeStoreProblem(), HasSubstr("BL (picture.jpg "));
+  EXPECT_EQ(second.frames().front().usmStrength, 123) << "they can be seen";
   second.editPreferences([](auto& preferences) { preferences.Auto_Light = 9; });
   EXPECT_TRUE(second.close().isDone());
   EXPECT_NE(loadPreferences(session.appStore(), {}).usable.Auto_Light, 9) << "they are the first instance's";

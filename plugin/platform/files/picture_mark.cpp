@@ -3,7 +3,9 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdlib>
+#include <iterator>
+#include <map>
+#include <ranges>
 #include <span>
 #include <tuple>
 #include <vector>
@@ -28,8 +30,8 @@ constexpr std::uint64_t factorBehindWindow() {
   return power;
 }
 
-/// Calls `visit` with a hash of each window, wherever that stands in the file. Few are as small as `limit`,
-/// which `visit` may lower.
+/// Calls `visit` with a hash of each window, which is the same wherever that stands in the file, and with its
+/// place. Few are as small as `limit`, which `visit` may lower.
 template <class Visit>
 void visitWindows(std::span<const std::uint8_t> bytes, std::uint64_t& limit, Visit visit) {
   constexpr std::uint64_t behind = factorBehindWindow();
@@ -43,7 +45,7 @@ void visitWindows(std::span<const std::uint8_t> bytes, std::uint64_t& limit, Vis
     hash -= behind * (bytes[i - windowSize] + std::uint64_t(1));
     changes -= hasChange(i - windowSize);
     const std::uint64_t mixed = (hash ^ (hash >> 32)) * mixer;
-    if (mixed < limit && changes >= leastChanges) visit(mixed);
+    if (mixed < limit && changes >= leastChanges) visit(mixed, i);
   }
 }
 
@@ -63,35 +65,51 @@ std::optional<std::uint32_t> numberAt(const PlainFile& file, std::size_t index,
   std::uint64_t least = ~std::uint64_t(0);
   bool isEmpty = true;
   visitWindows(room.first(std::size_t(count)), least,
-               [&](std::uint64_t hash) { least = hash, isEmpty = false; });
+               [&](std::uint64_t hash, std::size_t) { least = hash, isEmpty = false; });
   return isEmpty ? 0 : numberOf(least);
 }
 
-bool isSmall(std::int64_t size) {
-  return size <= std::int64_t(pieceCount * pieceSize);
-}
-
-/// Half of a small file may be a profile that others have, too. So all of it counts: the smallest hashes of
-/// the whole file.
-std::optional<Content> contentOfSmallFile(const PlainFile& file) {
-  std::vector<std::uint8_t> bytes(std::size_t(file.status().st_size));
-  const ssize_t count = pread(file.descriptor(), bytes.data(), bytes.size(), 0);
-  if (count < 0) return std::nullopt;
-  std::vector<std::uint64_t> least;
-  std::uint64_t limit = ~std::uint64_t(0);
-  visitWindows(std::span(bytes).first(std::size_t(count)), limit, [&](std::uint64_t hash) {
-    const auto place = std::ranges::lower_bound(least, hash);
-    if (place != least.end() && *place == hash) return;
-    least.insert(place, hash);
-    if (least.size() > pieceCount) least.pop_back();
-    if (least.size() == pieceCount) limit = least.back();
-  });
+std::optional<Content> contentOfPieces(const PlainFile& file) {
+  std::vector<std::uint8_t> room(pieceSize);
   Content content{};
-  std::ranges::transform(least, content.begin(), numberOf);
+  for (std::size_t i = 0; i < pieceCount; ++i) {
+    const auto number = numberAt(file, i, room);
+    if (!number) return std::nullopt;
+    content[i] = *number;
+  }
   return content;
 }
 
-/// The middle of a large picture says most; the numbers of empty areas are passed over.
+/// Half of a small file may be a profile that others have, too. So all of it counts: the smallest hashes of
+/// the whole file, in the order of their places.
+std::optional<Content> contentOfWhole(const PlainFile& file) {
+  std::vector<std::uint8_t> bytes(std::size_t(file.status().st_size));
+  const ssize_t count = pread(file.descriptor(), bytes.data(), bytes.size(), 0);
+  if (count < 0) return std::nullopt;
+  std::map<std::uint64_t, std::size_t> least;
+  std::uint64_t limit = ~std::uint64_t(0);
+  visitWindows(std::span(bytes).first(std::size_t(count)), limit, [&](std::uint64_t hash, std::size_t at) {
+    least.emplace(hash, at);
+    if (least.size() > pieceCount) least.erase(std::prev(least.end()));
+    if (least.size() == pieceCount) limit = least.rbegin()->first;
+  });
+  std::map<std::size_t, std::uint32_t> numbers;
+  for (const auto& [hash, at] : least) numbers[at] = numberOf(hash);
+  Content content{};
+  std::ranges::copy(numbers | std::views::values, content.begin());
+  return content;
+}
+
+constexpr std::int64_t largestSmallFile = pieceCount * pieceSize;
+
+std::optional<PictureMark> markOf(const PlainFile& file, bool isSmall) {
+  if (file.error() != 0) return std::nullopt;
+  const auto content = isSmall ? contentOfWhole(file) : contentOfPieces(file);
+  if (!content) return std::nullopt;
+  return PictureMark{fileStampOf(file.status()), *content};
+}
+
+/// The middle of a picture says most; the numbers of empty areas are passed over.
 template <class NumberAt>
 PictureKey firstNumbers(NumberAt number) {
   PictureKey key{};
@@ -113,67 +131,75 @@ bool isPrecise(const FileStamp& stamp) {
 
 std::optional<PictureMark> markPicture(const std::string& path) {
   const PlainFile file(path);
-  if (file.error() != 0) return std::nullopt;
-  PictureMark mark{fileStampOf(file.status())};
-  if (isSmall(mark.stamp.size)) {
-    const auto content = contentOfSmallFile(file);
-    if (!content) return std::nullopt;
-    mark.content = *content;
-    return mark;
+  return markOf(file, file.status().st_size <= largestSmallFile);
+}
+
+std::vector<PictureMark> marksToFind(const std::string& path) {
+  const PlainFile file(path);
+  const std::int64_t size = file.status().st_size;
+  std::vector<PictureMark> marks;
+  for (const bool isSmall : {size <= largestSmallFile, size > largestSmallFile}) {
+    if (const auto mark = markOf(file, isSmall)) marks.push_back(*mark);
+    // No caption is as large as its picture.
+    if (size < largestSmallFile / 2 || size > largestSmallFile * 2) break;
   }
-  std::vector<std::uint8_t> room(pieceSize);
-  for (std::size_t i = 0; i < pieceCount; ++i) {
-    const auto number = numberAt(file, i, room);
-    if (!number) return std::nullopt;
-    mark.content[i] = *number;
-  }
-  return mark;
+  return marks;
 }
 
 PictureKey keyOf(const PictureMark& mark) {
-  if (isSmall(mark.stamp.size)) return {mark.content[0], mark.content[1]};
   return firstNumbers([&](std::size_t place) { return mark.content[place]; });
 }
 
-PictureKey readPictureKey(const std::string& path) {
+std::vector<std::uint32_t> readNumbersToFind(const std::string& path) {
+  std::vector<std::uint32_t> numbers;
   const PlainFile file(path);
-  if (file.error() != 0) return {};
-  if (isSmall(file.status().st_size)) return keyOf(markPicture(path).value_or(PictureMark()));
-  std::vector<std::uint8_t> room(pieceSize);
-  return firstNumbers([&](std::size_t place) { return numberAt(file, place, room).value_or(0); });
+  if (file.error() != 0) return numbers;
+  if (file.status().st_size > largestSmallFile * 2) {
+    std::vector<std::uint8_t> room(pieceSize);
+    const PictureKey key =
+        firstNumbers([&](std::size_t place) { return numberAt(file, place, room).value_or(0); });
+    return {key.begin(), key.end()};
+  }
+  for (const PictureMark& mark : marksToFind(path))
+    numbers.insert(numbers.end(), mark.content.begin(), mark.content.end());
+  return numbers;
 }
 
-/// A picture that was mirrored top to bottom has the same rows in another order.
-static bool isAtSamePlace(std::uint32_t number, const PictureMark& a, const PictureMark& b) {
-  const auto placeIn = [&](const PictureMark& mark) {
-    return std::ranges::find(mark.content, number) - mark.content.begin();
-  };
-  return isSmall(a.stamp.size) || std::abs(placeIn(a) - placeIn(b)) <= 1;
+/// In a picture that was mirrored top to bottom the same rows stand in the opposite order. Earlier versions
+/// noted the numbers of a small file in any order.
+static bool isOppositeOrder(std::span<const std::ptrdiff_t> places) {
+  constexpr std::ptrdiff_t fewest = 5;
+  std::ptrdiff_t falls = 0;
+  for (std::size_t i = 1; i < places.size(); ++i) falls += places[i] < places[i - 1];
+  return std::ssize(places) >= fewest && 8 * falls >= 7 * (std::ssize(places) - 1);
 }
 
 bool haveSameContent(const PictureMark& a, const PictureMark& b) {
   constexpr std::ptrdiff_t fewest = 3;
   constexpr std::int64_t tinyFile = 16 << 10;
   const auto known = [](const PictureMark& mark) {
-    std::vector<std::uint32_t> numbers(mark.content.begin(), mark.content.end());
-    std::erase(numbers, 0U);
-    std::ranges::sort(numbers);
-    numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+    std::vector<std::uint32_t> numbers;
+    for (const std::uint32_t number : mark.content)
+      if (number != 0 && std::ranges::count(numbers, number) == 0) numbers.push_back(number);
     return numbers;
   };
   const std::vector<std::uint32_t> ofA = known(a), ofB = known(b);
+  std::vector<std::ptrdiff_t> places;
+  for (const std::uint32_t number : ofA) {
+    const auto found = std::ranges::find(ofB, number);
+    if (found != ofB.end()) places.push_back(found - ofB.begin());
+  }
+  const std::ptrdiff_t equal = std::ssize(places), all = std::max(std::ssize(ofA), std::ssize(ofB));
   // Most of a tiny file is what many others say, too.
-  if (std::min(a.stamp.size, b.stamp.size) < tinyFile) return std::ssize(ofA) >= fewest && ofA == ofB;
-  const std::ptrdiff_t equal = std::ranges::count_if(ofA, [&](std::uint32_t number) {
-    return std::ranges::binary_search(ofB, number) && isAtSamePlace(number, a, b);
-  });
-  return equal >= fewest && 4 * equal >= 3 * std::max(std::ssize(ofA), std::ssize(ofB));
+  const bool isTiny = std::min(a.stamp.size, b.stamp.size) < tinyFile;
+  return equal >= fewest && (isTiny ? equal == all : 4 * equal >= 3 * all) && !isOppositeOrder(places);
 }
 
 bool isSamePicture(const PictureMark& noted, const std::string& path) {
   const auto stamp = readFileStamp(path);
   if (!stamp) return false;
   if (*stamp == noted.stamp && isPrecise(*stamp)) return true;
-  const auto mark = markPicture(path);
-  return mark && (haveSameContent(noted, *mark) || noted == *mark);
+  return std::ranges::any_of(marksToFind(path), [&](const PictureMark& mark) {
+    return haveSameContent(noted, mark) || noted == mark;
+  });
 }

@@ -30,7 +30,7 @@ class PictureMarkTest : public FolderTest {
 };
 
 TEST_F(PictureMarkTest, FindsAPictureAgainAfterItsTagsHaveGrownOrShrunk) {
-  for (const std::size_t size : {20'000UL, 700'000UL, 9'000'000UL}) {
+  for (const std::size_t size : {20'000UL, 700'000UL, 1'047'000UL, 9'000'000UL}) {
     SCOPED_TRACE(size);
     const std::vector<std::byte> original = contentsOf(1, size);
     const PictureMark mark = markOf(original);
@@ -39,17 +39,28 @@ TEST_F(PictureMarkTest, FindsAPictureAgainAfterItsTagsHaveGrownOrShrunk) {
     tagged.insert(tagged.begin() + 200, tags.begin(), tags.end());
     ASSERT_TRUE(writeFile(path, tagged));
     EXPECT_TRUE(isSamePicture(mark, path));
+    const PictureMark later = markPicture(path).value();
+    ASSERT_TRUE(writeFile(path, original));
+    EXPECT_TRUE(isSamePicture(later, path));
     EXPECT_FALSE(haveSameContent(mark, markOf(contentsOf(3, size)))) << "the next scan of the same name";
   }
 }
 
 TEST_F(PictureMarkTest, APictureThatWasMirroredTopToBottomIsAnother) {
-  constexpr std::ptrdiff_t rowSize = 9000;
-  const std::vector<std::byte> rows = contentsOf(1, 1000 * rowSize);
-  std::vector<std::byte> mirrored;
-  for (auto row = rows.end(); row != rows.begin(); row -= rowSize)
-    mirrored.insert(mirrored.end(), row - rowSize, row);
-  EXPECT_FALSE(haveSameContent(markOf(rows), markOf(mirrored)));
+  for (const std::ptrdiff_t rowSize : {900, 9000}) {
+    const std::vector<std::byte> rows = contentsOf(1, std::size_t(1000 * rowSize));
+    std::vector<std::byte> mirrored;
+    for (auto row = rows.end(); row != rows.begin(); row -= rowSize)
+      mirrored.insert(mirrored.end(), row - rowSize, row);
+    EXPECT_FALSE(haveSameContent(markOf(rows), markOf(mirrored))) << rowSize;
+  }
+}
+
+TEST_F(PictureMarkTest, EarlierVersionsNotedTheNumbersOfSmallPicturesInAnotherOrder) {
+  PictureMark old = markOf(contentsOf(1, 700'000));
+  std::ranges::sort(old.content);
+  old.stamp.changed = 0;
+  EXPECT_TRUE(isSamePicture(old, path));
 }
 
 TEST_F(PictureMarkTest, TellsPicturesOfOneSizeAndOneSecondApart) {
