@@ -13,6 +13,7 @@
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "session/recent_images.h"
@@ -259,28 +260,41 @@ std::map<std::string, std::string> listPictureStores() {
 
 static void whileUnused(const std::string& storeName,
                         const std::function<void(const std::string& path)>& work) {
-  const std::string path = deviceStorePath(storeName);
-  const FileLock lock(path + ".lock");
-  if (lock.holder().empty()) work(path);
-}
-
-static void deleteStoreFile(const std::string& path) {
+  const std::string path = deviceStorePath(storeName), lockFile = path + ".lock";
+  const FileLock lock(lockFile);
+  if (!lock.holder().empty()) return;
+  work(path);
   std::error_code missing;
-  for (const std::string& file : {path, path + ".lock"}) fs::remove(file, missing);
+  if (!fileExists(path)) fs::remove(lockFile, missing);
 }
 
 void deletePictureStore(const std::string& storeName) {
   whileUnused(storeName, [&](const std::string& path) {
     deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
-    deleteStoreFile(path);
+    std::error_code missing;
+    fs::remove(path, missing);
   });
 }
 
 void forgetPicture(const std::string& storeName) {
   whileUnused(storeName, [&](const std::string& path) {
     deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
-    if (!mayHoldWork(openToLook(storeName))) deleteStoreFile(path);
+    std::error_code missing;
+    if (!mayHoldWork(openToLook(storeName))) fs::remove(path, missing);
   });
+}
+
+std::string renewStoreName(const std::string& storeName, const std::string& picturePath,
+                           const PictureMark& mark) {
+  if (keyInName(storeName) == keyOf(mark)) return storeName;
+  std::string name = storeName;
+  whileUnused(storeName, [&](const std::string& path) {
+    const std::string renewed = newStoreName(picturePath, mark);
+    if (renameWithoutReplacing(path, deviceStorePath(renewed)) != 0) return;
+    deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
+    name = renewed;
+  });
+  return name;
 }
 
 /// Adds the stores of all pictures in a folder, whatever their names are by now.

@@ -47,6 +47,10 @@ std::string imageDisplayName(std::string_view path);
 std::string deviceStorePath(std::string_view storeName);
 /// A free name for the store of this picture.
 std::string newStoreName(const std::string& picturePath, const PictureMark& mark);
+/// Renames the picture's store when its name no longer leads to the picture: earlier versions made it of the
+/// path, and other programs' tags change the content bit by bit. Gives the name that it has then.
+std::string renewStoreName(const std::string& storeName, const std::string& picturePath,
+                           const PictureMark& mark);
 
 /// Notes in a store which picture it belongs to.
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PictureMark& mark);

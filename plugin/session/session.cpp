@@ -269,7 +269,8 @@ void Session::closeDeviceStore(const OpenOptions& options) {
 TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFirst) {
   const std::string& picturePath = next.file.image.path;
   const bool isOwn = next.store && !next.store->isShared;
-  storeName_ = isOwn ? next.store->name : newStoreName(picturePath, next.mark);
+  storeName_ =
+      isOwn ? renewStoreName(next.store->name, picturePath, next.mark) : newStoreName(picturePath, next.mark);
   const std::string path = deviceStorePath(storeName_);
   if (deleteFirst && isOwn) deletePictureStore(storeName_);
   TaggedRecordFile store;
@@ -277,10 +278,11 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   if (!store.isOpen()) {
     // A copy begins with the work on its picture, and what another program is working on can be seen.
     TaggedRecordFile former;
-    if (next.store && !deleteFirst) former.openForReading(deviceStorePath(next.store->name));
+    if (next.store && !deleteFirst) former.openForReading(isOwn ? path : deviceStorePath(next.store->name));
     store = former.scratchCopy();
   }
   claimStore(store, picturePath, next.mark);
+  if (next.store && next.store->hasWork && !deleteFirst) noteWork(store);
   if (!isOwn) status = store.keepAt(path);
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());

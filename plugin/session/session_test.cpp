@@ -235,9 +235,18 @@ TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
   frame.usmStrength = 123;
   ASSERT_EQ(old.open(deviceStorePath("old.jpg")), StoreStatus::open);
   ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
-  open(putPicture("old.jpg", 300));
+  const std::string path = putPicture("old.jpg", 300);
+  open(path);
   EXPECT_EQ(session.frames().front().usmStrength, 123);
-  open(putPicture("old.jpg", 330));
+  // From then on they count by the picture itself, and stay when others push it out of the list.
+  std::filesystem::rename(path, at("renamed.jpg"));
+  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg"}) {
+    open(putPicture(name, 300 + 6 * (name[0] - '0')));
+    session.keepPicture();
+  }
+  open(at("renamed.jpg"));
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  open(putPicture("old.jpg", 390));
   EXPECT_NE(session.frames().front().usmStrength, 123);
 }
 
