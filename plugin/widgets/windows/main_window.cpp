@@ -85,9 +85,14 @@ void CblMainWindow::setStatusItems(const Nodes& items) {
 }
 
 void CblMainWindow::showLastingHint(const Hint& hint) {
-  constexpr std::chrono::seconds readingTime{6};
   showHint(hint);
-  hintLasts_.setRemainingTime(readingTime);
+  keepHint(isVisible());
+}
+
+/// The time to read it only passes while the window is seen.
+void CblMainWindow::keepHint(bool isSeen) {
+  constexpr std::chrono::seconds readingTime{6};
+  hintLasts_ = isSeen ? QDeadlineTimer(readingTime) : QDeadlineTimer(QDeadlineTimer::Forever);
 }
 
 void CblMainWindow::showHint(const Hint& hint) {
@@ -139,6 +144,7 @@ void CblMainWindow::setVisible(bool visible) {
   if (visible && !testAttribute(Qt::WA_Resized)) resize(screen()->availableSize() * firstShareOfScreen);
   CblDialog::setVisible(visible);
   frame_->setFloatingDocksVisible(visible);
+  if (!hintLasts_.hasExpired()) keepHint(visible);
   if (visible) takeHintBox();  // Another such window may have stood in this one's place.
 }
 

@@ -30,7 +30,8 @@ class CblMainWindow : public CblDialog {
   /// They stand in the status line, before the hint, and are items of this window.
   void setStatusItems(const Nodes& items);
   void showHint(const Hint& hint);
-  /// For some seconds the hints of the controls under the pointer don't replace this one.
+  /// For some seconds the hints of the controls under the pointer don't replace this one. While the window is
+  /// hidden, it waits.
   void showLastingHint(const Hint& hint);
 
   /// Attaches `content`, usually a `CblDialog`, below the docks that are there, and owns it. The user can
@@ -57,6 +58,7 @@ class CblMainWindow : public CblDialog {
 
  private:
   void takeHintBox();
+  void keepHint(bool isSeen);
 
   QWidget* tools_;
   DockFrame* frame_;
