@@ -39,7 +39,6 @@ void wireTopics(MainWorkbench& workbench) {
   wireFilters(workbench);
   wireCalibration(workbench);
   wireHotFolders(workbench);
-  wirePrinterProfiling(workbench);
   wireInternet(workbench);
   wireFrameFinder(workbench);
   wireRetouch(workbench);
@@ -55,6 +54,7 @@ void wireTopics(MainWorkbench& workbench) {
   wirePrinting(workbench, lightTable);
   wirePrintLayout(workbench, lightTable, wireProofing(workbench));
   wireCompactWindow(workbench, palette);
+  wirePrinterProfiling(workbench);  // Its question at the end comes last, since a yes counts from then on.
 }
 
 }  // namespace

@@ -44,6 +44,7 @@ CblICCProfileEditorWizard::CblICCProfileEditorWizard(QWidget* owner, std::functi
 
 void CblICCProfileEditorWizard::onCommand(int id) {
   namespace items = profile_editor;
+  if (id != cancelCommand && id != closeWindowCommand) isGivenUp_ = false;
   for (const GreyLevel level : allGreyLevels) {
     if (id == items::levelChoice(level)) return showPageLayout();
     for (std::size_t channel = 0; channel < 3; ++channel)
@@ -93,7 +94,9 @@ void CblICCProfileEditorWizard::accept() {
 }
 
 bool CblICCProfileEditorWizard::mayEnd() {
-  return !edit_.hasCorrections() || confirmLeaving("Das editierte Profil wurde noch nicht gesichert.");
+  if (edit_.hasCorrections() && !isGivenUp_)
+    isGivenUp_ = confirmLeaving("Das editierte Profil wurde noch nicht gesichert.");
+  return !edit_.hasCorrections() || isGivenUp_;
 }
 
 bool CblICCProfileEditorWizard::confirmLeaving(const std::string& warning) {

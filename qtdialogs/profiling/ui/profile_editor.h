@@ -16,7 +16,8 @@ class CblICCProfileEditorWizard : public WizardWindow {
 
   /// A profile that can't be edited is refused with the reason, and the former one stays.
   void setSourcePath(const std::string& path);
-  /// Asks the user about corrections that aren't saved, also while the window is hidden with others.
+  /// Asks the user about corrections that aren't saved, also while the window is hidden with others. Whoever
+  /// has agreed isn't asked again: the desktop's logout asks first, and closes the windows then.
   bool mayEnd();
 
  private:
@@ -36,6 +37,7 @@ class CblICCProfileEditorWizard : public WizardWindow {
 
   std::function<void()> showGuideMovie_;
   NeutralityEdit edit_;
+  bool isGivenUp_ = false;  ///< The user has agreed to lose the corrections, and done nothing since.
   std::string sourcePath_, imagePath_;
   SamplePicture sample_ = drawSamplePicture();
   SheetPrinter printer_{this};

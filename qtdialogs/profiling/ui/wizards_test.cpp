@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <QAbstractButton>
 #include <QFileDialog>
 #include <QLabel>
 #include <QProgressBar>
@@ -19,18 +20,20 @@ namespace {
 
 using testing::HasSubstr;
 
-/// Cancels each alert that opens while it lives, and keeps what they said.
+/// Cancels each alert that opens while it lives, or presses the button `answer`, and keeps what they said.
 class AlertAnswerer {
  public:
-  explicit AlertAnswerer(const QWidget& owner) {
-    timer_.callOnTimeout([this, &owner] {
+  explicit AlertAnswerer(const QWidget& owner, const QString& answer = {}) {
+    timer_.callOnTimeout([this, &owner, answer] {
       for (QWidget* window : owner.findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
         auto* alert = dynamic_cast<CblDialog*>(window);
         if (!alert || !alert->isVisible() || alert->findItem(WizardWindow::next) ||
             alert->findChild<QProgressBar*>())
           continue;
         for (const QLabel* line : alert->findChildren<QLabel*>()) said += line->text().toStdString();
-        alert->sendCommand(cancelCommand);
+        if (answer.isEmpty()) alert->sendCommand(cancelCommand);
+        for (auto* button : alert->findChildren<QAbstractButton*>())
+          if (button->text() == answer) return button->click();
       }
     });
     timer_.start(5);
@@ -189,6 +192,26 @@ TEST_F(ProfileEditor, StaysOpenUntilItsCorrectionsAreSaved) {
   EXPECT_FALSE(editor.isVisible());
   EXPECT_EQ(CblIcmProfile(getColorDirectory() + "Glossy-A4 editiert.icc").getDescription(),
             "Glossy-A4 editiert");
+}
+
+TEST_F(ProfileEditor, ALogoutAsksOnlyOnceAboutItsCorrections) {
+  goToIndices();
+  typeText(editor, midtoneRed, "2");
+  for (const QString answer : {"Nein", "Ja"}) {
+    const AlertAnswerer alerts(editor, answer);
+    EXPECT_EQ(editor.mayEnd(), answer == "Ja");
+    EXPECT_THAT(alerts.said, HasSubstr("noch nicht gesichert"));
+  }
+  // Whoever stays and works on is asked anew.
+  typeText(editor, midtoneRed, "3");
+  {
+    const AlertAnswerer alerts(editor, "Ja");
+    EXPECT_TRUE(editor.mayEnd());
+    EXPECT_THAT(alerts.said, HasSubstr("noch nicht gesichert"));
+  }
+  const AlertAnswerer alerts(editor);
+  EXPECT_TRUE(editor.close());
+  EXPECT_EQ(alerts.said, "");
 }
 
 TEST_F(ProfileEditor, OnlyAChartThatWasPrintedClearsTheIndices) {
