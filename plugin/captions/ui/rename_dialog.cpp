@@ -3,6 +3,7 @@
 #include <QDropEvent>
 #include <QListWidget>
 #include <QMimeData>
+#include <QTimer>
 #include <algorithm>
 #include <unordered_set>
 
@@ -14,6 +15,7 @@
 #include "widgets/input/drops.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
 
@@ -264,6 +266,10 @@ void CblRenameFilesDialog::dragEnterEvent(QDragEnterEvent* event) {
 
 void CblRenameFilesDialog::dropEvent(QDropEvent* event) {
   if (!takeAsCopy(*event, true)) return;
-  add(listDroppedFiles(localPathsOf(*event->mimeData())));
-  showNames();
+  // The program that drags doesn't wait for a slow disk.
+  QTimer::singleShot(0, this, [this, paths = localPathsOf(*event->mimeData())] {
+    add(runWithProgress(this, {.message = "Ordner lesen...", .canCancel = false, .compact = true},
+                        [&](Progress&) { return listDroppedFiles(paths); }));
+    showNames();
+  });
 }
