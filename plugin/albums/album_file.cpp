@@ -217,13 +217,13 @@ void AlbumFile::fitThumbnails(const AlbumSheet& sheet) {
   if (before && before != sheet.sizeStep) changeSizeClass(album, *before, sheet.sizeStep);
 }
 
-void AlbumFile::matchWithFolder(const AlbumSheet& sheet) {
-  std::vector<PictureFile> files;
-  if (const Outcome listed = attempt([&] { files = listFolderImages(album.folder); }); listed.hasFailed())
+void AlbumFile::matchWithFolder(const AlbumSheet& sheet, FolderPictures files) {
+  const auto list = [&] { files = files ? std::move(files) : listFolderImages(album.folder); };
+  if (const Outcome listed = attempt(list); listed.hasFailed())
     return noteProblem("lässt sich nicht lesen.\n\n" + listed.reason);
-  isChanged |= findPicturesAgain(album.entries, files);
+  isChanged |= findPicturesAgain(album.entries, *files);
   std::unordered_set<std::string_view> unclaimed;
-  for (const PictureFile& file : files) unclaimed.insert(file.path);
+  for (const PictureFile& file : *files) unclaimed.insert(file.path);
   for (const AlbumEntry& entry : album.entries) {
     if (!entry.isWaiting) unclaimed.erase(entry.path);
   }
@@ -231,7 +231,7 @@ void AlbumFile::matchWithFolder(const AlbumSheet& sheet) {
     if (entry.isWaiting && !queued.contains(entry.id)) takeFinishedCopy(entry, unclaimed);
   }
   std::vector<NewAlbumEntry> added;
-  for (const PictureFile& file : files) {
+  for (const PictureFile& file : *files) {
     if (unclaimed.contains(file.path))
       added.push_back({{.path = file.path, .awaitsCaption = true, .mark = {{file.size, file.changed}}}});
   }

@@ -21,8 +21,9 @@ class AlbumFile {
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
-  /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none.
-  void matchWithFolder(const AlbumSheet& sheet);
+  /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none. The
+  /// folder is read here unless a worker has just done it.
+  void matchWithFolder(const AlbumSheet& sheet, FolderPictures files = {});
   /// The places move apart or together when they were made for thumbnails of another size.
   void fitThumbnails(const AlbumSheet& sheet);
   /// The file is replaced in one step, in the background.

@@ -129,19 +129,19 @@ void appendAndPlace(Album& album, std::span<const NewAlbumEntry> added, const Al
   }
 }
 
-void sortAndArrange(Album& album, SortMode mode, const AlbumSheet& sheet) {
+void sortAndArrange(Album& album, SortMode mode, const AlbumSheet& sheet, const FileFacts& files) {
   using Sortable = std::pair<PictureFile, AlbumEntry*>;
-  const bool asksDisk = mode == SortMode::size || mode == SortMode::date;
-  std::vector<Sortable> files;
+  std::vector<Sortable> sortable;
   for (AlbumEntry& entry : album.entries) {
-    const auto file = asksDisk ? findPictureFile(entry.path) : std::nullopt;
-    files.emplace_back(file.value_or(PictureFile{entry.path}), &entry);
+    const auto file = files.find(entry.path);
+    sortable.emplace_back(file == files.end() ? PictureFile{entry.path} : file->second, &entry);
   }
-  std::ranges::stable_sort(
-      files, [mode](const Sortable& a, const Sortable& b) { return isSortedBefore(a.first, b.first, mode); });
+  std::ranges::stable_sort(sortable, [mode](const Sortable& a, const Sortable& b) {
+    return isSortedBefore(a.first, b.first, mode);
+  });
   const AlbumGrid grid(sheet);
   std::vector<AlbumEntry> sorted;
-  for (const auto& [file, entry] : files) {
+  for (const auto& [file, entry] : sortable) {
     entry->place = grid.placeOf(int(sorted.size()));
     sorted.push_back(std::move(*entry));
   }

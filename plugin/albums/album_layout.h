@@ -2,6 +2,8 @@
 
 #include <optional>
 #include <span>
+#include <string>
+#include <unordered_map>
 
 #include "albums/album.h"
 #include "thumbnails/folder_listing.h"
@@ -25,8 +27,10 @@ struct NewAlbumEntry {
 };
 void appendAndPlace(Album& album, std::span<const NewAlbumEntry> added, const AlbumSheet& sheet);
 
-/// Lays the entries out in rows. Sorting by size or date asks the disk once for each file.
-void sortAndArrange(Album& album, SortMode mode, const AlbumSheet& sheet);
+/// The files of entries, by their paths.
+using FileFacts = std::unordered_map<std::string, PictureFile>;
+/// Lays the entries out in rows. Sorting by size or date needs to know the files.
+void sortAndArrange(Album& album, SortMode mode, const AlbumSheet& sheet, const FileFacts& files = {});
 void snapAllToGrid(Album& album, const AlbumSheet& sheet);
 /// Spreads the places, or draws them together, for another size of the thumbnails.
 void changeSizeClass(Album& album, int oldStep, int newStep);

@@ -111,7 +111,7 @@ Outcome AlbumShelf::trash(const std::string& name) {
 
 /// The album's file is closed first, since it is written in the background under its old path.
 Outcome AlbumShelf::fileAlbumFolder(const std::string& name, const std::function<FiledPicture()>& file) {
-  AlbumFile& old = load(name);
+  AlbumFile& old = fileOf(name);
   if (old.isInUseElsewhere()) return Outcome::failed("Das Album ist in einem anderen Programm geöffnet.");
   old.save(sheet);
   old.close();
@@ -143,6 +143,7 @@ void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& n
 void AlbumShelf::changeRoot(const std::string& albumRoot) {
   const std::string root = isAlbumDiskMissing(albumRoot) ? albumRoot : usableAlbumRoot(albumRoot);
   if (root == root_) return;
+  listing_.finish();
   copies_.finish();
   save();
   loaded_.clear();

@@ -152,19 +152,25 @@ AlbumShelf::~AlbumShelf() {
   listener = {};
   copies_.listener = {};
   copies_.finishPreparing();
+  listing_.finish();
   save();
 }
 
-AlbumFile& AlbumShelf::load(const std::string& name) {
+AlbumFile& AlbumShelf::fileOf(const std::string& name) {
   std::unique_ptr<AlbumFile>& file = loaded_[name];
   if (!file) file = std::make_unique<AlbumFile>(name, folderOf(name));
   file->fitThumbnails(sheet);
+  return *file;
+}
+
+AlbumFile& AlbumShelf::load(const std::string& name, FolderPictures pictures) {
+  AlbumFile& file = fileOf(name);
   // A sudden end may have come between new names and their note. The next names may come at once.
   if (matched_.insert(name).second) {
-    file->matchWithFolder(sheet);
-    file->save(sheet);
+    file.matchWithFolder(sheet, std::move(pictures));
+    file.save(sheet);
   }
-  return *file;
+  return file;
 }
 
 AlbumFile* AlbumShelf::loadAround(const std::string& path) {
@@ -179,8 +185,19 @@ const Album& AlbumShelf::current() const {
 }
 
 void AlbumShelf::open(const std::string& name) {
+  const std::string wanted = name;  // The album that it is the name of may go meanwhile.
+  const int changes = changes_;
+  FolderPictures pictures;
+  if (const std::string folder = folderOf(wanted); isDirectory(folder))
+    runLongWork([&] { pictures = findFolderPictures(folder); });
+  // A copy that has just arrived may be missing in it.
+  openRead(wanted, changes == changes_ ? std::move(pictures) : std::nullopt);
+}
+
+void AlbumShelf::openRead(const std::string& name, FolderPictures pictures) {
   albumsFolder_ = createAlbumsFolder(root_);  // Its disk may have come or gone.
   currentName_ = isDirectory(folderOf(name)) ? name : createUntitledAlbumFolder();
+  if (currentName_ != name) pictures.reset();
   isCurrentChanged_ = isListChanged_ = true;
   unreadable_.clear();
   if (currentName_.empty()) {
@@ -192,7 +209,7 @@ void AlbumShelf::open(const std::string& name) {
     loaded_.erase(currentName_);
   matched_.insert(currentName_);
   AlbumFile& file = load(currentName_);
-  file.matchWithFolder(sheet);
+  file.matchWithFolder(sheet, std::move(pictures));
   copyWaiting(file);
   saveSoon();
   tellChanges();
@@ -247,6 +264,7 @@ void AlbumShelf::save() {
 }
 
 void AlbumShelf::noteChange(AlbumFile& file) {
+  ++changes_;
   file.isChanged = isListChanged_ = true;
   isCurrentChanged_ |= file.album.name == currentName_;
   saveSoon();
@@ -309,15 +327,20 @@ void AlbumShelf::readFiles() {
 void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures) {
   if (name.empty()) return tell(describeMissingFolder());
   const auto added = std::make_shared<std::vector<NewAlbumEntry>>();
-  const auto look = [added, pictures, folder = folderOf(name)](Progress& progress) {
+  const auto present = std::make_shared<FolderPictures>();
+  const auto look = [added, present, pictures, folder = folderOf(name),
+                     isFirstUse = !hasBeenRead(name)](Progress& progress) {
     if (!isDirectory(folder)) return false;
+    if (isFirstUse) *present = findFolderPictures(folder);
     *added = waitingEntriesOf(pictures, progress);
     std::erase_if(*added,
                   [&](const NewAlbumEntry& one) { return splitPath(one.entry.path).folder == folder; });
     return true;
   };
-  copies_.prepare(look, [this, added, name](bool hasFolder) {
-    hasFolder ? addWaiting(name, *added) : tell(describeMissingAlbum(name));
+  copies_.prepare(look, [this, added, present, name](bool hasFolder) {
+    if (!hasFolder) return tell(describeMissingAlbum(name));
+    load(name, std::move(*present));
+    addWaiting(name, *added);
   });
 }
 
@@ -373,6 +396,17 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
 }
 
 std::string AlbumShelf::noteSavedFile(const std::string& path) {
+  const std::string ownAlbum = nameOfFolder(splitPath(path).folder);
+  if (!ownAlbum.empty() && !hasBeenRead(ownAlbum)) {
+    std::vector<std::string>& saved = savedFiles_[ownAlbum];
+    saved.push_back(path);
+    if (saved.size() > 1) return ownAlbum;
+    listing_.start([folder = folderOf(ownAlbum)](Progress&) { return findFolderPictures(folder); },
+                   [this, ownAlbum](const Outcome&, FolderPictures pictures) {
+                     noteSavedFiles(ownAlbum, std::move(pictures));
+                   });
+    return ownAlbum;
+  }
   AlbumFile* file = isBrowsableImageFile(path) ? loadAround(path) : nullptr;
   if (!file) return {};
   Album& album = file->album;
@@ -387,6 +421,13 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   std::string name = album.name;
   tellChanges();
   return name;
+}
+
+void AlbumShelf::noteSavedFiles(const std::string& name, FolderPictures pictures) {
+  const std::vector<std::string> saved = std::exchange(savedFiles_[name], {});
+  if (!isDirectory(folderOf(name))) return;
+  load(name, std::move(pictures));
+  for (const std::string& path : saved) noteSavedFile(path);
 }
 
 Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {
@@ -411,13 +452,47 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   return {};
 }
 
+void AlbumShelf::readAlbumsAround(const std::vector<std::string>& paths) {
+  std::map<std::string, FolderPictures> unread;
+  for (const std::string& path : paths) {
+    const std::string folder = splitPath(path).folder, name = nameOfFolder(folder);
+    if (!name.empty() && !hasBeenRead(name)) unread.try_emplace(folder);
+  }
+  if (unread.empty()) return;
+  runLongWork([&] {
+    for (auto& [folder, pictures] : unread) pictures = findFolderPictures(folder);
+  });
+  for (auto& [folder, pictures] : unread) {
+    if (pictures) load(nameOfFolder(folder), std::move(pictures));
+  }
+}
+
 TypedCaptions AlbumShelf::typedCaptions(const std::vector<std::string>& paths) {
+  readAlbumsAround(paths);
   TypedCaptions typed;
   std::set<AlbumFile*> albums;
   for (const std::string& path : paths) albums.insert(loadAround(path));
   albums.erase(nullptr);
   for (const AlbumFile* file : albums) typed.merge(typedCaptionsOf(file->album.entries));
   return typed;
+}
+
+std::function<std::string(const std::string& path)> AlbumShelf::typedCaptionFinder(
+    const std::vector<std::string>& paths) {
+  std::vector<std::string> known;
+  std::set<std::string> others;
+  for (const std::string& path : paths) {
+    const std::string name = nameOfFolder(splitPath(path).folder);
+    if (hasBeenRead(name)) known.push_back(path);
+    if (!name.empty() && !hasBeenRead(name)) others.insert(path);
+  }
+  TypedCaptions typed = typedCaptions(known);
+  if (typed.empty() && others.empty()) return {};
+  return [typed = std::move(typed), others = std::move(others)](const std::string& path) {
+    const auto found = typed.find(path);
+    if (found != typed.end()) return found->second;
+    return others.contains(path) ? readTypedCaption(path) : std::string();
+  };
 }
 
 void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
@@ -446,18 +521,13 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
       std::ranges::count(changes, FiledPicture::Change::trashed, &FiledPicture::change) > 0;
   Album before = isTrashing ? current() : Album();
   std::map<AlbumFile*, AlbumChange> albums;
-  // The others find all changes in their folders when they are loaded.
-  const std::set<std::string> known = matched_;
-  const auto isKnown = [&](const std::string& path) {
-    return known.contains(nameOfFolder(splitPath(path).folder));
-  };
   const auto changeAround = [&](const std::string& path) -> AlbumChange* {
-    AlbumFile* file = loadAround(path);
+    // The others find all changes in their folders at their first use.
+    AlbumFile* file = hasBeenRead(nameOfFolder(splitPath(path).folder)) ? loadAround(path) : nullptr;
     return file ? &albums.try_emplace(file, file->album).first->second : nullptr;
   };
   const auto followFile = [&](const std::string& source, const std::string& target, bool isCopy) {
-    AlbumChange *from = isCopy || !isKnown(source) ? nullptr : changeAround(source),
-                *to = changeAround(target);
+    AlbumChange *from = isCopy ? nullptr : changeAround(source), *to = changeAround(target);
     if (from && from == to && from->rename(source, target)) return;
     AlbumEntry entry = (from ? from->take(source) : std::nullopt).value_or(AlbumEntry());
     entry.path = target;

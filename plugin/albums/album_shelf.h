@@ -48,6 +48,9 @@ class AlbumShelf {
     std::function<void(const std::string& message)> onProblem;
   };
   Listener listener;
+  /// Runs what looks at a whole folder, and returns when it is done. A slow disk takes its time for that, so
+  /// the program keeps its windows alive meanwhile.
+  std::function<void(const std::function<void()>& work)> runLongWork = [](const auto& work) { work(); };
   /// The pane keeps this up to date; the entries of every album are placed by it.
   AlbumSheet sheet;
 
@@ -109,6 +112,10 @@ class AlbumShelf {
   Outcome typeCaption(const std::string& path, const std::string& text);
   /// The answer is for the albums in which these pictures lie.
   TypedCaptions typedCaptions(const std::vector<std::string>& paths);
+  /// The same for one of these pictures at a time, on any thread. An album that hasn't been used yet is only
+  /// looked at then.
+  std::function<std::string(const std::string& path)> typedCaptionFinder(
+      const std::vector<std::string>& paths);
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
 
@@ -116,8 +123,12 @@ class AlbumShelf {
   CopyQueue& copies() { return copies_; }
 
  private:
-  /// The album's entries know the present names of their pictures.
-  AlbumFile& load(const std::string& name);
+  AlbumFile& fileOf(const std::string& name);
+  /// The album's entries know the present names of their pictures. Its folder is read at the first use,
+  /// unless a worker has just done it.
+  AlbumFile& load(const std::string& name, FolderPictures pictures = {});
+  bool hasBeenRead(const std::string& name) const { return matched_.contains(name); }
+  void openRead(const std::string& name, FolderPictures pictures);
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
   std::string createUntitledAlbumFolder() const;
@@ -126,6 +137,8 @@ class AlbumShelf {
   void addWaiting(const std::string& name, const std::vector<NewAlbumEntry>& added);
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
+  void readAlbumsAround(const std::vector<std::string>& paths);
+  void noteSavedFiles(const std::string& name, FolderPictures pictures);
   void readFiles();
   void follow(std::span<const FiledPicture> changes);
   void followAlbumFolder(const std::string& name, const std::string& newName);
@@ -141,9 +154,12 @@ class AlbumShelf {
   std::set<std::string> matched_;  ///< These albums have been matched with their folders since the start.
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
+  int changes_ = 0;
+  std::map<std::string, std::vector<std::string>>
+      savedFiles_;  ///< They wait until their album has been read.
   QTimer saving_;
   PictureFollower follower_;
-  TaskGroup reading_;
+  TaskGroup reading_, listing_;
   std::set<AlbumEntryId> unreadable_;  ///< Their files are read when the album is next opened.
   CopyQueue copies_;
 };

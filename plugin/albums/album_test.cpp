@@ -313,6 +313,21 @@ TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {
   EXPECT_TRUE(entries().at(0).isMarked);
 }
 
+TEST_F(Albums, NoteWhatIsSavedIntoThemBeforeTheirFirstUse) {
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  const std::string folder = "root/Brightlane/Albums/Zwei/";
+  put(folder + "old.jpg");
+  for (const char* name : {"a.jpg", "b.jpg"}) EXPECT_EQ(shelf_->noteSavedFile(put(folder + name)), "Zwei");
+  const auto editedIn = [](std::span<const AlbumEntry> all) {
+    return std::ranges::count(all, true, &AlbumEntry::isEdited);
+  };
+  EXPECT_TRUE(waitFor([&] { return editedIn(readAlbumEntries(at(folder))) == 2; }));
+  shelf_->noteSavedFile(at(folder + "old.jpg"));
+  shelf_->open("Zwei");
+  EXPECT_EQ(editedIn(entries()), 3);
+  EXPECT_EQ(entries().size(), 3U);
+}
+
 TEST_F(Albums, ConvertOnlyTheCameraFilesThatHaveRoomAndTheCacheFollowsThem) {
   const RawCachePlace cache{at("root"), 1};
   for (const char* name : {"a.dng", "b.dng"})

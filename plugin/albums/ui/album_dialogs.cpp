@@ -18,6 +18,7 @@
 #include "widgets/edit.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/choosers.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
 
@@ -62,7 +63,9 @@ bool confirmOverwriteExisting(QWidget* owner, const Album& album, AlbumExport& o
     showAlert(Text::noteCaption, "Die Bilder dieses Albums liegen schon in diesem Ordner.", owner);
     return false;
   }
-  order.replaced = findReplacedFiles(order);
+  order.replaced = runWithProgress(
+      owner, {.message = stringText(Text::exportingFiles), .canCancel = false, .compact = true},
+      [&](Progress&) { return findReplacedFiles(order); });
   return order.replaced.empty() ||
          askYesNo(Text::errorCaption, questionAbout(order.replaced), owner) == Answer::yes;
 }

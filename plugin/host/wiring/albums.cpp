@@ -7,6 +7,8 @@
 #include "imagefiles/ui/album_row.h"
 #include "mainwindow/main_workbench.h"
 #include "session/session.h"
+#include "widgets/standard/progress_window.h"
+#include "widgets/windows/program_windows.h"
 
 namespace {
 
@@ -14,6 +16,10 @@ class WiredAlbums : public QObject {
  public:
   explicit WiredAlbums(MainWorkbench& workbench)
       : QObject(&workbench), shelf(workbench.preferences().Special_Album_Folder) {
+    shelf.runLongWork = [](const std::function<void()>& work) {
+      runWithProgress(getOwnerWindow(), {.message = "Album lesen...", .canCancel = false, .compact = true},
+                      [&](Progress&) { work(); });
+    };
     connect(&workbench, &Workbench::preferencesChanged, this,
             [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
     const auto takeCaption = [this, &workbench] { takeTypedCaption(workbench.session(), shelf); };

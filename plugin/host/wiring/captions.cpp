@@ -97,14 +97,13 @@ void wireCaptions(MainWorkbench& workbench) {
 }
 
 TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths) {
-  const TypedCaptions typed = shelf.typedCaptions(paths);
-  if (typed.empty()) return {};
-  return [typed, finder = std::make_shared<const CaptionFinder>()](const std::string& path) {
-    const auto found = typed.find(path);
+  const auto findTyped = shelf.typedCaptionFinder(paths);
+  if (!findTyped) return {};
+  return [findTyped, finder = std::make_shared<const CaptionFinder>()](const std::string& path) {
+    const std::string typed = findTyped(path);
     std::vector<std::byte> caption;
     // Whoever opens the picture tells the user when its file can't be read.
-    if (found != typed.end())
-      (void)attempt([&] { caption = finder->find({path, {}, found->second}).holding.serialise(); });
+    if (!typed.empty()) (void)attempt([&] { caption = finder->find({path, {}, typed}).holding.serialise(); });
     return caption;
   };
 }

@@ -10,6 +10,12 @@
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 
+static FileFacts findFiles(const std::vector<std::string>& paths) {
+  FileFacts files;
+  for (const std::string& path : paths) files[path] = findPictureFile(path).value_or(PictureFile{path});
+  return files;
+}
+
 CblAlbumPane::CblAlbumPane(const PictureSupply* supply, AlbumShelf* shelf)
     : CblThumbnailGrid(supply, shelf->sheet.cell(), EblDragSourceKind::albumPane),
       supply_(*supply),
@@ -90,10 +96,7 @@ void CblAlbumPane::storeSelection() {
 
 void CblAlbumPane::lookAtFiles() {
   const auto look = [paths = pathsOf(pictures()), thumbnails = supply_.thumbnails](Progress&) {
-    FileStates states{{}, findCachedPictures(paths, thumbnails.settings().rawCache)};
-    for (const std::string& path : paths)
-      states.files[path] = findPictureFile(path).value_or(PictureFile{path});
-    return states;
+    return FileStates{findFiles(paths), findCachedPictures(paths, thumbnails.settings().rawCache)};
   };
   looking_.cancelWaiting();
   looking_.start(look, [this](const Outcome& outcome, FileStates states) {
@@ -127,7 +130,10 @@ void CblAlbumPane::changeSizeClass(int step) {
 }
 
 void CblAlbumPane::sortAndArrange(SortMode mode) {
-  editAsStep([&](Album& album) { ::sortAndArrange(album, mode, shelf_.sheet); });
+  FileFacts files;
+  if (mode == SortMode::size || mode == SortMode::date)
+    shelf_.runLongWork([&, paths = pathsOf(pictures())] { files = findFiles(paths); });
+  editAsStep([&](Album& album) { ::sortAndArrange(album, mode, shelf_.sheet, files); });
 }
 
 void CblAlbumPane::snapAllToGrid() {

@@ -46,7 +46,7 @@ class CblAlbumPane : public CblThumbnailGrid {
 
  private:
   struct FileStates {
-    std::unordered_map<std::string, PictureFile> files;
+    FileFacts files;
     std::unordered_set<std::string> cached;
     bool operator==(const FileStates&) const = default;
   };
