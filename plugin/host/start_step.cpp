@@ -13,6 +13,7 @@
 #include "session/ui/about.h"
 #include "session/ui/open_picture.h"
 #include "session/ui/service_dialog.h"
+#include "settings/frames/frame_order.h"
 #include "settings/stores/window_records.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
@@ -107,9 +108,11 @@ RunOrder orderAfterAutomatic(const Session& session, const FrameSettings& frame)
 /// Makes the frame at `position` the delivery; in a job the host is asked back for the one behind it.
 bool prepareImage(Session& session, Acquisition& state, int position, bool isJob) {
   clearFrameJob(session.deviceStore());
-  const int count = isJob ? int(session.frames().size()) : 1;
+  std::vector<FrameSettings> frames{session.frames().front()};
+  if (isJob) frames = numberedFrames(session.frames(), session.orientation());
+  const int count = int(frames.size());
   if (position < 0 || position >= count) return false;
-  const FrameSettings& frame = *std::next(session.frames().begin(), position);
+  const FrameSettings& frame = frames[std::size_t(position)];
   const Outcome outcome = attempt([&] {
     state.delivery = std::make_unique<HostDelivery>(orderAfterAutomatic(session, frame), session.host(),
                                                     position + 1, count);

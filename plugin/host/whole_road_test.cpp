@@ -307,7 +307,8 @@ TEST_F(WholeRoad, ScanInTheMainWindowSendsABatchToAnEditor) {
       window.sendCommand(command::scan);
       EXPECT_EQ(session.frames().front().scaleX, 30'000) << "the frame that is too large is shown";
       session.frames().pop_front();
-      session.frames().sort([](const auto& a, const auto& b) { return a.scanWidth < b.scanWidth; });
+      // However the frames were clicked, the host gets them as they lie on the picture.
+      session.frames().sort([](const auto& a, const auto& b) { return a.scanWidth > b.scanWidth; });
       window.sendCommand(command::scan);
     });
     session.editPreferences([](PreferencesRecord& options) { options.General_Open_GXT_Start = false; });

@@ -6,7 +6,7 @@
 #include "settings/stores/store_files.h"
 
 // A host takes one picture in each round. Between the rounds of a job of several frames, the picture's store
-// says which of its stored frames comes next.
+// says which of its frames comes next, as they are numbered (`numberedFrames`).
 
 /// Frames count from 0; it gives nothing when no job is under way.
 std::optional<int> nextFrameOfJob(const TaggedRecordFile& deviceStore);
