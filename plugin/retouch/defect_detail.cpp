@@ -45,7 +45,7 @@ void paintDefectClasses(ImageView<std::uint8_t> detail, DefectMapView map) {
   parallelRows(detail.rows, [&](int y) {
     for (int x = 0; x < detail.width; ++x) {
       const DefectCode code = map.row(y)[x];
-      if (code == DefectCode::defect || code == DefectCode::repaired) paintPixel(detail, x, y, red, 255);
+      if (isToFill(code) || code == DefectCode::repaired) paintPixel(detail, x, y, red, 255);
     }
   });
 }
@@ -66,5 +66,5 @@ void removeInfraredDefectsInPreview(Image<std::uint8_t>& detail, InfraredPlane<s
   const InfraredFilter filter(layer, scan, statistics);
   const DefectMap map = filter.filterBand(detail.view(), std::move(infrared), origin, progress);
   if (view == DefectView::marked) return paintDefectClasses(inColor(detail), map.view());
-  fillDefects(detail.view(), map.view(), infraredFillRule, progress);
+  fillDefects(detail.view(), map.view(), infraredFillRule(scan), progress);
 }

@@ -19,7 +19,7 @@ class DefectFill {
       : image_(image), map_(map), rule_(rule), status_(map.rows, map.width, 1) {
     parallelRows(map.rows, [&](int y) {
       std::ranges::transform(map.row(y), status_.view().row(y).begin(), [](DefectCode code) {
-        return code == DefectCode::defect     ? Status::waiting
+        return isToFill(code)                 ? Status::waiting
                : code == DefectCode::excluded ? Status::excluded
                                               : Status::known;
       });
@@ -43,6 +43,12 @@ class DefectFill {
 
  private:
   template <class Use>
+  void forEachToFill(int y, Use use) {
+    for (const DefectCode code : {DefectCode::defect, DefectCode::whitened})
+      forEachCode(map_.row(y), code, use);
+  }
+
+  template <class Use>
   void forWindow(Point centre, Use use) {
     const Rect window =
         clipRectTo(insetRect({centre.x, centre.y, centre.x + 1, centre.y + 1}, -rule_.radius, -rule_.radius),
@@ -57,7 +63,7 @@ class DefectFill {
   std::vector<Pixels> rimsByKnownNeighbours() {
     Image<std::uint8_t> counts(map_.rows, map_.width, 1);
     parallelRows(map_.rows, [&](int y) {
-      forEachCode(map_.row(y), DefectCode::defect, [&](int x) {
+      forEachToFill(y, [&](int x) {
         int count = 0;
         forWindow({x, y}, [&](Point, Status status) { count += status == Status::known; });
         counts.view().row(y)[x] = std::uint8_t(count);
@@ -65,7 +71,7 @@ class DefectFill {
     });
     std::vector<Pixels> rims(rule_.windowPixels());
     for (int y = 0; y < map_.rows; ++y) {
-      forEachCode(map_.row(y), DefectCode::defect, [&](int x) {
+      forEachToFill(y, [&](int x) {
         if (const int count = counts.view().row(y)[x]) rims[count].push_back({x, y});
       });
     }
@@ -91,14 +97,17 @@ class DefectFill {
   }
 
   void fillPixel(Point pixel, int blendLimit) {
+    if (rule_.isDirtWhite && isWhite<Sample>(image_, pixel.y, pixel.x)) blendLimit = 0;
     const std::array<int, 3> mean = meanOfKnownNeighbours(pixel);
+    const bool isWhitened = map_.row(pixel.y)[pixel.x] == DefectCode::whitened;
     double difference = 0;
     for (int c = 0; c < image_.channels; ++c) difference += mean[c] - sampleAt(pixel, c);
     const int distance = int(std::abs(difference) / image_.channels + 1);
     const double share = distance < blendLimit ? double(distance) / blendLimit : 1;
     for (int c = 0; c < image_.channels; ++c) {
       Sample& sample = sampleAt(pixel, c);
-      sample = Sample(sample + (mean[c] - sample) * share);
+      sample =
+          isWhitened ? Sample(std::max<int>(sample, mean[c])) : Sample(sample + (mean[c] - sample) * share);
     }
   }
 

@@ -10,11 +10,16 @@
 enum class DefectCode : std::uint8_t {
   clean,
   defect,      ///< to be filled from its surroundings
+  whitened,    ///< the same, but it can't become darker: a negative's dust hides how bright it was
   texture,     ///< looks like a defect, but lies in a busy part of the picture
   repaired,    ///< was covered in part and has been mended
   brightened,  ///< the same, by too little to show it
   excluded,    ///< unknown, so no source for filling either
 };
+
+constexpr bool isToFill(DefectCode code) {
+  return code == DefectCode::defect || code == DefectCode::whitened;
+}
 
 /// What was found, for each pixel.
 using DefectMap = Image<DefectCode>;

@@ -85,7 +85,7 @@ class DefectRemoval {
       auto plane = readInfraredUnder<Sample>(infrared, {0, band.top, format_.width, band.bottom}, shift_);
       map.writeCore(band, filter.filterBand(rows, std::move(plane), {0, band.top}, progress_));
     });
-    fill(map, infraredFillRule, infraredFound);
+    fill(map, infraredFillRule(order_.scan), infraredFound);
   }
 
   void fill(ScratchMap& map, const FillRule& rule, int fromPercent) {

@@ -84,11 +84,29 @@ TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
   }
 }
 
+/// A negative whose picture is white where less than a third of the light passes.
+InfraredScan negativeScan() {
+  constexpr double white = 0.3, full = 65535;
+  InfraredScan scan{.isInverted = true};
+  for (int c = 0; c < 3; ++c) {
+    for (int i = 0; i <= full; ++i) {
+      scan.forward[c].push_back(std::uint16_t(std::min((full - i) / (1 - white), full)));
+      scan.inverse[c].push_back(std::uint16_t(full - i * (1 - white)));
+    }
+  }
+  return scan;
+}
+
 TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
   constexpr Point middle{260, 200};
   constexpr std::array sky{110, 160, 230};
   constexpr double lightExponent = 0.8;
-  for (const auto& [blot, smear] : {std::pair{25, 30}, {25, 120}, {12, 60}}) {
+  struct Case {
+    int blot, smear;
+    InfraredScan scan = {};
+  };
+  for (const auto& [blot, smear, film] :
+       {Case{25, 30}, {25, 120}, {12, 60}, {25, 30, negativeScan()}, {12, 60, negativeScan()}}) {
     DustyScan<std::uint8_t> scan(520, 400, {});
     for (int y = 10; y < 390; ++y) {
       for (int x = 70; x < 450; ++x) {
@@ -96,18 +114,23 @@ TEST(DefectRemoval, FillsABlotInASoftSmearWithTheSkyAroundIt) {
         const double passed =
             distance < blot ? 0.03 : std::min(std::lerp(0.45, 1.0, (distance - blot) / smear), 1.0);
         scan.infrared.view().row(y)[x] = std::uint8_t(220 * passed);
-        for (int c = 0; c < 3; ++c)
-          scan.dusty.view().plane(y, c)[x] = std::uint8_t(sky[c] * std::pow(passed, lightExponent));
+        for (int c = 0; c < 3; ++c) {
+          const double light = throughTable<std::uint8_t>(film.inverse[c], sky[c]);
+          scan.dusty.view().plane(y, c)[x] = std::uint8_t(
+              throughTable<std::uint8_t>(film.forward[c], int(light * std::pow(passed, lightExponent))));
+        }
       }
     }
     DefectRemovalOrder order = infraredOrder();
+    order.scan = film;
+    order.scan.resolution = 2400;
     order.scan.makerId = 26;  // whose infrared never lies beside the picture
     order.scan.lightExponent = lightExponent;
     const auto result = cleaned(scan, order);
     for (const double place : {0.0, 0.5, 1.1, 1.5, 2.0, 3.0}) {
       const int down = int(place * blot), across = int(place * blot / 2);
-      EXPECT_NEAR(result.view().plane(middle.y + down, 2)[middle.x + across], sky[2], 10)
-          << blot << " " << smear << " " << place;
+      EXPECT_NEAR(result.view().plane(middle.y + down, 1)[middle.x + across], sky[1], 10)
+          << blot << " " << smear << " " << film.isInverted << " " << place;
     }
     order.bandRows = 70;
     EXPECT_TRUE(cleaned(scan, order) == result);

@@ -5,7 +5,9 @@
 #include "retouch/infrared/attenuation.h"
 
 /// Closes defects of up to 160 pixels across. Anything larger is no dust.
-constexpr FillRule infraredFillRule{.radius = 2, .innerPasses = 40, .blendLimit = 80};
+inline FillRule infraredFillRule(const InfraredScan& scan) {
+  return {.radius = 2, .innerPasses = 40, .blendLimit = 80, .isDirtWhite = scan.isInverted};
+}
 
 /// One layer's infrared removal up to the filling. Dyes let infrared through and dust doesn't, so whatever is
 /// dark in the infrared doesn't belong to the picture.

@@ -2,10 +2,9 @@
 
 #include <array>
 #include <cstdint>
-#include <limits>
 #include <vector>
 
-#include "imaging/image_view.h"
+#include "retouch/defect_fill.h"
 
 /// 65,536 entries; an empty table changes nothing.
 using EngineToneTable = std::vector<std::uint16_t>;
@@ -31,13 +30,10 @@ constexpr int scaledLevel(int level) {
   return level << (8 * (sizeof(Sample) - 1));
 }
 
-/// The dust of a negative is white. Where most channels have got there, they no longer tell their light.
+/// The dust of a negative is white, and a pixel that has got there no longer tells its light.
 template <class Sample>
 bool hasLostItsLight(SourceView<Sample> visible, int y, int x, const InfraredScan& scan) {
-  int white = 0;
-  for (int c = 0; c < visible.channels; ++c)
-    white += visible.plane(y, c)[x] == std::numeric_limits<Sample>::max();
-  return scan.isInverted && white > visible.channels / 2;
+  return scan.isInverted && isWhite<Sample>(visible, y, x);
 }
 
 template <class Sample>

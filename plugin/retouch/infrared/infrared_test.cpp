@@ -126,8 +126,9 @@ TEST(InfraredFilter, ASmearOnWhiteCloudsLeavesNoDarkMark) {
     const int x = i % side;
     infrared.samples.view().data[i] = std::uint8_t(x < blotEnd ? 0 : 200 - std::max(smearEnd - x, 0) * 3);
   }
-  InfraredFilter(DefectLayer{initDefectRemovalSettings(1, true)}, scan, statistics)
-      .filterBand(visible.view(), infrared, {}, Progress());
+  const DefectMap map = InfraredFilter(DefectLayer{initDefectRemovalSettings(1, true)}, scan, statistics)
+                            .filterBand(visible.view(), infrared, {}, Progress());
+  fillDefects(visible.view(), map.view(), infraredFillRule(scan), Progress());
   EXPECT_EQ(std::ranges::min(visible.view().row(side / 2)), 255);
 }
 

@@ -93,7 +93,7 @@ int reachOfSmears(const DefectEngineTuning& tuning) {
 
 template <class Sample>
 void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rect& area,
-                const DefectEngineTuning& tuning, const InfraredScan& scan, const DefectMap& map) {
+                const DefectEngineTuning& tuning, const InfraredScan& scan, DefectMap& map) {
   const SmearSearch<Sample> search(infrared, area, tuning);
   std::vector<std::vector<SmearedPixel>> byRow(std::max(rectHeight(area), 0));
   parallelRows(int(byRow.size()), [&](int row) { byRow[row] = search.smearsFromRow(area.top + row); });
@@ -104,10 +104,11 @@ void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rec
 
   for (const auto& [y, x, clear] : smeared) {
     Sample& own = infrared.row(y)[x];
-    if (own >= clear || map.view().row(y)[x] != DefectCode::clean) continue;
-    if (hasLostItsLight<Sample>(visible, y, x, scan)) continue;
+    DefectCode& code = map.view().row(y)[x];
+    if (own >= clear || code != DefectCode::clean) continue;
     const double gain = std::pow(double(clear) / own, scan.lightExponent);
     own = Sample(clear);
+    if (hasLostItsLight<Sample>(visible, y, x, scan)) code = DefectCode::whitened;
     for (int c = 0; c < visible.channels; ++c) {
       Sample& sample = visible.plane(y, c)[x];
       const double light = throughTable<Sample>(scan.inverse[c], sample) * gain + 0.5;
@@ -118,6 +119,6 @@ void liftSmears(ImageView<Sample> visible, ImageView<Sample> infrared, const Rec
 }
 
 template void liftSmears(ImageView<std::uint8_t>, ImageView<std::uint8_t>, const Rect&,
-                         const DefectEngineTuning&, const InfraredScan&, const DefectMap&);
+                         const DefectEngineTuning&, const InfraredScan&, DefectMap&);
 template void liftSmears(ImageView<std::uint16_t>, ImageView<std::uint16_t>, const Rect&,
-                         const DefectEngineTuning&, const InfraredScan&, const DefectMap&);
+                         const DefectEngineTuning&, const InfraredScan&, DefectMap&);
