@@ -94,6 +94,20 @@ TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
   EXPECT_EQ(pages.at(0).height, 1800);
 }
 
+TEST_F(PrinterTest, OddPagesAreThoseOfTheLayoutWhateverElseIsChosen) {
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  whenDialogOpens<QDialog>([](QDialog& dialog) {
+    dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
+    dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
+    auto* sets = dialog.findChild<QComboBox*>("pageSetCombo");
+    QTest::keyClick(sets, Qt::Key_Down);
+    dialog.accept();
+  });
+  ASSERT_TRUE(askAndPrint(printer, numberedPages(printer.paper())));
+  EXPECT_EQ(server_.printedPages().size(), 2U);
+}
+
 TEST_F(PrinterTest, AStoppedQueueIsNotTakenForAPrint) {
   server_.administer("cupsdisable photo");
   CblPrinter printer(store_, &owner_);
