@@ -114,6 +114,13 @@ RunOrder thumbnailOrder(RunOrder order) {
   return order;
 }
 
+void takeWholePicture(JobEntry& entry, const SourceImage& image) {
+  entry.frame.setUprightRect({0, 0, image.device.width, image.device.height});
+  copyPictureRecords({}, entry.frame);
+  setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
+  entry.orientation = orientationOfFrame(entry.frame);
+}
+
 Bitmap fittedThumbnail(const Bitmap& picture) {
   Bitmap fitted(std::min(picture.width(), entryThumbnailSide), std::min(picture.height(), entryThumbnailSide),
                 32);
@@ -194,11 +201,21 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
   if (!isWhole || (entry.records && !entry.records->named.masks.empty()))
     throw WorkFailed("Das Bild wurde gedreht oder gespiegelt. Nehmen Sie den Rahmen neu in den Job auf.");
-  entry.frame.setUprightRect({0, 0, device.width, device.height});
-  copyPictureRecords({}, entry.frame);
-  setFrameOrientation(entry.frame, upright);
-  entry.orientation = upright;
+  takeWholePicture(entry, image);
   entry.takeFile(entry.filePath);
+}
+
+void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {
+  entry.takeFile(path);
+  // The editor keeps the profile of what it has shown.
+  const bool isEdited = !entry.records || entry.records->assignment;
+  if (entry.kind != JobEntryKind::imageFile || isEdited) return;
+  // A file that can't be read tells why when it runs.
+  (void)attempt([&] {
+    const SourceImage image = glanceAtSourceImage(path, settings);
+    takeWholePicture(entry, image);
+    keepPictureResolution(entry.frame, image.device);
+  });
 }
 
 void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,

@@ -43,6 +43,9 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 /// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
 /// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
+/// The user wants the other picture that stands at this path by now. A dropped file that nobody has edited is
+/// the whole of it.
+void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings);
 
 /// Gives the caption of a picture whose album knows it better than its file, and nothing for all others. Any
 /// thread may call it.

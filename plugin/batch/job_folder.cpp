@@ -10,6 +10,7 @@
 #include <map>
 #include <set>
 
+#include "batch/entry_document.h"
 #include "batch/job_bytes.h"
 #include "imagefiles/output/output_settings.h"
 #include "platform/files/files.h"
@@ -206,7 +207,7 @@ std::vector<int> findLostSources(const JobList& job, Progress& progress) {
   return lost;
 }
 
-bool settleLostSources(JobList& job, const std::vector<int>& lost,
+bool settleLostSources(JobList& job, const std::vector<int>& lost, const RunSettings& settings,
                        const std::function<MissingFileAnswer(const std::string& path)>& ask) {
   using Kind = MissingFileAnswer::Kind;
   MissingFiles missing;
@@ -218,7 +219,7 @@ bool settleLostSources(JobList& job, const std::vector<int>& lost,
     if (answer.kind == Kind::change || answer.kind == Kind::changeAll) {
       const bool isOther = !entry.isMadeFor(answer.newPath);
       entry.followFile(answer.newPath);
-      if (isOther) entry.takeFile(answer.newPath);
+      if (isOther) takeOtherPicture(entry, answer.newPath, settings);
     } else {
       removed.push_back(position);
     }

@@ -37,5 +37,5 @@ struct MissingFileAnswer {
 /// Gives the positions of the entries whose file is missing, or whose path another picture has taken.
 std::vector<int> findLostSources(const JobList& job, Progress& progress);
 /// Asks about each of them, as far as earlier answers leave it open. It is false when the user cancels.
-bool settleLostSources(JobList& job, const std::vector<int>& lost,
+bool settleLostSources(JobList& job, const std::vector<int>& lost, const RunSettings& settings,
                        const std::function<MissingFileAnswer(const std::string& path)>& ask);

@@ -144,6 +144,22 @@ TEST_F(JobRunning, ADroppedFileComesOutAsIfItWereOpenedAndSaved) {
   EXPECT_TRUE(contentsButTime(at("out/a.jpg")) == contentsButTime(target.path));
 }
 
+TEST_F(JobRunning, AnotherPictureInPlaceOfADroppedFileComesOutWhole) {
+  JobEntry& entry = drop("a.jpg");
+  entry.picture = markPicture(at("a.jpg")).value();
+  putPicture("a.jpg", 200);
+  EXPECT_FALSE(check().exchangedSource.empty());
+  Progress progress;
+  const auto change = [](const std::string& path) {
+    return MissingFileAnswer{MissingFileAnswer::Kind::change, path};
+  };
+  ASSERT_TRUE(settleLostSources(job, findLostSources(job, progress), session.runSettings(), change));
+  EXPECT_TRUE(check().exchangedSource.empty());
+  run();
+  EXPECT_EQ(glanceAtSourceImage(at("out/a.jpg"), {}).device.width,
+            glanceAtSourceImage(at("a.jpg"), {}).device.width);
+}
+
 TEST_F(JobRunning, ADroppedFileTakesTheCaptionThatItsAlbumKnows) {
   drop("typed.jpg"), drop("other.jpg");
   const std::string caption = std::string("\x1C\x02\x78\x00\x06", 5) + "Am See";

@@ -98,7 +98,12 @@ void JobRunner::run(const JobPlan& planned) {
     if (entry.status == JobEntryStatus::running) emit entryStarted(position);
   };
   std::vector<std::string> sources;
-  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
+  for (const PlannedEntry& entry : planned) {
+    sources.push_back(entry.source);
+    JobList& list = job_.list();
+    if (entry.isExchanged)
+      takeOtherPicture(list.entries[list.positionOf(entry.id)], entry.source, job_.session().runSettings());
+  }
   job_.pauseThumbnails(true);
   run_ = std::make_unique<JobRun>(
       job_.list(), planned, job_.surroundings(sources),

@@ -47,7 +47,8 @@ std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name)
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
   const auto ask = std::bind_front(runMissingFileDialog, owner);
-  return outcome.isDone() && settleLostSources(job, lost, ask) ? std::optional(std::move(job)) : std::nullopt;
+  const bool isSettled = outcome.isDone() && settleLostSources(job, lost, session_.runSettings(), ask);
+  return isSettled ? std::optional(std::move(job)) : std::nullopt;
 }
 
 void OpenJob::replaceJob(std::optional<JobList> job) {
