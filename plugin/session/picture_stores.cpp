@@ -1,5 +1,7 @@
 #include "session/picture_stores.h"
 
+#include <sys/stat.h>
+
 #include <QCryptographicHash>
 #include <algorithm>
 #include <array>
@@ -23,7 +25,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", formerOwnerType = "SrcF", markType = "SrcM", workType = "Work";
+constexpr RecordType ownerType = "SrcP", formerOwnerType = "SrcF", markType = "SrcM", fileType = "SrcI",
+                     workType = "Work";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, numberDigits = 8;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -101,33 +104,47 @@ bool isOutOfReach(const std::string& path) {
   return !fileExists(path) && !isDeleted(path);
 }
 
+/// It stays when a file is renamed.
+ino_t fileNumberOf(const std::string& path) {
+  struct stat file {};
+  return stat(path.c_str(), &file) == 0 ? file.st_ino : 0;
+}
+
+/// Whether a store was made for this very file, whatever its name is by now. A copy often has the time of its
+/// original, and many programs write a new file in place of the old.
+enum class Likeness { none, sameTime, sameFile };
+
+Likeness likenessOf(const std::string& path, const TaggedRecordFile& store, const PictureMark& noted) {
+  ino_t number = 0;
+  if (store.readRecord(fileType, ownerId, number) && number == fileNumberOf(path)) return Likeness::sameFile;
+  return readFileStamp(path) == noted.stamp ? Likeness::sameTime : Likeness::none;
+}
+
 /// How well a store fits a picture of its content: copies of one picture each have their own. The greatest
 /// claim counts.
 struct Claim {
   /// Another file that the store belongs to.
   enum class Owner { stands, away, none };
   Owner owner = Owner::none;
-  bool isOfThisFile = false;  ///< by size and time, whatever its name is by now
+  Likeness likeness = Likeness::none;
   bool isAtPath = false;
   fs::file_time_type changed = {};
 
   auto operator<=>(const Claim&) const = default;
 };
 
-Claim claimOn(const TaggedRecordFile& store, const PictureMark& noted, const std::string& picturePath,
-              const FileStamp& stamp) {
-  using enum Claim::Owner;
+Claim claimOn(const TaggedRecordFile& store, const PictureMark& noted, const std::string& picturePath) {
   const std::string owner = ownerOf(store).value_or(picturePath);
-  Claim claim{.isOfThisFile = noted.stamp == stamp};
+  Claim claim{.likeness = likenessOf(picturePath, store, noted)};
   std::error_code missing;
   // A file may have several paths.
   claim.isAtPath = fs::equivalent(owner, picturePath, missing) ||
                    (!fileExists(owner) && readPath(store, formerOwnerType) == picturePath);
   if (claim.isAtPath) return claim;
-  if (isSamePicture(noted, owner) && (!claim.isOfThisFile || readFileStamp(owner) == stamp)) {
-    claim.owner = stands;
+  if (isSamePicture(noted, owner) && claim.likeness <= likenessOf(owner, store, noted)) {
+    claim.owner = Claim::Owner::stands;
   } else if (isOutOfReach(owner)) {
-    claim.owner = away;
+    claim.owner = Claim::Owner::away;
   }
   return claim;
 }
@@ -175,7 +192,7 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
       return noted && (haveSameContent(*noted, mark) || *noted == mark);
     };
     if (std::ranges::none_of(marks, isNoted)) continue;
-    Claim claim = claimOn(store, *noted, picturePath, marks.front().stamp);
+    Claim claim = claimOn(store, *noted, picturePath);
     claim.changed = timeOf(name);
     offer(claim, {name, claim.owner != Claim::Owner::none, ownerOf(store).value_or(picturePath),
                   mayHoldWork(store)});
@@ -234,8 +251,8 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   // If only its folder was renamed, it may get its old name back, and goes on with what was done meanwhile.
   if (const auto former = ownerOf(store); former && isOutOfReach(*former))
     store.writeRecord(formerOwnerType, ownerId, std::as_bytes(std::span(*former)), "");
-  noteStorePath(store, picturePath);
   if (markOf(store) != mark) store.writeRecord(markType, ownerId, mark, "");
+  store.writeRecord(fileType, ownerId, fileNumberOf(picturePath), "");
   (void)changes.save();
 }
 
@@ -324,10 +341,12 @@ void limitPictureStores(std::int64_t mostBytes) {
       orphans.push_back({mayHoldWork(store), timeOf(name), name, getFolderOfPath(*owner)});
   }
   std::ranges::sort(orphans);
-  // Other programs rename pictures without a word.
+  // Other programs rename pictures without a word. Looking for these takes long, so it makes room for a
+  // while.
+  const std::int64_t fewerBytes = mostBytes / 10 * 9;
   std::set<std::string> searchedFolders, needed;
   for (const Orphan& orphan : orphans) {
-    if (bytes <= mostBytes) return;
+    if (bytes <= fewerBytes) return;
     if (searchedFolders.insert(orphan.folder).second) addStoresOf(orphan.folder, all, needed);
     if (needed.contains(orphan.name)) continue;
     bytes -= getFileSize(deviceStorePath(orphan.name)).value_or(0);

@@ -54,7 +54,7 @@ std::string renewStoreName(const std::string& storeName, const std::string& pict
 
 /// Notes in a store which picture it belongs to.
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PictureMark& mark);
-/// The picture has moved, and is still the same.
+/// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 /// The user has worked on the picture. Its store stays then, however long ago the picture was opened.
 void noteWork(TaggedRecordFile& store);

@@ -304,6 +304,7 @@ bool Session::savePicture() {
   if (deviceStore().isOpen()) {
     TaggedRecordFile::Changes changes(deviceStore());
     if (document_->isWorkedOn()) noteWork(deviceStore());
+    noteStorePath(deviceStore(), image().path);
     isSaved = document_->save() && changes.save();
   }
   if (aside_ || !appStore().isOpen()) return isSaved;

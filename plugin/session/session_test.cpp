@@ -105,11 +105,19 @@ TEST_F(SessionOfPicture, ACopyBeginsWithTheWorkOnItsPictureAndGoesItsOwnWay) {
   std::filesystem::rename(at("unplugged"), at("disk"));
   expectStrengths(original, copy);
 
-  // Both get other names, the copy that of its original.
-  open(at("picture.jpg"));
-  std::filesystem::rename(original, at("disk/other.jpg"));
-  std::filesystem::rename(copy, original);
-  expectStrengths(at("disk/other.jpg"), original);
+  // Both get other names, the copy that of its original. File managers give it the time of that, too.
+  for (const auto time :
+       {std::filesystem::last_write_time(copy), std::filesystem::last_write_time(original)}) {
+    std::filesystem::last_write_time(copy, time);
+    expectStrengths(original, copy);
+    open(at("picture.jpg"));
+    std::filesystem::rename(original, at("disk/other.jpg"));
+    std::filesystem::rename(copy, original);
+    expectStrengths(at("disk/other.jpg"), original);
+    open(at("picture.jpg"));
+    std::filesystem::rename(original, copy);
+    std::filesystem::rename(at("disk/other.jpg"), original);
+  }
 }
 
 TEST_F(SessionOfPicture, AFolderThatIsRenamedAndBackKeepsTheNewestWork) {
