@@ -137,7 +137,8 @@ void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& n
   if (name != currentName_) return;
   const std::vector<std::string> left = names();
   const auto next = std::ranges::upper_bound(left, upperCaseText(name), {}, upperCaseText);
-  open(!newName.empty() ? newName : left.empty() ? "" : next == left.end() ? left.back() : *next);
+  // Others are still to hear of the same change, so nothing else may happen meanwhile.
+  openRead(!newName.empty() ? newName : left.empty() ? "" : next == left.end() ? left.back() : *next, {});
 }
 
 void AlbumShelf::changeRoot(const std::string& albumRoot) {

@@ -128,6 +128,7 @@ class AlbumShelf {
   /// unless a worker has just done it.
   AlbumFile& load(const std::string& name, FolderPictures pictures = {});
   bool hasBeenRead(const std::string& name) const { return matched_.contains(name); }
+  /// Without `pictures` the folder is read here.
   void openRead(const std::string& name, FolderPictures pictures);
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
