@@ -110,7 +110,7 @@ bool isJpegPath(std::string_view path) {
 
 std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mode) {
   const auto failure = [&] {
-    const std::string reason = describeSystemError(errno);
+    const std::string reason = errno == ENOENT ? "Es gibt ihn nicht mehr." : describeSystemError(errno);
     return WorkFailed("Der Ordner „" + textFromBytes(folder) + "“ lässt sich nicht lesen: " + reason);
   };
   const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
