@@ -264,6 +264,30 @@ TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
   EXPECT_GT(window->album().scrollPosition().y(), 0);
 }
 
+TEST_F(LightTableTest, ComesBackToItsAlbumWhenTheDiskIsThereAgain) {
+  const auto startWithDisk = [this] {
+    window.reset();
+    ASSERT_TRUE(createFolderTree(at("disk")));
+    shelf.emplace(at("disk"));
+    window.emplace(store, *shelf, supply, links, at("shoot"));
+    window->showLightTable(supply);
+  };
+  startWithDisk();
+  ASSERT_TRUE(shelf->create("Reise").isDone());
+  shelf->open("Reise");
+  window->saveState();
+  ASSERT_TRUE(writeTextFile(albumNotePath(), at("disk/Brightlane/Albums/")));
+  std::filesystem::rename(at("disk"), at("away"));
+  startWithDisk();
+  answer({"OK"});
+  settle();
+  EXPECT_THAT(said, HasSubstr("Datenträger"));
+  std::filesystem::remove(at("disk"));
+  std::filesystem::rename(at("away"), at("disk"));
+  window->showLightTable(supply);
+  EXPECT_EQ(shelf->current().name, "Reise");
+}
+
 TEST_F(LightTableTest, TheFirstStartShowsTheUsersPicturesWithTheOneToPractiseOn) {
   const std::string own = getSpecialFolder() + "own.jpg";
   openPath = getAppDataFolder() + "first.jpg";

@@ -266,11 +266,16 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
   navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
   overview_->setFolder(navigator_->getOverviewFolderPath(), restoreOverviewSelection(store_), guest);
   overview_->scrollWhenFilled({0, layout_.overviewScroll});
-  openAlbum(shelf_.current().name.empty() ? layout_.albumName.data() : shelf_.current().name);
+  openLastAlbum();
   album_->scrollWhenFilled({layout_.albumSideScroll, layout_.albumScroll});
   if (findUndoCopies(store_) != UndoCopyKind::none) takeBack_ = [this] { takeBackStoredStep(); };
   showLayout();
   showStatus();
+}
+
+/// No album is current while their disk is missing.
+void LightTableWindow::openLastAlbum() {
+  openAlbum(shelf_.current().name.empty() ? layout_.albumName.data() : shelf_.current().name);
 }
 
 /// Where the window is too narrow for the tools beside the albums, they stand above both.
@@ -312,7 +317,7 @@ void LightTableWindow::showLightTable(PictureSupply supply) {
   if (std::exchange(wasShown_, true)) {
     overview_->reloadAllThumbnails();
     album_->reloadAllThumbnails();
-    openAlbum(shelf_.current().name);
+    openLastAlbum();
   }
   show();
   raise();

@@ -107,6 +107,7 @@ class LightTableWindow : public CblDialog {
   bool onListCommand(int id);
   void openFolder(const std::string& folder);
   void openAlbum(const std::string& name);
+  void openLastAlbum();
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
   void rotateItems(const CblThumbnailGrid& pane, const std::vector<std::string>& paths, int turn);
   void reloadFiles(const std::vector<std::string>& paths);
