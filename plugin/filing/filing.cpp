@@ -133,6 +133,11 @@ class PictureInTransit {
       freeTarget();
       isOver_ = isMove() && !order_.completeCopy && takeNames();
       if (isOver_) return;
+      if (order_.mayOnlyBeRenamed) {
+        throw WorkFailed(
+            "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen, und der Zielordner "
+            "liegt auf einem anderen Laufwerk.");
+      }
       if (order_.waitsForWriters) waitForWriters(order_.source, report);
       const std::string folder = splitPath(order_.target).folder + ".";
       picture_.copyInto(folder, isMove(), report);

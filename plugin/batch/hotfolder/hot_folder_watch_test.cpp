@@ -142,8 +142,8 @@ TEST_F(HotFolders, AFileThatIsNeverClosedIsToldOnce) {
 
 /// Where the system doesn't say who writes, as for the files of other users.
 TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
-  entry.archiveFolder.clear();
-  put("in/a.jpg", photograph);
+  const OtherDisk otherDisk;
+  for (const char* name : {"in/a.jpg", "in/b.jpg"}) put(name, photograph);
   std::thread([&] {
     sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr)),
                             BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_fcntl, 0, 3),
@@ -154,14 +154,18 @@ TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
     const sock_fprog program{std::size(filter), filter};
     ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
     ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
-    Progress progress;
-    const ArrivedFile file = arrived("a.jpg");
-    const ProcessedFile processed = processHotFolderFile(recipeOf(entry), file, progress);
-    EXPECT_THAT(settleHotFolderFile(entry, file, processed, progress).problem,
-                HasSubstr("nicht feststellen"));
+    for (const auto& [name, archive] : {std::pair("a.jpg", std::string()), {"b.jpg", otherDisk.at("")}}) {
+      entry.archiveFolder = archive;
+      Progress progress;
+      const ArrivedFile file = arrived(name);
+      const ProcessedFile processed = processHotFolderFile(recipeOf(entry), file, progress);
+      EXPECT_THAT(settleHotFolderFile(entry, file, processed, progress).problem,
+                  HasSubstr("nicht feststellen"));
+    }
   }).join();
   EXPECT_EQ(contentsOf("error/a.jpg"), photograph);
-  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
+  EXPECT_EQ(contentsOf("in/b.jpg"), photograph);
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
 }
 
 TEST_F(HotFolders, NothingGoesWhereADiskWasUnmounted) {

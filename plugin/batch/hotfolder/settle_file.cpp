@@ -81,6 +81,10 @@ std::string reasonToKeepSource(const FrameFile& file) {
   return image.device.hasInfrared && !isInfraredKept ? "Nur das Original hat den Infrarotkanal" : "";
 }
 
+bool mayHaveWriters(const std::string& source) {
+  return findWriters(PlainFile(source)) == FileWriters::unknown;
+}
+
 FiledPicture moveSource(const std::string& source, const std::string& folder, Progress& progress) {
   const FilingOrder order{.source = source,
                           .target = joinPath(folder, getFileNamePart(source)),
@@ -88,7 +92,8 @@ FiledPicture moveSource(const std::string& source, const std::string& folder, Pr
                           .ifTaken = IfTaken::numberBehind,
                           // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
                           .sidecars = Sidecars::allButPictures,
-                          .sweepsFolder = false};
+                          .sweepsFolder = false,
+                          .mayOnlyBeRenamed = mayHaveWriters(source)};
   FiledPicture filed = filePicture(order, progress);
   if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
   return filed;
@@ -117,7 +122,7 @@ SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, 
 SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
                                  std::string reasonToKeep, Progress& progress) {
   const bool hasArchive = !entry.archiveFolder.empty();
-  if (reasonToKeep.empty() && findWriters(PlainFile(source)) == FileWriters::unknown)
+  if (reasonToKeep.empty() && mayHaveWriters(source))
     reasonToKeep = "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen";
   if (!hasArchive && !reasonToKeep.empty()) {
     return keepSource(entry, source,
