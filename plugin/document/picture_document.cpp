@@ -136,8 +136,11 @@ void PictureDocument::followName(const std::string& formerPath) {
   };
   const std::string former = frameNameOf(formerPath), name = frameNameOf(image().path);
   if (former == name) return;
-  for (FrameSettings& frame : frames_)
-    if (textFromField(frame.name) == former) textToField(name, frame.name);
+  // Another name of the file is no work of the user.
+  for (FrameList* frames : {&frames_, &opened_.frames}) {
+    for (FrameSettings& frame : *frames)
+      if (textFromField(frame.name) == former) textToField(name, frame.name);
+  }
 }
 
 void PictureDocument::followFile(const std::string& path) {
@@ -170,7 +173,7 @@ FrameList PictureDocument::framesAsSet() const {
 
 bool PictureDocument::isWorkedOn() const {
   return framesAsSet() != opened_.frames || orientation_ != opened_.orientation ||
-         image().raw.development != openedDevelopment_ || assignment_.isUsersChoice || hasEditedIptc(store_);
+         image().raw.development != openedDevelopment_ || hasEditedIptc(store_);
 }
 
 std::optional<PictureDocument::Work> PictureDocument::workOfAnother(const TaggedRecordFile& store) const {

@@ -60,7 +60,8 @@ class PictureDocument {
   /// Writes frames, orientation, mode, camera settings and the chosen profile into the store, unless that is
   /// closed.
   [[nodiscard]] bool save();
-  /// Tells whether the user has changed anything since the picture was opened.
+  /// Tells whether the user has changed anything since the picture was opened. The answer to the question for
+  /// its profile is kept, too, but is no work.
   bool isWorkedOn() const;
 
   /// What the user did with a picture as a whole; its strokes, red eyes and captions fit no other.

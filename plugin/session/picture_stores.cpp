@@ -12,6 +12,7 @@
 #include <set>
 #include <utility>
 
+#include "document/image_profile.h"
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
@@ -296,8 +297,9 @@ void deletePictureStore(const std::string& storeName) {
 void forgetPicture(const std::string& storeName) {
   whileUnused(storeName, [&](const std::string& path) {
     deletePreviewCacheFiles(storeName, imageSourceKind, true, true);
+    const TaggedRecordFile store = openToLook(storeName);
     std::error_code missing;
-    if (!mayHoldWork(openToLook(storeName))) fs::remove(path, missing);
+    if (!mayHoldWork(store) && !hasChosenProfile(store)) fs::remove(path, missing);
   });
 }
 

@@ -63,7 +63,7 @@ void noteWork(TaggedRecordFile& store);
 std::map<std::string, std::string> listPictureStores();
 /// Deletes the store and the caches, unless they are in use.
 void deletePictureStore(const std::string& storeName);
-/// The same, but a store with the user's work stays.
+/// The same, but a store with the user's work or choice of a profile stays.
 void forgetPicture(const std::string& storeName);
 /// When the stores take more than this, those go whose pictures are gone, the oldest first, and those with
 /// the user's work last.

@@ -186,6 +186,28 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 }
 
+TEST_F(SessionOfPicture, NeitherAProfileThatWasAskedForNorANewNameIsWork) {
+  int questions = 0;
+  const OpenOptions asking{.askForProfile = [&](const ProfileQuestion&) {
+    ++questions;
+    return ProfileAssignment{ProfileAssignment::Kind::other, standardProfile(StandardProfile::wideGamut),
+                             true};
+  }};
+  const std::string path = putWithoutProfile("scan.jpg", 320);
+  open(path, asking);
+  for (int width = 301; width < 308; ++width) open(putPicture(std::to_string(width) + ".jpg", width));
+  session.keepPicture();
+  EXPECT_THAT(recentNames(session), testing::Not(testing::Contains("scan.jpg")));
+  open(path, asking);
+  EXPECT_EQ(questions, 1) << "it is kept all the same";
+  open(putPicture("scan.jpg", 300));
+  EXPECT_FALSE(session.takeFormerWork());
+
+  open(copyPicture("copy.jpg"));
+  open(putPicture("copy.jpg", 330));
+  EXPECT_FALSE(session.takeFormerWork());
+}
+
 TEST_F(SessionOfPicture, WorkOnARenamedPictureIsOfferedToTheNextOneOfThatName) {
   session.frames().front().usmStrength = 123;
   std::filesystem::rename(at("picture.jpg"), at("scan.jpg"));
