@@ -8,7 +8,6 @@
 #include <functional>
 
 #include "imaging/parallel_rows.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/picture_mark.h"
 #include "platform/outcome.h"
