@@ -22,6 +22,7 @@
 #include "lighttable/ui/light_table_window.h"
 #include "lighttable/ui/overview_pane.h"
 #include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "platform/files/test_files.h"
 #include "thumbnails/file_facts.h"
 #include "widgets/dialog_driver.h"
@@ -262,6 +263,16 @@ TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
   save("saved before the light table opens.jpg");
   start();
   EXPECT_GT(window->album().scrollPosition().y(), 0);
+}
+
+TEST_F(LightTableTest, TheOverviewFollowsAnAlbumThatIsRenamed) {
+  fillAlbum();
+  window->showFolder(shelf->current().folder);
+  settle();
+  ASSERT_TRUE(shelf->rename(shelf->current().name, "Reise").isDone());
+  settle();
+  EXPECT_EQ(joinPath(window->overview().getFolder(), ""), shelf->folderOf("Reise"));
+  EXPECT_EQ(namesIn(window->overview()), "ac");
 }
 
 TEST_F(LightTableTest, ComesBackToItsAlbumWhenTheDiskIsThereAgain) {

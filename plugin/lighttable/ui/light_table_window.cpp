@@ -346,6 +346,14 @@ void LightTableWindow::openFolder(const std::string& folder) {
   overview_->setFolder(navigator_->getOverviewFolderPath());
 }
 
+/// The overview may show an album that gets another name.
+void LightTableWindow::followFolder(std::span<const FiledPicture> changes) {
+  for (const FiledPicture& filed : changes) {
+    const std::string moved = pathAfterMove(overview_->getFolder(), filed);
+    if (!moved.empty()) QTimer::singleShot(0, this, [this, moved] { openFolder(moved); });
+  }
+}
+
 LightTablePictures LightTableWindow::pictures() const {
   return {album_->pictures(), overview_->pictures(), shelf_.current().folder, overview_->getFolder()};
 }

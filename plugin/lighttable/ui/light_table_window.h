@@ -2,11 +2,13 @@
 
 #include <QTimer>
 #include <optional>
+#include <span>
 
 #include "albums/album_conversion.h"
 #include "albums/ui/card_offers.h"
 #include "browser/grid_element.h"
 #include "browser/picture_supply.h"
+#include "filing/followers.h"
 #include "lighttable/light_table_layout.h"
 #include "lighttable/ui/file_actions.h"
 #include "lighttable/ui/light_table_links.h"
@@ -106,6 +108,7 @@ class LightTableWindow : public CblDialog {
   bool onPaneCommand(int id);
   bool onListCommand(int id);
   void openFolder(const std::string& folder);
+  void followFolder(std::span<const FiledPicture> changes);
   void openAlbum(const std::string& name);
   void openLastAlbum();
   void openChosenImage(ListedPicture picture, bool isFromAlbum);
@@ -140,4 +143,5 @@ class LightTableWindow : public CblDialog {
   float copyFraction_ = 0;
   AlbumConversion conversion_;
   CardOffers cardOffers_;
+  PictureFollower follower_{[this](std::span<const FiledPicture> changes) { followFolder(changes); }};
 };
