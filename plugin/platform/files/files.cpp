@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -56,6 +57,14 @@ bool isOnNetworkDrive(int descriptor) {
   constexpr long networks[] = {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC, SMB2_SUPER_MAGIC};
   struct statfs disk {};
   return fstatfs(descriptor, &disk) == 0 && std::ranges::count(networks, disk.f_type) > 0;
+}
+
+/// A program such as sshfs shows the files of another computer. The system grants every lease there, but
+/// knows only the writers of this one.
+bool isShownByProgram(const PlainFile& file) {
+  struct statfs disk {};
+  return fstatfs(file.descriptor(), &disk) == 0 && disk.f_type == FUSE_SUPER_MAGIC &&
+         major(file.status().st_dev) == 0;
 }
 
 std::string withoutSlash(std::string folder) {
@@ -123,7 +132,7 @@ FileWriters findWriters(const PlainFile& file) {
   // A lease for reading is refused as long as anybody can write.
   if (fcntl(descriptor, F_SETLEASE, F_RDLCK) == 0) {
     fcntl(descriptor, F_SETLEASE, F_UNLCK);
-    return FileWriters::none;
+    return isShownByProgram(file) ? FileWriters::unknown : FileWriters::none;
   }
   return errno == EAGAIN && !isOnNetworkDrive(descriptor) ? FileWriters::some : FileWriters::unknown;
 }
