@@ -143,7 +143,8 @@ TEST_F(HotFolders, AFileThatIsNeverClosedIsToldOnce) {
 /// Where the system doesn't say who writes, as for the files of other users.
 TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
   const OtherDisk otherDisk;
-  for (const char* name : {"in/a.jpg", "in/b.jpg"}) put(name, photograph);
+  const std::string half = photograph.substr(0, photograph.size() / 2);
+  put("in/a.jpg", photograph), put("in/b.jpg", photograph), put("in/half.jpg", half);
   std::thread([&] {
     sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr)),
                             BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_fcntl, 0, 3),
@@ -154,7 +155,8 @@ TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
     const sock_fprog program{std::size(filter), filter};
     ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
     ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
-    for (const auto& [name, archive] : {std::pair("a.jpg", std::string()), {"b.jpg", otherDisk.at("")}}) {
+    for (const auto& [name, archive] :
+         {std::pair("a.jpg", std::string()), {"b.jpg", otherDisk.at("")}, {"half.jpg", at("archive/")}}) {
       entry.archiveFolder = archive;
       Progress progress;
       const ArrivedFile file = arrived(name);
@@ -165,6 +167,7 @@ TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
   }).join();
   EXPECT_EQ(contentsOf("error/a.jpg"), photograph);
   EXPECT_EQ(contentsOf("in/b.jpg"), photograph);
+  EXPECT_EQ(contentsOf("in/half.jpg"), half);
   EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
 }
 

@@ -81,6 +81,8 @@ std::string reasonToKeepSource(const FrameFile& file) {
   return image.device.hasInfrared && !isInfraredKept ? "Nur das Original hat den Infrarotkanal" : "";
 }
 
+constexpr auto mayBeWritten = "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen";
+
 bool mayHaveWriters(const std::string& source) {
   return findWriters(PlainFile(source)) == FileWriters::unknown;
 }
@@ -122,8 +124,7 @@ SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, 
 SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
                                  std::string reasonToKeep, Progress& progress) {
   const bool hasArchive = !entry.archiveFolder.empty();
-  if (reasonToKeep.empty() && mayHaveWriters(source))
-    reasonToKeep = "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen";
+  if (reasonToKeep.empty() && mayHaveWriters(source)) reasonToKeep = mayBeWritten;
   if (!hasArchive && !reasonToKeep.empty()) {
     return keepSource(entry, source,
                       "Das Bild ist fertig. " + reasonToKeep + ", darum wird es ohne Archiv nicht gelöscht.",
@@ -135,6 +136,14 @@ SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string
   return {
       .isStuck = true,
       .problem = "Das Bild ist fertig, aber das Original bleibt im Eingangsordner. " + filed.outcome.reason};
+}
+
+/// One that isn't complete yet will be taken again when it has changed.
+SettledFile settleFailedSource(const HotFolderRecord& entry, const std::string& source,
+                               const std::string& reason, Progress& progress) {
+  if (!mayHaveWriters(source)) return keepSource(entry, source, reason, progress);
+  return {.isStuck = true,
+          .problem = reason + "\n" + mayBeWritten + ", darum bleibt das Original im Eingangsordner."};
 }
 
 }  // namespace
@@ -202,7 +211,7 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
   if (!isAtRest(entry, file)) return {.resultPath = resultPath};
   SettledFile settled = outcome.isDone()
                             ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)
-                            : keepSource(entry, source, outcome.reason, progress);
+                            : settleFailedSource(entry, source, outcome.reason, progress);
   if (!processed.note.empty())
     settled.problem = processed.note + (settled.problem.empty() ? "" : "\n") + settled.problem;
   if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;
