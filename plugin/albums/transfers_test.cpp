@@ -9,6 +9,7 @@
 #include "captions/move_rename.h"
 #include "filing/test_disks.h"
 #include "platform/files/folders.h"
+#include "session/picture_stores.h"
 #include "thumbnails/file_facts.h"
 
 namespace {
@@ -103,6 +104,24 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
   EXPECT_EQ(contentsOf(turned), before);
   EXPECT_EQ(entries()[2].path, inAlbum("b_1.crw"));
   EXPECT_TRUE(fileExists(inAlbum("b_1.thm")));
+}
+
+TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
+  const std::string path = at("a.jpg");
+  ASSERT_TRUE(writeTestPicture(EblSaveType::jpeg, {.width = 1600, .height = 1200}, path, {}).isDone());
+  const PictureMark mark = markPicture(path).value();
+  TaggedRecordFile store;
+  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, mark))), StoreStatus::open);
+  claimStore(store, path, mark);
+  noteWork(store);
+  ASSERT_TRUE(store.close());
+  shelf_->addPictures("Reise", {{path, orientationFromExifCode(6)}});
+  shelf_->copies().finish();
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_EQ(orientationEntry(readFileOrientation(entries()[0].path)),
+            orientationEntry(orientationFromExifCode(6)));
+  const auto found = PictureStores().find(entries()[0].path);
+  EXPECT_TRUE(found && found->hasWork);
 }
 
 TEST_F(Transfers, IntoAnAlbumWhoseDiskHasGoneAreRefused) {
