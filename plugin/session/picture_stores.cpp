@@ -1,5 +1,6 @@
 #include "session/picture_stores.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <QCryptographicHash>
@@ -105,10 +106,14 @@ bool isOutOfReach(const std::string& path) {
   return !fileExists(path) && !isDeleted(path);
 }
 
-/// It stays when a file is renamed.
-ino_t fileNumberOf(const std::string& path) {
-  struct stat file {};
-  return stat(path.c_str(), &file) == 0 ? file.st_ino : 0;
+/// A file's number and the time of its birth stay when it is renamed. Memory cards give other numbers each
+/// time, perhaps that of a copy.
+using FileIdentity = std::array<std::uint64_t, 3>;
+
+FileIdentity identityOf(const std::string& path) {
+  struct statx file {};
+  if (statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &file) != 0) return {};
+  return {file.stx_ino, std::uint64_t(file.stx_btime.tv_sec), file.stx_btime.tv_nsec};
 }
 
 /// Whether a store was made for this very file, whatever its name is by now. A copy often has the time of its
@@ -116,8 +121,9 @@ ino_t fileNumberOf(const std::string& path) {
 enum class Likeness { none, sameTime, sameFile };
 
 Likeness likenessOf(const std::string& path, const TaggedRecordFile& store, const PictureMark& noted) {
-  ino_t number = 0;
-  if (store.readRecord(fileType, ownerId, number) && number == fileNumberOf(path)) return Likeness::sameFile;
+  FileIdentity identity{};
+  if (store.readRecord(fileType, ownerId, identity) && identity == identityOf(path))
+    return Likeness::sameFile;
   return readFileStamp(path) == noted.stamp ? Likeness::sameTime : Likeness::none;
 }
 
@@ -253,7 +259,7 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   if (const auto former = ownerOf(store); former && isOutOfReach(*former))
     store.writeRecord(formerOwnerType, ownerId, std::as_bytes(std::span(*former)), "");
   if (markOf(store) != mark) store.writeRecord(markType, ownerId, mark, "");
-  store.writeRecord(fileType, ownerId, fileNumberOf(picturePath), "");
+  store.writeRecord(fileType, ownerId, identityOf(picturePath), "");
   (void)changes.save();
 }
 
