@@ -94,7 +94,7 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
 
   QTest::keyClick(canvas(), Qt::Key_Delete);
   EXPECT_EQ(workbench.frames().size(), 1u);
-  EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 1);
+  EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 2) << "Undo brings the frame back with its caption";
 }
 
 TEST_F(Window, CopiedSettingsBringAllThatBelongsTogether) {
@@ -211,6 +211,29 @@ TEST_F(HostsDisplay, DrawsWhenTheUserLeavesTheMonitorToIt) {
     EXPECT_EQ(displayThroughHost(session, red).pixelColor(0, 0),
               matching == MonitorMatching::host ? Qt::yellow : Qt::red);
   }
+}
+
+TEST_F(Window, UndoBringsADeletedFrameBackWithItsCorrections) {
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 123; });
+  FrameList frames = workbench.frames();
+  frames.push_back(workbench.furtherFrame());
+  workbench.replaceFrames(frames);
+  commands.run(command::deleteFrame);
+  EXPECT_EQ(workbench.frames().size(), 1U);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frames(), frames);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frames().size(), 1U);
+  commands.run(command::undo);
+
+  // After a correction it stays with the frame that was corrected.
+  workbench.backupFrameSettings();
+  workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 77; });
+  frames = workbench.frames();
+  frames.reverse();
+  workbench.replaceFrames(frames);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frames(), frames);
 }
 
 TEST_F(Window, DeletingTheLastFrameAsksAndBeginsAgain) {

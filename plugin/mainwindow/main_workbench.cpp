@@ -210,14 +210,23 @@ void MainWorkbench::changeFrame(const FrameSettings& frame, Refresh refresh) {
 void MainWorkbench::replaceFrames(FrameList frames) {
   if (frames.empty()) return;
   const bool isSwitched = frames.front() != frame();
-  // Frames that were drawn here aren't given for those of another picture.
-  if (frames.size() != session_.frames().size()) formerWork_.reset();
+  // Frames that were drawn or corrected here aren't given for former ones.
+  const bool isCorrected = !backups_.empty() && backups_.back() != frame();
+  if (frames.size() != session_.frames().size() || (isSwitched && isCorrected)) formerWork_.reset();
   session_.frames() = std::move(frames);
   if (isSwitched) {
     backups_.clear();
     emit currentFrameSwitched();
   }
   showFrames(Refresh::settled);
+}
+
+void MainWorkbench::exchangeFrames(FrameList frames) {
+  PictureDocument::Work former{this->frames(), session_.orientation()};
+  replaceFrames(std::move(frames));
+  if (former.frames == this->frames()) return;
+  backups_.clear();
+  formerWork_ = std::move(former);
 }
 
 void MainWorkbench::showFrames(Refresh refresh) {

@@ -87,7 +87,10 @@ class MainWorkbench : public Workbench {
   /// Notes the current frame as what Undo goes back to, once it has changed.
   void backupFrameSettings();
   void swapFrameWithBackup();
-  /// Tells whether Undo would bring back what was done with the picture whose place this one has taken.
+  /// Undo brings the former frames back, with the records that they name: nobody deletes these.
+  void exchangeFrames(FrameList frames);
+  /// Tells whether Undo would bring back all frames as they were before the last exchange, or those of the
+  /// picture whose place this one has taken.
   bool offersFormerWork() const { return formerWork_ && backups_.empty(); }
 
   /// The palette says here what its locks are.
@@ -137,7 +140,8 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<PreviewZoom> zoom_;
   /// The first is what Undo goes back to, unless nothing has changed since; then it is the second.
   std::vector<FrameSettings> backups_;
-  /// What Undo brings back before the first correction: the work on a picture whose place this one has taken.
+  /// What Undo brings back before the first correction: the frames that were exchanged last, or the work on a
+  /// picture whose place this one has taken.
   std::optional<PictureDocument::Work> formerWork_;
   SizeLocks sizeLocks_;
   std::function<bool()> commitHeldField_;

@@ -55,15 +55,6 @@ TurnedBox keptInside(TurnedBox box, const Rect& bounds) {
   return box;
 }
 
-/// Deletes the records that only the former frames name.
-FrameList inPlaceOf(FrameList former, const FrameList& frames, TaggedRecordFile& deviceStore) {
-  TaggedRecordFile::Changes changes(deviceStore);
-  former.insert(former.end(), frames.begin(), frames.end());
-  while (former.size() > frames.size() && deleteCurrentFrame(former, deviceStore)) continue;
-  (void)changes.save();  // records that stay only take room
-  return former;
-}
-
 }  // namespace
 
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing) {
@@ -82,7 +73,7 @@ bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlaci
 }
 
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
-                        FrameSettings frame, TaggedRecordFile& deviceStore) {
+                        FrameSettings frame) {
   if (placing.geometry.isZoomed) {
     FrameList moved = frames;
     if (!quads.empty()) placeFrameOnQuad(moved.front(), quads.front(), placing);
@@ -99,7 +90,7 @@ FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, co
   }
   // A batch numbers the frames that have no name, and the first belongs to the series.
   if (found.size() > 1) dropName(found.front());
-  return found.empty() ? frames : inPlaceOf(frames, found, deviceStore);
+  return found.empty() ? frames : found;
 }
 
 FrameList copySettingsToAllFrames(const FrameList& frames) {

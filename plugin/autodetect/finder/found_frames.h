@@ -15,11 +15,11 @@ struct FramePlacing {
 /// the frame stays, when 10 pixels or less are left.
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
 
-/// One frame for each picture in place of the former ones, whose records go with them. They are like `fresh`,
-/// with the caption of the current frame; without a picture, the frames stay. A zoomed preview keeps its
-/// frames, and the current one moves to the first picture.
+/// One frame for each picture in place of the former ones. They are like `fresh`, with the caption of the
+/// current frame; without a picture, the frames stay. A zoomed preview keeps its frames, and the current one
+/// moves to the first picture.
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
-                        FrameSettings fresh, TaggedRecordFile& deviceStore);
+                        FrameSettings fresh);
 
 /// The other frames get all settings of the current one and lose their names. Their places, clone strokes,
 /// red eyes and captions stay.

@@ -4,7 +4,6 @@
 
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/test_scans.h"
-#include "platform/files/temporary_file.h"
 #include "platform/record_text.h"
 
 namespace {
@@ -12,7 +11,6 @@ namespace {
 class FoundFrames : public testing::Test {
  protected:
   FoundFrames() {
-    store.open(file.path());
     fresh.resolution = 300;
     placing.geometry.area = {0, 0, 400, 300};
     placing.geometry.shown = {0, 0, 4, 3};
@@ -23,7 +21,6 @@ class FoundFrames : public testing::Test {
       frame.hasName = 1;
       textToField("Bild " + std::to_string(record), frame.name);
       frame.iptcRecordId = record;
-      store.writeRecord("IPTF", record, record, "");
     }
   }
 
@@ -36,8 +33,6 @@ class FoundFrames : public testing::Test {
     return corners;
   }
 
-  TemporaryFile file{"picture.prf"};
-  TaggedRecordFile store;
   FramePlacing placing;
   FrameList frames;
   FrameSettings fresh;
@@ -65,20 +60,19 @@ TEST_F(FoundFrames, AFrameIsTurnedInsetAndKeptInThePreview) {
 TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
   const std::vector quads{askew, quadFromRect({0, 0, 50, 40})};
   placing.geometry.isZoomed = true;
-  const FrameList zoomed = framesOnQuads(frames, quads, placing, fresh, store);
+  const FrameList zoomed = framesOnQuads(frames, quads, placing, fresh);
   EXPECT_LT(cornerError(cornersOf(zoomed.front()), askew), 0.01);
   EXPECT_EQ(zoomed.back(), frames.back());
 
   placing.geometry.isZoomed = false;
-  EXPECT_EQ(framesOnQuads(frames, {}, placing, fresh, store), frames) << "a search in vain costs nothing";
-  EXPECT_EQ(store.recordIds("IPTF").size(), 2U);
+  EXPECT_EQ(framesOnQuads(frames, {}, placing, fresh), frames) << "a search in vain costs nothing";
 
-  const FrameList found = framesOnQuads(frames, quads, placing, fresh, store);
+  const FrameList found = framesOnQuads(frames, quads, placing, fresh);
   ASSERT_EQ(found.size(), 2U);
   EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),
             std::tuple(300, 0, 0));
   EXPECT_FALSE(found.front().hasName);
-  EXPECT_EQ(store.recordIds("IPTF"), std::vector{128});
+  EXPECT_EQ(found.back().iptcRecordId, 128);
 }
 
 TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndEveryFramesOwnWork) {

@@ -29,8 +29,9 @@ void resetPicture(MainWorkbench& workbench) {
 
 void deleteFrame(MainWorkbench& workbench) {
   FrameList frames = workbench.frames();
-  if (deleteCurrentFrame(frames, workbench.deviceStore())) {
-    workbench.replaceFrames(std::move(frames));
+  if (frames.size() > 1) {
+    frames.pop_front();
+    workbench.exchangeFrames(std::move(frames));
   } else if (askYesNo(Text::warningCaption, Text::askResetEverything, workbench.window()) == Answer::yes) {
     resetPicture(workbench);
   }
