@@ -200,6 +200,10 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   commands.run(command::resetAll);
   ASSERT_EQ(workbench.frames().size(), 1);
   EXPECT_EQ(workbench.frame().scanRect(), workbench.pictureRect());
+  workbench.swapFrameWithBackup();
+  EXPECT_EQ(workbench.frames().size(), 2) << "Undo brings all frames back";
+  workbench.swapFrameWithBackup();
+  ASSERT_EQ(workbench.frames().size(), 1);
 
   const auto with = [&](std::size_t offset, int value) {
     RecordBytes damaged = record;

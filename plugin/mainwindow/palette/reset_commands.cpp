@@ -11,16 +11,9 @@
 
 namespace {
 
-/// One new frame is left, with the name and caption of the current one, which Undo brings back.
+/// One new frame is left, with the name and caption of the current one. Undo brings all others back.
 void resetAll(MainWorkbench& workbench) {
-  FrameList frames = workbench.frames();
-  frames.splice(frames.end(), frames, frames.begin());
-  while (deleteCurrentFrame(frames, workbench.deviceStore())) {
-  }
-  workbench.replaceFrames(std::move(frames));
-
-  workbench.changeFrame(withNameAndCaption(workbench.session().newFrame(), workbench.frame()),
-                        Refresh::settled);
+  workbench.exchangeFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
   workbench.feed().editView([](PreviewView& view) {
     view.channels = PreviewView().channels;
     view.outputChannels = PreviewView().outputChannels;

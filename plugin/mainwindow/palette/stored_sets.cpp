@@ -125,7 +125,7 @@ Presets frameSets(MainWorkbench& workbench) {
   const Session& session = workbench.session();
   return {.type = frameSetRecordType(session.mode()),
           .current = [&] { return frameSetRecord(workbench.frames()); },
-          .apply = [&](const RecordBytes& record) { workbench.replaceFrames(framesOfSet(record, session)); },
+          .apply = [&](const RecordBytes& record) { workbench.exchangeFrames(framesOfSet(record, session)); },
           .matches =
               [&](const RecordBytes& record) {
                 return record.size() ==
