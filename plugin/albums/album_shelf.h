@@ -156,8 +156,7 @@ class AlbumShelf {
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
   int changes_ = 0;
-  std::map<std::string, std::vector<std::string>>
-      savedFiles_;  ///< They wait until their album has been read.
+  std::map<std::string, std::vector<std::string>> savedFiles_;  ///< by albums that are still being read
   QTimer saving_;
   PictureFollower follower_;
   TaskGroup reading_, listing_;
