@@ -105,6 +105,7 @@ void HotFolderWatch::stop() {
   ++round_;
   folders_.clear();
   ready_.clear();
+  resting_.clear();
   processing_.cancelWaiting();
 }
 
@@ -151,7 +152,10 @@ void HotFolderWatch::takeListings(const std::vector<FolderListing>& listings, Ti
       ready_.push_back(std::make_shared<Run>(folders_[index], std::move(file)));
     nextLook = std::min(nextLook, folder.files.nextReadyTime().value_or(nextLook));
   }
+  for (; !resting_.empty() && resting_.front().first <= ended; resting_.pop_front())
+    runs_.push_back(std::move(resting_.front().second));
   beginRuns();
+  settleOldestRun();
   listener_.lookAgainIn(std::max(std::chrono::ceil<milliseconds>(nextLook - ended), shortestDelay));
 }
 
@@ -217,6 +221,10 @@ void HotFolderWatch::endOldestRun(const SettledFile& settled) {
         "„" + textFromBytes(run->file.name) +
         "“: Ein anderes Programm hat die Datei seit Minuten offen, ohne daran zu schreiben. Sie "
         "wird bearbeitet, sobald es sie schließt.");
+  if (settled.leavesLater && isWatching_) {
+    run->processed = ProcessedFile{.outcome = {}, .hasRestedForLong = true};
+    resting_.emplace_back(clock_() + ArrivingFiles::patience, run);
+  }
   if (!settled.resultPath.empty()) listener_.fileWritten(settled.resultPath);
   if (settled.filed) followPicture(*settled.filed);
   if (!settled.problem.empty()) listener_.problem(settled.problem);

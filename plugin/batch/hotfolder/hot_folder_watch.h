@@ -64,5 +64,7 @@ class HotFolderWatch {
   int round_ = 0;  ///< What was asked before the last stop is of no use when it comes.
   std::vector<std::shared_ptr<Folder>> folders_;
   std::deque<std::shared_ptr<Run>> ready_, runs_;
+  /// These are finished but for their sources, which leave at that time.
+  std::deque<std::pair<Time, std::shared_ptr<Run>>> resting_;
   TaskGroup looking_{{.atOnce = 1}}, settling_{{.atOnce = 1}}, processing_;
 };

@@ -140,35 +140,44 @@ TEST_F(HotFolders, AFileThatIsNeverClosedIsToldOnce) {
   EXPECT_EQ(problems.size(), 1);
 }
 
-/// Where the system doesn't say who writes, as for the files of other users.
+/// From now on the system says to no thread who writes a file, as for the files of other users.
+void hideWriters() {
+  sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr)),
+                          BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_fcntl, 0, 3),
+                          BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, args[1])),
+                          BPF_JUMP(BPF_JMP | BPF_JEQ, F_SETLEASE, 0, 1),
+                          BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | EACCES),
+                          BPF_STMT(BPF_RET, SECCOMP_RET_ALLOW)};
+  const sock_fprog program{std::size(filter), filter};
+  ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+  ASSERT_EQ(syscall(SYS_seccomp, SECCOMP_SET_MODE_FILTER, SECCOMP_FILTER_FLAG_TSYNC, &program), 0);
+}
+
 TEST_F(HotFolders, AnOriginalThatMayStillBeWrittenIsNotDeleted) {
-  const OtherDisk otherDisk;
-  const std::string half = photograph.substr(0, photograph.size() / 2);
-  put("in/a.jpg", photograph), put("in/b.jpg", photograph), put("in/half.jpg", half);
-  std::thread([&] {
-    sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, nr)),
-                            BPF_JUMP(BPF_JMP | BPF_JEQ, SYS_fcntl, 0, 3),
-                            BPF_STMT(BPF_LD | BPF_ABS, offsetof(seccomp_data, args[1])),
-                            BPF_JUMP(BPF_JMP | BPF_JEQ, F_SETLEASE, 0, 1),
-                            BPF_STMT(BPF_RET, SECCOMP_RET_ERRNO | EACCES),
-                            BPF_STMT(BPF_RET, SECCOMP_RET_ALLOW)};
-    const sock_fprog program{std::size(filter), filter};
-    ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
-    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
-    for (const auto& [name, archive] :
-         {std::pair("a.jpg", std::string()), {"b.jpg", otherDisk.at("")}, {"half.jpg", at("archive/")}}) {
-      entry.archiveFolder = archive;
-      Progress progress;
-      const ArrivedFile file = arrived(name);
-      const ProcessedFile processed = processHotFolderFile(recipeOf(entry), file, progress);
-      EXPECT_THAT(settleHotFolderFile(entry, file, processed, progress).problem,
-                  HasSubstr("nicht feststellen"));
-    }
-  }).join();
-  EXPECT_EQ(contentsOf("error/a.jpg"), photograph);
-  EXPECT_EQ(contentsOf("in/b.jpg"), photograph);
-  EXPECT_EQ(contentsOf("in/half.jpg"), half);
-  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
+  const auto run = [this] {
+    hideWriters();
+    const OtherDisk otherDisk;
+    std::vector<HotFolderRecord> entries{entry, entry};
+    entries[0].archiveFolder.clear();
+    entries[1].inputFolder = at("second/");
+    entries[1].archiveFolder = otherDisk.at("");
+    start(entries);
+    const std::string half = photograph.substr(0, photograph.size() / 2);
+    put("in/a.jpg", photograph), put("second/b.jpg", photograph), put("second/half.jpg", half);
+    letFilesRest();
+    EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
+    EXPECT_EQ(contentsOf("error/a.jpg"), photograph);
+    EXPECT_THAT(problems, testing::Each(HasSubstr("nicht feststellen")));
+    EXPECT_EQ(problems.size(), 2U);
+    EXPECT_EQ(contentsOf("second/b.jpg"), photograph) << "a copy on the other disk would lack the end";
+    pass(3min);
+    EXPECT_EQ(readTextFile(otherDisk.at("b.jpg")), photograph) << "it has come to its end";
+    EXPECT_EQ(contentsOf("second/half.jpg"), half);
+    EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
+    _exit(HasFailure());
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(HotFolders, NothingGoesWhereADiskWasUnmounted) {

@@ -87,7 +87,8 @@ bool mayHaveWriters(const std::string& source) {
   return findWriters(PlainFile(source)) == FileWriters::unknown;
 }
 
-FiledPicture moveSource(const std::string& source, const std::string& folder, Progress& progress) {
+FiledPicture moveSource(const std::string& source, const std::string& folder, bool mayOnlyBeRenamed,
+                        Progress& progress) {
   const FilingOrder order{.source = source,
                           .target = joinPath(folder, getFileNamePart(source)),
                           .transfer = Transfer::move,
@@ -95,7 +96,7 @@ FiledPicture moveSource(const std::string& source, const std::string& folder, Pr
                           // The JPEG file beside a ".raw" file is a picture that waits for its own turn.
                           .sidecars = Sidecars::allButPictures,
                           .sweepsFolder = false,
-                          .mayOnlyBeRenamed = mayHaveWriters(source)};
+                          .mayOnlyBeRenamed = mayOnlyBeRenamed};
   FiledPicture filed = filePicture(order, progress);
   if (filed.target == source) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
   return filed;
@@ -114,7 +115,7 @@ SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, 
   const std::string& folder = hasErrorFolder ? entry.errorFolder : entry.archiveFolder;
   const std::string stays = reason + "\nDas Original bleibt im Eingangsordner.";
   if (folder.empty()) return {.isStuck = true, .problem = stays};
-  const FiledPicture filed = moveSource(source, folder, progress);
+  const FiledPicture filed = moveSource(source, folder, mayHaveWriters(source), progress);
   if (!filed.outcome.isDone()) return {.isStuck = true, .problem = stays + " " + filed.outcome.reason};
   return {.problem = reason + (hasErrorFolder ? "\nDas Original liegt im Fehlerordner."
                                               : "\nDas Original liegt im Archiv."),
@@ -122,17 +123,20 @@ SettledFile keepSource(const HotFolderRecord& entry, const std::string& source, 
 }
 
 SettledFile settleFinishedSource(const HotFolderRecord& entry, const std::string& source,
-                                 std::string reasonToKeep, Progress& progress) {
+                                 const ProcessedFile& processed, Progress& progress) {
   const bool hasArchive = !entry.archiveFolder.empty();
-  if (reasonToKeep.empty() && mayHaveWriters(source)) reasonToKeep = mayBeWritten;
+  const bool isPerhapsArriving = mayHaveWriters(source) && !processed.hasRestedForLong;
+  const std::string reasonToKeep =
+      processed.reasonToKeep.empty() && isPerhapsArriving ? mayBeWritten : processed.reasonToKeep;
   if (!hasArchive && !reasonToKeep.empty()) {
     return keepSource(entry, source,
                       "Das Bild ist fertig. " + reasonToKeep + ", darum wird es ohne Archiv nicht gelöscht.",
                       progress);
   }
-  const FiledPicture filed =
-      hasArchive ? moveSource(source, entry.archiveFolder, progress) : deleteSource(source);
+  const FiledPicture filed = hasArchive ? moveSource(source, entry.archiveFolder, isPerhapsArriving, progress)
+                                        : deleteSource(source);
   if (filed.outcome.isDone()) return {.filed = filed};
+  if (isPerhapsArriving) return {.isStuck = true, .leavesLater = true};
   return {
       .isStuck = true,
       .problem = "Das Bild ist fertig, aber das Original bleibt im Eingangsordner. " + filed.outcome.reason};
@@ -209,9 +213,8 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
   const Outcome outcome =
       processed.result ? attempt([&] { resultPath = processed.result->publish(); }) : processed.outcome;
   if (!isAtRest(entry, file)) return {.resultPath = resultPath};
-  SettledFile settled = outcome.isDone()
-                            ? settleFinishedSource(entry, source, processed.reasonToKeep, progress)
-                            : settleFailedSource(entry, source, outcome.reason, progress);
+  SettledFile settled = outcome.isDone() ? settleFinishedSource(entry, source, processed, progress)
+                                         : settleFailedSource(entry, source, outcome.reason, progress);
   if (!processed.note.empty())
     settled.problem = processed.note + (settled.problem.empty() ? "" : "\n") + settled.problem;
   if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;

@@ -35,6 +35,8 @@ struct ProcessedFile {
   /// A source that has one, such as pages that the result lacks, is never deleted.
   std::string reasonToKeep = {};
   std::string note = {};  ///< what the user must know of a result all the same
+  /// Nobody has written to the source for minutes, so it is complete, though the system can't tell.
+  bool hasRestedForLong = false;
 };
 
 ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,
@@ -44,7 +46,9 @@ struct SettledFile {
   /// The source is as it was, and taking it again would only repeat this.
   bool isStuck = false;
   bool isBeingWritten = false;  ///< The file is left alone until its program closes it.
-  std::string problem = {};     ///< It names the file, and says where the source is now.
+  /// The result is finished. The source may go to another disk when it has rested for minutes.
+  bool leavesLater = false;
+  std::string problem = {};  ///< It names the file, and says where the source is now.
   /// The source has gone to the archive or the error folder, or has been deleted.
   std::optional<FiledPicture> filed = {};
   std::string resultPath = {};
