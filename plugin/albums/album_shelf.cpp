@@ -184,20 +184,22 @@ const Album& AlbumShelf::current() const {
   return file == loaded_.end() ? none : file->second->album;
 }
 
-void AlbumShelf::open(const std::string& name) {
-  const std::string wanted = name;  // The album that it is the name of may go meanwhile.
+void AlbumShelf::open(std::string name) {
   const int changes = changes_;
   FolderPictures pictures;
-  if (const std::string folder = folderOf(wanted); isDirectory(folder))
+  if (const std::string folder = folderOf(name); isDirectory(folder))
     runLongWork([&] { pictures = findFolderPictures(folder); });
   // A copy that has just arrived may be missing in it.
-  openRead(wanted, changes == changes_ ? std::move(pictures) : std::nullopt);
+  openRead(std::move(name), changes == changes_ ? std::move(pictures) : std::nullopt);
 }
 
-void AlbumShelf::openRead(const std::string& name, FolderPictures pictures) {
+void AlbumShelf::openRead(std::string name, FolderPictures pictures) {
   albumsFolder_ = createAlbumsFolder(root_);  // Its disk may have come or gone.
-  currentName_ = isDirectory(folderOf(name)) ? name : createUntitledAlbumFolder();
-  if (currentName_ != name) pictures.reset();
+  if (!isDirectory(folderOf(name))) {
+    name = createUntitledAlbumFolder();
+    pictures.reset();
+  }
+  currentName_ = std::move(name);
   isCurrentChanged_ = isListChanged_ = true;
   unreadable_.clear();
   if (currentName_.empty()) {

@@ -79,7 +79,7 @@ class AlbumShelf {
   /// Makes it current, matches it with its folder and lets waiting entries go on. For an empty name, or an
   /// album that doesn't exist, an untitled one is taken. Opening the current album again reads its folder
   /// anew.
-  void open(const std::string& name);
+  void open(std::string name);
   /// Its name is empty until the first `open`.
   const Album& current() const;
   /// The change is stored soon. The listener isn't told.
@@ -129,7 +129,7 @@ class AlbumShelf {
   AlbumFile& load(const std::string& name, FolderPictures pictures = {});
   bool hasBeenRead(const std::string& name) const { return matched_.contains(name); }
   /// Without `pictures` the folder is read here.
-  void openRead(const std::string& name, FolderPictures pictures);
+  void openRead(std::string name, FolderPictures pictures);
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
   std::string createUntitledAlbumFolder() const;
