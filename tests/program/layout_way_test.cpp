@@ -44,6 +44,7 @@ struct LayoutWay : ProgramTest {
     window_ =
         static_cast<CblDialog*>(waitForWindow([](QWidget& each) { return each.inherits("CblPrintDialog"); }));
     ASSERT_TRUE(waitUntil([&] { return partWith(print).findItem(print)->isEnabled(); }));
+    waitForEndOfWork();
   }
 
   CblDialog& partWith(Item id) const {

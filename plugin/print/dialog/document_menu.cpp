@@ -102,6 +102,7 @@ void showDocumentMenu(QWidget& button, LayoutEditor& editor) {
 
 void tellOfExchangedPictures(QWidget* owner, LayoutEditor& editor) {
   const Layout before = editor.layout();
+  if (picturePaths(before).empty()) return;
   Layout marked = before;
   std::vector<std::string> exchanged;
   const Outcome outcome = attempt([&] {
