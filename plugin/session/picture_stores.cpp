@@ -323,14 +323,16 @@ std::string renewStoreName(const std::string& storeName, const std::string& pict
 }
 
 /// Adds the stores of all pictures in a folder, whatever their names are by now.
-static void addStoresOf(const std::string& folder, const PictureStores& all, std::set<std::string>& names) {
+static void addStoresOf(const std::string& folder, const PictureStores& all, std::set<std::string>& names,
+                        const Progress& progress) {
   std::error_code failure;
   for (const auto& file : fs::directory_iterator(folder, failure)) {
+    progress.throwIfCancelled();
     if (const auto store = all.find(file.path())) names.insert(store->name);
   }
 }
 
-void limitPictureStores(std::int64_t mostBytes) {
+void limitPictureStores(std::int64_t mostBytes, const Progress& progress) {
   const PictureStores all;
   std::int64_t bytes = 0;
   for (const std::string& name : all.names()) bytes += getFileSize(deviceStorePath(name)).value_or(0);
@@ -344,6 +346,7 @@ void limitPictureStores(std::int64_t mostBytes) {
   };
   std::vector<Orphan> orphans;
   for (const std::string& name : all.names()) {
+    progress.throwIfCancelled();
     const TaggedRecordFile store = openToLook(name);
     if (const auto owner = ownerOf(store); owner && isDeleted(*owner))
       orphans.push_back({mayHoldWork(store), timeOf(name), name, getFolderOfPath(*owner)});
@@ -355,7 +358,7 @@ void limitPictureStores(std::int64_t mostBytes) {
   std::set<std::string> searchedFolders, needed;
   for (const Orphan& orphan : orphans) {
     if (bytes <= fewerBytes) return;
-    if (searchedFolders.insert(orphan.folder).second) addStoresOf(orphan.folder, all, needed);
+    if (searchedFolders.insert(orphan.folder).second) addStoresOf(orphan.folder, all, needed, progress);
     if (needed.contains(orphan.name)) continue;
     bytes -= getFileSize(deviceStorePath(orphan.name)).value_or(0);
     deletePictureStore(orphan.name);

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/files/picture_mark.h"
+#include "platform/progress.h"
 #include "settings/stores/record_store.h"
 
 // Every picture that was opened has a store with its frames, corrections, strokes and chosen profile. The
@@ -67,4 +68,5 @@ void deletePictureStore(const std::string& storeName);
 void forgetPicture(const std::string& storeName);
 /// When the stores take more than this, those go whose pictures are gone, the oldest first, and those with
 /// the user's work last.
-void limitPictureStores(std::int64_t mostBytes = 200 << 20);
+void limitPictureStores(std::int64_t mostBytes, const Progress& progress = {});
+constexpr std::int64_t largestPictureStores = 200 << 20;

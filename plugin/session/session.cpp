@@ -109,12 +109,12 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (aside_)
     return Outcome::failed("Solange ein Jobeintrag bearbeitet wird, kann kein Bild geöffnet werden.");
   const std::string file = absolutePath(path);
+  // The first picture is enough for what looks at thousands of files.
+  const bool isFirst = !document_;
   // The picture may be a copy of the open one, or the same.
   if (document_) (void)savePicture();
   NextPicture next;
   const auto read = [&, chosen = runSettings()](Progress& progress) {
-    // It looks at thousands of files, which the first picture of a session is enough for.
-    if (!document_) limitPictureStores();
     next = readPicture(file, chosen, progress);
   };
   if (Outcome outcome = attempt([&] { runLongWork(options, read); }); !outcome.isDone()) {
@@ -144,6 +144,10 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   noteStoreProblem(describeDamage(image()));
   if (!assignment.isUsersChoice) noteStoreProblem(describeUselessProfile(image()));
   noteStoreProblem(save().reason);
+  if (isFirst) {
+    limiting_.start([](Progress& progress) { limitPictureStores(largestPictureStores, progress); },
+                    [](const Outcome&) {});
+  }
   return {};
 }
 

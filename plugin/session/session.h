@@ -9,6 +9,7 @@
 
 #include "document/picture_document.h"
 #include "platform/outcome.h"
+#include "platform/tasks.h"
 #include "session/host_facts.h"
 #include "session/picture_stores.h"
 #include "session/recent_images.h"
@@ -187,4 +188,5 @@ class Session {
   std::optional<PictureAside> aside_;
   Trial trial_ = Trial::passed;
   std::string storeProblem_;
+  TaskGroup limiting_{{.atOnce = 1, .priority = TaskGroup::Priority::low}};  ///< Last, so that it ends first.
 };
