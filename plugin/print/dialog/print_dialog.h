@@ -71,6 +71,7 @@ class CblPrintDialog : public CblMainWindow {
   void followPrinter();
   void followLayout();
   void followColors();
+  bool fitPicturesToFiles();
   void printJob(bool asPdf);
 
   const PrintDialogSetup setup_;
