@@ -9,6 +9,7 @@
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
+#include "widgets/standard/progress_window.h"
 #include "widgets/windows/program_windows.h"
 
 namespace {
@@ -36,6 +37,7 @@ bool allowsInEditMode(JobManager& jobs, int id) {
 /// Asks while the desktop still waits for an answer. Once it ends the session, a question comes too late.
 void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
   if (!desktop.allowsInteraction()) return;
+  waitForRunningWork();
   MainWorkbench& workbench = jobs.workbench();
   JobEditor& editor = jobs.editor();
   if ((editor.isEditing() && !editor.endJobEntryEditMode(workbench.window())) ||
