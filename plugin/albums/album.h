@@ -9,7 +9,7 @@
 
 #include "captions/captions.h"
 #include "imaging/geometry/orientation.h"
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "platform/geometry.h"
 
 /// Names an entry while the program runs, whatever happens to its path.

@@ -34,8 +34,8 @@ ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) 
     PictureMark mark{stamp.value_or(FileStamp())};
     if (entry.hasOwnCaption()) {
       mark = markPicture(entry.path).value_or(mark);
-      // Where a small picture gives nothing, this says that it was looked for.
-      if (mark.content == PictureMark().content) mark.content.front() = 1;
+      // Where the file can't be read, this says that it was looked for.
+      if (!mark.hasPrint()) mark.print.front() = 1;
     }
     if (mark.stamp == stamp) read.mark = mark;
   });
@@ -43,8 +43,7 @@ ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) 
 }
 
 bool needsReading(const AlbumEntry& entry) {
-  const bool hasContent = entry.mark.content != PictureMark().content;
-  return !entry.isWaiting && (entry.awaitsCaption || (entry.hasOwnCaption() && !hasContent));
+  return !entry.isWaiting && (entry.awaitsCaption || (entry.hasOwnCaption() && !entry.mark.hasPrint()));
 }
 
 /// The program may have given the picture another name, or written into it, since it was read.

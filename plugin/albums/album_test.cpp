@@ -216,7 +216,7 @@ class AlbumsOfBursts : public Albums {
       ASSERT_TRUE(shelf_->typeCaption(pathOf(kind, i + 1), "Zu Bild " + std::to_string(i)).isDone());
     ASSERT_TRUE(waitFor([&] {
       return std::ranges::none_of(entries(), [](const AlbumEntry& entry) {
-        return entry.awaitsCaption || entry.mark.content.front() == 0;
+        return entry.awaitsCaption || !entry.mark.hasPrint();
       });
     }));
   }

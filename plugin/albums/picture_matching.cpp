@@ -19,9 +19,8 @@ bool isSameMoment(const FileStamp& a, const FileStamp& b) {
   return std::uint64_t(later) - std::uint64_t(earlier) <= someMicroseconds;
 }
 
-/// Small and empty pictures have a print that says nothing.
 bool hasPrint(const AlbumEntry& entry) {
-  return haveSameContent(entry.mark, entry.mark);
+  return entry.mark.hasPrint();
 }
 
 /// A name tells least of all, since another picture may have it by now: size and time come first. Pictures of
@@ -34,7 +33,7 @@ class PictureMatching {
         files_(files),
         found_(entries.size()),
         isTaken_(files.size()),
-        marks_(files.size()) {
+        prints_(files.size()) {
     if (matchUnchanged()) return;
     matchByStamps([](const FileStamp& a, const FileStamp& b) { return a == b; });
     matchByStamps(isSameMoment);
@@ -154,9 +153,9 @@ class PictureMatching {
   }
 
   bool hasContentOf(std::size_t entry, std::size_t file) {
-    std::optional<PictureMark>& mark = marks_[file];
-    if (!mark) mark = markPicture(files_[file].path).value_or(PictureMark());
-    return haveSameContent(entries_[entry].mark, *mark);
+    std::optional<PicturePrint>& print = prints_[file];
+    if (!print) print = readPicturePrint(files_[file].path).value_or(PicturePrint());
+    return entries_[entry].mark.print == print;
   }
 
   /// New numbers follow the old ones.
@@ -201,7 +200,7 @@ class PictureMatching {
   std::span<const PictureFile> files_;
   std::vector<const PictureFile*> found_;
   std::vector<bool> isTaken_;
-  std::vector<std::optional<PictureMark>> marks_;
+  std::vector<std::optional<PicturePrint>> prints_;
 };
 
 }  // namespace

@@ -23,8 +23,7 @@ std::string JobEntry::title() const {
 }
 
 bool JobEntry::isMadeFor(const std::string& path) const {
-  if (picture == PictureMark()) return fileExists(path);
-  return hasContentMark() ? isSamePicture(picture, path) : readFileStamp(path) == picture.stamp;
+  return picture == PictureMark() ? fileExists(path) : isSamePicture(picture, path);
 }
 
 void JobEntry::followFile(const std::string& path) {

@@ -8,7 +8,7 @@
 #include "imaging/bitmap.h"
 #include "imaging/geometry/orientation.h"
 #include "pipeline/preview/frame_automatic.h"
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 
 /// The program makes only `framedFile` and `imageFile`; the others come from job files.
 enum class JobEntryKind : std::int32_t {
@@ -71,7 +71,7 @@ struct JobEntry : EntrySettings {
   bool hasFilePath() const { return kind == JobEntryKind::framedFile || kind == JobEntryKind::imageFile; }
   AutomaticSteps automaticSteps() const { return {imageAutomaticFirst, findFramesFirst}; }
   bool isOutputRgb() const;
-  bool hasContentMark() const { return picture.content != PictureMark().content; }
+  bool hasContentMark() const { return picture.hasPrint(); }
   /// Tells whether the picture stands at this path, as far as the mark says. It may have got captions.
   bool isMadeFor(const std::string& path) const;
   /// The picture is at this path by now. An entry that has the name of its file keeps having it.

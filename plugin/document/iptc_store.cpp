@@ -106,7 +106,7 @@ class IptcStore::Inquiry {
   }
   /// The file has been written to since.
   bool isLaterStateOf(const FileNote& noted) {
-    return noted.path == note_.path && noted.mark && mark() && haveSameContent(*noted.mark, *mark());
+    return noted.path == note_.path && noted.mark && mark() && noted.mark->print == mark()->print;
   }
 
  private:
@@ -187,6 +187,7 @@ std::vector<IptcStore::Entry> IptcStore::readDirectory(const TaggedRecordFile& r
     if (in.remaining() < dataSize + sizeof(PictureMark)) continue;
     in.skip(dataSize);
     in.record(entry.of.mark.emplace());
+    if (!entry.of.mark->hasPrint()) entry.of.mark.reset();
   }
   return entries;
 }
@@ -209,7 +210,7 @@ bool IptcStore::isAtItsPath(const FileNote& noted) {
 }
 
 bool IptcStore::mayBeSamePicture(const FileNote& a, const FileNote& b) {
-  return !a.mark || !b.mark || a.mark->content == b.mark->content || haveSameContent(*a.mark, *b.mark);
+  return !a.mark || !b.mark || a.mark->print == b.mark->print;
 }
 
 std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry& entry) try {

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "platform/files/plain_file.h"
 #include "settings/stores/record_store.h"
 

@@ -33,6 +33,13 @@ constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, numberDigits = 8;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
 
+/// Two numbers of a mark, for the name of its store.
+using PictureKey = std::array<std::uint32_t, 2>;
+
+PictureKey keyOf(const PictureMark& mark) {
+  return {std::uint32_t(mark.print.front() >> 32), std::uint32_t(mark.print.front())};
+}
+
 /// The digits stand behind the last blank. A number may follow, since copies of a picture have equal ones.
 std::optional<PictureKey> keyInName(std::string_view name) {
   const std::string_view digits = name.substr(name.rfind(' ') + 1);
@@ -183,22 +190,23 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     if (store.isOpen() && !markOf(store) && ownerOf(store).value_or(picturePath) == picturePath)
       offer({.isAtPath = true, .changed = timeOf(name)}, {name, false, picturePath, mayHoldWork(store)});
   }
-  if (byContent_.empty()) return best ? std::optional(best->second) : std::nullopt;
+  const auto mark = byContent_.empty() ? std::nullopt : markPicture(picturePath);
+  if (!mark) return best ? std::optional(best->second) : std::nullopt;
 
-  std::set<std::size_t> candidates;
-  for (const std::uint32_t number : readNumbersToFind(picturePath)) {
-    const auto [first, last] = byContent_.equal_range(number);
-    for (auto one = first; one != last; ++one) candidates.insert(one->second);
-  }
-  const auto marks = candidates.empty() ? std::vector<PictureMark>() : marksToFind(picturePath);
-  for (const std::size_t index : candidates) {
-    const std::string& name = names_[index];
+  std::set<std::string> candidates;
+  const auto [first, last] = byContent_.equal_range(keyOf(*mark).front());
+  for (auto one = first; one != last; ++one) candidates.insert(names_[one->second]);
+  const std::string start = nameBeforeKey(picturePath);
+  for (auto name = std::ranges::lower_bound(names_, start); name != names_.end() && name->starts_with(start);
+       ++name)
+    candidates.insert(*name);
+  for (const std::string& name : candidates) {
     const TaggedRecordFile store = openToLook(name);
     const auto noted = markOf(store);
-    const auto isNoted = [&](const PictureMark& mark) {
-      return noted && (haveSameContent(*noted, mark) || *noted == mark);
-    };
-    if (std::ranges::none_of(marks, isNoted)) continue;
+    const bool isNoted =
+        noted && (noted->hasPrint() ? noted->print == mark->print
+                                    : noted->stamp == mark->stamp && ownerOf(store) == picturePath);
+    if (!isNoted) continue;
     Claim claim = claimOn(store, *noted, picturePath);
     claim.changed = timeOf(name);
     offer(claim, {name, claim.owner != Claim::Owner::none, ownerOf(store).value_or(picturePath),
@@ -226,7 +234,7 @@ TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const
     TaggedRecordFile store = openToLook(name);
     if (ownerOf(store) != picturePath) continue;
     const auto noted = markOf(store);
-    if (noted && noted != mark && !haveSameContent(*noted, mark))
+    if (noted && noted->print != mark.print)
       return store.getRecordSize(workType, ownerId) ? std::move(store) : TaggedRecordFile();
   }
   return {};

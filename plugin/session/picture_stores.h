@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "platform/progress.h"
 #include "settings/stores/record_store.h"
 

@@ -4,7 +4,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "platform/text.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"

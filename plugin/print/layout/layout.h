@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "filing/filing.h"
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "platform/geometry.h"
 #include "print/page/page.h"
 #include "settings/documents/print_document.h"

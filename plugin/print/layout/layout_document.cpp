@@ -7,9 +7,9 @@
 #include <filesystem>
 #include <functional>
 
+#include "imagefiles/picture_print.h"
 #include "imaging/parallel_rows.h"
 #include "platform/files/paths.h"
-#include "platform/files/picture_mark.h"
 #include "platform/outcome.h"
 #include "print/layout/frame_geometry.h"
 #include "print/page/stored_text.h"
@@ -260,10 +260,11 @@ std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
   parallelRows(int(pictures.size()), [&](int i) {
     progress.throwIfCancelled();
     LayoutElement& picture = *pictures[std::size_t(i)];
-    if (picture.mark && isSamePicture(*picture.mark, picture.path)) return;
+    const bool isSame = picture.mark && isSamePicture(*picture.mark, picture.path);
+    if (isSame && picture.mark->hasPrint()) return;
     const std::optional<PictureMark> now = markPicture(picture.path);
     if (!now) return;
-    isExchanged[std::size_t(i)] = picture.mark.has_value();
+    isExchanged[std::size_t(i)] = picture.mark && !isSame;
     picture.mark = now;
   });
   std::vector<std::string> exchanged;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "imaging/geometry/orientation.h"
-#include "platform/files/picture_mark.h"
+#include "imagefiles/picture_print.h"
 #include "print/layout/layout.h"
 #include "print/layout/print_settings.h"
 

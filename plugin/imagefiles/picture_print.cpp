@@ -1,0 +1,231 @@
+#include "imagefiles/picture_print.h"
+
+#include <QCryptographicHash>
+#include <algorithm>
+#include <cstring>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "imagefiles/jpeg/jpeg_segments.h"
+#include "imagefiles/read_bytes.h"
+#include "imagefiles/tags/tag_numbers.h"
+#include "imagefiles/tags/tiff_metadata.h"
+#include "platform/files/plain_file.h"
+
+namespace {
+
+using Hash = QCryptographicHash;
+
+constexpr std::int64_t mostBytes = 1 << 20, pieceSize = 16 << 10, pieceCount = mostBytes / pieceSize;
+
+/// Where a file has coded pixels.
+struct FilePart {
+  std::int64_t position = 0, length = 0;
+};
+using FileParts = std::vector<FilePart>;
+
+std::int64_t lengthOf(const FileParts& parts) {
+  std::int64_t length = 0;
+  for (const FilePart& part : parts) length += part.length;
+  return length;
+}
+
+void add(Hash& hash, std::span<const std::byte> bytes) {
+  hash.addData(QByteArrayView(bytes.data(), std::ssize(bytes)));
+}
+
+/// Adds `length` bytes from `start` on, as if the parts followed each other.
+void addPiece(Hash& hash, CblFileStream& file, const FileParts& parts, std::int64_t start,
+              std::int64_t length) {
+  for (const FilePart& part : parts) {
+    if (length == 0) return;
+    const std::int64_t taken = std::clamp<std::int64_t>(part.length - start, 0, length);
+    if (taken > 0) add(hash, readBytesAt(file, part.position + start, std::uint64_t(taken)));
+    start = std::max<std::int64_t>(start - part.length, 0);
+    length -= taken;
+  }
+}
+
+/// All of a small picture counts, and of a large one pieces from everywhere.
+void addParts(Hash& hash, CblFileStream& file, const FileParts& parts) {
+  const std::int64_t length = lengthOf(parts);
+  add(hash, std::as_bytes(std::span(&length, 1)));
+  if (length <= mostBytes) return addPiece(hash, file, parts, 0, length);
+  for (std::int64_t i = 0; i < pieceCount; ++i)
+    addPiece(hash, file, parts, (length - pieceSize) * i / (pieceCount - 1), pieceSize);
+}
+
+ByteReader readerAt(CblFileStream& file, std::int64_t position, std::uint64_t count, ByteOrder order,
+                    std::vector<std::byte>& room) {
+  room = readBytesAt(file, position, count);
+  return ByteReader(room, order);
+}
+
+/// The pixels end where other pictures may follow, and before that nothing says how long they are.
+void addJpegPixels(Hash& hash, CblFileStream& file) {
+  constexpr std::uint8_t firstFrame = 0xC0, lastFrame = 0xCF;
+  constexpr std::uint8_t noFrames[] = {0xC4, 0xC8, 0xCC};
+  constexpr std::string_view endOfImage = "\xFF\xD9";
+  const JpegSegments segments(file);
+  for (const JpegSegment& segment : segments.list) {
+    if (segment.marker >= firstFrame && segment.marker <= lastFrame &&
+        !std::ranges::count(noFrames, segment.marker))
+      add(hash, segments.readContents(segment));
+  }
+  const std::int64_t start = segments.scanPosition();
+  const std::vector<std::byte> pixels =
+      readBytesAt(file, start, std::uint64_t(std::min(file.size() - start, mostBytes)));
+  const std::string_view text(reinterpret_cast<const char*>(pixels.data()), pixels.size());
+  add(hash, std::span(pixels).first(std::min(text.find(endOfImage), text.size())));
+}
+
+/// Camera files have their pixels in directories of their own, and the first one shows a preview.
+FileParts largestPictureOfTiff(CblFileStream& stream) {
+  constexpr std::uint16_t subDirectories = 330;
+  constexpr std::size_t mostDirectories = 100;
+  TiffMetadata file(stream);
+  FileParts largest;
+  std::vector<std::uint32_t> positions{file.firstDirectory()};
+  const auto addPosition = [&](std::int64_t position) {
+    if (position != 0 && std::ranges::count(positions, position) == 0)
+      positions.push_back(std::uint32_t(position));
+  };
+  for (std::size_t i = 0; i < std::min(positions.size(), mostDirectories); ++i) {
+    try {
+      file.setDirectory(file.readDirectory(positions[i]));
+    } catch (const DataError&) {
+      continue;
+    }
+    addPosition(file.directory().next);
+    if (const auto below = file.readTag(subDirectories)) {
+      for (std::size_t each = 0; each < std::min(below->count(), mostDirectories); ++each)
+        addPosition(below->wholeAt(each));
+    }
+    const bool hasTiles = file.directory().find(Tag::tileOffsets);
+    const auto offsets = file.readTag(hasTiles ? Tag::tileOffsets : Tag::stripOffsets),
+               lengths = file.readTag(hasTiles ? Tag::tileByteCounts : Tag::stripByteCounts);
+    if (!offsets || !lengths) continue;
+    FileParts picture;
+    for (std::size_t part = 0; part < std::min(offsets->count(), lengths->count()); ++part)
+      picture.push_back({offsets->wholeAt(part), lengths->wholeAt(part)});
+    if (lengthOf(picture) > lengthOf(largest)) largest = std::move(picture);
+  }
+  return largest;
+}
+
+/// The flattened picture stands behind a colour table, resources, and layers.
+FileParts flattenedPictureOfPsd(CblFileStream& file) {
+  constexpr std::int64_t headerSize = 26;
+  std::vector<std::byte> room;
+  std::int64_t position = headerSize;
+  for (int section = 0; section < 3; ++section)
+    position += 4 + std::int64_t(readerAt(file, position, 4, ByteOrder::big, room).u32());
+  return {{position, file.size() - position}};
+}
+
+/// JPEG 2000 files, and camera files that are built like films.
+FileParts contentsOfBox(CblFileStream& file, std::string_view wanted) {
+  std::vector<std::byte> room;
+  for (std::int64_t position = 0; position < file.size();) {
+    ByteReader in = readerAt(file, position, 8, ByteOrder::big, room);
+    std::uint64_t length = in.u32();
+    const bool isWanted = in.characters(4) == wanted;
+    std::int64_t head = 8;
+    if (length == 1) length = readerAt(file, position + head, 8, ByteOrder::big, room).u64(), head += 8;
+    const std::int64_t left = file.size() - position;
+    if (length == 0 || length > std::uint64_t(left)) length = std::uint64_t(left);
+    if (std::int64_t(length) < head) break;
+    if (isWanted) return {{position + head, std::int64_t(length) - head}};
+    position += std::int64_t(length);
+  }
+  return {};
+}
+
+/// The directory of a CRW file stands at its end.
+FileParts pixelsOfCrw(CblFileStream& file) {
+  constexpr std::uint16_t rawData = 0x2005;
+  constexpr std::size_t entrySize = 10;
+  std::vector<std::byte> room;
+  const std::int64_t start = readerAt(file, 2, 4, ByteOrder::little, room).u32();
+  const std::int64_t directory = start + readerAt(file, file.size() - 4, 4, ByteOrder::little, room).u32();
+  const std::size_t count = readerAt(file, directory, 2, ByteOrder::little, room).u16();
+  ByteReader in = readerAt(file, directory + 2, count * entrySize, ByteOrder::little, room);
+  for (std::size_t i = 0; i < count; ++i) {
+    const std::uint16_t type = in.u16();
+    const std::int64_t length = in.u32(), position = start + in.u32();
+    if (type == rawData) return {{position, length}};
+  }
+  return {};
+}
+
+FileParts pixelsOfRaf(CblFileStream& file) {
+  constexpr std::int64_t pixelField = 100;
+  std::vector<std::byte> room;
+  ByteReader in = readerAt(file, pixelField, 8, ByteOrder::big, room);
+  const std::int64_t position = in.u32();
+  return {{position, in.u32()}};
+}
+
+FileParts findPixels(CblFileStream& file, std::string_view start) {
+  if (start.substr(6).starts_with("HEAPCCDR")) return pixelsOfCrw(file);
+  if (start.starts_with("II") || start.starts_with("MM")) return largestPictureOfTiff(file);
+  if (start.starts_with(std::string_view("8BPS\0\1", 6))) return flattenedPictureOfPsd(file);
+  if (start.starts_with("FUJIFILM")) return pixelsOfRaf(file);
+  if (start.substr(4).starts_with("jP  ")) return contentsOfBox(file, "jp2c");
+  if (start.substr(4).starts_with("ftypcrx")) return contentsOfBox(file, "mdat");
+  return {};
+}
+
+void addPicture(Hash& hash, CblFileStream& file) {
+  constexpr std::int64_t longestStart = 16;
+  const std::vector<std::byte> first =
+      readBytesAt(file, 0, std::uint64_t(std::min(file.size(), longestStart)));
+  std::string start(reinterpret_cast<const char*>(first.data()), first.size());
+  start.resize(longestStart);
+  try {
+    if (start.starts_with("\xFF\xD8")) return addJpegPixels(hash, file);
+    if (const FileParts pixels = findPixels(file, start); lengthOf(pixels) > 0)
+      return addParts(hash, file, pixels);
+  } catch (const DataError&) {
+    hash.reset();
+  }
+  // All that a file of another kind has may belong to its picture.
+  addParts(hash, file, {{0, file.size()}});
+}
+
+/// Cards and some network drives count in seconds, in which a camera takes several pictures of one size.
+bool isPrecise(const FileStamp& stamp) {
+  constexpr std::int64_t coarsest = 10'000'000;
+  return stamp.changed % coarsest != 0;
+}
+
+}  // namespace
+
+std::optional<PicturePrint> readPicturePrint(const std::string& path) try {
+  CblFileStream file(path);
+  if (PlainFile(path).error() != 0 || !file.openForReading()) return std::nullopt;
+  Hash hash(Hash::Blake2b_160);
+  addPicture(hash, file);
+  const QByteArray digits = hash.result();
+  PicturePrint print;
+  std::memcpy(print.data(), digits.data(), sizeof print);
+  return print;
+} catch (const DataError&) {
+  return std::nullopt;
+}
+
+std::optional<PictureMark> markPicture(const std::string& path) {
+  const auto stamp = readFileStamp(path);
+  const auto print = stamp ? readPicturePrint(path) : std::nullopt;
+  return print ? std::optional(PictureMark{*stamp, *print}) : std::nullopt;
+}
+
+bool isSamePicture(const PictureMark& noted, const std::string& path) {
+  const auto stamp = readFileStamp(path);
+  if (!stamp) return false;
+  if (*stamp == noted.stamp && (isPrecise(*stamp) || !noted.hasPrint())) return true;
+  return noted.hasPrint() && readPicturePrint(path) == noted.print;
+}

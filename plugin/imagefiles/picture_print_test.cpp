@@ -1,0 +1,79 @@
+#include "imagefiles/picture_print.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <functional>
+#include <random>
+
+#include "imagefiles/output/test_output.h"
+#include "imagefiles/test_pictures.h"
+#include "platform/files/test_files.h"
+
+namespace {
+
+class PicturePrintTest : public FolderTest {
+ protected:
+  std::string path = at("scan.tif");
+
+  /// Writes a file that no reader knows.
+  PictureMark markOf(unsigned seed, std::size_t size) {
+    std::mt19937 random(seed);
+    std::vector<std::byte> contents(size);
+    for (std::byte& value : contents) value = std::byte(random());
+    EXPECT_TRUE(writeFile(path, contents));
+    return markPicture(path).value();
+  }
+};
+
+TEST_F(PicturePrintTest, StaysWhenOtherProgramsWriteTagsAndDiffersForOtherPixels) {
+  constexpr RowFormat small{.width = 60, .height = 40}, large{.width = 900, .height = 700, .sampleBits = 16};
+  const struct {
+    EblSaveType type;
+    std::string name;
+    RowFormat format;
+  } files[] = {{EblSaveType::jpeg, "small.jpg", small},
+               {EblSaveType::jpeg, "large.jpg", {.width = 900, .height = 700}},
+               {EblSaveType::tiff, "small.tif", small},
+               {EblSaveType::tiff, "large.tif", large},
+               {EblSaveType::jpeg2000, "large.jp2", large}};
+  std::vector<PicturePrint> prints;
+  for (const auto& [type, name, format] : files) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(writeTestPicture(type, format, at(name)).isDone());
+    const PictureMark mark = markPicture(at(name)).value();
+    EXPECT_EQ(std::ranges::count(prints, mark.print), 0);
+    prints.push_back(mark.print);
+    const std::string text(20'000, 'x');
+    runProgram("exiftool -overwrite_original -Orientation#=6 -XResolution=72 -Rating=3 -Caption-Abstract=" +
+               text + ' ' + at(name));
+    EXPECT_NE(readFileStamp(at(name)), mark.stamp);
+    EXPECT_TRUE(isSamePicture(mark, at(name)));
+    runProgram("exiftool -overwrite_original -all= " + at(name));
+    EXPECT_TRUE(isSamePicture(mark, at(name)));
+  }
+}
+
+TEST_F(PicturePrintTest, TellsPicturesOfOneSizeAndOneSecondApart) {
+  const std::filesystem::file_time_type second{std::chrono::seconds(1'000'000)};
+  markOf(1, 100'000);
+  std::filesystem::last_write_time(path, second);
+  const PictureMark mark = markPicture(path).value();
+  EXPECT_TRUE(isSamePicture(mark, path));
+  EXPECT_FALSE(isSamePicture(mark, at("missing.tif")));
+  markOf(2, 100'000);
+  std::filesystem::last_write_time(path, second);
+  EXPECT_FALSE(isSamePicture(mark, path));
+}
+
+TEST_F(PicturePrintTest, MarksOfEarlierVersionsCountByTheirTime) {
+  PictureMark old = markOf(1, 2'000'000);
+  old.formerNumbers.back() = 1;
+  EXPECT_FALSE(old.hasPrint());
+  EXPECT_TRUE(isSamePicture(old, path));
+  markOf(1, 2'000'000);
+  EXPECT_FALSE(isSamePicture(old, path));
+}
+
+}  // namespace
