@@ -245,6 +245,51 @@ TEST_F(CameraRawReaderTest, DamageIsNotedAndOutlastsTheConversion) {
   }
 }
 
+/// Of a kind whose samples are unpacked without a look at where the file ends.
+std::string fileWithPackedSamples() {
+  constexpr std::uint32_t width = 160, height = 64, textStart = 500, sampleStart = 1000, packing = 32767;
+  constexpr std::string_view make("SONY\0\0\0\0\0", 9), model("DSLR-A700\0", 10);
+  enum Type { text = 2, whole = 4 };
+  struct Tag {
+    int number;
+    Type type;
+    std::uint32_t count, value;
+  };
+  const Tag tags[] = {{254, whole, 1, 0},
+                      {256, whole, 1, width},
+                      {257, whole, 1, height},
+                      {258, whole, 1, 8},
+                      {259, whole, 1, packing},
+                      {262, whole, 1, 32803},
+                      {271, text, make.size(), textStart},
+                      {272, text, model.size(), textStart + std::uint32_t(make.size())},
+                      {273, whole, 1, sampleStart},
+                      {277, whole, 1, 1},
+                      {278, whole, 1, height},
+                      {279, whole, 1, width * height}};
+  ByteWriter file;
+  file.u16(0x4949), file.u16(42), file.u32(8), file.u16(std::size(tags));
+  for (const Tag& tag : tags)
+    file.u16(std::uint16_t(tag.number)), file.u16(tag.type), file.u32(tag.count), file.u32(tag.value);
+  std::string bytes(reinterpret_cast<const char*>(file.written().data()), file.written().size());
+  bytes.resize(textStart);
+  bytes.append(make).append(model).resize(sampleStart);
+  // Sixteen samples between two levels.
+  for (std::uint32_t block = 0; block < width * height / 16; ++block)
+    bytes.append("\x65\x20\x03\x04", 4).append(12, '\0');
+  return bytes;
+}
+
+TEST_F(CameraRawReaderTest, AFileThatIsCutOffWithinItsSamplesIsDamaged) {
+  const std::string whole = fileWithPackedSamples();
+  for (const bool isCut : {false, true}) {
+    const auto reader = open(put("a.arw", whole.substr(0, whole.size() * (isCut ? 6 : 10) / 10)));
+    ASSERT_TRUE(reader);
+    ASSERT_EQ(reader->convert(progress_), ReaderResult::done);
+    EXPECT_EQ(reader->cameraRecord().isDamaged, isCut);
+  }
+}
+
 TEST_F(CameraRawReaderTest, ADngWhoseEndIsZerosIsDamaged) {
   using namespace std::string_literals;
   constexpr std::size_t width = 96, height = 64, first = 8, behind = first + width * height * 2;
@@ -294,7 +339,9 @@ TEST_F(CameraRawReaderTest, TagsAreFoundWhereEachFormatKeepsThem) {
   const RawCameraRecord camera;
   for (const std::string& path :
        {at("a.dng"), put("b.crw"), put("c.raf", std::string(84, ' ') + "\0\0\0\x58"s + jpeg),
-        put("d.mrw", "\0MRM\0\0\1\0\0PRD\0\0\0\2..\0TTW\0\0\0\0"s + tiff)}) {
+        put("d.mrw", "\0MRM\0\0\1\0\0PRD\0\0\0\2..\0TTW\0\0\0\0"s + tiff),
+        put("e.cr3",
+            "\0\0\0\x10"s + "ftypcrx \0\0\0\1\0\0"s + length + "CMT1"s + tiff + "\0\0\0\x0B" + "CMT2???"s)}) {
     const CblTagDirectory tags = RawMetadata(path).tagsOfDevelopedPicture(camera);
     ASSERT_TRUE(tags.hasTag(makeTag)) << path;
     EXPECT_EQ(tags.findTag(makeTag)->text(), "Testwerk");

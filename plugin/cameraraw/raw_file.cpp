@@ -82,6 +82,12 @@ struct BrightSamples {
 
 }  // namespace
 
+int RawFile::Stream::read(void* target, size_t size, size_t count) {
+  const int got = LibRaw_file_datastream::read(target, size, count);
+  if (got <= 0 && size > 0 && count > 0) ++emptyReads_;
+  return got;
+}
+
 std::unique_ptr<RawFile> RawFile::open(const std::string& path, Size size) {
   constexpr int cameraColors = 0, leaveUnclipped = 1, ahd = 3;
   std::unique_ptr<RawFile> file(new RawFile);
@@ -97,7 +103,8 @@ std::unique_ptr<RawFile> RawFile::open(const std::string& path, Size size) {
   options.half_size = size == Size::half;
   // Its own handlers print. Errors in the data are counted without one.
   file->callbacks = {};
-  if (file->open_file(path.c_str()) != LIBRAW_SUCCESS) return nullptr;
+  file->stream_ = std::make_unique<Stream>(path.c_str());
+  if (file->open_datastream(file->stream_.get()) != LIBRAW_SUCCESS) return nullptr;
   file->describeCamera();
   options.user_flip = 0;  // only now: the file's own is wanted for the record
   // LibRaw would balance a single colour against three that aren't there, and leave it a few levels.
@@ -158,8 +165,11 @@ void RawFile::decode(Progress& progress, double share) {
       sleeper.wait_for(lock, stop, std::chrono::milliseconds(50), [] { return false; });
     if (progress.cancelled()) setCancelFlag();
   });
+  constexpr int emptyReadsOfSoundFiles = 1;  // RW2 files end within their last block
+  const int emptyReads = stream_->emptyReads();
   int result = unpack();
-  const bool lacksEnd = result == LIBRAW_SUCCESS && endsInZeros();
+  const bool lacksEnd = stream_->emptyReads() - emptyReads > emptyReadsOfSoundFiles ||
+                        (result == LIBRAW_SUCCESS && endsInZeros());
   if (result == LIBRAW_SUCCESS) result = dcraw_process();
   set_progress_handler(nullptr, nullptr);
   check(progress.cancelled() ? LIBRAW_CANCELLED_BY_CALLBACK : result);

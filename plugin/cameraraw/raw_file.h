@@ -2,6 +2,7 @@
 
 #include <libraw.h>
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -49,6 +50,19 @@ class RawFile : private LibRaw {
   /// What undoes LibRaw's balance.
   float unbalancing(int channel) const;
 
+  /// LibRaw's unpackers for some makers don't notice that the file ends before its samples do.
+  class Stream : public LibRaw_file_datastream {
+   public:
+    using LibRaw_file_datastream::LibRaw_file_datastream;
+    int read(void* target, size_t size, size_t count) override;
+    /// How often the file had ended before.
+    int emptyReads() const { return emptyReads_; }
+
+   private:
+    std::atomic<int> emptyReads_ = 0;
+  };
+
+  std::unique_ptr<Stream> stream_;
   RawCameraRecord camera_;
   bool hasFourColors_ = false;
 };
