@@ -96,7 +96,10 @@ void resetHistogramLevels(FrameSettings& frame, std::uint8_t selection, ChannelC
   working.highlight = working.outputMax = working.compressionMax = 255;
   working.fixpointLevels = {};
   for (std::size_t channel = 0; channel < frame.toneBlocks.size(); ++channel) {
-    if (selection >> channel & 1) frame.toneBlocks[channel] = working;
+    if (!(selection >> channel & 1)) continue;
+    // Another curve has nothing left of the global correction.
+    if (frame.toneBlocks[channel].outputLevels != working.outputLevels) frame.toneAdjust[channel] = {};
+    frame.toneBlocks[channel] = working;
   }
   if (selection == CurveEdit::master || selection == CurveEdit::allColors) storeCurveFixpoints({}, frame);
 }

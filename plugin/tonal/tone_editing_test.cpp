@@ -94,6 +94,17 @@ TEST(LevelMarkers, KeepTheirDistancesAndTakeTheirPartnersAlong) {
   EXPECT_EQ(afterMoves(midtones, {0}).midtones, 7) << "has no room";
 }
 
+TEST(LevelMarkers, AResetThatJoinsTheCurvesAlsoEndsTheGlobalCorrection) {
+  FrameSettings frame;
+  frame.toneAdjust[1][3] = 30;
+  frame.toneBlocks[1].outputLevels[3] += 30;
+  const FrameSettings corrected = frame;
+  resetHistogramLevels(frame, CurveEdit::red, frame.toneBlocks[1]);
+  EXPECT_EQ(frame.toneAdjust, corrected.toneAdjust);
+  resetHistogramLevels(frame, CurveEdit::allColors, frame.toneBlocks[2]);
+  EXPECT_EQ(frame.toneAdjust, FrameSettings().toneAdjust);
+}
+
 TEST(CastRemoval, GoesFromTheCommonPointsToEachColoursOwn) {
   FrameSettings own = plainFrame(), frame = own;
   for (int color = 1; color <= 3; ++color)
