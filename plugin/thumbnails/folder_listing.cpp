@@ -39,11 +39,15 @@ const ImageFileExtension* listedExtensionOf(std::string_view path) {
 }
 
 std::optional<PictureFile> findFileAt(int folder, const char* name, std::string path) {
-  constexpr std::int64_t second = 1'000'000'000;
+  constexpr std::int64_t second = 1'000'000'000, coarsest = 10'000'000;
   struct stat facts {};
   if (fstatat(folder, name, &facts, 0) != 0 || !S_ISREG(facts.st_mode)) return {};
-  const std::int64_t seconds = std::clamp<std::int64_t>(facts.st_mtim.tv_sec, -9 * second, 9 * second);
-  return PictureFile{std::move(path), facts.st_size, seconds * second + facts.st_mtim.tv_nsec};
+  const auto nanoseconds = [](const timespec& time) {
+    return std::clamp<std::int64_t>(time.tv_sec, -9 * second, 9 * second) * second + time.tv_nsec;
+  };
+  const bool mayBeShared = facts.st_mtim.tv_nsec % coarsest == 0;
+  return PictureFile{std::move(path), facts.st_size, nanoseconds(facts.st_mtim),
+                     mayBeShared ? nanoseconds(facts.st_ctim) : 0};
 }
 
 bool mayBeListed(std::string_view name) {

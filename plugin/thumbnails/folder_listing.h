@@ -10,6 +10,9 @@ struct PictureFile {
   std::string path;
   std::int64_t size = 0;
   std::int64_t changed = 0;  ///< nanoseconds since 1970
+  /// A camera's pictures may share size and time, which has whole seconds on its card. Such a file also has
+  /// the time of its renaming; 0 for all others.
+  std::int64_t renamed = 0;
 
   bool operator==(const PictureFile&) const = default;
 };

@@ -19,9 +19,10 @@ constexpr char thumbnailTables[] = R"(
   PRAGMA journal_mode = WAL;
   PRAGMA synchronous = OFF;
   CREATE TABLE IF NOT EXISTS folders (folder BLOB PRIMARY KEY, seen INTEGER);
-  CREATE TABLE IF NOT EXISTS thumbnails (folder BLOB, name BLOB, size INTEGER, changed INTEGER,
-                                         orientation INTEGER, jpeg BLOB, UNIQUE (folder, name));
-  CREATE INDEX IF NOT EXISTS stamps ON thumbnails (folder, name, size, changed, orientation);
+  DROP TABLE IF EXISTS thumbnails;  -- of an earlier version
+  CREATE TABLE IF NOT EXISTS pictures (folder BLOB, name BLOB, size INTEGER, changed INTEGER, renamed INTEGER,
+                                       orientation INTEGER, jpeg BLOB, UNIQUE (folder, name));
+  CREATE INDEX IF NOT EXISTS marks ON pictures (folder, name, size, changed, renamed, orientation);
 )";
 
 struct ThumbnailKey {
@@ -42,7 +43,7 @@ void noteFolderSeen(SqliteConnection& connection, std::string_view folder) {
 }
 
 void deleteFolderRows(SqliteConnection& connection, std::string_view folder) {
-  connection.run("DELETE FROM thumbnails WHERE folder = ?", folder);
+  connection.run("DELETE FROM pictures WHERE folder = ?", folder);
   connection.run("DELETE FROM folders WHERE folder = ?", folder);
 }
 
@@ -87,8 +88,9 @@ std::optional<StoredThumbnail> ThumbnailDatabase::lookupThumbnail(const PictureF
   std::optional<StoredThumbnail> found;
   withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
     SqliteQuery row = connection.query(
-        "SELECT jpeg, orientation FROM thumbnails WHERE folder = ? AND name = ? AND size = ? AND changed = ?",
-        key.folder, key.name, file.size, file.changed);
+        "SELECT jpeg, orientation FROM pictures "
+        "WHERE folder = ? AND name = ? AND size = ? AND changed = ? AND ? IN (renamed, 0)",
+        key.folder, key.name, file.size, file.changed, file.renamed);
     if (!row.next()) return;
     const auto jpeg = row.bytes(0);
     found = {{jpeg.begin(), jpeg.end()}, int(row.number(1))};
@@ -100,9 +102,9 @@ std::optional<int> ThumbnailDatabase::lookupOrientation(const PictureFile& file)
   std::optional<int> found;
   withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
     SqliteQuery row = connection.query(
-        "SELECT orientation FROM thumbnails INDEXED BY stamps "
-        "WHERE folder = ? AND name = ? AND size = ? AND changed = ?",
-        key.folder, key.name, file.size, file.changed);
+        "SELECT orientation FROM pictures INDEXED BY marks "
+        "WHERE folder = ? AND name = ? AND size = ? AND changed = ? AND ? IN (renamed, 0)",
+        key.folder, key.name, file.size, file.changed, file.renamed);
     if (row.next()) found = int(row.number(0));
   });
   return found;
@@ -111,8 +113,8 @@ std::optional<int> ThumbnailDatabase::lookupOrientation(const PictureFile& file)
 void ThumbnailDatabase::storeThumbnail(const PictureFile& file, const StoredThumbnail& thumbnail) {
   withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
     connection.run("BEGIN IMMEDIATE");
-    connection.run("INSERT OR REPLACE INTO thumbnails VALUES (?, ?, ?, ?, ?, ?)", key.folder, key.name,
-                   file.size, file.changed, thumbnail.exifOrientation, thumbnail.jpeg);
+    connection.run("INSERT OR REPLACE INTO pictures VALUES (?, ?, ?, ?, ?, ?, ?)", key.folder, key.name,
+                   file.size, file.changed, file.renamed, thumbnail.exifOrientation, thumbnail.jpeg);
     noteFolderSeen(connection, key.folder);
     connection.run("COMMIT");
     trim(connection, key.folder);
@@ -122,14 +124,15 @@ void ThumbnailDatabase::storeThumbnail(const PictureFile& file, const StoredThum
 void ThumbnailDatabase::copyCachedThumbnail(const std::string& source, const std::string& target) {
   const auto file = findPictureFile(target);
   if (!file || source == target) return;
-  // A source that has changed since its thumbnail was made must not pass that on.
+  // A source that has changed since its thumbnail was made must not pass that on. One that is gone can't tell
+  // when it was renamed.
   const PictureFile stamp = findPictureFile(source).value_or(PictureFile{source, file->size, file->changed});
   if (const auto thumbnail = lookupThumbnail(stamp)) storeThumbnail(*file, *thumbnail);
 }
 
 void ThumbnailDatabase::removeCachedThumbnail(const std::string& path) {
   withConnection([key = ThumbnailKey(path)](SqliteConnection& connection) {
-    connection.run("DELETE FROM thumbnails WHERE folder = ? AND name = ?", key.folder, key.name);
+    connection.run("DELETE FROM pictures WHERE folder = ? AND name = ?", key.folder, key.name);
   });
 }
 
@@ -145,15 +148,14 @@ void ThumbnailDatabase::pruneThumbnailDatabase(const std::string& folder,
   withConnection([&](SqliteConnection& connection) {
     std::vector<std::string> gone;
     bool isKnown = false;
-    for (SqliteQuery row = connection.query("SELECT name FROM thumbnails WHERE folder = ?", key);
-         row.next();) {
+    for (SqliteQuery row = connection.query("SELECT name FROM pictures WHERE folder = ?", key); row.next();) {
       isKnown = true;
       if (std::string name = row.text(0); !names.contains(name)) gone.push_back(std::move(name));
     }
     if (!isKnown) return;
     connection.run("BEGIN IMMEDIATE");
     for (const std::string& name : gone)
-      connection.run("DELETE FROM thumbnails WHERE folder = ? AND name = ?", key, name);
+      connection.run("DELETE FROM pictures WHERE folder = ? AND name = ?", key, name);
     noteFolderSeen(connection, key);
     connection.run("COMMIT");
   });

@@ -64,7 +64,8 @@ Thumbnail ThumbnailService::prepareThumbnail(const std::string& path) const {
 }
 
 Thumbnail ThumbnailService::makeAndStore(const PictureFile& file) const {
-  const PictureFile target{resolveShortcut(file.path), file.size, file.changed};
+  PictureFile target = file;
+  target.path = resolveShortcut(file.path);
   UnturnedThumbnail read = readUnturnedThumbnail(target.path, storedThumbnailSide, *settings_);
   // A file that is still being written is neither judged nor remembered.
   const bool isAtRest = findPictureFile(file.path) == file;

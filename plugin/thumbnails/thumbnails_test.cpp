@@ -77,6 +77,27 @@ TEST_F(ThumbnailsTest, ASecondVisitOpensNoPictureUntilItChanges) {
   EXPECT_FALSE(newService().loadThumbnail(at("renamed.jpg"), 96).pixels);
 }
 
+TEST_F(ThumbnailsTest, PicturesOfABurstKeepTheirOwnThumbnailsWhenTheyAreRenamed) {
+  const std::string first = at("first.tif"), second = at("second.tif");
+  const auto paint = [](const std::string& path, const char* color) {
+    runProgram("convert -size 64x64 -compress none xc:'rgb(" + std::string(color) + ")' " + path);
+    fs::last_write_time(path, fs::file_time_type());
+  };
+  const auto redOf = [&](const std::string& path) {
+    return newService().loadThumbnail(path, 64).pixels->color(32, 32).red;
+  };
+  paint(first, "250,10,20");
+  paint(second, "10,250,20");
+  ASSERT_EQ(fs::file_size(first), fs::file_size(second));
+  EXPECT_GT(redOf(first), 200);
+  EXPECT_LT(redOf(second), 50);
+  fs::rename(first, at("aside.tif"));
+  fs::rename(second, first);
+  fs::rename(at("aside.tif"), second);
+  EXPECT_LT(redOf(first), 50);
+  EXPECT_GT(redOf(second), 200);
+}
+
 TEST_F(ThumbnailsTest, OnlyWhatIsSurelyBrokenCountsAsDamaged) {
   using namespace std::string_literals;
   const auto startOf = [](const std::string& path, std::size_t bytes) {
