@@ -22,6 +22,8 @@ constexpr std::uint16_t staleTags[] = {Tag::fillOrder,
                                        Tag::iptc,
                                        Tag::imageResources,
                                        Tag::colorProfile,
+                                       Tag::dateTimeZone,
+                                       Tag::dateTimeFraction,
                                        Tag::componentsConfiguration,
                                        Tag::compressedBitsPerPixel};
 

@@ -49,9 +49,11 @@ enum : std::uint16_t {
   imageResources = 34377,
   colorProfile = 34675,
   infraredPosition = 35243,  ///< of the infrared channel that the program adds to a scan
+  dateTimeZone = 36880,
   componentsConfiguration = 37121,
   compressedBitsPerPixel = 37122,
   makerNote = 37500,
+  dateTimeFraction = 37520,
   colorSpace = 40961,
   pixelXDimension = 40962,
   pixelYDimension = 40963,
