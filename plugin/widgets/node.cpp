@@ -16,7 +16,6 @@
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
-#include <QWheelEvent>
 #include <algorithm>
 #include <utility>
 
@@ -195,7 +194,6 @@ class ComboBox : public QComboBox {
  public:
   ComboBox() {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    setFocusPolicy(Qt::StrongFocus);
     connect(model(), &QAbstractItemModel::rowsInserted, this, &QWidget::updateGeometry);
   }
 
@@ -206,13 +204,6 @@ class ComboBox : public QComboBox {
     int frame = 2 * view()->frameWidth() + view()->verticalScrollBar()->sizeHint().width();
     view()->setMinimumWidth(view()->sizeHintForColumn(0) + frame);
     QComboBox::showPopup();
-  }
-
- protected:
-  /// Scrolling past it must not choose, least of all an entry such as "Löschen...".
-  void wheelEvent(QWheelEvent* event) override {
-    if (!hasFocus()) return event->ignore();
-    QComboBox::wheelEvent(event);
   }
 
  private:

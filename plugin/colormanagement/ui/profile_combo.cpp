@@ -1,7 +1,6 @@
 #include "colormanagement/ui/profile_combo.h"
 
 #include <QAbstractItemView>
-#include <QWheelEvent>
 #include <algorithm>
 
 #include "colormanagement/profiles/profile_list.h"
@@ -35,7 +34,6 @@ bool serves(ProfileUse use, const ProfileKind& kind) {
 
 ProfileCombo::ProfileCombo(ProfileUse use) : use_(use) {
   setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-  setFocusPolicy(Qt::StrongFocus);
   setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
   setMinimumContentsLength(shownCharacters);
   addItem(QString::fromStdString(
@@ -78,11 +76,6 @@ void ProfileCombo::setPath(const std::string& path) {
     addSection({{describeProfileFile(path), path}});
   }
   setCurrentIndex(index);
-}
-
-/// Scrolling past it must not choose.
-void ProfileCombo::wheelEvent(QWheelEvent* event) {
-  hasFocus() ? QComboBox::wheelEvent(event) : event->ignore();
 }
 
 Node profileCombo(int id, ProfileUse use) {

@@ -28,7 +28,6 @@ class ProfileCombo : public QComboBox {
   void setPath(const std::string& path);
 
  private:
-  void wheelEvent(QWheelEvent* event) override;
   void addSection(const std::vector<NamedPath>& profiles);
 
   ProfileUse use_;

@@ -1,10 +1,12 @@
 #include "widgets/look/calm_style.h"
 
 #include <QAbstractScrollArea>
+#include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDockWidget>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QScrollBar>
 #include <QStackedWidget>
 #include <QStyleFactory>
 #include <QStyleOption>
@@ -19,11 +21,31 @@
 
 namespace {
 
+/// Scrolling past a control, or a zoom that slips off the preview, must not change it, least of all choose an
+/// entry such as "Löschen...". The wheel is for the one that has the keyboard.
+class WheelGuard : public QObject {
+ public:
+  void watch(QWidget& control) {
+    // Otherwise the wheel would give it the keyboard first.
+    if (control.focusPolicy() == Qt::WheelFocus) control.setFocusPolicy(Qt::StrongFocus);
+    control.installEventFilter(this);
+  }
+
+ private:
+  bool eventFilter(QObject* control, QEvent* event) override {
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(control)->hasFocus()) return false;
+    event->ignore();
+    return true;
+  }
+};
+
 /// Fusion with flat controls. Where nothing is drawn here, Fusion does it in the same colours.
 class CalmStyle : public QProxyStyle {
  public:
   CalmStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
 
+  using QProxyStyle::polish;
+  void polish(QWidget* widget) override;
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override;
   void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
@@ -39,6 +61,9 @@ class CalmStyle : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* returnData) const override;
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
+
+ private:
+  WheelGuard wheelGuard_;
 };
 
 QPen borderPen(const QStyleOption& option) {
@@ -408,6 +433,13 @@ QRect CalmStyle::subElementRect(SubElement element, const QStyleOption* option, 
   if (element == SE_TabWidgetTabContents) element = SE_TabWidgetTabPane;  // there is no frame around it
   QRect rect = QProxyStyle::subElementRect(element, option, widget);
   return element == SE_LineEditContents ? rect.adjusted(2, 0, -2, 0) : rect;
+}
+
+void CalmStyle::polish(QWidget* widget) {
+  QProxyStyle::polish(widget);
+  const bool isSlider = qobject_cast<QAbstractSlider*>(widget) && !qobject_cast<QScrollBar*>(widget);
+  if (isSlider || qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
+    wheelGuard_.watch(*widget);
 }
 
 int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
