@@ -14,6 +14,8 @@ class CblAlbumPane : public CblThumbnailGrid {
 
   /// The album has changed, or another one is current.
   void showAlbum();
+  /// The user has turned to other pictures, so those that are still coming don't join his selection.
+  void deselectWaiting();
   /// Finds out on a worker which files have changed, and which the cache holds.
   void lookAtFiles();
   /// In mark mode a click marks a picture in place of selecting it.

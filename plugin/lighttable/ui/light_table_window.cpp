@@ -180,9 +180,11 @@ void LightTableWindow::connectPanes() {
   for (const auto& [pane, other] :
        {std::pair<CblThumbnailGrid*, CblThumbnailGrid*>(overview_, album_), {album_, overview_}}) {
     connect(pane, &CblThumbnailGrid::touched, this, [this, other = other] {
-      if (isShown(*other)) other->deselectAll();
+      album_->deselectWaiting();
+      other->deselectAll();
       showInformation();
     });
+    connect(pane, &CblThumbnailGrid::changed, this, [this, pane = pane] { keepSelectionOf(*pane); });
     connect(pane, &CblThumbnailGrid::changed, this, &LightTableWindow::updateLightTableToolbars);
     connect(pane, &CblThumbnailGrid::changed, this, &LightTableWindow::followSelection);
     connect(pane, &CblThumbnailGrid::readingProgressed, this, &LightTableWindow::showStatus);
@@ -263,11 +265,14 @@ void LightTableWindow::restoreState(const std::string& firstFolder) {
     folder = getSpecialFolder();
     guest = links_.openPicturePath();
   }
-  navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
-  overview_->setFolder(navigator_->getOverviewFolderPath(), restoreOverviewSelection(store_), guest);
-  overview_->scrollWhenFilled({0, layout_.overviewScroll});
   openLastAlbum();
   album_->scrollWhenFilled({layout_.albumSideScroll, layout_.albumScroll});
+  // A picture may have been saved into the album since, and is selected there.
+  const std::vector<std::string> selected =
+      paneWithSelection() == album_ ? std::vector<std::string>() : restoreOverviewSelection(store_);
+  navigator_->setOverviewFolderPath(folder.empty() ? getDesktopFolder() : folder);
+  overview_->setFolder(navigator_->getOverviewFolderPath(), selected, guest);
+  overview_->scrollWhenFilled({0, layout_.overviewScroll});
   if (findUndoCopies(store_) != UndoCopyKind::none) takeBack_ = [this] { takeBackStoredStep(); };
   showLayout();
   showStatus();
@@ -385,6 +390,7 @@ void LightTableWindow::showLayout() {
   const RgbColor ground = backgroundColor(layout_.background, layout_.userColor);
   zoom_->setGround({ground.red, ground.green, ground.blue});
   splitter_->applySplit(isShown(*overview_), showsZoom, isShown(*album_), layout_.splitRatio);
+  keepSelectionOf(*album_);  // It may have got pictures while it was hidden.
   presets_->selectMatchingLayoutPreset(layout_);
   followSelection();
   updateLightTableToolbars();
@@ -393,6 +399,12 @@ void LightTableWindow::showLayout() {
 bool LightTableWindow::isShown(const CblThumbnailGrid& pane) const {
   return &pane == overview_ ? layout_.showsOverview && layout_.previewMode != EblPreviewMode::inOverview
                             : layout_.showsAlbum && layout_.previewMode != EblPreviewMode::inAlbum;
+}
+
+/// The commands act on the selection, so there is only one: that which came last.
+void LightTableWindow::keepSelectionOf(const CblThumbnailGrid& pane) {
+  if (!isShown(pane) || pane.count(EblItemFilter::selected) == 0) return;
+  &pane == album_ ? overview_->deselectAll() : album_->deselectAll();
 }
 
 CblThumbnailGrid* LightTableWindow::paneWithSelection() const {

@@ -98,6 +98,7 @@ class LightTableWindow : public CblDialog {
   void showInformation(const ListedPicture& pointed = {}, QPointF spot = {});
   void magnify(std::optional<QPointF> place);
   CblThumbnailGrid* feedingPane() const;
+  void keepSelectionOf(const CblThumbnailGrid& pane);
   bool canTurn() const;
 
   void noteStep(std::function<void()> takeBack);
