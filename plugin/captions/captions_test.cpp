@@ -214,6 +214,22 @@ TEST_F(Captions, TakeTheDescriptionOfTheFileAlong) {
   }
 }
 
+TEST_F(Captions, ReplaceTheAuthorAndTheCopyrightThatTheCameraHasWritten) {
+  putPicture("a.tif");
+  putPicture("a.jpg");
+  CblIptcBlock typed;
+  typed.setFirstValue(Iptc::byline, "Anna");
+  typed.setFirstValue(Iptc::copyrightNotice, "(c) Anna");
+  for (const std::string name : {"a.tif", "a.jpg"}) {
+    const auto told = [&] { return shell("exiftool -s3 -IFD0:Artist -IFD0:Copyright " + name); };
+    shell("exiftool -q -overwrite_original -IFD0:Artist=Kamera -IFD0:Copyright=Kamera " + name);
+    write({at(name)}, captionBlock("neu"));
+    EXPECT_EQ(told(), "Kamera\nKamera\n");
+    write({at(name)}, typed);
+    EXPECT_EQ(told(), "Anna\n(c) Anna\n");
+  }
+}
+
 TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {
   const OtherDisk fast;
   for (const char* name : {"a.jpg", "a.tif"}) {

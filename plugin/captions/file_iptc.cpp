@@ -101,26 +101,30 @@ void putIptcResource(JpegSegments& segments, std::span<const std::byte> former,
   }
 }
 
-std::optional<TagEntry> newDescription(const TiffMetadata& tags, const CblIptcBlock& before,
-                                       const CblIptcBlock& after) {
-  const auto old = tags.readTag(Tag::imageDescription);
-  const std::string_view text = old ? old->text() : std::string_view();
-  const std::string changed = changedDescription(text, before, after);
-  if (changed == text) return {};
-  return textTag(Tag::imageDescription, changed);
+/// What the file's other tags say of the same things.
+std::vector<TagEntry> changedTags(const TiffMetadata& tags, const CblIptcBlock& before,
+                                  const CblIptcBlock& after) {
+  std::vector<TagEntry> changed;
+  for (const TagOfIptc& tag : tagsOfIptc) {
+    const auto old = tags.readTag(tag.tag);
+    const std::string_view text = old ? old->text() : std::string_view();
+    const std::string next = changedTagText(tag, text, before, after);
+    if (next != text) changed.push_back(textTag(tag.tag, next));
+  }
+  return changed;
 }
 
-void putExifDescription(JpegSegments& segments, const CblIptcBlock& before, const CblIptcBlock& after) try {
+void changeExif(JpegSegments& segments, const CblIptcBlock& before, const CblIptcBlock& after) try {
   JpegSegment* exif = segments.findExif();
   if (!exif) return;
   const std::vector<std::byte> old = segments.readContents(*exif);
   std::vector<std::byte> structure(old.begin() + JpegSegments::exifIdentifier.size(), old.end());
   CblMemoryStream stream(structure);
-  const auto description = newDescription(TiffMetadata(stream), before, after);
-  if (!description) return;
+  const std::vector<TagEntry> tags = changedTags(TiffMetadata(stream), before, after);
+  if (tags.empty()) return;
   ByteWriter contents;
   contents.characters(JpegSegments::exifIdentifier);
-  contents.bytes(withAppendedTags(std::move(structure), {&*description, 1}));
+  contents.bytes(withAppendedTags(std::move(structure), tags));
   if (contents.size() <= JpegSegment::longestContents) exif->newContents = contents.take();
 } catch (const DataError&) {
   // EXIF data that can't be read stay as they are.
@@ -130,7 +134,7 @@ void copyJpegWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
   JpegSegments segments(stream);
   const std::vector<std::byte> former = resourcesOfJpeg(segments);
   putIptcResource(segments, former, block.serialise());
-  putExifDescription(segments, iptcOfResources(former), block);
+  changeExif(segments, iptcOfResources(former), block);
   segments.write(source, copy);
 }
 
@@ -152,9 +156,8 @@ void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
   const StoredIptc former = readStoredIptc(old);
   throwUnlessWhole(former.isWhole);
   const std::vector<std::byte> iptc = block.serialise();
-  std::vector tags = {iptcTag(iptc)};
-  if (auto description = newDescription(old, CblIptcBlock(former.bytes), block))
-    tags.push_back(std::move(*description));
+  std::vector<TagEntry> tags = changedTags(old, CblIptcBlock(former.bytes), block);
+  tags.push_back(iptcTag(iptc));
   if (auto resources = old.readTag(Tag::imageResources);
       resources && tagTypeSize(resources->type) == 1 &&
       findImageResource(resources->bytes, ImageResourceId::iptc)) {

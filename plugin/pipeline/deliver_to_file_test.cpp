@@ -194,23 +194,24 @@ TEST_F(DeliverToFile, SaysSrgbOfSrgbAloneWithOrWithoutAProfile) {
 }
 
 TEST_F(DeliverToFile, DescribesThePictureWithTheFramesCaption) {
-  const auto captioned = [](const std::string& caption) {
+  const auto saying = [](const std::string& text) {
     CblIptcBlock block;
-    block.setFirstValue(Iptc::caption, caption);
+    for (const IptcKey key : {Iptc::caption, Iptc::byline}) block.setFirstValue(key, text);
     return block.serialise();
   };
   order.frame.bitDepth = 8;
-  runProgram("exiftool -q -overwrite_original -Caption-Abstract=alt -ImageDescription=alt " +
+  runProgram("exiftool -q -overwrite_original -Caption-Abstract=alt -ImageDescription=alt -Artist=Kamera " +
              order.image.path);
   order.image = openSourceImage(order.image.path, order.settings);
   for (const auto& [name, type] : {std::pair("out.jpg", EblSaveType::jpeg), {"new.tif", EblSaveType::tiff}}) {
-    for (const std::string caption : {"neu", ""}) {
+    for (const auto& [text, author] : {std::pair("neu", "neu"), {"", "Kamera"}}) {
       std::filesystem::remove(at(name));
-      const FileTarget captionedTarget{.path = at(name), .type = type, .iptc = captioned(caption)};
-      ASSERT_EQ(deliverToFile(order, captionedTarget, progress_).reason, "");
+      const FileTarget target{.path = at(name), .type = type, .iptc = saying(text)};
+      ASSERT_EQ(deliverToFile(order, target, progress_).reason, "");
       const OutputMetadata written = readSourceMetadata(at(name));
       const TagEntry* description = written.sourceTags.findTag(Tag::imageDescription);
-      EXPECT_EQ(description ? description->text() : "", caption) << name;
+      EXPECT_EQ(description ? description->text() : "", text) << name;
+      EXPECT_EQ(written.sourceTags.findTag(Tag::artist)->text(), author) << name;
     }
   }
 }

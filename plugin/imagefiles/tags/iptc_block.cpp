@@ -1,6 +1,8 @@
 #include "imagefiles/tags/iptc_block.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <string_view>
 
 #include "imagefiles/tags/iptc_fields.h"
@@ -194,4 +196,27 @@ CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added) {
     block.setValues(key, values);
   }
   return block;
+}
+
+CblIptcBlock withIptcEdits(CblIptcBlock newer, const CblIptcBlock& before, const CblIptcBlock& edited) {
+  std::set<IptcKey> keys;
+  for (const CblIptcBlock* block : {&before, &edited})
+    for (const IptcDataset& dataset : block->datasets()) keys.insert(dataset.key);
+  for (const IptcKey key : keys) {
+    const std::vector<std::string> old = before.values(key), own = edited.values(key);
+    if (old == own) continue;
+    const IptcField* field = findIptcField(key);
+    std::vector<std::string> values = own;
+    if (field && field->kind == IptcField::Kind::list) {
+      const auto isIn = [](const std::vector<std::string>& list, const std::string& word) {
+        return std::ranges::count(list, word) > 0;
+      };
+      values = newer.values(key);
+      std::erase_if(values, [&](const std::string& word) { return isIn(old, word) && !isIn(own, word); });
+      std::ranges::copy_if(own, std::back_inserter(values),
+                           [&](const std::string& word) { return !isIn(old, word) && !isIn(values, word); });
+    }
+    newer.setValues(key, values);
+  }
+  return newer;
 }

@@ -14,8 +14,8 @@ constexpr IptcKey iptcKey(int record, int dataset) {
 
 namespace Iptc {
 constexpr IptcKey characterSet = iptcKey(1, 90), recordVersion = iptcKey(2, 0), urgency = iptcKey(2, 10),
-                  keywords = iptcKey(2, 25), dateCreated = iptcKey(2, 55), copyrightNotice = iptcKey(2, 116),
-                  caption = iptcKey(2, 120);
+                  keywords = iptcKey(2, 25), dateCreated = iptcKey(2, 55), byline = iptcKey(2, 80),
+                  copyrightNotice = iptcKey(2, 116), caption = iptcKey(2, 120);
 }
 
 struct IptcDataset {
@@ -61,3 +61,7 @@ bool isWholeIptcBlock(std::span<const std::byte> bytes);
 /// Lists get the values of both, and the field table's texts are joined with "; " as far as they have room.
 /// What stands there already isn't added again. Of everything else the values of `added` count.
 CblIptcBlock mergeIptcBlocks(CblIptcBlock block, const CblIptcBlock& added);
+
+/// What was edited from `before` to `edited`, done to a newer block. Of lists only the words that came or
+/// went are added or removed.
+CblIptcBlock withIptcEdits(CblIptcBlock newer, const CblIptcBlock& before, const CblIptcBlock& edited);

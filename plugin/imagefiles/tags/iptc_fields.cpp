@@ -45,7 +45,7 @@ std::span<const IptcField> getIptcFieldTable() {
       {3, text, iptcKey(2, 15), 3, 1419, Text::iptcCategory},
       {3, list, iptcKey(2, 20), 32, 1422, Text::iptcSupplementalCategories},
       {3, digit, Iptc::urgency, 1, 1427, Text::iptcUrgency},
-      {4, text, iptcKey(2, 80), 32, 1429, Text::iptcByline},
+      {4, text, Iptc::byline, 32, 1429, Text::iptcByline},
       {4, text, iptcKey(2, 85), 32, 1431, Text::iptcBylineTitle},
       {4, text, iptcKey(2, 110), 32, 1433, Text::iptcCredit},
       {4, text, iptcKey(2, 115), 32, 1435, Text::iptcSource},
@@ -96,15 +96,20 @@ std::optional<std::string> parseIptcDate(std::string_view text) {
   return std::string(8 - digits.size(), '0') + digits;
 }
 
-std::string iptcDescription(const CblIptcBlock& block) {
-  return std::string(fittingText(block.firstValue(Iptc::caption), findIptcField(Iptc::caption)->longest));
+static std::string fittingValue(const CblIptcBlock& block, IptcKey key) {
+  return std::string(fittingText(block.firstValue(key), findIptcField(key)->longest));
 }
 
-std::string changedDescription(std::string_view description, const CblIptcBlock& before,
-                               const CblIptcBlock& after) {
-  const std::string caption = iptcDescription(after), former = iptcDescription(before);
-  const bool stays = caption == former || (caption.empty() && description != former);
-  return stays ? std::string(description) : caption;
+std::string iptcDescription(const CblIptcBlock& block) {
+  return fittingValue(block, Iptc::caption);
+}
+
+std::string changedTagText(const TagOfIptc& tag, std::string_view text, const CblIptcBlock& before,
+                           const CblIptcBlock& after) {
+  std::string value = fittingValue(after, tag.key);
+  const std::string former = fittingValue(before, tag.key);
+  const bool stays = value == former || (value.empty() && text != former);
+  return stays ? std::string(text) : value;
 }
 
 std::string formatIptcText(const CblIptcBlock& block, const IptcTextStyle& style) {

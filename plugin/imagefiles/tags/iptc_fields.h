@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "imagefiles/tags/iptc_block.h"
+#include "imagefiles/tags/tag_numbers.h"
 #include "platform/string_table.h"
 
 /// A dataset that the user can edit and print.
@@ -39,10 +40,19 @@ std::optional<std::string> parseIptcDate(std::string_view text);
 
 /// The caption as the tag ImageDescription gets it.
 std::string iptcDescription(const CblIptcBlock& block);
-/// What a file's ImageDescription becomes when its datasets change. It follows a caption that changes; when
-/// that is deleted, only its own text goes.
-std::string changedDescription(std::string_view description, const CblIptcBlock& before,
-                               const CblIptcBlock& after);
+
+/// Other programs believe these tags before the datasets that say the same.
+struct TagOfIptc {
+  std::uint16_t tag;
+  IptcKey key;
+};
+constexpr TagOfIptc tagsOfIptc[] = {{Tag::imageDescription, Iptc::caption},
+                                    {Tag::artist, Iptc::byline},
+                                    {Tag::copyright, Iptc::copyrightNotice}};
+/// What such a tag of a file becomes when its datasets change. It follows a value that changes; when that is
+/// deleted, only its own text goes.
+std::string changedTagText(const TagOfIptc& tag, std::string_view text, const CblIptcBlock& before,
+                           const CblIptcBlock& after);
 
 struct IptcTextStyle {
   std::string separator = "\n";

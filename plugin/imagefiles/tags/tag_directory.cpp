@@ -45,7 +45,7 @@ constexpr TagRange knownTags[] = {
     {700, 700, TagDirectoryKind::main, WrittenTo::neither},
     {4096, 4098, TagDirectoryKind::exif, WrittenTo::both},
     {33421, 33423, TagDirectoryKind::exif, WrittenTo::both},
-    {33432, 33432, TagDirectoryKind::main, WrittenTo::both},
+    {Tag::copyright, Tag::copyright, TagDirectoryKind::main, WrittenTo::both},
     {33434, 33434, TagDirectoryKind::exif, WrittenTo::both},
     {33437, 33437, TagDirectoryKind::exif, WrittenTo::both},
     {33723, 33723, TagDirectoryKind::main, WrittenTo::tiff},

@@ -45,6 +45,7 @@ enum : std::uint16_t {
   jpegDataLength = 514,
   chromaPositioning = 531,
   referenceBlackWhite = 532,
+  copyright = 33432,
   iptc = 33723,
   imageResources = 34377,
   colorProfile = 34675,
