@@ -90,8 +90,9 @@ void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFi
 }
 
 void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& stored) {
-  for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType), frameIptcType})
+  for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType)})
     copyRecordsInIdRange(stored, document.store(), type, 0, 0);
+  copyFrameIptc(stored, document.store());
 }
 
 /// The filters and the removal of dust can't be seen at this size.

@@ -424,17 +424,21 @@ TEST_F(SessionOfPicture, AFrameAddsThePreviewsTurnToItsOwn) {
   EXPECT_EQ(session.frames().front().quarterTurns, 3);
 }
 
-TEST_F(SessionOfPicture, ACaptionFollowsItsFileUntilItIsEdited) {
+TEST_F(SessionOfPicture, ACaptionFollowsItsFileButForWhatWasEdited) {
   const auto openWithCaption = [&](const std::string& caption) {
-    runProgram("exiftool -q -overwrite_original -Caption-Abstract=" + caption + " " + at("picture.jpg"));
+    runProgram("exiftool -q -overwrite_original -Caption-Abstract=" + caption + " -By-line=" + caption + " " +
+               at("picture.jpg"));
     open(at("picture.jpg"));
-    return textOf(readFrameIptc(session.frames().front(), session.deviceStore()));
+    const CblIptcBlock block(readFrameIptc(session.frames().front(), session.deviceStore()));
+    return block.firstValue(Iptc::caption) + " " + block.firstValue(Iptc::byline);
   };
-  EXPECT_THAT(openWithCaption("Hafne"), HasSubstr("Hafne"));
-  EXPECT_THAT(openWithCaption("Hafen"), HasSubstr("Hafen"));
-  session.deviceStore().writeRecord("IPTF", session.frames().front().iptcRecordId,
-                                    std::as_bytes(std::span("edited", 6)), "");
-  EXPECT_EQ(openWithCaption("Werft"), "edited");
+  EXPECT_EQ(openWithCaption("Hafne"), "Hafne Hafne");
+  EXPECT_EQ(openWithCaption("Hafen"), "Hafen Hafen");
+  FrameSettings& frame = session.frames().front();
+  CblIptcBlock edited(readFrameIptc(frame, session.deviceStore()));
+  edited.setFirstValue(Iptc::caption, "Kai");
+  ASSERT_TRUE(writeFrameIptc(frame, session.frames(), session.deviceStore(), edited.serialise()));
+  EXPECT_EQ(openWithCaption("Werft"), "Kai Werft");
 }
 
 TEST_F(SessionOfPicture, AFileThatHasGotACaptionHereCanStillBeRead) {
