@@ -95,6 +95,20 @@ TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   EXPECT_EQ(editor.records().back().block.firstValue(timeCreated), "");
 }
 
+TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
+  const auto taken = [](const std::string& caption, const std::string& day) {
+    CblIptcBlock block = captionBlock(caption);
+    block.setFirstValue(Iptc::dateCreated, day);
+    return block;
+  };
+  CblIptcEditor editor(
+      nullptr, {{"a", taken("eins", "20240131")}, {"b", taken("zwei", "20230704")}, {"c", {}}}, store_);
+  editor.show();
+  click(editor, CblIptcEditor::addToAll);
+  EXPECT_EQ(editor.records()[1].block, taken("zwei; eins", "20230704"));
+  EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
+}
+
 TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
   const std::vector paths = {putPicture("a.jpg"), putPicture("b.tif", "alt")};
   for (const int end : {CblIptcEditor::cancel, CblIptcEditor::accept}) {

@@ -157,7 +157,6 @@ void CblIptcEditor::goToImage(int index) {
   showImage();
 }
 
-/// Without a change the user means all that the picture says.
 CblIptcBlock CblIptcEditor::changedFields() const {
   const CblIptcBlock &now = records_[index_].block, &before = opening_[index_].block;
   CblIptcBlock changed;
@@ -169,15 +168,26 @@ CblIptcBlock CblIptcEditor::changedFields() const {
     });
     changed.setValues(field.key, values);
   }
-  return changed.isEmpty() ? withIptcFieldsOf(now) : changed;
+  return changed;
+}
+
+/// Without a change the user means all that the picture says. The other one has its own day and urgency.
+CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
+  if (CblIptcBlock changed = changedFields(); !changed.isEmpty()) return changed;
+  CblIptcBlock all = withIptcFieldsOf(records_[index_].block);
+  for (const IptcField& field : getIptcFieldTable()) {
+    const bool hasOneValue = field.kind == IptcField::Kind::date || field.kind == IptcField::Kind::digit;
+    if (hasOneValue && !other.values(field.key).empty()) all.setValues(field.key, {});
+  }
+  return all;
 }
 
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
-  const CblIptcBlock added = changedFields();
   for (IptcImageRecord& other : records_) {
     if (&other.block == &block()) continue;
-    other.block = replaces ? withIptcFieldsOf(block(), other.block) : mergeIptcBlocks(other.block, added);
+    other.block = replaces ? withIptcFieldsOf(block(), other.block)
+                           : mergeIptcBlocks(other.block, fieldsToAdd(other.block));
   }
   setDlgItemText(*this, spreadNote,
                  replaces ? "Ersetzt; OK schreibt die Dateien." : "Hinzugefügt; OK schreibt die Dateien.");

@@ -59,6 +59,7 @@ class CblIptcEditor : public CblDialog {
   void goToSection(int section);
   void goToImage(int index);
   CblIptcBlock changedFields() const;
+  CblIptcBlock fieldsToAdd(const CblIptcBlock& other) const;
   void spreadToAll(bool replaces);
   void loadParameters();
 
