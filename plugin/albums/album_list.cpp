@@ -142,6 +142,8 @@ void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& n
 }
 
 void AlbumShelf::changeRoot(const std::string& albumRoot) {
+  // Looking at a folder on a slow server takes long.
+  if (std::exchange(wantedRoot_, albumRoot) == albumRoot && !albumRoot.empty()) return;
   const std::string root = isAlbumDiskMissing(albumRoot) ? albumRoot : usableAlbumRoot(albumRoot);
   if (root == root_) return;
   listing_.finish();

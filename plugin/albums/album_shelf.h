@@ -23,7 +23,6 @@ struct PictureForAlbum {
   std::string path;
   std::optional<PreviewOrientation> orientation = {};  ///< A JPEG's copy is turned to it.
   std::optional<Point> place = {};                     ///< The wished top left corner of its cell.
-  std::string caption = {};                            ///< Without one the file's own is read.
 };
 
 /// All albums of the user: their list, the current one, and the pictures on their way into them. It belongs
@@ -98,7 +97,8 @@ class AlbumShelf {
   // Pictures coming in, and going.
 
   /// Looks at the files in the background, adds waiting, selected entries and copies them. A folder stands
-  /// for its pictures, a link for its target; a file of this very album is left out.
+  /// for its pictures, a link for its target; a file of this very album is left out. What was typed below a
+  /// picture in another album comes along.
   void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
   /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
   /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
@@ -112,8 +112,8 @@ class AlbumShelf {
   Outcome typeCaption(const std::string& path, const std::string& text);
   /// The answer is for the albums in which these pictures lie.
   TypedCaptions typedCaptions(const std::vector<std::string>& paths);
-  /// The same for one of these pictures at a time, on any thread. An album that hasn't been used yet is only
-  /// looked at then.
+  /// The same for one of these pictures, or of those in a folder among them, on any thread. An album that
+  /// hasn't been used yet is only looked at then.
   std::function<std::string(const std::string& path)> typedCaptionFinder(
       const std::vector<std::string>& paths);
   /// The entries of these pictures show their new captions.
@@ -150,7 +150,8 @@ class AlbumShelf {
   void tellChanges();
   void tell(const std::string& problem) const;
 
-  std::string root_, albumsFolder_, currentName_;
+  std::string wantedRoot_, root_;  ///< Where the wanted one can't be had, another is taken.
+  std::string albumsFolder_, currentName_;
   std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
   std::set<std::string> matched_;  ///< These albums have been matched with their folders since the start.
   std::optional<AlbumStep> step_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -23,11 +24,15 @@ struct AlbumExport {
 std::vector<std::string> findReplacedFiles(const AlbumExport& order);
 CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData = {});
 
+/// Tells of copies that lie otherwise than their album has shown the pictures.
+std::string describeUnturned(const std::vector<std::string>& paths);
+
 struct FolderOrder {
   std::vector<std::string> paths;
   std::string folder;
   Transfer transfer = Transfer::copy;
   TypedCaptions typed = {};
+  std::set<std::string> turned = {};  ///< An album alone shows these turned.
 };
 /// A taken name gets a number behind it; moving into the own folder does nothing.
 CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData = {});

@@ -199,6 +199,33 @@ TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   EXPECT_EQ(CaptionFinder().find({at("out/c.raw")}).holding, captionBlock("neu"));
 }
 
+TEST_F(Transfers, FromOneAlbumIntoAnotherBringTypedCaptionsAlong) {
+  for (const char* name : {"a.jpg", "b.jpg"}) putPicture(albumPath(name), "alt");
+  shelf_->open("Reise");
+  ASSERT_TRUE(waitFor([&] { return !entries().back().awaitsCaption; }));
+  for (const char* name : {"a.jpg", "b.jpg"})
+    ASSERT_TRUE(shelf_->typeCaption(inAlbum(name), std::string("Zu ") + name).isDone());
+  for (const auto& [target, pictures] : {std::pair<std::string, std::vector<PictureForAlbum>>(
+           "Zwei", {{inAlbum("a.jpg")}, {inAlbum("b.jpg")}})}) {
+    ASSERT_TRUE(shelf_->create(target).isDone());
+    shelf_->addPictures(target, pictures);
+    shelf_->copies().finish();
+    const std::string folder = shelf_->folderOf(target);
+    EXPECT_EQ(shelf_->typedCaptions({folder + "a.jpg"}),
+              (TypedCaptions{{folder + "a.jpg", "Zu a.jpg"}, {folder + "b.jpg", "Zu b.jpg"}}));
+  }
+}
+
+TEST_F(Transfers, OutOfAnAlbumTellWhichPicturesLieAsTheirFiles) {
+  const std::string turned = putPicture(albumPath("a.tif")), plain = putPicture(albumPath("b.tif"));
+  shelf_->open("Reise");
+  shelf_->edit([&](Album& album) { album.findPath(turned)->orientation = orientationFromExifCode(6); });
+  ASSERT_TRUE(createFolderTree(at("out")));
+  shelf_->fileIntoFolder({turned, plain}, at("out"), Transfer::move);
+  shelf_->copies().finish();
+  EXPECT_THAT(told_, testing::AllOf(testing::HasSubstr("a.tif"), testing::Not(testing::HasSubstr("b.tif"))));
+}
+
 TEST_F(Transfers, OutOfAnAlbumSpareTheEditsOfAnotherPicture) {
   const AlbumEntry entry{.path = putPicture(albumPath("a.jpg"))};
   put(albumPath("a.xmp"), "the album's");
@@ -244,10 +271,10 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   Progress cancelled;
   cancelled.cancel();
   EXPECT_THAT(import.work(cancelled, {}), testing::HasSubstr("fehlen 2"));
-  put("two/DCIM/101/film.mov", std::string(2 << 20, 'f'));
+  put("two/DCIM/101/a.wav", "a spoken note");
   shelf_->copies().start(import);
   shelf_->copies().finish();
-  EXPECT_THAT(told_, testing::HasSubstr("film.mov"));
+  EXPECT_THAT(told_, testing::HasSubstr("a.wav"));
   ASSERT_EQ(entries().size(), 2U);
   EXPECT_EQ(entries().back().path, inAlbum("0_a.jpg"));
 

@@ -2,6 +2,7 @@
 #include <QCursor>
 #include <QKeyEvent>
 
+#include "albums/album_transfers.h"
 #include "albums/ui/album_dialogs.h"
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
@@ -322,10 +323,16 @@ void LightTableWindow::remakeThumbnails(CblThumbnailGrid& pane) {
 }
 
 void LightTableWindow::moveAndRename(CblThumbnailGrid& pane) {
-  const std::string target =
-      links_.moveAndRename(this, pane.pictures(EblItemFilter::selected), std::string(shelf_.current().name));
-  if (const std::string album = shelf_.nameOfFolder(target); !album.empty()) openAlbum(album);
+  const ListedPictures pictures = pane.pictures(EblItemFilter::selected);
+  const std::string target = links_.moveAndRename(this, pictures, std::string(shelf_.current().name)),
+                    album = shelf_.nameOfFolder(target);
+  if (!album.empty()) openAlbum(album);
   refreshCacheState();
+  if (target.empty() || !album.empty()) return;
+  std::vector<std::string> unturned;
+  for (const ListedPicture& picture : pictures)
+    if (picture.orientation) unturned.push_back(picture.path);
+  if (!unturned.empty()) showError(describeUnturned(unturned), this);
 }
 
 void LightTableWindow::exportCurrentAlbum() {
