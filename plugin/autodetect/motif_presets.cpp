@@ -12,8 +12,8 @@ constexpr std::array builtInNames{
     Text::motifGoldTones,     Text::motifTechnical,  Text::motifEvening,
     Text::motifSnow,          Text::motifNight,      Text::motifHighlightShadowCast,
     Text::motifHighlightCast, Text::motifShadowCast, Text::motifUserDefined};
-/// A frame has one byte for its type.
-constexpr std::size_t mostUserMotifs = 256 - motif::firstOfUser;
+/// A frame has one byte for its type. When all numbers have been given, the oldest are given again.
+constexpr int mostUserMotifs = 256 - motif::firstOfUser;
 
 /// It gives nothing where the option decides.
 std::optional<CastFlags> builtInCastRule(int type) {
@@ -75,25 +75,29 @@ MotifPreset withinLimits(MotifPreset preset) {
 
 UserMotifs loadUserMotifs(const TaggedRecordFile& appStore) {
   UserMotifs motifs;
-  for (const std::int32_t id : appStore.recordIds(motifPresetType)) {
-    MotifPreset preset;
-    if (motifs.size() == mostUserMotifs || !appStore.readRecord(motifPresetType, id, preset)) continue;
-    motifs.push_back({appStore.getRecordName(motifPresetType, id), withinLimits(preset)});
+  for (const RecordType recordType : {motifPresetType, formerMotifType}) {
+    for (const std::int32_t id : appStore.recordIds(recordType)) {
+      MotifPreset preset;
+      if (id < firstUserRecordId || !appStore.readRecord(recordType, id, preset)) continue;
+      const int type = motif::firstOfUser + (id - firstUserRecordId) % mostUserMotifs;
+      motifs.push_back({type, appStore.getRecordName(recordType, id), withinLimits(preset),
+                        recordType == formerMotifType});
+    }
   }
   return motifs;
 }
 
 std::optional<MotifPreset> getMotifPreset(int type, const UserMotifs& userMotifs) {
   if (type >= motif::standard && type < motif::custom) return builtInPreset(type);
-  const int index = type - motif::firstOfUser;
-  if (index < 0 || index >= std::ssize(userMotifs)) return std::nullopt;
-  return userMotifs[index].preset;
+  const auto found = std::ranges::find(userMotifs, type, &UserMotif::type);
+  return found == userMotifs.end() ? std::nullopt : std::optional(found->preset);
 }
 
-std::vector<std::string> motifNames(const UserMotifs& userMotifs) {
-  std::vector<std::string> names;
-  for (const Text text : builtInNames) names.push_back(stringText(text));
-  for (const UserMotif& user : userMotifs) names.push_back(user.name);
+std::vector<std::pair<int, std::string>> motifNames(const UserMotifs& userMotifs) {
+  std::vector<std::pair<int, std::string>> names;
+  for (const Text text : builtInNames) names.emplace_back(int(names.size()), stringText(text));
+  for (const UserMotif& user : userMotifs)
+    if (!user.isFormer) names.emplace_back(user.type, user.name);
   return names;
 }
 
@@ -121,7 +125,7 @@ void setImageType(FrameSettings& frame, int type) {
 int matchingImageType(const FrameSettings& frame, const UserMotifs& userMotifs, bool keepsCastByOption,
                       bool hasAutoContrast) {
   if (typeStillHolds(frame, userMotifs, keepsCastByOption, hasAutoContrast)) return frame.originalType;
-  for (int type = 0; type < motif::firstOfUser + std::ssize(userMotifs); ++type) {
+  for (const auto& [type, name] : motifNames(userMotifs)) {
     const auto preset = getMotifPreset(type, userMotifs);
     if (preset && motifPresetMatches(*preset, frame)) return type;
   }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "settings/frame_settings.h"
@@ -61,19 +62,21 @@ inline constexpr std::array<int, 4> motifSliderLimits{50, 100, 50, 50};
 /// A preset from a file may hold anything.
 MotifPreset withinLimits(MotifPreset preset);
 
-constexpr RecordType motifPresetType{"ITOM"};
+/// The former ones are those that the user has deleted or replaced. Frames that name them keep them.
+constexpr RecordType motifPresetType{"ITOM"}, formerMotifType{"OldM"};
 
 struct UserMotif {
+  int type;  ///< from `motif::firstOfUser` on
   std::string name;
   MotifPreset preset;
+  bool isFormer = false;
 };
-/// The types from `motif::firstOfUser` on.
 using UserMotifs = std::vector<UserMotif>;
 UserMotifs loadUserMotifs(const TaggedRecordFile& appStore);
 
 std::optional<MotifPreset> getMotifPreset(int type, const UserMotifs& userMotifs);
-/// The names of all types, by their number.
-std::vector<std::string> motifNames(const UserMotifs& userMotifs);
+/// The types that a frame can be given, with their names.
+std::vector<std::pair<int, std::string>> motifNames(const UserMotifs& userMotifs);
 
 /// `keepsCastByOption` holds for the types without a rule of their own.
 CastFlags getMotifAutoFlags(int type, const UserMotifs& userMotifs, bool keepsCastByOption);

@@ -18,7 +18,7 @@ constexpr RecordType copyChoiceType = "cSPa";
 /// Copies groups from one entry to another. The records of the target are apart until all groups are done.
 class GroupCopy {
  public:
-  GroupCopy(const JobEntry& source, JobEntry& target, EntryRecords& records)
+  GroupCopy(const JobEntry& source, JobEntry& target, PictureRecords& records)
       : source_(source), target_(target), from_(*source.records), to_(records) {}
 
   void copy(SettingGroup group) {
@@ -177,8 +177,8 @@ class GroupCopy {
 
   const JobEntry& source_;
   JobEntry& target_;
-  const EntryRecords& from_;
-  EntryRecords& to_;
+  const PictureRecords& from_;
+  PictureRecords& to_;
 };
 
 }  // namespace
@@ -215,7 +215,7 @@ bool saveCopySettingsChoice(TaggedRecordFile& appStore, const CopySettingsChoice
 }
 
 void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice) {
-  EntryRecords records = target.records ? EntryRecords(*target.records) : EntryRecords();
+  PictureRecords records = target.records ? PictureRecords(*target.records) : PictureRecords();
   GroupCopy copy(source, target, records);
   for (std::size_t index = 0; index < choice.groups.size(); ++index) {
     const auto group = SettingGroup(index);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cameraraw/raw_settings.h"
+#include "colorcorrection/color_layers.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/separation/separation.h"
 #include "document/frame_iptc.h"
@@ -29,10 +30,10 @@ void takeGeometryAndName(const FrameSettings& from, FrameSettings& to) {
   copyPictureRecords(from, to);
 }
 
-JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, const ScanMode& mode) {
+JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, const ScanMode& mode,
+                   FrameRecords named) {
   const PreferencesRecord& preferences = document.preferences();
-  const UserSettings& settings = document.settings();
-  const RunSettings& run = settings.runSettings();
+  const RunSettings& run = document.settings().runSettings();
   JobEntry entry{EntrySettings{.frame = frame,
                                .mode = mode,
                                .orientation = document.orientation(),
@@ -44,12 +45,9 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
   entry.picture = markPicture(entry.filePath).value_or(PictureMark());
   takeKeptColors(run.colors, entry.colors);
   const ProfileAssignment& assignment = document.profileAssignment();
-  EntryRecords records{
-      readFrameRecords(frame, settings.appStore(), document.store(), settings.films(), run.colors, mode),
-      readFrameIptc(frame, document.store()), KeptAssignment{assignment.kind, assignment.profile.getPath()},
-      run.picture};
-  records.named.calibration = nullptr;
-  entry.keepRecords(std::move(records));
+  named.calibration = nullptr;
+  entry.keepRecords({std::move(named), readFrameIptc(frame, document.store()),
+                     KeptAssignment{assignment.kind, assignment.profile.getPath()}, document.ownSettings()});
   return entry;
 }
 
@@ -57,32 +55,32 @@ JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const N
   ScanMode mode = document.mode();
   mode.negative = options.negative;
   frame.originalType = options.imageType.value_or(frame.originalType);
-  JobEntry entry = makeEntry(document, frame, mode);
+  const UserSettings& settings = document.settings();
+  FrameRecords named = readFrameRecords(frame, settings.appStore(), document.store(), settings.films(),
+                                        settings.runSettings().colors, mode);
+  // What the set brings along counts more than what the picture has under the same names.
+  FrameRecords records = options.named;
+  records.masks.merge(named.masks);
+  named.masks = std::move(records.masks);
+  JobEntry entry = makeEntry(document, frame, mode, std::move(named));
   entry.imageAutomaticFirst = options.autoFirst;
   entry.findFramesFirst = options.findFrames;
   return entry;
 }
 
-/// A mask that was missing when the entry was queued stays missing, whatever has its name today.
-void putMasks(const FrameSettings& frame, const FrameRecords& records, TaggedRecordFile& appStore) {
-  for (const ColorLayer& layer : frame.colorLayers.layers)
-    deleteStoredMask(appStore, correctionMaskType, textFromField(layer.maskName));
-  for (const DefectRemovalSettings& layer : frame.defectSettings.layers)
-    deleteStoredMask(appStore, correctionMaskType, textFromField(layer.maskName));
-  for (const auto& [name, mask] : records.masks) saveStoredMask(appStore, correctionMaskType, name, mask);
-}
-
-void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore) {
-  const EntryRecords& records = *entry.records;
-  putMasks(entry.frame, records.named, appStore);
-  saveGreyConversionSettings(appStore, records.named.greyConversion);
-  document.settings().films().setStandIns(records.named.films);
+void putRecords(const JobEntry& entry, PictureDocument& document) {
+  const PictureRecords& records = *entry.records;
+  TaggedRecordFile& store = document.store();
+  store.deleteRecordsInIdRange(correctionMaskType);
+  for (const auto& [name, mask] : records.named.masks) saveStoredMask(store, correctionMaskType, name, mask);
+  // One that was missing when the entry was queued stays missing, whatever has its name today.
+  keepMasks(entry.frame, store, {});
+  saveGreyConversionSettings(store, records.named.greyConversion);
   for (const auto& [name, mask] : records.named.redEyeMasks)
-    saveStoredMask(document.store(), redEyeMaskType, name, mask);
-  for (const auto& [id, strokes] : records.named.cloneStrokes)
-    writeCloneRecord(document.store(), id, strokes);
+    saveStoredMask(store, redEyeMaskType, name, mask);
+  for (const auto& [id, strokes] : records.named.cloneStrokes) writeCloneRecord(store, id, strokes);
   if (entry.frame.iptcRecordId >= firstUserRecordId)
-    document.store().writeRecord(frameIptcType, entry.frame.iptcRecordId, std::span(records.caption), {});
+    store.writeRecord(frameIptcType, entry.frame.iptcRecordId, std::span(records.caption), {});
   if (!records.assignment) return;
   const auto& [kind, path] = *records.assignment;
   document.assignProfile({kind, kind == ProfileAssignment::Kind::embedded ? document.image().embeddedProfile
@@ -90,7 +88,8 @@ void putRecords(const JobEntry& entry, PictureDocument& document, TaggedRecordFi
 }
 
 void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& stored) {
-  for (const RecordType type : {redEyeMaskType, RecordType(cloneRecordType)})
+  for (const RecordType type :
+       {correctionMaskType, greyConversionType, redEyeMaskType, RecordType(cloneRecordType)})
     copyRecordsInIdRange(stored, document.store(), type, 0, 0);
   copyFrameIptc(stored, document.store());
 }
@@ -133,7 +132,7 @@ Bitmap fittedThumbnail(const Bitmap& picture) {
 }  // namespace
 
 JobEntry entryOfFrame(const PictureDocument& document, const FrameSettings& frame) {
-  return makeEntry(document, frame, document.mode());
+  return makeEntry(document, frame, document.mode(), document.recordsOf({frame}));
 }
 
 JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, const NewEntryOptions& options) {
@@ -157,8 +156,10 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
   model_ = makeEntry(open, frame, options);
   model_.kind = JobEntryKind::imageFile;
   model_.developSettings = {};
-  EntryRecords records = *model_.records;
+  PictureRecords records = *model_.records;
   records.assignment.reset();
+  records.settings = settings_.picture;
+  records.named.greyConversion = loadGreyConversionSettings(open.settings().appStore());
   model_.keepRecords(std::move(records));
 }
 
@@ -223,9 +224,9 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
   });
 }
 
-void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,
-               const TypedCaption& typedCaption) {
-  FrameSettings frame = entry.frame;
+void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCaption& typedCaption) {
+  FrameList frames{entry.frame};
+  FrameSettings& frame = frames.front();
   // A dropped file has the caption that it gets when it is opened.
   if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId) {
     if (const auto typed = typedCaption ? typedCaption(entry.filePath) : std::vector<std::byte>();
@@ -234,14 +235,16 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
     frame.iptcRecordId = document.frames().front().iptcRecordId;
   }
   document.changePolarity(entry.mode.negative);
-  document.settings().films().setStandIns({});
   const bool hasAssignment = entry.records && entry.records->assignment;
   const TaggedRecordFile stored =
       hasAssignment ? TaggedRecordFile() : PictureStores().open(document.image().path);
-  if (entry.records)
-    putRecords(entry, document, appStore);
-  else
+  if (entry.records) {
+    putRecords(entry, document);
+    document.adoptRecords(entry.records->named, frames);
+  } else {
     copyStoredRecords(document, stored);
+    document.changeOwnSettings(loadOwnSettings(stored).value_or(document.ownSettings()));
+  }
   // A profile that the user has chosen for a dropped file before counts more than the last answer for
   // another.
   if (const auto chosen = hasAssignment ? std::nullopt : loadChosenProfile(stored, document.image()))
@@ -249,7 +252,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFil
   if (entry.hasFilePath())
     document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));
   document.changeOrientation(entry.orientation);
-  document.frames() = {frame};
+  document.frames() = std::move(frames);
   validateFrames(document.frames(), document.frameRules());
 }
 
@@ -258,7 +261,7 @@ PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings
   const auto settings = std::make_shared<UserSettings>(around.settings);
   settings->changeRunSettings(runSettingsOf(entry, settings->runSettings()));
   PictureDocument document = openPictureDocument(sourcePathOf(entry, around.openPicture), settings, progress);
-  showEntry(entry, document, settings->appStore(), around.typedCaption);
+  showEntry(entry, document, around.typedCaption);
   return document;
 }
 

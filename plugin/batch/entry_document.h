@@ -13,6 +13,7 @@
 struct NewEntryOptions {
   /// Without a settings set, frames keep their own settings and files get the program's.
   std::optional<FrameSettings> settingsSet = {};
+  FrameRecords named = {};  ///< what the set brings along
   bool autoFirst = true, findFrames = false, negative = false, keepResolution = true;
   /// Without a choice, each frame and set keeps its own.
   std::optional<std::uint8_t> imageType = {};
@@ -53,9 +54,7 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
 using TypedCaption = std::function<std::vector<std::byte>(const std::string& path)>;
 
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
-/// Masks and the grey conversion are written to `appStore`, which must keep them in memory.
-void showEntry(const JobEntry& entry, PictureDocument& document, TaggedRecordFile& appStore,
-               const TypedCaption& typedCaption);
+void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCaption& typedCaption);
 
 /// What entries need to know of the session, as of one moment.
 struct EntrySurroundings {

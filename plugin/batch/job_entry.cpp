@@ -49,7 +49,7 @@ bool JobEntry::isOutputRgb() const {
   return colors.outputColor != OutputColor::cmyk && colors.outputColor != OutputColor::colorBlind;
 }
 
-void JobEntry::keepRecords(EntryRecords kept) {
+void JobEntry::keepRecords(PictureRecords kept) {
   records = std::make_shared<const RecordsFile>(std::move(kept));
   previewCacheCopy = records->name;
 }

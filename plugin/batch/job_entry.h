@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "batch/entry_records.h"
+#include "document/picture_records.h"
 #include "imaging/bitmap.h"
 #include "imaging/geometry/orientation.h"
 #include "pipeline/preview/frame_automatic.h"
@@ -80,7 +80,7 @@ struct JobEntry : EntrySettings {
   void takeFile(const std::string& path);
   /// It is empty when the frame has no name.
   std::string title() const;
-  void keepRecords(EntryRecords kept);
+  void keepRecords(PictureRecords kept);
 };
 
 std::string sourcePathOf(const JobEntry& entry, const std::string& openPicture);

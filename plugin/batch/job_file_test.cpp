@@ -223,6 +223,15 @@ TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
   EXPECT_TRUE(runSettingsOf(loadJobFile("Job", UserSettings()).entries.at(0), {}) == expected);
 }
 
+TEST_F(JobFile, RecordsOfVersionsWithMoreOrFewerChoicesAreRead) {
+  const PictureRecords records{.settings = {.greyFilter = 2, .softMaskWidth = 0.5, .isDustExpert = true}};
+  std::vector<std::byte> bytes = bytesOfRecords(records);
+  bytes.insert(bytes.end(), 8, std::byte{1});
+  EXPECT_EQ(readPictureRecords(bytes), records);
+  bytes.resize(bytes.size() - 9);
+  EXPECT_EQ(readPictureRecords(bytes).settings, (PictureSettings{.greyFilter = 2, .softMaskWidth = 0.5}));
+}
+
 TEST_F(JobFile, HasEveryTypeOfFileWithItsOptions) {
   for (const EblSaveType type : offeredSaveTypes()) {
     job.output.type = type;

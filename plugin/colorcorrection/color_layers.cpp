@@ -4,6 +4,7 @@
 #include <span>
 
 #include "colorcorrection/sector_grid.h"
+#include "colorcorrection/stored_mask.h"
 #include "platform/record_text.h"
 
 namespace {
@@ -64,6 +65,25 @@ bool hasSelectiveCorrection(const FrameSettings& frame) {
   const auto acts = [](const ColorLayer& layer) { return !gridOfLayer(layer).isEmpty(); };
   return frame.sixColorShift != decltype(frame.sixColorShift)() ||
          std::ranges::any_of(usedLayers(frame.colorLayers), acts);
+}
+
+void renameMasks(FrameSettings& frame, const std::function<std::string(const std::string& name)>& nameFor) {
+  const auto rename = [&](auto& layer) {
+    if (const std::string name = textFromField(layer.maskName); !name.empty())
+      textToField(nameFor(name), layer.maskName);
+  };
+  std::ranges::for_each(frame.colorLayers.layers, rename);
+  std::ranges::for_each(frame.defectSettings.layers, rename);
+  rename(frame);
+}
+
+bool keepMasks(FrameSettings frame, TaggedRecordFile& picture, const TaggedRecordFile& offered) {
+  bool areKept = true;
+  renameMasks(frame, [&](const std::string& name) {
+    areKept &= keepMask(picture, offered, name);
+    return name;
+  });
+  return areKept;
 }
 
 std::vector<std::string> dustMaskNames(const FrameList& frames) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,12 @@ void copyCurrentLayerToFrame(FrameSettings& frame);
 
 /// Tells whether a layer or the automatic changes any colour.
 bool hasSelectiveCorrection(const FrameSettings& frame);
+
+/// Changes the names of all masks that the frame names, for whatever correction.
+void renameMasks(FrameSettings& frame, const std::function<std::string(const std::string& name)>& nameFor);
+
+/// Does `keepMask` for all of them.
+bool keepMasks(FrameSettings frame, TaggedRecordFile& picture, const TaggedRecordFile& offered);
 
 /// The masks that dust removal needs in any of the frames.
 std::vector<std::string> dustMaskNames(const FrameList& frames);

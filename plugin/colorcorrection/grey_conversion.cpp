@@ -108,6 +108,12 @@ GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store)
   return settings;
 }
 
+GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& picture,
+                                                  const TaggedRecordFile& appStore) {
+  const bool isOwn = picture.getRecordSize(greyConversionType, currentSettingsId).has_value();
+  return loadGreyConversionSettings(isOwn ? picture : appStore);
+}
+
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings) {
   GreyConversionSettings stored = settings;
   stored.active = GreyConversion(settings).isGreyConversionActive();

@@ -56,13 +56,17 @@ class GreyConversion {
   std::optional<CorrectionLayer> correction_;
 };
 
-// The settings of the program are one record of the application store, presets are others.
+// The settings of a picture are a record of its own store. That of the application has those that were chosen
+// last, which new pictures begin with, and presets.
 
 constexpr RecordType greyConversionType{"GrL2"};
 
 /// Settings that come from a file pass here.
 void repairGreyConversionSettings(GreyConversionSettings& settings);
 GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& store);
+/// The picture's own, or else those that it begins with.
+GreyConversionSettings loadGreyConversionSettings(const TaggedRecordFile& picture,
+                                                  const TaggedRecordFile& appStore);
 bool saveGreyConversionSettings(TaggedRecordFile& store, const GreyConversionSettings& settings);
 
 /// Takes over a preset's values; the mode stays. It answers false when the record is none.

@@ -94,3 +94,15 @@ std::string uniqueMaskName(const TaggedRecordFile& store, RecordType type, const
   }
   return name;
 }
+
+std::string adoptMask(TaggedRecordFile& picture, const std::string& name, const StoredMask& mask) {
+  const auto isHere = [&](const std::string& own) {
+    return readStoredMask(picture, correctionMaskType, own) == mask;
+  };
+  if (isHere(name)) return name;
+  for (const std::int32_t id : picture.recordIds(correctionMaskType))
+    if (const std::string own = picture.getRecordName(correctionMaskType, id); isHere(own)) return own;
+  std::string free = uniqueMaskName(picture, correctionMaskType, name);
+  saveStoredMask(picture, correctionMaskType, free, mask);
+  return free;
+}

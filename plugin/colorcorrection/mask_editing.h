@@ -27,3 +27,6 @@ Region brushStroke(Point from, Point to, int radius);
 int nextMaskNumber(const TaggedRecordFile& store, RecordType type);
 /// `wanted`, as far as a frame can hold it, with plus signs until no mask has the name.
 std::string uniqueMaskName(const TaggedRecordFile& store, RecordType type, const std::string& wanted);
+/// Gives a picture a correction mask of another one. The answer is the name that it has here: a mask of the
+/// picture's own that looks otherwise keeps its name.
+std::string adoptMask(TaggedRecordFile& picture, const std::string& name, const StoredMask& mask);

@@ -63,6 +63,33 @@ std::optional<StoredMask> readStoredMask(const TaggedRecordFile& store, RecordTy
   return record ? readStoredMaskRecord(*record) : std::nullopt;
 }
 
+std::optional<StoredMask> findMask(const TaggedRecordFile& picture, const TaggedRecordFile& offered,
+                                   std::string_view name) {
+  const bool isOwn = picture.findRecordByName(correctionMaskType, name).has_value();
+  return readStoredMask(isOwn ? picture : offered, correctionMaskType, name);
+}
+
+bool keepMask(TaggedRecordFile& picture, const TaggedRecordFile& offered, std::string_view name) {
+  if (name.empty() || picture.findRecordByName(correctionMaskType, name)) return true;
+  const auto id = picture.findFreeRecordId(correctionMaskType, firstId, endOfIds);
+  const auto source = offered.findRecordByName(correctionMaskType, name);
+  const auto mask = source ? offered.readRecord(correctionMaskType, *source) : std::nullopt;
+  return id && picture.writeRecord(correctionMaskType, *id, mask.value_or(std::vector<std::byte>()), name);
+}
+
+std::vector<std::string> listMasks(const TaggedRecordFile& picture, const TaggedRecordFile& offered) {
+  std::vector<std::string> names, missing;
+  for (const TaggedRecordFile* store : {&picture, &offered}) {
+    for (const std::int32_t id : store->recordIds(correctionMaskType)) {
+      std::string name = store->getRecordName(correctionMaskType, id);
+      if (std::ranges::count(names, name) + std::ranges::count(missing, name) > 0) continue;
+      const bool isThere = store->getRecordSize(correctionMaskType, id).value_or(0) > 0;
+      (isThere ? names : missing).push_back(std::move(name));
+    }
+  }
+  return names;
+}
+
 bool saveStoredMask(TaggedRecordFile& store, RecordType type, std::string_view name, const StoredMask& mask) {
   auto id = store.findRecordByName(type, name);
   if (!id) id = store.findFreeRecordId(type, firstId, endOfIds);

@@ -3,10 +3,11 @@
 #include "pipeline/run_settings.h"
 #include "settings/preferences.h"
 
-// A job keeps these choices with each of its pictures; all others are the user's present ones. `use` gets
-// each preference with what runs read of it. Whoever reads, copies or stores these choices goes through the
-// lists, so a new one needs a line here and no other.
+// These choices are kept with each picture; all others are the user's present ones. `use` gets each
+// preference with what runs read of it. Whoever reads, copies or stores these choices goes through the lists,
+// so a new one needs a line here and no other.
 
+/// Entries of jobs keep these, whose files have room for them.
 template <class Use>
 void forKeptColors(const Use& use) {
   using P = PreferencesRecord;
@@ -23,7 +24,8 @@ void forKeptColors(const Use& use) {
   use(&P::CMS_Plug_Play_CMYK, &C::separation);
 }
 
-/// The files of jobs have them in this order.
+/// Every picture keeps these, in a job or not. They are stored in this order, so a new one stands last; a
+/// picture that was stored before has its default.
 template <class Use>
 void forPictureSettings(const Use& use) {
   using P = PreferencesRecord;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "document/picture_records.h"
 #include "film/negative_conversion.h"
 #include "imagefiles/output/save_type.h"
 #include "platform/record_text.h"
@@ -30,7 +31,7 @@ bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, 
 }
 
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle) {
-  auto set = readFrameRecord(record);
+  auto set = readFrameRecord(record.first(std::min(record.size(), sizeof(FrameSettings))));
   if (!set) return false;
   set->hasName = frame.hasName;
   set->chosenNumber = frame.chosenNumber;
@@ -45,6 +46,19 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   }
   frame = *set;
   return true;
+}
+
+std::vector<std::byte> recordsForSet(const FrameRecords& named) {
+  PictureRecords records;
+  records.named.masks = named.masks;
+  records.named.films = named.films;
+  return bytesOfRecords(records);
+}
+
+FrameRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize) try {
+  return set.size() > framesSize ? readPictureRecords(set.subspan(framesSize)).named : FrameRecords();
+} catch (const DataError&) {
+  return {};
 }
 
 FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to) {

@@ -5,6 +5,7 @@
 #include "settings/frames/frame_list.h"
 #include "settings/stores/record_store.h"
 
+struct FrameRecords;
 struct PreferencesRecord;
 
 /// The type of the application store's settings sets: one frame each.
@@ -15,7 +16,11 @@ constexpr RecordType settingsSetType = "Set1";
 /// such set.
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle);
-/// The same for a set that has been read.
+/// What a set has behind its frames: the masks and films that they name.
+std::vector<std::byte> recordsForSet(const FrameRecords& named);
+/// Sets of earlier versions have nothing there, and a damaged one brings nothing along.
+FrameRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize = sizeof(FrameSettings));
+/// The same as `applySettingsSetToFrame` for a set that has been read.
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
 
 /// Caption, clone strokes and red eyes: the records that these name stand in the store of one picture. What

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -34,10 +35,10 @@ std::string describeUselessProfile(const SourceImage& image);
 class PictureDocument {
  public:
   /// Takes mode, orientation, frames and camera settings from `store`. When the store has no frames, the
-  /// first one is `firstFrame`, or else a new one.
+  /// first one is `firstFrame`, or else a new one. `named` is what that brings along.
   PictureDocument(std::shared_ptr<const UserSettings> settings, DocumentFile file,
                   ProfileAssignment assignment, TaggedRecordFile store,
-                  const std::optional<FrameSettings>& firstFrame = {});
+                  const std::optional<FrameSettings>& firstFrame = {}, const FrameRecords& named = {});
 
   const UserSettings& settings() const { return *settings_; }
   const PreferencesRecord& preferences() const { return settings_->preferences(); }
@@ -54,7 +55,8 @@ class PictureDocument {
   /// A frame that had the name of its file there has that of the present one.
   void followName(const std::string& formerPath);
 
-  /// The picture's own store holds its frames, captions, clone strokes and red eyes.
+  /// The picture's own store holds its frames and all that shapes them. It gets what it lacks from the
+  /// application's when it is saved.
   TaggedRecordFile& store() { return store_; }
   const TaggedRecordFile& store() const { return store_; }
   /// Writes frames, orientation, mode, camera settings and the chosen profile into the store, unless that is
@@ -82,6 +84,14 @@ class PictureDocument {
   /// It lasts until the preferences change.
   void changePolarity(bool isNegative);
 
+  /// The choices that the picture keeps for itself; a new one begins with those of the settings.
+  const PictureSettings& ownSettings() const { return ownSettings_; }
+  void changeOwnSettings(const PictureSettings& settings) { ownSettings_ = settings; }
+  /// All that these frames name.
+  FrameRecords recordsOf(const FrameList& frames) const;
+  /// Frames from elsewhere bring masks and films along, and name them as they are called here.
+  void adoptRecords(const FrameRecords& from, FrameList& frames);
+
   /// The first frame is the current one. The list is never empty.
   FrameList& frames() { return frames_; }
   const FrameList& frames() const { return frames_; }
@@ -91,7 +101,7 @@ class PictureDocument {
   void changeOrientation(const PreviewOrientation& orientation);
 
   /// A frame over the whole picture with the user's defaults, or with the settings set chosen for new frames.
-  FrameSettings newFrame() const;
+  FrameSettings newFrame();
   FrameSurroundings frameSurroundings() const;
   FrameRules frameRules() const;
 
@@ -102,13 +112,15 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   FrameList framesAsSet() const;
-  void loadFrames(const FrameSettings& first);
+  void loadFrames(const std::function<FrameSettings()>& first);
+  bool keepRecords();
   std::string filmSource() const;
 
   std::shared_ptr<const UserSettings> settings_;
   DocumentFile file_;
   ProfileAssignment assignment_;
   TaggedRecordFile store_;
+  PictureSettings ownSettings_;
   PictureFacts facts_;
   PreviewOrientation orientation_;
   FrameList frames_;

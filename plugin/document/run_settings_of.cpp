@@ -15,12 +15,6 @@ ColorSettings colorSettingsOf(const PreferencesRecord& preferences) {
   return colors;
 }
 
-PictureSettings pictureSettingsOf(const PreferencesRecord& preferences) {
-  PictureSettings settings;
-  forPictureSettings([&](auto preference, auto value) { settings.*value = preferences.*preference; });
-  return settings;
-}
-
 AutomaticSettings automaticSettingsOf(const PreferencesRecord& preferences) {
   return {.black = {preferences.Auto_Threshold_Black, preferences.Auto_Threshold_Black_WM,
                     preferences.Auto_Use_Level_Thr_Black},
@@ -40,6 +34,12 @@ AutomaticSettings automaticSettingsOf(const PreferencesRecord& preferences) {
 }
 
 }  // namespace
+
+PictureSettings pictureSettingsOf(const PreferencesRecord& preferences) {
+  PictureSettings settings;
+  forPictureSettings([&](auto preference, auto value) { settings.*value = preferences.*preference; });
+  return settings;
+}
 
 RunSettings runSettingsOf(const PreferencesRecord& preferences) {
   return {.colors = colorSettingsOf(preferences),

@@ -8,6 +8,7 @@
 #include "platform/files/folders.h"
 #include "platform/string_table.h"
 #include "settings/frames/frame_defaults.h"
+#include "settings/stores/presets.h"
 
 namespace {
 
@@ -26,10 +27,14 @@ bool holdsFilm(const TaggedRecordFile& store, int id) {
 }
 
 int nextUserFilmId(const TaggedRecordFile& store, bool isMonochrome) {
-  int highest = isMonochrome ? firstMonochromeUserFilmId : firstUserFilmId;
-  for (const int id : store.recordIds(filmRecordType))
-    if (isMonochromeFilmId(id) == isMonochrome) highest = std::max(highest, id);
-  return highest + 1;
+  if (isMonochrome) return store.nextRecordIdFrom(filmRecordType, firstMonochromeUserFilmId);
+  return store.nextRecordIdFrom(filmRecordType, firstUserFilmId, firstMonochromeUserFilmId);
+}
+
+/// Negatives may name a film that isn't in the lists any more.
+bool isIdFree(const TaggedRecordFile& store, int id, const FilmCurveSet& curves) {
+  const auto former = readProfile(store, formerFilmType, id);
+  return !holdsFilm(store, id) && (!former || former == curves);
 }
 
 [[noreturn]] void failToStore(const TaggedRecordFile& store, const FilmCatalogueEntry& entry) {
@@ -85,13 +90,15 @@ bool CblFilmProfileSet::closeAllEntryStores() {
 
 bool CblFilmProfileSet::mayExist(const FilmChoice& film) {
   const TaggedRecordFile& store = storeForTypeCode(film.source);
-  return !store.isOpen() || holdsFilm(store, film.id) || standIns_.contains(film);
+  return !store.isOpen() || holdsFilm(store, film.id) || store.getRecordSize(formerFilmType, film.id) ||
+         adopted_.contains(film);
 }
 
 FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
   if (const auto draft = drafts_.find(film); draft != drafts_.end()) return draft->second;
-  if (const auto standIn = standIns_.find(film); standIn != standIns_.end()) return standIn->second;
-  if (auto stored = readProfile(storeForTypeCode(film.source), filmRecordType, film.id)) return *stored;
+  if (const auto adopted = adopted_.find(film); adopted != adopted_.end()) return adopted->second;
+  for (const RecordType type : {filmRecordType, formerFilmType})
+    if (auto stored = readProfile(storeForTypeCode(film.source), type, film.id)) return *stored;
   const auto factory = std::ranges::find(factoryFilms(), film.id, &FactoryFilm::id);
   return factory != factoryFilms().end() ? factory->curves : loadFilmCurveSet({film.source, standardFilmId});
 }
@@ -103,12 +110,34 @@ int CblFilmProfileSet::saveUserFilmProfile(const FilmChoice& origin, const std::
   const bool isOwnName =
       holdsFilm(store, origin.id) && store.getRecordName(filmRecordType, origin.id) == name;
   const auto taken = isOwnName ? origin.id : store.findRecordByName(filmRecordType, name);
-  const int id = taken.value_or(nextUserFilmId(store, isMonochromeFilmId(origin.id)));
-  if (id < firstUserFilmId || id > highestFilmId ||
-      !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name))
+  if (taken && *taken >= firstUserFilmId && readProfile(store, filmRecordType, *taken) == curves)
+    return *taken;
+  TaggedRecordFile::Changes changes(store);
+  const int id = nextUserFilmId(store, isMonochromeFilmId(origin.id));
+  const bool isNameFree =
+      !taken || (*taken >= firstUserFilmId && retireRecord(store, filmRecordType, formerFilmType, *taken));
+  if (!isNameFree || id > highestFilmId ||
+      !store.writeRecord(filmRecordType, id, filmCurveSetRecord(curves), name) || !changes.save())
     failToStore(store, findEntryByTypeCode(origin.source));
-  standIns_.erase({origin.source, id});
   return id;
+}
+
+FilmChoice CblFilmProfileSet::adoptFilm(const FilmChoice& film, const FilmCurveSet& curves) {
+  if (mayExist(film) && loadFilmCurveSet(film) == curves) return film;
+  TaggedRecordFile& store = storeForTypeCode(film.source);
+  const bool isMonochrome = isMonochromeFilmId(film.id);
+  for (const int id : store.recordIds(formerFilmType))
+    if (isMonochromeFilmId(id) == isMonochrome && readProfile(store, formerFilmType, id) == curves)
+      return {film.source, id};
+  TaggedRecordFile::Changes changes(store);
+  const int id = nextUserFilmId(store, isMonochrome);
+  const RecordBytes record = filmCurveSetRecord(curves);
+  // The number is given as to any other film, so that it is never given again.
+  if (id <= highestFilmId && store.writeRecord(filmRecordType, id, record, "Film eines anderen Rechners") &&
+      retireRecord(store, filmRecordType, formerFilmType, id) && changes.save())
+    return {film.source, id};
+  adopted_[film] = curves;
+  return film;
 }
 
 int CblFilmProfileSet::importFilmProfiles(const TaggedRecordFile& file, std::string_view source) {
@@ -126,7 +155,8 @@ int CblFilmProfileSet::importInto(const FilmCatalogueEntry& entry, const TaggedR
   int count = 0;
   for (const int id : file.recordIds(type)) {
     const auto curves = readProfile(file, type, id);
-    if (!curves || id < 1 || id > highestFilmId || (id >= firstUserFilmId && holdsFilm(store, id))) continue;
+    if (!curves || id < 1 || id > highestFilmId || (id >= firstUserFilmId && !isIdFree(store, id, *curves)))
+      continue;
     if (!store.writeRecord(filmRecordType, id, filmCurveSetRecord(*curves), file.getRecordName(type, id)))
       failToStore(store, entry);
     ++count;
@@ -145,7 +175,7 @@ int CblFilmProfileSet::importUserFilms(const FilmCatalogueEntry& entry, const Ta
     const auto curves = readProfile(file, filmRecordType, id);
     const std::string name = file.getRecordName(filmRecordType, id);
     if (!curves || id < firstUserFilmId || store.findRecordByName(filmRecordType, name)) continue;
-    const int newId = holdsFilm(store, id) ? nextUserFilmId(store, isMonochromeFilmId(id)) : id;
+    const int newId = isIdFree(store, id, *curves) ? id : nextUserFilmId(store, isMonochromeFilmId(id));
     if (newId > highestFilmId || !store.writeRecord(filmRecordType, newId, filmCurveSetRecord(*curves), name))
       failToStore(store, entry);
     ++count;
@@ -172,6 +202,6 @@ void CblFilmProfileSet::saveSourceFilmChoice(const FilmChoice& film) {
 FilmChoice CblFilmProfileSet::loadSourceFilmChoice(std::string_view source) {
   std::int16_t id = standardFilmId;
   appStore_.readRecord(choiceType, firstLastFilmId + findEntryByTypeCode(source).key, id);
-  const FilmChoice last{std::string(source), id};
-  return mayExist(last) ? last : FilmChoice{last.source, standardFilmId};
+  const TaggedRecordFile& store = storeForTypeCode(source);
+  return {std::string(source), !store.isOpen() || holdsFilm(store, id) ? int(id) : standardFilmId};
 }

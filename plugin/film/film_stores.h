@@ -8,7 +8,9 @@
 #include "platform/outcome.h"
 #include "settings/stores/record_store.h"
 
-constexpr RecordType filmRecordType = "NgFm";
+/// A number stands for the same curves for ever, so a negative keeps its film. What the user deletes or
+/// replaces only leaves the lists, and goes on as a former film.
+constexpr RecordType filmRecordType = "NgFm", formerFilmType = "OldF";
 
 /// A set that only reads takes no store away from the one that writes.
 enum class FilmAccess { writing, reading };
@@ -32,16 +34,21 @@ class CblFilmProfileSet {
 
   /// False only when the profile is known to be gone.
   bool mayExist(const FilmChoice& film);
+  /// The user has deleted it, or stored another over it.
+  bool isFormer(const FilmChoice& film) {
+    return storeForTypeCode(film.source).getRecordSize(formerFilmType, film.id).has_value();
+  }
   /// The draft, if there is one. A missing or damaged profile gives the standard one.
   FilmCurveSet loadFilmCurveSet(const FilmChoice& film);
   /// Curves that are being edited stand in for the stored ones until `dropDraft`.
   void setDraft(const FilmChoice& film, FilmCurveSet curves) { drafts_ = {{film, std::move(curves)}}; }
   void dropDraft() { drafts_.clear(); }
-  /// These curves count in place of the stored ones, until the user saves the profile anew.
-  void setStandIns(FilmProfiles films) { standIns_ = std::move(films); }
+  /// For a film that comes with a picture, perhaps from another computer: gives the number that it has here,
+  /// which is a new one unless its curves are known.
+  FilmChoice adoptFilm(const FilmChoice& film, const FilmCurveSet& curves);
 
-  /// Replaces the user's profile of this name, `origin` before any other, or adds one of its source and kind.
-  /// Gives the id. Throws `WorkFailed`.
+  /// Takes the place of the user's profile of this name, `origin` before any other, or adds one of its source
+  /// and kind. Gives the id, which is new unless these are the curves that it had. Throws `WorkFailed`.
   int saveUserFilmProfile(const FilmChoice& origin, const std::string& name, const FilmCurveSet& curves);
   /// Takes the profiles and film lines of another program's file; the user's own stay. A copy of one of the
   /// stores here doesn't say whose it is, so its profiles go to `source`. Gives how many profiles came.
@@ -64,5 +71,5 @@ class CblFilmProfileSet {
   TaggedRecordFile& appStore_;
   FilmAccess access_;
   std::map<int, TaggedRecordFile> stores_;  ///< by the key of their entry
-  FilmProfiles drafts_, standIns_;
+  FilmProfiles drafts_, adopted_;           ///< The latter have found no place in a store.
 };

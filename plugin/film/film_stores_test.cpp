@@ -1,11 +1,13 @@
 #include "film/film_stores.h"
 
 #include <filesystem>
+#include <set>
 
 #include "film/factory_films.h"
 #include "film/film_names.h"
 #include "platform/files/folders.h"
 #include "platform/files/test_files.h"
+#include "settings/stores/presets.h"
 #include "settings/stores/string_list_record.h"
 
 namespace {
@@ -50,12 +52,31 @@ TEST_F(FilmStores, AUsersFilmSurvivesASecondInstanceANewStartAndAReinstallation)
   EXPECT_EQ(next.loadFilmCurveSet(other(id + 2)), factoryFilms().front().curves);
 }
 
+TEST_F(FilmStores, ANegativeKeepsAFilmThatIsStoredOverOrDeletedForOthers) {
+  const FilmChoice first = other(films.saveUserFilmProfile(other(standardFilmId), "Meiner", mine));
+  const FilmChoice second = other(films.saveUserFilmProfile(first, "Meiner", foreign));
+  films.saveSourceFilmChoice(second);
+  TaggedRecordFile& store = films.storeForTypeCode(otherFilmSource);
+  EXPECT_EQ(listFilms(store, appStore).back(), (NamedFilm{second.id, "", "", "Meiner"}));
+  ASSERT_TRUE(retireRecord(store, filmRecordType, formerFilmType, second.id));
+  EXPECT_EQ(films.loadSourceFilmChoice(otherFilmSource).id, standardFilmId) << "for new negatives";
+  const FilmChoice third = other(films.saveUserFilmProfile(second, "Neuer", mine));
+  ASSERT_TRUE(films.closeAllEntryStores());
+
+  EXPECT_EQ(std::set({first.id, second.id, third.id}).size(), 3U);
+  for (const auto& [film, curves] : FilmProfiles{{first, mine}, {second, foreign}, {third, mine}}) {
+    EXPECT_TRUE(films.mayExist(film));
+    EXPECT_EQ(films.loadFilmCurveSet(film), curves) << film.id;
+  }
+}
+
 TEST_F(FilmStores, AFilmIsStoredOverItselfAlsoWhenAnotherHasItsName) {
   TaggedRecordFile& store = films.storeForTypeCode(otherFilmSource);
   for (const int id : {2502, 2503})
     ASSERT_TRUE(store.writeRecord(filmRecordType, id, filmCurveSetRecord(mine), "Meiner"));
-  EXPECT_EQ(films.saveUserFilmProfile(other(2503), "Meiner", foreign), 2503);
-  EXPECT_EQ(films.loadFilmCurveSet(other(2502)), mine);
+  films.saveUserFilmProfile(other(2503), "Meiner", foreign);
+  EXPECT_FALSE(films.isFormer(other(2502)));
+  EXPECT_TRUE(films.isFormer(other(2503)));
 }
 
 TEST_F(FilmStores, WhatIsMadeOfBlackAndWhiteFilmStaysBlackAndWhite) {

@@ -14,7 +14,6 @@
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/detail_road.h"
 #include "platform/string_table.h"
-#include "session/mask_users.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
 #include "settings/stores/window_records.h"
@@ -316,10 +315,6 @@ TaggedRecordFile& MainWorkbench::deviceStore() {
 void MainWorkbench::reloadRecords() {
   feed_->render();
   repaintTools();
-}
-
-std::multimap<std::string, std::string> MainWorkbench::otherMaskUsers() const {
-  return findOtherMaskUsers(session_);
 }
 
 const PreviewPictures& MainWorkbench::preview() const {

@@ -45,7 +45,6 @@ class MainWorkbench : public Workbench {
   TaggedRecordFile& appStore() override;
   TaggedRecordFile& deviceStore() override;
   void reloadRecords() override;
-  std::multimap<std::string, std::string> otherMaskUsers() const override;
   const PreviewPictures& preview() const override;
   std::optional<ColorReading> readColor(Point position) const override;
   QImage toScreen(const Bitmap& bitmap) const override;

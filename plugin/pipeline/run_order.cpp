@@ -31,8 +31,7 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   FrameRecords records;
   const auto readMask = [&](const std::string& name) {
     if (name.empty()) return;
-    if (auto mask = readStoredMask(appStore, correctionMaskType, name))
-      records.masks[name] = std::move(*mask);
+    if (auto mask = findMask(deviceStore, appStore, name)) records.masks[name] = std::move(*mask);
   };
   for (const ColorLayer& layer : frame.colorLayers.layers) readMask(textFromField(layer.maskName));
   for (const DefectRemovalSettings& layer : frame.defectSettings.layers)
@@ -45,7 +44,7 @@ FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile
   }
   if (auto strokes = readCloneRecord(deviceStore, frame.cloneRecordId))
     records.cloneStrokes[frame.cloneRecordId] = std::move(*strokes);
-  records.greyConversion = loadGreyConversionSettings(appStore);
+  records.greyConversion = loadGreyConversionSettings(deviceStore, appStore);
   if (mode.negative)
     records.films = readFilms(frame, films);
   else

@@ -49,7 +49,7 @@ inline double sourceGammaOf(const RunOrder& order) {
   return sourceGammaOf(order.image, order.settings.gammas);
 }
 
-/// `deviceStore` is that of the picture.
+/// `deviceStore` is that of the picture. What it doesn't hold yet comes from the application's.
 FrameRecords readFrameRecords(const FrameSettings& frame, const TaggedRecordFile& appStore,
                               const TaggedRecordFile& deviceStore, CblFilmProfileSet& films,
                               const ColorSettings& colors, const ScanMode& mode);

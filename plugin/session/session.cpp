@@ -4,7 +4,9 @@
 #include <filesystem>
 #include <utility>
 
+#include "document/kept_choices.h"
 #include "document/new_frames.h"
+#include "document/run_settings_of.h"
 #include "film/film_stores.h"
 #include "firstpicture/first_picture.h"
 #include "platform/files/files.h"
@@ -12,6 +14,7 @@
 #include "platform/files/paths.h"
 #include "platform/progress.h"
 #include "platform/string_table.h"
+#include "session/common_records.h"
 #include "session/old_files.h"
 #include "session/preferences_check.h"
 #include "session/settings_documents.h"
@@ -76,23 +79,37 @@ Session::Session(const HostFacts& host) : host_(host), documents_(std::make_uniq
   noteStoreProblem(describeStatus(store.open(appStorePath()), appStorePath()));
   loadedPreferences_ = loadPreferences(store, host_);
   settings_ = std::make_shared<UserSettings>(std::move(store), loadedPreferences_.usable, host_.monitor);
+  preferences_ = settings_->preferences();
   toolSwitches_ = loadToolSwitches(appStore());
   convertOldFrameSets(appStore(), preferences());
   convertOldCurvePresets(appStore());
+  keepCommonRecords(appStore(), runSettings().picture);
   buildImageSourceList(appStore());
 }
 
 Session::~Session() = default;
 
 void Session::changePreferences(const PreferencesRecord& changed) {
-  const PreferencesRecord former = preferences();
-  settings_->changePreferences(changed);
+  const PreferencesRecord former = std::exchange(preferences_, changed);
+  PreferencesRecord ofNewPictures = changed;
+  forPictureSettings([&](auto choice, auto) {
+    if (changed.*choice == former.*choice) ofNewPictures.*choice = settings_->preferences().*choice;
+  });
+  settings_->changePreferences(ofNewPictures);
   if (aside_) {
     PreferencesRecord users = changed;
     aside_->copyOwn(aside_->settings.preferences(), users);
     aside_->settings.changePreferences(users);
   }
-  if (document_) document_->followPreferences(former);
+  if (!document_) return;
+  document_->changeOwnSettings(pictureSettingsOf(changed));
+  document_->followPreferences(former);
+}
+
+void Session::showOwnSettings() {
+  preferences_ = settings_->preferences();
+  if (!document_) return;
+  forPictureSettings([&](auto choice, auto own) { preferences_.*choice = document_->ownSettings().*own; });
 }
 
 Session::NextPicture Session::readPicture(const std::string& path, const RunSettings& settings,
@@ -125,8 +142,10 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   const ProfileAssignment assignment = chooseProfile(next, options);
 
   std::optional<FrameSettings> kept;
+  FrameRecords keptRecords;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
     kept = carryOverFrame(frames().front(), image(), next.file.image);
+    keptRecords = document_->recordsOf({*kept});
   }
   if (!keepEdits(options)) return Outcome::cancelled();
   former_.reset();
@@ -136,7 +155,9 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   TaggedRecordFile store = openDeviceStore(next, options.deleteStore);
   const std::string recentName = recentStoreOf(appStore(), file);
   addRecentImage(appStore(), {storeName_, file});
-  document_ = PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept);
+  document_ =
+      PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept, keptRecords);
+  showOwnSettings();
   if (next.store) document_->followName(next.store->picturePath);
   formerWork_.reset();
   if (trial_ == Trial::ofUnknownPicture && !options.deleteStore)
@@ -199,12 +220,14 @@ void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPr
   settings_->changePreferences(itsPreferences);
   const ProfileAssignment assignment = applyProfileAssignment(*settings_, shown.image);
   document_ = PictureDocument(settings_, std::move(shown), assignment, TaggedRecordFile().scratchCopy());
+  showOwnSettings();
 }
 
 void Session::takePictureBack() {
   if (!aside_) return;
   settings_->changePreferences(aside_->settings.preferences());
   document_ = std::move(aside_->document);
+  showOwnSettings();
   // The user may have changed options meanwhile that its facts follow, such as the gamma.
   document_->followPreferences(preferences());
   aside_.reset();
@@ -245,6 +268,7 @@ ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOpti
   const auto answer = ask && question ? ask(*question) : std::nullopt;
   if (!answer) return applyProfileAssignment(*settings_, image);
   settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
+  showOwnSettings();
   return *answer;
 }
 
@@ -290,6 +314,7 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   if (!isOwn) status = store.keepAt(path);
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
+  takeCommonRecords(store);
   if (moveOldPresets(store, appStore())) {
     convertOldFrameSets(appStore(), preferences());
     convertOldCurvePresets(appStore());
@@ -322,7 +347,7 @@ Outcome Session::save() {
   bool isSaved = !document_ || savePicture();
   if (appStore().isOpen()) {
     TaggedRecordFile::Changes changes(appStore());
-    isSaved &= savePreferences(appStore(), *documents_, host_, preferences(), loadedPreferences_);
+    isSaved &= savePreferences(appStore(), *documents_, host_, settings_->preferences(), loadedPreferences_);
     isSaved &= saveToolSwitches(appStore(), toolSwitches_);
     if (document_) saveCurrentSource(appStore(), image().path);
     isSaved &= changes.save();

@@ -49,7 +49,9 @@ class Session {
   const TaggedRecordFile& appStore() const { return settings_->appStore(); }
   CblFilmProfileSet& films() const { return settings_->films(); }
 
-  const PreferencesRecord& preferences() const { return settings_->preferences(); }
+  /// The user's, with the choices that the open picture keeps for itself. What the user changes here counts
+  /// for that picture and for new ones.
+  const PreferencesRecord& preferences() const { return preferences_; }
   /// The picture's facts, mode and profile follow.
   void changePreferences(const PreferencesRecord& preferences);
   template <class Edit>
@@ -130,7 +132,7 @@ class Session {
   const FrameList& frames() const { return document_->frames(); }
   const PreviewOrientation& orientation() const { return document_->orientation(); }
   void changeOrientation(const PreviewOrientation& turn) { document_->changeOrientation(turn); }
-  FrameSettings newFrame() const { return document_->newFrame(); }
+  FrameSettings newFrame() { return document_->newFrame(); }
   FrameSurroundings frameSurroundings() const { return document_->frameSurroundings(); }
   FrameRules frameRules() const { return document_->frameRules(); }
   RunOrder orderFor(const FrameSettings& frame) const { return document_->orderFor(frame); }
@@ -167,6 +169,7 @@ class Session {
   };
 
   static NextPicture readPicture(const std::string& path, const RunSettings& settings, Progress& progress);
+  void showOwnSettings();
   bool keepEdits(const OpenOptions& options);
   void closeDeviceStore(const OpenOptions& options);
   TaggedRecordFile openDeviceStore(const NextPicture& next, bool deleteFirst);
@@ -179,6 +182,7 @@ class Session {
   std::unique_ptr<SettingsDocuments> documents_;
   LoadedPreferences loadedPreferences_;
   std::shared_ptr<UserSettings> settings_;
+  PreferencesRecord preferences_;
   ToolSwitches toolSwitches_;
   int untitledCount_ = 1;
   std::optional<PictureDocument> document_;

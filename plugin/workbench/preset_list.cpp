@@ -26,7 +26,7 @@ void saveCurrentAsPreset(QWidget* owner, TaggedRecordFile& store, const Presets&
     return !store.findRecordByName(presets.type, typed) ||
            askYesNo(Text::warningCaption, Text::askReplaceRecord, owner) == Answer::yes;
   });
-  if (name && !savePreset(store, presets.type, *name, presets.current()))
+  if (name && !savePreset(store, presets.type, *name, presets.current(), presets.former))
     tell(owner, Text::presetNotSaved, *name);
 }
 
@@ -34,6 +34,7 @@ void deletePresets(QWidget* owner, TaggedRecordFile& store, const Presets& prese
   DeletableRecords records{presets.type, presets.listing};
   records.listing.lowestId = std::max(records.listing.lowestId, firstUserRecordId);
   if (presets.usedIds) records.usedIds = presets.usedIds();
+  records.former = presets.former;
   runDeleteRecordsDialog(owner, "Resourcen Löschen", store, records);
 }
 

@@ -25,6 +25,8 @@ struct Presets {
   Text namePrompt = Text::none;
   std::string namePrefix{};  ///< the proposed name, before the record's id
   RecordListing listing = {.isSorted = true};
+  /// With it, whoever names a preset by its id keeps it when it is replaced or deleted, see `retireRecord`.
+  std::optional<RecordType> former = {};
   /// Presets that something else needs, and that can't be deleted.
   std::function<std::vector<std::int32_t>()> usedIds = {};
 

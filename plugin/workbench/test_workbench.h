@@ -75,7 +75,6 @@ class TestWorkbench : public Workbench {
   TaggedRecordFile& appStore() override { return appStore_; }
   TaggedRecordFile& deviceStore() override { return deviceStore_; }
   void reloadRecords() override { ++reloads; }
-  std::multimap<std::string, std::string> otherMaskUsers() const override { return maskUsers; }
   const PreviewPictures& preview() const override { return pictures; }
   std::optional<ColorReading> readColor(Point at) const override {
     if (at.x < 0 || at.y < 0 || at.x >= facts.width || at.y >= facts.height) return {};
@@ -106,7 +105,6 @@ class TestWorkbench : public Workbench {
   PreferencesRecord options;
   PreviewPictures pictures;
   std::vector<PreviewTool*> tools;
-  std::multimap<std::string, std::string> maskUsers;
   Refresh lastRefresh = Refresh::settled;
   int reloads = 0;
 

@@ -3,7 +3,6 @@
 #include <QImage>
 #include <QObject>
 #include <functional>
-#include <map>
 #include <optional>
 #include <string>
 
@@ -68,8 +67,6 @@ class Workbench : public QObject {
   virtual TaggedRecordFile& deviceStore() = 0;
   /// Call it after a change to a record that frames name, such as a mask: the preview reads them anew.
   virtual void reloadRecords() = 0;
-  /// Names of masks of the application's store, each with what needs it besides the open picture, in words.
-  virtual std::multimap<std::string, std::string> otherMaskUsers() const = 0;
 
   virtual const PreviewPictures& preview() const = 0;
   /// The mean around a preview pixel as the user sees it, over the square that the preferences choose, with

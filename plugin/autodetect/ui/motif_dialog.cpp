@@ -58,8 +58,9 @@ class MotifDialog : public CorrectionDialog {
 
   int chosenType() const {
     const UserMotifs motifs = loadUserMotifs(workbench().appStore());
-    const auto found = std::ranges::find(motifs, preset_, &UserMotif::preset);
-    return found == motifs.end() ? motif::custom : motif::firstOfUser + int(found - motifs.begin());
+    const auto found = std::ranges::find_if(
+        motifs, [this](const UserMotif& each) { return !each.isFormer && each.preset == preset_; });
+    return found == motifs.end() ? motif::custom : found->type;
   }
 
  private:
@@ -110,7 +111,8 @@ class MotifDialog : public CorrectionDialog {
                 },
             .namePrompt = Text::motifPrompt,
             .namePrefix = stringText(Text::motifTitle) + " ",
-            .listing = {.dataSize = sizeof(MotifPreset), .isSorted = true}};
+            .listing = {.dataSize = sizeof(MotifPreset), .isSorted = true},
+            .former = formerMotifType};
   }
 
   /// Shows what choosing the preset would make of the frame.

@@ -62,4 +62,21 @@ TEST_F(MotifDialogTest, OkChoosesTheSavedTypeWithTheseValuesAndKeepsOthersWithou
   EXPECT_LE(green().contrast, 15);
 }
 
+TEST_F(MotifDialogTest, AFrameKeepsItsTypeWhenThatIsReplacedAndAnotherIsDeleted) {
+  const MotifPreset soft{.values = {-30, 0, 0, 0}}, hard{.values = {30, 0, 0, 0}};
+  TaggedRecordFile& store = bench.appStore();
+  const auto save = [&](const char* name, const MotifPreset& preset) {
+    ASSERT_TRUE(savePreset(store, motifPresetType, name, bytesOfRecord(preset), formerMotifType));
+  };
+  save("Weich", soft);
+  save("Hart", hard);
+  save("Hart", soft);
+  ASSERT_TRUE(retireRecord(store, motifPresetType, formerMotifType, firstUserRecordId));
+  const UserMotifs motifs = loadUserMotifs(store);
+  EXPECT_EQ(getMotifPreset(motif::firstOfUser, motifs), soft);
+  EXPECT_EQ(getMotifPreset(motif::firstOfUser + 1, motifs), hard);
+  EXPECT_EQ(motifNames(motifs).back(), std::pair(motif::firstOfUser + 2, std::string("Hart")));
+  EXPECT_EQ(motifNames(motifs).size(), std::size_t(motif::firstOfUser + 1));
+}
+
 }  // namespace

@@ -75,29 +75,19 @@ bool JobEditor::edit(QWidget* owner, int position) {
 }
 
 void JobEditor::show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption) {
-  if (!isEditing()) formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints()};
+  if (!isEditing())
+    formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints(),
+                   loadGreyConversionSettings(workbench_.appStore())};
   workbench_.switchImageSource([&](Session& session) {
     session.setPictureAside(std::move(file), preferencesFor(entry, session.settings().preferences()),
                             copyEntryOptions);
-    keepRecordsApart(true);
-    showEntry(entry, session.document(), session.appStore(), typedCaption);
+    showEntry(entry, session.document(), typedCaption);
     edited_ = entry.id;
     unchanged_ = shownEntry();
     return true;
   });
   workbench_.commands().refresh();
   emit editingChanged();
-}
-
-/// The presets of the grey conversion have the type of its settings, and are the user's to keep.
-void JobEditor::keepRecordsApart(bool keepsApart) {
-  TaggedRecordFile& store = workbench_.appStore();
-  TaggedRecordFile presets = TaggedRecordFile().scratchCopy();
-  if (isEditing()) copyRecordsInIdRange(store, presets, greyConversionType, firstUserRecordId, 0);
-  store.keepInMemory({});
-  if (presets.countRecords(greyConversionType) > 0)
-    copyRecordsInIdRange(presets, store, greyConversionType, 0, 0);
-  if (keepsApart) store.keepInMemory({correctionMaskType, greyConversionType});
 }
 
 JobEntry JobEditor::shownEntry() const {
@@ -141,8 +131,7 @@ bool JobEditor::endJobEntryEditMode(QWidget* owner) {
 void JobEditor::leaveEditMode() {
   if (!isEditing()) return;
   workbench_.switchImageSource([this](Session& session) {
-    keepRecordsApart(false);
-    session.films().setStandIns({});
+    saveGreyConversionSettings(session.appStore(), formerView_.greyOfNewPictures);
     session.takePictureBack();
     edited_ = 0;
     return true;

@@ -38,17 +38,17 @@ class JobEditor : public QObject {
   void editingChanged();
 
  private:
-  /// How the user was looking at the open picture when the edit mode began.
+  /// What stands again when the edit mode ends.
   struct FormerView {
     std::optional<DoubleRect> zoom;
     std::vector<DoublePoint> measuringPoints;
+    GreyConversionSettings greyOfNewPictures;
   };
 
   JobEntry shownEntry() const;
   bool store(QWidget* owner);
   bool settleChanges(QWidget* owner);
   void show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption);
-  void keepRecordsApart(bool keepsApart);
   void showFormerView();
 
   MainWorkbench& workbench_;

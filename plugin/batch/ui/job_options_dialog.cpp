@@ -34,9 +34,16 @@ class JobOptionsDialog : public CblDialog {
                  .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
-    const auto imageTypeOf = [own = frames.empty() ? FrameSettings().originalType
-                                                   : frames.front().originalType](const Options& options) {
-      return options.imageType.value_or(options.settingsSet ? options.settingsSet->originalType : own);
+    const auto types = motifNames(loadUserMotifs(store_));
+    std::vector<std::string> typeNames;
+    for (const auto& [type, name] : types) typeNames.push_back(name);
+    const auto imageTypeOf = [types, own = frames.empty()
+                                               ? FrameSettings().originalType
+                                               : frames.front().originalType](const Options& options) {
+      const int type =
+          options.imageType.value_or(options.settingsSet ? options.settingsSet->originalType : own);
+      const auto found = std::ranges::find(types, type, &std::pair<int, std::string>::first);
+      return found == types.end() ? int(motif::custom) : int(found - types.begin());
     };
     setContent(column(
         {row({label("Einstellungen:"), combo(settings)}),
@@ -47,10 +54,11 @@ class JobOptionsDialog : public CblDialog {
          check(negative, "Negativmodus (Obverta anwenden)").bound(edit_, &Options::negative),
          group("Automatik",
                {check(autoFirst, "Automatik vor jedem Scan ausführen").bound(edit_, &Options::autoFirst),
-                row({label("Bildtyp:"),
-                     combo(imageType, motifNames(loadUserMotifs(store_)))
-                         .bound(edit_, imageTypeOf,
-                                [](Options& options, std::uint8_t type) { options.imageType = type; })})}),
+                row({label("Bildtyp:"), combo(imageType, typeNames)
+                                            .bound(edit_, imageTypeOf,
+                                                   [types](Options& options, int index) {
+                                                     options.imageType = std::uint8_t(types.at(index).first);
+                                                   })})}),
          row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})}));
     comboAddString(*this, settings,
                    stringText(frames.empty() ? Text::builtInOptionSet : Text::batchFrameCurrent));
@@ -70,7 +78,10 @@ class JobOptionsDialog : public CblDialog {
                             ? store_.readRecord(settingsSetType, comboGetItemData(*this, settings, chosen))
                             : std::nullopt;
     edit_.change([&](NewEntryOptions& options) {
-      options.settingsSet = record ? readFrameRecord(*record) : std::nullopt;
+      FrameSettings frame;
+      const bool isSet = record && applySettingsRecord(*record, frame, false);
+      options.settingsSet = isSet ? std::optional(frame) : std::nullopt;
+      options.named = isSet ? recordsBehind(*record) : FrameRecords();
       options.keepResolution |= !options.settingsSet;
     });
     if (!options_.settingsSet) comboSetSelection(*this, settings, 1);

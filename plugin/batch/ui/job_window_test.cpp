@@ -197,7 +197,7 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   list().selectOnly(0);
   click(jobWindow, JobWindow::editEntry);
   waitForPreview();
-  EXPECT_EQ(mask(), queued);
+  EXPECT_EQ(session.orderFor(workbench.frame()).records.masks.at("Himmel"), queued);
   EXPECT_FALSE(jobWindow.findItem(JobWindow::start)->isEnabled());
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].contrast = 30; });
   workbench.editPreferences([](PreferencesRecord& changed) {

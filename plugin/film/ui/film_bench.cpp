@@ -1,5 +1,7 @@
 #include "film/ui/film_bench.h"
 
+#include <ranges>
+
 #include "film/factory_films.h"
 #include "settings/preferences.h"
 #include "tonal/frame_place.h"
@@ -181,12 +183,21 @@ void FilmBench::changeCurves(FilmCurveSet curves, Refresh refresh) {
 
 void FilmBench::keepEditedFilm(const FilmChoice& film) {
   noteUndo();
+  if (films().isFormer(*edited_)) changeFilmOfOtherFrames(*edited_, film);
   FrameSettings changed = frame();
   setFilmChoice(changed, film);
   if (isMeasured(frame())) markFilmMeasured(changed);
   films().saveSourceFilmChoice(film);
   workbench_.changeFrame(changed, Refresh::settled);
   endFilmCurveEditing();
+}
+
+/// They have shown the edited curves, too.
+void FilmBench::changeFilmOfOtherFrames(const FilmChoice& former, const FilmChoice& film) {
+  FrameList frames = workbench_.frames();
+  for (FrameSettings& other : frames | std::views::drop(1))
+    if (filmChoiceOf(other) == former) setFilmChoice(other, film);
+  if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
 }
 
 void FilmBench::endFilmCurveEditing() {

@@ -61,7 +61,8 @@ class FilmBench : public QObject {
   void endFilmCurveEditing();
   bool isFilmCurveEditing() const { return edited_.has_value(); }
   void changeCurves(FilmCurveSet curves, Refresh refresh = Refresh::settled);
-  /// Ends the editing with the film under which the curves have been stored. The frame keeps its look.
+  /// Ends the editing with the film under which the curves have been stored. The frame keeps its look, and so
+  /// do others of the picture when the film takes the place of theirs.
   void keepEditedFilm(const FilmChoice& film);
 
  signals:
@@ -79,6 +80,7 @@ class FilmBench : public QObject {
   void followPicture();
   void followOptions();
   void followPreview();
+  void changeFilmOfOtherFrames(const FilmChoice& former, const FilmChoice& film);
   void write(FrameSettings frame);
   bool measure(FrameSettings& frame) const;
 

@@ -35,7 +35,10 @@ void FilmLists::show() {
 
 void FilmLists::refill() {
   shown_ = filmChoiceOf(bench_.frame());
-  films_ = listFilms(bench_.films().storeForTypeCode(shown_.source), bench_.workbench().appStore());
+  const TaggedRecordFile& store = bench_.films().storeForTypeCode(shown_.source);
+  films_ = listFilms(store, bench_.workbench().appStore());
+  if (const std::string former = store.getRecordName(formerFilmType, shown_.id); !former.empty())
+    films_.push_back({shown_.id, {}, {}, former + " (früher)"});
   fillSourceList();
   fillNameList(makerList, &NamedFilm::maker);
   comboAddSeparator(dialog_, makerList);
@@ -110,11 +113,7 @@ void FilmLists::chooseSource(int key) {
 void FilmLists::deleteFilms() {
   runDeleteRecordsDialog(&dialog_, stringText(Text::deleteFilmsTitle),
                          bench_.films().storeToChange(shown_.source),
-                         {filmRecordType, {.lowestId = firstUserFilmId}});
-  FrameList frames = bench_.workbench().frames();
-  for (FrameSettings& frame : frames)
-    if (!bench_.films().mayExist(filmChoiceOf(frame))) frame.filmProfileId = 0;
-  bench_.workbench().replaceFrames(std::move(frames));
+                         {filmRecordType, {.lowestId = firstUserFilmId}, {}, formerFilmType});
 }
 
 void FilmLists::importFilms() {

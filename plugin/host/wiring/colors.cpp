@@ -70,7 +70,7 @@ void runSelectiveCorrectionDialog(MainWorkbench& workbench, SelectiveView& view)
 void drawLayerMask(QPainter& painter, MainWorkbench& workbench) {
   const std::string name = textFromField(currentLayer(workbench.frame().colorLayers).maskName);
   if (name.empty() || !isColorFrame(workbench.frame())) return;
-  if (const auto mask = readStoredMask(workbench.appStore(), correctionMaskType, name)) {
+  if (const auto mask = findMask(workbench.deviceStore(), workbench.appStore(), name)) {
     drawMaskOutline(painter, *mask, maskPlacementOnPreview(workbench));
     workbench.tools().stepFrameAnimation();
   }
@@ -81,8 +81,8 @@ CommandState stateForColors(const FrameSettings& frame, bool isInUse) {
 }
 
 CommandState greyState(MainWorkbench& workbench) {
-  const bool isActive =
-      GreyConversion(loadGreyConversionSettings(workbench.appStore())).isGreyConversionActive();
+  const auto settings = loadGreyConversionSettings(workbench.deviceStore(), workbench.appStore());
+  const bool isActive = GreyConversion(settings).isGreyConversionActive();
   return {.isEnabled = !workbench.session().device().isGrey,
           .isInUse = isActive && workbench.preferences().Special_Colour_Filter == 0};
 }

@@ -86,7 +86,7 @@ void OptionsEdit::apply() {
 
 /// The frame keeps its place, its name and its retouching.
 void OptionsEdit::takeDefaultSettings() {
-  const Session& session = workbench_.session();
+  Session& session = workbench_.session();
   workbench_.backupFrameSettings();
   workbench_.editFrame([&](FrameSettings& frame) {
     applySettingsRecord(bytesOfRecord(session.newFrame()), frame, true);
@@ -113,7 +113,7 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
 }
 
 void OptionsEdit::loadFactorySettings() {
-  const Session& session = workbench_.session();
+  Session& session = workbench_.session();
   set(factoryPreferences(session.host()));
   workbench_.changeOrientation(orientationFromExifCode(session.image().exifOrientation));
   // The records of the other frames stay in the store: Cancel may bring the frames back.

@@ -14,6 +14,7 @@
 #include "mainwindow/palette/stored_sets.h"
 #include "mainwindow/test_window.h"
 #include "pipeline/preview/frame_look.h"
+#include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
 
@@ -140,7 +141,7 @@ TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {
   EXPECT_TRUE(framePage.findItem(imageType)->isHidden());
   std::vector<int> calls;
   links.imageTypes = {[] {
-                        return std::vector<std::string>{"a", "b"};
+                        return std::vector<std::pair<int, std::string>>{{0, "a"}, {1, "b"}};
                       },
                       [](const FrameSettings&) { return 0; }, [&](int type) { calls.push_back(type); }};
   for (const int id : {command::filterDialog, command::selectiveColor, command::greyConversion}) {
@@ -188,7 +189,7 @@ TEST_F(PaletteTest, ASettingsSetFitsAFrameOfAnyPlaceAndName) {
   EXPECT_EQ(workbench.frame().scanWidth, 0.5);
 
   commands.run(command::resetCorrections);
-  record.pop_back();
+  record.resize(sizeof(FrameSettings) - 1);
   sets.apply(record);
   EXPECT_EQ(workbench.frame().toneBlocks[1].shadow, 0);
 }
@@ -220,6 +221,25 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_EQ(workbench.frames().size(), 2);
   EXPECT_EQ(workbench.frame().scanWidth, 0.5);
   EXPECT_TRUE(sets.matches(record));
+}
+
+TEST_F(PaletteTest, ASetBringsItsMasksAlongAndSparesThoseOfThePicture) {
+  const StoredMask left{{0, 0, 10, 10}, Region(Rect{0, 0, 5, 10})},
+      right{{0, 0, 10, 10}, Region(Rect{5, 0, 10, 10})};
+  TaggedRecordFile& store = workbench.deviceStore();
+  ASSERT_TRUE(saveStoredMask(store, correctionMaskType, "Maske_1", left));
+  workbench.editFrame(
+      [](FrameSettings& frame) { textToField("Maske_1", frame.colorLayers.layers[0].maskName); });
+  for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
+    ASSERT_TRUE(saveStoredMask(store, correctionMaskType, "Maske_1", left));
+    const RecordBytes record = sets.current();
+    ASSERT_TRUE(saveStoredMask(store, correctionMaskType, "Maske_1", right));
+    sets.apply(record);
+    const std::string name = textFromField(workbench.frame().colorLayers.layers[0].maskName);
+    EXPECT_EQ(readStoredMask(store, correctionMaskType, name), left) << name;
+    EXPECT_EQ(readStoredMask(store, correctionMaskType, "Maske_1"), right);
+    textToField("Maske_1", session.frames().front().colorLayers.layers[0].maskName);
+  }
 }
 
 TEST_F(PaletteTest, TheNeutralPipetteMakesTheClickedPlaceGreyAndEnds) {

@@ -6,6 +6,7 @@
 #include <QScopedValueRollback>
 #include <algorithm>
 
+#include "autodetect/motif_presets.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/frame_mode.h"
 #include "mainwindow/palette/size_panel.h"
@@ -126,7 +127,7 @@ void chooseFilterMode(MainWorkbench& workbench, EblFilterMode filterMode) {
 }
 
 void FramePage::chooseImageType() {
-  links_.imageTypes.choose(comboGetSelection(*this, imageType) - 1);
+  links_.imageTypes.choose(comboGetItemData(*this, imageType, comboGetSelection(*this, imageType)));
   fillImageTypes();
 }
 
@@ -187,7 +188,7 @@ void FramePage::fillImageTypes() {
   showRow(*this, imageType, bool(links_.imageTypes.names));
   comboClear(*this, imageType);
   if (links_.imageTypes.names) {
-    for (const std::string& type : links_.imageTypes.names()) comboAddString(*this, imageType, type);
+    for (const auto& [type, name] : links_.imageTypes.names()) comboAddString(*this, imageType, name, type);
   }
   showFrame();
 }
@@ -201,7 +202,9 @@ void FramePage::showFrame() {
     comboSetSelection(*this, filter, 1);
   }
 
-  if (links_.imageTypes.matching) comboSetSelection(*this, imageType, links_.imageTypes.matching(frame) + 1);
+  // One that the user has deleted is like values without a type.
+  if (links_.imageTypes.matching && !comboSelectByData(*this, imageType, links_.imageTypes.matching(frame)))
+    comboSelectByData(*this, imageType, motif::custom);
   for (const FramePageItem id : {filter, imageType})
     enableDlgItem(*this, id, !isUnprocessed(frame) && !isLineArt(frame));
   if (!isTypingName_) setDlgItemText(*this, name, nameOf(frame));

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "settings/frame_settings.h"
@@ -9,9 +10,10 @@
 /// What the palette needs of other modules, apart from their commands. A topic of `host/wiring` fills in its
 /// share after the palette stands; what is left empty isn't offered.
 struct PaletteLinks {
-  /// The list "Bildtyp". An entry's index is `FrameSettings::originalType`.
+  /// The list "Bildtyp".
   struct ImageTypes {
-    std::function<std::vector<std::string>()> names;
+    /// Each with its `FrameSettings::originalType`.
+    std::function<std::vector<std::pair<int, std::string>>()> names;
     /// The frame's own type while its tones still fit that, else the first that they fit. Asked after every
     /// change.
     std::function<int(const FrameSettings& frame)> matching;

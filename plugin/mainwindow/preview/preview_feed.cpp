@@ -1,7 +1,5 @@
 #include "mainwindow/preview/preview_feed.h"
 
-#include <ranges>
-
 #include "film/film_stores.h"
 #include "pipeline/preview/load_preview.h"
 #include "session/session.h"
@@ -13,13 +11,7 @@ constexpr std::chrono::milliseconds resizePause{120}, quietWait{300};
 /// The order has the records that any of the frames names.
 RunOrder orderForAllFrames(const Session& session) {
   RunOrder order = session.orderFor(session.frames().front());
-  for (const FrameSettings& other : session.frames() | std::views::drop(1)) {
-    FrameRecords records = session.orderFor(other).records;
-    order.records.masks.merge(records.masks);
-    order.records.films.merge(records.films);
-    order.records.redEyeMasks.merge(records.redEyeMasks);
-    order.records.cloneStrokes.merge(records.cloneStrokes);
-  }
+  order.records = session.document().recordsOf(session.frames());
   return order;
 }
 

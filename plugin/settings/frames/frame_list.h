@@ -39,7 +39,7 @@ struct FrameRules {
 
 /// Where the list begins when there is no stored frame.
 struct FirstFrame {
-  FrameSettings settings;
+  std::function<FrameSettings()> settings = [] { return FrameSettings(); };
   std::string pictureName{};
   std::function<void(FrameSettings& frame)> applyFixedFrameMargins{};
 };

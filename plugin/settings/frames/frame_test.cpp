@@ -162,7 +162,7 @@ TEST(FrameCheck, RepairsWhatOldFramesLack) {
 class FrameStore : public StoreTest {
  protected:
   FrameRules rules{.imageWidth = 6, .imageHeight = 4};
-  FirstFrame first{defaultFrame(), "scans/Urlaub.tif", {}};
+  FirstFrame first{defaultFrame, "scans/Urlaub.tif", {}};
 };
 
 TEST_F(FrameStore, KeepsEveryFrameOfAMode) {

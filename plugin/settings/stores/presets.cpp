@@ -22,14 +22,24 @@ std::string withNumber(std::string_view name, std::int32_t number) {
 }  // namespace
 
 bool savePreset(TaggedRecordFile& store, RecordType type, const std::string& name,
-                std::span<const std::byte> data) {
-  const auto former = store.findRecordByName(type, fittingText(name, longestName));
+                std::span<const std::byte> data, std::optional<RecordType> former) {
+  const auto taken = store.findRecordByName(type, fittingText(name, longestName));
   // The ids below those of the user are given their factory values at every start.
-  const bool keepsId = former && *former >= firstUserRecordId;
+  const bool isUsers = taken && *taken >= firstUserRecordId;
+  const bool keepsId =
+      isUsers && (!former || std::ranges::equal(store.readRecord(type, *taken).value(), data));
   TaggedRecordFile::Changes changes(store);
-  const std::int32_t id = keepsId ? *former : store.nextRecordId(type);
-  if (former && !keepsId && !store.deleteRecord(type, *former)) return false;
+  const std::int32_t id = keepsId ? *taken : store.nextRecordId(type);
+  if (isUsers && !keepsId && !retireRecord(store, type, *former, *taken)) return false;
+  if (taken && !isUsers && !store.deleteRecord(type, *taken)) return false;
   return store.writeRecord(type, id, data, name) && changes.save();
+}
+
+bool retireRecord(TaggedRecordFile& store, RecordType type, RecordType former, std::int32_t id) {
+  TaggedRecordFile::Changes changes(store);
+  const auto data = store.readRecord(type, id);
+  const std::string name = store.getRecordName(type, id);
+  return data && store.deleteRecord(type, id) && store.writeRecord(former, id, *data, name) && changes.save();
 }
 
 bool importPresets(const TaggedRecordFile& source, TaggedRecordFile& target, RecordType type,

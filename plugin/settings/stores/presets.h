@@ -29,9 +29,13 @@ std::optional<Record> recordFromBytes(std::span<const std::byte> bytes) {
   return record;
 }
 
-/// Takes the place of the preset with this name in one step; after a failure that one is still there.
+/// Takes the place of the preset with this name in one step; after a failure that one is still there. With
+/// `former`, an id stands for the same data for ever, see `retireRecord`.
 [[nodiscard]] bool savePreset(TaggedRecordFile& store, RecordType type, const std::string& name,
-                              std::span<const std::byte> data);
+                              std::span<const std::byte> data, std::optional<RecordType> former = {});
+
+/// Takes the record out of the lists. Whoever names its id still finds it, under the type `former`.
+[[nodiscard]] bool retireRecord(TaggedRecordFile& store, RecordType type, RecordType former, std::int32_t id);
 
 /// Makes a record of another store fit for ours; nothing leaves it out.
 using PresetCheck = std::function<std::optional<RecordBytes>(const RecordBytes& foreign)>;

@@ -61,7 +61,7 @@ class TaggedRecordFile::OpenFile {
 };
 
 struct TaggedRecordFile::Entry {
-  bool used = false;
+  bool used = false;  ///< a free one may still have type and id of a deleted record, see `deleteIds`
   RecordType type = "????";
   std::int32_t id = 0;
   std::int64_t offset = 0;  ///< records stand in the order of their offsets
@@ -169,10 +169,12 @@ bool TaggedRecordFile::Store::put(RecordType type, std::int32_t id, std::span<co
   std::ranges::copy(data, record.begin() + nameSize);
 
   for (Entry& entry : directory) {
-    if (entry.is(type, id)) entry = {};
+    if (entry.type == type && entry.id == id) entry = {};
   }
   isChanged = true;
-  const auto free = std::ranges::find(directory, false, &Entry::used);
+  const auto isEmpty = [](const Entry& entry) { return !entry.used && entry.type == Entry().type; };
+  auto free = std::ranges::find_if(directory, isEmpty);
+  if (free == directory.end()) free = std::ranges::find(directory, false, &Entry::used);
   if (free == directory.end()) return false;
   const std::int64_t end = std::ranges::max(directory, {}, &Entry::end).end();
   const auto size = static_cast<std::int64_t>(record.size());
@@ -291,15 +293,6 @@ StoreStatus TaggedRecordFile::keepAt(const std::string& path) {
   return StoreStatus::open;
 }
 
-void TaggedRecordFile::keepInMemory(std::vector<RecordType> types) {
-  standIn_ = types.empty() ? nullptr : std::make_unique<TaggedRecordFile>(scratchCopy());
-  typesInMemory_ = std::move(types);
-}
-
-TaggedRecordFile* TaggedRecordFile::standInFor(RecordType type) const {
-  return std::ranges::count(typesInMemory_, type) > 0 ? standIn_.get() : nullptr;
-}
-
 bool TaggedRecordFile::isAt(const std::string& path) const {
   std::error_code error;
   return store_ && std::filesystem::equivalent(store_->path, path, error);
@@ -321,7 +314,6 @@ std::span<const TaggedRecordFile::Entry> TaggedRecordFile::entries() const {
 }
 
 const TaggedRecordFile::Entry* TaggedRecordFile::find(RecordType type, std::int32_t id) const {
-  if (auto* standIn = standInFor(type)) return standIn->find(type, id);
   for (const Entry& entry : entries()) {
     if (entry.is(type, id)) return &entry;
   }
@@ -333,7 +325,6 @@ int TaggedRecordFile::countRecords(RecordType type) const {
 }
 
 std::vector<std::int32_t> TaggedRecordFile::recordIds(RecordType type) const {
-  if (auto* standIn = standInFor(type)) return standIn->recordIds(type);
   std::vector<std::int32_t> ids;
   for (const Entry& entry : entries()) {
     if (entry.used && entry.type == type) ids.push_back(entry.id);
@@ -341,10 +332,11 @@ std::vector<std::int32_t> TaggedRecordFile::recordIds(RecordType type) const {
   return ids;
 }
 
-std::int32_t TaggedRecordFile::nextRecordIdFrom(RecordType type, std::int32_t floor) const {
+std::int32_t TaggedRecordFile::nextRecordIdFrom(RecordType type, std::int32_t floor, std::int32_t end) const {
   constexpr std::int32_t last = std::numeric_limits<std::int32_t>::max();
   std::int32_t highest = floor;
-  for (std::int32_t id : recordIds(type)) highest = std::max(highest, id);
+  for (const Entry& entry : entries())
+    if (entry.type == type && entry.id < end) highest = std::max(highest, entry.id);
   return highest < last ? highest + 1 : findFreeRecordId(type, floor + 1, last).value_or(last);
 }
 
@@ -359,7 +351,6 @@ std::optional<std::int32_t> TaggedRecordFile::findFreeRecordId(RecordType type, 
 }
 
 std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, std::string_view name) const {
-  if (auto* standIn = standInFor(type)) return standIn->findRecordByName(type, name);
   const std::string_view storedName = fittingText(name, nameSize - 1);
   for (const Entry& entry : entries()) {
     if (entry.used && entry.type == type && store_->readName(entry) == storedName) return entry.id;
@@ -368,7 +359,6 @@ std::optional<std::int32_t> TaggedRecordFile::findRecordByName(RecordType type, 
 }
 
 std::string TaggedRecordFile::getRecordName(RecordType type, std::int32_t id) const {
-  if (auto* standIn = standInFor(type)) return standIn->getRecordName(type, id);
   const Entry* entry = find(type, id);
   return entry ? store_->readName(*entry) : "";
 }
@@ -388,14 +378,12 @@ std::optional<std::vector<std::byte>> TaggedRecordFile::readRecord(RecordType ty
 }
 
 bool TaggedRecordFile::readExactly(RecordType type, std::int32_t id, std::span<std::byte> out) const {
-  if (auto* standIn = standInFor(type)) return standIn->readExactly(type, id, out);
   const Entry* entry = find(type, id);
   return entry && std::size_t(entry->size) == nameSize + out.size() && store_->read(*entry, nameSize, out);
 }
 
 bool TaggedRecordFile::writeRecord(RecordType type, std::int32_t id, std::span<const std::byte> data,
                                    std::string_view name) {
-  if (auto* standIn = standInFor(type)) return standIn->writeRecord(type, id, data, name);
   if (!store_) return false;
   Changes changes(*this);
   return store_->put(type, id, data, name) && changes.save();
@@ -412,12 +400,18 @@ bool TaggedRecordFile::deleteRecordsInIdRange(RecordType type, std::int32_t lowe
 }
 
 bool TaggedRecordFile::deleteIds(RecordType type, std::span<const std::int32_t> ids) {
-  if (auto* standIn = standInFor(type)) return standIn->deleteIds(type, ids);
   Changes changes(*this);
   store_->isChanged = true;
+  std::set<std::int64_t> known;
   for (Entry& entry : store_->directory) {
-    if (entry.used && entry.type == type && std::ranges::find(ids, entry.id) != ids.end()) entry = {};
+    if (entry.type != type) continue;
+    known.insert(entry.id);
+    if (std::ranges::find(ids, entry.id) != ids.end())
+      entry = {.used = false, .type = type, .id = entry.id, .offset = 0, .size = 0, .bytes = nullptr};
   }
+  // Only the last of a row of ids is needed to know which one is new.
+  for (Entry& entry : store_->directory)
+    if (!entry.used && entry.type == type && known.contains(std::int64_t(entry.id) + 1)) entry = {};
   return changes.save();
 }
 

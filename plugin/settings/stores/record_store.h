@@ -4,6 +4,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
@@ -71,9 +72,6 @@ class TaggedRecordFile {
   /// A scratch copy becomes the new store at `path`, unless that is refused as by `open`. What a full disk
   /// doesn't take yet gets there with a later change.
   StoreStatus keepAt(const std::string& path);
-  /// From now on the records of these types are scratch copies, and those on the disk stay as they are. The
-  /// next call forgets the copies.
-  void keepInMemory(std::vector<RecordType> types);
   bool isOpen() const { return store_ != nullptr; }
   /// Tells whether this is the store at `path`, by whatever name or link.
   bool isAt(const std::string& path) const;
@@ -87,10 +85,12 @@ class TaggedRecordFile {
   int countRecords(RecordType type) const;
   /// They stand in the order of the directory: "the n-th record of a type" is the n-th of these.
   std::vector<std::int32_t> recordIds(RecordType type) const;
-  /// One above the highest id, and at least 128, where the records of the user begin.
+  /// One above the highest id that there ever was, and at least 128, where the records of the user begin. So
+  /// whoever names a record by its id never finds another.
   std::int32_t nextRecordId(RecordType type) const { return nextRecordIdFrom(type, 127); }
-  /// One above the highest id, and above `floor`.
-  std::int32_t nextRecordIdFrom(RecordType type, std::int32_t floor) const;
+  /// One above the highest id below `end` that there ever was, and above `floor`.
+  std::int32_t nextRecordIdFrom(RecordType type, std::int32_t floor,
+                                std::int32_t end = std::numeric_limits<std::int32_t>::max()) const;
   /// The lowest free id from `from` up to, but not including, `to`.
   std::optional<std::int32_t> findFreeRecordId(RecordType type, std::int32_t from, std::int32_t to) const;
   std::optional<std::int32_t> findRecordByName(RecordType type, std::string_view name) const;
@@ -138,8 +138,6 @@ class TaggedRecordFile {
 
  private:
   StoreStatus lockFor(Store& store);
-  /// The scratch copy that stands in for this type, if there is one.
-  TaggedRecordFile* standInFor(RecordType type) const;
   std::span<const Entry> entries() const;
   const Entry* find(RecordType type, std::int32_t id) const;
   bool deleteIds(RecordType type, std::span<const std::int32_t> ids);
@@ -147,8 +145,6 @@ class TaggedRecordFile {
 
   std::unique_ptr<Store> store_;
   std::string holder_;
-  std::unique_ptr<TaggedRecordFile> standIn_;
-  std::vector<RecordType> typesInMemory_;
 };
 
 /// Copies the records with ids from `lowest` to `highest` (0 = no bound) under the same ids.

@@ -100,6 +100,16 @@ TEST_F(RecordStore, DeletesOnlyWhatIsNamed) {
   EXPECT_EQ(store.countRecords("B"), 1);
 }
 
+TEST_F(RecordStore, NeverGivesAnIdTwice) {
+  for (int id : {128, 129, 130, 2000}) EXPECT_TRUE(store.writeRecord("Set1", id, {}, ""));
+  for (int id : {129, 130, 2000}) EXPECT_TRUE(store.deleteRecord("Set1", id));
+  for (int id = 0; id < 500; ++id) EXPECT_TRUE(store.writeRecord("other", id, {}, ""));
+  reopen();
+  EXPECT_EQ(store.nextRecordId("Set1"), 2001);
+  EXPECT_EQ(store.nextRecordIdFrom("Set1", 127, 2000), 131);
+  EXPECT_THAT(store.recordIds("Set1"), ElementsAre(128));
+}
+
 TEST_F(RecordStore, IsFullAtThousandRecords) {
   TaggedRecordFile::Changes changes(store);
   for (int id = 0; id < 1000; ++id) EXPECT_TRUE(store.writeRecord("Frm", id, id, ""));

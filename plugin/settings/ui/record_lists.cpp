@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "platform/string_table.h"
+#include "settings/stores/presets.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
 #include "widgets/standard/alerts.h"
@@ -78,7 +79,12 @@ class DeleteRecordsDialog : public CblDialog {
 
   bool deleteRecords(const QList<QListWidgetItem*>& entries) {
     TaggedRecordFile::Changes changes(store_);
-    for (const QListWidgetItem* entry : entries) store_.deleteRecord(records_.type, idOf(*entry));
+    for (const QListWidgetItem* entry : entries) {
+      if (!records_.former)
+        store_.deleteRecord(records_.type, idOf(*entry));
+      else if (!retireRecord(store_, records_.type, *records_.former, idOf(*entry)))
+        return false;
+    }
     return changes.save();
   }
 

@@ -15,6 +15,8 @@ struct DeletableRecords {
   RecordListing listing{};
   /// Records that something else needs. They are kept, with a message.
   std::vector<std::int32_t> usedIds{};
+  /// With it, the records go on under this type for those who name them, see `retireRecord`.
+  std::optional<RecordType> former{};
   /// How the list calls a record; nothing to leave it out.
   std::function<std::optional<std::string>(const std::string& name)> showName{};
 };

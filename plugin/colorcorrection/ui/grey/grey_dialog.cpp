@@ -45,7 +45,7 @@ GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOu
                                    .resetItem = resetButton,
                                    .cancelItem = cancelButton}),
       tryOut_(std::move(tryOut)),
-      values_(loadGreyConversionSettings(workbench.appStore())),
+      values_(loadGreyConversionSettings(workbench.deviceStore(), workbench.appStore())),
       settings_(
           [this]() -> auto& { return values_; },
           [this](const GreyConversionSettings& values) {
@@ -180,8 +180,11 @@ void GreyConversionDialog::onCommand(int id) {
       values.weights = item<WeightsBar>(*this, id)->weights();
     });
   }
-  if (id == okCommand && !saveGreyConversionSettings(workbench().appStore(), values_))
-    showError(Text::greyCorrectionNotStored, this);
+  if (id == okCommand) {
+    if (!saveGreyConversionSettings(workbench().deviceStore(), values_))
+      showError(Text::greyCorrectionNotStored, this);
+    (void)saveGreyConversionSettings(workbench().appStore(), values_);  // for new pictures
+  }
   CorrectionDialog::onCommand(id);
   showInColor(isVisible() && isItemChecked(*this, colorPreview));
 }

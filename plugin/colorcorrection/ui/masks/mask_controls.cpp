@@ -3,7 +3,6 @@
 #include <QKeyEvent>
 #include <algorithm>
 #include <array>
-#include <ranges>
 
 #include "platform/string_table.h"
 #include "settings/preferences.h"
@@ -51,7 +50,7 @@ MaskControls::MaskControls(CblDialog& dialog, Workbench& workbench, Description 
 
 std::optional<StoredMask> MaskControls::currentMask() const {
   const std::string name = description_.name();
-  return name.empty() ? std::nullopt : readStoredMask(store(), correctionMaskType, name);
+  return name.empty() ? std::nullopt : findMask(own(), offered(), name);
 }
 
 MaskShape MaskControls::shape() const {
@@ -129,8 +128,7 @@ bool MaskControls::eventFilter(QObject* watched, QEvent* event) {
 
 void MaskControls::showMask() {
   const int list = description_.items.combo;
-  std::vector<std::string> names;
-  for (const ListedRecord& mask : listRecords(store(), correctionMaskType)) names.push_back(mask.name);
+  const std::vector<std::string> names = listMasks(own(), offered());
   constexpr std::array entries{Text::noMask, Text::drawMask, Text::invertMask, Text::moveMask,
                                Text::deleteMasks};
   if (names != listed_) {
@@ -166,39 +164,36 @@ void MaskControls::runEntry(int entry, const std::string& text) {
     case Text::deleteMasks:
       return deleteMasks();
     default:
+      (void)keepMask(own(), offered(), text);
       return description_.setName(text);
   }
 }
 
 std::optional<std::string> MaskControls::askNewMaskName() {
-  const std::string number = std::to_string(nextMaskNumber(store(), correctionMaskType));
-  const auto name = askForName(&dialog_, stringText(Text::maskPrefix) + number, Text::maskNamePrompt);
-  if (!name) return {};
-  return uniqueMaskName(store(), correctionMaskType, *name);
+  const int number =
+      std::max(nextMaskNumber(own(), correctionMaskType), nextMaskNumber(offered(), correctionMaskType));
+  auto name =
+      askForName(&dialog_, stringText(Text::maskPrefix) + std::to_string(number), Text::maskNamePrompt);
+  while (name && findMask(own(), offered(), *name)) {
+    const std::string taken = *name;
+    name = uniqueMaskName(own(), correctionMaskType, taken);
+    if (*name == taken) name = uniqueMaskName(offered(), correctionMaskType, taken);
+  }
+  return name;
 }
 
 std::vector<std::string> MaskControls::usedNames() const {
   return description_.usedNames ? description_.usedNames() : std::vector<std::string>();
 }
 
-const MaskControls::Users& MaskControls::otherUsers() {
-  if (!otherUsers_) otherUsers_ = workbench_.otherMaskUsers();
-  return *otherUsers_;
-}
-
-/// A mask that something else needs changes there only with the user's leave; else it is left, and the change
-/// makes a new one.
+/// A mask that another frame or step needs changes there only with the user's leave; else it is left, and the
+/// change makes a new one.
 std::optional<std::string> MaskControls::askNameForChange() {
   const std::string name = description_.name();
-  if (shared_.contains(name)) return name;
-  std::string users;
-  if (std::ranges::count(usedNames(), name) > 0) users += "\nein anderer Rahmen oder Schritt dieses Bildes";
-  const auto [first, last] = otherUsers().equal_range(name);
-  for (auto user = first; user != last; ++user) users += "\n" + user->second;
-  if (users.empty()) return name;
-
+  if (shared_.contains(name) || std::ranges::count(usedNames(), name) == 0) return name;
   const Answer answer = showAlertDialog(
-      &dialog_, AlertIcon::question, "Die Maske „" + name + "“ wird auch hier verwendet:\n" + users,
+      &dialog_, AlertIcon::question,
+      "Die Maske „" + name + "“ wird auch in einem anderen Rahmen oder Schritt dieses Bildes verwendet.",
       "Soll hier eine eigene Maske entstehen? Bei „Nein“ ändert sich die Maske überall.",
       AlertButtons::yesCancelNo);
   if (answer == Answer::yes) return askNewMaskName();
@@ -207,11 +202,19 @@ std::optional<std::string> MaskControls::askNameForChange() {
   return name;
 }
 
+/// The one on offer changes with the picture's, unless it has come to be another.
+bool MaskControls::save(const std::string& name, const StoredMask& mask) {
+  const auto onOffer = readStoredMask(offered(), correctionMaskType, name);
+  if (!onOffer || onOffer == findMask(own(), offered(), name))
+    (void)saveStoredMask(offered(), correctionMaskType, name, mask);
+  return saveStoredMask(own(), correctionMaskType, name, mask);
+}
+
 void MaskControls::keep(const StoredMask& mask, bool isNew) {
   const auto name = isNew ? askNewMaskName() : askNameForChange();
   if (!name) return;
   description_.noteUndo();
-  if (!saveStoredMask(store(), correctionMaskType, *name, mask)) {
+  if (!save(*name, mask)) {
     showError(fillText(Text::maskNotSaved, {*name}), &dialog_);
     return;
   }
@@ -221,15 +224,22 @@ void MaskControls::keep(const StoredMask& mask, bool isNew) {
   showChangedMasks();
 }
 
+/// Other pictures keep theirs.
 void MaskControls::deleteMasks() {
+  const std::vector<std::string> names = listMasks(own(), offered());
+  TaggedRecordFile all = TaggedRecordFile().scratchCopy();
+  for (std::int32_t id = 1; const std::string& name : names)
+    all.writeRecord(correctionMaskType, id++, {}, name);
   DeletableRecords masks{correctionMaskType};
-  std::vector<std::string> names = usedNames();
-  std::ranges::copy(std::views::keys(otherUsers()), std::back_inserter(names));
-  for (const std::string& name : names) {
-    if (const auto id = store().findRecordByName(correctionMaskType, name)) masks.usedIds.push_back(*id);
-  }
+  for (const std::string& name : usedNames())
+    if (const auto id = all.findRecordByName(correctionMaskType, name)) masks.usedIds.push_back(*id);
   description_.noteUndo();
-  runDeleteRecordsDialog(&dialog_, stringText(Text::deleteMasksTitle), store(), masks);
+  runDeleteRecordsDialog(&dialog_, stringText(Text::deleteMasksTitle), all, masks);
+  for (const std::string& name : names) {
+    if (all.findRecordByName(correctionMaskType, name)) continue;
+    (void)deleteStoredMask(own(), correctionMaskType, name);
+    (void)deleteStoredMask(offered(), correctionMaskType, name);
+  }
   if (!currentMask()) description_.setName({});
   showChangedMasks();
 }

@@ -2,7 +2,6 @@
 
 #include <QObject>
 #include <functional>
-#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -28,11 +27,12 @@ struct MaskItems {
 /// The row "Maske:": the list of masks with its commands, the tool, and buttons for adding and subtracting.
 Node maskRow(MaskItems items = {});
 
-/// Brings a `maskRow` to life: chooses, draws, inverts, moves and deletes stored masks. A tool stays in hand
-/// until Escape or a click on the pressed button; after a new mask's first shape it adds. The dialog owns it.
+/// Brings a `maskRow` to life: chooses, draws, inverts, moves and deletes masks of the picture, and offers
+/// them to others. A tool stays in hand until Escape or a click on the pressed button; after a new mask's
+/// first shape it adds. The dialog owns it.
 ///
 ///     setContent(column({maskRow(), correctionButtons()}));
-///     keepRecords(workbench.appStore(), correctionMaskType);
+///     keepRecords(workbench.deviceStore(), correctionMaskType);
 ///     masks_ = new MaskControls(*this, workbench, {
 ///         .name = [this] { return textFromField(layer().maskName); },
 ///         .setName = [this](const std::string& name) { edit().change(...); },
@@ -73,10 +73,8 @@ class MaskControls : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  /// By the names of their masks.
-  using Users = std::multimap<std::string, std::string>;
-
-  TaggedRecordFile& store() const { return workbench_.appStore(); }
+  TaggedRecordFile& own() const { return workbench_.deviceStore(); }
+  TaggedRecordFile& offered() const { return workbench_.appStore(); }
   MaskShape shape() const;
   void useToolButton();
   void toggleTool(MaskAction action);
@@ -84,8 +82,8 @@ class MaskControls : public QObject {
   void runEntry(int entry, const std::string& text);
   void keep(const StoredMask& mask, bool isNew);
   std::optional<std::string> askNewMaskName();
+  bool save(const std::string& name, const StoredMask& mask);
   std::vector<std::string> usedNames() const;
-  const Users& otherUsers();
   std::optional<std::string> askNameForChange();
   void deleteMasks();
   void showChangedMasks();
@@ -97,6 +95,5 @@ class MaskControls : public QObject {
   std::vector<ToolScope> inUse_;
   std::optional<MaskAction> action_;  ///< nothing while no tool is in hand
   std::optional<std::vector<std::string>> listed_;
-  std::optional<Users> otherUsers_;
-  std::set<std::string> shared_;  ///< masks that the user lets change everywhere
+  std::set<std::string> shared_;  ///< masks that the user lets change in the whole picture
 };

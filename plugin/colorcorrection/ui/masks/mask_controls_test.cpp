@@ -17,13 +17,15 @@ struct MaskDialog : CblDialog {
     masks = new MaskControls(*this, bench,
                              {.name = [this] { return name; },
                               .setName = [this](const std::string& chosen) { name = chosen; },
-                              .noteUndo = [] {}});
+                              .noteUndo = [] {},
+                              .usedNames = [this] { return usedNames; }});
     show();
   }
   void onCommand(int id) override { masks->onCommand(id); }
   Region region() const { return masks->currentMask().value().region; }
 
   std::string name;
+  std::vector<std::string> usedNames;
   MaskControls* masks;
 };
 
@@ -74,12 +76,12 @@ TEST(MaskControls, APolygonClosesAtItsFirstCornerAndSubtractsFromTheWholePicture
   EXPECT_EQ(dialog.region(), Region({0, 0, 400, 300}) - Region({10, 10, 110, 60}));
 }
 
-TEST(MaskControls, AMaskThatOthersUseChangesOnlyWithLeave) {
+TEST(MaskControls, AMaskThatAnotherFrameUsesChangesOnlyWithLeave) {
   TestWorkbench bench;
   const StoredMask shared{{0, 0, 400, 300}, Region({0, 0, 100, 300})};
   saveStoredMask(bench.appStore(), correctionMaskType, "Himmel", shared);
-  bench.maskUsers = {{"Himmel", "hafen.jpg"}};
   MaskDialog dialog(bench);
+  dialog.usedNames = {"Himmel"};
   dialog.name = "Himmel";
   const auto invert = [&](const char* answer) {
     dialog.masks->showMask();
@@ -103,10 +105,32 @@ TEST(MaskControls, AMaskThatOthersUseChangesOnlyWithLeave) {
   EXPECT_EQ(dialog.region(), Region({100, 0, 400, 300}));
 }
 
+TEST(MaskControls, AMaskIsThePicturesOwnAndOfferedToOthers) {
+  TestWorkbench bench;
+  const StoredMask sky{{0, 0, 400, 300}, Region({0, 0, 400, 100})}, other{{0, 0, 400, 300}, Region()};
+  const auto offered = [&] { return readStoredMask(bench.appStore(), correctionMaskType, "Himmel"); };
+  saveStoredMask(bench.appStore(), correctionMaskType, "Himmel", sky);
+  MaskDialog dialog(bench);
+  const auto choose = [&](int entry) {
+    comboSetSelection(dialog, items.combo, entry);
+    dialog.sendCommand(items.combo);
+  };
+  constexpr int invert = 3, firstMask = 7;
+  choose(firstMask);
+  EXPECT_EQ(dialog.name, "Himmel");
+  choose(invert);
+  EXPECT_EQ(offered()->region, Region({0, 100, 400, 300}));
+
+  saveStoredMask(bench.appStore(), correctionMaskType, "Himmel", other);
+  choose(invert);
+  EXPECT_EQ(dialog.region(), sky.region);
+  EXPECT_EQ(offered(), other) << "it was drawn for another picture";
+}
+
 TEST(MaskControls, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   TestWorkbench bench;
   MaskDialog dialog(bench);
-  bench.appStore().close();
+  bench.deviceStore().close();
   click(dialog, items.toolButton);
   bool wasTold = false;
   whenDialogOpens([&](CblDialog& name) {

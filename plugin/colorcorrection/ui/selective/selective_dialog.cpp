@@ -38,6 +38,7 @@ SelectiveCorrectionDialog::SelectiveCorrectionDialog(Workbench& workbench, Selec
   page_.start();
   registerDialogToolTips(*this, selectiveTips, [this](int id) { return page_.hintOf(id); });
   offerResetAll();
+  keepRecords(workbench.deviceStore(), correctionMaskType);
   keepRecords(workbench.appStore(), correctionMaskType);
   keepWithFrame([this, &workbench] {
     return [this, strength = workbench.preferences().Internal_autoSatStrength] { setStrength(strength); };

@@ -135,7 +135,7 @@ void DustDetail::refresh() {
                         DustView(preferences.Internal_DSC_Display_Mode),
                         preferences.Internal_DSC_Expert_Mode_On};
   if (toQRect(view_).isEmpty() || std::exchange(requested_, request) == request) return;
-  mask_ = readStoredMask(workbench_.appStore(), correctionMaskType, textFromField(currentLayer().maskName));
+  mask_ = findMask(workbench_.deviceStore(), workbench_.appStore(), textFromField(currentLayer().maskName));
   repaint();
   if (showStatus) showStatus(stringText(Text::computingDetail));
   rendering_.startNext(

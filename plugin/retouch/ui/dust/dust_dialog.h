@@ -40,7 +40,6 @@ class DustDialog : public CorrectionDialog {
   Node layerRow();
   Presets presets();
   void addMaskControls();
-  void keepMasksForUndo();
   std::vector<std::string> masksInUse() const;
   void showLayers(const DefectLayerBlock& block);
   void showStatus(const std::string& text);

@@ -16,21 +16,29 @@ struct KeptAssignment {
   bool operator==(const KeptAssignment&) const = default;
 };
 
-/// What the frame of a job's entry names, as it was when the entry was queued. The stores may change
-/// afterwards, or lose the picture.
-struct EntryRecords {
+/// All that a frame names, and the choices that shape its picture beside it. An entry of a job and a set take
+/// this along, as it was when they were made; a picture's own store holds the same.
+struct PictureRecords {
   FrameRecords named = {};  ///< The calibration is not among them; the entry names its file.
   std::vector<std::byte> caption = {};
   std::optional<KeptAssignment> assignment = {};  ///< Without one, the entry's colour settings decide.
   PictureSettings settings = {};
 
-  bool operator==(const EntryRecords&) const = default;
+  bool operator==(const PictureRecords&) const = default;
 };
+
+std::vector<std::byte> bytesOfRecords(const PictureRecords& records);
+/// Throws `DataError`.
+PictureRecords readPictureRecords(std::span<const std::byte> bytes);
+
+/// The choices in a picture's own store. A picture without them is new, or was saved by an earlier version.
+std::optional<PictureSettings> loadOwnSettings(const TaggedRecordFile& store);
+bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings);
 
 /// The records with their file in the job's folder. That is named by a hash of its contents, so entries share
 /// it and it never changes.
-struct RecordsFile : EntryRecords {
-  explicit RecordsFile(EntryRecords records);
+struct RecordsFile : PictureRecords {
+  explicit RecordsFile(PictureRecords records);
   /// Throws `DataError`.
   explicit RecordsFile(std::span<const std::byte> bytes);
 

@@ -1,4 +1,4 @@
-#include "batch/entry_records.h"
+#include "document/picture_records.h"
 
 #include <QCryptographicHash>
 #include <algorithm>
@@ -15,6 +15,8 @@ namespace {
 constexpr std::string_view recordsMark = "BLJR";
 constexpr std::int32_t recordsVersion = 1;
 constexpr std::size_t hashDigits = 32;
+constexpr RecordType ownSettingsType = "PicS";
+constexpr std::int32_t ownSettingsId = 16000;
 
 void writeBlock(ByteWriter& out, std::span<const std::byte> block) {
   out.u32(std::uint32_t(block.size()));
@@ -92,15 +94,19 @@ FrameRecords readNamedRecords(ByteReader& in) {
   return records;
 }
 
-void writeSettings(ByteWriter& out, const PictureSettings& settings) {
+std::vector<std::byte> bytesOfSettings(const PictureSettings& settings) {
+  ByteWriter out;
   forPictureSettings([&](auto, auto value) { out.record(settings.*value); });
+  return out.take();
 }
 
-PictureSettings readSettings(ByteReader& in) {
+/// What the bytes of another version lack has its default.
+PictureSettings readPictureSettings(ByteReader& in) {
+  PictureSettings settings;
   constexpr std::uint8_t blueFilter = 3;
   constexpr double widestSoftMask = 1, lowestGamma = 0.1, highestGamma = 3;
-  PictureSettings settings;
   forPictureSettings([&](auto, auto value) {
+    if (in.atEnd()) return;
     if constexpr (sizeof(settings.*value) == 1)
       settings.*value = in.u8();
     else if (in.record(settings.*value); std::isnan(settings.*value))
@@ -113,7 +119,14 @@ PictureSettings readSettings(ByteReader& in) {
   return settings;
 }
 
-std::vector<std::byte> writeEntryRecords(const EntryRecords& records) {
+std::string recordsFileName(std::span<const std::byte> contents) {
+  const QByteArrayView data(contents.data(), std::ssize(contents));
+  return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex().left(hashDigits).toStdString();
+}
+
+}  // namespace
+
+std::vector<std::byte> bytesOfRecords(const PictureRecords& records) {
   ByteWriter out;
   out.characters(recordsMark);
   out.i32(recordsVersion);
@@ -124,37 +137,43 @@ std::vector<std::byte> writeEntryRecords(const EntryRecords& records) {
     out.u8(std::uint8_t(records.assignment->kind));
     writeText(out, records.assignment->path);
   }
-  writeSettings(out, records.settings);
+  out.bytes(bytesOfSettings(records.settings));
   return out.take();
 }
 
-EntryRecords readEntryRecords(std::span<const std::byte> bytes) {
+PictureRecords readPictureRecords(std::span<const std::byte> bytes) {
   ByteReader in(bytes);
   if (in.characters(recordsMark.size()) != recordsMark || in.i32() != recordsVersion)
-    throw DataError("these are not the records of an entry");
-  EntryRecords records{readNamedRecords(in)};
+    throw DataError("these are not the records of a picture");
+  PictureRecords records{readNamedRecords(in)};
   const auto caption = readBlock(in);
   records.caption.assign(caption.begin(), caption.end());
   if (in.u8() != 0) {
     const auto kind = std::min(ProfileAssignment::Kind(in.u8()), ProfileAssignment::Kind::other);
     records.assignment = {kind, readText(in)};
   }
-  records.settings = readSettings(in);
+  records.settings = readPictureSettings(in);
   return records;
 }
 
-std::string recordsFileName(std::span<const std::byte> contents) {
-  const QByteArrayView data(contents.data(), std::ssize(contents));
-  return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex().left(hashDigits).toStdString();
+std::optional<PictureSettings> loadOwnSettings(const TaggedRecordFile& store) try {
+  const auto record = store.readRecord(ownSettingsType, ownSettingsId);
+  if (!record) return std::nullopt;
+  ByteReader in(*record);
+  return readPictureSettings(in);
+} catch (const DataError&) {
+  return std::nullopt;
 }
 
-}  // namespace
+bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings) {
+  return store.writeRecord(ownSettingsType, ownSettingsId, bytesOfSettings(settings), "");
+}
 
-RecordsFile::RecordsFile(EntryRecords records)
-    : EntryRecords(std::move(records)), contents(writeEntryRecords(*this)), name(recordsFileName(contents)) {}
+RecordsFile::RecordsFile(PictureRecords records)
+    : PictureRecords(std::move(records)), contents(bytesOfRecords(*this)), name(recordsFileName(contents)) {}
 
 RecordsFile::RecordsFile(std::span<const std::byte> bytes)
-    : EntryRecords(readEntryRecords(bytes)),
+    : PictureRecords(readPictureRecords(bytes)),
       contents(bytes.begin(), bytes.end()),
       name(recordsFileName(bytes)) {}
 

@@ -1,0 +1,82 @@
+#include "session/common_records.h"
+
+#include "autodetect/motif_presets.h"
+#include "colorcorrection/color_layers.h"
+#include "colorcorrection/grey_conversion.h"
+#include "document/new_frames.h"
+#include "document/picture_records.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
+#include "settings/frames/frame_check.h"
+#include "settings/stores/presets.h"
+
+namespace {
+
+std::string commonStorePath() {
+  return joinPath(getPrefsFolder(), "BL Gemeinsame Korrekturen.prf");
+}
+
+/// Frames named a type of the user's by its place among them.
+void numberImageTypes(TaggedRecordFile& appStore) {
+  std::vector<std::pair<std::string, RecordBytes>> records;
+  for (const std::int32_t id : appStore.recordIds(motifPresetType))
+    records.emplace_back(appStore.getRecordName(motifPresetType, id),
+                         appStore.readRecord(motifPresetType, id).value_or(RecordBytes()));
+  appStore.deleteRecordsInIdRange(motifPresetType);
+  for (std::int32_t id = firstUserRecordId; const auto& [name, data] : records)
+    appStore.writeRecord(motifPresetType, id++, data, name);
+}
+
+/// Sets named masks that anybody could change.
+void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t startOfFrames) {
+  for (const std::int32_t id : appStore.recordIds(type)) {
+    RecordBytes set = appStore.readRecord(type, id).value_or(RecordBytes());
+    FrameRecords named;
+    for (std::size_t at = startOfFrames; at + sizeof(FrameSettings) <= set.size();
+         at += sizeof(FrameSettings))
+      if (auto frame = readFrameRecord(std::span(set).subspan(at, sizeof(FrameSettings))))
+        renameMasks(*frame, [&](const std::string& name) {
+          if (auto mask = readStoredMask(appStore, correctionMaskType, name)) named.masks[name] = *mask;
+          return name;
+        });
+    if (named.masks.empty()) continue;
+    std::ranges::copy(recordsForSet(named), std::back_inserter(set));
+    appStore.writeRecord(type, id, set, appStore.getRecordName(type, id));
+  }
+}
+
+}  // namespace
+
+void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settings) {
+  if (!appStore.isOpen() || fileExists(commonStorePath())) return;
+  TaggedRecordFile common = appStore.scratchCopy();
+  saveOwnSettings(common, settings);
+  if (common.keepAt(commonStorePath()) != StoreStatus::open) return;
+  TaggedRecordFile::Changes changes(appStore);
+  numberImageTypes(appStore);
+  completeSets(appStore, settingsSetType, 0);
+  for (const bool isFilm : {false, true})
+    completeSets(appStore, frameSetRecordType({.transparency = isFilm}), sizeof(std::int16_t));
+  (void)changes.save();
+}
+
+void takeCommonRecords(TaggedRecordFile& pictureStore) {
+  if (loadOwnSettings(pictureStore)) return;
+  TaggedRecordFile common;
+  TaggedRecordFile::Changes changes(pictureStore);
+  for (const bool isFilm : {false, true}) {
+    const RecordType type = frameListRecordType({.transparency = isFilm});
+    for (const std::int32_t id : pictureStore.recordIds(type)) {
+      if (!common.isOpen() && common.openForReading(commonStorePath()) != StoreStatus::open) return;
+      const auto record = pictureStore.readRecord(type, id);
+      if (const auto frame = record ? readFrameRecord(*record) : std::nullopt)
+        keepMasks(*frame, pictureStore, common);
+    }
+  }
+  const auto settings = loadOwnSettings(common);
+  if (!settings) return;
+  saveGreyConversionSettings(pictureStore, loadGreyConversionSettings(common));
+  saveOwnSettings(pictureStore, *settings);
+  (void)changes.save();  // The next saving tries again.
+}
