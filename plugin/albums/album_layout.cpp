@@ -6,6 +6,8 @@
 #include <set>
 #include <unordered_map>
 
+#include "thumbnails/reading_order.h"
+
 namespace {
 
 constexpr int albumGap = CellShape::gap;
@@ -127,6 +129,12 @@ void appendAndPlace(Album& album, std::span<const NewAlbumEntry> added, const Al
     entry.place = withinAlbum(taken.cascade(withinAlbum(wished)));
     taken.add(entry.place);
   }
+}
+
+std::vector<AlbumEntry> entriesInReadingOrder(const Album& album, const AlbumSheet& sheet) {
+  std::vector<AlbumEntry> entries = collectAlbumEntries(album, ExportChoice::all);
+  sortInReadingOrder(entries, sheet.cell().height(), &AlbumEntry::place);
+  return entries;
 }
 
 void sortAndArrange(Album& album, SortMode mode, const AlbumSheet& sheet, const FileFacts& files) {

@@ -27,6 +27,9 @@ struct NewAlbumEntry {
 };
 void appendAndPlace(Album& album, std::span<const NewAlbumEntry> added, const AlbumSheet& sheet);
 
+/// The pictures as a person reads the sheet, without those that still wait.
+std::vector<AlbumEntry> entriesInReadingOrder(const Album& album, const AlbumSheet& sheet);
+
 /// The files of entries, by their paths.
 using FileFacts = std::unordered_map<std::string, PictureFile>;
 /// Lays the entries out in rows. Sorting by size or date needs to know the files.

@@ -38,6 +38,9 @@ TEST(AlbumLayout, PlacesAtTheEndInCascadesAndOnTheGrid) {
   sortAndArrange(album, SortMode::name, sheet);
   EXPECT_EQ(places(), grid);
   EXPECT_EQ(album.entries[1].path, "/B");
+  album.moveToEnd(album.entries[0].id);  // A click lays it on top.
+  const std::vector<AlbumEntry> read = entriesInReadingOrder(album, sheet);
+  EXPECT_TRUE(read[0].path == "/a" && read[1].path == "/B") << read[0].path;
 }
 
 TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {

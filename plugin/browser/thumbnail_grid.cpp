@@ -8,6 +8,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "thumbnails/reading_order.h"
 #include "widgets/look/look.h"
 
 CblThumbnailGrid::CblThumbnailGrid(const PictureSupply* supply, CellShape shape, EblDragSourceKind dragKind)
@@ -106,15 +107,10 @@ const CblRotatableElement* CblThumbnailGrid::getNextElement(const std::string& p
 std::vector<const CblRotatableElement*> CblThumbnailGrid::inReadingOrder() const {
   std::vector<const CblRotatableElement*> order;
   for (const CblRotatableElement& element : elements_) order.push_back(&element);
-  if (isOrdered()) return order;
-  const auto top = [](const CblRotatableElement* element) { return element->place.y(); };
-  std::ranges::stable_sort(order, {}, top);
-  for (auto row = order.begin(); row != order.end();) {
-    // A cell that lies only a little lower than its neighbour still counts as being in its row.
-    const int nextRow = top(*row) + shape_.height() / 2;
-    const auto end = std::ranges::lower_bound(row, order.end(), nextRow, {}, top);
-    std::stable_sort(row, end, [](const auto* a, const auto* b) { return a->place.x() < b->place.x(); });
-    row = end;
+  if (!isOrdered()) {
+    sortInReadingOrder(order, shape_.height(), [](const CblRotatableElement* element) {
+      return Point{element->place.x(), element->place.y()};
+    });
   }
   return order;
 }

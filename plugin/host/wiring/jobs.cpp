@@ -48,10 +48,10 @@ void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
 }
 
 std::vector<DroppedPicture> picturesOfCurrentAlbum(const AlbumShelf& shelf, const std::string& folder) {
+  if (shelf.nameOfFolder(folder) != shelf.current().name) return {};
   std::vector<DroppedPicture> pictures;
-  if (shelf.nameOfFolder(folder) != shelf.current().name) return pictures;
-  for (const AlbumEntry& entry : shelf.current().entries)
-    if (!entry.isWaiting) pictures.push_back({entry.path, entry.orientation});
+  for (const AlbumEntry& entry : entriesInReadingOrder(shelf.current(), shelf.sheet))
+    pictures.push_back({entry.path, entry.orientation});
   return pictures;
 }
 
