@@ -54,6 +54,7 @@ Bitmap DustRenderer::renderOverview(int side, Progress& progress) const {
   const Rect whole = geometry_.framePixels();
   const double reduction = std::min(double(side) / std::max(rectWidth(whole), rectHeight(whole)), 1.0);
   FrameSettings small = beforeRemoval(frame_);
+  small.keepPixelCount = 0;
   small.resolution = std::int16_t(std::ceil(small.resolution * reduction));
   return asSeen(readAllRows<std::uint8_t>(*road_(small, progress)).view());
 }
