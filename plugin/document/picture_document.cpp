@@ -71,7 +71,7 @@ DocumentFile readDocumentFile(const std::string& path, const RunSettings& settin
 }
 
 std::string describeDamage(const SourceImage& image) {
-  if (!image.raw.camera.isDamaged) return {};
+  if (!image.isDamaged) return {};
   return "Die Datei „" + image.path + "“ ist beschädigt. Teile des Bildes sind verfälscht.";
 }
 

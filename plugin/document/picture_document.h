@@ -50,6 +50,8 @@ class PictureDocument {
   const DeviceDescription& device() const { return image().device; }
   const ScanMode& mode() const { return image().mode; }
 
+  /// The preview has shown damage. What is delivered from here has it, too.
+  void noteDamage() { file_.image.isDamaged = true; }
   /// The file has got this path or another caption, and still has the same pixels.
   void followFile(const std::string& path);
   /// A frame that had the name of its file there has that of the present one.

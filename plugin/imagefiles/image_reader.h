@@ -105,6 +105,8 @@ class ReaderColors {
 struct ImageReaderSettings {
   /// JPEG and JPEG 2000 may decode a smaller image as long as one side keeps this length; 0 = full size.
   int minimumSize = 0;
+  /// JPEG: go on where the data are wrong or missing; otherwise such rows can't be read.
+  bool acceptsDamage = false;
   /// TIFF: take the reduced image when the file has one.
   bool preferReducedImage = false;
   /// TIFF: take files of cyan, magenta, yellow and black too. `colors` must leave these as they are.

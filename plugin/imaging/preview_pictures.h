@@ -21,6 +21,7 @@ struct PreviewPictures {
   std::shared_ptr<const Bitmap> uncorrected;
   /// With each frame's corrections inside it, before soft proof and monitor profile; 32 bits.
   std::shared_ptr<const Bitmap> corrected;
+  bool isDamaged = false;  ///< The file has pixels that can't be right.
 
   bool isEmpty() const { return !uncorrected; }
 };

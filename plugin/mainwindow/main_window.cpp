@@ -105,6 +105,11 @@ void MainWindow::followWorkbench() {
   connect(&workbench_, &Workbench::frameChanged, this, showColorShift);
   showColorShift();
   connect(feed, &PreviewFeed::failed, this, &MainWindow::tellPreviewFailure);
+  connect(feed, &PreviewFeed::damageFound, this, [this] {
+    PictureDocument& document = workbench_.session().document();
+    document.noteDamage();
+    showAlert(Text::warningCaption, describeDamage(document.image()), this);
+  });
 }
 
 void MainWindow::tellOfAssignedProfile() {

@@ -398,6 +398,25 @@ TEST_F(Window, APictureThatGetsNoPreviewGivesWayToTheFormer) {
   expectFrame({0.1, 0.1, 0.4, 0.4});
 }
 
+TEST_F(Window, AJpegWithALittleDamageIsShownAndToldOf) {
+  std::string bytes = readTextFile(at("picture.jpg")).value();
+  // No code begins with so many ones.
+  for (std::size_t place = bytes.size() / 2, end = place + 8; place < end; place += 2)
+    bytes.replace(place, 2, "\xFF\0", 2);
+  const std::string path = put("spoilt.jpg", bytes);
+  bool isTold = false;
+  const std::function<void(CblDialog&)> close = [&](CblDialog& dialog) {
+    if (dialog.findChild<QProgressBar*>()) return whenDialogOpens(close);
+    isTold = true, dialog.endDialog(0);
+  };
+  whenDialogOpens(close);
+  ASSERT_TRUE(workbench.openPicture(path));
+  waitForPreview();
+  EXPECT_TRUE(isTold);
+  EXPECT_EQ(workbench.picture().path, path);
+  EXPECT_TRUE(session.image().isDamaged) << "so it can be delivered";
+}
+
 TEST_F(Window, AButtonComesWithItsCommand) {
   EXPECT_FALSE(tool(command::print)->isVisible());
   int runs = 0;

@@ -447,14 +447,19 @@ TEST_F(SessionOfPicture, AFileThatHasGotACaptionHereCanStillBeRead) {
   EXPECT_NO_THROW(openSourceReader(session.image()));
 }
 
-TEST_F(SessionOfPicture, ADamagedCameraFileOpensWithAWarningButGoesIntoNoJob) {
-  // Such files are known by their length, and their samples have 12 bits.
-  const std::string path =
-      put("damaged.raw", std::string(2'868'726, '\1').replace(1'000'000, 4096, 4096, '\xFF'));
-  open(path);
-  EXPECT_THAT(session.takeStoreProblem(), HasSubstr("beschädigt"));
-  Progress progress;
-  EXPECT_THROW(openPictureDocument(path, session.settings(), progress), WorkFailed);
+TEST_F(SessionOfPicture, ADamagedFileOpensWithAWarningButGoesIntoNoJob) {
+  const std::string whole = readTextFile(at("picture.jpg")).value();
+  // Such camera files are known by their length, and their samples have 12 bits.
+  for (const std::string& path :
+       {put("damaged.raw", std::string(2'868'726, '\1').replace(1'000'000, 4096, 4096, '\xFF')),
+        put("cut.jpg", whole.substr(0, whole.size() * 3 / 4))}) {
+    open(path);
+    EXPECT_THAT(session.takeStoreProblem(), HasSubstr("beschädigt"));
+    Progress progress;
+    EXPECT_THROW(openPictureDocument(path, session.settings(), progress), WorkFailed);
+  }
+  open(put("longer.jpg", whole + "what a camera appends"));
+  EXPECT_EQ(session.takeStoreProblem(), "");
 }
 
 TEST_F(SessionOfPicture, AUselessProfileCountsAsNoneWithAWarning) {
@@ -493,14 +498,6 @@ TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {
     ASSERT_TRUE(next.openPicture(path).isDone());
     EXPECT_EQ(next.frames().front().usmStrength, strength++) << path;
   }
-}
-
-TEST_F(SessionOfPicture, JpegThatIsCutOffIsRefusedWithTheReason) {
-  const std::string whole = readTextFile(at("picture.jpg")).value();
-  EXPECT_THAT(session.openPicture(put("cut.jpg", whole.substr(0, whole.size() * 3 / 4))).reason,
-              testing::AllOf(HasSubstr("cut.jpg"), HasSubstr("unvollständig")));
-  EXPECT_EQ(session.image().path, at("picture.jpg"));
-  open(put("longer.jpg", whole + "what a camera appends"));
 }
 
 TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {

@@ -20,6 +20,7 @@ struct JpegErrorTrap {
   jpeg_error_mgr manager;  ///< first, because the library knows only this part
   std::jmp_buf caller;
   bool failed = false;
+  bool acceptsDamage = false;
   char message[JMSG_LENGTH_MAX];
 };
 
@@ -47,11 +48,15 @@ bool warnsOfDamage(const jpeg_error_mgr& manager) {
   }
 }
 
+bool acceptsDamage(j_common_ptr codec) {
+  return reinterpret_cast<JpegErrorTrap*>(codec->err)->acceptsDamage;
+}
+
 jpeg_error_mgr* setErrorTrap(JpegErrorTrap& trap) {
   jpeg_std_error(&trap.manager);
   trap.manager.error_exit = jpegErrorExit;
   trap.manager.emit_message = [](j_common_ptr codec, int) {
-    if (warnsOfDamage(*codec->err)) jpegErrorExit(codec);
+    if (!acceptsDamage(codec) && warnsOfDamage(*codec->err)) jpegErrorExit(codec);
   };
   return &trap.manager;
 }
@@ -90,8 +95,9 @@ void readIntoBuffer(j_decompress_ptr codec, FileSource& source) {
   source.position += std::int64_t(count);
   if (count == 0) {
     // A plain picture may lack just its end marker. With the other kinds, missing data would go unnoticed.
-    if (codec->progressive_mode || codec->arith_code || codec->comps_in_scan < codec->num_components)
-      ERREXIT(codec, JERR_INPUT_EOF);
+    const bool hidesLoss =
+        codec->progressive_mode || codec->arith_code || codec->comps_in_scan < codec->num_components;
+    if (hidesLoss && !acceptsDamage(reinterpret_cast<j_common_ptr>(codec))) ERREXIT(codec, JERR_INPUT_EOF);
     source.buffer[0] = 0xFF;
     source.buffer[1] = JPEG_EOI;
     count = 2;
@@ -188,7 +194,9 @@ void readMeansOnly(jpeg_decompress_struct& codec) {
 
 class JpegDecoder8Bit final : public JpegDecoder {
  public:
-  JpegDecoder8Bit(CblFileStream& stream, std::int64_t start, const JpegHeader& header, int reduction) {
+  JpegDecoder8Bit(CblFileStream& stream, std::int64_t start, const JpegHeader& header, int reduction,
+                  bool acceptsDamage) {
+    trap_.acceptsDamage = acceptsDamage;
     trapped(trap_, [&] {
       jpeg_create_decompress(&codec_);
       // Progressive pictures are held in memory; a header may claim one that no memory can hold.
@@ -312,10 +320,10 @@ void JpegEncoder::writeRow(std::span<const std::uint16_t>) {
 }
 
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
-                                               const JpegHeader& header, int reduction) {
+                                               const JpegHeader& header, int reduction, bool acceptsDamage) {
   if (header.channels != 1 && header.channels != 3) throw DataError("JPEG picture is neither grey nor RGB");
   if (header.depth == 12) return createJpegDecoder12Bit(stream, start, header, reduction);
-  return std::make_unique<JpegDecoder8Bit>(stream, start, header, reduction);
+  return std::make_unique<JpegDecoder8Bit>(stream, start, header, reduction, acceptsDamage);
 }
 
 Bitmap readJpegBitmap(CblFileStream& stream, std::int64_t start, int minimumSize) {

@@ -29,9 +29,11 @@ class JpegDecoder {
   int width_ = 0, height_ = 0, channels_ = 0;
 };
 
-/// `start` is where the JPEG data begin in the stream, which must outlive the decoder.
+/// `start` is where the JPEG data begin in the stream, which must outlive the decoder. One that accepts
+/// damage makes up the pixels that are wrong or missing; with 12 bits none does.
 std::unique_ptr<JpegDecoder> createJpegDecoder(CblFileStream& stream, std::int64_t start,
-                                               const JpegHeader& header, int reduction = 1);
+                                               const JpegHeader& header, int reduction = 1,
+                                               bool acceptsDamage = false);
 
 /// The position behind the picture's end marker, if its data reach one. Much faster than decoding them.
 /// Throws `DataError`.

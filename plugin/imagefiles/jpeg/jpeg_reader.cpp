@@ -37,7 +37,7 @@ ImageInfoRecord CblJpegReader::parseInfo() {
 }
 
 void CblJpegReader::startDecoding() {
-  decoder_ = createJpegDecoder(stream(), start_, metadata_.header, reduction_);
+  decoder_ = createJpegDecoder(stream(), start_, metadata_.header, reduction_, settings().acceptsDamage);
   nextRow_ = 0;
 }
 

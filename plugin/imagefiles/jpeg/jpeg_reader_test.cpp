@@ -261,15 +261,19 @@ TEST(JpegReader, RefusesWhatIsNoPicture) {
   }
 }
 
-TEST(JpegReader, FailsWhereAPictureIsCutOffOrSpoilt) {
-  const auto readLastRow = [](const std::string& contents) {
-    const TemporaryFile file("cut.jpg");
-    EXPECT_TRUE(writeTextFile(file.path(), contents));
-    const auto reader = openReader(file.path());
+TEST(JpegReader, FailsWhereAPictureIsCutOffOrSpoiltUnlessThatIsAccepted) {
+  const auto readLastRowOf = [](const std::string& path, bool acceptsDamage) {
+    const auto reader = openReader(path, {.acceptsDamage = acceptsDamage});
     std::uint8_t sample = 0;
     const ReaderResult result = reader->beginReading();
     return result == ReaderResult::done ? reader->readRows(199, 0, ImageView<std::uint8_t>(&sample, 1, 1, 1))
                                         : result;
+  };
+  const auto readLastRow = [&](const std::string& contents) {
+    const TemporaryFile file("cut.jpg");
+    EXPECT_TRUE(writeTextFile(file.path(), contents));
+    EXPECT_EQ(readLastRowOf(file.path(), true), ReaderResult::done);
+    return readLastRowOf(file.path(), false);
   };
   for (const std::string encoding : {"", "-restart 1", "-progressive", "-arithmetic"}) {
     const std::string whole = *readTextFile(makeJpeg("-quality 90 " + encoding, 300, 200).path());

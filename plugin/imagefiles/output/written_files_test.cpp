@@ -51,6 +51,7 @@ class WrittenFile : public FolderTest {
     metadata.sourceTags.setTagText(Tag::artist, "Anna");
     metadata.sourceTags.addTag(Tag::makerNote, TagType::undefined, bytesOfText("a directory"));
     metadata.sourceTags.putTagBytes(Tag::orientation, 6);
+    metadata.sourceTags.setTagText(Tag::dateTimeZone, "+12:00");
     ByteWriter resources(ByteOrder::big);
     writeImageResource(resources, 2005, std::vector<std::byte>(26), "Umriss");
     metadata.sourceResources = resources.take();
@@ -124,7 +125,7 @@ TEST_F(WrittenFile, TiffAndJpegCarryTheMetadata) {
                       HasSubstr("Orientation: Horizontal"), HasSubstr("XResolution: 300"),
                       HasSubstr("YResolution: 150"), HasSubstr("Software: Brightlane"),
                       HasSubstr("Caption-Abstract: Hafen"), HasSubstr("ProfileDescription: sRGB"),
-                      HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning"))));
+                      HasSubstr("BGRThumbnail"), Not(HasSubstr("Warning")), Not(HasSubstr("+12:00"))));
     const auto reader = openImageReader(path);
     ASSERT_EQ(reader->readInfo(), ReaderResult::done);
     EXPECT_TRUE(std::ranges::equal(reader->getProfileData(), metadata.profile));

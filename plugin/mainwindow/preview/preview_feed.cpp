@@ -96,6 +96,7 @@ void PreviewFeed::takeLoaded(const PreviewPictures& pictures, const PreviewGeome
   isPrescanLoaded_ |= std::exchange(isPrescanAsked_, false);
   render();
   setLoading(false);
+  if (pictures.isDamaged && !session_.image().isDamaged) emit damageFound();
 }
 
 /// For another size alone there is none: the window stretches the picture that it has.

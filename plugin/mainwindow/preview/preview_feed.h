@@ -72,6 +72,8 @@ class PreviewFeed : public QObject {
   /// Follows `renderedChanged`.
   void prescanFinished();
   void failed(const std::string& reason);
+  /// Nobody knew yet that the file is damaged.
+  void damageFound();
 
  private:
   void load();

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imagefiles/image_files.h"
 #include "imaging/parallel_rows.h"
 #include "pipeline/preview/preview_cache.h"
 #include "pipeline/source/read_area.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/outcome.h"
 
 namespace {
 
@@ -98,6 +100,29 @@ void copyOverlap(const PreviewPictures& known, const DoubleRect& shown, ImageVie
   });
 }
 
+PreviewPictures loadPictures(const RunOrder& order, const PreviewGeometry& geometry,
+                             const PreviewCaches& caches, Progress& progress) {
+  PreviewPictures pictures;
+  pictures.geometry = onWholePixels(order.image, geometry);
+  pictures.isDamaged = order.image.isDamaged;
+  const DoubleRect shown = pictures.geometry.shown;
+  const int width = rectWidth(pictures.geometry.area), height = rectHeight(pictures.geometry.area);
+
+  const CacheFile large = largeCache(order, caches);
+  const int factor = largePreviewFactor(order, pictures.geometry);
+  if (factor == 1) {
+    pictures.source = loadSamples(order.image, {shown, width, height},
+                                  {usualCache(order, caches, geometry.isZoomed), large}, progress);
+    return pictures;
+  }
+  pictures.largeSource =
+      loadSamples(order.image, {shown, width * factor, height * factor}, {large}, progress);
+  pictures.source = readSamples(
+      *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}, true, true),
+      progress);
+  return pictures;
+}
+
 }  // namespace
 
 PreviewGeometry fitPreview(const DoubleRect& shown, bool isZoomed, const OrientationEntry& orientation,
@@ -130,24 +155,14 @@ PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode) {
 
 PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
                             const PreviewCaches& caches, Progress& progress) {
-  PreviewPictures pictures;
-  pictures.geometry = onWholePixels(order.image, geometry);
-  const DoubleRect shown = pictures.geometry.shown;
-  const int width = rectWidth(pictures.geometry.area), height = rectHeight(pictures.geometry.area);
-
-  const CacheFile large = largeCache(order, caches);
-  const int factor = largePreviewFactor(order, pictures.geometry);
-  if (factor == 1) {
-    pictures.source = loadSamples(order.image, {shown, width, height},
-                                  {usualCache(order, caches, geometry.isZoomed), large}, progress);
-    return pictures;
+  try {
+    return loadPictures(order, geometry, caches, progress);
+  } catch (const WorkFailed&) {
+    if (order.image.isDamaged || imageTypeOfFile(order.image.path) != EblImageFileType::jpeg) throw;
   }
-  pictures.largeSource =
-      loadSamples(order.image, {shown, width * factor, height * factor}, {large}, progress);
-  pictures.source = readSamples(
-      *resampleRows(rowsOfImage(pictures.largeSource->view(), PixelColor::rgb), {width, height}, true, true),
-      progress);
-  return pictures;
+  RunOrder damaged = order;
+  damaged.image.isDamaged = true;
+  return loadPictures(damaged, geometry, caches, progress);
 }
 
 PreviewPictures draftPreview(const SourceImage& image, const PreviewGeometry& geometry,
@@ -162,6 +177,7 @@ PreviewPictures draftPreview(const SourceImage& image, const PreviewGeometry& ge
 }
 
 void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches) {
+  if (pictures.isDamaged) return;
   const PreviewGeometry& geometry = pictures.geometry;
   if (pictures.source)
     keepInCache(usualCache(order, caches, geometry.isZoomed), geometry.shown, *pictures.source);

@@ -29,7 +29,8 @@ PreviewCaches previewCachesOf(const std::string& source, const ScanMode& mode);
 
 /// Gives `geometry`, `source` and `largeSource`: from the caches when they hold enough pixels of this very
 /// file, else from the file. What is shown moves to the nearest whole pixels of the file. Of the order,
-/// picture and preferences count. Throws `WorkFailed` or `WorkCancelled`.
+/// picture and preferences count. A JPEG file with a little damage is shown, too, and `isDamaged` tells of
+/// it. Throws `WorkFailed` or `WorkCancelled`.
 PreviewPictures loadPreview(const RunOrder& order, const PreviewGeometry& geometry,
                             const PreviewCaches& caches, Progress& progress);
 
@@ -39,5 +40,6 @@ PreviewPictures draftPreview(const SourceImage& image, const PreviewGeometry& ge
                              std::initializer_list<PreviewPictures> known);
 
 /// To be called once the loaded preview is on the screen, since it waits for the disk. Does nothing when the
-/// caches hold as much already. A failure only costs time later.
+/// caches hold as much already, and for a damaged file, so that the user hears of it whenever he opens it. A
+/// failure only costs time later.
 void writePreviewCaches(const RunOrder& order, const PreviewPictures& pictures, const PreviewCaches& caches);

@@ -30,17 +30,21 @@ bool mayBeCutOffJpeg(const std::string& path) {
   }
 }
 
-/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for. Whether a JPEG
-/// without its end has lost pixels shows in its last row.
+/// A TIFF of some kinds tells its size and is refused only when its pixels are asked for.
 void checkPixelsCanBeRead(CblImageReader& reader) {
-  const bool needsLastRow = mayBeCutOffJpeg(reader.path());
-  if (!needsLastRow && imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
+  if (imageTypeOfFile(reader.path()) != EblImageFileType::tiff) return;
   checkReaderResult(reader.beginReading(), reader);
-  if (std::uint8_t sample = 0; needsLastRow) {
-    const ImageView<std::uint8_t> pixel(&sample, 1, 1, 1);
-    checkReaderResult(reader.readRows(reader.info().height - 1, 0, pixel), reader);
-  }
   reader.endReading();
+}
+
+/// Whether a JPEG without its end has lost pixels shows in its last row.
+bool lacksLastRow(CblImageReader& reader) {
+  std::uint8_t sample = 0;
+  const ImageView<std::uint8_t> pixel(&sample, 1, 1, 1);
+  const bool isThere = reader.beginReading() == ReaderResult::done &&
+                       reader.readRows(reader.info().height - 1, 0, pixel) == ReaderResult::done;
+  reader.endReading();
+  return !isThere;
 }
 
 std::unique_ptr<CblImageReader> openReader(const std::string& path, ImageReaderSettings settings,
@@ -63,6 +67,7 @@ void prepareCameraFile(SourceImage& image, CblCameraRawReader& reader, Progress*
   Progress unwatched;
   checkReaderResult(reader.convert(progress ? *progress : unwatched), reader);
   image.raw.camera = reader.cameraRecord();
+  image.isDamaged = image.raw.camera.isDamaged;
   image.raw.development = firstRawDevelopment(image);
 }
 
@@ -105,6 +110,7 @@ SourceImage openSourceImage(const std::string& path, const RunSettings& settings
   checkPixelsCanBeRead(*reader);
   SourceImage image = describeImage(*reader, settings, mode);
   if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
+  if (mayBeCutOffJpeg(path)) image.isDamaged = lacksLastRow(*reader);
   return image;
 }
 
@@ -170,6 +176,7 @@ void checkSourceIsUnchanged(const SourceImage& image) {
 
 std::unique_ptr<CblImageReader> openSourceReader(const SourceImage& image, ImageReaderSettings settings) {
   checkSourceIsUnchanged(image);
+  settings.acceptsDamage = image.isDamaged;
   return openReader(image.path, std::move(settings),
                     image.isCameraRaw ? std::optional(image.raw.cache) : std::nullopt);
 }

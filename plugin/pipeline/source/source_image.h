@@ -32,6 +32,9 @@ struct SourceImage {
   /// The curves that a DT file brings along: one, or one for each channel.
   std::vector<std::uint16_t> transferFunction;
   std::optional<FileStamp> stamp{};  ///< at the moment of opening
+  /// Some of its pixels can't be right. Its rows are read all the same, so whoever sees this tells the user
+  /// or refuses the picture. Of a JPEG file it may only show when the preview is read.
+  bool isDamaged = false;
 };
 
 /// Reads what the file says about itself and assigns it the profile that the settings ask for. Throws
