@@ -54,6 +54,19 @@ TEST_F(CameraFileTest, TheAutomaticOfABatchMeasuresTheDevelopedPicture) {
   }
 }
 
+TEST_F(CameraFileTest, DarkLinesBesideLightsStayGreyInASmallFile) {
+  RunOrder order = photograph({.width = 256}, [](int x, int) {
+    const double level = x % 32 < 16 ? 0.9 : 0.05;
+    return Vector3{level, level, level};
+  });
+  order.frame.scaleX = order.frame.scaleY = 25;
+  const Pixels pixels = run<std::uint8_t>(order);
+  for (int x = 0; x < pixels.width(); ++x) {
+    EXPECT_GT(sampleAt(pixels, x, 8, 1), 25) << x;
+    EXPECT_NEAR(sampleAt(pixels, x, 8, 0), sampleAt(pixels, x, 8, 1), 8) << x;
+  }
+}
+
 TEST_F(CameraFileTest, ThePreviewFollowsTheSettingsAndAgreesWithTheFile) {
   RunOrder order = photograph({}, stripes);
   const DeviceDescription& device = order.image.device;
