@@ -205,6 +205,31 @@ TEST_F(PrintDialogTest, ThePrintIsWhatTheScreenShowed) {
   }
 }
 
+TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  dialog_->editor().change([](Layout& edited) {
+    LayoutElement& whole = edited.page().elements.front();
+    whole.frame = whole.pictureRect = {20, 20, 100, 50};
+    insertPage(edited, 0);
+    edited.currentPage = 0;
+  });
+  settle();
+  // The picture was turned meanwhile.
+  orderFor(paint<std::uint8_t>(200, 400, 3,
+                               [](int x, int y, int channel) {
+                                 return quarters[std::size_t(x / 100 + y / 200 * 2)][std::size_t(channel)];
+                               }),
+           "quarters.tif");
+  const std::vector<PrintedRaster> rasters = printAll();
+  ASSERT_EQ(rasters.size(), 2);
+  for (int quarter = 0; quarter < 4; ++quarter) {
+    const double x = quarter % 2 == 0 ? 59 : 81, y = quarter < 2 ? 22 : 68;
+    EXPECT_EQ(rasters[1].at(x, y), quarters[std::size_t(quarter)]);
+  }
+  EXPECT_EQ(rasters[1].at(55, 45), (PrintedColor{255, 255, 255}));
+}
+
 TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
   open();
   drop({quartersFile()}, {100, 70});
@@ -454,8 +479,7 @@ TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {
   open();
   drop({at("quarters.tif")}, {100, 120});
   const DoubleRect bare = dialog_->canvas().boundsOf(topmost());
-  dialog_->editor().change(
-      [](Layout& edited) { applyTextPropertiesTo(edited, nullptr, {"x"}, TextScope::page); });
+  dialog_->editor().change([](Layout& edited) { applyTextPropertiesTo(edited, {}, {"x"}, TextScope::page); });
   ASSERT_TRUE(dialog_->editor().keep());
   const DoubleRect captioned = dialog_->canvas().boundsOf(loadKeptLayout(store_).page().elements.back());
   EXPECT_GT(bare.height, bare.width);
@@ -492,15 +516,22 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
   dialog_->sendCommand(undoCommand);
   EXPECT_EQ(captions(), "|free||");
 
-  // Without a selection it begins with a text that is there, and leaves the others alone until it is edited.
+  // Without a selection it begins with a text that is there. Only what is typed takes the place of others.
   dialog_->editor().change([](Layout& edited) {
+    for (const char* caption : {"b", ""}) {
+      appendElement(edited, 0, edited.pages[1].elements[0]);
+      edited.page().elements.back().caption.text = caption;
+    }
     selectOnly(edited.page(), 0);
     edited.pages[0].elements[0].caption.text = "a";
     edited.pages[1].elements[0].caption.text = "b";
   });
-  for (const auto& [typed, kept] : {std::pair("", "a|free|b|"), {"c", "c|free|c|"}}) {
-    whenDialogOpens([&, typed = std::string(typed)](CblDialog& dialog) {
+  for (const auto& [typed, scopeKey, kept] : {std::tuple("", 0, "a|free|b||b|"),
+                                              {"", Qt::Key_Up, "a|free|b|a|b|"},
+                                              {"c", Qt::Key_Down, "c|free|c|c|c|"}}) {
+    whenDialogOpens([&, typed = std::string(typed), scopeKey = Qt::Key(scopeKey)](CblDialog& dialog) {
       EXPECT_EQ(getDlgItemText(dialog, text), "a");
+      if (scopeKey != 0) QTest::keyClick(dialog.findItem(scope), scopeKey);
       if (!typed.empty()) typeText(dialog, text, typed);
       click(dialog, ok);
     });
@@ -520,7 +551,7 @@ TEST_F(PrintDialogTest, TextsKeepWhatWasNotChangedForAll) {
     PageText after = before;
     after.alignment = TextAlignment::right;
     after.font.points = 20;
-    applyTextPropertiesTo(edited, &before, after, TextScope::page);
+    applyTextPropertiesTo(edited, before, after, TextScope::page);
   });
   for (const auto& [text, font] : {std::pair("a", "Serif"), {"b", "Sans"}}) {
     const std::vector<LayoutElement>& elements = layout().page().elements;

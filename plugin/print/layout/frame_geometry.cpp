@@ -105,6 +105,11 @@ void fitPictureToAspect(LayoutElement& element, double aspect) {
   // Documents round the picture's rectangle, which is no change of the file.
   constexpr double tolerance = 0.01;
   if (std::abs(picture.height * aspect / picture.width - 1) < tolerance) return;
+  if (!element.isCropped()) {
+    const double width = std::min(element.frame.width, element.frame.height * aspect);
+    element.frame = picture = rectAround(centerOf(element.frame), width, width / aspect);
+    return scaleElement(element, 1);
+  }
   picture.width = picture.height * aspect;
   element.frame.width = std::max(std::min(element.frame.width, picture.width), smallestFrameSide);
   picture = coverFrame(picture, element.frame);

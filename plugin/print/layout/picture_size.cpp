@@ -62,8 +62,7 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
   element.caption.font = element.note.font = settings.textFont;
   element.frame = element.pictureRect = presetElementSize(picture, settings.size);
   element.cropMode = settings.size.mode == SizePreset::Mode::exactSize;
-  if (element.cropMode)
-    element.pictureRect = fitAspectInRect(element.frame, 1.0 * picture.width / picture.height);
+  if (element.cropMode) element.pictureRect = fitAspectInRect(element.frame, picture.aspect());
   if (std::min(element.frame.width, element.frame.height) < smallestFrameSide) scaleElement(element, 1);
   takeOrientation(element, picture.orientation);
   return element;

@@ -14,6 +14,7 @@ struct LayoutPicture {
   std::optional<PictureMark> mark = {};
 
   bool isReadable() const { return width > 0 && height > 0; }
+  double aspect() const { return 1.0 * width / height; }
   double ownResolution() const { return resolution > 0 ? resolution : 72; }
   bool operator==(const LayoutPicture&) const = default;
 };
