@@ -118,6 +118,9 @@ void PictureDocument::followPreferences(const PreferencesRecord& former) {
 
 void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
   assignment_ = assignment;
+  // A camera file's own profile is that of its camera, which may just have got a new one.
+  if (file_.image.isCameraRaw && assignment.kind == ProfileAssignment::Kind::embedded)
+    file_.image.embeddedProfile = assignment.profile;
   describePicture();
 }
 

@@ -17,6 +17,6 @@ struct CalibrationLinks {
   ReferenceDownload download = {};
 };
 
-/// Leads from the picture of a target to a new input profile, which the preferences name afterwards. It
-/// answers false when none was made.
-bool runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);
+/// Leads from the picture of a target to a new input profile and answers its path, which is empty when none
+/// was made. The preferences name that of a scanner afterwards.
+std::string runIt8CalibrationDialog(Workbench& workbench, const CalibrationLinks& links);
