@@ -17,11 +17,11 @@
 #include <algorithm>
 #include <cassert>
 
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_builder.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/input/user_input.h"
-#include "widgets/windows/place_dialog.h"
 #include "widgets/windows/screen_follower.h"
 
 CblDialog::CblDialog(QWidget* owner, const std::string& title) : QWidget(owner, Qt::Dialog) {
@@ -68,6 +68,8 @@ void CblDialog::addItem(const DialogItem& item) {
   }
   if (item.command == 0 && !item.take) return;
   int id = item.command;
+  const bool isText =
+      item.control->testAttribute(Qt::WA_InputMethodEnabled) && !dynamic_cast<CblNumberField*>(item.control);
   connectUserInput(*item.control, {.choose =
                                        [=, this] {
                                          endChange();
@@ -75,7 +77,11 @@ void CblDialog::addItem(const DialogItem& item) {
                                          if (item.take) item.take();
                                          onCommand(id);
                                        },
-                                   .change = [=, this] { changeByUser(id, item.take); },
+                                   .change =
+                                       [=, this] {
+                                         if (isText) noteTypedText();
+                                         changeByUser(id, item.take);
+                                       },
                                    .release = [=, this] { endChange(); },
                                    .doubleClick = [=, this] { onDoubleClick(id); }});
 }
@@ -115,6 +121,7 @@ int CblDialog::waitForEnd() {
   QEventLoop loop;
   loop_ = &loop;
   result_ = 0;
+  hasTypedText_ = false;
   loop.exec();
   if (!self) return 0;
   loop_ = nullptr;
@@ -142,6 +149,12 @@ void CblDialog::sendCommand(int id) {
 void CblDialog::postCommand(int id) {
   QMetaObject::invokeMethod(
       this, [=, this] { sendCommand(id); }, Qt::QueuedConnection);
+}
+
+/// A page's texts are those of its dialog. Other windows keep theirs by themselves.
+void CblDialog::noteTypedText() {
+  auto* dialog = dynamic_cast<CblDialog*>(window());
+  if (dialog && dialog->windowType() == Qt::Dialog) dialog->hasTypedText_ = true;
 }
 
 void CblDialog::changeByUser(int id, const std::function<void()>& take) {
@@ -315,16 +328,9 @@ void CblDialog::scrollContent() {
 void CblDialog::showEvent(QShowEvent* event) {
   QWidget::showEvent(event);
   if (!isWindow()) return;
-  if (!testAttribute(Qt::WA_Moved) && parentWidget()) centreOver(*parentWidget()->window());
   if (focusWidget()) return;
   QPushButton* button = findDefaultButton();
   (button ? static_cast<QWidget*>(button) : this)->setFocus();
-}
-
-void CblDialog::centreOver(const QWidget& owner) {
-  QRect place({}, size());
-  place.moveCenter(owner.frameGeometry().center());
-  move(nearestPlaceInside(owner.screen()->availableGeometry(), place));
 }
 
 bool CblDialog::event(QEvent* event) {

@@ -117,13 +117,13 @@ class CblDialog : public QWidget {
   void addItem(const DialogItem& item);
   void removeItems(QWidget& area);
   bool sendAccelerator(const QKeyEvent& key);
+  void noteTypedText();
   void changeByUser(int id, const std::function<void()>& take);
   void settle();
   void endChange();
   void fitScreen();
   bool isTooHigh() const;
   void scrollContent();
-  void centreOver(const QWidget& owner);
   void fitHeight();
   void followContentHeight(int heightBefore);
   bool canGrow() const;
@@ -134,6 +134,7 @@ class CblDialog : public QWidget {
   std::vector<QPointer<QObject>> itemFilters_;
   QEventLoop* loop_ = nullptr;
   int result_ = 0;
+  bool hasTypedText_ = false;
   bool isScrolling_ = false;
   int contentHeight_ = 0;  ///< that the content wanted last
   int changing_ = 0;       ///< the item of the current run of changes

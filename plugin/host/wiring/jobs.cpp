@@ -9,6 +9,8 @@
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
+#include "widgets/input/modal_scope.h"
+#include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
 #include "widgets/windows/program_windows.h"
 
@@ -40,6 +42,11 @@ void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
   waitForRunningWork();
   MainWorkbench& workbench = jobs.workbench();
   JobEditor& editor = jobs.editor();
+  const std::string question =
+      "In einem offenen Fenster steht Text, der noch nicht übernommen ist. Er geht verloren, wenn Sie sich "
+      "jetzt abmelden. Trotzdem abmelden?";
+  if (holdOpenDialogsTypedText() && askYesNo(Text::warningCaption, question) != Answer::yes)
+    return desktop.cancel();
   if ((editor.isEditing() && !editor.endJobEntryEditMode(workbench.window())) ||
       !workbench.commands().isAllowed(command::quitBySystemKey))
     return desktop.cancel();

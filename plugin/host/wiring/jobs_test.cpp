@@ -2,6 +2,8 @@
 
 #include <QAbstractButton>
 #include <QSessionManager>
+#include <atomic>
+#include <thread>
 
 #include "albums/album_shelf.h"
 #include "batch/ui/job_manager.h"
@@ -9,6 +11,7 @@
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/test_window.h"
 #include "widgets/dialog_driver.h"
+#include "widgets/standard/progress_window.h"
 
 // This desktop takes the place of the one that Qt would talk to.
 static bool endsSession = false;
@@ -38,7 +41,7 @@ class WiredJobs : public MainWindowTest {
         return button->click();
       }
     });
-    answering.start(5);
+    if (!answer.isEmpty()) answering.start(5);
     endsSession = true;
     emit qApp->commitDataRequest(*qApp->findChild<QSessionManager*>());
     EXPECT_EQ(wasAsked, !answer.isEmpty());
@@ -60,6 +63,34 @@ TEST_F(WiredJobs, ADesktopThatEndsTheSessionWaitsForTheQuestionAboutAnUnsavedJob
   EXPECT_TRUE(job.list().modified);
   EXPECT_TRUE(logOut("Nein"));
   EXPECT_TRUE(logOut({}));
+}
+
+TEST_F(WiredJobs, ADesktopThatEndsTheSessionWaitsUntilAPictureIsWritten) {
+  std::atomic<bool> isWritten = false;
+  bool hasWaited = false;
+  QTimer::singleShot(0, &window, [&] {
+    EXPECT_TRUE(logOut({}));
+    hasWaited = isWritten;
+  });
+  runWithProgress(&window, {}, [&](Progress&) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    isWritten = true;
+  });
+  EXPECT_TRUE(hasWaited);
+}
+
+TEST_F(WiredJobs, ADesktopThatEndsTheSessionAsksAboutTypedTexts) {
+  constexpr int text = 5, strength = 6;
+  for (const bool isTyped : {false, true}) {
+    CblDialog dialog(&window, "Text", column({edit(text), number(strength, 0, 99)}));
+    whenDialogOpens([&](CblDialog&) {
+      typeText(dialog, strength, "7");
+      if (isTyped) typeText(dialog, text, "Kuh");
+      EXPECT_EQ(logOut(isTyped ? "Nein" : ""), !isTyped);
+      dialog.sendCommand(cancelCommand);
+    });
+    dialog.runModal();
+  }
 }
 
 }  // namespace

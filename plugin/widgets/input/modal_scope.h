@@ -24,3 +24,6 @@ void letOwnDragsOut(CblDialog& dialog);
 
 /// Tells whether no modal dialog keeps it from input.
 bool takesInput(const QWidget& control);
+
+/// Tells whether the user has typed texts into open modal dialogs. The end of the program cancels these.
+bool holdOpenDialogsTypedText();

@@ -4,7 +4,6 @@
 #include <QKeyEvent>
 #include <QLayout>
 #include <QPlainTextEdit>
-#include <QScreen>
 #include <algorithm>
 
 #include "platform/string_table.h"
@@ -106,18 +105,13 @@ class TextEntry : public CblDialog {
   bool enterMakesNewLine_;
 };
 
-/// Puts the text field where the edited text is, as far as the screen allows.
+/// Puts the text field where the edited text is.
 void TextEntry::placeOver(const QRect& anchor) {
   field()->setMinimumWidth(anchor.width());
   field()->setFixedHeight(std::max(anchor.height(), field()->fontMetrics().height() * 2));
   adjustSize();
   layout()->setGeometry(rect());
-  QScreen* screen = QApplication::screenAt(anchor.center());
-  QRect area = (screen ? screen : QApplication::primaryScreen())->availableGeometry();
-  QPoint corner = anchor.topLeft() - field()->mapTo(this, QPoint());
-  corner.setX(std::max(area.left(), std::min(corner.x(), area.right() - width())));
-  corner.setY(std::max(area.top(), std::min(corner.y(), area.bottom() - height())));
-  move(corner);
+  move(anchor.topLeft() - field()->mapTo(this, QPoint()));
 }
 
 bool TextEntry::eventFilter(QObject* watched, QEvent* event) {

@@ -67,12 +67,14 @@ TEST(PathLabel, ShortensTheFolderBeforeTheName) {
 }
 
 TEST(DialogPositions, AreRememberedAndStayOnAScreen) {
-  QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-  dialogPositions()[3] = {screen.right() + 500, screen.top() + 40};
-  QWidget window;
+  const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+  const Point onLostScreen{screen.right() + 500, screen.top() + 40};
+  dialogPositions()[3] = onLostScreen;
+  ToolDialog window;
   placeDialogAtSavedPosition(window, 3);
-  EXPECT_EQ(window.pos(), QPoint(screen.left() + 10, screen.top() + 40));
   window.show();
+  EXPECT_TRUE(screen.contains(window.frameGeometry()));
+  EXPECT_EQ(dialogPositions()[3], onLostScreen);
   window.move(60, 70);
   EXPECT_EQ(dialogPositions()[3], (Point{60, 70}));
 }

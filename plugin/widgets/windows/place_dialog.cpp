@@ -1,10 +1,7 @@
 #include "widgets/windows/place_dialog.h"
 
 #include <QEvent>
-#include <QGuiApplication>
-#include <QScreen>
 #include <QWidget>
-#include <algorithm>
 
 namespace {
 
@@ -20,6 +17,7 @@ class PositionWatcher : public QObject {
   bool eventFilter(QObject*, QEvent* event) override {
     // A window manager moves a new window by about its border.
     constexpr int smallestMove = 48;
+    if (event->type() == QEvent::Show) start_ = window_.pos();
     if (event->type() == QEvent::Move && window_.isVisible()) {
       wasMoved_ = wasMoved_ || (window_.pos() - start_).manhattanLength() > smallestMove;
       if (!wasMoved_) return false;
@@ -33,21 +31,10 @@ class PositionWatcher : public QObject {
  private:
   QWidget& window_;
   int position_;
-  QPoint start_ = window_.pos();
+  QPoint start_;
   Point remembered_ = dialogPositions()[position_];
   bool wasMoved_ = false;
 };
-
-/// Brings a place that no screen shows any more back to the edge of one.
-QPoint placeOnScreen(QPoint place) {
-  constexpr int margin = 10;
-  QScreen* screen = QGuiApplication::screenAt(place);
-  if (!screen) screen = QGuiApplication::primaryScreen();
-  QRect area = screen->availableGeometry();
-  if (place.x() < area.left() || place.x() > area.right()) place.setX(area.left() + margin);
-  if (place.y() < area.top() || place.y() > area.bottom()) place.setY(area.top() + margin);
-  return place;
-}
 
 }  // namespace
 
@@ -61,27 +48,14 @@ DialogPositions& dialogPositions() {
 }
 
 void placeDialogAtSavedPosition(QWidget& dialog, int position) {
-  if (position == centredPosition) {
-    dialog.adjustSize();
-    QRect place({}, dialog.size());
-    place.moveCenter(dialog.screen()->availableGeometry().center());
-    dialog.move(place.topLeft());
-    return;
-  }
   Point place = dialogPositions().at(position);
   // Otherwise it opens over its owner.
-  if (place != neverMoved || !dialog.parentWidget()) dialog.move(placeOnScreen({place.x, place.y}));
+  if (place != neverMoved || !dialog.parentWidget()) dialog.move(place.x, place.y);
   new PositionWatcher(dialog, position);
 }
 
 void placeDialogAtSavedPosition(QWidget& dialog, int position, QPoint usualPlace) {
   if (dialogPositions().at(position) != neverMoved) return placeDialogAtSavedPosition(dialog, position);
-  dialog.move(placeOnScreen(usualPlace));
+  dialog.move(usualPlace);
   new PositionWatcher(dialog, position);
-}
-
-QPoint nearestPlaceInside(const QRect& area, QRect window) {
-  window.moveRight(std::min(window.right(), area.right()));
-  window.moveBottom(std::min(window.bottom(), area.bottom()));
-  return {std::max(window.left(), area.left()), std::max(window.top(), area.top())};
 }

@@ -9,8 +9,8 @@ class QWidget;
 /// The largest size that leaves room for the frame which the desktop draws.
 QSize roomForWindow(const QScreen& screen);
 
-/// Shrinks and moves a window so that its screen shows it whole. One that has no place yet gets it from the
-/// desktop.
+/// The one place that decides where a window may stand: it is shrunk and moved so that its screen shows it
+/// whole. One that has no place yet stands over its owner, or else where the desktop puts it.
 void bringOntoScreen(QWidget& window);
 
 /// Does that as long as the window is shown: its screen can become smaller, or the window come to another.

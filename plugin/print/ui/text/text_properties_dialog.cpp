@@ -2,7 +2,6 @@
 
 #include <QKeyEvent>
 #include <QPlainTextEdit>
-#include <QScreen>
 
 #include "platform/text.h"
 #include "print/text/picture_metadata.h"
@@ -128,11 +127,7 @@ class CblTextPropertiesDialog : public CblDialog {
   void standBeside(const QRect& element) {
     if (element.isEmpty()) return move(placeOverPanel(*this));
     adjustSize();
-    const QRect room = screen()->availableGeometry();
-    const Rect place = moveRectInside({element.right(), element.center().y() - height() / 2,
-                                       element.right() + width(), element.center().y() + height() / 2},
-                                      {room.left(), room.top(), room.right(), room.bottom()});
-    move(place.left, place.top);
+    move(element.right(), element.center().y() - height() / 2);
   }
 
   void showText() {
