@@ -109,19 +109,17 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
 TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   const std::string path = at("a.jpg");
   ASSERT_TRUE(writeTestPicture(EblSaveType::jpeg, {.width = 1600, .height = 1200}, path, {}).isDone());
-  const PictureMark mark = markPicture(path).value();
+  const PicturePrint print = readPicturePrint(path).value();
   TaggedRecordFile store;
-  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, mark))), StoreStatus::open);
-  claimStore(store, path, mark);
-  noteWork(store);
+  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
+  claimStore(store, path, print);
   ASSERT_TRUE(store.close());
   shelf_->addPictures("Reise", {{path, orientationFromExifCode(6)}});
   shelf_->copies().finish();
   ASSERT_EQ(entries().size(), 1U);
   EXPECT_EQ(orientationEntry(readFileOrientation(entries()[0].path)),
             orientationEntry(orientationFromExifCode(6)));
-  const auto found = PictureStores().find(entries()[0].path);
-  EXPECT_TRUE(found && found->hasWork);
+  EXPECT_TRUE(PictureStores().find(entries()[0].path));
 }
 
 TEST_F(Transfers, IntoAnAlbumWhoseDiskHasGoneAreRefused) {

@@ -166,16 +166,17 @@ TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
 }
 
 TEST_F(JobFile, AnotherPictureAtThePathIsAskedAboutLikeAMissingOne) {
-  const auto scan = [](const std::string& name) {
+  const std::string comment("\xFF\xFE\0\4xy", 6);
+  const auto scan = [](const std::string& name, const std::string& segments = {}) {
     std::mt19937 random{unsigned(name[1])};
-    std::string contents(100'000, 'x');
-    for (char& byte : contents) byte = char(random());
-    return contents;
+    std::string pixels(100'000, 'x');
+    for (char& byte : pixels) byte = char(random() % 100);
+    return "\xFF\xD8" + segments + "\xFF\xDA" + pixels;
   };
   for (const std::string name : {"P3.jpg", "P4.jpg", "P5.jpg"})
     drop(name).picture = markPicture(put(name, scan(name))).value();
   ASSERT_TRUE(saveJobFile(job, "Job").isDone());
-  put("P3.jpg", "a caption" + scan("P3"));
+  put("P3.jpg", scan("P3", comment));
   std::filesystem::rename(at("P5.jpg"), at("P4.jpg"));
 
   job = reload();

@@ -113,8 +113,7 @@ std::set<std::string> updateCaptionStore(std::span<const CaptionChange> changes,
 
 }  // namespace
 
-CblIptcBlock CaptionFinder::withEditsOfFrame(const CblIptcBlock& block, const std::string& path) const {
-  const TaggedRecordFile store = stores_.open(path);
+static CblIptcBlock withEditsOfFrame(const CblIptcBlock& block, const TaggedRecordFile& store) {
   for (const bool isFilm : {false, true}) {
     const auto record = store.readRecord(frameListRecordType({.transparency = isFilm}), firstFrameId);
     if (const auto frame = record ? readFrameRecord(*record) : std::nullopt)
@@ -130,7 +129,7 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
     found.ofFile = CblIptcBlock(*stored);
   } else {
     found.ofFile = readFileIptc(file.path);
-    if (found.ofFile.isEmpty()) found.ofFile = withEditsOfFrame({}, file.path);
+    if (found.ofFile.isEmpty()) found.ofFile = withEditsOfFrame({}, stores_.openByStamp(file.path));
   }
   found.holding = found.ofFile;
   // An album that doesn't know better has a cut copy of the file's own text.
@@ -141,7 +140,7 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
 }
 
 CblIptcBlock CaptionFinder::findForOutput(const CaptionedFile& file) const {
-  return withEditsOfFrame(find(file).holding, file.path);
+  return withEditsOfFrame(find(file).holding, stores_.open(file.path));
 }
 
 std::string albumCaptionOf(const CblIptcBlock& block) {

@@ -40,8 +40,6 @@ class CaptionFinder {
   const IptcStore& store() const { return store_; }
 
  private:
-  CblIptcBlock withEditsOfFrame(const CblIptcBlock& block, const std::string& path) const;
-
   IptcStore store_;
   PictureStores stores_;
 };

@@ -1,20 +1,20 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "imagefiles/picture_print.h"
 #include "platform/progress.h"
 #include "settings/stores/record_store.h"
 
-// Every picture that was opened has a store with its frames, corrections, strokes and chosen profile. The
-// store is found by the picture itself, so it stays with it whatever the picture's path is by now, and
-// whatever has taken that path. The picture's caches have the name of its store.
+// Every picture that was opened has a store with its frames, corrections, strokes and chosen profile. A store
+// belongs to one file, whatever that is called by now, and is never taken from it: any other file with the
+// same picture begins with a copy. The picture's caches have the name of its store.
 
 /// Looks stores up as they were when the object was made. Any thread may have one of its own.
 class PictureStores {
@@ -23,50 +23,52 @@ class PictureStores {
 
   struct Found {
     std::string name;
-    /// The picture is a copy of another one, which still needs this store, or will when its disk is back.
-    bool isShared = false;
+    bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
-    bool hasWork = false;          ///< The user has done more than look at the picture.
+    bool isOlder = false;          ///< It counts for its path, until one picture has taken it over.
   };
-  /// The newest store that was made for this very picture. A picture without one costs next to nothing.
+  /// The file's own store, or else the one that it begins with.
+  std::optional<Found> find(const std::string& picturePath, const PicturePrint& print) const;
   std::optional<Found> find(const std::string& picturePath) const;
   /// The same, opened for looking; it is closed when there is none.
   TaggedRecordFile open(const std::string& picturePath) const;
-  /// The newest store of another picture that stood at this path, if the user has worked on that. A picture
-  /// that was renamed has a store of its first name, which only the list of recent pictures tells.
-  TaggedRecordFile openFormer(const std::string& picturePath, const PictureMark& mark,
+  /// The same by the file's name, size and time alone, for work on thousands of pictures.
+  TaggedRecordFile openByStamp(const std::string& picturePath) const;
+  /// The store of the picture that stood at this path before the one with this print. Pictures that were
+  /// renamed have stores of their first names, and only the list of recent pictures tells the last of these.
+  TaggedRecordFile openFormer(const std::string& picturePath, const PicturePrint& print,
                               const std::string& recentName) const;
   const std::vector<std::string>& names() const { return names_; }
+  /// A store was in use then for the last time.
+  std::filesystem::file_time_type timeOf(const std::string& name) const;
 
  private:
-  std::vector<std::string> names_;  ///< sorted
-  std::unordered_multimap<std::uint32_t, std::size_t> byContent_;
+  std::vector<std::string> newestOfName(const std::string& picturePath) const;
+
+  std::string folder_;
+  std::vector<std::string> names_;
 };
 
 /// The file's name, cut to what a record's name holds.
 std::string imageDisplayName(std::string_view path);
 std::string deviceStorePath(std::string_view storeName);
 /// A free name for the store of this picture.
-std::string newStoreName(const std::string& picturePath, const PictureMark& mark);
-/// Renames the picture's store when its name no longer leads to the picture: earlier versions made it of the
-/// path, and other programs' tags change the content bit by bit. Gives the name that it has then.
-std::string renewStoreName(const std::string& storeName, const std::string& picturePath,
-                           const PictureMark& mark);
+std::string newStoreName(const std::string& picturePath, const PicturePrint& print);
 
-/// Notes in a store which picture it belongs to.
-void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PictureMark& mark);
+/// Notes in a store which file it belongs to.
+void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PicturePrint& print);
+/// The file has another name, or was written anew, and has the same picture.
+void followFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
-/// The user has worked on the picture. Its store stays then, however long ago the picture was opened.
-void noteWork(TaggedRecordFile& store);
 
 /// The stores of all pictures by their paths, each with the file name of its picture.
 std::map<std::string, std::string> listPictureStores();
-/// Deletes the store and the caches, unless they are in use.
+/// Deletes the caches of a picture, unless they are in use. Its store stays.
+void deletePreviews(const std::string& storeName);
+/// Deletes the store, too.
 void deletePictureStore(const std::string& storeName);
-/// The same, but a store with the user's work or choice of a profile stays.
-void forgetPicture(const std::string& storeName);
-/// When the stores take more than this, those go whose pictures are gone, the oldest first, and those with
-/// the user's work last.
+/// When the stores take more than this, the oldest go whose pictures have given their paths to others. Nobody
+/// can know where a picture lies that isn't found.
 void limitPictureStores(std::int64_t mostBytes, const Progress& progress = {});
-constexpr std::int64_t largestPictureStores = 200 << 20;
+constexpr std::int64_t largestPictureStores = 1 << 30;

@@ -42,7 +42,7 @@ template <class Predicate>
 bool forgetIf(std::vector<RecentImage>& images, Predicate leaves) {
   return std::erase_if(images, [&](const RecentImage& image) {
            if (!leaves(image)) return false;
-           forgetPicture(image.storeName);
+           deletePreviews(image.storeName);
            return true;
          }) > 0;
 }

@@ -73,7 +73,7 @@ class Session {
   Outcome openPicture(const std::string& path, const OpenOptions& options = {});
   /// Opens the picture of the last run, or else the picture of the first start.
   Outcome openLastPicture(const OpenOptions& options = {});
-  /// The open picture has proved to be readable, so now it may cost the oldest one its place and its store.
+  /// The open picture has proved to be readable, so now it may cost the oldest one its place in the list.
   void keepPicture();
   /// When a picture's pixels turn out to be unreadable, it leaves the recent ones, and the one before it is
   /// opened again, as it was. It answers false when there is none, or it is gone.
@@ -146,9 +146,6 @@ class Session {
   void changeMode(const ScanMode& mode);
 
  private:
-  /// A picture is on trial until its first preview. An unknown one came without a store, and has no work to
-  /// lose.
-  enum class Trial { ofUnknownPicture, ofKnownPicture, passed };
   /// The picture that was open before this one.
   struct FormerPicture {
     std::string path;
@@ -164,11 +161,13 @@ class Session {
   /// A picture on its way into the session, with what is known of it.
   struct NextPicture {
     DocumentFile file;
-    PictureMark mark;
+    PicturePrint print = {};
     std::optional<PictureStores::Found> store;
+    TaggedRecordFile former;  ///< of another picture that stood at the path before, when this one is new
   };
 
-  static NextPicture readPicture(const std::string& path, const RunSettings& settings, Progress& progress);
+  static NextPicture readPicture(const std::string& path, const std::string& recentStore,
+                                 const RunSettings& settings, Progress& progress);
   void showOwnSettings();
   bool keepEdits(const OpenOptions& options);
   void closeDeviceStore(const OpenOptions& options);
@@ -190,7 +189,7 @@ class Session {
   std::optional<PictureDocument::Work> formerWork_;
   std::optional<FormerPicture> former_;
   std::optional<PictureAside> aside_;
-  Trial trial_ = Trial::passed;
+  bool isOnTrial_ = false;  ///< The picture has no preview yet.
   std::string storeProblem_;
   TaskGroup limiting_{{.atOnce = 1, .priority = TaskGroup::Priority::low}};  ///< Last, so that it ends first.
 };

@@ -65,73 +65,6 @@ TEST_F(SessionOfPicture, TheOpenPictureStaysOpenUnderItsNewName) {
   EXPECT_EQ(next.orientation().quarterTurns, 1);
 }
 
-TEST_F(SessionOfPicture, SettingsFindTheirPictureWhoeverHasMovedIt) {
-  const std::vector<std::string> before = {at("1.jpg"), at("2.jpg"), at("3.jpg")};
-  for (short strength = 101; const std::string& path : before) {
-    open(putPicture(getFileNamePart(path), 300 + strength));
-    session.frames().front().usmStrength = strength++;
-  }
-  open(at("picture.jpg"));
-  // Renumbered the other way round, by a program that tells nobody.
-  std::filesystem::rename(before[1], at("away.jpg"));
-  std::filesystem::rename(before[0], before[1]);
-  std::filesystem::rename(before[2], before[0]);
-  runProgram("exiftool -q -overwrite_original -keywords=Hafen " + before[0]);
-  for (const auto& [path, strength] : {std::pair(at("away.jpg"), 102), {before[1], 101}, {before[0], 103}}) {
-    open(path);
-    EXPECT_EQ(session.frames().front().usmStrength, strength) << path;
-    EXPECT_EQ(textFromField(session.frames().front().name), splitPath(path).name);
-    EXPECT_FALSE(session.takeFormerWork());
-  }
-}
-
-TEST_F(SessionOfPicture, ACopyBeginsWithTheWorkOnItsPictureAndGoesItsOwnWay) {
-  const std::string original = putPicture("disk/original.jpg", 300), copy = at("copy.jpg");
-  const auto expectStrengths = [&](const std::string& first, const std::string& second) {
-    open(first);
-    EXPECT_EQ(session.frames().front().usmStrength, 123);
-    open(second);
-    EXPECT_EQ(session.frames().front().usmStrength, 77);
-  };
-  open(original);
-  session.frames().front().usmStrength = 123;
-  open(at("picture.jpg"));
-  std::filesystem::copy_file(original, copy);
-  std::filesystem::rename(at("disk"), at("unplugged"));
-  open(copy);
-  EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 77), 123);
-  open(at("picture.jpg"));
-  std::filesystem::rename(at("unplugged"), at("disk"));
-  expectStrengths(original, copy);
-
-  // Both get other names, the copy that of its original. File managers give it the time of that, too.
-  for (const auto time :
-       {std::filesystem::last_write_time(copy), std::filesystem::last_write_time(original)}) {
-    std::filesystem::last_write_time(copy, time);
-    expectStrengths(original, copy);
-    open(at("picture.jpg"));
-    std::filesystem::rename(original, at("disk/other.jpg"));
-    std::filesystem::rename(copy, original);
-    expectStrengths(at("disk/other.jpg"), original);
-    open(at("picture.jpg"));
-    std::filesystem::rename(original, copy);
-    std::filesystem::rename(at("disk/other.jpg"), original);
-  }
-}
-
-TEST_F(SessionOfPicture, AFolderThatIsRenamedAndBackKeepsTheNewestWork) {
-  open(putPicture("a/picture.jpg", 300));
-  session.frames().front().usmStrength = 123;
-  for (const char* move : {"ab", "ba", "ab"}) {
-    const std::string folder = at({move + 1, 1});
-    const int before = session.frames().front().usmStrength;
-    open(at("picture.jpg"));
-    std::filesystem::rename(at({move, 1}), folder);
-    open(folder + "/picture.jpg");
-    EXPECT_EQ(session.frames().front().usmStrength++, before);
-  }
-}
-
 TEST_F(SessionOfPicture, TheWorkOnACopyOutlastsAFullDisk) {
   session.frames().front().usmStrength = 123;
   const std::string copy = copyPicture("copy.jpg");
@@ -185,7 +118,7 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 }
 
-TEST_F(SessionOfPicture, NeitherAProfileThatWasAskedForNorANewNameIsWork) {
+TEST_F(SessionOfPicture, AnAnswerForAPictureOutlastsTheListOfRecentOnes) {
   int questions = 0;
   const OpenOptions asking{.askForProfile = [&](const ProfileQuestion&) {
     ++questions;
@@ -198,13 +131,7 @@ TEST_F(SessionOfPicture, NeitherAProfileThatWasAskedForNorANewNameIsWork) {
   session.keepPicture();
   EXPECT_THAT(recentNames(session), testing::Not(testing::Contains("scan.jpg")));
   open(path, asking);
-  EXPECT_EQ(questions, 1) << "it is kept all the same";
-  open(putPicture("scan.jpg", 300));
-  EXPECT_FALSE(session.takeFormerWork());
-
-  open(copyPicture("copy.jpg"));
-  open(putPicture("copy.jpg", 330));
-  EXPECT_FALSE(session.takeFormerWork());
+  EXPECT_EQ(questions, 1);
 }
 
 TEST_F(SessionOfPicture, WorkOnARenamedPictureIsOfferedToTheNextOneOfThatName) {
@@ -259,50 +186,44 @@ TEST_F(SessionOfPicture, APictureThatWasWorkedOnKeepsThatWhenItsFileIsTurned) {
 }
 
 TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
-  TaggedRecordFile old;
   FrameSettings frame = session.newFrame();
   frame.usmStrength = 123;
-  ASSERT_EQ(old.open(deviceStorePath("old.jpg")), StoreStatus::open);
-  ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
-  const std::string path = putPicture("old.jpg", 300);
-  open(path);
-  EXPECT_EQ(session.frames().front().usmStrength, 123);
-  // From then on they count by the picture itself, and stay when others push it out of the list.
-  std::filesystem::rename(path, at("renamed.jpg"));
-  for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg"}) {
-    open(putPicture(name, 300 + 6 * (name[0] - '0')));
-    session.keepPicture();
+  for (const bool isMarked : {false, true}) {
+    const std::string path = putPicture("old.jpg", isMarked ? 300 : 306);
+    TaggedRecordFile old;
+    ASSERT_EQ(old.open(deviceStorePath(isMarked ? "old.jpg 0123456789abcdef" : "old.jpg")),
+              StoreStatus::open);
+    if (isMarked) {
+      old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
+      old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
+    }
+    ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
+    open(path);
+    EXPECT_EQ(session.frames().front().usmStrength, 123);
+    // From then on they count by the picture itself.
+    std::filesystem::rename(path, at("renamed.jpg"));
+    open(putPicture("old.jpg", isMarked ? 390 : 396));
+    EXPECT_NE(session.frames().front().usmStrength, 123);
+    open(at("renamed.jpg"));
+    EXPECT_EQ(session.frames().front().usmStrength, 123);
   }
-  open(at("renamed.jpg"));
-  EXPECT_EQ(session.frames().front().usmStrength, 123);
-  open(putPicture("old.jpg", 390));
-  EXPECT_NE(session.frames().front().usmStrength, 123);
 }
 
-TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPicturesAreGone) {
-  const std::string names[] = {"gone/1.jpg", "gone/2.jpg", "gone/3.jpg", "away/4.jpg", "5.jpg"};
-  for (int width = 300; const std::string& name : names) {
+TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictures) {
+  for (int width = 300; const char* name : {"gone.jpg", "scan.jpg", "tagged.jpg"})
     open(putPicture(name, width += 6));
-    if (name != names[1]) session.frames().front().usmStrength = 123;
-  }
   ASSERT_TRUE(session.close().isDone());
-  std::filesystem::rename(at(names[2]), at("gone/renamed.jpg"));
-  runProgram("exiftool -q -overwrite_original -keywords=Hafen " + at("gone/renamed.jpg"));
-  for (const std::string& gone : {names[0], names[1], names[3]}) std::filesystem::remove(at(gone));
-  const auto namesAfter = [](std::int64_t mostBytes) {
-    limitPictureStores(mostBytes);
-    std::set<std::string> left;
-    for (const auto& [path, name] : listPictureStores()) left.insert(name);
-    return left;
-  };
+  std::filesystem::remove(at("gone.jpg"));
+  putPicture("scan.jpg", 330);
+  runProgram("exiftool -q -overwrite_original -keywords=Hafen " + at("tagged.jpg"));
   std::int64_t bytes = 0;
   for (const auto& [path, name] : listPictureStores()) bytes += getFileSize(path).value();
-  using testing::UnorderedElementsAre;
-  EXPECT_THAT(namesAfter(bytes),
-              UnorderedElementsAre("picture.jpg", "1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg"));
-  EXPECT_THAT(namesAfter(bytes - 1), UnorderedElementsAre("picture.jpg", "1.jpg", "3.jpg", "4.jpg", "5.jpg"))
-      << "a mere look goes before older work";
-  EXPECT_THAT(namesAfter(1), UnorderedElementsAre("picture.jpg", "3.jpg", "4.jpg", "5.jpg"));
+  limitPictureStores(bytes);
+  EXPECT_EQ(listPictureStores().size(), 4U);
+  limitPictureStores(1);
+  std::set<std::string> left;
+  for (const auto& [path, name] : listPictureStores()) left.insert(name);
+  EXPECT_THAT(left, ElementsAre("gone.jpg", "picture.jpg", "tagged.jpg"));
 }
 
 TEST_F(SessionOfPicture, AnEditedFrameGetsACaptionOfItsOwn) {
@@ -396,24 +317,22 @@ TEST_F(SessionOfPicture, PictureThatIsOutOfReachKeepsItsStore) {
 }
 
 TEST_F(SessionOfPicture, ListHoldsTheSixPicturesThatWereOpenedLastAndWorkOnOthersStays) {
-  const std::string untouched = deviceStorePath(session.storeName());
+  const std::string previews = getPreviewsFolder() + previewCacheFileName(session.storeName(), {});
+  ASSERT_TRUE(writeTextFile(previews, "x"));
+  session.frames().front().usmStrength = 123;
   for (const char* name : {"1.jpg", "2.jpg", "3.jpg", "4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg"}) {
     open(putPicture(name, 300 + 6 * (name[0] - '0')));
-    if (name[0] == '2') session.frames().front().usmStrength = 123;
     session.keepPicture();
   }
-  EXPECT_FALSE(fileExists(untouched));
-  EXPECT_FALSE(fileExists(untouched + ".lock"));
+  EXPECT_FALSE(fileExists(previews));
   const auto kept = ElementsAre("4.jpg", "5.jpg", "6.jpg", "1.jpg", "7.jpg", "8.jpg");
   EXPECT_THAT(recentNames(session), kept);
 
   open(putPicture("without preview.jpg", 240));
-  const std::string givenUp = deviceStorePath(session.storeName());
   ASSERT_TRUE(session.returnToFormerPicture());
   session.keepPicture();
   EXPECT_THAT(recentNames(session), kept);
-  EXPECT_FALSE(fileExists(givenUp));
-  open(at("2.jpg"));
+  open(at("picture.jpg"));
   EXPECT_EQ(session.frames().front().usmStrength, 123);
 }
 
@@ -473,30 +392,6 @@ TEST_F(SessionOfPicture, AUselessProfileCountsAsNoneWithAWarning) {
     EXPECT_FALSE(session.image().embeddedProfile.isValid());
     Progress progress;
     EXPECT_NO_THROW(prepareImageRun(session.orderFor(session.frames().front()), progress));
-  }
-}
-
-TEST_F(SessionOfPicture, PicturesOfTheSameNameKeepTheirOwnSettings) {
-  const std::string paths[] = {at("picture.jpg"), copyPicture("a/picture.jpg"), copyPicture("b/picture.jpg")};
-  std::set<std::string> names;
-  for (short strength = 101; const std::string& path : paths) {
-    open(path);
-    EXPECT_STREQ(session.frames().front().name, "picture");
-    session.frames().front().usmStrength = strength++;
-    names.insert(session.storeName());
-    // The next one finds only a store that has stayed behind.
-    if (path == paths[0]) unlistRecentImage(session.appStore(), path);
-  }
-  EXPECT_EQ(names.size(), 3U);
-  unlistRecentImage(session.appStore(), paths[1]);
-  ASSERT_TRUE(session.close().isDone());
-
-  Session next({});
-  ASSERT_TRUE(next.openLastPicture().isDone());
-  EXPECT_EQ(next.image().path, paths[2]);
-  for (short strength = 101; const std::string& path : paths) {
-    ASSERT_TRUE(next.openPicture(path).isDone());
-    EXPECT_EQ(next.frames().front().usmStrength, strength++) << path;
   }
 }
 

@@ -4,6 +4,5 @@
 #include "session/picture_stores.h"
 
 Outcome turnJpegPicture(const std::string& path, const PreviewOrientation& shown) {
-  const auto store = PictureStores().find(path);
-  return store && store->hasWork ? turnJpegFileByTag(path, shown) : transformJpegFileLossless(path, shown);
+  return PictureStores().find(path) ? turnJpegFileByTag(path, shown) : transformJpegFileLossless(path, shown);
 }

@@ -5,6 +5,6 @@
 #include "imaging/geometry/orientation.h"
 #include "platform/outcome.h"
 
-/// Turns a JPEG file without loss, see `transformJpegFileLossless`. Where the user has worked on the picture,
-/// only its tag changes, so that frames and corrections still fit.
+/// Turns a JPEG file without loss, see `transformJpegFileLossless`. Where the program has a store of the
+/// picture, only its tag changes, so that frames and corrections still fit.
 Outcome turnJpegPicture(const std::string& path, const PreviewOrientation& shown);
