@@ -3,6 +3,8 @@
 #include <malloc.h>
 
 #include <QThread>
+#include <algorithm>
+#include <chrono>
 
 #include "batch/job_folder.h"
 #include "batch/ui/job_manager.h"
@@ -65,10 +67,18 @@ class JobGoals {
   }
 
   void measureLongList() {
+    using namespace std::chrono;
+    // Cards count in whole seconds, so the time of a file doesn't tell one picture from another.
+    std::filesystem::last_write_time(home_.at("photograph.jpg"),
+                                     floor<seconds>(std::filesystem::file_time_type::clock::now()));
     const std::string folder = copies("photograph.jpg", listed);
     const HoldWatch watch;
     goal("1,000 photographs are listed", millisecondsOf([&] { fill(folder, EblSaveType::jpeg, true); }), 2000,
          "ms");
+    waitUntil([&] {
+      return std::ranges::all_of(jobs_.job().list().entries,
+                                 [](const JobEntry& entry) { return entry.picture.hasPrint(); });
+    });
     start();
     waitUntil([&] { return jobs_.job().list().entries.front().status == JobEntryStatus::done; });
     goal("a run is stopped", millisecondsOf([&] {

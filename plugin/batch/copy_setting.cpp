@@ -29,9 +29,9 @@ class GroupCopy {
       case filter:
         return copyFilterFields(source_.frame, target_.frame);
       case scale:
-        return copy<&F::scaleX, &F::scaleY>();
+        return copy<&F::scaleX, &F::scaleY, &F::keepPixelCount>();
       case resolution:
-        return copy<&F::resolution, &F::qualityFactor, &F::screenRuling>();
+        return copy<&F::resolution, &F::qualityFactor, &F::screenRuling, &F::keepPixelCount>();
       case outputConversion:
         return copyOutputConversion();
       case selectiveColor:
@@ -86,6 +86,7 @@ class GroupCopy {
     const DoublePoint from = sidesOf(source_.frame), to = sidesOf(frame);
     if ((!width && !height) || !(to.x > 0 && to.y > 0)) return;
     const auto xFactor = float(from.x / to.x), yFactor = float(from.y / to.y);
+    frame.keepPixelCount = 0;
     frame.scaleX *= width ? xFactor : yFactor;
     frame.scaleY *= height ? yFactor : xFactor;
   }
@@ -166,7 +167,8 @@ class GroupCopy {
 
   void copyGeometry() {
     copy<&F::scanLeft, &F::scanTop, &F::scanWidth, &F::scanHeight, &F::rotationAngle, &F::frameRect,
-         &F::rotationBox, &F::scaleX, &F::scaleY, &F::resolution, &F::screenRuling, &F::quarterTurns>();
+         &F::rotationBox, &F::scaleX, &F::scaleY, &F::resolution, &F::screenRuling, &F::keepPixelCount,
+         &F::quarterTurns>();
   }
 
   void copyNegativeMode() {
@@ -232,6 +234,8 @@ void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsCh
 void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device) {
   if (isLineArt(frame)) frame.qualityFactor = 1;
   if (isLineArt(frame) || isUnprocessed(frame)) frame.filterMode = EblFilterMode::none;
+  if (frame.keepPixelCount)
+    frame.scaleX = frame.scaleY = float(100.0 * device.pictureResolution / frame.resolution);
   const double most = double(device.resolutions.back()) * device.scale.highest,
                least = double(device.resolutions.front()) * device.scale.lowest;
   for (float* scale : {&frame.scaleX, &frame.scaleY})

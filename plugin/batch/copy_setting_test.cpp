@@ -2,6 +2,7 @@
 
 #include "batch/test_jobs.h"
 #include "platform/record_text.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 
@@ -69,6 +70,24 @@ TEST_F(CopySetting, TheFinishedPictureGetsTheCopiedSide) {
     EXPECT_NEAR(target.frame.scaleX, scale, 0.01) << angle << ' ' << turns;
     EXPECT_NEAR(target.frame.scaleY, scale, 0.01) << angle << ' ' << turns;
   }
+}
+
+TEST_F(CopySetting, LockedPixelsGoAlongWithTheScaleAndEndWithAnotherWidth) {
+  JobEntry source = drop("a.jpg"), target = source;
+  source.frame.scaleX = source.frame.scaleY = 25;
+  target.frame.keepPixelCount = 1;
+  const auto widthAfter = [&](Group group) {
+    JobEntry copy = target;
+    copySettings(source, copy, choiceOf({group}));
+    revalidateOutputSize(copy.frame, session.device());
+    return frameGeometry(copy.frame, session.device()).delivered.width;
+  };
+  const int whole = frameGeometry(target.frame, session.device()).delivered.width;
+  EXPECT_EQ(widthAfter(Group::scale), whole / 4);
+  EXPECT_EQ(widthAfter(Group::outputWidth), whole / 4);
+  source.frame.keepPixelCount = 1;
+  target.frame.keepPixelCount = 0;
+  EXPECT_EQ(widthAfter(Group::resolution), whole);
 }
 
 TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {

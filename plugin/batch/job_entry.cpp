@@ -8,6 +8,7 @@
 
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
+#include "imagefiles/output/output_names.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
@@ -19,21 +20,21 @@ EntryId newEntryId() {
 }
 
 std::string JobEntry::title() const {
-  return frame.hasName ? textFromField(frame.name) : std::string();
+  return titleOfFrame(frame, filePath);
 }
 
-bool JobEntry::isMadeFor(const std::string& path) const {
-  return picture == PictureMark() ? fileExists(path) : isSamePicture(picture, path);
+std::string JobEntry::ownFileName() const {
+  return fileNameOfFrame(frame, filePath);
 }
 
 void JobEntry::followFile(const std::string& path) {
-  const std::string former = textFromBytes(getFileNamePart(std::exchange(filePath, path))),
+  const std::string named = title(), former = textFromBytes(getFileNamePart(std::exchange(filePath, path))),
                     name = textFromBytes(getFileNamePart(path));
   if (former == name) return;
   // A dropped file has given the entry its whole name, and a frame of the main window has no ending.
-  if (title() == former) {
+  if (named == former) {
     setFrameTitle(frame, name);
-  } else if (title() == splitPath(former).name) {
+  } else if (named == splitPath(former).name) {
     setFrameTitle(frame, splitPath(name).name);
   }
 }
@@ -52,6 +53,18 @@ bool JobEntry::isOutputRgb() const {
 void JobEntry::keepRecords(PictureRecords kept) {
   records = std::make_shared<const RecordsFile>(std::move(kept));
   previewCacheCopy = records->name;
+}
+
+bool isMarkedPicture(const PictureMark& mark, const std::string& path) {
+  if (mark == PictureMark()) return fileExists(path);
+  if (mark.hasPrint()) return isSamePicture(mark, path);
+  const auto stamp = readFileStamp(path);
+  return stamp && isSameButForCaptions(mark.stamp, *stamp);
+}
+
+PictureMark withPrint(const PictureMark& mark, const std::string& path) {
+  const auto whole = markPicture(path);
+  return whole && isSameButForCaptions(mark.stamp, whole->stamp) ? *whole : mark;
 }
 
 std::string sourcePathOf(const JobEntry& entry, const std::string& openPicture) {

@@ -7,6 +7,7 @@
 #include "document/user_settings.h"
 #include "imagefiles/output/image_writer.h"
 #include "imagefiles/output/output_names.h"
+#include "platform/files/disks.h"
 
 /// Where and how the files of a job are written.
 struct JobOutput {
@@ -33,6 +34,7 @@ void rememberJobOutputPath(TaggedRecordFile& appStore, const std::string& path);
 struct JobList {
   std::string name = {};
   JobOutput output = {};
+  KnownDisks disks = {};  ///< That of the output folder, as of the first run.
   std::vector<JobEntry> entries = {};
   bool saved = false;     ///< The job has a file.
   bool modified = false;  ///< It differs from that file.

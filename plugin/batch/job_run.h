@@ -8,7 +8,6 @@
 
 #include "batch/entry_document.h"
 #include "batch/job_plan.h"
-#include "platform/files/disks.h"
 #include "platform/tasks.h"
 
 /// Writes the files of a plan on the task queue, small pictures side by side, and notes in the job how each
@@ -45,7 +44,6 @@ class JobRun {
   JobList& job_;
   std::shared_ptr<const EntrySurroundings> around_;
   Listener listener_;
-  KnownDisks disks_;
   int firstIndex_, entryCount_, endedCount_ = 0, writtenCount_ = 0, failedCount_ = 0;
   bool wasStopped_ = false;
   std::map<int, float> fractions_;  ///< These entries are running.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <regex>
+#include <span>
 
 #include "batch/job_folder.h"
 #include "batch/job_run.h"
@@ -26,12 +27,17 @@ class JobTest : public SessionTest {
     return job.entries.back();
   }
 
+  static RunFindings check(std::span<JobPlan> plans, const std::vector<std::string>& sources = {}) {
+    Progress progress;
+    return preRunCheck(plans, sources, {}, progress);
+  }
   /// The user has agreed to replace what is there.
-  JobPlan planOf(const JobList& list) const {
-    JobPlan plan = planJob(list, list.allPositions(), {session.preferences()});
-    preRunCheck({&plan, 1}, {});
+  JobPlan planOf(const JobList& list, const std::vector<int>& positions) const {
+    JobPlan plan = planJob(list, positions, {session.preferences()});
+    check({&plan, 1});
     return plan;
   }
+  JobPlan planOf(const JobList& list) const { return planOf(list, list.allPositions()); }
 
   void run() { JobRun(job, planOf(job), {session.settings(), session.image().path}, {}).finish(); }
 

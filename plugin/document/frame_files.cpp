@@ -50,7 +50,9 @@ std::vector<FrameFile> planFrameFiles(const PictureDocument& document, OutputNam
     frames = numberedFrames(document.frames(), document.orientation());
   std::vector<FrameFile> files;
   for (const FrameSettings& frame : frames)
-    files.push_back(planFrameFile(document, frame, {names.composeOutputFileName(frame), type, options}));
+    files.push_back(planFrameFile(
+        document, frame,
+        {names.composeOutputFileName(fileNameOfFrame(frame, document.image().path)), type, options}));
   return files;
 }
 

@@ -24,11 +24,12 @@
 
 namespace {
 
-bool askForJobOutput(QWidget* owner, JobOutput& output) {
+bool askForJobOutput(QWidget* owner, const JobList& job, JobOutput& output) {
   SaveChoice choice{.types = availableSaveTypes(),
                     .type = output.type,
                     .folder = output.folder(),
                     .name = withoutImageExtension(getFileNamePart(output.path)),
+                    .ownName = job.entries.empty() ? "" : job.entries.front().ownFileName(),
                     .naming = output.naming,
                     .options = {output.jpeg, output.jpeg2000, output.dcs}};
   if (std::ranges::count(choice.types, choice.type) == 0) choice.type = choice.types.front();
@@ -168,10 +169,11 @@ void JobWindow::deleteSelectedEntries() {
 }
 
 void JobWindow::chooseOutputSettings() {
-  JobOutput output = manager_.job().list().output;
-  if (!askForJobOutput(this, output)) return;
   JobList& job = manager_.job().list();
+  JobOutput output = job.output;
+  if (!askForJobOutput(this, job, output)) return;
   job.modified |= std::exchange(job.output, output) != output;
+  job.disks = {};
   rememberJobOutputOptions(manager_.workbench().appStore(), output);
   rememberJobOutputPath(manager_.workbench().appStore(), output.path);
 }

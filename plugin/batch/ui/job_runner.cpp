@@ -6,8 +6,20 @@
 #include "platform/files/paths.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 
 namespace {
+
+std::string askForExchanged(const std::vector<std::string>& sources) {
+  constexpr std::size_t mostNamed = 5;
+  const std::size_t count = sources.size();
+  std::string text = count == 1 ? "Eine Datei enthält" : std::to_string(count) + " Dateien enthalten";
+  text += " jetzt ein anderes Bild als bei der Aufnahme in den Job:\n";
+  for (const std::string& source : std::span(sources).first(std::min(count, mostNamed)))
+    text += "\n" + getFileNamePart(source);
+  if (count > mostNamed) text += "\n… und " + std::to_string(count - mostNamed) + " weitere";
+  return text + "\n\nTrotzdem bearbeiten ?";
+}
 
 bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
   if (findings.incompatible) {
@@ -24,11 +36,11 @@ bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
   const auto agrees = [owner](const auto& question) {
     return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
   };
-  const std::string exchanged = "Die Datei \"" + getFileNamePart(findings.exchangedSource) +
-                                "\" enthält jetzt ein anderes Bild als bei der Aufnahme in den Job.\n\n"
-                                "Trotzdem bearbeiten ?";
-  return (findings.exchangedSource.empty() || agrees(exchanged)) &&
-         (!findings.someExist || agrees(Text::askReplaceFiles)) &&
+  const std::string replace =
+      stringText(Text::askReplaceFiles) +
+      (findings.losesCaptions ? "\n\nBildtexte, die dort stehen, gehen dabei verloren." : "");
+  return (findings.exchangedSources.empty() || agrees(askForExchanged(findings.exchangedSources))) &&
+         (!findings.someExist || agrees(replace)) &&
          (!findings.jobsShareFiles || agrees(Text::askJobsWriteSameFiles));
 }
 
@@ -54,9 +66,22 @@ void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
     emit finished(isAll ? "Kein Eintrag wartet auf seine Bearbeitung." : "Kein markierter Eintrag wartet.");
     return;
   }
-  if (!agreesToFindings(owner, preRunCheck({&planned, 1}, sourcesOf(list, job_.session().ownPicturePath()))))
-    return;
-  run(planned);
+  if (mayRun(owner, {&planned, 1}, sourcesOf(list, job_.session().ownPicturePath()))) run(planned);
+}
+
+/// The check reads pictures, so the windows stay alive meanwhile.
+bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources) {
+  RunFindings findings;
+  const auto check = [&, typedCaption = job_.surroundings(sources).typedCaption,
+                      disks = job_.isOpen() ? job_.list().disks : KnownDisks()](Progress& progress) {
+    for (const JobPlan& plan : plans)
+      if (!plan.empty()) disks.require(splitPath(plan.front().target.path).folder);
+    findings = preRunCheck(plans, sources, typedCaption, progress);
+  };
+  const Outcome outcome =
+      attempt([&] { runWithProgress(owner, {.message = "Dateien prüfen...", .compact = true}, check); });
+  if (outcome.hasFailed()) showError(outcome.reason, owner);
+  return outcome.isDone() && agreesToFindings(owner, findings);
 }
 
 void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& names, bool resetsStatus) {
@@ -72,7 +97,7 @@ void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& na
     plans.push_back(plan(*list, list->allPositions()));
     jobs.push_back({std::move(*list), {}});
   }
-  if (!agreesToFindings(owner, preRunCheck(plans, sources))) return;
+  if (!mayRun(owner, plans, sources)) return;
   for (std::size_t index = 0; index < jobs.size(); ++index) jobs[index].plan = std::move(plans[index]);
   waiting_ = std::move(jobs);
   formerName_ = job_.isOpen() && job_.list().saved ? job_.list().name : "";
@@ -98,12 +123,7 @@ void JobRunner::run(const JobPlan& planned) {
     if (entry.status == JobEntryStatus::running) emit entryStarted(position);
   };
   std::vector<std::string> sources;
-  for (const PlannedEntry& entry : planned) {
-    sources.push_back(entry.source);
-    JobList& list = job_.list();
-    if (entry.isExchanged)
-      takeOtherPicture(list.entries[list.positionOf(entry.id)], entry.source, job_.session().runSettings());
-  }
+  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
   job_.pauseThumbnails(true);
   run_ = std::make_unique<JobRun>(
       job_.list(), planned, job_.surroundings(sources),

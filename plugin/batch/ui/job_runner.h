@@ -3,6 +3,7 @@
 #include <QObject>
 #include <deque>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,7 @@ class JobRunner : public QObject {
   };
 
   JobPlan plan(const JobList& list, const std::vector<int>& positions) const;
+  bool mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources);
   void run(const JobPlan& plan);
   void runNextJob();
   void endRun();

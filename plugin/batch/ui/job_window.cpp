@@ -1,7 +1,6 @@
 #include "batch/ui/job_window.h"
 
 #include <QAbstractButton>
-#include <QDockWidget>
 #include <QKeyEvent>
 #include <QLayout>
 #include <QMenuBar>
@@ -45,18 +44,12 @@ Node jobWindowContent(OpenJob& job) {
                       defaultButton(start, "Starten")})});
 }
 
-/// Beside the picture; and beside the palette too, where that is torn off and the screen has room.
+/// Beside the palette, whose buttons save the entry that is edited.
 QPoint usualPlace(const MainWorkbench& workbench, int width) {
   constexpr int gap = 10;
-  const QRect palette = workbench.dialogPlace();
-  const auto* dock = workbench.window()->findChild<QDockWidget*>("palette");
-  if (dock && dock->isFloating()) {
-    const QRect area = dock->screen()->availableGeometry();
-    const int right = palette.right() + gap, left = palette.left() - gap - width;
-    if (right + width <= area.right()) return {right, palette.top()};
-    if (left >= area.left()) return {left, palette.top()};
-  }
-  return {palette.right() + 1 - width, palette.top()};
+  const QRect palette = workbench.dialogPlace(), screen = workbench.window()->screen()->availableGeometry();
+  const int right = palette.right() + gap;
+  return {right + width <= screen.right() ? right : palette.left() - gap - width, palette.top()};
 }
 
 }  // namespace

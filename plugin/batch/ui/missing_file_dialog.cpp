@@ -11,6 +11,14 @@
 
 namespace {
 
+/// Qt takes only a few characters for what they are, and the others for the end of a pattern or of all.
+std::string patternFor(const std::string& fileName) {
+  QString pattern = QString::fromStdString(fileName);
+  for (QChar& character : pattern)
+    if (character.unicode() > 0x7F || (!character.isLetterOrNumber() && character != u'.')) character = u'?';
+  return pattern.toStdString();
+}
+
 class MissingFileDialog : public CblDialog {
  public:
   enum Item {
@@ -77,9 +85,10 @@ class MissingFileDialog : public CblDialog {
   /// The filter for all files is for a picture that has another name now.
   void locateFile() {
     const std::string name = getFileNamePart(path_);
-    const auto chosen = showOpenFileDialog(this, {.title = stringText(Text::locateFile),
-                                                  .filters = {{name, name}, {"Alle Dateien", "*"}},
-                                                  .folder = splitPath(path_).folder});
+    const auto chosen =
+        showOpenFileDialog(this, {.title = stringText(Text::locateFile),
+                                  .filters = {{name, patternFor(name)}, {"Alle Dateien", "*"}},
+                                  .folder = splitPath(path_).folder});
     if (!chosen) return;
     if (chosen->size() > longestEntryPath) return showError("Dieser Pfad ist für einen Job zu lang.", this);
     answer_.newPath = *chosen;

@@ -222,7 +222,7 @@ void OpenJob::renderThumbnail(const JobEntry& entry, const std::shared_ptr<const
       [entry, around](Progress& progress) {
         return RenderedThumbnail{
             renderEntryThumbnail(entry, *around, progress),
-            entry.hasContentMark() ? entry.picture : markPicture(entry.filePath).value_or(entry.picture)};
+            entry.picture.hasPrint() ? entry.picture : withPrint(entry.picture, entry.filePath)};
       },
       take);
 }

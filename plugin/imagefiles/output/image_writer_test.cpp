@@ -155,8 +155,19 @@ TEST(OutputNames, StayInTheFolderAndNeverRepeat) {
     FrameSettings frame;
     frame.hasName = 1;
     textToField(name, frame.name);
-    EXPECT_EQ(names.composeOutputFileName(frame), path);
+    EXPECT_EQ(names.composeOutputFileName(fileNameOfFrame(frame, "")), path);
   }
+}
+
+TEST(OutputNames, AFrameNamedAfterItsPictureHasTheWholeNameOfThatFile) {
+  const std::string name = "2024-08-17 Hochzeit Anna und Bernd, Feier in der alten Mühle 0013";
+  FrameSettings frame;
+  frame.hasName = 1;
+  nameToField(name, frame.name);
+  EXPECT_EQ(fileNameOfFrame(frame, "/in/" + name + ".tif"), name);
+  EXPECT_NE(fileNameOfFrame(frame, "/in/another.tif"), name);
+  nameToField(name + ".tif", frame.name);
+  EXPECT_EQ(fileNameOfFrame(frame, "/in/" + name + ".tif"), name);
 }
 
 }  // namespace

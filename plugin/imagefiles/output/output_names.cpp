@@ -1,5 +1,8 @@
 #include "imagefiles/output/output_names.h"
 
+#include <algorithm>
+#include <array>
+
 #include "platform/files/name_template.h"
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
@@ -16,27 +19,39 @@ std::string plainName(std::string name) {
 
 }  // namespace
 
-std::string fileNameOfFrame(const FrameSettings& frame) {
-  return frame.hasName ? withoutImageExtension(plainName(textFromField(frame.name))) : std::string();
+std::string titleOfFrame(const FrameSettings& frame, const std::string& picture) {
+  if (!frame.hasName) return {};
+  const std::string file = textFromBytes(getFileNamePart(picture));
+  if (file.size() >= sizeof frame.name) {
+    for (const std::string& name : {file, splitPath(file).name}) {
+      std::array<char, sizeof frame.name> field{};
+      nameToField(name, field);
+      if (std::ranges::equal(field, frame.name)) return name;
+    }
+  }
+  return textFromField(frame.name);
+}
+
+std::string fileNameOfFrame(const FrameSettings& frame, const std::string& picture) {
+  return withoutImageExtension(plainName(titleOfFrame(frame, picture)));
 }
 
 OutputNames::OutputNames(std::string chosenPath, EblSaveType type, std::optional<NamingSettings> batch)
     : chosenPath_(std::move(chosenPath)), type_(type), batch_(batch) {}
 
-std::string OutputNames::nameFor(const FrameSettings& frame, int number) const {
+std::string OutputNames::nameFor(const std::string& ownName, int number) const {
   const std::string chosenName = withoutImageExtension(getFileNamePart(chosenPath_));
   if (!batch_) return chosenName;
-  const std::string ownName = fileNameOfFrame(frame);
   if (!ownName.empty() && !batch_->ignoreFrameNames) return ownName;
   return plainName(expandNameTemplate(chosenName, batch_->firstNumber() + number, batch_->zeroPadding));
 }
 
-std::string OutputNames::composeOutputFileName(const FrameSettings& frame) {
-  return composeOutputFileName(frame, int(usedNames_.size()));
+std::string OutputNames::composeOutputFileName(const std::string& ownName) {
+  return composeOutputFileName(ownName, int(usedNames_.size()));
 }
 
-std::string OutputNames::composeOutputFileName(const FrameSettings& frame, int position) {
-  const std::string wanted = nameFor(frame, position);
+std::string OutputNames::composeOutputFileName(const std::string& ownName, int position) {
+  const std::string wanted = nameFor(ownName, position);
   std::string name = wanted;
   for (int number = 1; !usedNames_.insert(upperCaseText(name)).second; ++number)
     name = wanted + "_" + std::to_string(number);

@@ -18,8 +18,11 @@ struct NamingSettings {
   bool operator==(const NamingSettings&) const = default;
 };
 
-/// The frame's own name as one plain file name without a picture's extension; empty when it has none.
-std::string fileNameOfFrame(const FrameSettings& frame);
+/// The frame's name; empty when it has none. A frame that is named after its picture has the whole name of
+/// that file, also when the record has no room for it.
+std::string titleOfFrame(const FrameSettings& frame, const std::string& picture);
+/// The same as one plain file name without a picture's extension.
+std::string fileNameOfFrame(const FrameSettings& frame, const std::string& picture);
 
 /// Names the files of one output job, frame after frame. No two of them get the same path, also on a disk
 /// that takes upper and lower case for the same.
@@ -28,12 +31,13 @@ class OutputNames {
   /// `chosenPath` gives the folder and the name, which in a batch is a name template.
   OutputNames(std::string chosenPath, EblSaveType type, std::optional<NamingSettings> batch = std::nullopt);
 
-  std::string composeOutputFileName(const FrameSettings& frame);
+  /// `ownName` is that of `fileNameOfFrame`.
+  std::string composeOutputFileName(const std::string& ownName);
   /// The caller counts the frames of the batch, from 0.
-  std::string composeOutputFileName(const FrameSettings& frame, int position);
+  std::string composeOutputFileName(const std::string& ownName, int position);
 
  private:
-  std::string nameFor(const FrameSettings& frame, int number) const;
+  std::string nameFor(const std::string& ownName, int number) const;
 
   std::string chosenPath_;
   EblSaveType type_;

@@ -71,6 +71,12 @@ CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block) {
   return block;
 }
 
+bool losesIptcFields(const CblIptcBlock& before, const CblIptcBlock& after) {
+  return std::ranges::any_of(getIptcFieldTable(), [&](const IptcField& field) {
+    return !before.values(field.key).empty() && after.values(field.key).empty();
+  });
+}
+
 std::string iptcDisplayText(std::string_view value) {
   // Some programs end their texts with a zero.
   return withLineEnds(textFromBytes(value.substr(0, value.find('\0'))), '\n');

@@ -29,6 +29,9 @@ const IptcField* findIptcField(IptcKey key);
 /// stays.
 CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block = {});
 
+/// Tells whether a field has a value in `before` and none in `after`.
+bool losesIptcFields(const CblIptcBlock& before, const CblIptcBlock& after);
+
 /// Stored texts have CR between their lines, shown ones LF.
 std::string iptcDisplayText(std::string_view value);
 std::string iptcStoredText(std::string_view text);

@@ -25,8 +25,8 @@ std::string startFolder(const TaggedRecordFile& store) {
 std::string defaultOutputName(const OutputPathRequest& request) {
   if (request.preferences.SaveFile_Batch) return readBatchBaseName(request.store);
   if (!request.name.empty()) return request.name;
-  const std::string name = request.frames.empty() ? std::string() : fileNameOfFrame(request.frames.front());
-  return name.empty() ? stringText(Text::untitledPrefix) + std::to_string(request.untitledCount) : name;
+  if (!request.ownName.empty()) return request.ownName;
+  return stringText(Text::untitledPrefix) + std::to_string(request.untitledCount);
 }
 
 SaveChoice firstChoice(const OutputPathRequest& request) {
@@ -38,6 +38,7 @@ SaveChoice firstChoice(const OutputPathRequest& request) {
           .type = last == types.end() ? types.front() : *last,
           .folder = startFolder(request.store),
           .name = defaultOutputName(request),
+          .ownName = request.ownName,
           .naming = namingSettings(preferences),
           .options = {.jpeg = loadJpegOptions(request.store),
                       .jpeg2000 = loadJpeg2000Options(request.store),

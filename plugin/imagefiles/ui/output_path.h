@@ -15,9 +15,11 @@ class QWidget;
 struct OutputPathRequest {
   TaggedRecordFile& store;         ///< of the application: gets the path and the options of the types
   PreferencesRecord& preferences;  ///< says whether it is a batch; gets the type and the numbering
-  const FrameList& frames;         ///< outside a batch the name of the current one is proposed
-  int untitledCount = 1;           ///< the number in the name for a frame without one
+  const FrameList& frames;
+  int untitledCount = 1;  ///< the number in the name for a frame without one
   bool isOutputRgb = true;
+  /// That of the first frame to be saved, as `fileNameOfFrame` gives it.
+  std::string ownName = {};
   std::string name = {};  ///< proposed in place of the frame's: what the user has typed before
 };
 

@@ -17,7 +17,16 @@
 
 namespace {
 
-enum Item { ok = 1, cancel = 2, typeList = 1136, preview = 1460, options = 1466, reset = 1471, start = 1476 };
+enum Item {
+  ok = 1,
+  cancel = 2,
+  typeList = 1136,
+  ignoreNames = 1454,
+  preview = 1460,
+  options = 1466,
+  reset = 1471,
+  start = 1476
+};
 enum RowItem { rowText = 32512, removeRow = 32528, addRow = 32544 };
 
 class OutputPathTest : public FolderTest {
@@ -30,10 +39,15 @@ class OutputPathTest : public FolderTest {
   }
 
   bool ask() {
-    choice = getBatchOutputPath(nullptr, {store, preferences, frames});
+    choice = getBatchOutputPath(nullptr, {.store = store,
+                                          .preferences = preferences,
+                                          .frames = frames,
+                                          .ownName = fileNameOfFrame(frames.front(), "")});
     return choice.has_value();
   }
-  std::string nextFile() { return choice.value().names.composeOutputFileName(frames.front()); }
+  std::string nextFile() {
+    return choice.value().names.composeOutputFileName(fileNameOfFrame(frames.front(), ""));
+  }
 
   static void saveAs(const std::string& name, const QString& proposal) {
     whenDialogOpens<QFileDialog>([=](QFileDialog& dialog) {
@@ -174,6 +188,20 @@ TEST_F(OutputPathTest, ABatchIsNamedByItsRows) {
   });
   EXPECT_FALSE(ask());
   EXPECT_THAT(readBatchBaseName(store), testing::HasSubstr("Ferien"));
+}
+
+TEST_F(OutputPathTest, TheExampleIsTheFirstFileOfABatch) {
+  preferences.SaveFile_Batch = true;
+  frames.front().hasName = 1;
+  textToField("Seite 1", frames.front().name);
+  whenDialogOpens([](CblDialog& dialog) {
+    EXPECT_EQ(getDlgItemText(dialog, preview), "Seite 1.tif");
+    click(dialog, ignoreNames);
+    EXPECT_EQ(getDlgItemText(dialog, preview), "Stapel Bild0001.tif");
+    click(dialog, ok);
+  });
+  ASSERT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Stapel Bild0001.tif"));
 }
 
 TEST_F(OutputPathTest, AnEmptyNameBecomesTheUsualOne) {

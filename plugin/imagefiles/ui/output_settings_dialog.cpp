@@ -220,7 +220,9 @@ class OutputSettingsDialog : public CblDialog {
     setDlgItemInt(*this, startNumber, choice_.naming.firstNumber());
     for (const Item id : {startLabel, startNumber})
       enableDlgItem(*this, id, !choice_.naming.resetBeforeBatch);
-    setDlgItemText(*this, namePreview, sampleName());
+    const bool hasOwnName = !choice_.ownName.empty() && !choice_.naming.ignoreFrameNames;
+    setDlgItemText(*this, namePreview,
+                   hasOwnName ? choice_.ownName + extensionOfSaveType(choice_.type) : nameOfTemplate());
   }
 
   void showRowText(int id, const std::string& text) {
@@ -230,13 +232,13 @@ class OutputSettingsDialog : public CblDialog {
 
   std::string nameTemplate() const { return namingRowsToTemplate(rows_, choice_.naming.firstNumber() - 1); }
 
-  std::string sampleName() const {
+  std::string nameOfTemplate() const {
     return expandNameTemplate(nameTemplate(), choice_.naming.firstNumber(), choice_.naming.zeroPadding) +
            extensionOfSaveType(choice_.type);
   }
 
   void accept() {
-    if (nameTemplate().empty() || !isPlainFileName(sampleName())) {
+    if (nameTemplate().empty() || !isPlainFileName(nameOfTemplate())) {
       showAlert(Text::warningCaption, Text::invalidFileName, this);
       std::erase_if(rows_, std::not_fn(digitsOfRow));
       rows_.insert(rows_.begin(), stringText(Text::defaultBatchName));

@@ -14,6 +14,12 @@ struct FileStamp {
   bool operator==(const FileStamp&) const = default;
 };
 
+/// Whenever the program writes captions or a turn into a file, its time moves on by a microsecond.
+constexpr bool isSameButForCaptions(const FileStamp& before, const FileStamp& now) {
+  constexpr std::int64_t manyTimes = 1'000'000;
+  return now == before || (now.changed > before.changed && now.changed < before.changed + manyTimes);
+}
+
 inline FileStamp fileStampOf(const struct stat& status) {
   constexpr std::int64_t second = 1'000'000'000;
   return {status.st_size, status.st_mtim.tv_sec * second + status.st_mtim.tv_nsec};
