@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "document/new_frames.h"
 #include "imagefiles/image_files.h"
 #include "platform/record_text.h"
 #include "settings/frames/frame_check.h"
@@ -229,6 +230,16 @@ void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsCh
   // An entry that uses the stores goes on doing so, or it would lose its strokes and red eyes.
   if (target.records && records != *target.records) target.keepRecords(std::move(records));
   target.thumbnail = nullptr;
+}
+
+void followUpright(JobEntry& target, const CopySettingsChoice& choice,
+                   const PreviewOrientation& uprightSource, const PreviewOrientation& uprightTarget) {
+  if (!choice.has(SettingGroup::orientation) && !choice.has(SettingGroup::allGeometry)) return;
+  const auto follow = [&](const PreviewOrientation& copied) {
+    return followOrientation(copied, uprightSource, uprightTarget);
+  };
+  setFrameOrientation(target.frame, follow(orientationOfFrame(target.frame)));
+  if (choice.has(SettingGroup::orientation)) target.orientation = follow(target.orientation);
 }
 
 void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device) {

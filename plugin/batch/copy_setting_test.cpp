@@ -90,6 +90,17 @@ TEST_F(CopySetting, LockedPixelsGoAlongWithTheScaleAndEndWithAnotherWidth) {
   EXPECT_EQ(widthAfter(Group::resolution), whole);
 }
 
+TEST_F(CopySetting, ATurnIsCopiedToPicturesThatWereTakenUpright) {
+  const JobEntry source = drop("a.jpg");
+  JobEntry target = source;
+  const CopySettingsChoice choice = choiceOf({Group::allGeometry});
+  const PreviewOrientation held{.quarterTurns = 1};
+  setFrameOrientation(target.frame, held);
+  copySettings(source, target, choice);
+  followUpright(target, choice, {}, held);
+  EXPECT_EQ(orientationOfFrame(target.frame), held);
+}
+
 TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   FrameSettings frame = session.frames().front();
   const StoredMask mask{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})};

@@ -243,8 +243,12 @@ TEST_F(JobRunning, NothingIsWrittenWhereADiskWasUnmounted) {
     std::filesystem::remove(at("out"));
     std::filesystem::create_directory(at("out"));
   });
-  EXPECT_THAT(job.entries[0].failure, HasSubstr("Datenträger"));
-  EXPECT_TRUE(std::filesystem::is_empty(at("out")));
+  for (const char* when : {"during a run", "before the next"}) {
+    EXPECT_THAT(job.entries[0].failure, HasSubstr("Datenträger")) << when;
+    EXPECT_TRUE(std::filesystem::is_empty(at("out"))) << when;
+    job.resetStatus({0});
+    run();
+  }
 }
 
 TEST_F(JobRunning, ALongListIsStoppedAndRunsToItsEndWithoutReplacingALateFile) {

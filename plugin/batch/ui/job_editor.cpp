@@ -154,7 +154,9 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
   std::vector<JobEntry> targets;
   for (const int position : positions)
     if (position != editedPosition()) targets.push_back(job_.list().entries.at(position));
-  const auto copy = [&, source = shownEntry(), around = job_.surroundings()](Progress& progress) {
+  const auto copy = [&, source = shownEntry(), around = job_.surroundings(),
+                     upright = orientationFromExifCode(
+                         workbench_.session().document().image().exifOrientation)](Progress& progress) {
     for (int done = 0; JobEntry & target : targets) {
       progress.report(done++, std::ssize(targets));
       copySettings(source, target, choice);
@@ -162,7 +164,9 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
       // An entry whose file can't be read just now keeps the size that it was given.
       (void)attempt([&] {
         const std::string path = sourcePathOf(target, around.openPicture);
-        revalidateOutputSize(target.frame, glanceAtSourceImage(path, around.settings.runSettings()).device);
+        const SourceImage image = glanceAtSourceImage(path, around.settings.runSettings());
+        followUpright(target, choice, upright, orientationFromExifCode(image.exifOrientation));
+        revalidateOutputSize(target.frame, image.device);
       });
     }
   };
