@@ -123,7 +123,7 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
 }
 
 bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode) {
-  if (isFound(frame, FrameValue::tones)) return !areTonesFoundHere(frame, mode.negative);
+  if (isFound(frame, FrameValue::tones)) return !areTonesFoundFor(frame, mode.negative);
   FrameSettings plain;
   setDefaultFrameSettings(plain, preferences, {}, false);
   for (int channel = 0; channel < std::ssize(frame.toneBlocks); ++channel) {

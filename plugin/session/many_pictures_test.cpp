@@ -61,10 +61,12 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   open(at("picture.jpg"));
   expectSteps(false, false);
 
-  noteTonesFoundHere(session.frames().front(), false);
+  noteTonesFoundFor(session.frames().front(), false);
   expectSteps(false, false);
   session.frames().front().setUprightRect({0.1, 0.1, 0.4, 0.5});
   expectSteps(false, false);
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
+  expectSteps(true, false);
 }
 
 TEST_F(ManyPictures, TenFilesAreDeliveredBesideTheOpenPictureAndChangeNothing) {

@@ -19,7 +19,8 @@ enum class FrameValue { tones, place };
 void noteFound(FrameSettings& frame, FrameValue value);
 bool isFound(const FrameSettings& frame, FrameValue value);
 
-/// The tones were found for the frame as it lies, on a negative or a positive.
-void noteTonesFoundHere(FrameSettings& frame, bool isNegative);
+/// The tones were found on a negative or on a positive. They stay when the user trims the frame, since he
+/// goes on seeing them.
+void noteTonesFoundFor(FrameSettings& frame, bool isNegative);
 /// Tells whether they still suit it.
-bool areTonesFoundHere(const FrameSettings& frame, bool isNegative);
+bool areTonesFoundFor(const FrameSettings& frame, bool isNegative);
