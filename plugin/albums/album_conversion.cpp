@@ -1,5 +1,8 @@
 #include "albums/album_conversion.h"
 
+#include <string_view>
+#include <unordered_set>
+
 #include "cameraraw/camera_raw_reader.h"
 #include "cameraraw/raw_decoder.h"
 #include "platform/files/files.h"
@@ -21,14 +24,20 @@ int cacheUsePercent(const RawCachePlace& cache) {
 UnconvertedFiles findUnconverted(const std::string& folder, const RawCachePlace& cache,
                                  const Progress& progress) {
   UnconvertedFiles found{{}, cacheUsePercent(cache)};
+  std::vector<std::string> paths;
+  for (const PictureFile& file : listFolderImages(folder))
+    if (!isJpegPath(file.path)) paths.push_back(file.path);
+  const std::vector<std::string> known = rawCacheAt(cache).findCachedImages(paths);
+  const std::unordered_set<std::string_view> converted(known.begin(), known.end());
   std::int64_t expectedBytes = 0;
-  for (const PictureFile& file : listFolderImages(folder)) {
+  for (const std::string& path : paths) {
     progress.throwIfCancelled();
-    const auto camera = isJpegPath(file.path) ? std::nullopt : identifyRawFile(file.path);
-    if (!camera || rawCacheAt(cache, *camera).getRawCacheFile(file.path, false, expectedBytes).state !=
-                       RawCache::State::room)
+    // Its print is read only for a picture that will be converted.
+    const auto camera = converted.contains(path) ? std::nullopt : identifyRawFile(path);
+    if (!camera ||
+        rawCacheAt(cache, *camera).getRawCacheFile(path, false, expectedBytes).state != RawCache::State::room)
       continue;
-    found.paths.push_back(file.path);
+    found.paths.push_back(path);
     expectedBytes += rawScanFileSize(camera->width, camera->height);
   }
   return found;

@@ -11,12 +11,14 @@
 #include "cameraraw/quick_development.h"
 #include "cameraraw/raw_decoder.h"
 #include "colormanagement/profiles/profile_list.h"
+#include "imagefiles/picture_print.h"
 #include "imagefiles/psd/psd_reader.h"
 #include "imaging/image.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/files/raw_cache.h"
 #include "platform/string_table.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -66,7 +68,13 @@ RawCache rawCacheAt(const RawCachePlace& place, const RawCameraRecord& camera) {
   return RawCache(
       {.albumRoot = root,
        .maximumSize = std::int64_t(place.megabytes) << 20,
-       .identifyRawFile = [facts](const std::string&) { return facts; },
+       .identifyRawFile =
+           [facts](const std::string& path) {
+             RawImageFacts known = facts;
+             if (const auto print = readPicturePrint(path))
+               known.print = hexadecimal(print->front()) + hexadecimal(print->back());
+             return known;
+           },
        .albumName = [albums = createAlbumsFolder(root)](
                         const std::string& folder) { return albumNameOfFolder(albums, folder); }});
 }

@@ -214,6 +214,19 @@ TEST_F(CameraRawReaderTest, SeveralReadersConvertAFileOnceUnlessItsCacheIsDamage
   EXPECT_EQ(conversions, 2);
 }
 
+TEST_F(CameraRawReaderTest, AnotherPictureOfTheSameSizeTimeAndNameIsDecodedItself) {
+  const auto firstSample = [&](double level) {
+    const std::string path = TestCamera().photograph(at("a.dng"), [=](int, int) { return grey(level); });
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type());
+    const auto reader = open(path);
+    Samples samples(1, 96, 3);
+    EXPECT_EQ(reader->readRows(0, 0, samples.view()), ReaderResult::done);
+    return pixelOf(samples, 8, 0)[1];
+  };
+  const double light = firstSample(0.5), dark = firstSample(0.1);
+  EXPECT_NEAR(dark / light, 0.2, 0.01);
+}
+
 TEST_F(CameraRawReaderTest, AFailedConversionLeavesNoFile) {
   const std::string path = TestCamera().photograph(at("a.dng"), chart);
   Progress cancelling([&](const ProgressState& state) {

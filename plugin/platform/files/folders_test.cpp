@@ -126,7 +126,7 @@ class Cache : public Home {
   std::int64_t cachedBytes() const { return getFolderSize(getCacheFolder(settings_.albumRoot)).value_or(-1); }
 
   RawCache::Settings settings_;
-  std::optional<RawImageFacts> facts_ = RawImageFacts{20, 20, false};  // 2428 bytes when decoded
+  std::optional<RawImageFacts> facts_ = RawImageFacts{20, 20, false, "a1"};  // 2428 bytes when decoded
   const std::string image_ = at("Album/a.raw");
 };
 
@@ -140,7 +140,9 @@ TEST_F(Cache, FindsADecodedFileWhileItIsValid) {
   ASSERT_TRUE(writeTextFile(place.path, std::string(100, '\0')));
   EXPECT_EQ(cache.findRawCacheFile(image_), place.path);
   EXPECT_EQ(cache.getRawCacheFile(image_, false).state, RawCache::State::cached);
-  facts_->hasValidCameraProfile = true;
+  facts_->print = "b2";
+  EXPECT_EQ(cache.findRawCacheFile(image_), "") << "another picture of the same size, time and name";
+  facts_ = RawImageFacts{20, 20, true, "a1"};
   EXPECT_EQ(cache.findRawCacheFile(image_), "");
   EXPECT_FALSE(fileExists(place.path));
   EXPECT_EQ(cache.getRawCacheFile(at("missing.raw"), true).state, RawCache::State::unusable);

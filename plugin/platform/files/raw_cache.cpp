@@ -16,8 +16,12 @@ namespace {
 /// The cache folder's own files and those of its album folders.
 constexpr int cacheDepth = 2;
 
-/// A name that changes with the image; empty when the image can't be read.
-std::string cacheFileName(const std::string& imagePath) {
+/// The print of the picture, by which the decoded file is known, ends here in its name. Behind it stands what
+/// tells at a glance whether an image has one.
+constexpr char endOfPrint = '_';
+
+/// Size, time and name of an image; empty when it can't be read. Several images may have the same.
+std::string looksOf(const std::string& imagePath) {
   std::error_code error;
   const auto changed = fs::last_write_time(imagePath, error).time_since_epoch().count();
   const auto size = getFileSize(imagePath);
@@ -26,11 +30,16 @@ std::string cacheFileName(const std::string& imagePath) {
          "_" + getFileNamePart(imagePath);
 }
 
-std::string findFileInFolderTree(const std::string& folder, const std::string& name) {
+std::string looksInName(const std::string& cacheName) {
+  return cacheName.substr(cacheName.find(endOfPrint) + 1);
+}
+
+std::string findDecodedFile(const std::string& folder, const std::string& print) {
   std::string found;
   walkFolderTree(folder, cacheDepth, [&](const fs::directory_entry& entry) {
     std::error_code error;
-    if (entry.path().filename() == name && entry.is_regular_file(error)) found = entry.path();
+    if (entry.path().filename().string().starts_with(print + endOfPrint) && entry.is_regular_file(error))
+      found = entry.path();
     return found.empty();
   });
   return found;
@@ -64,29 +73,27 @@ bool wasDecodedWithProfile(const std::string& path) {
 }  // namespace
 
 std::string RawCache::findRawCacheFile(const std::string& imagePath) const {
-  const std::string folder = getCacheFolder(settings_.albumRoot), name = cacheFileName(imagePath);
-  if (folder.empty() || name.empty()) return {};
-  std::string found = findFileInFolderTree(folder, name);
-  if (found.empty()) return {};
+  const std::string folder = getCacheFolder(settings_.albumRoot);
   const auto facts = settings_.identifyRawFile(imagePath);
-  if (!facts || facts->hasValidCameraProfile == wasDecodedWithProfile(found)) return found;
+  if (folder.empty() || !facts || facts->print.empty()) return {};
+  std::string found = findDecodedFile(folder, facts->print);
+  if (found.empty() || facts->hasValidCameraProfile == wasDecodedWithProfile(found)) return found;
   std::error_code error;
   fs::remove(found, error);
   return {};
 }
 
 std::vector<std::string> RawCache::findCachedImages(const std::vector<std::string>& imagePaths) const {
-  std::unordered_set<std::string> cacheNames, imageNames;
+  std::unordered_set<std::string> looks, imageNames;
   walkFolderTree(getCacheFolder(settings_.albumRoot), cacheDepth, [&](const fs::directory_entry& entry) {
-    const std::string name = entry.path().filename();
-    cacheNames.insert(name);
-    imageNames.insert(name.substr(name.find('_') + 1));
+    const std::string known = looksInName(entry.path().filename());
+    looks.insert(known);
+    imageNames.insert(known.substr(known.find('_') + 1));
     return true;
   });
   std::vector<std::string> cached;
   for (const std::string& path : imagePaths) {
-    if (imageNames.contains(getFileNamePart(path)) && cacheNames.contains(cacheFileName(path)))
-      cached.push_back(path);
+    if (imageNames.contains(getFileNamePart(path)) && looks.contains(looksOf(path))) cached.push_back(path);
   }
   return cached;
 }
@@ -95,16 +102,16 @@ RawCache::Entry RawCache::getRawCacheFile(const std::string& imagePath, bool may
                                           std::int64_t extraBytes) const {
   if (std::string found = findRawCacheFile(imagePath); !found.empty()) return {State::cached, found};
   std::string folder = getCacheFolder(settings_.albumRoot);
-  const std::string name = cacheFileName(imagePath);
+  const std::string looks = looksOf(imagePath);
   const auto facts = settings_.identifyRawFile(imagePath);
-  if (folder.empty() || name.empty() || !facts) return {};
+  if (folder.empty() || looks.empty() || !facts || facts->print.empty()) return {};
   const State state = makeRoom(folder, rawScanFileSize(facts->width, facts->height) + extraBytes, mayTrim);
   if (state != State::room) return {state, {}};
   if (const std::string album = settings_.albumName(splitPath(imagePath).folder); isPlainFileName(album)) {
     folder = joinPath(folder, album);
     if (!createFolderTree(folder)) return {};
   }
-  return {State::room, joinPath(folder, name)};
+  return {State::room, joinPath(folder, facts->print + endOfPrint + looks)};
 }
 
 RawCache::State RawCache::makeRoom(const std::string& folder, std::int64_t needed, bool mayTrim) const {
@@ -128,19 +135,20 @@ void RawCache::followImages(std::span<const std::pair<std::string, std::string>>
   const std::string folder = getCacheFolder(settings_.albumRoot);
   std::map<std::string, fs::path> cached;
   walkFolderTree(folder, cacheDepth, [&](const fs::directory_entry& entry) {
-    cached.emplace(entry.path().filename(), entry.path());
+    cached.emplace(looksInName(entry.path().filename()), entry.path());
     return true;
   });
   if (cached.empty()) return;
   for (const auto& [oldPath, newPath] : moves) {
-    const std::string name = cacheFileName(newPath);
-    if (name.empty()) continue;
-    const auto found = cached.find(name.substr(0, name.find('_') + 1) + getFileNamePart(oldPath));
+    const std::string looks = looksOf(newPath);
+    if (looks.empty()) continue;
+    const auto found = cached.find(looks.substr(0, looks.find('_') + 1) + getFileNamePart(oldPath));
     if (found == cached.end()) continue;
-    const std::string album = settings_.albumName(splitPath(newPath).folder);
+    const std::string name = found->second.filename(), album = settings_.albumName(splitPath(newPath).folder);
     const std::string place = isPlainFileName(album) ? joinPath(folder, album) : folder;
     std::error_code error;
-    if (createFolderTree(place)) fs::rename(found->second, joinPath(place, name), error);
+    if (createFolderTree(place))
+      fs::rename(found->second, joinPath(place, name.substr(0, name.find(endOfPrint) + 1) + looks), error);
   }
 }
 

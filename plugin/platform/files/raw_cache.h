@@ -13,6 +13,8 @@ struct RawImageFacts {
   int width = 0;
   int height = 0;
   bool hasValidCameraProfile = false;  ///< for the camera that took it
+  /// Letters and digits that no other picture has; a copy of the file has the same.
+  std::string print{};
 };
 
 /// Decoded camera files, kept so that they open quickly the next time. The oldest make room for new ones.
@@ -43,10 +45,12 @@ class RawCache {
   /// It only looks for the decoded file; the path is empty when there is none that is still valid.
   std::string findRawCacheFile(const std::string& imagePath) const;
 
-  /// Gives the images that have a decoded file. It reads the names in the cache once, and opens nothing.
+  /// Gives the images that seem to have a decoded file. It reads the names in the cache once, and opens
+  /// nothing.
   std::vector<std::string> findCachedImages(const std::vector<std::string>& imagePaths) const;
   void deleteRawCacheFile(const std::string& imagePath) const;
-  /// Lets the decoded files follow images that were renamed or moved. Each pair is the old and the new path.
+  /// Lets the decoded files follow images that were renamed or moved, so that they go with their album and
+  /// are seen at a glance. Each pair is the old and the new path.
   void followImages(std::span<const std::pair<std::string, std::string>> moves) const;
   /// Deletes the files of an album or, without a name, those that belong to none. The user should be asked
   /// before (text 7039).
