@@ -1,26 +1,30 @@
 #include "pipeline/preview/frame_automatic.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "autodetect/finder/found_frames.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
+#include "pipeline/steps/color_steps.h"
 #include "pipeline/steps/film_step.h"
 #include "pipeline/steps/raw_steps.h"
 #include "settings/frames/found_values.h"
 
 namespace {
 
+using Samples = Image<std::uint16_t>;
+
 constexpr int hiddenPreviewSide = 600;
+constexpr int fullScale = 65535;
 
 /// The uncorrected picture of just the frame, from samples that fill the preview's area at any size.
-PreviewPictures uncorrectedFrame(const RunOrder& order, const Image<std::uint16_t>& samples,
-                                 PreviewGeometry geometry) {
+PreviewPictures uncorrectedFrame(const RunOrder& order, const Samples& samples, PreviewGeometry geometry) {
   geometry.area = {0, 0, samples.width(), samples.rows()};
   const FramePlace place(order.frame, geometry);
   if (place.isEmpty()) return {};
-  const auto part = std::make_shared<Image<std::uint16_t>>(rectHeight(place.rect), rectWidth(place.rect), 3);
+  const auto part = std::make_shared<Samples>(rectHeight(place.rect), rectWidth(place.rect), 3);
   for (int y = 0; y < part->rows(); ++y) {
     for (int channel = 0; channel < 3; ++channel) {
       const auto row = samples.view().plane(place.rect.top + y, channel);
@@ -57,6 +61,24 @@ void moveOntoLargestPicture(RunOrder& order, const PreviewPictures& pictures) {
     noteFound(order.frame, FrameValue::place);
 }
 
+/// What the picture's profile or calibration does to a middle grey, as an exponent for its samples.
+double gammaOfProfile(const RunOrder& order) {
+  Samples grey(1, 1, 3);
+  for (int channel = 0; channel < 3; ++channel) grey.view().plane(0, channel)[0] = fullScale / 2;
+  InputColors(uncorrectedOrder(order)).convert(grey.view());
+  const int level = std::clamp<int>(grey.view().plane(0, 1)[0], fullScale / 8, fullScale * 7 / 8);
+  return std::log(double(level) / fullScale) / std::log(0.5);
+}
+
+std::shared_ptr<const Samples> withGamma(Samples samples, double exponent) {
+  std::vector<std::uint16_t> table(fullScale + 1);
+  for (std::size_t level = 0; level < table.size(); ++level)
+    table[level] = std::uint16_t(std::lround(std::pow(double(level) / fullScale, exponent) * fullScale));
+  for (int y = 0; y < samples.rows(); ++y)
+    for (std::uint16_t& sample : samples.view().row(y)) sample = table[sample];
+  return std::make_shared<const Samples>(std::move(samples));
+}
+
 PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
   const DoubleRect area = areaOfFrame(order);
   if (area.width <= 0) return {};
@@ -67,7 +89,7 @@ PreviewPictures loadHiddenPreview(const RunOrder& order, Progress& progress) {
 PreviewPictures developed(PreviewPictures pictures, const RunOrder& order) {
   if (pictures.source && isDeveloped(order)) {
     const Rows rows = developCameraColors(rowsOfImage(pictures.source->view(), PixelColor::rgb), order);
-    pictures.source = std::make_shared<const Image<std::uint16_t>>(readAllRows<std::uint16_t>(*rows));
+    pictures.source = std::make_shared<const Samples>(readAllRows<std::uint16_t>(*rows));
   }
   return pictures;
 }
@@ -116,12 +138,22 @@ FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& picture
 
 SearchedPreview searchedPreviewOf(RunOrder order, const PreviewPictures& pictures) {
   SearchedPreview searched{pictures, order.image.info, order.image.mode};
-  if (!pictures.source || (pictures.uncorrected && !order.image.mode.negative)) return searched;
-  // The conversion of a negative cuts off its base, and with that the faint edges.
+  const bool isConverted =
+      !order.image.isCameraRaw && (order.records.calibration || order.image.profile.isValid());
+  if (!pictures.source || (pictures.uncorrected && !order.image.mode.negative && !isConverted))
+    return searched;
+  // The conversion of a negative cuts off its base, and a scanner's profile the lights of its lid and of
+  // prints on it. With these go the faint edges.
   order.image.mode.negative = false;
   order.frame.colorMode = FrameColorMode::color;
   order.frame.setUprightRect(pictures.geometry.shown);
-  searched.pictures.uncorrected = uncorrectedFrame(order, *pictures.source, pictures.geometry).uncorrected;
+  std::shared_ptr<const Samples> samples = pictures.source;
+  if (isConverted) {
+    samples = withGamma(*samples, gammaOfProfile(order));
+    order.image.profile = {};
+    order.records.calibration = nullptr;
+  }
+  searched.pictures.uncorrected = uncorrectedFrame(order, *samples, pictures.geometry).uncorrected;
   return searched;
 }
 

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "colormanagement/profiles/test_profiles.h"
 #include "pipeline/preview/test_preview.h"
 
 namespace {
@@ -52,6 +53,19 @@ TEST_F(FrameAutomatic, AGreyFrameIsMeasuredInTheChannelThatItIsMadeOf) {
   const auto shown = renderHiddenPreview(order, progress).corrected;
   EXPECT_LT(shown->color(0, 0).green, 16);
   EXPECT_GT(shown->color(shown->width() - 1, 0).green, 245);
+}
+
+TEST_F(FrameAutomatic, AProfileHidesNoLightSideOfAPrintFromTheSearch) {
+  open([](int x, int) { return x < fileWidth / 2 ? Color{0.9, 0.9, 0.9} : Color{0.97, 0.97, 0.97}; });
+  // To a scanner's profile all is white from the target's white on.
+  std::array<cmsUInt16Number, 256> curve;
+  for (std::size_t i = 0; i < curve.size(); ++i)
+    curve[i] = cmsUInt16Number(65535 * std::pow(std::min(double(i) / 224, 1.0), 2.2));
+  order.image.profile = rgbProfile(cmsBuildTabulatedToneCurve16(nullptr, curve.size(), curve.data()));
+  const PreviewPictures shown = PreviewRenderer().render(load(), order, {order.frame}, {}, progress).pictures;
+  EXPECT_EQ(shown.uncorrected->color(60, 80).green, shown.uncorrected->color(180, 80).green);
+  const auto searched = searchedPreviewOf(order, shown).pictures.uncorrected;
+  EXPECT_LT(searched->color(60, 80).green + 8, searched->color(180, 80).green);
 }
 
 TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAsAPositive) {
