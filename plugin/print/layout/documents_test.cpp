@@ -1,5 +1,7 @@
 #include <filesystem>
 
+#include "albums/album_file.h"
+#include "albums/test_albums.h"
 #include "platform/files/test_files.h"
 #include "print/layout/layout_document.h"
 #include "print/layout/layout_export.h"
@@ -202,6 +204,20 @@ TEST_F(LayoutExport, LeavesNothingAfterAFailureOrACancel) {
   progress.cancel();
   EXPECT_TRUE(exportTo(layout, "a.xml").isCancelled());
   EXPECT_TRUE(std::filesystem::is_empty(at("out")));
+}
+
+using ExportOfAlbum = AlbumsTest;
+
+TEST_F(ExportOfAlbum, TakesTheCaptionsAlongThatWereTypedThere) {
+  const std::string source = putPicture(albumPath("a.jpg"));
+  startAgain();
+  ASSERT_TRUE(shelf_->typeCaption(source, "Küste").isDone());
+  ASSERT_TRUE(waitFor([&] { return readTypedCaption(source) == "Küste"; }));
+  ASSERT_EQ(captionIn(source), "");
+  ASSERT_TRUE(createFolderTree(at("out")));
+  Progress progress;
+  exportLayout(layoutWith({pictureAt({10, 20, 50, 25}, 0, source)}), at("out/a.xml"), progress);
+  EXPECT_EQ(captionIn(picturePaths(loadLayoutDocument(at("out/a.xml"))).at(0)), "Küste");
 }
 
 using PrintRecords = StoreTest;

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <unordered_set>
 
+#include "albums/album_file.h"
+#include "captions/captions.h"
 #include "filing/filing.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -48,6 +50,20 @@ ExportPlan planExport(const Layout& layout, const std::string& folder) {
   return plan;
 }
 
+/// The pages show captions that stand in albums and stores of this computer alone.
+void captionCopies(std::span<const FiledPicture> copies, Progress& progress) {
+  const CaptionFinder finder;
+  std::vector<CaptionChange> changes;
+  for (const FiledPicture& copy : copies) {
+    CblIptcBlock shown;
+    (void)attempt([&] { shown = finder.findForOutput({copy.source, {}, readTypedCaption(copy.source)}); });
+    if (!shown.isEmpty()) changes.push_back({.path = copy.target, .before = {}, .after = shown});
+  }
+  CaptionReport report;
+  writeCaptions(changes, progress, report);
+  if (!report.failures.empty()) throw WorkFailed(describeCaptionFailures(report));
+}
+
 }  // namespace
 
 void exportLayout(const Layout& layout, const std::string& path, Progress& progress) {
@@ -59,6 +75,7 @@ void exportLayout(const Layout& layout, const std::string& path, Progress& progr
     if (const auto failures = failuresOf(results); !failures.empty()) {
       throw WorkFailed(describeFailures(failures, "kopiert werden") + "\n\nEs wurde nichts exportiert.");
     }
+    captionCopies(results, progress);
     std::vector<PictureCopy> copies = std::move(plan.inPlace);
     for (const FiledPicture& result : results) copies.push_back({result.source, result.target});
     saveExportedLayoutDocument(layout, path, copies);
