@@ -54,7 +54,8 @@ struct PrintedRaster {
 
 /// A CUPS server of the test's own with the queue "photo", for this process and those that it starts. The
 /// queue offers A4 (with margins of 9, 18, 27 and 36 points from the left round to the bottom), A3,
-/// "4x6.Borderless", the media types "Plain" and "Glossy", and 300 or 720 dpi. One lives at a time.
+/// "4x6.Borderless", the media types "Plain" and "Glossy", 300 or 720 dpi, and colours or greys. One lives at
+/// a time.
 class TestPrintServer {
  public:
   TestPrintServer() {
@@ -236,6 +237,7 @@ class TestPrintServer {
 *OrderDependency: 10 AnySetup *ColorModel
 *DefaultColorModel: RGB
 *ColorModel RGB/RGB: "<</cupsColorOrder 0/cupsColorSpace 1/cupsBitsPerColor 8>>setpagedevice"
+*ColorModel Gray/Grey: "<</cupsColorOrder 0/cupsColorSpace 18/cupsBitsPerColor 8>>setpagedevice"
 *CloseUI: *ColorModel
 )ppd";
 

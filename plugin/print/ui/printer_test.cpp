@@ -83,12 +83,15 @@ TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
     dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
     dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
     dialog.findChild<QSpinBox*>("copies")->setValue(2);
+    dialog.findChild<QRadioButton*>("grayscale")->click();
     dialog.accept();
   });
   ASSERT_TRUE(askAndPrint(printer, numberedPages(printer.paper())));
   EXPECT_EQ(outputOfCommand("pdftotext " + server_.document(1) + " - | tr -cd a-z"), "onethree");
   EXPECT_THAT(said(owner_), HasSubstr("an den Drucker \"photo\" übergeben"));
   EXPECT_THAT(server_.options(1), HasSubstr("MediaType=Glossy"));
+  EXPECT_THAT(server_.options(1), HasSubstr("print-color-mode=monochrome"));
+  EXPECT_THAT(server_.options(1), testing::Not(HasSubstr("ColorModel=RGB")));
   const std::vector<PrintedRaster> pages = server_.printedPages();
   EXPECT_EQ(pages.at(0).width, 1200);
   EXPECT_EQ(pages.at(0).height, 1800);

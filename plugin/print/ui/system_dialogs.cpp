@@ -165,7 +165,7 @@ void readPageListAtOnce(const QPrintDialog& dialog, QPrinter& printer) {
   }
 }
 
-JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request) {
+JobOptions chosenOptionsOf(const QPrintDialog& dialog, const QPrinter& printer, const PrintRequest& request) {
   JobOptions options;
   const QStringList words = printer.printEngine()->property(cupsOptionsKey).toStringList();
   for (qsizetype i = 0; i + 1 < words.size(); i += 2)
@@ -180,7 +180,9 @@ JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request)
     options["copies"] = std::to_string(printer.copyCount());
     options["Collate"] = printer.collateCopies() ? "True" : "False";
   }
-  if (printer.colorMode() == QPrinter::GrayScale) options["print-color-mode"] = "monochrome";
+  // Qt doesn't give its printer this choice.
+  if (const auto* grey = dialog.findChild<QRadioButton*>("grayscale"); grey && grey->isChecked())
+    options["print-color-mode"] = "monochrome";
   for (const auto& [mode, choice] : duplexChoices)
     if (printer.duplex() == mode) options["Duplex"] = choice;
   options["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
@@ -262,7 +264,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
       {},
       {},
       properties && !properties->isUsed() ? chosenPaperOf(setup) : chosenPaperOf(dialog, printer),
-      chosenOptionsOf(printer, request),
+      chosenOptionsOf(dialog, printer, request),
       chosenPagesOf(dialog, printer, request.pageCount),
       printer.printRange() == QPrinter::Selection};
   if (printer.outputFormat() == QPrinter::PdfFormat)
