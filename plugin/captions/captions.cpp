@@ -20,15 +20,34 @@ namespace {
 
 enum class CaptionPlace { untried, file, fileHadIt, takesNoData, refused };
 
+using Values = std::vector<std::string>;
+
+/// What the user has added to a list and removed from it is added to and removed from the present one.
+Values withSameEdits(const Values& former, const Values& edited, Values present) {
+  const auto isNotIn = [](const Values& values) {
+    return [&values](const std::string& value) { return std::ranges::count(values, value) == 0; };
+  };
+  std::erase_if(present,
+                [&](const std::string& value) { return !isNotIn(former)(value) && isNotIn(edited)(value); });
+  std::ranges::copy_if(edited, std::back_inserter(present), [&](const std::string& value) {
+    return isNotIn(former)(value) && isNotIn(present)(value);
+  });
+  return present;
+}
+
 /// Another program has written into the file meanwhile.
 void changeNewerFile(CaptionChange& change) {
   const CblIptcBlock former = std::exchange(change.before, CaptionFinder().find({change.path}).ofFile);
   const CblIptcBlock edited = std::exchange(change.after, change.before);
-  for (const CblIptcBlock* block : {&former, &edited}) {
-    for (const IptcDataset& dataset : block->datasets()) {
-      const std::vector<std::string> values = edited.values(dataset.key);
-      if (values != former.values(dataset.key)) change.after.setValues(dataset.key, values);
-    }
+  std::set<IptcKey> keys;
+  for (const CblIptcBlock* block : {&former, &edited})
+    for (const IptcDataset& dataset : block->datasets()) keys.insert(dataset.key);
+  for (const IptcKey key : keys) {
+    const Values old = former.values(key), values = edited.values(key);
+    const IptcField* field = findIptcField(key);
+    const bool isList = field && field->kind == IptcField::Kind::list;
+    if (values != old)
+      change.after.setValues(key, isList ? withSameEdits(old, values, change.before.values(key)) : values);
   }
 }
 

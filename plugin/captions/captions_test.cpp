@@ -165,8 +165,14 @@ TEST_F(Captions, DoNotCutOffAPictureThatIsStillArriving) {
 }
 
 TEST_F(Captions, LeaveWhatAnotherProgramHasWrittenMeanwhile) {
-  CblIptcBlock before = captionBlock("alt"), edited = captionBlock("neu"), tagged = before, both = edited;
-  for (CblIptcBlock* block : {&tagged, &both}) block->setValues(Iptc::keywords, {"Meer"});
+  const auto block = [](const std::string& caption, const std::vector<std::string>& keywords) {
+    CblIptcBlock made = captionBlock(caption);
+    made.setValues(Iptc::keywords, keywords);
+    return made;
+  };
+  const CblIptcBlock before = block("alt", {"Boot", "Meer"}), edited = block("neu", {"Meer", "Hafen"}),
+                     tagged = block("alt", {"Boot", "Meer", "Riff"}),
+                     both = block("neu", {"Meer", "Riff", "Hafen"});
   const std::string path = putPicture("a.jpg", "alt");
   const CaptionChange change{path, before, edited, false, {}, readFileStamp(path)};
   ASSERT_TRUE(writeIptcIntoFile(tagged, path));
