@@ -43,6 +43,14 @@ TEST(AlbumLayout, PlacesAtTheEndInCascadesAndOnTheGrid) {
   EXPECT_TRUE(read[0].path == "/a" && read[1].path == "/B") << read[0].path;
 }
 
+TEST_F(Albums, AnUnchangedFolderIsNotLookedAtWhichMayTakeLong) {
+  std::filesystem::remove_all(at("root"));
+  shelf_->changeRoot(at("root"));
+  EXPECT_FALSE(fileExists(at("root")));
+  shelf_->changeRoot(at("other"));
+  EXPECT_TRUE(fileExists(at("other")));
+}
+
 TEST_F(Albums, AreAsTheyWereLeftAndFollowTheirFolder) {
   const std::string longName = std::string(240, 'n') + "\xFF.jpg";
   for (const std::string& name : {longName, std::string("gone.jpg")}) put(albumPath(name));
