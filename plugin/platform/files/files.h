@@ -24,6 +24,9 @@ bool isOpenForWriting(const std::string& path);
 /// its target are two entries, and so are two hard links.
 bool isSameEntry(const std::string& first, const std::string& second);
 
+/// The answer is no when one of them can't be read.
+bool haveSameContents(const std::string& first, const std::string& second);
+
 /// Files of 2 GiB and more are refused, so that a crafted one can't take all memory.
 std::optional<std::vector<std::byte>> readFile(const std::string& path);
 std::optional<std::string> readTextFile(const std::string& path);

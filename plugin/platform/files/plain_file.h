@@ -16,6 +16,10 @@ class PlainFile {
       return;
     }
     descriptor_ = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    // Network drives remember how a file was, until it is opened anew and asked for expressly.
+    struct statx now {};
+    if (descriptor_ >= 0)
+      statx(descriptor_, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &now);
     if (descriptor_ < 0 || fstat(descriptor_, &status_) != 0) error_ = errno;
   }
   ~PlainFile() {
@@ -39,8 +43,12 @@ class PlainFile {
 /// of other users nobody can know.
 enum class FileWriters { none, some, unknown };
 FileWriters findWriters(const PlainFile& file);
+/// Tells whether a program is writing the file, or may be: nobody can know, and it was written to within the
+/// last seconds.
+bool isPerhapsArriving(const PlainFile& file);
 /// Throws `WorkFailed` when a program is still writing the file, as one that copies it from a slow card. The
 /// rest would go into a file without a name, so this is asked right before the file is replaced or removed.
+/// Where nobody can know, it waits until the file has rested for some seconds.
 void requireComplete(const PlainFile& file);
 
 /// Tells whether both looks were at one file, which nobody has written to in between.
