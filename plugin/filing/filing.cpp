@@ -17,6 +17,7 @@
 #include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/text.h"
 
@@ -107,7 +108,8 @@ void waitForWriters(const std::string& path, const FileInTransit::Report& report
   constexpr std::chrono::milliseconds pause{100};
   constexpr std::chrono::minutes longestRest{1};
   auto stamp = readFileStamp(path);
-  for (auto restsSince = Clock::now(); isOpenForWriting(path) && Clock::now() - restsSince < longestRest;) {
+  for (auto restsSince = Clock::now();
+       isPerhapsArriving(PlainFile(path)) && Clock::now() - restsSince < longestRest;) {
     report(0, 1);
     std::this_thread::sleep_for(pause);
     if (const auto former = std::exchange(stamp, readFileStamp(path)); former != stamp)
@@ -133,11 +135,7 @@ class PictureInTransit {
       freeTarget();
       isOver_ = isMove() && !order_.completeCopy && takeNames();
       if (isOver_) return;
-      if (order_.mayOnlyBeRenamed) {
-        throw WorkFailed(
-            "Ob ein anderes Programm noch daran schreibt, ließ sich nicht feststellen, und der Zielordner "
-            "liegt auf einem anderen Laufwerk.");
-      }
+      mayLeave_ = isMove() && !order_.staysBesideCopy;
       if (order_.waitsForWriters) waitForWriters(order_.source, report);
       const std::string folder = splitPath(order_.target).folder + ".";
       picture_.copyInto(folder, isMove(), report);
@@ -157,7 +155,7 @@ class PictureInTransit {
     step([&] {
       if (const int error = errors.at(splitPath(place()).folder); error != 0)
         throw WorkFailed(describeFileError(error));
-      if (!isMove()) return;
+      if (!mayLeave_) return;
       if (order_.completeCopy) order_.completeCopy(result());
       picture_.removeSource();
       // The picture has arrived. A sidecar that can't be removed stays as a spare.
@@ -179,7 +177,7 @@ class PictureInTransit {
   const std::string& place() const { return picture_.place(); }
 
   FiledPicture result() const {
-    FiledPicture filed{.change = isMove() ? FiledPicture::Change::moved : FiledPicture::Change::copied,
+    FiledPicture filed{.change = mayLeave_ ? FiledPicture::Change::moved : FiledPicture::Change::copied,
                        .source = order_.source,
                        .outcome = outcome_};
     if (!outcome_.isDone()) return filed;
@@ -257,6 +255,7 @@ class PictureInTransit {
   std::vector<std::string> sidecarPaths_;
   std::vector<FileInTransit> sidecars_;
   Outcome outcome_;
+  bool mayLeave_ = isMove();
   bool isOver_ = false;
 };
 

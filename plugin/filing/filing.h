@@ -46,9 +46,10 @@ struct FilingOrder {
   /// A picture that a program is still writing is waited for. Without this it fails, unless it only gets
   /// another name.
   bool waitsForWriters = false;
-  /// A program may still be writing the picture, though the system can't tell. It goes on writing under
-  /// another name, but a copy on another disk would never get the rest.
-  bool mayOnlyBeRenamed = false;
+  /// A program may still be writing the picture that moves, though the system can't tell. It goes on writing
+  /// under another name, but a copy on another disk would never get the rest. So the source stays beside such
+  /// a copy, and the result says "copied".
+  bool staysBesideCopy = false;
 };
 
 /// What became of one picture. After a failure or a cancel the source is as it was and there is no target.

@@ -32,6 +32,13 @@ FolderListing listArrivedFiles(const std::string& folder) {
   return files;
 }
 
+ArrivingFiles::Time ArrivingFiles::now() {
+  using Steady = std::chrono::steady_clock;
+  static const Time firstTime = std::chrono::system_clock::now();
+  static const Steady::time_point first = Steady::now();
+  return firstTime + std::chrono::duration_cast<Time::duration>(Steady::now() - first);
+}
+
 std::vector<ArrivedFile> ArrivingFiles::takeReadyFiles(const std::vector<ArrivedFile>& listed, Time begun,
                                                        Time ended) {
   std::vector<ArrivedFile> ready;
@@ -39,37 +46,41 @@ std::vector<ArrivedFile> ArrivingFiles::takeReadyFiles(const std::vector<Arrived
   for (const ArrivedFile& file : listed) {
     auto known = former.extract(file.name);
     if (!known || known.mapped().stamp != file.stamp) {
-      slots_.emplace_hint(slots_.end(), file.name, HotFolderWatchSlot{file.stamp, ended, ended + patience});
+      slots_.emplace_hint(slots_.end(), file.name,
+                          HotFolderWatchSlot{file.stamp, ended + restingTime, ended + patience});
       continue;
     }
     HotFolderWatchSlot& slot = slots_.insert(slots_.end(), std::move(known))->second;
-    if (slot.isTaken || begun < slot.unchangedSince + restingTime) continue;
-    slot.isTaken = true;
+    if (begun < slot.readyAt) continue;
+    slot.readyAt = never;
     ready.push_back(file);
   }
   return ready;
 }
 
-void ArrivingFiles::forget(const ArrivedFile& file) {
+ArrivingFiles::HotFolderWatchSlot* ArrivingFiles::find(const ArrivedFile& file) {
   const auto slot = slots_.find(file.name);
-  if (slot != slots_.end() && slot->second.stamp == file.stamp) slots_.erase(slot);
+  return slot != slots_.end() && slot->second.stamp == file.stamp ? &slot->second : nullptr;
 }
 
-bool ArrivingFiles::postpone(const ArrivedFile& file, Time now) {
-  const auto found = slots_.find(file.name);
-  if (found == slots_.end() || found->second.stamp != file.stamp) return false;
-  HotFolderWatchSlot& slot = found->second;
-  slot.isTaken = false;
-  slot.unchangedSince = now;
-  if (now < slot.waitsUntil) return false;
-  slot.waitsUntil = Time::max();
+void ArrivingFiles::forget(const ArrivedFile& file) {
+  if (find(file)) slots_.erase(file.name);
+}
+
+void ArrivingFiles::postpone(const ArrivedFile& file, Time until) {
+  if (HotFolderWatchSlot* slot = find(file)) slot->readyAt = until;
+}
+
+bool ArrivingFiles::isPatienceOver(const ArrivedFile& file, Time now) {
+  HotFolderWatchSlot* slot = find(file);
+  if (!slot || now < slot->patienceEnds) return false;
+  slot->patienceEnds = never;
   return true;
 }
 
 std::optional<ArrivingFiles::Time> ArrivingFiles::nextReadyTime() const {
   std::optional<Time> next;
-  for (const auto& [name, slot] : slots_) {
-    if (!slot.isTaken) next = std::min(next.value_or(Time::max()), slot.unchangedSince + restingTime);
-  }
+  for (const auto& [name, slot] : slots_)
+    if (slot.readyAt != never) next = std::min(next.value_or(never), slot.readyAt);
   return next;
 }

@@ -49,8 +49,7 @@ FrameSettings frameOfRecipe(const HotFolderRecipe& recipe, const PictureDocument
 
   FrameList frames{frameForFile(model, document.image(), !appliesResolution)};
   FrameSettings& frame = frames.front();
-  // The main window's own frame was drawn on another picture, so only that of a set counts.
-  if (entry.cropToFrame && entry.settingsId != 0) cropToFrameOf(model, document.device(), frame);
+  if (isCropped(entry)) cropToFrameOf(model, document.device(), frame);
   setFrameOrientation(frame, uprightAndTurned(document.image(), recipe.turn));
   frame.iptcRecordId = document.frames().front().iptcRecordId;
   validateFrames(frames, document.frameRules());
@@ -78,6 +77,11 @@ bool canTypeHold(EblSaveType type, const FrameSettings& frame, const Preferences
 }
 
 }  // namespace
+
+bool isCropped(const HotFolderRecord& entry) {
+  // The main window's own frame was drawn on another picture, so only that of a set counts.
+  return entry.cropToFrame && entry.settingsId != 0;
+}
 
 HotFolderRecipe makeHotFolderRecipe(const HotFolderRecord& entry, const PictureDocument& open,
                                     const PreferencesRecord& options) {

@@ -22,6 +22,9 @@ struct HotFolderRecipe {
   std::string openPicture;
 };
 
+/// Tells whether the results hold only what lies in a frame.
+bool isCropped(const HotFolderRecord& entry);
+
 /// The current frame of `open` stands in for a settings set that the entry doesn't name. Throws `WorkFailed`
 /// when its set is gone.
 HotFolderRecipe makeHotFolderRecipe(const HotFolderRecord& entry, const PictureDocument& open,

@@ -16,10 +16,11 @@
 #include "platform/files/unfinished_files.h"
 #include "platform/text.h"
 
-/// Workers read only the recipe and the disks.
+/// Workers read only the recipe and the disks. The last listing belongs to the one that looks.
 struct HotFolderWatch::Folder {
   const HotFolderRecipe recipe;
   KnownDisks disks = {};
+  FolderListing lastListing = {};
   ArrivingFiles files = {};
   bool isMissing = false;
 };
@@ -31,6 +32,7 @@ struct HotFolderWatch::Run {
   const std::shared_ptr<Folder> folder;
   const ArrivedFile file;
   std::optional<ProcessedFile> processed;
+  bool isAlone = false;  ///< It has failed beside others, and is tried once more by itself.
   std::mutex pictureMutex;
   std::optional<Bitmap> newPicture;
 };
@@ -88,16 +90,22 @@ void HotFolderWatch::start(std::vector<HotFolderRecipe> recipes) {
     entries.push_back(recipe.entry);
     folders_.push_back(std::make_shared<Folder>(Folder{std::move(recipe)}));
   }
-  looking_.start([entries](Progress&) { return prepareFolders(entries); },
-                 [this, round = round_](const Outcome& outcome, const KnownDisks& disks) {
-                   if (round != round_) return;
-                   if (!outcome.isDone()) {
-                     stop();
-                     return listener_.refused(outcome.reason);
-                   }
-                   for (const auto& folder : folders_) folder->disks = disks;
-                   look();
-                 });
+  looking_.start(
+      [this, entries, now = clock_()](Progress&) {
+        std::vector<std::string> inputFolders;
+        for (const HotFolderRecord& entry : entries) inputFolders.push_back(entry.inputFolder);
+        finished_.start(inputFolders, now);
+        return prepareFolders(entries);
+      },
+      [this, round = round_](const Outcome& outcome, const KnownDisks& disks) {
+        if (round != round_) return;
+        if (!outcome.isDone()) {
+          stop();
+          return listener_.refused(outcome.reason);
+        }
+        for (const auto& folder : folders_) folder->disks = disks;
+        look();
+      });
 }
 
 void HotFolderWatch::stop() {
@@ -105,8 +113,8 @@ void HotFolderWatch::stop() {
   ++round_;
   folders_.clear();
   ready_.clear();
-  resting_.clear();
   processing_.cancelWaiting();
+  lookAtEarlyOriginals(Time::max());
 }
 
 void HotFolderWatch::cancel() {
@@ -117,11 +125,14 @@ void HotFolderWatch::cancel() {
 void HotFolderWatch::look() {
   if (!isWatching_ || looking_.isBusy()) return;
   looking_.start(
-      [folders = folders_](Progress& progress) {
+      [this, folders = folders_](Progress& progress) {
         std::vector<FolderListing> listings;
         for (const auto& folder : folders) {
           progress.throwIfCancelled();
-          listings.push_back(listArrivedFiles(folder->recipe.entry.inputFolder));
+          const std::string& path = folder->recipe.entry.inputFolder;
+          const FolderListing& listing = listings.emplace_back(listArrivedFiles(path));
+          if (listing && listing != folder->lastListing) finished_.keepListed(path, *listing);
+          folder->lastListing = listing;
         }
         return listings;
       },
@@ -152,8 +163,7 @@ void HotFolderWatch::takeListings(const std::vector<FolderListing>& listings, Ti
       ready_.push_back(std::make_shared<Run>(folders_[index], std::move(file)));
     nextLook = std::min(nextLook, folder.files.nextReadyTime().value_or(nextLook));
   }
-  for (; !resting_.empty() && resting_.front().first <= ended; resting_.pop_front())
-    runs_.push_back(std::move(resting_.front().second));
+  lookAtEarlyOriginals(ended);
   beginRuns();
   settleOldestRun();
   listener_.lookAgainIn(std::max(std::chrono::ceil<milliseconds>(nextLook - ended), shortestDelay));
@@ -162,7 +172,7 @@ void HotFolderWatch::takeListings(const std::vector<FolderListing>& listings, Ti
 void HotFolderWatch::beginRuns() {
   // Results wait for those before them, so a slow file lets only so many pass.
   static const std::size_t mostRuns = 2 * std::max(std::thread::hardware_concurrency(), 1U);
-  while (!ready_.empty() && runs_.size() < mostRuns) {
+  while (!ready_.empty() && runs_.size() < mostRuns && (runs_.empty() || !runs_.front()->isAlone)) {
     process(runs_.emplace_back(std::move(ready_.front())));
     ready_.pop_front();
     if (runs_.size() == 1) listener_.fileChanged(textFromBytes(runs_.front()->file.name));
@@ -171,7 +181,8 @@ void HotFolderWatch::beginRuns() {
 
 void HotFolderWatch::process(const std::shared_ptr<Run>& run) {
   processing_.start(
-      [run](Progress& progress) {
+      [this, run](Progress& progress) {
+        if (finished_.find(run->folder->recipe.entry.inputFolder, run->file)) return ProcessedFile{Outcome()};
         const auto keep = [&run](const Bitmap& picture) {
           const std::lock_guard lock(run->pictureMutex);
           run->newPicture = picture;
@@ -196,45 +207,85 @@ void HotFolderWatch::showProgress(Run& run, const ProgressState& state) const {
 
 void HotFolderWatch::settleOldestRun() {
   if (runs_.empty() || settling_.isBusy() || !runs_.front()->processed) return;
+  if (Run& oldest = *runs_.front();
+      oldest.processed->outcome.hasFailed() && !oldest.isAlone && runs_.size() > 1) {
+    // Together they may have filled the disk, though it has room for some.
+    if (processing_.isBusy()) return;
+    oldest.isAlone = true;
+    oldest.processed.reset();
+    return process(runs_.front());
+  }
   settling_.start(
-      [run = runs_.front(), isLast = runs_.size() == 1](Progress& progress) {
+      [this, run = runs_.front(), isLast = runs_.size() == 1, now = clock_()](Progress& progress) {
         // The next file may be hours away, and the allocator would keep what many threads have used.
         if (isLast) malloc_trim(0);
         // A result that isn't wanted is removed here, off the interface thread.
         const ProcessedFile processed = std::move(*run->processed);
         const HotFolderRecord& entry = run->folder->recipe.entry;
         requireDisks(entry, run->folder->disks);
-        return settleHotFolderFile(entry, run->file, processed, progress);
+        return settleHotFolderFile(entry, run->file, processed, finished_, now, progress);
       },
       [this](const Outcome& outcome, const SettledFile& settled) {
-        endOldestRun(outcome.isDone() ? settled : SettledFile{.isStuck = true, .problem = outcome.reason});
+        endOldestRun(outcome.isDone() ? settled
+                                      : SettledFile{.state = FileState::stays, .problem = outcome.reason});
       });
 }
 
 void HotFolderWatch::endOldestRun(const SettledFile& settled) {
   const std::shared_ptr<Run> run = std::move(runs_.front());
   runs_.pop_front();
-  ArrivingFiles& files = run->folder->files;
-  if (!settled.isStuck && !settled.isBeingWritten) files.forget(run->file);
-  if (settled.isBeingWritten && files.postpone(run->file, clock_()))
-    listener_.problem(
-        "„" + textFromBytes(run->file.name) +
-        "“: Ein anderes Programm hat die Datei seit Minuten offen, ohne daran zu schreiben. Sie "
-        "wird bearbeitet, sobald es sie schließt.");
-  if (settled.leavesLater && isWatching_) {
-    run->processed = ProcessedFile{.outcome = {}, .hasRestedForLong = true};
-    resting_.emplace_back(clock_() + ArrivingFiles::patience, run);
-  }
+  follow(*run, settled);
   if (!settled.resultPath.empty()) listener_.fileWritten(settled.resultPath);
   if (settled.filed) followPicture(*settled.filed);
   if (!settled.problem.empty()) listener_.problem(settled.problem);
-  if (!runs_.empty()) {
-    listener_.fileChanged(textFromBytes(runs_.front()->file.name));
-  } else if (ready_.empty()) {
-    listener_.fileChanged({});
-  }
+  tellOldestRun();
   beginRuns();
   settleOldestRun();
+}
+
+void HotFolderWatch::tellOldestRun() const {
+  if (!runs_.empty()) {
+    listener_.fileChanged(textFromBytes(runs_.front()->file.name));
+  } else if (ready_.empty() && !hasWork()) {
+    listener_.fileChanged({});
+  }
+}
+
+void HotFolderWatch::follow(const Run& run, const SettledFile& settled) {
+  ArrivingFiles& files = run.folder->files;
+  const Time now = clock_();
+  switch (settled.state) {
+    case FileState::isNew:
+      return files.forget(run.file);
+    case FileState::isOpen:
+      files.postpone(run.file, now + ArrivingFiles::restingTime);
+      if (!files.isPatienceOver(run.file, now)) return;
+      return listener_.problem(
+          "„" + textFromBytes(run.file.name) +
+          "“: Ein anderes Programm hat die Datei seit Minuten offen, ohne daran zu schreiben. Sie "
+          "wird bearbeitet, sobald es sie schließt.");
+    case FileState::rests:
+      return files.postpone(run.file, now + ArrivingFiles::patience);
+    case FileState::hasLeftEarly:
+      files.forget(run.file);
+      earlyOriginals_.emplace_back(now + ArrivingFiles::patience,
+                                   EarlyOriginal{settled.filed->target, run.file.stamp, settled.resultPath});
+      return;
+    case FileState::stays:
+      return;
+  }
+}
+
+void HotFolderWatch::lookAtEarlyOriginals(Time until) {
+  for (; !earlyOriginals_.empty() && earlyOriginals_.front().first <= until; earlyOriginals_.pop_front()) {
+    settling_.start(
+        [original = earlyOriginals_.front().second](Progress&) { return describeMissingEnd(original); },
+        [this](const Outcome&, const std::string& problem) {
+          if (!problem.empty()) listener_.problem(problem);
+          tellOldestRun();
+          settleOldestRun();
+        });
+  }
 }
 
 void HotFolderWatch::finish() {

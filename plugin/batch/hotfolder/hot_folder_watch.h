@@ -30,10 +30,11 @@ class HotFolderWatch {
     std::function<void(const ProgressState& state, const Bitmap* picture)> progressed = [](auto&, auto*) {};
   };
 
-  explicit HotFolderWatch(Listener listener, std::function<Time()> clock = std::chrono::steady_clock::now);
+  explicit HotFolderWatch(Listener listener, std::function<Time()> clock = ArrivingFiles::now);
   ~HotFolderWatch();
 
-  /// Checks the folders, and either refuses or begins to look at them. All files are new then.
+  /// Checks the folders, and either refuses or begins to look at them. All files are new then, but for those
+  /// that have their results.
   void start(std::vector<HotFolderRecipe> recipes);
   /// The files that run come to their end; no other is begun.
   void stop();
@@ -43,7 +44,7 @@ class HotFolderWatch {
   void look();
 
   bool isWatching() const { return isWatching_; }
-  bool hasWork() const { return !runs_.empty(); }
+  bool hasWork() const { return !runs_.empty() || settling_.isBusy(); }
   /// Waits until no task is left. It needs no event loop.
   void finish();
 
@@ -56,7 +57,11 @@ class HotFolderWatch {
   void process(const std::shared_ptr<Run>& run);
   void showProgress(Run& run, const ProgressState& state) const;
   void settleOldestRun();
+  void tellOldestRun() const;
   void endOldestRun(const SettledFile& settled);
+  /// What becomes of the file in its folder.
+  void follow(const Run& run, const SettledFile& settled);
+  void lookAtEarlyOriginals(Time until);
 
   Listener listener_;
   std::function<Time()> clock_;
@@ -64,7 +69,7 @@ class HotFolderWatch {
   int round_ = 0;  ///< What was asked before the last stop is of no use when it comes.
   std::vector<std::shared_ptr<Folder>> folders_;
   std::deque<std::shared_ptr<Run>> ready_, runs_;
-  /// These are finished but for their sources, which leave at that time.
-  std::deque<std::pair<Time, std::shared_ptr<Run>>> resting_;
+  std::deque<std::pair<Time, EarlyOriginal>> earlyOriginals_;  ///< They are looked at at that time.
+  FinishedFiles finished_;
   TaskGroup looking_{{.atOnce = 1}}, settling_{{.atOnce = 1}}, processing_;
 };

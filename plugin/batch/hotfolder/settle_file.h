@@ -4,6 +4,7 @@
 #include <string>
 
 #include "batch/hotfolder/arriving_files.h"
+#include "batch/hotfolder/finished_files.h"
 #include "batch/hotfolder/hot_folder_recipe.h"
 #include "filing/filing.h"
 
@@ -22,8 +23,9 @@ class HiddenResult {
   const std::string& path() const { return path_; }
   /// This name is free at the moment.
   std::string freePath() const;
-  /// Takes a free name, waits for the disk, and gives the new path. Throws `WorkFailed`.
-  std::string publish();
+  /// Takes a free name, which `expect` gets first, waits for the disk, and gives the new path. Throws
+  /// `WorkFailed`.
+  std::string publish(const std::function<void(const std::string& path)>& expect);
 
  private:
   std::string folder_, stem_, extension_, path_;
@@ -31,23 +33,30 @@ class HiddenResult {
 
 struct ProcessedFile {
   Outcome outcome = Outcome::cancelled();
-  std::shared_ptr<HiddenResult> result = {};  ///< It exists when the outcome is "done".
+  /// It waits for its name. A file that has had its result since an earlier turn gets no other one.
+  std::shared_ptr<HiddenResult> result = {};
   /// A source that has one, such as pages that the result lacks, is never deleted.
   std::string reasonToKeep = {};
   std::string note = {};  ///< what the user must know of a result all the same
-  /// Nobody has written to the source for minutes, so it is complete, though the system can't tell.
-  bool hasRestedForLong = false;
 };
 
 ProcessedFile processHotFolderFile(const HotFolderRecipe& recipe, const ArrivedFile& file, Progress& progress,
                                    const ProgressPicture& picture = {});
 
+/// What becomes of a file when its turn is over.
+enum class FileState {
+  isNew,   ///< It has left its folder, or has changed. Whatever has its name there is a new file.
+  isOpen,  ///< A program is writing it, so it has its turn when that has closed it.
+  /// It has its result, and a copy where it belongs. It has another turn when it has rested for minutes, and
+  /// leaves then.
+  rests,
+  /// It has left, but perhaps a program is still writing it, so it is looked at once more at its new place.
+  hasLeftEarly,
+  stays  ///< Another turn would only repeat this, unless the file changes.
+};
+
 struct SettledFile {
-  /// The source is as it was, and taking it again would only repeat this.
-  bool isStuck = false;
-  bool isBeingWritten = false;  ///< The file is left alone until its program closes it.
-  /// The result is finished. The source may go to another disk when it has rested for minutes.
-  bool leavesLater = false;
+  FileState state = FileState::isNew;
   std::string problem = {};  ///< It names the file, and says where the source is now.
   /// The source has gone to the archive or the error folder, or has been deleted.
   std::optional<FiledPicture> filed = {};
@@ -57,4 +66,14 @@ struct SettledFile {
 /// Nothing happens to a source that has changed since it was ready or is open for writing, or whose run was
 /// cancelled.
 SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile& file,
-                                const ProcessedFile& processed, Progress& progress);
+                                const ProcessedFile& processed, FinishedFiles& finished,
+                                FinishedFiles::Time now, Progress& progress);
+
+/// An original that has left early, and its result.
+struct EarlyOriginal {
+  std::string path;
+  FileStamp stamp;
+  std::string resultPath;
+};
+/// The text for the user is empty when nobody has written to the original since.
+std::string describeMissingEnd(const EarlyOriginal& original);

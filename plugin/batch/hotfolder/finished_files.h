@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "batch/hotfolder/arriving_files.h"
+
+class SqliteConnection;
+
+/// Remembers which files in the input folders have their results, also for the next start, so that none gets
+/// a second one while its name, size and time stay. Any thread may call it. Nothing here fails: a file that
+/// couldn't be noted and has to stay is taken again at the next start.
+class FinishedFiles {
+ public:
+  using Time = ArrivingFiles::Time;
+
+  FinishedFiles();
+  ~FinishedFiles();
+
+  /// Is called before the others, and before the output folders are swept. What a killed program had noted
+  /// counts only if the result really got its name. Folders that nobody has watched for a year are forgotten.
+  void start(const std::vector<std::string>& inputFolders, Time now);
+  /// The finished result, which is called `hidden` so far, takes the name `path` next.
+  void expectResult(const std::string& folder, const ArrivedFile& file, const std::string& hidden,
+                    const std::string& path, Time now);
+  /// It has taken that name.
+  void confirmResult(const std::string& folder, const ArrivedFile& file);
+  /// Tells since when the file has its result.
+  std::optional<Time> find(const std::string& folder, const ArrivedFile& file);
+  void forget(const std::string& folder, const ArrivedFile& file);
+  /// Files that have left the folder are forgotten. When its disk was unmounted, none has left.
+  void keepListed(const std::string& folder, const std::vector<ArrivedFile>& listed);
+
+ private:
+  template <class Work>
+  void withConnection(const Work& work);
+
+  std::mutex mutex_;
+  std::unique_ptr<SqliteConnection> connection_;
+};
