@@ -254,6 +254,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCapt
   document.changeOrientation(entry.orientation);
   document.frames() = std::move(frames);
   validateFrames(document.frames(), document.frameRules());
+  document.extendStep();
 }
 
 PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings& around,

@@ -65,13 +65,6 @@ void copyFrameIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceStore) 
   copyFollowingIptc(from, deviceStore, importedIptc(from), importedIptc(deviceStore));
 }
 
-bool hasEditedIptc(const TaggedRecordFile& deviceStore) {
-  const auto ofFile = deviceStore.readRecord(importedIptcType, firstIptcId);
-  return std::ranges::any_of(deviceStore.recordIds(frameIptcType), [&](std::int32_t id) {
-    return deviceStore.readRecord(frameIptcType, id) != ofFile;
-  });
-}
-
 bool writeFrameIptc(FrameSettings& frame, const FrameList& frames, TaggedRecordFile& deviceStore,
                     std::span<const std::byte> data) {
   const bool hasOwnRecord = frame.iptcRecordId >= firstIptcId &&

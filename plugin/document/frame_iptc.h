@@ -24,9 +24,6 @@ CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame
 /// Takes the frames' captions over from another store of the same picture.
 void copyFrameIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceStore);
 
-/// Tells whether a frame's caption was edited here, and isn't just what the file says.
-bool hasEditedIptc(const TaggedRecordFile& deviceStore);
-
 /// The result is empty when the frame has none.
 std::vector<std::byte> readFrameIptc(const FrameSettings& frame, const TaggedRecordFile& deviceStore);
 /// `frame` is one of `frames`, or a copy of one. When it shares its record with another, it gets its own.

@@ -3,10 +3,12 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "document/image_profile.h"
+#include "document/picture_work.h"
 #include "document/user_settings.h"
 #include "imaging/geometry/orientation.h"
 #include "pipeline/run_order.h"
@@ -64,17 +66,25 @@ class PictureDocument {
   /// Writes frames, orientation, mode, camera settings and the chosen profile into the store, unless that is
   /// closed.
   [[nodiscard]] bool save();
-  /// Tells whether the user has changed anything since the picture was opened. The answer to the question for
-  /// its profile is kept, too, but is no work.
-  bool isWorkedOn() const;
 
-  /// What the user did with a picture as a whole; its strokes, red eyes and captions fit no other.
-  struct Work {
-    FrameList frames;
-    PreviewOrientation orientation;
-  };
-  /// Reads what another picture's store holds for the mode of this one, and makes it fit.
-  std::optional<Work> workOfAnother(const TaggedRecordFile& store) const;
+  PictureWork work() const;
+  void takeWork(const PictureWork& work);
+  /// What another picture's store holds for the mode of this one. Its strokes, red eyes and captions fit no
+  /// other picture.
+  std::optional<PictureWork> workOfAnother(const TaggedRecordFile& store) const;
+
+  // What Undo can take back, see `LastStep`.
+
+  void beginStep() { lastStep_.begin(work()); }
+  void extendStep() { lastStep_.extend(work()); }
+  void offerWork(PictureWork former) { lastStep_.offer(std::move(former)); }
+  /// Gives what `takeWork` has to take then.
+  std::optional<PictureWork> exchangeStep() { return lastStep_.exchange(work()); }
+
+  /// Gives the current frame a caption, which Undo leaves; false when the store refuses.
+  bool writeCaption(std::span<const std::byte> iptc);
+  /// The same for one that was found outside the program, unless the frame has one of its own.
+  void importCaption(std::span<const std::byte> iptc);
 
   const ProfileAssignment& profileAssignment() const { return assignment_; }
   /// The assignment lasts until the preferences for the input change.
@@ -111,9 +121,9 @@ class PictureDocument {
   RunOrder orderFor(const FrameSettings& frame) const;
 
  private:
+  std::map<std::string, std::optional<StoredMask>> masksOf(const FrameList& frames) const;
   void describePicture();
   void orientFramesAsPreview();
-  FrameList framesAsSet() const;
   void loadFrames(const std::function<FrameSettings()>& first);
   bool keepRecords();
   std::string filmSource() const;
@@ -126,8 +136,7 @@ class PictureDocument {
   PictureFacts facts_;
   PreviewOrientation orientation_;
   FrameList frames_;
-  Work opened_;  ///< with frames as the user had set them
-  RawDevelopmentSettings openedDevelopment_;
+  LastStep lastStep_;
   bool isNew_ = false;
 };
 

@@ -1,7 +1,8 @@
 #include "mainwindow/main_workbench.h"
 
-#include <QGuiApplication>
-#include <QWidget>
+#include <QAbstractSlider>
+#include <QApplication>
+#include <QWheelEvent>
 
 #include "colormanagement/profiles/profile_list.h"
 #include "document/new_frames.h"
@@ -41,7 +42,7 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
   connect(feed_.get(), &PreviewFeed::prescanFinished, this, [this] { session_.keepPicture(); });
   connect(feed_.get(), &PreviewFeed::prescanFinished, this, &MainWorkbench::prescanFinished);
 
-  connect(&commands_, &CommandRegistry::toolStarting, this, &MainWorkbench::backupFrameSettings);
+  qApp->installEventFilter(this);
   connect(zoom_.get(), &PreviewZoom::changed, &commands_, &CommandRegistry::refresh);
   connect(feed_.get(), &PreviewFeed::loadingChanged, &commands_, &CommandRegistry::refresh);
   for (const auto change : {&Workbench::frameChanged, &Workbench::preferencesChanged,
@@ -120,7 +121,7 @@ bool MainWorkbench::switchImageSource(const std::function<bool(Session& session)
 }
 
 void MainWorkbench::showNewPicture() {
-  backups_.clear();
+  session_.document().beginStep();
   feed_->clear();
   {
     const QSignalBlocker quiet(*zoom_);
@@ -130,7 +131,6 @@ void MainWorkbench::showNewPicture() {
   setMeasuringPoints({});
   emit pictureChanged();
   emit preferencesChanged();
-  emit currentFrameSwitched();
   emit frameChanged();
   storeSoon();
   offerFormerWork();
@@ -138,20 +138,13 @@ void MainWorkbench::showNewPicture() {
 
 /// The line at the foot is free when everybody has heard of the new picture.
 void MainWorkbench::offerFormerWork() {
-  formerWork_ = session_.takeFormerWork();
-  if (!formerWork_) return;
+  auto former = session_.takeFormerWork();
+  if (!former) return;
+  session_.document().offerWork(std::move(*former));
   const auto tell = [this] {
     shell_.showNote("Hier lag bisher ein anderes Bild. Strg+Z holt dessen Rahmen und Korrekturen.");
   };
   QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
-}
-
-void MainWorkbench::swapFormerWork() {
-  PictureDocument::Work present{frames(), session_.orientation()};
-  PictureDocument::Work former = std::move(*formerWork_);
-  changeOrientation(former.orientation);
-  replaceFrames(std::move(former.frames));
-  formerWork_ = std::move(present);
 }
 
 void MainWorkbench::runPrescan() {
@@ -182,15 +175,17 @@ void MainWorkbench::stopPrescan() {
   feed_->stopLoading();
 }
 
-void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
+/// The zoom shows the same place when `change` turns the picture.
+void MainWorkbench::keepZoom(const std::function<void()>& change) {
   const int percent = zoom_->percent();
   const DoublePoint centre = FrameShape{zoom_->geometry().shown}.centre();
-  for (FrameSettings& backup : backups_)
-    setFrameOrientation(backup,
-                        followOrientation(orientationOfFrame(backup), session_.orientation(), orientation));
-  session_.changeOrientation(orientation);
+  change();
   if (zoom_->isZoomed()) zoom_->zoomToImageRect(zoom_->areaAt(centre, percent));
   feed_->show(zoom_->geometry());
+}
+
+void MainWorkbench::changeOrientation(const PreviewOrientation& orientation) {
+  keepZoom([&] { session_.changeOrientation(orientation); });
   storeSoon();
   emit frameChanged();
 }
@@ -200,32 +195,14 @@ const FrameList& MainWorkbench::frames() const {
 }
 
 void MainWorkbench::changeFrame(const FrameSettings& frame, Refresh refresh) {
-  // A caption that is written between two corrections isn't undone with them.
-  for (FrameSettings& backup : backups_) backup.iptcRecordId = frame.iptcRecordId;
   session_.frames().front() = frame;
   showFrames(refresh);
 }
 
 void MainWorkbench::replaceFrames(FrameList frames) {
   if (frames.empty()) return;
-  const bool isSwitched = frames.front() != frame();
-  // Frames that were drawn or corrected here aren't given for former ones.
-  const bool isCorrected = !backups_.empty() && backups_.back() != frame();
-  if (frames.size() != session_.frames().size() || (isSwitched && isCorrected)) formerWork_.reset();
   session_.frames() = std::move(frames);
-  if (isSwitched) {
-    backups_.clear();
-    emit currentFrameSwitched();
-  }
   showFrames(Refresh::settled);
-}
-
-void MainWorkbench::exchangeFrames(FrameList frames) {
-  PictureDocument::Work former{this->frames(), session_.orientation()};
-  replaceFrames(std::move(frames));
-  if (former.frames == this->frames()) return;
-  backups_.clear();
-  formerWork_ = std::move(former);
 }
 
 void MainWorkbench::showFrames(Refresh refresh) {
@@ -247,10 +224,8 @@ void MainWorkbench::storeSoon() {
   if (!storing_.isActive()) storing_.start();
 }
 
-/// What a dialog or a drag is trying out isn't stored: it may yet be cancelled.
 bool MainWorkbench::storeNow() {
-  const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
-  if (isDragging || commands_.isRunning() || !takesInput(*window())) return false;
+  if (!isUserFree()) return false;
   storing_.stop();
   const Outcome stored = session_.save();
   // Once is enough, until it has worked again.
@@ -267,18 +242,78 @@ void MainWorkbench::showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text 
   if (isKnown) editPreferences([=](PreferencesRecord& changed) { changed.*isTickedOff = true; });
 }
 
-void MainWorkbench::backupFrameSettings() {
-  // What a dialog leaves behind that was cancelled is no step of its own.
-  if (!backups_.empty() && backups_.front() == frame()) return;
-  backups_.insert(backups_.begin(), frame());
-  backups_.resize(std::min<std::size_t>(backups_.size(), 2));
+void MainWorkbench::takeWork(const PictureWork& work) {
+  const PreferencesRecord before = preferences();
+  const bool isOtherKind = work.isNegative != picture().mode.negative;
+  const bool isTurned = work.orientation != session_.orientation();
+  const auto take = [&] { session_.takeWork(work); };
+  isTurned ? keepZoom(take) : take();
+  if (preferences() != before) emit preferencesChanged();
+  if (isOtherKind) emit pictureChanged();
+  reloadRecords();
+  showFrames(Refresh::settled);
 }
 
-void MainWorkbench::swapFrameWithBackup() {
-  if (backups_.size() > 1 && backups_.front() == frame()) backups_.erase(backups_.begin());
-  const bool isCorrected = !backups_.empty() && backups_.front() != frame();
-  if (formerWork_ && !isCorrected) return swapFormerWork();
-  if (!backups_.empty()) changeFrame(std::exchange(backups_.front(), frame()), Refresh::settled);
+void MainWorkbench::undo() {
+  const auto former = session_.document().exchangeStep();
+  if (!former) return;
+  takeWork(*former);
+  session_.document().extendStep();
+}
+
+void MainWorkbench::extendStep(const std::function<void()>& change) {
+  session_.document().beginStep();
+  change();
+  session_.document().extendStep();
+}
+
+/// What a dialog or a drag is trying out is no step, and isn't stored: it may yet be cancelled.
+bool MainWorkbench::isUserFree() const {
+  return !isDragging_ && !commands_.isRunning() && takesInput(*window());
+}
+
+void MainWorkbench::beginStep() {
+  if (isUserFree()) session_.document().beginStep();
+}
+
+/// Whatever the user does begins with one of these events, in any window.
+bool MainWorkbench::eventFilter(QObject*, QEvent* event) {
+  // What is typed into a field is one step, and so are the moves of a slider and of the wheel.
+  const auto beginStepIn = [this](QWidget* control) {
+    if (!control || typedInto_ != control) beginStep();
+    typedInto_ = control;
+  };
+  switch (event->type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick: {
+      const auto& mouse = static_cast<QMouseEvent&>(*event);
+      isDragging_ = mouse.buttons() != mouse.button();
+      beginStepIn(nullptr);
+      isDragging_ = true;
+      break;
+    }
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease:
+      isDragging_ = static_cast<QMouseEvent*>(event)->buttons() != Qt::NoButton;
+      break;
+    case QEvent::Drop:
+      isDragging_ = false;
+      beginStepIn(nullptr);
+      break;
+    case QEvent::KeyPress: {
+      QWidget* control = QApplication::focusWidget();
+      const bool takesValue = control && (control->testAttribute(Qt::WA_InputMethodEnabled) ||
+                                          qobject_cast<QAbstractSlider*>(control));
+      beginStepIn(takesValue ? control : nullptr);
+      break;
+    }
+    case QEvent::Wheel:
+      beginStepIn(QApplication::widgetAt(static_cast<QWheelEvent*>(event)->globalPosition().toPoint()));
+      break;
+    default:
+      break;
+  }
+  return false;
 }
 
 const PreferencesRecord& MainWorkbench::preferences() const {

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <QPointer>
 #include <QTimer>
 #include <memory>
 #include <optional>
 #include <vector>
 
-#include "document/picture_document.h"
+#include "document/picture_work.h"
 #include "mainwindow/command_registry.h"
 #include "mainwindow/main_window_shell.h"
 #include "mainwindow/size_locks.h"
@@ -83,14 +84,14 @@ class MainWorkbench : public Workbench {
   /// Shows a notice until the user ticks it off, which the preferences remember in `isTickedOff`.
   void showNoticeUnless(bool PreferencesRecord::*isTickedOff, Text notice);
 
-  /// Notes the current frame as what Undo goes back to, once it has changed.
-  void backupFrameSettings();
-  void swapFrameWithBackup();
-  /// Undo brings the former frames back, with the records that they name: nobody deletes these.
-  void exchangeFrames(FrameList frames);
-  /// Tells whether Undo would bring back all frames as they were before the last exchange, or those of the
-  /// picture whose place this one has taken.
-  bool offersFormerWork() const { return formerWork_ && backups_.empty(); }
+  /// Exchanges the last step with what stood before it. A step is all that comes of one thing that the user
+  /// does: a click, with the dialog that it opens, a drag, a word typed.
+  void undo();
+  /// The window sees by itself when the user begins something. Only what acts in the user's place calls this.
+  void beginStep();
+  void takeWork(const PictureWork& work);
+  /// What `change` does by itself, without the user, belongs to the step before.
+  void extendStep(const std::function<void()>& change);
 
   /// The palette says here what its locks are.
   void setSizeLocks(const SizeLocks& locks) { sizeLocks_ = locks; }
@@ -109,8 +110,6 @@ class MainWorkbench : public Workbench {
   /// The picture has been read for the preview: after opening it, after a change of mode, or on request.
   /// Zooming and resizing don't count.
   void prescanFinished();
-  /// Another frame has become the current one; `frameChanged` follows.
-  void currentFrameSwitched();
   /// The user has let go of a frame that was drawn, moved, resized or turned.
   void frameGestureEnded();
   void measuringPointsChanged();
@@ -128,8 +127,10 @@ class MainWorkbench : public Workbench {
   void storeSoon();
   bool storeNow();
   void offerFormerWork();
-  void swapFormerWork();
   void restoreZoom();
+  void keepZoom(const std::function<void()>& change);
+  bool isUserFree() const;
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
   Session& session_;
   MainWindowShell& shell_;
@@ -137,11 +138,8 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<ToolStack> tools_;
   std::unique_ptr<PreviewFeed> feed_;
   std::unique_ptr<PreviewZoom> zoom_;
-  /// The first is what Undo goes back to, unless nothing has changed since; then it is the second.
-  std::vector<FrameSettings> backups_;
-  /// What Undo brings back before the first correction: the frames that were exchanged last, or the work on a
-  /// picture whose place this one has taken.
-  std::optional<PictureDocument::Work> formerWork_;
+  QPointer<QWidget> typedInto_;
+  bool isDragging_ = false;
   SizeLocks sizeLocks_;
   std::function<bool()> commitHeldField_;
   std::vector<DoublePoint> measuringPoints_;

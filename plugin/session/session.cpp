@@ -211,6 +211,13 @@ void Session::keepPicture() {
   dropOldestRecentImages(appStore());
 }
 
+void Session::takeWork(const PictureWork& work) {
+  document_->takeWork(work);
+  showOwnSettings();
+  if (preferences().Internal_Negative != work.isNegative)
+    editPreferences([&](PreferencesRecord& changed) { changed.Internal_Negative = work.isNegative; });
+}
+
 void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences,
                               CopyPreferences copyOwn) {
   if (!aside_) {

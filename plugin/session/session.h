@@ -84,7 +84,10 @@ class Session {
 
   /// When another picture has taken the place of one that the user had worked on: what was done with that. It
   /// is given once.
-  std::optional<PictureDocument::Work> takeFormerWork() { return std::exchange(formerWork_, {}); }
+  std::optional<PictureWork> takeFormerWork() { return std::exchange(formerWork_, {}); }
+
+  /// The preferences follow, as far as they say what kind of picture it is.
+  void takeWork(const PictureWork& work);
 
   /// Copies those preferences that a picture brings along from one record to another.
   using CopyPreferences = std::function<void(const PreferencesRecord& from, PreferencesRecord& to)>;
@@ -186,7 +189,7 @@ class Session {
   int untitledCount_ = 1;
   std::optional<PictureDocument> document_;
   std::string storeName_;
-  std::optional<PictureDocument::Work> formerWork_;
+  std::optional<PictureWork> formerWork_;
   std::optional<FormerPicture> former_;
   std::optional<PictureAside> aside_;
   bool isOnTrial_ = false;  ///< The picture has no preview yet.

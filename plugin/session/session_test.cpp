@@ -154,6 +154,19 @@ TEST_F(SessionOfPicture, WorkOnAPictureThatWasTurnedByItsTagLeavesTheNextOneUpri
   EXPECT_EQ(former->orientation.quarterTurns, 0);
 }
 
+TEST_F(SessionOfPicture, RecordsThatNoFrameNamesGoWhenThePictureIsOpenedAgain) {
+  const auto write = [&](int byte) {
+    session.frames().front().iptcRecordId = 0;
+    ASSERT_TRUE(session.document().writeCaption(std::vector(3, std::byte(byte))));
+  };
+  write(1);
+  write(2);
+  EXPECT_EQ(session.deviceStore().countRecords(frameIptcType), 2) << "Undo may need it";
+  open(at("picture.jpg"));
+  EXPECT_EQ(session.deviceStore().countRecords(frameIptcType), 1);
+  EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()), std::vector(3, std::byte{2}));
+}
+
 TEST_F(SessionOfPicture, APictureThatWasTurnedElsewhereStandsUpright) {
   session.frames().front().usmStrength = 123;
   runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + at("picture.jpg"));

@@ -27,9 +27,6 @@ struct ImageSettingsLinks {
   std::function<Development()> firstDevelopment, measuredDevelopment;
   std::function<Development(const DoubleRect& area)> developmentWithGreyAt;
 
-  /// It is called before the window changes the frame, which is the moment for Undo.
-  std::function<void()> backUpFrame;
-
   /// It holds nothing while the whole picture is shown.
   std::function<std::optional<DoubleRect>()> zoomedArea;
   std::function<void(DoublePoint centre)> moveZoomTo;

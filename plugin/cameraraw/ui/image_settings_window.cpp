@@ -137,11 +137,6 @@ void ImageSettingsWindow::onCommand(int id) {
   }
 }
 
-void ImageSettingsWindow::onChangeStart(int id) {
-  const bool isDevelopment = workbench_.picture().isCameraRaw && id >= exposure && id <= tintNumber;
-  if (id >= exposure && id <= colorNoiseNumber && !isDevelopment) links_.backUpFrame();
-}
-
 void ImageSettingsWindow::onChangeSettled(int id) {
   if (id >= exposure && id <= colorNoiseNumber) workbench_.changeFrame(workbench_.frame(), Refresh::settled);
 }
@@ -156,7 +151,6 @@ void ImageSettingsWindow::develop(const ImageSettingsLinks::Development& setting
 }
 
 void ImageSettingsWindow::resetSettings() {
-  links_.backUpFrame();
   workbench_.editFrame([](FrameSettings& frame) {
     frame.imageExposure = frame.imageSaturation = 0;
     frame.imageWhiteBalance = 0;

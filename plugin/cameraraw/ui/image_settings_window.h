@@ -20,7 +20,6 @@ class ImageSettingsWindow : public CblDialog, private PreviewTool {
 
  private:
   void onCommand(int id) override;
-  void onChangeStart(int id) override;
   void onChangeSettled(int id) override;
 
   void release(const PreviewPointer& pointer) override;

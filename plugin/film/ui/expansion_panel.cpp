@@ -25,10 +25,7 @@ ExpansionPanel::ExpansionPanel(FilmBench& filmBench) : FilmPanel(filmBench) {
   presets_ = &PresetList::attach(*this, presets, workbench(), expansionPresets());
 
   auto* view = item<HistogramView>(*this, histogram);
-  connect(view, &HistogramView::markerPressed, this, [this] {
-    bench().noteUndo();
-    atPress_ = parameters();
-  });
+  connect(view, &HistogramView::markerPressed, this, [this] { atPress_ = parameters(); });
   connect(view, &HistogramView::markerDragged, this, &ExpansionPanel::dragMarker);
   connect(view, &HistogramView::markerReleased, this, [this] { onChangeSettled(histogram); });
   connect(&filmBench, &FilmBench::measured, this, [this] {

@@ -120,11 +120,7 @@ void FilmBench::measureFrames() {
     if (&picturesToMeasure(each) != &hidden_) measuredHere_.push_back(each.filmMeasurementMark);
     std::erase(outdated_, each.filmMeasurementMark);
   }
-
-  // Apart, so that it doesn't count as a switch to another frame.
-  const FrameSettings current = std::exchange(frames.front(), frame());
   if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
-  if (current != frame()) workbench_.changeFrame(current, Refresh::settled);
   const bool isElsewhere = std::exchange(announcedRect_, frame().frameRect) != frame().frameRect;
   if (isElsewhere || (!wasMeasured && isFilmMeasured(frame()))) emit measured();
 }
@@ -182,7 +178,6 @@ void FilmBench::changeCurves(FilmCurveSet curves, Refresh refresh) {
 }
 
 void FilmBench::keepEditedFilm(const FilmChoice& film) {
-  noteUndo();
   if (films().isFormer(*edited_)) changeFilmOfOtherFrames(*edited_, film);
   FrameSettings changed = frame();
   setFilmChoice(changed, film);

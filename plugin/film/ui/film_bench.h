@@ -14,8 +14,6 @@ struct FilmLinks {
   CblFilmProfileSet& films;
   /// The gamma of the open picture's samples.
   std::function<double()> sourceGamma = [] { return 2.2; };
-  /// Notes the current frame as what Undo goes back to.
-  std::function<void()> backupFrameSettings = [] {};
   /// Has the current frame's tones found anew, as soon as the user's action is over.
   std::function<void()> postImageAutomatic = [] {};
   /// Reads a small preview of just this frame while the user waits.
@@ -40,7 +38,6 @@ class FilmBench : public QObject {
   const FilmCurveSet& curves() const { return curves_; }
   Negative negative() const { return negativeWith(curves_, workbench_.preview()); }
 
-  void noteUndo() const { links_.backupFrameSettings(); }
   /// Changes the current frame in a drag; its balance follows. `settle` ends that.
   Edit<FrameSettings>& edit() { return edit_; }
   void settle();

@@ -14,7 +14,6 @@ class FilmPanel : public CblDialog {
   const FrameSettings& frame() const { return bench_.frame(); }
   Edit<FrameSettings>& edit() const { return bench_.edit(); }
 
-  void onChangeStart(int) override { bench_.noteUndo(); }
   void onChangeSettled(int) override { bench_.settle(); }
 
  private:

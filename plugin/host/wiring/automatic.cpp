@@ -84,9 +84,7 @@ class AutomaticOnOpening : public QObject {
     if (!(findsAnew && isFound(frame, FrameValue::tones)) &&
         !mayFindTones(frame, preferences, workbench_.session().mode()))
       return;
-    // Undo has something else to offer then.
-    if (!workbench_.offersFormerWork()) workbench_.backupFrameSettings();
-    correctCurrentFrame(workbench_);
+    workbench_.extendStep([this] { correctCurrentFrame(workbench_); });
   }
 
   MainWorkbench& workbench_;
@@ -124,7 +122,6 @@ void wireAutomatic(MainWorkbench& workbench, PaletteLinks& palette) {
       .matching = [&](const FrameSettings& frame) { return shownImageType(workbench, frame); },
       .choose =
           [&](int type) {
-            workbench.backupFrameSettings();
             chooseImageType(workbench, type, automaticOf(workbench), {.invertsCastOption = isShiftHeld()});
           }};
   workbench.commands().add(command::imageAutomatic,

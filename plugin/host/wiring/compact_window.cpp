@@ -217,7 +217,6 @@ class CompactWindow : public QObject {
     FrameSize size(frame, workbench_.session().device(), {}, {.equalScales = true});
     change(size);
     if (size.frame() == workbench_.frame()) return;
-    workbench_.backupFrameSettings();
     workbench_.changeFrame(size.frame(), Refresh::settled);
   }
 
@@ -288,7 +287,6 @@ class CompactWindow : public QObject {
       changeSize([=](FrameSize& size) { size.enter(SizeField::resolution, quality->resolution); });
     } else if (std::ranges::count(shown_.filterTable.entries, code, &MarldItemEntry::code) != 0) {
       shown_.filterTable.currentCode = code;
-      workbench_.backupFrameSettings();
       chooseFilterMode(workbench_,
                        filtersFor(workbench_.session().device()).at(std::size_t(code - firstFilterCode)));
     }

@@ -26,8 +26,8 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
     showError(outcome.reason, workbench.window());
     return true;
   }
-  workbench.exchangeFrames(framesOnQuads(
-      workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn}, workbench.furtherFrame()));
+  workbench.replaceFrames(framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
+                                        workbench.furtherFrame()));
   return !quads.empty();
 }
 
@@ -59,7 +59,7 @@ void runFrameFinder(MainWorkbench& workbench, QPoint place) {
 
   const int chosen = choosePopupEntry(*workbench.window(), place, entries);
   if (chosen == copyEntry) {
-    workbench.exchangeFrames(copySettingsToAllFrames(workbench.frames()));
+    workbench.replaceFrames(copySettingsToAllFrames(workbench.frames()));
   } else if (chosen != 0 && !findFrames(workbench, layouts.at(chosen - 1))) {
     showAlertDialog(workbench.window(), AlertIcon::information, stringText(Text::noFrameFound));
   }

@@ -59,7 +59,6 @@ ImageSettingsLinks linksOf(MainWorkbench& workbench) {
                 return measured(workbench,
                                 [&](const SourceImage& image) { return pickRawGrey(image, area); });
               },
-          .backUpFrame = [&] { workbench.backupFrameSettings(); },
           .zoomedArea = [&] { return zoom.isZoomed() ? std::optional(zoom.geometry().shown) : std::nullopt; },
           .moveZoomTo = [&](DoublePoint centre) { zoom.centreOn(centre); },
           .overviewWork = [&](QSize room) { return overviewWork(workbench, room); }};

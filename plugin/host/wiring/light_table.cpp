@@ -217,7 +217,6 @@ LightTableLinks& wireLightTable(MainWorkbench& workbench, AlbumShelf& shelf) {
   commands.add(command::leaveLightTable,
                {[host](const CommandCall&) { host->closeLightTable(); }, Needs::nothing});
   commands.add(command::fullScreenPreview, {[&workbench, host](const CommandCall&) {
-                 workbench.backupFrameSettings();
                  showFrameOnWholeScreen(workbench, host->layout());
                }});
   host->links.editIptc = [&](QWidget* owner, const ListedPictures& pictures) {

@@ -24,8 +24,10 @@ FilmLinks filmLinksOf(MainWorkbench& workbench) {
   const Session& session = workbench.session();
   return {session.films(),
           [&session] { return sourceGammaOf(session.image(), session.runSettings().gammas); },
-          [&workbench] { workbench.backupFrameSettings(); },
-          [&workbench] { workbench.commands().post(command::imageAutomatic); },
+          [&workbench] {
+            const auto correct = [&workbench] { correctFrameIfPossible(workbench); };
+            QMetaObject::invokeMethod(&workbench, correct, Qt::QueuedConnection);
+          },
           [&workbench](const FrameSettings& frame) { return hiddenPreviewOf(workbench, frame); }};
 }
 

@@ -126,6 +126,7 @@ bool AssistantPanel::applies(AssistantStep step) const {
 }
 
 void AssistantPanel::perform(AssistantStep step) {
+  workbench_.beginStep();
   switch (step) {
     case AssistantStep::open:
       openPicture();
@@ -135,14 +136,12 @@ void AssistantPanel::perform(AssistantStep step) {
       workbench_.window()->activateWindow();
       break;
     case AssistantStep::gradation:
-      workbench_.backupFrameSettings();
       editMidtones_();
       break;
     case AssistantStep::outputSize:
       runOutputSizeDialog(workbench_);
       break;
     case AssistantStep::sharpen:
-      workbench_.backupFrameSettings();
       chooseFilterMode(workbench_, EblFilterMode::unsharpMask);
       break;
     default:

@@ -92,6 +92,5 @@ class OutputSizeDialog : public CorrectionDialog {
 }  // namespace
 
 void runOutputSizeDialog(MainWorkbench& workbench) {
-  workbench.backupFrameSettings();
   OutputSizeDialog(workbench).runModal();
 }

@@ -20,9 +20,7 @@ constexpr std::chrono::seconds numbersStay{2};
 
 /// The picture begins again; its name and caption stay.
 void resetPicture(MainWorkbench& workbench) {
-  FrameList frames{workbench.frame(), withNameAndCaption(workbench.session().newFrame(), workbench.frame())};
-  deleteCurrentFrame(frames, workbench.deviceStore());
-  workbench.replaceFrames(std::move(frames));
+  workbench.replaceFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
   workbench.setMeasuringPoints({});
   workbench.readPictureAnew();
 }
@@ -31,14 +29,13 @@ void deleteFrame(MainWorkbench& workbench) {
   FrameList frames = workbench.frames();
   if (frames.size() > 1) {
     frames.pop_front();
-    workbench.exchangeFrames(std::move(frames));
+    workbench.replaceFrames(std::move(frames));
   } else if (askYesNo(Text::warningCaption, Text::askResetEverything, workbench.window()) == Answer::yes) {
     resetPicture(workbench);
   }
 }
 
 void resetCurrentFrameToWholeImage(MainWorkbench& workbench) {
-  workbench.backupFrameSettings();
   workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(workbench.pictureRect()); });
   emit workbench.frameGestureEnded();
 }
@@ -93,7 +90,7 @@ void addFrameCommands(MainWorkbench& workbench) {
   };
   commands.add(command::deleteFrame,
                {.run = [&](const CommandCall&) { deleteFrame(workbench); }, .state = canDelete});
-  commands.add(command::undo, {[&](const CommandCall&) { workbench.swapFrameWithBackup(); }});
+  commands.add(command::undo, {[&](const CommandCall&) { workbench.undo(); }});
   commands.add(command::frameWholePicture,
                {[&](const CommandCall&) { resetCurrentFrameToWholeImage(workbench); }});
   auto* numbers = new FrameNumbers(workbench);

@@ -1,27 +1,9 @@
 #include "mainwindow/frames/copy_settings.h"
 
 #include <algorithm>
-#include <string>
 
+#include "document/frame_iptc.h"
 #include "settings/frames/frame_fields.h"
-
-namespace {
-
-/// Sets `id` to that of a new copy of the record, or to none when there is nothing to copy.
-bool copyRecord(TaggedRecordFile& store, RecordType type, std::int32_t original, std::int32_t idLimit,
-                const std::string& namePrefix, std::int32_t& id) {
-  const auto data = original >= firstUserRecordId ? store.readRecord(type, original) : std::nullopt;
-  if (!data) {
-    id = 0;
-    return true;
-  }
-  const auto free = store.findFreeRecordId(type, firstUserRecordId, idLimit);
-  if (!free || !store.writeRecord(type, *free, *data, namePrefix + std::to_string(*free))) return false;
-  id = *free;
-  return true;
-}
-
-}  // namespace
 
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
   using F = FrameSettings;
@@ -42,11 +24,11 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
   if (target.keepInfrared) target.setUprightRect(target.scanRect());
 }
 
-bool copyFrameLayersAndRecords(const FrameSettings& source, FrameSettings& target,
-                               TaggedRecordFile& deviceStore) {
+bool copyLayersAndCaption(const FrameSettings& source, FrameSettings& target, TaggedRecordFile& deviceStore) {
   target.defectSettings = source.defectSettings;
-  return copyRecord(deviceStore, "IPTF", source.iptcRecordId, 65536, "IPTC_", target.iptcRecordId) &&
-         copyRecord(deviceStore, "PCLF", source.cloneRecordId, 32768, "PixelCloning_", target.cloneRecordId);
+  target.iptcRecordId = 0;
+  const std::vector<std::byte> caption = readFrameIptc(source, deviceStore);
+  return caption.empty() || writeFrameIptc(target, {}, deviceStore, caption);
 }
 
 FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former) {

@@ -115,13 +115,17 @@ std::optional<FrameSettings> turnedFrame(const FrameSettings& frame, DoublePoint
   return withShape(frame, normalizeFrameAngle(shape));
 }
 
+FrameSettings asCopy(FrameSettings frame) {
+  frame.hasName = 0;
+  frame.cloneRecordId = frame.cloneStrokesActive = 0;
+  return frame;
+}
+
 FrameSettings duplicatedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds) {
   const FrameShape shape = shapeOf(frame);
   const DoublePoint centre = shape.centre();
   const FrameShape moved = shape.movedBy({limitedStep(step.x, centre.x, 0, bounds.x, bounds.width),
                                           limitedStep(step.y, centre.y, 0, bounds.y, bounds.height)});
   const FrameShape fitted = constrainRotatedFrame(moved, bounds);
-  FrameSettings copy = isShapeInside(fitted, bounds) ? withShape(frame, fitted) : frame;
-  copy.hasName = 0;
-  return copy;
+  return asCopy(isShapeInside(fitted, bounds) ? withShape(frame, fitted) : frame);
 }

@@ -29,14 +29,6 @@ Qt::CursorShape resizeCursor(const FrameShape& shape, DragHandle handle, const P
   return arrows[std::lround(line.angle() / 45) % 4];
 }
 
-/// Deletes the record unless a frame still names it.
-void dropRecord(TaggedRecordFile& store, RecordType type, std::int32_t id, const FrameList& frames,
-                std::int32_t FrameSettings::*field) {
-  if (id >= firstUserRecordId && std::ranges::find(frames, id, field) == frames.end()) {
-    store.deleteRecord(type, id);
-  }
-}
-
 }  // namespace
 
 const PreviewGeometry& FrameTool::geometry() const {
@@ -131,7 +123,7 @@ void FrameTool::drag(const PreviewPointer& pointer) {
   if (std::exchange(gesture_->isStuck, !dragged) != !dragged)
     workbench_.shell().showHint(dragged ? "" : stringText(Text::noRoomToTurn));
   if (!dragged) return;
-  if (!std::exchange(gesture_->hasChanged, true)) workbench_.backupFrameSettings();
+  gesture_->hasChanged = true;
   workbench_.changeFrame(*dragged, Refresh::live);
 }
 
@@ -172,14 +164,12 @@ void FrameTool::release(const PreviewPointer& pointer) {
   drag(pointer);
   std::optional<Gesture> gesture = std::exchange(gesture_, {});
   if (!gesture || !gesture->hasChanged) return;
-  FrameSettings frame = workbench_.frame();
+  const FrameSettings& frame = workbench_.frame();
   if (gesture->hit.zone == Zone::move && pointer.modifiers.testFlag(Qt::ControlModifier)) {
-    frame.hasName = 0;
-    gesture->before.push_front(frame);
+    gesture->before.push_front(asCopy(frame));
     workbench_.replaceFrames(std::move(gesture->before));
   } else {
-    workbench_.changeFrame(frame, Refresh::settled);
-    if (gesture->hit.zone == Zone::outside) workbench_.backupFrameSettings();
+    workbench_.changeFrame(FrameSettings(frame), Refresh::settled);
   }
   emit workbench_.frameGestureEnded();
 }
@@ -217,15 +207,12 @@ void FrameTool::copyTo(const PreviewPointer& pointer) {
   copySettingsInto(hit.frame, pointInRotatedFrame(shapeOf(workbench_.frame()), point));
 }
 
-void FrameTool::copySettingsInto(int place, bool withRecords) {
+void FrameTool::copySettingsInto(int place, bool withCaption) {
   FrameList frames = workbench_.frames();
   FrameSettings& target = *std::next(frames.begin(), place);
-  const FrameSettings before = target;
-  TaggedRecordFile& store = workbench_.deviceStore();
   copyFrameSettings(frames.front(), target);
-  const bool isComplete = !withRecords || copyFrameLayersAndRecords(frames.front(), target, store);
-  dropRecord(store, "IPTF", before.iptcRecordId, frames, &FrameSettings::iptcRecordId);
-  dropRecord(store, "PCLF", before.cloneRecordId, frames, &FrameSettings::cloneRecordId);
+  const bool isComplete =
+      !withCaption || copyLayersAndCaption(frames.front(), target, workbench_.deviceStore());
   makeFrameCurrent(frames, target);
   workbench_.replaceFrames(std::move(frames));
   if (!isComplete) showError(Text::frameDataNotCopied, workbench_.window());

@@ -52,7 +52,7 @@ class FrameTool : public PreviewTool {
   /// So many points of the screen, and never less than a stored frame may have.
   DoublePoint smallestSides(double points, const PreviewPointer& pointer) const;
   void selectFrame(int place);
-  void copySettingsInto(int place, bool withRecords);
+  void copySettingsInto(int place, bool withCaption);
   void duplicateFrameAt(QPointF position);
   void drawNewFrame(const PreviewPointer& pointer);
   std::optional<FrameSettings> draggedFrame(const PreviewPointer& pointer) const;

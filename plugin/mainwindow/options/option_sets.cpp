@@ -108,7 +108,6 @@ void listPaths(PreferencesRecord& p, auto visit) {
   visit(3392, profileRoom, p.CMS_Profile_Printer);
   visit(3676, folderRoom, p.General_Scratch_Disk);
   visit(3976, profileRoom, p.CMS_Profile_Grey);
-  visit(4824, folderRoom, p.Special_Album_Folder);
   visit(5481, profileRoom, p.CMS_Profile_Kodachrome);
 }
 

@@ -98,6 +98,7 @@ TEST_F(OptionsDialogTest, SetsAreMatchedLoadedAndChecked) {
   stored.General_Gamma_R = 1.8;
   stored.Auto_Light = 400;
   stored.General_Large_Prescan = 2;
+  stored.Special_Album_Folder = at("former albums");
   RecordBytes damaged = makeOptionSet(stored);
   damaged[0] = std::byte{17};
   EXPECT_FALSE(readOptionSet(damaged, before));
@@ -113,6 +114,7 @@ TEST_F(OptionsDialogTest, SetsAreMatchedLoadedAndChecked) {
   EXPECT_EQ(live().General_Gamma_R, 1.8);
   EXPECT_EQ(live().Auto_Light, 50);
   EXPECT_EQ(live().General_Large_Prescan, 2);
+  EXPECT_EQ(live().Special_Album_Folder, before.Special_Album_Folder);
   dialog->sendCommand(undoCommand);
   EXPECT_TRUE(live() == before);
   dialog->sendCommand(okCommand);
@@ -133,9 +135,16 @@ TEST_F(OptionsDialogTest, FactorySettingsCanBeTakenBack) {
   EXPECT_EQ(live().General_Preview_Light, 1);
   EXPECT_TRUE(workbench.frame() == corrected);
   EXPECT_EQ(workbench.frames().size(), 2);
+
+  session.document().beginStep();
+  choose(general, optionSets, 2);
+  dialog->sendCommand(okCommand);
+  workbench.undo();
+  EXPECT_TRUE(workbench.frame() == corrected);
+  EXPECT_EQ(workbench.frames().size(), 2);
 }
 
-TEST_F(OptionsDialogTest, AnotherDefaultSettingLeavesTheFrameWhereItIs) {
+TEST_F(OptionsDialogTest, AnotherDefaultSettingIsForAFrameWithoutCorrections) {
   FrameSettings set = session.newFrame();
   set.toneBlocks[1].brightness = 20;
   ASSERT_TRUE(savePreset(session.appStore(), settingsSetType, "Hell", bytesOfRecord(set)));
@@ -146,6 +155,12 @@ TEST_F(OptionsDialogTest, AnotherDefaultSettingLeavesTheFrameWhereItIs) {
   dialog->sendCommand(okCommand);
   EXPECT_EQ(workbench.frame().toneBlocks[1].brightness, 20);
   EXPECT_EQ(workbench.frame().scanRect(), crop);
+
+  workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].brightness = 30; });
+  open();
+  choose(general, defaultSetting, 0);
+  dialog->sendCommand(okCommand);
+  EXPECT_EQ(workbench.frame().toneBlocks[1].brightness, 30);
 }
 
 TEST_F(OptionsDialogTest, EverySwitchAndNumberOutlastsTheProgramAndTravelsInASet) {

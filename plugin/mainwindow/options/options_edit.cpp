@@ -10,12 +10,33 @@
 #include "session/preferences_check.h"
 #include "session/session.h"
 #include "session/ui/assign_profile_dialog.h"
+#include "settings/frames/found_values.h"
+#include "settings/frames/frame_fields.h"
 #include "settings/frames/output_size.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
 
 constexpr std::uint8_t whiteFilter = 0, greenFilter = 2;
+
+/// The current frame keeps its place, its name and its retouching.
+FrameSettings frameWithDefaults(const MainWorkbench& workbench) {
+  Session& session = workbench.session();
+  FrameSettings frame = workbench.frame();
+  applySettingsRecord(bytesOfRecord(session.newFrame()), frame, true);
+  computeOutputImageSize(frame, session.device());
+  return frame;
+}
+
+/// Tells whether the current frame still has the settings that a new one begins with.
+bool isUncorrected(const MainWorkbench& workbench) {
+  FrameSettings frame = workbench.frame(), plain = frameWithDefaults(workbench);
+  computeOutputImageSize(frame, workbench.session().device());
+  if (isFound(frame, FrameValue::tones))
+    copyFields<&FrameSettings::toneBlocks, &FrameSettings::fixpointPositions>(frame, plain);
+  const ScanMode& mode = workbench.picture().mode;
+  return withoutDerivedValues(plain, mode) == withoutDerivedValues(frame, mode);
+}
 
 void tell(const std::string& text) {
   showError(text, QApplication::activeWindow());
@@ -32,7 +53,8 @@ OptionsEdit::OptionsEdit(MainWorkbench& workbench, const DeviceDescription& devi
       links_(std::move(links)),
       options_(workbench.preferences()),
       applied_(options_),
-      atOpening_(copyState()) {}
+      atOpening_(copyState()),
+      isUncorrected_(isUncorrected(workbench)) {}
 
 void OptionsEdit::write(PreferencesRecord options) {
   if (const std::string path = findOverlongPath(options); !path.empty() && path != findOverlongPath(options_))
@@ -56,17 +78,14 @@ void OptionsEdit::publish() {
 
 OptionsEdit::State OptionsEdit::copyState() const {
   const Session& session = workbench_.session();
-  return {options_, session.frames(), session.orientation(), session.profileAssignment()};
+  return {options_, session.document().work(), session.profileAssignment()};
 }
 
 void OptionsEdit::restore(const State& state) {
   options_ = state.options;
   publish();
   workbench_.session().assignProfile(state.assignment);
-  workbench_.reloadRecords();
-  if (workbench_.session().orientation() != state.orientation)
-    workbench_.changeOrientation(state.orientation);
-  if (workbench_.frames() != state.frames) workbench_.replaceFrames(state.frames);
+  workbench_.takeWork(state.work);
   showAll();
 }
 
@@ -80,18 +99,9 @@ void OptionsEdit::apply() {
   options_.Internal_saveOptRsrcId = findMatchingOptionSet(workbench_.appStore(), options_);
   applied_ = options_;
   publish();
-  if (hasOtherDefault) takeDefaultSettings();
+  if (hasOtherDefault && isUncorrected_)
+    workbench_.changeFrame(frameWithDefaults(workbench_), Refresh::settled);
   showAll();
-}
-
-/// The frame keeps its place, its name and its retouching.
-void OptionsEdit::takeDefaultSettings() {
-  Session& session = workbench_.session();
-  workbench_.backupFrameSettings();
-  workbench_.editFrame([&](FrameSettings& frame) {
-    applySettingsRecord(bytesOfRecord(session.newFrame()), frame, true);
-    computeOutputImageSize(frame, session.device());
-  });
 }
 
 void OptionsEdit::reset() {
@@ -106,7 +116,6 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   const HostFacts& host = workbench_.session().host();
   // A start of the program forgets the large preview; a set doesn't.
   const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);
-  if (loaded->Special_Album_Folder.empty()) loaded->Special_Album_Folder = options_.Special_Album_Folder;
   checkPreferences(*loaded, factoryPreferences(host), host);
   loaded->General_Large_Prescan = largePreview;
   set(*loaded);
@@ -116,7 +125,6 @@ void OptionsEdit::loadFactorySettings() {
   Session& session = workbench_.session();
   set(factoryPreferences(session.host()));
   workbench_.changeOrientation(orientationFromExifCode(session.image().exifOrientation));
-  // The records of the other frames stay in the store: Cancel may bring the frames back.
   workbench_.replaceFrames({withNameAndCaption(session.newFrame(), workbench_.frame())});
 }
 

@@ -15,8 +15,7 @@ class OptionsEdit : public Edit<PreferencesRecord> {
   /// The options, and what they can change of the open picture.
   struct State {
     PreferencesRecord options;
-    FrameList frames;
-    PreviewOrientation orientation;
+    PictureWork work;
     ProfileAssignment assignment;
   };
 
@@ -47,12 +46,12 @@ class OptionsEdit : public Edit<PreferencesRecord> {
  private:
   void write(PreferencesRecord options);
   void publish();
-  void takeDefaultSettings();
 
   MainWorkbench& workbench_;
   const DeviceDescription& device_;
   OptionsLinks links_;
   PreferencesRecord options_, applied_;
   State atOpening_;
+  bool isUncorrected_;  ///< Another default setting counts for the open picture, too.
   std::optional<State> undo_;
 };

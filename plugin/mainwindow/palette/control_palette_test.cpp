@@ -198,12 +198,13 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   const Presets sets = frameSets(workbench);
   addFrame({0.2, 0.2, 0.5, 0.5});
   const RecordBytes record = sets.current();
+  workbench.beginStep();
   commands.run(command::resetAll);
   ASSERT_EQ(workbench.frames().size(), 1);
   EXPECT_EQ(workbench.frame().scanRect(), workbench.pictureRect());
-  workbench.swapFrameWithBackup();
+  workbench.undo();
   EXPECT_EQ(workbench.frames().size(), 2) << "Undo brings all frames back";
-  workbench.swapFrameWithBackup();
+  workbench.undo();
   ASSERT_EQ(workbench.frames().size(), 1);
 
   const auto with = [&](std::size_t offset, int value) {

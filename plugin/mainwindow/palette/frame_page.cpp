@@ -75,7 +75,6 @@ FramePage::FramePage(MainWorkbench* workbench, const PaletteLinks* links)
 
 void FramePage::onChangeStart(int id) {
   if (id == name) nameBeforeTyping_ = nameOf(workbench_.frame());
-  if (id != settings) workbench_.backupFrameSettings();
 }
 
 void FramePage::onCommand(int id) {

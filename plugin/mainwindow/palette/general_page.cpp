@@ -136,7 +136,6 @@ void GeneralPage::chooseOriginal(int entry) {
 void GeneralPage::chooseNegative() {
   const bool isNegative = comboGetSelection(*this, polarity) == 2;
   deleteDefectMaskFiles(imageSourceKind);
-  workbench_.backupFrameSettings();
   if (links_.negatives.choose) {
     links_.negatives.choose(isNegative);
   } else {

@@ -112,7 +112,6 @@ class PointPipetteTool : public QObject, public PreviewTool {
       showError(Text::neutralPointConflict, window);
       return;
     }
-    workbench_.backupFrameSettings();
     workbench_.changeFrame(frame, Refresh::settled);
   }
 

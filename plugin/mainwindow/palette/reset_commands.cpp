@@ -13,7 +13,7 @@ namespace {
 
 /// One new frame is left, with the name and caption of the current one. Undo brings all others back.
 void resetAll(MainWorkbench& workbench) {
-  workbench.exchangeFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
+  workbench.replaceFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
   workbench.feed().editView([](PreviewView& view) {
     view.channels = PreviewView().channels;
     view.outputChannels = PreviewView().outputChannels;
@@ -25,10 +25,7 @@ void resetAll(MainWorkbench& workbench) {
 void addResetCommands(MainWorkbench& workbench) {
   CommandRegistry& commands = workbench.commands();
   const auto add = [&](int id, std::function<void()> reset) {
-    commands.add(id, {[&workbench, reset](const CommandCall&) {
-                   workbench.backupFrameSettings();
-                   reset();
-                 }});
+    commands.add(id, {[&workbench, reset](const CommandCall&) { reset(); }});
   };
   add(command::resetCorrections, [&] {
     workbench.editFrame([&](FrameSettings& frame) { resetFrameSettings(frame, workbench.preferences()); });

@@ -144,10 +144,8 @@ FrameSize SizePanel::sizeOf(const FrameSettings& frame) const {
   return size;
 }
 
-void SizePanel::onChangeStart(int id) {
+void SizePanel::onChangeStart(int) {
   beforeTyping_ = workbench_.frame();
-  const bool isField = std::ranges::count(fields, id, &std::pair<SizePanelItem, SizeField>::first) != 0;
-  if (isField || id == resolutionSlider || id == samePixels) workbench_.backupFrameSettings();
 }
 
 void SizePanel::onCommand(int id) {
@@ -241,7 +239,6 @@ void SizePanel::offerScreenRulings() {
   const int chosen = choosePopupEntry(*findItem(printTargets), entries);
   if (chosen == other) focusAndSelectEditText(*this, screenRuling);
   if (chosen <= 0) return;
-  workbench_.backupFrameSettings();
   change([=](FrameSize& size) { size.chooseScreenRuling(chosen); }, true);
 }
 

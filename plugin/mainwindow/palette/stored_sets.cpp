@@ -145,7 +145,6 @@ Presets settingsSets(MainWorkbench& workbench) {
                     adopted(frameWithSettings(record, session), recordsBehind(record), workbench);
                 if (changed.empty()) return;
                 tellOfOtherPixelCount(workbench, changed.front());
-                workbench.backupFrameSettings();
                 workbench.changeFrame(changed.front(), Refresh::settled);
               },
           .matches =
@@ -166,8 +165,8 @@ Presets frameSets(MainWorkbench& workbench) {
           .current = [&] { return frameSetRecord(framesForSet(workbench), session.document()); },
           .apply =
               [&](const RecordBytes& record) {
-                workbench.exchangeFrames(adopted(framesOfSet(record, session),
-                                                 recordsBehind(record, sizeOfFrameSet(record)), workbench));
+                workbench.replaceFrames(adopted(framesOfSet(record, session),
+                                                recordsBehind(record, sizeOfFrameSet(record)), workbench));
               },
           .matches =
               [&](const RecordBytes& record) {

@@ -54,27 +54,6 @@ void checkFilm(FrameSettings& frame, const FrameRules& rules) {
   frame.filmMakerCode = storedFilmMaker(rules.filmMaker);
 }
 
-/// Deletes a record of the current frame unless another frame uses it too.
-void deleteUnlessShared(const FrameList& frames, std::int32_t FrameSettings::*reference,
-                        TaggedRecordFile& store, RecordType type) {
-  const std::int32_t id = frames.front().*reference;
-  const bool isShared = std::any_of(std::next(frames.begin()), frames.end(),
-                                    [&](const FrameSettings& frame) { return frame.*reference == id; });
-  if (id >= firstUserRecordId && !isShared) store.deleteRecord(type, id);
-}
-
-void deleteRedEyeMasks(const FrameList& frames, TaggedRecordFile& store) {
-  constexpr RecordType type = "MRER";
-  const std::string name = textFromField(frames.front().redEyeMaskName);
-  const bool isShared = std::any_of(std::next(frames.begin()), frames.end(), [&](const FrameSettings& frame) {
-    return textFromField(frame.redEyeMaskName) == name;
-  });
-  if (name.empty() || isShared) return;
-  for (std::int32_t id : store.recordIds(type)) {
-    if (store.getRecordName(type, id) == name) store.deleteRecord(type, id);
-  }
-}
-
 RecordType typeOfMode(const ScanMode& mode, RecordType print, RecordType film, RecordType option,
                       RecordType numbered) {
   if (!mode.option) return mode.transparency ? film : print;
@@ -163,15 +142,4 @@ void clearDuplicateFrameNames(FrameList& frames) {
 void makeFrameCurrent(FrameList& frames, const FrameSettings& frame) {
   const auto position = std::ranges::find(frames, &frame, [](const FrameSettings& other) { return &other; });
   if (position != frames.end()) frames.splice(frames.begin(), frames, position);
-}
-
-bool deleteCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore) {
-  if (frames.size() < 2) return false;
-  TaggedRecordFile::Changes changes(deviceStore);
-  deleteRedEyeMasks(frames, deviceStore);
-  deleteUnlessShared(frames, &FrameSettings::iptcRecordId, deviceStore, "IPTF");
-  deleteUnlessShared(frames, &FrameSettings::cloneRecordId, deviceStore, "PCLF");
-  (void)changes.save();
-  frames.pop_front();
-  return true;
 }

@@ -60,7 +60,3 @@ bool isNameUsedBeforeFrame(const FrameList& frames, const FrameSettings& frame, 
 void clearDuplicateFrameNames(FrameList& frames);
 /// Does nothing when the frame isn't in the list.
 void makeFrameCurrent(FrameList& frames, const FrameSettings& frame);
-
-/// Deletes the current frame, unless it is the only one, with the stored records that no other frame refers
-/// to. The next frame becomes current.
-bool deleteCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore);

@@ -197,26 +197,6 @@ TEST_F(FrameStore, SkipsWhatIsNoFrame) {
   EXPECT_FALSE(loaded.back().hasName) << "the first frame with a name keeps it";
 }
 
-TEST_F(FrameStore, DeletesOnlyRecordsOfTheDeletedFrame) {
-  for (int id : {100, 200, 201}) EXPECT_TRUE(store.writeRecord("IPTF", id, {}, ""));
-  EXPECT_TRUE(store.writeRecord("MRER", 128, {}, "eyes"));
-  FrameList frames(4, defaultFrame());
-  const std::int32_t ids[] = {200, 201, 200, 100};
-  std::ranges::transform(frames, ids, frames.begin(), [](FrameSettings frame, std::int32_t id) {
-    frame.iptcRecordId = id;
-    textToField(id == 201 ? "eyes" : "", frame.redEyeMaskName);
-    return frame;
-  });
-  EXPECT_TRUE(deleteCurrentFrame(frames, store));
-  EXPECT_THAT(store.recordIds("IPTF"), ElementsAre(100, 200, 201)) << "another frame refers to 200";
-  EXPECT_TRUE(deleteCurrentFrame(frames, store));
-  EXPECT_THAT(store.recordIds("IPTF"), ElementsAre(100, 200));
-  EXPECT_EQ(store.countRecords("MRER"), 0);
-  EXPECT_TRUE(deleteCurrentFrame(frames, store));
-  EXPECT_THAT(store.recordIds("IPTF"), ElementsAre(100));
-  EXPECT_FALSE(deleteCurrentFrame(frames, store)) << "the last frame stays";
-}
-
 TEST(FrameListTest, KeepsFramesInsideThePicture) {
   struct Case {
     DoubleRect rect, expected;

@@ -186,7 +186,6 @@ void DensitometerPage::offerSpaces(QPoint place) {
 
 /// The preview stays as it lies, so the navigator shows what has happened.
 void DensitometerPage::orientFrame(int id) {
-  workbench_.backupFrameSettings();
   workbench_.editFrame([=](FrameSettings& frame) {
     const PreviewOrientation before = orientationOfFrame(frame);
     setFrameOrientation(frame, id == turn ? turnDisplayedPicture(before, !isShiftHeld())

@@ -1,0 +1,55 @@
+#include "document/picture_work.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "document/new_frames.h"
+
+namespace {
+
+std::vector<FrameSettings> framesAsSet(const PictureWork& work) {
+  std::vector<FrameSettings> frames;
+  for (const FrameSettings& frame : work.frames)
+    frames.push_back(withoutDerivedValues(frame, {.negative = work.isNegative}));
+  return frames;
+}
+
+bool isSameWork(const PictureWork& one, const PictureWork& other) {
+  return one.orientation == other.orientation && one.isNegative == other.isNegative &&
+         one.development == other.development && one.masks == other.masks &&
+         one.greyConversion == other.greyConversion && one.settings == other.settings &&
+         (one.frames == other.frames || std::ranges::is_permutation(framesAsSet(one), framesAsSet(other)));
+}
+
+}  // namespace
+
+void LastStep::begin(PictureWork present) {
+  if (!isSameWork(begun_, present)) former_ = std::move(begun_);
+  begun_ = std::move(present);
+}
+
+std::optional<PictureWork> LastStep::exchange(PictureWork present) {
+  begin(std::move(present));
+  if (!former_) return std::nullopt;
+  std::swap(begun_, *former_);
+  return begun_;
+}
+
+/// A frame is known by its place. One that was moved in the last step is the only one at another.
+void LastStep::keepCaption(const FrameList& frames, std::int32_t replaced) {
+  const FrameSettings& captioned = frames.front();
+  const auto isAtPlaceOf = [](const FrameSettings& frame) {
+    return [&frame](const FrameSettings& other) { return other.frameRect == frame.frameRect; };
+  };
+  changeFrames([&](FrameList& former) {
+    auto found = std::ranges::find_if(former, isAtPlaceOf(captioned));
+    if (found == former.end() && former.size() == frames.size()) {
+      found = std::ranges::find_if(former, [&](const FrameSettings& frame) {
+        return std::ranges::none_of(frames, isAtPlaceOf(frame));
+      });
+    }
+    if (found != former.end() && found->iptcRecordId == replaced)
+      found->iptcRecordId = captioned.iptcRecordId;
+  });
+}
