@@ -112,7 +112,7 @@ TEST_F(Automatic, RemovesACastWhereTypeOptionAndShiftSaySo) {
 TEST_F(Automatic, EveryTypeIsStableKeepsItsNameAndShowsItsDegree) {
   draw(rampWithCast);
   options.castRemoval = 60;
-  conditions.userMotifs = {{"Eigen", {.values = {0, 10, -5, 0}, .isUsed = {0, 1, 1, 0}}}};
+  conditions.userMotifs = {{motif::firstOfUser, "Eigen", {.values = {0, 10, -5, 0}, .isUsed = {0, 1, 1, 0}}}};
   for (const bool keepsCast : {false, true}) {
     options.keepsCast = keepsCast;
     for (int type = 0; type <= motif::firstOfUser; ++type) {
