@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "captions/captions.h"
-#include "imaging/geometry/orientation.h"
 #include "imagefiles/picture_print.h"
+#include "imaging/geometry/orientation.h"
 #include "platform/geometry.h"
 
 /// Names an entry while the program runs, whatever happens to its path.

@@ -166,24 +166,33 @@ std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const 
   return entries;
 }
 
-TypedCaptions readTypedCaptions(const std::string& folder) {
-  std::vector<AlbumEntry> entries = readAlbumEntries(folder);
-  if (!typedCaptionsOf(entries).empty())
-    (void)attempt([&] { findPicturesAgain(entries, listFolderImages(folder)); });
+static TypedCaptions typedCaptionsAmong(std::vector<AlbumEntry> entries, const std::string& folder) {
+  if (!typedCaptionsOf(entries).empty()) {
+    (void)attempt([&] {
+      AlbumPictures pictures{listFolderImages(folder)};
+      findPicturesAgain(entries, pictures);
+    });
+  }
   return typedCaptionsOf(entries);
 }
 
+TypedCaptions readTypedCaptions(const std::string& folder) {
+  return typedCaptionsAmong(readAlbumEntries(folder), folder);
+}
+
 std::string readTypedCaption(const std::string& path) {
-  const std::string folder = splitPath(path).folder;
-  const std::vector<AlbumEntry> entries = readAlbumEntries(folder);
-  if (entries.empty()) return {};
-  const auto stamp = readFileStamp(path);
+  return typedCaptionAmong(readAlbumEntries(splitPath(path).folder), path);
+}
+
+std::string typedCaptionAmong(const std::vector<AlbumEntry>& entries, const std::string& path) {
+  const auto stamp = entries.empty() ? std::nullopt : readFileStamp(path);
+  if (!stamp) return {};
   const auto isIts = [&](const AlbumEntry& entry) { return entry.mark.stamp == stamp; };
   const auto entry = std::ranges::find_if(entries, isIts);
   // Only where names and files don't fit must the others say which is which.
   const bool isSure =
       entry != entries.end() && entry->path == path && std::ranges::count_if(entries, isIts) == 1;
-  return (isSure ? typedCaptionsOf({&*entry, 1}) : readTypedCaptions(folder))[path];
+  return (isSure ? typedCaptionsOf({&*entry, 1}) : typedCaptionsAmong(entries, splitPath(path).folder))[path];
 }
 
 AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {
@@ -217,13 +226,16 @@ void AlbumFile::fitThumbnails(const AlbumSheet& sheet) {
   if (before && before != sheet.sizeStep) changeSizeClass(album, *before, sheet.sizeStep);
 }
 
-void AlbumFile::matchWithFolder(const AlbumSheet& sheet, FolderPictures files) {
-  const auto list = [&] { files = files ? std::move(files) : listFolderImages(album.folder); };
+void AlbumFile::matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPictures> pictures) {
+  isMatched = true;
+  const auto list = [&] {
+    if (!pictures) pictures = AlbumPictures{listFolderImages(album.folder)};
+  };
   if (const Outcome listed = attempt(list); listed.hasFailed())
     return noteProblem("lässt sich nicht lesen.\n\n" + listed.reason);
-  isChanged |= findPicturesAgain(album.entries, *files);
+  isChanged |= findPicturesAgain(album.entries, *pictures);
   std::unordered_set<std::string_view> unclaimed;
-  for (const PictureFile& file : *files) unclaimed.insert(file.path);
+  for (const PictureFile& file : pictures->files) unclaimed.insert(file.path);
   for (const AlbumEntry& entry : album.entries) {
     if (!entry.isWaiting) unclaimed.erase(entry.path);
   }
@@ -231,7 +243,7 @@ void AlbumFile::matchWithFolder(const AlbumSheet& sheet, FolderPictures files) {
     if (entry.isWaiting && !queued.contains(entry.id)) takeFinishedCopy(entry, unclaimed);
   }
   std::vector<NewAlbumEntry> added;
-  for (const PictureFile& file : *files) {
+  for (const PictureFile& file : pictures->files) {
     if (unclaimed.contains(file.path))
       added.push_back({{.path = file.path, .awaitsCaption = true, .mark = {{file.size, file.changed}}}});
   }

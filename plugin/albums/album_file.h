@@ -8,6 +8,7 @@
 
 #include "albums/album.h"
 #include "albums/album_layout.h"
+#include "albums/picture_matching.h"
 #include "settings/stores/record_store.h"
 
 /// An album with its file "info.alb", which other instances of the program can't change meanwhile.
@@ -18,12 +19,13 @@ class AlbumFile {
 
   Album album;
   bool isChanged = false;
+  bool isMatched = false;         ///< The entries know the present names of their pictures.
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
   /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none. The
   /// folder is read here unless a worker has just done it.
-  void matchWithFolder(const AlbumSheet& sheet, FolderPictures files = {});
+  void matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPictures> pictures = {});
   /// The places move apart or together when they were made for thumbnails of another size.
   void fitThumbnails(const AlbumSheet& sheet);
   /// The file is replaced in one step, in the background.
@@ -54,3 +56,5 @@ std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const 
 TypedCaptions readTypedCaptions(const std::string& folder);
 /// The same for one picture.
 std::string readTypedCaption(const std::string& path);
+/// The same where the album's entries are known.
+std::string typedCaptionAmong(const std::vector<AlbumEntry>& entries, const std::string& path);

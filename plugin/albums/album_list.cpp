@@ -150,7 +150,6 @@ void AlbumShelf::changeRoot(const std::string& albumRoot) {
   copies_.finish();
   save();
   loaded_.clear();
-  matched_.clear();
   step_.reset();
   root_ = root;
   albumsFolder_ = createAlbumsFolder(root_);

@@ -12,6 +12,7 @@
 #include "albums/album_layout.h"
 #include "albums/album_step.h"
 #include "albums/copy_queue.h"
+#include "albums/picture_matching.h"
 #include "filing/followers.h"
 #include "platform/files/paths.h"
 #include "platform/tasks.h"
@@ -81,6 +82,8 @@ class AlbumShelf {
   void open(std::string name);
   /// Its name is empty until the first `open`.
   const Album& current() const;
+  /// Another program has changed something in the current album's folder.
+  void lookAgain();
   /// The change is stored soon. The listener isn't told.
   void edit(const std::function<void(Album&)>& change);
   /// The same for what the user does: it becomes the one step of Undo, as added pictures, typed captions and
@@ -126,10 +129,10 @@ class AlbumShelf {
   AlbumFile& fileOf(const std::string& name);
   /// The album's entries know the present names of their pictures. Its folder is read at the first use,
   /// unless a worker has just done it.
-  AlbumFile& load(const std::string& name, FolderPictures pictures = {});
-  bool hasBeenRead(const std::string& name) const { return matched_.contains(name); }
+  AlbumFile& load(const std::string& name, std::optional<AlbumPictures> pictures = {});
+  bool hasBeenRead(const std::string& name) const;
   /// Without `pictures` the folder is read here.
-  void openRead(std::string name, FolderPictures pictures);
+  void openRead(std::string name, std::optional<AlbumPictures> pictures);
   /// The answer is null for a file outside the albums.
   AlbumFile* loadAround(const std::string& path);
   std::string createUntitledAlbumFolder() const;
@@ -138,8 +141,9 @@ class AlbumShelf {
   void addWaiting(const std::string& name, const std::vector<NewAlbumEntry>& added);
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
-  void readAlbumsAround(const std::vector<std::string>& paths);
-  void noteSavedFiles(const std::string& name, FolderPictures pictures);
+  void matchAgain(AlbumFile& file, std::optional<AlbumPictures> pictures);
+  void matchAlbumsAround(const std::vector<std::string>& paths);
+  void noteSavedFiles(const std::string& name, std::optional<AlbumPictures> pictures);
   void readFiles();
   void follow(std::span<const FiledPicture> changes);
   void followAlbumFolder(const std::string& name, const std::string& newName);
@@ -153,7 +157,6 @@ class AlbumShelf {
   std::string wantedRoot_, root_;  ///< Where the wanted one can't be had, another is taken.
   std::string albumsFolder_, currentName_;
   std::map<std::string, std::unique_ptr<AlbumFile>> loaded_;
-  std::set<std::string> matched_;  ///< These albums have been matched with their folders since the start.
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
   int changes_ = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <tuple>
 #include <unordered_map>
 
@@ -17,7 +18,9 @@ class SamePicture {
     for (std::size_t place = 0; place < album.entries.size(); ++place) {
       const AlbumEntry& entry = album.entries[place];
       byId_[entry.id] = place;
-      if (!entry.isWaiting) byName_[getFileNamePart(entry.path)] = place;
+      if (entry.isWaiting) continue;
+      byName_[getFileNamePart(entry.path)] = place;
+      if (entry.mark.hasPrint()) byPrint_[entry.mark.print] = place;
     }
   }
 
@@ -29,15 +32,24 @@ class SamePicture {
   /// Entries that aren't there stand behind all others.
   std::size_t placeOf(const AlbumEntry& entry) const {
     if (const auto same = byId_.find(entry.id); same != byId_.end()) return same->second;
-    const auto named = entry.isWaiting ? byName_.end() : byName_.find(getFileNamePart(entry.path));
-    return named == byName_.end() ? nowhere : named->second;
+    if (entry.isWaiting) return nowhere;
+    const auto named = byName_.find(getFileNamePart(entry.path));
+    if (named != byName_.end() && !isOtherPicture(entry, album_.entries[named->second])) return named->second;
+    const auto same = entry.mark.hasPrint() ? byPrint_.find(entry.mark.print) : byPrint_.end();
+    return same == byPrint_.end() ? nowhere : same->second;
   }
 
  private:
   static constexpr std::size_t nowhere = std::numeric_limits<std::size_t>::max();
+
+  static bool isOtherPicture(const AlbumEntry& a, const AlbumEntry& b) {
+    return a.mark.hasPrint() && b.mark.hasPrint() && a.mark.print != b.mark.print;
+  }
+
   const Album& album_;
   std::unordered_map<AlbumEntryId, std::size_t> byId_;
   std::unordered_map<std::string, std::size_t> byName_;
+  std::map<PicturePrint, std::size_t> byPrint_;
 };
 
 std::string ownCaptionOf(const AlbumEntry& entry) {

@@ -226,9 +226,8 @@ class AlbumsOfBursts : public Albums {
     for (int i = 0; i < count; ++i)
       ASSERT_TRUE(shelf_->typeCaption(pathOf(kind, i + 1), "Zu Bild " + std::to_string(i)).isDone());
     ASSERT_TRUE(waitFor([&] {
-      return std::ranges::none_of(entries(), [](const AlbumEntry& entry) {
-        return entry.awaitsCaption || !entry.mark.hasPrint();
-      });
+      return std::ranges::none_of(
+          entries(), [](const AlbumEntry& entry) { return entry.awaitsCaption || !entry.mark.hasPrint(); });
     }));
   }
 
@@ -264,14 +263,26 @@ TEST_F(AlbumsOfBursts, KnowTheirPicturesAfterARenumberingThatWasCutShortAnywhere
 }
 
 TEST_F(AlbumsOfBursts, KnowTheirPicturesWhenAnotherProgramHasExchangedTheirNames) {
-  const Kind kind{EblSaveType::tiff, ".tif", false};
-  typeCaptions(kind);
-  shelf_.reset();
-  std::filesystem::rename(pathOf(kind, 1), pathOf(kind, 9));
-  std::filesystem::rename(pathOf(kind, 2), pathOf(kind, 1));
-  std::filesystem::rename(pathOf(kind, 9), pathOf(kind, 2));
-  startAgain();
-  expectTypedCaptions();
+  for (const Kind& kind : {Kind{EblSaveType::tiff, ".tif", false}, Kind{EblSaveType::tiff, ".tif", true},
+                           Kind{EblSaveType::jpeg, ".jpg", true}}) {
+    SCOPED_TRACE(kind.extension + (kind.getsKeywords ? " with keywords" : ""));
+    typeCaptions(kind);
+    shelf_->open("");
+    ASSERT_NE(shelf_->current().name, "Reise");
+    std::filesystem::rename(pathOf(kind, 1), pathOf(kind, 9));
+    std::filesystem::rename(pathOf(kind, 2), pathOf(kind, 1));
+    std::filesystem::rename(pathOf(kind, 9), pathOf(kind, 2));
+    if (kind.getsKeywords) {
+      for (const auto& [picture, number] : {std::pair(1, 1), {0, 2}, {2, 3}}) {
+        photograph(kind, picture, pathOf(kind, number), "Meer");
+        std::filesystem::last_write_time(pathOf(kind, number), std::filesystem::file_time_type::clock::now());
+      }
+    }
+    EXPECT_EQ(shelf_->typedCaptionFinder({pathOf(kind, 1)})(pathOf(kind, 1)), "Zu Bild 1");
+    EXPECT_EQ(shelf_->typedCaptions({pathOf(kind, 1)})[pathOf(kind, 2)], "Zu Bild 0");
+    startAgain();
+    expectTypedCaptions();
+  }
 }
 
 TEST_F(AlbumsOfBursts, AreRenumberedWhileAnotherAlbumIsCurrentAndGetsPictures) {

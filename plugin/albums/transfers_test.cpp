@@ -203,8 +203,10 @@ TEST_F(Transfers, FromOneAlbumIntoAnotherBringTypedCaptionsAlong) {
   ASSERT_TRUE(waitFor([&] { return !entries().back().awaitsCaption; }));
   for (const char* name : {"a.jpg", "b.jpg"})
     ASSERT_TRUE(shelf_->typeCaption(inAlbum(name), std::string("Zu ") + name).isDone());
+  const std::string whole = inAlbum("");
   for (const auto& [target, pictures] : {std::pair<std::string, std::vector<PictureForAlbum>>(
-           "Zwei", {{inAlbum("a.jpg")}, {inAlbum("b.jpg")}})}) {
+                                             "Zwei", {{inAlbum("a.jpg")}, {inAlbum("b.jpg")}}),
+                                         {"Drei", {{whole.substr(0, whole.size() - 1)}}}}) {
     ASSERT_TRUE(shelf_->create(target).isDone());
     shelf_->addPictures(target, pictures);
     shelf_->copies().finish();

@@ -5,6 +5,8 @@
 
 #include <array>
 
+#include "thumbnails/folder_listing.h"
+
 WrittenFiles::WrittenFiles(std::function<void()> onWritten)
     : events_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
   constexpr int tellingMilliseconds = 400;
@@ -24,7 +26,7 @@ WrittenFiles::~WrittenFiles() {
 void WrittenFiles::watch(const std::string& folder) {
   if (events_ < 0) return;
   if (watched_ >= 0) inotify_rm_watch(events_, watched_);
-  watched_ = inotify_add_watch(events_, folder.c_str(), IN_CLOSE_WRITE);
+  watched_ = inotify_add_watch(events_, folder.c_str(), IN_CLOSE_WRITE | IN_MOVE | IN_DELETE);
 }
 
 void WrittenFiles::takeEvents() {
@@ -32,8 +34,10 @@ void WrittenFiles::takeEvents() {
   for (ssize_t size; (size = read(events_, bytes.data(), bytes.size())) > 0;) {
     for (const char* next = bytes.data(); next < bytes.data() + size;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(next);
-      // The end of the watch on the former folder is told, too.
-      if (!(event.mask & IN_IGNORED) && !telling_.isActive()) telling_.start();
+      // Albums are stored beside their pictures. The end of the watch on the former folder is told, too.
+      const std::string_view name = event.len > 0 ? event.name : ".";
+      const bool isPicture = name.find('.') == name.npos || hasListedExtension(name);
+      if (isPicture && !telling_.isActive()) telling_.start();
       next += sizeof event + event.len;
     }
   }

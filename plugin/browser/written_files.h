@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
-/// Tells soon after a file of one folder has been written to its end. `QFileSystemWatcher` says nothing about
-/// a file that is written over in its place.
+/// Tells soon after a picture of one folder has been written to its end, has got another name or has gone.
+/// `QFileSystemWatcher` says nothing about a file that is written over in its place.
 class WrittenFiles {
  public:
   explicit WrittenFiles(std::function<void()> onWritten);

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "captions/test_captions.h"
+#include "document/frame_iptc.h"
 #include "filing/test_disks.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
 #include "platform/files/folders.h"
@@ -234,6 +235,31 @@ TEST_F(Captions, ReplaceTheAuthorAndTheCopyrightThatTheCameraHasWritten) {
     write({at(name)}, typed);
     EXPECT_EQ(told(), "Anna\n(c) Anna\n");
   }
+}
+
+TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
+  const std::string path = putPicture("a.jpg", "Hafne");
+  const PicturePrint print = readPicturePrint(path).value();
+  TaggedRecordFile store;
+  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
+  claimStore(store, path, print);
+  FrameList frames(1);
+  importIptcForCurrentFrame(frames, store, findIptcForFile(path));
+  ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
+  ASSERT_TRUE(store.close());
+  write({path}, captionBlock("Hafen"));
+  EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock("Hafen"));
+  write({path}, {});
+  EXPECT_TRUE(CaptionFinder().findForOutput({path}).isEmpty()) << "a deleted caption stays deleted";
+
+  ASSERT_EQ(store.open(deviceStorePath(PictureStores().find(path)->name)), StoreStatus::open);
+  CblIptcBlock edited = captionBlock("Hafne");
+  edited.setFirstValue(Iptc::byline, "Anna");
+  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, store, edited.serialise()));
+  ASSERT_TRUE(store.close());
+  write({path}, captionBlock("Kai"));
+  const CblIptcBlock printed = CaptionFinder().findForOutput({path});
+  EXPECT_EQ(printed.firstValue(Iptc::caption) + " " + printed.firstValue(Iptc::byline), "Kai Anna");
 }
 
 TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {

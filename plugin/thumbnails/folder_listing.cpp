@@ -131,12 +131,6 @@ std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mo
   return files;
 }
 
-FolderPictures findFolderPictures(const std::string& folder) {
-  FolderPictures listing;
-  (void)attempt([&] { listing = listFolderImages(folder); });
-  return listing;
-}
-
 std::string resolveShortcut(const std::string& path) {
   std::error_code error;
   if (!std::filesystem::is_symlink(path, error)) return path;

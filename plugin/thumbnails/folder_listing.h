@@ -35,9 +35,6 @@ bool isJpegPath(std::string_view path);
 
 /// The pictures that lie in the folder itself, sorted. Throws `WorkFailed` when it can't be read.
 std::vector<PictureFile> listFolderImages(const std::string& folder, SortMode mode = SortMode::name);
-/// What a worker has found in a folder. It is missing when the folder couldn't be read.
-using FolderPictures = std::optional<std::vector<PictureFile>>;
-FolderPictures findFolderPictures(const std::string& folder);
 
 /// The file that a symbolic link leads to; any other path stays as it is.
 std::string resolveShortcut(const std::string& path);

@@ -99,6 +99,7 @@ void exportAlbum(QWidget* owner, AlbumShelf& shelf, TaggedRecordFile& appStore, 
   const auto folder =
       chooseExportFolder(owner, shelf.current(), isDirectory(last) ? last : getSpecialFolder(), choice);
   if (!folder) return;
+  shelf.open(std::string(shelf.current().name));  // Other programs may have exchanged names meanwhile.
   AlbumExport order{collectAlbumEntries(shelf.current(), choice), *folder};
   if (!confirmOverwriteExisting(owner, shelf.current(), order)) return;
   if (wholeTextToField(*folder, field)) appStore.writeRecord(exportFolderType, firstUserRecordId, field, "");

@@ -7,6 +7,7 @@
 #include "lighttable/ui/overview_pane.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
+#include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
 
@@ -114,13 +115,23 @@ void CblAlbumPane::lookAtFiles() {
   });
 }
 
+void CblAlbumPane::followFolder() {
+  constexpr std::chrono::seconds nextTry{1};
+  lookAtFiles();
+  // The program itself may be renaming files, while a window keeps the user waiting.
+  if (!takesInput(*this)) return QTimer::singleShot(nextTry, this, &CblAlbumPane::followFolder);
+  shelf_.lookAgain();
+}
+
 void CblAlbumPane::storeOrientations(const ListedPictures& pictures) {
   edit([&](Album& album) {
     for (const ListedPicture& picture : pictures) {
       AlbumEntry* entry = album.findPath(picture.path);
       if (!entry) continue;
       entry->orientation = picture.orientation;
-      if (!picture.orientation) entry->noteRewritten();  // The file itself was turned.
+      if (picture.orientation) continue;
+      entry->noteRewritten();  // The file itself was turned, and has other pixels.
+      entry->mark.print = {};
     }
   });
 }

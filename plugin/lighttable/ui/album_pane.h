@@ -55,6 +55,7 @@ class CblAlbumPane : public CblThumbnailGrid {
 
   std::string justSavedPicture(const GridElements& shown) const;
   void scrollToSavedPicture();
+  void followFolder();
   void edit(const std::function<void(Album&)>& change);
   void editAsStep(const std::function<void(Album&)>& change);
   void storeSelection();
@@ -69,6 +70,6 @@ class CblAlbumPane : public CblThumbnailGrid {
   FileStates states_;
   std::vector<AlbumEntryId> duplicates_;
   bool isMarking_ = false;
-  WrittenFiles written_{[this] { lookAtFiles(); }};
+  WrittenFiles written_{[this] { followFolder(); }};
   TaskGroup looking_{{.atOnce = 1}};
 };

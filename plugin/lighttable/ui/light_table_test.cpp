@@ -160,6 +160,17 @@ TEST_F(LightTableTest, APictureThatIsWrittenOverInItsPlaceIsShownAnew) {
   }
 }
 
+TEST_F(LightTableTest, AnAlbumFollowsNamesThatAnotherProgramChanges) {
+  fillAlbum();
+  const std::string folder = shelf->current().folder, jpeg = folder + "a.jpg", tiff = folder + "c.tif";
+  ASSERT_TRUE(soon([&] { return shelf->current().entries.back().mark.hasPrint(); }));
+  const QPoint place = window->album().findItemByPath(tiff)->place;
+  std::filesystem::rename(jpeg, folder + "b.jpg");
+  std::filesystem::rename(tiff, folder + "a.tif");
+  EXPECT_TRUE(soon([&] { return namesIn(window->album()) == "ba"; }));
+  EXPECT_EQ(window->album().findItemByPath(folder + "a.tif")->place, place);
+}
+
 TEST_F(LightTableTest, TurnsJpegsOnDiskAndOtherFilesOnlyInTheAlbum) {
   window->overview().select(EblItemFilter::all);
   EXPECT_FALSE(window->findItem(light_table::turnRight)->isEnabled());
