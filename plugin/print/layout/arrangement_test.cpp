@@ -157,4 +157,21 @@ TEST(Undo, TogglesAndIsNotUsedUpByAClick) {
   EXPECT_FALSE(undo.undo(layout));
 }
 
+TEST(FileShapes, PicturesFollowThemWithinTheirFrames) {
+  const struct {
+    DoubleRect frame, picture;
+    double aspect;
+    DoubleRect newFrame, newPicture;
+  } cases[] = {{{20, 20, 100, 50}, {20, 20, 100, 50}, 0.5, {57.5, 20, 25, 50}, {57.5, 20, 25, 50}},
+               {{0, 0, 60, 40}, {0, -25, 60, 90}, 1.5, {0, 0, 60, 40}, {0, 0, 60, 40}},
+               {{0, 0, 10, 10}, {-20, -10, 40, 30}, 1, {0, 0, 10, 10}, {-13.75, -10, 30, 30}}};
+  for (const auto& [frame, picture, aspect, newFrame, newPicture] : cases) {
+    LayoutElement element = pictureAt(frame);
+    element.pictureRect = picture;
+    fitPictureToAspect(element, aspect);
+    EXPECT_THAT(element.frame, isRect(newFrame.x, newFrame.y, newFrame.width, newFrame.height));
+    EXPECT_THAT(element.pictureRect, isRect(newPicture.x, newPicture.y, newPicture.width, newPicture.height));
+  }
+}
+
 }  // namespace
