@@ -2,6 +2,7 @@
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QTabWidget>
 
 #include "colorcorrection/ui/wheel/color_wheel.h"
@@ -280,6 +281,26 @@ TEST_F(NegativeDialogTest, CurvesMadeForADeletedFilmAreStoredUnderANewName) {
   click(panel, CurvesPanel::storeOver);
   EXPECT_EQ(films.storeForTypeCode(otherFilmSource).getRecordName(filmRecordType, frame().filmProfileId),
             "Meiner");
+}
+
+TEST_F(NegativeDialogTest, AFilmThatIsDeletedOrStoredOverLeavesTheListAndNotTheNegative) {
+  constexpr int deleteButton = 1469, closeButton = 1470;
+  const FilmCurveSet curves{makeLinearFilmCurve(5)};
+  const FilmChoice standard{std::string(otherFilmSource), standardFilmId};
+  const int id = films.saveUserFilmProfile(standard, "Meiner", curves);
+  open(true);
+  bench->chooseFilm({standard.source, id});
+  EXPECT_EQ(getDlgItemText(*dialog, FilmLists::filmList), "Meiner");
+  whenDialogOpens([](CblDialog& list) {
+    list.findChild<QListWidget*>()->selectAll();
+    click(list, deleteButton);
+    click(list, closeButton);
+  });
+  choose(FilmLists::makerList, "<Löschen...>");
+  EXPECT_EQ(frame().filmProfileId, id);
+  EXPECT_EQ(getDlgItemText(*dialog, FilmLists::filmList), "Meiner (früher)");
+  EXPECT_EQ(bench->curves(), curves);
+  EXPECT_NE(films.saveUserFilmProfile(standard, "Neuer", factoryFilms().back().curves), id);
 }
 
 }  // namespace
