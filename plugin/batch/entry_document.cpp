@@ -213,6 +213,7 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
 
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {
   entry.takeFile(path);
+  entry.frame.pictureResolution = 0;
   // The editor keeps the profile of what it has shown.
   const bool isEdited = !entry.records || entry.records->assignment;
   if (entry.kind != JobEntryKind::imageFile || isEdited) return;
@@ -252,6 +253,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCapt
   if (entry.hasFilePath())
     document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));
   document.changeOrientation(entry.orientation);
+  document.fitStrokes();
   document.frames() = std::move(frames);
   validateFrames(document.frames(), document.frameRules());
   document.extendStep();

@@ -16,6 +16,7 @@
 
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   to.filmMeasurementMark = from.filmMeasurementMark;
+  to.pictureResolution = from.pictureResolution;
   copyFields<&FrameSettings::foundTonesMark, &FrameSettings::foundTonesOrigin,
              &FrameSettings::foundPlaceMark>(from, to);
   to.iptcRecordId = from.iptcRecordId;
@@ -91,6 +92,7 @@ FrameRules frameRulesOf(const SourceImage& image) {
   const DeviceDescription& device = image.device;
   return {.imageWidth = device.width,
           .imageHeight = device.height,
+          .imageResolution = device.pictureResolution,
           .sourceOffersInfrared = true,
           .imageHasInfrared = device.hasInfrared,
           .offersMultiSampling = !device.multiSamplingPasses.empty(),

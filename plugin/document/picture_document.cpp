@@ -1,5 +1,6 @@
 #include "document/picture_document.h"
 
+#include <cmath>
 #include <utility>
 
 #include "cameraraw/raw_settings.h"
@@ -133,6 +134,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
   const auto storedOrientation = loadPreviewOrientation(store_);
   orientation_ = storedOrientation.value_or(firstFrame ? orientationOfFrame(*firstFrame)
                                                        : orientationFromExifCode(image().exifOrientation));
+  fitStrokes();
   loadFrames([&] {
     if (!firstFrame) return newFrame();
     FrameList frames{*firstFrame};
@@ -166,6 +168,17 @@ void PictureDocument::describePicture() {
   image.profile = assignment_.profile;
   image.mode.kodachrome = preferences().Internal_Kodachrome && image.mode.transparency;
   facts_ = pictureFactsOf(image, settings_->runSettings().gammas);
+}
+
+void PictureDocument::fitStrokes() {
+  constexpr double leastChange = 1e-3;
+  for (const std::int32_t id : store_.recordIds(cloneRecordType)) {
+    auto record = readCloneRecord(store_, id);
+    const double scale = record && record->picture.width > 0 ? device().width / record->picture.width : 1;
+    if (std::abs(scale - 1) < leastChange) continue;
+    scaleCloneRecord(*record, scale);
+    writeCloneRecord(store_, id, *record);
+  }
 }
 
 void PictureDocument::loadFrames(const std::function<FrameSettings()>& first) {
@@ -290,7 +303,9 @@ void PictureDocument::importCaption(std::span<const std::byte> iptc) {
 std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile& store) const {
   PictureWork work = this->work();
   work.orientation = loadPreviewOrientation(store).value_or(orientation_);
-  if (!loadFrameList(work.frames, store, mode(), frameRules(), {})) return std::nullopt;
+  FrameRules rules = frameRules();
+  rules.imageResolution = 0;  // The frames count in inches of the other picture.
+  if (!loadFrameList(work.frames, store, mode(), rules, {})) return std::nullopt;
   for (FrameSettings& frame : work.frames) copyPictureRecords({}, frame);
   work.masks = masksOf(work.frames);
   turnFrames(work.frames, work.orientation, uprightAsBefore(work.orientation, store, image()));

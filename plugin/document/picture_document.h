@@ -59,6 +59,9 @@ class PictureDocument {
   /// A frame that had the name of its file there has that of the present one.
   void followName(const std::string& formerPath);
 
+  /// The strokes in the store fit the resolution that the file has by now, as frames do when they are loaded.
+  void fitStrokes();
+
   /// The picture's own store holds its frames and all that shapes them. It gets what it lacks from the
   /// application's when it is saved.
   TaggedRecordFile& store() { return store_; }

@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", markType = "SrcM", fileType = "SrcI";
+constexpr RecordType ownerType = "SrcP", markType = "SrcM", fileType = "SrcI", successorType = "SrcN";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, digitCount = 16;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -82,6 +82,10 @@ bool isStoreOf(const TaggedRecordFile& store, const std::string& path) {
   return noted == file;
 }
 
+bool hasSuccessor(const TaggedRecordFile& store) {
+  return store.getRecordSize(successorType, ownerId).has_value();
+}
+
 }  // namespace
 
 PictureStores::PictureStores() : folder_(getPrefsFolder()) {
@@ -100,7 +104,7 @@ fs::file_time_type PictureStores::timeOf(const std::string& name) const {
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
                                                         const PicturePrint& print) const {
-  using Fit = std::tuple<bool, bool, fs::file_time_type>;
+  using Fit = std::tuple<bool, bool, bool, fs::file_time_type>;
   std::optional<std::pair<Fit, Found>> best;
   const std::string digits = digitsOf(print);
   for (const std::string& name : names_) {
@@ -108,18 +112,19 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
-    // Many programs write a new file in place of the old one.
-    const Fit fit(found.isOwn, found.picturePath == picturePath, timeOf(name));
+    found.isLeft = !found.isOwn && !hasSuccessor(store) && !isStoreOf(store, found.picturePath);
+    const Fit fit(found.isOwn, found.isLeft && found.picturePath == picturePath, found.isLeft, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
   if (best) return best->second;
-  // Stores of earlier versions count until the first one with a print was in use at this path.
+  // Stores of earlier versions count for the path.
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
-    if (!store.isOpen() || ownerOf(store).value_or(picturePath) != picturePath) continue;
+    if (!store.isOpen() || hasSuccessor(store) || ownerOf(store).value_or(picturePath) != picturePath)
+      continue;
     const PictureMark mark = markOf(store);
     const bool isOlder = mark == PictureMark() || (!mark.hasPrint() && isSamePicture(mark, picturePath));
-    return isOlder ? std::optional(Found{name, false, picturePath, true}) : std::nullopt;
+    if (isOlder) return Found{name, false, picturePath, true};
   }
   return std::nullopt;
 }
@@ -188,10 +193,11 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   const PictureMark mark{readFileStamp(picturePath).value_or(FileStamp()), print};
   store.writeRecord(markType, ownerId, mark, "");
   store.writeRecord(fileType, ownerId, identityOf(picturePath), "");
+  store.deleteRecord(successorType, ownerId);
   (void)changes.save();
 }
 
-void followFile(TaggedRecordFile& store, const std::string& picturePath) {
+void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
   noteStorePath(store, picturePath);
   claimStore(store, picturePath, markOf(store).print);
 }
@@ -199,6 +205,16 @@ void followFile(TaggedRecordFile& store, const std::string& picturePath) {
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   if (ownerOf(store) != picturePath)
     store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+}
+
+void noteSuccessor(const std::string& storeName) {
+  const std::string path = deviceStorePath(storeName);
+  std::error_code missing;
+  const fs::file_time_type lastUse = fs::last_write_time(path, missing);
+  TaggedRecordFile store;
+  if (store.open(path) != StoreStatus::open) return;
+  store.writeRecord(successorType, ownerId, std::uint8_t{1}, "");
+  if (store.close()) fs::last_write_time(path, lastUse, missing);
 }
 
 std::map<std::string, std::string> listPictureStores() {

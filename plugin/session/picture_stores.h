@@ -25,7 +25,8 @@ class PictureStores {
     std::string name;
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
-    bool isOlder = false;          ///< It counts for its path, until one picture has taken it over.
+    /// Its own file isn't where it was. Perhaps another program has written this one in its place.
+    bool isLeft = false;
   };
   /// The file's own store, or else the one that it begins with.
   std::optional<Found> find(const std::string& picturePath, const PicturePrint& print) const;
@@ -58,9 +59,13 @@ std::string newStoreName(const std::string& picturePath, const PicturePrint& pri
 /// Notes in a store which file it belongs to.
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PicturePrint& print);
 /// The file has another name, or was written anew, and has the same picture.
-void followFile(TaggedRecordFile& store, const std::string& picturePath);
+void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
+
+/// The picture goes on with a copy of a store that was left. Unless its file comes back, no other begins with
+/// what it holds.
+void noteSuccessor(const std::string& storeName);
 
 /// The stores of all pictures by their paths, each with the file name of its picture.
 std::map<std::string, std::string> listPictureStores();

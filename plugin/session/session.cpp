@@ -248,7 +248,7 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   if (isCurrent) saveCurrentSource(appStore(), newPath);
   if (!document_ || ownPicturePath() != oldPath) return;
   PictureDocument& own = aside_ ? aside_->document : *document_;
-  followFile(own.store(), newPath);
+  noteNewFile(own.store(), newPath);
   own.followFile(newPath);
   noteStoreProblem(save().reason);
 }
@@ -318,9 +318,7 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   }
   claimStore(store, picturePath, next.print);
   if (!isOwn) status = store.keepAt(path);
-  if (TaggedRecordFile older;
-      next.store && next.store->isOlder && older.open(deviceStorePath(next.store->name)) == StoreStatus::open)
-    claimStore(older, picturePath, next.print);
+  if (next.store && next.store->isLeft && status == StoreStatus::open) noteSuccessor(next.store->name);
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
   takeCommonRecords(store);

@@ -21,6 +21,7 @@
 #include "session/old_files.h"
 #include "session/test_session.h"
 #include "session/turned_pictures.h"
+#include "settings/frames/output_size.h"
 
 namespace {
 
@@ -196,6 +197,31 @@ TEST_F(SessionOfPicture, APictureThatWasWorkedOnKeepsThatWhenItsFileIsTurned) {
   ASSERT_TRUE(session.saveToDisk().isDone());
   turn(right);
   EXPECT_EQ(session.orientation(), right);
+}
+
+TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnotherResolution) {
+  for (const int resolution : {300, 200}) {
+    FrameSettings& frame = session.frames().front();
+    frame.setUprightRect({0.3, 0.2, 0.6, 0.4});
+    frame.resolution = std::int16_t(resolution);
+    const CloneRecord strokes{.frame = frame.scanRect(),
+                              .picture = {0, 0, session.device().width, session.device().height},
+                              .strokes = {{.width = 40, .height = 40, .points = {{{120, 240}, {360, 0}}}}}};
+    frame.cloneRecordId = writeCloneRecord(session.deviceStore(), 0, strokes).value();
+    const FrameGeometry before = frameGeometry(frame, session.device());
+    runProgram("exiftool -q -overwrite_original -n -XResolution=75 -YResolution=75 " + at("picture.jpg"));
+    open(at("picture.jpg"));
+    ASSERT_EQ(session.device().pictureResolution, 75);
+    const FrameSettings& after = session.frames().front();
+    EXPECT_EQ(frameGeometry(after, session.device()).pixels, before.pixels);
+    EXPECT_NEAR(after.scanLeft, 1.2, 1e-9);
+    EXPECT_EQ(after.resolution, resolution == 300 ? 75 : resolution);
+    const CloneRecord moved = readCloneRecord(session.deviceStore(), after.cloneRecordId).value();
+    EXPECT_EQ(moved.frame, after.scanRect());
+    EXPECT_EQ(moved.strokes.front().points.front(), (ClonePoint{{480, 960}, {1440, 0}}));
+    runProgram("exiftool -q -overwrite_original -n -XResolution=300 -YResolution=300 " + at("picture.jpg"));
+    open(at("picture.jpg"));
+  }
 }
 
 TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {

@@ -303,7 +303,9 @@ struct FrameSettings {
   std::uint16_t chosenNumber = 0;  ///< from 1, when the user has sorted the frames
   /// What an automatic has found, see `found_values.h`.
   std::uint64_t foundTonesMark = 0, foundTonesOrigin = 0, foundPlaceMark = 0;
-  ReservedBytes<112> reserved5328{};
+  /// Of the file, when the frame was made. Other programs may change it, and with it all lengths.
+  std::int32_t pictureResolution = 0;  ///< 0 = not noted
+  ReservedBytes<108> reserved5332{};
 
   double effectiveScaleX = 0, effectiveScaleY = 0;  ///< percent of `sourceResolutionX`, `...Y`
   DoubleRect frameRect;                             ///< the frame itself, before it is turned

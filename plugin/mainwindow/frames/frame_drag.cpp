@@ -71,6 +71,7 @@ std::optional<FrameSettings> readDraggedFrame(const QMimeData& data) {
   std::memcpy(&frame, bytes.data(), sizeof frame);
   if (frame.version != FrameSettings::currentVersion) return {};
   repairFrame(frame);
+  frame.pictureResolution = 0;  // It may be of another picture.
   return frame;
 }
 

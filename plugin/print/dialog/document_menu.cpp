@@ -122,6 +122,6 @@ void tellOfExchangedPictures(QWidget* owner, LayoutEditor& editor) {
   editor.amend([&](Layout& layout) {
     if (layout == before) layout = marked;
   });
-  warnOf("Diese Dateien enthalten jetzt andere Bilder als bei der letzten Arbeit am Layout:", exchanged,
+  warnOf("Diese Bilder wurden seit der letzten Arbeit am Layout geändert oder ersetzt:", exchanged,
          owner);
 }

@@ -113,6 +113,20 @@ std::optional<CloneRecord> parseCloneStrokes(std::span<const std::byte> bytes) {
   return record;
 }
 
+void scaleCloneRecord(CloneRecord& record, double scale) {
+  const auto scaled = [=](int units) { return int(std::lround(std::clamp(units * scale, -1e9, 1e9))); };
+  for (DoubleRect* rect : {&record.frame, &record.picture})
+    *rect = {rect->x * scale, rect->y * scale, rect->width * scale, rect->height * scale};
+  record.brush.width = float(record.brush.width * scale);
+  record.brush.height = float(record.brush.height * scale);
+  for (CloneStroke& stroke : record.strokes) {
+    stroke.width = scaled(stroke.width);
+    stroke.height = scaled(stroke.height);
+    for (ClonePoint& point : stroke.points)
+      for (Point* place : {&point.target, &point.source}) *place = {scaled(place->x), scaled(place->y)};
+  }
+}
+
 std::optional<CloneRecord> readCloneRecord(const TaggedRecordFile& store, std::int32_t id) {
   const auto bytes = id >= firstUserRecordId ? store.readRecord(cloneRecordType, id) : std::nullopt;
   return bytes ? parseCloneStrokes(*bytes) : std::nullopt;

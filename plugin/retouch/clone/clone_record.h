@@ -60,6 +60,9 @@ std::vector<std::byte> serializeCloneStrokes(const CloneRecord& record);
 /// It gives nothing when the head is damaged. The strokes before a damaged one are kept.
 std::optional<CloneRecord> parseCloneStrokes(std::span<const std::byte> bytes);
 
+/// The same pixels have `scale` times the inches by now.
+void scaleCloneRecord(CloneRecord& record, double scale);
+
 // In the picture's store, by a frame's `cloneRecordId`.
 
 std::optional<CloneRecord> readCloneRecord(const TaggedRecordFile& store, std::int32_t id);

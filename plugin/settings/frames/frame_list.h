@@ -25,6 +25,7 @@ RecordType frameSetRecordType(const ScanMode& mode);
 /// What frames must agree with.
 struct FrameRules {
   double imageWidth = 0, imageHeight = 0;  ///< inches
+  int imageResolution = 0;
   bool sourceOffersInfrared = false, imageHasInfrared = false;
   bool offersMultiSampling = false, offersMultiExposure = false;
   bool reducesRawNoise = false;
