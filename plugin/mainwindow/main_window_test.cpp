@@ -214,7 +214,7 @@ TEST_F(HostsDisplay, DrawsWhenTheUserLeavesTheMonitorToIt) {
 
 TEST_F(Window, UndoExchangesTheLastStepWhateverItHasChanged) {
   const StoredMask mask{{0, 0, 100, 100}, Region(Rect{10, 10, 20, 20})};
-  ASSERT_TRUE(saveStoredMask(workbench.appStore(), correctionMaskType, "Himmel", mask));
+  ASSERT_TRUE(saveStoredMask(workbench.deviceStore(), correctionMaskType, "Himmel", mask));
   setFrame({0.1, 0.1, 0.4, 0.4});
   workbench.editFrame(
       [](FrameSettings& frame) { textToField("Himmel", frame.colorLayers.layers[0].maskName); });
@@ -250,10 +250,10 @@ TEST_F(Window, UndoExchangesTheLastStepWhateverItHasChanged) {
       {"a deleted frame", [&] { commands.run(command::deleteFrame); }},
       {"a turn", [&] { commands.run(command::rotate); }},
       {"a mask", tool([&] {
-         saveStoredMask(workbench.appStore(), correctionMaskType, "Himmel", {mask.reference, Region()});
+         saveStoredMask(workbench.deviceStore(), correctionMaskType, "Himmel", {mask.reference, Region()});
        })},
       {"the conversion to grey", tool([&] {
-         saveGreyConversionSettings(workbench.appStore(), {.weights = {1, 0, 0}});
+         saveGreyConversionSettings(workbench.deviceStore(), {.weights = {1, 0, 0}});
        })},
       {"a camera file's exposure", tool([&] { session.changeRawDevelopment({.exposure = 1}); })},
       {"the polarity", tool([&] {
