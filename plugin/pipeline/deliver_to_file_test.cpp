@@ -81,6 +81,14 @@ TEST_F(DeliverToFile, FailsWithTheNameOfASourceThatIsCutOffChangedOrGone) {
   expectFailure("existiert nicht");
 }
 
+TEST_F(DeliverToFile, AFileWhoseEndHasntArrivedIsDamaged) {
+  ASSERT_TRUE(deliver(progress_).isDone());
+  EXPECT_FALSE(openSourceImage(target, order.settings).isDamaged);
+  std::string bytes = readTextFile(target).value();
+  std::fill(bytes.begin() + std::ssize(bytes) * 2 / 3, bytes.end(), '\0');
+  EXPECT_TRUE(openSourceImage(put("out.tif", bytes), order.settings).isDamaged);
+}
+
 TEST_F(DeliverToFile, FailsForAJpegThatEndsBeforeItsPixelsDo) {
   const std::string whole = at("whole.ppm"), jpeg = at("cut.jpg");
   writePnm(whole, makeTestPicture(20, 1700, 3));

@@ -47,6 +47,14 @@ bool lacksLastRow(CblImageReader& reader) {
   return !isThere;
 }
 
+/// An interrupted copy leaves zeros in place of what is missing. Black pixels could be true, but in a TIFF
+/// file image resources may stand behind them.
+bool hasBlankResources(CblImageReader& reader) {
+  const auto resources = reader.readTagValue(Tag::imageResources, 0);
+  return resources && resources->bytes.size() > 4 &&
+         std::ranges::count(resources->bytes, std::byte()) == std::ssize(resources->bytes);
+}
+
 std::unique_ptr<CblImageReader> openReader(const std::string& path, ImageReaderSettings settings,
                                            const std::optional<RawCachePlace>& rawCache) {
   settings.colors = std::make_shared<StoredSampleColors>();
@@ -110,7 +118,7 @@ SourceImage openSourceImage(const std::string& path, const RunSettings& settings
   checkPixelsCanBeRead(*reader);
   SourceImage image = describeImage(*reader, settings, mode);
   if (image.isCameraRaw) prepareCameraFile(image, static_cast<CblCameraRawReader&>(*reader), progress);
-  if (mayBeCutOffJpeg(path)) image.isDamaged = lacksLastRow(*reader);
+  image.isDamaged |= (mayBeCutOffJpeg(path) && lacksLastRow(*reader)) || hasBlankResources(*reader);
   return image;
 }
 
