@@ -12,6 +12,7 @@
 #include <functional>
 #include <string>
 #include <thread>
+#include <utility>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -29,6 +30,27 @@ class OtherDisk {
 
  private:
   std::string folder_ = "/dev/shm/bl-test-XXXXXX";
+};
+
+/// A disk with so much room, at a folder that exists, for as long as the object lives.
+class SmallDisk {
+ public:
+  SmallDisk(std::string folder, std::size_t bytes) : folder_(std::move(folder)) {
+    const std::string size = "size=" + std::to_string(bytes);
+    isMounted_ = mount("none", folder_.c_str(), "tmpfs", 0, size.c_str()) == 0;
+  }
+  ~SmallDisk() {
+    if (isMounted_) umount2(folder_.c_str(), MNT_DETACH);
+  }
+  SmallDisk(const SmallDisk&) = delete;
+  SmallDisk& operator=(const SmallDisk&) = delete;
+
+  /// Only the administrator can mount anything.
+  bool isMounted() const { return isMounted_; }
+
+ private:
+  std::string folder_;
+  bool isMounted_ = false;
 };
 
 /// Runs `work` as a user whom permissions stop, also where the tests run as the administrator.

@@ -345,6 +345,22 @@ TEST_F(HotFolders, OnlyAFinishedSourceIsEverDeleted) {
   }
 }
 
+TEST_F(HotFolders, AnOutputDiskGetsAsManyResultsAsItHasRoomFor) {
+  const std::string scan = *readTextFile(putPicture("large.jpg", 900));
+  put("in/0.jpg", scan);
+  start({entry});
+  letFilesRest();
+  const std::size_t size = fs::file_size(at("out/0.jpg"));
+  // A file needs twice its room while it is written.
+  const SmallDisk disk(at("out"), 9 * size / 2);
+  if (!disk.isMounted()) GTEST_SKIP() << "no disk can be mounted here";
+  start({entry});
+  for (int number = 1; number <= 8; ++number) put("in/" + std::to_string(number) + ".jpg", scan);
+  letFilesRest();
+  EXPECT_GE(namesIn("out").size(), 3U);
+  EXPECT_EQ(namesIn("out").size() + namesIn("error").size(), 8U);
+}
+
 TEST_F(HotFolders, ASourceThatWouldBeMissedIsNotDeleted) {
   entry.archiveFolder.clear();
   for (const std::string keptIn : {"error", "in"}) {
