@@ -3,7 +3,6 @@
 #include <malloc.h>
 
 #include <QThread>
-#include <algorithm>
 #include <chrono>
 
 #include "batch/job_folder.h"
@@ -75,10 +74,10 @@ class JobGoals {
     const HoldWatch watch;
     goal("1,000 photographs are listed", millisecondsOf([&] { fill(folder, EblSaveType::jpeg, true); }), 2000,
          "ms");
-    waitUntil([&] {
-      return std::ranges::all_of(jobs_.job().list().entries,
-                                 [](const JobEntry& entry) { return entry.picture.hasPrint(); });
-    });
+    for (JobEntry& entry : jobs_.job().list().entries) {  // Their thumbnails would take longer.
+      entry.picture = withPrint(entry.picture, entry.filePath);
+      QApplication::processEvents();
+    }
     start();
     waitUntil([&] { return jobs_.job().list().entries.front().status == JobEntryStatus::done; });
     goal("a run is stopped", millisecondsOf([&] {

@@ -62,6 +62,10 @@ bool isMarkedPicture(const PictureMark& mark, const std::string& path) {
   return stamp && isSameButForCaptions(mark.stamp, *stamp);
 }
 
+bool seemsMarkedPicture(const PictureMark& mark, const std::string& path) {
+  return readFileStamp(path) == mark.stamp || isMarkedPicture(mark, path);
+}
+
 PictureMark withPrint(const PictureMark& mark, const std::string& path) {
   const auto whole = markPicture(path);
   return whole && isSameButForCaptions(mark.stamp, whole->stamp) ? *whole : mark;

@@ -31,6 +31,9 @@ EntryId newEntryId();
 /// Tells whether the marked picture stands at this path, as far as the mark says. It may have got captions.
 bool isMarkedPicture(const PictureMark& mark, const std::string& path);
 
+/// The same without reading a file whose size and time are as noted. They hardly tell the pictures of a
+/// memory card apart, so the run itself looks closer.
+bool seemsMarkedPicture(const PictureMark& mark, const std::string& path);
 /// Adds the print to a mark that has only the stamp, unless the file has been replaced since.
 PictureMark withPrint(const PictureMark& mark, const std::string& path);
 

@@ -129,7 +129,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
     for (PlannedEntry& entry : plan) {
       progress.throwIfCancelled();
       if (entry.refusal) findings.incompatible = entry.refusal;
-      entry.isExchanged = fileExists(entry.source) && !isMarkedPicture(entry.picture, entry.source);
+      entry.isExchanged = fileExists(entry.source) && !seemsMarkedPicture(entry.picture, entry.source);
       if (entry.isExchanged) findings.exchangedSources.push_back(entry.source);
       for (const std::string& path : pathsOfTarget(entry.target)) {
         const auto identity = identityOf(path);
