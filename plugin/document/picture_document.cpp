@@ -250,10 +250,11 @@ void PictureDocument::adoptRecords(const FrameRecords& from, FrameList& frames) 
   }
 }
 
-std::map<std::string, std::optional<StoredMask>> PictureDocument::masksOf(const FrameList& frames) const {
+std::map<std::string, std::optional<StoredMask>> PictureDocument::masksOf(
+    const FrameList& frames, const TaggedRecordFile& store) const {
   std::map<std::string, std::optional<StoredMask>> masks;
   for (const auto& names : {layerMaskNames(frames), dustMaskNames(frames)})
-    for (const std::string& name : names) masks[name] = findMask(store_, settings_->appStore(), name);
+    for (const std::string& name : names) masks[name] = findMask(store, settings_->appStore(), name);
   return masks;
 }
 
@@ -262,7 +263,7 @@ PictureWork PictureDocument::work() const {
           .orientation = orientation_,
           .isNegative = mode().negative,
           .development = image().raw.development,
-          .masks = masksOf(frames_),
+          .masks = masksOf(frames_, store_),
           .greyConversion = loadGreyConversionSettings(store_, settings_->appStore()),
           .settings = ownSettings_};
 }
@@ -307,7 +308,9 @@ std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile
   rules.imageResolution = 0;  // The frames count in inches of the other picture.
   if (!loadFrameList(work.frames, store, mode(), rules, {})) return std::nullopt;
   for (FrameSettings& frame : work.frames) copyPictureRecords({}, frame);
-  work.masks = masksOf(work.frames);
+  work.masks = masksOf(work.frames, store);
+  work.greyConversion = loadGreyConversionSettings(store, settings_->appStore());
+  work.settings = loadOwnSettings(store).value_or(ownSettings_);
   turnFrames(work.frames, work.orientation, uprightAsBefore(work.orientation, store, image()));
   return work;
 }

@@ -124,7 +124,8 @@ class PictureDocument {
   RunOrder orderFor(const FrameSettings& frame) const;
 
  private:
-  std::map<std::string, std::optional<StoredMask>> masksOf(const FrameList& frames) const;
+  std::map<std::string, std::optional<StoredMask>> masksOf(const FrameList& frames,
+                                                           const TaggedRecordFile& store) const;
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
