@@ -59,7 +59,7 @@ struct JobEntry : EntrySettings {
   std::string filePath = {};
   std::int32_t sourceNumber = 0;  ///< The numbered kinds have it in place of a path.
   /// The entry was made for this picture. Entries of older jobs have no mark. That of a dropped file has no
-  /// content until its thumbnail has been rendered.
+  /// print until its thumbnail has been rendered.
   PictureMark picture = {};
 
   /// It is null for an entry that uses the stores, and for one whose file of records is lost.

@@ -68,12 +68,15 @@ JobRun::JobRun(JobList& job, const JobPlan& plan, EntrySurroundings around, List
 
 void JobRun::start(int position, const PlannedEntry& planned, int number) {
   const auto entry = std::make_shared<const JobEntry>(job_.entries[position]);
-  const FileTarget& target = planned.target;
   tasks_.start(
-      [entry, target, around = around_, disks = job_.disks](Progress& progress) {
+      [entry, planned, shared = around_, disks = job_.disks](Progress& progress) {
         const ProgressLevel level(progress, {});
-        disks.require(splitPath(target.path).folder);
-        return writeFrameFile(planEntryFile(*entry, target, *around, progress), progress);
+        disks.require(splitPath(planned.target.path).folder);
+        EntrySurroundings around = *shared;
+        // The albums were asked about the path that the picture had when the run began.
+        if (shared->typedCaption)
+          around.typedCaption = [&](const std::string&) { return shared->typedCaption(planned.source); };
+        return writeFrameFile(planEntryFile(*entry, planned.target, around, progress), progress);
       },
       [=, this](const Outcome& outcome) {
         if (hasSameSource(job_.entries[position], *entry)) return noteEnd(position, planned, number, outcome);
@@ -82,7 +85,8 @@ void JobRun::start(int position, const PlannedEntry& planned, int number) {
         if (outcome.isDone()) again.target.replaced = pathsOfTarget(again.target);
         start(position, again, number);
       },
-      {.memory = memoryForEntry(*entry, target), .onProgress = [this, position](const ProgressState& state) {
+      {.memory = memoryForEntry(*entry, planned.target),
+       .onProgress = [this, position](const ProgressState& state) {
          noteProgress(position, state.fraction);
        }});
 }

@@ -176,7 +176,10 @@ TEST_F(JobRunning, ADroppedFileTakesTheCaptionThatItsAlbumKnows) {
     const auto bytes = std::as_bytes(std::span(caption));
     return path == at("typed.jpg") ? std::vector(bytes.begin(), bytes.end()) : std::vector<std::byte>();
   };
-  JobRun(job, planOf(job), {session.settings(), "", typedCaption}, {}).finish();
+  JobRun running(job, planOf(job), {session.settings(), "", typedCaption}, {});
+  std::filesystem::rename(at("typed.jpg"), at("moved.jpg"));
+  job.entries[0].followFile(at("moved.jpg"));
+  running.finish();
   EXPECT_THAT(contentsButTime(at("out/typed.jpg")), HasSubstr("Am See"));
   EXPECT_THAT(contentsButTime(at("out/other.jpg")), testing::Not(HasSubstr("Am See")));
 }
