@@ -99,7 +99,11 @@ PictureStores::PictureStores() : folder_(getPrefsFolder()) {
 
 fs::file_time_type PictureStores::timeOf(const std::string& name) const {
   std::error_code missing;
-  return fs::last_write_time(joinPath(folder_, deviceStoreFileName(name)), missing);
+  return fs::last_write_time(pathOf(name), missing);
+}
+
+std::string PictureStores::pathOf(const std::string& name) const {
+  return joinPath(folder_, deviceStoreFileName(name));
 }
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
@@ -112,7 +116,8 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
-    found.isLeft = !found.isOwn && !hasSuccessor(store) && !isStoreOf(store, found.picturePath);
+    found.isLeft = !found.isOwn && !hasSuccessor(store) &&
+                   (found.picturePath == picturePath || readPicturePrint(found.picturePath) != print);
     const Fit fit(found.isOwn, found.isLeft && found.picturePath == picturePath, found.isLeft, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
@@ -255,7 +260,8 @@ void limitPictureStores(std::int64_t mostBytes, const Progress& progress) {
   std::int64_t bytes = 0;
   std::vector<std::pair<fs::file_time_type, std::string>> oldest;
   for (const std::string& name : all.names()) {
-    bytes += getFileSize(deviceStorePath(name)).value_or(0);
+    progress.throwIfCancelled();
+    bytes += getFileSize(all.pathOf(name)).value_or(0);
     oldest.emplace_back(all.timeOf(name), name);
   }
   std::ranges::sort(oldest);

@@ -25,7 +25,8 @@ class PictureStores {
     std::string name;
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
-    /// Its own file isn't where it was. Perhaps another program has written this one in its place.
+    /// Its own file isn't where it was. Perhaps another program has written this one in its place, under this
+    /// name or another.
     bool isLeft = false;
   };
   /// The file's own store, or else the one that it begins with.
@@ -42,6 +43,7 @@ class PictureStores {
   const std::vector<std::string>& names() const { return names_; }
   /// A store was in use then for the last time.
   std::filesystem::file_time_type timeOf(const std::string& name) const;
+  std::string pathOf(const std::string& name) const;
 
  private:
   std::vector<std::string> newestOfName(const std::string& picturePath) const;
