@@ -8,8 +8,8 @@
 
 #include "document/iptc_store.h"
 #include "filing/filing.h"
+#include "imagefiles/picture_print.h"
 #include "imagefiles/tags/iptc_block.h"
-#include "platform/files/file_stamp.h"
 #include "session/picture_stores.h"
 
 // A picture's caption can stand in its file, in the store for files that take none, with its frames, and
@@ -56,7 +56,7 @@ struct CaptionChange {
   std::string formerPath = {};  ///< The file has just been copied or moved from here.
   /// The file was like this when `before` was read. What another program has written into it since stays,
   /// where `after` changes nothing.
-  std::optional<FileStamp> readAs = {};
+  std::optional<PictureMark> readAs = {};
 };
 
 struct CaptionReport {

@@ -175,7 +175,7 @@ TEST_F(Captions, LeaveWhatAnotherProgramHasWrittenMeanwhile) {
                      tagged = block("alt", {"Boot", "Meer", "Riff"}),
                      both = block("neu", {"Meer", "Riff", "Hafen"});
   const std::string path = putPicture("a.jpg", "alt");
-  const CaptionChange change{path, before, edited, false, {}, readFileStamp(path)};
+  const CaptionChange change{path, before, edited, false, {}, markPicture(path)};
   ASSERT_TRUE(writeIptcIntoFile(tagged, path));
   Progress progress;
   CaptionReport report;
@@ -260,6 +260,19 @@ TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
   write({path}, captionBlock("Kai"));
   const CblIptcBlock printed = CaptionFinder().findForOutput({path});
   EXPECT_EQ(printed.firstValue(Iptc::caption) + " " + printed.firstValue(Iptc::byline), "Kai Anna");
+}
+
+TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {
+  const std::string path = putPicture("scan.jpg", "alt");
+  const CaptionChange change{path, captionBlock("alt"), captionBlock("neu"), false, {}, markPicture(path)};
+  shell("convert -size 9x9 xc:red scan.jpg");
+  const std::string next = contentsOf(path);
+  Progress progress;
+  CaptionReport report;
+  writeCaptions({&change, 1}, progress, report);
+  EXPECT_EQ(contentsOf(path), next);
+  EXPECT_TRUE(CaptionFinder().find({path}).holding.isEmpty());
+  EXPECT_TRUE(report.made.empty() && report.failures.size() == 1);
 }
 
 TEST_F(Captions, LeaveAWholeFileWhenKilledAtAnyStep) {

@@ -9,7 +9,6 @@
 #include "captions/ui/iptc_editor.h"
 #include "filing/followers.h"
 #include "imagefiles/tags/iptc_fields.h"
-#include "platform/files/file_stamp.h"
 #include "settings/stores/record_store.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -20,7 +19,7 @@ namespace {
 struct ReadCaptions {
   std::vector<IptcImageRecord> shown;
   std::vector<CblIptcBlock> ofFiles;  ///< in the same order, as are their states
-  std::vector<std::optional<FileStamp>> stamps;
+  std::vector<std::optional<PictureMark>> marks;
   std::vector<FileFailure> failures;
 };
 
@@ -35,11 +34,11 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
     if (!known.insert(path).second) continue;
     const auto own = typed.find(path);
     const Outcome found = attempt([&] {
-      const auto stamp = readFileStamp(path);
+      const auto mark = markPicture(path);
       FoundCaption caption = finder.find({path, {}, own == typed.end() ? "" : own->second});
       read.shown.push_back({path, std::move(caption.holding)});
       read.ofFiles.push_back(std::move(caption.ofFile));
-      read.stamps.push_back(stamp);
+      read.marks.push_back(mark);
     });
     if (found.hasFailed()) read.failures.push_back({path, found.reason});
   }
@@ -55,7 +54,7 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
     if (edited == shown) continue;
     const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
     if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
-    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption, {}, before.stamps[i]});
+    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption, {}, before.marks[i]});
   }
   return changes;
 }

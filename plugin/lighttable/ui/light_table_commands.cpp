@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 
 #include "albums/album_transfers.h"
+#include "albums/picture_matching.h"
 #include "albums/ui/album_dialogs.h"
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
@@ -41,12 +42,26 @@ int oppositeTurn(int turn) {
 
 /// Files that get other names before their turn is taken back.
 struct FollowedFiles {
-  explicit FollowedFiles(std::vector<std::string> files) : paths(std::move(files)) {}
+  explicit FollowedFiles(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) files.emplace_back(path, timeOf(path));
+  }
 
-  std::vector<std::string> paths;
+  /// The time of a file without its size, which a caption changes.
+  static FileStamp timeOf(const std::string& path) {
+    return {0, readFileStamp(path).value_or(FileStamp()).changed};
+  }
+  /// A scanner may have written its next picture to one of these paths.
+  std::vector<std::string> paths() const {
+    std::vector<std::string> found;
+    for (const auto& [path, time] : files)
+      if (isStillNoted(time, timeOf(path))) found.push_back(path);
+    return found;
+  }
+
+  std::vector<std::pair<std::string, FileStamp>> files;
   PictureFollower follower{[this](std::span<const FiledPicture> changes) {
     // Within a run one file may take the name that another one had.
-    for (std::string& path : paths) {
+    for (auto& [path, time] : files) {
       for (const FiledPicture& filed : changes) {
         const std::string moved = pathAfterMove(path, filed);
         if (!moved.empty()) {
@@ -282,7 +297,7 @@ void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vect
   std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
   if (!done.empty())
     noteStep([this, &pane, back = oppositeTurn(turn), files = std::make_shared<FollowedFiles>(done)] {
-      rotateItems(pane, files->paths, back);
+      rotateItems(pane, files->paths(), back);
     });
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
 }
