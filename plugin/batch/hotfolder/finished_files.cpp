@@ -52,13 +52,15 @@ FinishedFiles::~FinishedFiles() = default;
 template <class Work>
 void FinishedFiles::withConnection(const Work& work) {
   const std::lock_guard lock(mutex_);
-  for (int attempt = 0; attempt < 2; ++attempt) {
+  constexpr int attemptsAtFile = 2;
+  for (int attempt = 0; attempt <= attemptsAtFile; ++attempt) {
     try {
-      if (!connection_) connection_ = std::make_unique<SqliteConnection>(databasePath(), finishedTable);
+      const std::string place = attempt < attemptsAtFile ? databasePath() : ":memory:";
+      if (!connection_) connection_ = std::make_unique<SqliteConnection>(place, finishedTable);
       return work(*connection_);
     } catch (const SqliteError& error) {
       connection_.reset();
-      if (!error.meansDamage) return;
+      if (!error.meansDamage) continue;
       for (const char* ending : {"", "-wal", "-shm"}) unlink((databasePath() + ending).c_str());
     }
   }

@@ -11,8 +11,8 @@
 class SqliteConnection;
 
 /// Remembers which files in the input folders have their results, also for the next start, so that none gets
-/// a second one while its name, size and time stay. Any thread may call it. Nothing here fails: a file that
-/// couldn't be noted and has to stay is taken again at the next start.
+/// a second one while its name, size and time stay. Any thread may call it. Nothing here fails: where
+/// nothing can be written, it remembers until the program ends.
 class FinishedFiles {
  public:
   using Time = ArrivingFiles::Time;

@@ -114,9 +114,7 @@ FiledPicture removeCopiedSource(const Source& source, const std::string& copy) {
   for (const std::string& sidecar : findSidecars(source.path, Sidecars::allButPictures)) {
     if (haveSameContents(sidecar, sidecarPathFor(copy, source.path, sidecar))) unlink(sidecar.c_str());
   }
-  // Comparing takes its time.
-  const bool isSame = isAtRest(source.entry, source.file);
-  const int error = !isSame ? EBUSY : unlink(source.path.c_str()) == 0 ? 0 : errno;
+  const int error = unlink(source.path.c_str()) == 0 ? 0 : errno;
   return {.change = FiledPicture::Change::moved,
           .source = source.path,
           .target = copy,
@@ -127,6 +125,8 @@ SettledFile moveSource(const Source& source, const std::string& folder, Progress
   FiledPicture filed;
   if (const std::string copy = source.hadTurn ? findCopy(source.path, folder) : ""; !copy.empty()) {
     if (source.mayBeWritten) return {.state = FileState::rests};
+    // Comparing takes its time.
+    if (!isAtRest(source.entry, source.file)) return {.state = FileState::isNew};
     filed = removeCopiedSource(source, copy);
   } else {
     filed = filePicture({.source = source.path,
@@ -142,7 +142,7 @@ SettledFile moveSource(const Source& source, const std::string& folder, Progress
   if (filed.target == source.path) filed.outcome = Outcome::failed("Das Ziel ist der Eingangsordner.");
   if (!filed.outcome.isDone()) return {.state = FileState::stays, .problem = filed.outcome.reason};
   const FileState state = filed.change == FiledPicture::Change::copied ? FileState::rests
-                          : source.mayBeWritten                        ? FileState::hasLeftEarly
+                          : source.mayBeWritten && !source.hadTurn     ? FileState::hasLeftEarly
                                                                        : FileState::isNew;
   return {.state = state, .filed = filed};
 }
