@@ -1,5 +1,7 @@
 #include "thumbnails/file_facts.h"
 
+#include <algorithm>
+
 #include "cameraraw/camera_raw_reader.h"
 #include "imagefiles/image_files.h"
 #include "imagefiles/tags/exif_field_table.h"
@@ -28,7 +30,13 @@ std::optional<ImageFileSize> readImageSize(const std::string& path) {
   const auto reader = openForFacts(path);
   if (!reader) return {};
   const ImageInfoRecord& info = reader->info();
-  return ImageFileSize{info.width, info.height, getFileSize(path).value_or(0), double(info.xResolution)};
+  const int orientation = exifOrientationOf(*reader);
+  return ImageFileSize{.width = info.width,
+                       .height = info.height,
+                       .bytes = getFileSize(path).value_or(0),
+                       .square = squarePixelSize(info),
+                       .resolution = double(std::max(info.xResolution, info.yResolution)),
+                       .exifOrientation = isExifOrientation(orientation) ? orientation : 1};
 }
 
 std::string describeImageSize(const ImageFileSize& size) {

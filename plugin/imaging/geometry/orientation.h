@@ -19,6 +19,9 @@ static_assert(sizeof(PreviewOrientation) == 8);
 /// It answers false for bytes that no orientation has.
 bool isValidOrientation(const PreviewOrientation& orientation);
 
+constexpr bool isExifOrientation(int code) {
+  return code >= 1 && code <= 8;
+}
 /// The orientation that shows a file's picture upright, by its EXIF orientation (1 to 8; others are upright).
 PreviewOrientation orientationFromExifCode(int code);
 

@@ -230,6 +230,17 @@ TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
   EXPECT_EQ(rasters[1].at(55, 45), (PrintedColor{255, 255, 255}));
 }
 
+TEST_F(PrintDialogTest, APictureFollowsTheTagsOfItsFile) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  ASSERT_TRUE(dialog_->editor().keep());
+  dialog_.reset();
+  outputOfCommand("exiftool -q -overwrite_original -Orientation#=6 -YResolution=50 " + at("quarters.tif"));
+  open();
+  EXPECT_TRUE(QTest::qWaitFor([&] { return topmost().angle == 90; }, 20'000));
+  EXPECT_EQ(topmost().frame.width, topmost().frame.height);  // Its pixels are twice as high as wide now.
+}
+
 TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
   open();
   drop({quartersFile()}, {100, 70});

@@ -2,6 +2,7 @@
 
 #include "print/layout/guides.h"
 #include "print/layout/layout_undo.h"
+#include "print/layout/picture_size.h"
 #include "print/layout/test_layout.h"
 
 namespace {
@@ -172,6 +173,45 @@ TEST(FileShapes, PicturesFollowThemWithinTheirFrames) {
     EXPECT_THAT(element.frame, isRect(newFrame.x, newFrame.y, newFrame.width, newFrame.height));
     EXPECT_THAT(element.pictureRect, isRect(newPicture.x, newPicture.y, newPicture.width, newPicture.height));
   }
+}
+
+/// Where the pixel to the right of and below the picture's middle lies on the page.
+DoublePoint placeOfPixel(const LayoutElement& element) {
+  return turnPoint({element.flipH ? -2.0 : 2.0, element.flipV ? -1.0 : 1.0}, element.angle);
+}
+
+TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
+  const auto laidOut = [](int code, bool isMirrored) {
+    Layout layout =
+        layoutWith({setUpImageElement({"/a.jpg", 300, 200, 0, orientationFromExifCode(code), code},
+                                      {.size = {SizePreset::Mode::longSide}})});
+    selectAllOnPage(layout);
+    if (isMirrored) mirrorSelected(layout.page(), true);
+    return layout;
+  };
+  for (int test = 0; test < 128; ++test) {
+    const int former = test % 8 + 1, present = test / 8 % 8 + 1;
+    const Layout expected = laidOut(present, test >= 64);
+    Layout layout = laidOut(former, test >= 64);
+    followFile(layout, {"/a.jpg", 300, 200, 0, {}, present});
+    const LayoutElement &element = layout.page().elements[0], &anew = expected.page().elements[0];
+    EXPECT_EQ(placeOfPixel(element), placeOfPixel(anew)) << former << " to " << present;
+    EXPECT_EQ(element.frame.width, 1.5 * element.frame.height);
+    EXPECT_EQ(pageElementOf(element)->angle, 0);
+  }
+}
+
+TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright) {
+  Layout layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
+  layout.page().elements[0].fileOrientation = 1;
+  const PageElement shown = *pageElementOf(layout.page().elements[0]);
+  followFile(layout, {"/a.jpg", 300, 200, 0, {}, 6});
+  EXPECT_EQ(pageElementOf(layout.page().elements[0]), shown);
+
+  followFile(layout, {"/a.jpg", 200, 300, 0, {}, 1});
+  EXPECT_EQ(layout.page().elements[0].angle, 0);
+  EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
+  EXPECT_THAT(layout.page().elements[0].pictureRect, isRect(10, -10, 40, 60));
 }
 
 }  // namespace

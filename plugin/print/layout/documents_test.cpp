@@ -23,6 +23,7 @@ Layout richLayout(const std::string& first = "/a & b.jpeg", const std::string& s
   LayoutElement picture = pictureAt({10, 20, 50, 25}, 33.5, first), freeText = cellAt({1, 2, 30, 40}, 90);
   picture.pictureRect = {0, 20, 100, 25};
   picture.flipH = picture.flipV = picture.cropMode = picture.isSelected = true;
+  picture.fileOrientation = 6;
   picture.borders[4] = {true, 12, -7, 256, 512, 65280};
   picture.caption = picture.note = freeText.caption = text;
   picture.note.text = "© Ich";

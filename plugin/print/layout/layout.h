@@ -55,6 +55,8 @@ struct LayoutElement {
   std::string path = {};
   /// Paths are reused, and this says which picture is meant.
   std::optional<PictureMark> mark = {};
+  /// The EXIF orientation that the file had when the picture was last laid out, or 0.
+  int fileOrientation = 0;
   /// The file that this one was copied from for an export, whose name texts go on using. It is empty when the
   /// names are the same.
   std::string copiedFrom = {};

@@ -8,6 +8,7 @@
 #include <functional>
 
 #include "imagefiles/picture_print.h"
+#include "imaging/geometry/orientation.h"
 #include "imaging/parallel_rows.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
@@ -87,6 +88,7 @@ PrintElement storedElementOf(const LayoutElement& element) {
   picture.externalScale = 1;
   picture.path = element.path;
   if (element.mark) picture.fileMark = storedMarkOf(*element.mark);
+  picture.fileOrientation = std::int16_t(element.fileOrientation);
   picture.saveName = element.copiedFrom;
   stored.unknown = element.unknown;
   return stored;
@@ -118,6 +120,7 @@ std::optional<LayoutElement> layoutElementOf(const PrintElement& stored) {
     element.cropMode = stored.cropMode;
     element.path = picture.path;
     element.mark = pictureMarkOf(picture.fileMark);
+    if (isExifOrientation(picture.fileOrientation)) element.fileOrientation = picture.fileOrientation;
     element.copiedFrom = picture.saveName;
     if (element.formerName() == getFileNamePart(element.path)) element.copiedFrom.clear();
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include "print/layout/frame_geometry.h"
 
@@ -55,10 +56,43 @@ void takeOrientation(LayoutElement& element, const PreviewOrientation& orientati
   element.uprightTurns = int(element.angle / 90);
 }
 
+// An element's mirrors and quarter turns are so many turns after one mirroring of left and right, or none.
+bool isMirrored(const LayoutElement& element) {
+  return element.flipH != element.flipV;
+}
+int turnsOf(const LayoutElement& element) {
+  return quarterTurnsOf(element.angle) + (element.flipV ? 2 : 0);
+}
+
+void followOrientation(LayoutElement& element, const LayoutPicture& file) {
+  const int noted = std::exchange(element.fileOrientation, file.fileOrientation);
+  if (noted == 0 || noted == file.fileOrientation) return;
+  LayoutElement former, upright;
+  takeOrientation(former, orientationFromExifCode(noted));
+  takeOrientation(upright, orientationFromExifCode(file.fileOrientation));
+
+  const bool isMirroredHere = isMirrored(element) != isMirrored(former);
+  int turns = (turnsOf(upright) - turnsOf(former)) * (isMirroredHere ? -1 : 1);
+  // What was turned here because the file lay on its side isn't turned twice.
+  const int turnsToStand = turnsOf(upright) - turnsOf(element);
+  if (!isMirroredHere && turnsToStand % 2 == 0 && hasAspect(element.pictureRect, file.aspect()))
+    turns = turnsToStand;
+
+  if (isMirrored(upright) != isMirrored(former)) element.flipH = !element.flipH;
+  element.angle = normalizedAngle(element.angle + 90 * turns);
+  element.uprightTurns = (element.uprightTurns + turns) & 3;
+  if (turns % 2 == 0) return;
+  // Both rectangles stay where they are on the page.
+  const DoublePoint center = centerOf(element.frame);
+  for (DoubleRect* rect : {&element.frame, &element.pictureRect})
+    *rect = rectAround(turnPoint(centerOf(*rect), -90 * turns, center), rect->height, rect->width);
+}
+
 }  // namespace
 
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings) {
-  LayoutElement element{.path = picture.path, .mark = picture.mark};
+  LayoutElement element{
+      .path = picture.path, .mark = picture.mark, .fileOrientation = picture.fileOrientation};
   element.caption.font = element.note.font = settings.textFont;
   element.frame = element.pictureRect = presetElementSize(picture, settings.size);
   element.cropMode = settings.size.mode == SizePreset::Mode::exactSize;
@@ -66,6 +100,16 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
   if (std::min(element.frame.width, element.frame.height) < smallestFrameSide) scaleElement(element, 1);
   takeOrientation(element, picture.orientation);
   return element;
+}
+
+void followFile(Layout& layout, const LayoutPicture& file) {
+  for (LayoutPage& page : layout.pages) {
+    for (LayoutElement& element : page.elements) {
+      if (!element.isPicture() || element.path != file.path) continue;
+      followOrientation(element, file);
+      fitPictureToAspect(element, file.aspect());
+    }
+  }
 }
 
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture) {

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "imaging/geometry/orientation.h"
 #include "imagefiles/picture_print.h"
+#include "imaging/geometry/orientation.h"
 #include "print/layout/layout.h"
 #include "print/layout/print_settings.h"
 
 /// What the layout needs to know of a picture's file.
 struct LayoutPicture {
   std::string path;
-  int width = 0, height = 0;  ///< pixels, as the file has them
-  double resolution = 0;      ///< pixels per inch; 0 when the file doesn't tell
-  PreviewOrientation orientation = {};
+  int width = 0, height = 0;            ///< unturned, in square pixels
+  double resolution = 0;                ///< pixels per inch; 0 when the file doesn't tell
+  PreviewOrientation orientation = {};  ///< how the user sees it
+  int fileOrientation = 0;              ///< EXIF
   std::optional<PictureMark> mark = {};
 
   bool isReadable() const { return width > 0 && height > 0; }
@@ -21,6 +22,10 @@ struct LayoutPicture {
 
 /// A new element that stands upright and has the size of the preset. It has no place yet.
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings);
+
+/// The file may have got another shape or orientation since its picture was laid out. All its places follow,
+/// and keep what the user has turned and mirrored there.
+void followFile(Layout& layout, const LayoutPicture& file);
 
 /// The pixels that the frame shows, across and down the page.
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture);

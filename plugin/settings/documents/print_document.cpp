@@ -80,6 +80,7 @@ void listPictureFile(XmlFields fields, PrintPicture& picture) {
   fields.value("Picture_Scale_External", picture.externalScale);
   fields.value("Picture_Name", picture.path);
   fields.valueUnlessEmpty("Picture_FileMark", picture.fileMark);
+  fields.valueUnlessEmpty("Picture_FileOrientation", picture.fileOrientation);
   fields.valueUnlessEmpty("Picture_SaveName", picture.saveName);
   fields.group("Picture_Orientation", [&](XmlFields orientation) { listOrientation(orientation, picture); });
   fields.group("Picture_Clicked_Orientation",
@@ -123,7 +124,7 @@ const XmlNode& elementWithAllFields() {
   static const XmlNode node = [] {
     PrintElement element;
     element.text.text = element.picture.saveName = element.picture.fileMark = "x";
-    element.text.font.forcedHeight = 1;
+    element.text.font.forcedHeight = element.picture.fileOrientation = 1;
     element.note = element.text;
     XmlNode all;
     listElement(XmlFields::writingTo(all), element);

@@ -55,7 +55,8 @@ struct PrintPicture {
   bool isReadable = true;
   float externalScale = 0;
   std::string path;
-  std::string fileMark;  ///< which file stood there when the document was saved
+  std::string fileMark;              ///< which file stood there when the document was saved
+  std::int16_t fileOrientation = 0;  ///< its EXIF orientation; 0 in older documents
   std::string saveName;
   bool clickedFlipH = false, clickedFlipV = false;
   std::int16_t clickedRotation = 0;

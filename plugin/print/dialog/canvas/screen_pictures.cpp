@@ -48,8 +48,12 @@ LayoutPicture readLayoutPicture(const std::string& path,
                                 const std::optional<PreviewOrientation>& orientation) {
   const auto size = findPictureFile(path) ? readImageSize(path) : std::nullopt;
   if (!size) return {path};
-  return {path, size->width, size->height, size->resolution,
-          orientation ? *orientation : readFileOrientation(path)};
+  return {path,
+          size->square.width,
+          size->square.height,
+          size->resolution,
+          orientation.value_or(orientationFromExifCode(size->exifOrientation)),
+          size->exifOrientation};
 }
 
 ScreenPictures::ScreenPictures(ThumbnailService thumbnails, PictureOrders orderFor,
@@ -170,7 +174,7 @@ void ScreenPictures::readThumbnail(const Wish& wish) {
   constexpr double shortestSide = 64, longestSide = 512;
   const int side = int(std::clamp(std::max(wish.width, wish.height) * reduction_, shortestSide, longestSide));
   const auto read = [path = wish.path, side, thumbnails = thumbnails_, colors = colors_](Progress&) {
-    Entry found{findPictureFile(path), readLayoutPicture(path, PreviewOrientation()), {}};
+    Entry found{findPictureFile(path), readLayoutPicture(path), {}};
     if (!found.facts->isReadable()) return found;
     if (const auto pixels = thumbnails.loadThumbnail(path, side, ThumbnailQuality::quick).pixels) {
       found.renditions.push_back({colors->toScreen(*pixels, standardProfile(StandardProfile::sRgb))});

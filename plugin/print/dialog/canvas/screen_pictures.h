@@ -15,7 +15,7 @@
 
 /// Reads the head of the file, on any thread. Without an orientation the file's own counts.
 LayoutPicture readLayoutPicture(const std::string& path,
-                                const std::optional<PreviewOrientation>& orientation);
+                                const std::optional<PreviewOrientation>& orientation = {});
 
 /// The pixels of the pictures that the canvas shows. A picture has its thumbnail first, and then comes down
 /// the road of the print at the size that it is seen in. What is no longer seen is kept only while there is
