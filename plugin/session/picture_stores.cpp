@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", markType = "SrcM", fileType = "SrcI", successorType = "SrcN";
+constexpr RecordType ownerType = "SrcP", markType = "SrcM", fileType = "SrcI", leftType = "SrcN";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, digitCount = 16;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -82,8 +82,8 @@ bool isStoreOf(const TaggedRecordFile& store, const std::string& path) {
   return noted == file;
 }
 
-bool hasSuccessor(const TaggedRecordFile& store) {
-  return store.getRecordSize(successorType, ownerId).has_value();
+bool wasLeft(const TaggedRecordFile& store) {
+  return store.getRecordSize(leftType, ownerId).has_value();
 }
 
 }  // namespace
@@ -108,28 +108,34 @@ std::string PictureStores::pathOf(const std::string& name) const {
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
                                                         const PicturePrint& print) const {
-  using Fit = std::tuple<bool, bool, bool, fs::file_time_type>;
+  using Fit = std::tuple<bool, bool, fs::file_time_type>;
   std::optional<std::pair<Fit, Found>> best;
+  std::vector<std::string> left;
   const std::string digits = digitsOf(print);
   for (const std::string& name : names_) {
     if (name.find(digits) == name.npos) continue;
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
-    found.isLeft = !found.isOwn && !hasSuccessor(store) &&
-                   (found.picturePath == picturePath || readPicturePrint(found.picturePath) != print);
-    const Fit fit(found.isOwn, found.isLeft && found.picturePath == picturePath, found.isLeft, timeOf(name));
+    const bool isAtPath = found.picturePath == picturePath && !wasLeft(store);
+    if (!found.isOwn && !wasLeft(store) && !isStoreOf(store, found.picturePath) &&
+        (isAtPath || readPicturePrint(found.picturePath) != print))
+      left.push_back(name);
+    // Many programs write a new file in place of the old one.
+    const Fit fit(found.isOwn, isAtPath, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
-  if (best) return best->second;
+  if (best) {
+    best->second.left = std::move(left);
+    return best->second;
+  }
   // Stores of earlier versions count for the path.
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
-    if (!store.isOpen() || hasSuccessor(store) || ownerOf(store).value_or(picturePath) != picturePath)
-      continue;
+    if (!store.isOpen() || wasLeft(store) || ownerOf(store).value_or(picturePath) != picturePath) continue;
     const PictureMark mark = markOf(store);
     const bool isOlder = mark == PictureMark() || (!mark.hasPrint() && isSamePicture(mark, picturePath));
-    if (isOlder) return Found{name, false, picturePath, true};
+    if (isOlder) return Found{name, false, picturePath, {name}};
   }
   return std::nullopt;
 }
@@ -198,7 +204,7 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   const PictureMark mark{readFileStamp(picturePath).value_or(FileStamp()), print};
   store.writeRecord(markType, ownerId, mark, "");
   store.writeRecord(fileType, ownerId, identityOf(picturePath), "");
-  store.deleteRecord(successorType, ownerId);
+  store.deleteRecord(leftType, ownerId);
   (void)changes.save();
 }
 
@@ -212,13 +218,13 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
     store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
 }
 
-void noteSuccessor(const std::string& storeName) {
+void noteLeft(const std::string& storeName) {
   const std::string path = deviceStorePath(storeName);
   std::error_code missing;
   const fs::file_time_type lastUse = fs::last_write_time(path, missing);
   TaggedRecordFile store;
   if (store.open(path) != StoreStatus::open) return;
-  store.writeRecord(successorType, ownerId, std::uint8_t{1}, "");
+  store.writeRecord(leftType, ownerId, std::uint8_t{1}, "");
   if (store.close()) fs::last_write_time(path, lastUse, missing);
 }
 

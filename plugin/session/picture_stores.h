@@ -25,9 +25,8 @@ class PictureStores {
     std::string name;
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
-    /// Its own file isn't where it was. Perhaps another program has written this one in its place, under this
-    /// name or another.
-    bool isLeft = false;
+    /// The pictures of these stores aren't where they were, or another file stands there in their place.
+    std::vector<std::string> left = {};
   };
   /// The file's own store, or else the one that it begins with.
   std::optional<Found> find(const std::string& picturePath, const PicturePrint& print) const;
@@ -65,9 +64,8 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 
-/// The picture goes on with a copy of a store that was left. Unless its file comes back, no other begins with
-/// what it holds.
-void noteSuccessor(const std::string& storeName);
+/// What comes to the path of this store from now on isn't its file that another program has written anew.
+void noteLeft(const std::string& storeName);
 
 /// The stores of all pictures by their paths, each with the file name of its picture.
 std::map<std::string, std::string> listPictureStores();

@@ -318,7 +318,7 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   }
   claimStore(store, picturePath, next.print);
   if (!isOwn) status = store.keepAt(path);
-  if (next.store && next.store->isLeft && status == StoreStatus::open) noteSuccessor(next.store->name);
+  if (next.store && !isOwn && status == StoreStatus::open) std::ranges::for_each(next.store->left, noteLeft);
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
   takeCommonRecords(store);
