@@ -1,9 +1,5 @@
 #include "mainwindow/main_workbench.h"
 
-#include <QAbstractSlider>
-#include <QApplication>
-#include <QWheelEvent>
-
 #include "colormanagement/profiles/profile_list.h"
 #include "document/new_frames.h"
 #include "imaging/geometry/frame_shape.h"
@@ -35,14 +31,14 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
       commands_([this](Needs needs) { return isMet(needs); }),
       tools_(std::make_unique<ToolStack>()),
       feed_(std::make_unique<PreviewFeed>(session)),
-      zoom_(std::make_unique<PreviewZoom>(session)) {
+      zoom_(std::make_unique<PreviewZoom>(session)),
+      steps_([this] { beginStep(); }) {
   connect(zoom_.get(), &PreviewZoom::changed, this, [this] { feed_->show(zoom_->geometry()); });
   connect(zoom_.get(), &PreviewZoom::roomChanged, this, [this] { feed_->showSoon(zoom_->geometry()); });
   connect(feed_.get(), &PreviewFeed::renderedChanged, this, &Workbench::previewChanged);
   connect(feed_.get(), &PreviewFeed::prescanFinished, this, [this] { session_.keepPicture(); });
   connect(feed_.get(), &PreviewFeed::prescanFinished, this, &MainWorkbench::prescanFinished);
 
-  qApp->installEventFilter(this);
   connect(zoom_.get(), &PreviewZoom::changed, &commands_, &CommandRegistry::refresh);
   connect(feed_.get(), &PreviewFeed::loadingChanged, &commands_, &CommandRegistry::refresh);
   for (const auto change : {&Workbench::frameChanged, &Workbench::preferencesChanged,
@@ -269,51 +265,11 @@ void MainWorkbench::extendStep(const std::function<void()>& change) {
 
 /// What a dialog or a drag is trying out is no step, and isn't stored: it may yet be cancelled.
 bool MainWorkbench::isUserFree() const {
-  return !isDragging_ && !commands_.isRunning() && takesInput(*window());
+  return !steps_.isDragging() && !commands_.isRunning() && takesInput(*window());
 }
 
 void MainWorkbench::beginStep() {
   if (isUserFree()) session_.document().beginStep();
-}
-
-/// Whatever the user does begins with one of these events, in any window.
-bool MainWorkbench::eventFilter(QObject*, QEvent* event) {
-  // What is typed into a field is one step, and so are the moves of a slider and of the wheel.
-  const auto beginStepIn = [this](QWidget* control) {
-    if (!control || typedInto_ != control) beginStep();
-    typedInto_ = control;
-  };
-  switch (event->type()) {
-    case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick: {
-      const auto& mouse = static_cast<QMouseEvent&>(*event);
-      isDragging_ = mouse.buttons() != mouse.button();
-      beginStepIn(nullptr);
-      isDragging_ = true;
-      break;
-    }
-    case QEvent::MouseMove:
-    case QEvent::MouseButtonRelease:
-      isDragging_ = static_cast<QMouseEvent*>(event)->buttons() != Qt::NoButton;
-      break;
-    case QEvent::Drop:
-      isDragging_ = false;
-      beginStepIn(nullptr);
-      break;
-    case QEvent::KeyPress: {
-      QWidget* control = QApplication::focusWidget();
-      const bool takesValue = control && (control->testAttribute(Qt::WA_InputMethodEnabled) ||
-                                          qobject_cast<QAbstractSlider*>(control));
-      beginStepIn(takesValue ? control : nullptr);
-      break;
-    }
-    case QEvent::Wheel:
-      beginStepIn(QApplication::widgetAt(static_cast<QWheelEvent*>(event)->globalPosition().toPoint()));
-      break;
-    default:
-      break;
-  }
-  return false;
 }
 
 const PreferencesRecord& MainWorkbench::preferences() const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <QTimer>
 #include <memory>
 #include <optional>
@@ -10,6 +9,7 @@
 #include "mainwindow/command_registry.h"
 #include "mainwindow/main_window_shell.h"
 #include "mainwindow/size_locks.h"
+#include "mainwindow/user_steps.h"
 #include "platform/string_table.h"
 #include "workbench/workbench.h"
 
@@ -130,7 +130,6 @@ class MainWorkbench : public Workbench {
   void restoreZoom();
   void keepZoom(const std::function<void()>& change);
   bool isUserFree() const;
-  bool eventFilter(QObject* watched, QEvent* event) override;
 
   Session& session_;
   MainWindowShell& shell_;
@@ -138,8 +137,7 @@ class MainWorkbench : public Workbench {
   std::unique_ptr<ToolStack> tools_;
   std::unique_ptr<PreviewFeed> feed_;
   std::unique_ptr<PreviewZoom> zoom_;
-  QPointer<QWidget> typedInto_;
-  bool isDragging_ = false;
+  UserSteps steps_;
   SizeLocks sizeLocks_;
   std::function<bool()> commitHeldField_;
   std::vector<DoublePoint> measuringPoints_;
