@@ -3,11 +3,13 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QDesktopServices>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <algorithm>
+#include <filesystem>
 #include <numeric>
 
 #include "document/frame_iptc.h"
@@ -22,6 +24,18 @@ namespace {
 using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
+
+/// Stands for the program that shows finished pictures.
+class Viewer : public QObject {
+  Q_OBJECT
+ public:
+  Viewer() { QDesktopServices::setUrlHandler("file", this, "open"); }
+  ~Viewer() override { QDesktopServices::unsetUrlHandler("file"); }
+  int opened = 0;
+
+ public slots:
+  void open(const QUrl&) { ++opened; }
+};
 
 class SaveFrames : public SessionTest {
  protected:
@@ -207,4 +221,24 @@ TEST_F(SaveFrames, FullDiskStopsTheBatchAndKeepsTheFrames) {
   EXPECT_EQ(session.frames().size(), 3U);
 }
 
+TEST_F(SaveFrames, AFinishedPictureIsShownUnlessThisProgramWouldOpenIt) {
+  ASSERT_TRUE(session.close().isDone());
+  Session launched({.signature = host_signature::launcher});
+  ASSERT_TRUE(launched.openPicture(at("picture.jpg")).isDone());
+  launched.editPreferences([](auto& preferences) { preferences.General_Launch_Viewer = true; });
+  const Viewer viewer;
+  const std::string former = std::getenv("PATH");
+  setenv("PATH", (at("bin:") + former).c_str(), 1);
+  for (const char* program : {"brightlane", "another"}) {
+    put("bin/xdg-mime", "#!/bin/sh\necho "s + program + ".desktop\n");
+    std::filesystem::permissions(at("bin/xdg-mime"), std::filesystem::perms::owner_all);
+    typed_ = QString::fromStdString(at(program));
+    EXPECT_EQ(saveFramesToFiles(nullptr, launched).size(), 1U);
+    EXPECT_EQ(viewer.opened, program == "another"s);
+  }
+  setenv("PATH", former.c_str(), 1);
+}
+
 }  // namespace
+
+#include "save_frames_test.moc"
