@@ -335,6 +335,22 @@ TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {
   EXPECT_TRUE(entries().at(0).isMarked);
 }
 
+TEST_F(Albums, LeaveACopyItsOwnCaptionWhenAnotherIsDeleted) {
+  putPicture(albumPath("a.jpg"));
+  std::filesystem::copy_file(inAlbum("a.jpg"), inAlbum("a_1.jpg"));
+  const auto time = std::filesystem::last_write_time(inAlbum("a.jpg"));
+  std::filesystem::last_write_time(inAlbum("a_1.jpg"), time);
+  shelf_->open("Reise");
+  EXPECT_TRUE(waitFor([&] { return entries().front().mark.hasPrint() && entries().back().mark.hasPrint(); }));
+  EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Oma").isDone());
+  EXPECT_TRUE(shelf_->typeCaption(inAlbum("a_1.jpg"), "Opa").isDone());
+  shelf_->edit([&](Album& album) { album.moveToEnd(album.findPath(inAlbum("a.jpg"))->id); });
+  std::filesystem::remove(inAlbum("a_1.jpg"));
+  shelf_->open("Reise");
+  ASSERT_EQ(entries().size(), 1U);
+  EXPECT_EQ(entries().front().caption, "Oma");
+}
+
 TEST_F(Albums, NoteWhatIsSavedIntoThemBeforeTheirFirstUse) {
   ASSERT_TRUE(shelf_->create("Zwei").isDone());
   const std::string folder = "root/Brightlane/Albums/Zwei/";

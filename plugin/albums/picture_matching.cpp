@@ -36,6 +36,8 @@ class PictureMatching {
       group.isWorkedOn |= isWorkedOn(entry);
     }
     matchBy([this](const AlbumEntry& entry) { return unchangedFileOf(entry); });
+    // Of copies the one with the entry's name is meant.
+    matchBy([this](const AlbumEntry& entry) { return samePictureNamed(entry); });
     matchBy([this](const AlbumEntry& entry) { return fileWithPrintOf(entry); });
     // What is left was saved anew by another program, or was noted before entries knew their files.
     matchBy([this](const AlbumEntry& entry) { return fileNamed(entry.path); });
@@ -84,6 +86,11 @@ class PictureMatching {
     return isSure ? named : FileIndex();
   }
 
+  FileIndex samePictureNamed(const AlbumEntry& entry) {
+    const FileIndex named = entry.mark.hasPrint() ? fileNamed(entry.path) : FileIndex();
+    return named && printOf(entry.path) == entry.mark.print ? named : FileIndex();
+  }
+
   FileIndex fileWithPrintOf(const AlbumEntry& entry) {
     if (!entry.mark.hasPrint()) return {};
     if (!byPrint_) {
@@ -91,14 +98,9 @@ class PictureMatching {
       for (std::size_t file = 0; file < isTaken_.size(); ++file)
         if (!isTaken_[file]) byPrint_->emplace(printOf(pictures_.files[file].path), file);
     }
-    // Of copies the one with the entry's name is meant.
-    const FileIndex named = fileNamed(entry.path);
     const auto [first, last] = byPrint_->equal_range(entry.mark.print);
-    FileIndex found;
-    for (auto same = first; same != last; ++same) {
-      if (!isTaken_[same->second] && (!found || same->second == named)) found = same->second;
-    }
-    return found;
+    const auto free = std::find_if(first, last, [this](const auto& same) { return !isTaken_[same.second]; });
+    return free == last ? FileIndex() : free->second;
   }
 
   const PicturePrint& printOf(const std::string& path) {
