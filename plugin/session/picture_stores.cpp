@@ -108,7 +108,7 @@ std::string PictureStores::pathOf(const std::string& name) const {
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
                                                         const PicturePrint& print) const {
-  using Fit = std::tuple<bool, bool, fs::file_time_type>;
+  using Fit = std::tuple<bool, bool, bool, fs::file_time_type>;
   std::optional<std::pair<Fit, Found>> best;
   std::vector<std::string> left;
   const std::string digits = digitsOf(print);
@@ -121,8 +121,10 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     if (!found.isOwn && !wasLeft(store) && !isStoreOf(store, found.picturePath) &&
         (isAtPath || readPicturePrint(found.picturePath) != print))
       left.push_back(name);
-    // Many programs write a new file in place of the old one.
-    const Fit fit(found.isOwn, isAtPath, timeOf(name));
+    // Many programs write a new file in place of the old one. Versions of a picture go to another disk under
+    // their names.
+    const bool hasName = getFileNamePart(found.picturePath) == getFileNamePart(picturePath);
+    const Fit fit(found.isOwn, isAtPath, hasName, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
   if (best) {

@@ -94,6 +94,24 @@ TEST_F(SessionOfPicture, APictureHasOneStoreByWhateverPathItIsOpened) {
   EXPECT_EQ(session.frames().front().usmStrength, 77);
 }
 
+TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
+  const auto strengthOf = [&](const std::string& path) -> auto& {
+    open(path);
+    return session.frames().front().usmStrength;
+  };
+  createFolderTree(at("disk"));
+  for (const char* version : {"disk/farbig.jpg", "disk/grau.jpg"}) copyPicture(version);
+  strengthOf(at("disk/farbig.jpg")) = 111;
+  strengthOf(at("disk/grau.jpg")) = 222;
+  std::filesystem::copy(at("disk"), at("backup"));
+  EXPECT_EQ(strengthOf(at("backup/farbig.jpg")), 111);
+  EXPECT_EQ(strengthOf(at("backup/grau.jpg")), 222);
+  std::filesystem::copy(at("disk"), at("moved"));
+  std::filesystem::remove_all(at("disk"));
+  EXPECT_EQ(strengthOf(at("moved/farbig.jpg")), 111);
+  EXPECT_EQ(strengthOf(at("moved/grau.jpg")), 222);
+}
+
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   const std::string path = putWithoutProfile("scan.jpg");
   open(path, {.askForProfile = [](const ProfileQuestion&) {
