@@ -467,6 +467,26 @@ TEST_F(FilingInPlace, CutsNothingOffWhereNobodyKnowsWhoWrites) {
   });
 }
 
+TEST_F(FilingInPlace, PutsNothingWhereADiskIsStillToBeMounted) {
+  put("x.jpg", "only copy");
+  put("fstab", "/dev/sdz1 " + at("archive") + " ext4 noauto 0 0\n");
+  fs::create_directories(at("archive/2026"));
+  const auto move = [this] {
+    if (!mountAgain(at("fstab"), "/etc/fstab")) _exit(2);
+    const auto fails = [this](const std::string& name) {
+      return filePicture({.source = at("x.jpg"), .target = at(name), .transfer = Transfer::move})
+          .outcome.hasFailed();
+    };
+    _exit(fails("archive/x.jpg") && fails("archive/2026/x.jpg") && !fails("archived.jpg") ? 0 : 1);
+  };
+  const pid_t child = fork();
+  if (child == 0) move();
+  int status = 0;
+  waitpid(child, &status, 0);
+  if (WEXITSTATUS(status) == 2) GTEST_SKIP() << "no folder can be mounted here";
+  EXPECT_EQ(status, 0);
+}
+
 TEST_F(FilingInPlace, TrashesInAFolderThatIsMountedFromTheSameDisk) {
   put("pictures/x.jpg", "only copy");
   fs::create_directory(at("mounted"));

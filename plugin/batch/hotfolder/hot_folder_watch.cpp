@@ -57,22 +57,23 @@ std::vector<std::string> targetFoldersOf(const HotFolderRecord& entry) {
   return {entry.outputFolder, entry.archiveFolder, entry.errorFolder};
 }
 
-KnownDisks prepareFolders(const std::vector<HotFolderRecord>& entries) {
-  checkHotFolders(entries);
-  KnownDisks disks;
-  for (const HotFolderRecord& entry : entries) {
-    for (const std::string& folder : targetFoldersOf(entry))
-      if (!folder.empty() && disks.add(folder)) sweepUnfinishedFilesBeside(joinPath(folder, "~"));
-  }
-  return disks;
-}
-
 void requireDisks(const HotFolderRecord& entry, const KnownDisks& disks) {
   const Outcome areThere = attempt([&] {
     for (const std::string& folder : targetFoldersOf(entry)) disks.require(folder);
   });
   if (!areThere.isDone())
     throw entryFailure(entry, areThere.reason + " Das Original bleibt im Eingangsordner.");
+}
+
+KnownDisks prepareFolders(const std::vector<HotFolderRecord>& entries) {
+  checkHotFolders(entries);
+  KnownDisks disks;
+  for (const HotFolderRecord& entry : entries) {
+    for (const std::string& folder : targetFoldersOf(entry))
+      if (!folder.empty() && disks.add(folder)) sweepUnfinishedFilesBeside(joinPath(folder, "~"));
+    requireDisks(entry, disks);
+  }
+  return disks;
 }
 
 }  // namespace

@@ -73,9 +73,13 @@ void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
 bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources) {
   RunFindings findings;
   const auto check = [&, typedCaption = job_.surroundings(sources).typedCaption,
-                      disks = job_.isOpen() ? job_.list().disks : KnownDisks()](Progress& progress) {
-    for (const JobPlan& plan : plans)
-      if (!plan.empty()) disks.require(splitPath(plan.front().target.path).folder);
+                      disks = job_.isOpen() ? job_.list().disks : KnownDisks()](Progress& progress) mutable {
+    for (const JobPlan& plan : plans) {
+      if (plan.empty()) continue;
+      const std::string folder = splitPath(plan.front().target.path).folder;
+      disks.add(folder);
+      disks.require(folder);
+    }
     findings = preRunCheck(plans, sources, typedCaption, progress);
   };
   const Outcome outcome =

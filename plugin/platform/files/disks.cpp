@@ -1,7 +1,12 @@
 #include "platform/files/disks.h"
 
 #include <fcntl.h>
+#include <mntent.h>
 #include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <memory>
 
 #include "platform/outcome.h"
 
@@ -24,10 +29,28 @@ bool isTopOfDisk(const std::filesystem::path& folder) {
   return equivalent(topOfDisk(folder), folder, missing);
 }
 
+/// The folder around `folder` where the computer's table mounts a disk, when that isn't mounted now.
+static std::filesystem::path topOfMissingDisk(const std::filesystem::path& folder) {
+  std::error_code missing;
+  const std::filesystem::path place = canonical(folder, missing);
+  const std::unique_ptr<FILE, int (*)(FILE*)> table(setmntent("/etc/fstab", "re"), endmntent);
+  mntent entry{};
+  std::array<char, 4096> line{};
+  while (table && getmntent_r(table.get(), &entry, line.data(), int(line.size()))) {
+    // Only folders on the way are looked at, since a server that is away would hold up whoever asks for it.
+    const std::filesystem::path top = entry.mnt_dir;
+    if (top.is_absolute() && std::ranges::mismatch(top, place).in1 == top.end() && !isTopOfDisk(top))
+      return top;
+  }
+  return {};
+}
+
 bool KnownDisks::add(const std::string& folder) {
   const auto [known, isNew] = places_.try_emplace(folder);
-  if (isNew) known->second = {topOfDisk(folder), diskOf(folder)};
-  return isNew;
+  if (!isNew) return false;
+  known->second.top = topOfMissingDisk(folder);
+  if (known->second.top.empty()) known->second = {topOfDisk(folder), diskOf(folder)};
+  return true;
 }
 
 void KnownDisks::require(const std::string& folder) const {

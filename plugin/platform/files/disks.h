@@ -12,12 +12,12 @@ std::filesystem::path topOfDisk(const std::filesystem::path& folder);
 bool isTopOfDisk(const std::filesystem::path& folder);
 
 /// Remembers on which disks folders lie, for as long as some work takes. When a disk is unmounted meanwhile,
-/// an empty folder of the same name may come to light, and nobody would look for pictures there.
+/// or wasn't mounted today, an empty folder may stand in its place, and nobody would look for pictures there.
 class KnownDisks {
  public:
   /// Answers whether the folder is new here.
   bool add(const std::string& folder);
-  /// Throws `WorkFailed` when a folder that was added has come to lie on another disk.
+  /// Throws `WorkFailed` when a folder that was added doesn't lie on its disk.
   void require(const std::string& folder) const;
 
  private:
