@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "imagefiles/image_files.h"
 #include "platform/record_text.h"
@@ -100,12 +101,21 @@ class GroupCopy {
     copyFields<fields...>(source_.frame, target_.frame);
   }
 
-  void takeMasks(const auto& layers) {
-    for (const auto& layer : layers) {
-      const std::string name = textFromField(layer.maskName);
+  /// A mask that the target's `others` use stays, and one of the same name gets another.
+  void takeMasks(auto& layers, const std::vector<std::string>& others) {
+    const auto find = [](const PictureRecords& records, const std::string& name) {
+      const auto mask = records.named.masks.find(name);
+      return mask == records.named.masks.end() ? std::nullopt : std::optional(mask->second);
+    };
+    for (auto& layer : layers) {
+      std::string name = textFromField(layer.maskName);
+      const auto mask = find(from_, name);
+      while (std::ranges::count(others, name) != 0 && find(to_, name) != mask) {
+        textToField("+" + name, layer.maskName);
+        name = textFromField(layer.maskName);
+      }
       to_.named.masks.erase(name);
-      if (const auto mask = from_.named.masks.find(name); mask != from_.named.masks.end())
-        to_.named.masks.insert(*mask);
+      if (mask) to_.named.masks.emplace(name, *mask);
     }
     to_.settings.softMaskWidth = from_.settings.softMaskWidth;
   }
@@ -148,12 +158,12 @@ class GroupCopy {
 
   void copySelectiveColor() {
     copy<&F::cm6Gains, &F::selectiveKind, &F::cm12Values, &F::colorLayers>();
-    takeMasks(source_.frame.colorLayers.layers);
+    takeMasks(target_.frame.colorLayers.layers, dustMaskNames({target_.frame}));
   }
 
   void copyDustRemoval() {
     copy<&F::defectRemovalMode, &F::defectSettings>();
-    takeMasks(source_.frame.defectSettings.layers);
+    takeMasks(target_.frame.defectSettings.layers, layerMaskNames({target_.frame}));
     to_.settings.infraredGammaPositive = from_.settings.infraredGammaPositive;
     to_.settings.infraredGammaNegative = from_.settings.infraredGammaNegative;
     to_.settings.isDustExpert = from_.settings.isDustExpert;

@@ -120,4 +120,30 @@ TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   EXPECT_TRUE(target.frame.cloneRecordId == 0 && target.frame.redEyeMaskName[0] == 0);
 }
 
+TEST_F(CopySetting, AMaskThatAnotherCorrectionOfTheTargetUsesStays) {
+  const StoredMask sky{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})},
+      coat{{0, 0, 10, 10}, Region(Rect{6, 6, 9, 9})};
+  const auto entryWith = [&](const StoredMask& mask, auto& layer) {
+    JobEntry entry = drop("a.jpg");
+    PictureRecords records = *entry.records;
+    records.named.masks = {{"Maske_1", mask}};
+    entry.keepRecords(std::move(records));
+    textToField("Maske_1", layer(entry.frame).maskName);
+    return entry;
+  };
+  const auto colorLayer = [](FrameSettings & frame) -> auto& {
+    return frame.colorLayers.layers[0];
+  };
+  const auto dustLayer = [](FrameSettings & frame) -> auto& {
+    return frame.defectSettings.layers[0];
+  };
+  const JobEntry source = entryWith(sky, colorLayer);
+  JobEntry target = entryWith(coat, dustLayer);
+  target.frame.defectSettings.layerCount = 1;
+  copySettings(source, target, choiceOf({Group::selectiveColor}));
+  const auto& masks = target.records->named.masks;
+  EXPECT_EQ(masks.at(textFromField(colorLayer(target.frame).maskName)), sky);
+  EXPECT_EQ(masks.at(textFromField(dustLayer(target.frame).maskName)), coat);
+}
+
 }  // namespace
