@@ -488,6 +488,22 @@ TEST_F(HotFolders, AFileThatGrowsDuringItsRunWaitsAnew) {
   EXPECT_EQ(contentsOf("in/a.jpg"), photograph + "more");
 }
 
+TEST_F(HotFolders, AFileThatRunsTwiceSinceTheUserHasStartedAnewHasOneResult) {
+  entry.archiveFolder.clear();
+  entry.errorFolder.clear();
+  put("in/a.jpg", photograph);
+  fs::permissions(at("in/a.jpg"), fs::perms::owner_read);
+  const ArrivedFile file = arrived("a.jpg");
+  Progress progress;
+  FinishedFiles finished;
+  const ProcessedFile runs[] = {processHotFolderFile(recipeOf(entry), file, progress),
+                                processHotFolderFile(recipeOf(entry), file, progress)};
+  for (const ProcessedFile& run : runs) {
+    EXPECT_EQ(settleHotFolderFile(entry, file, run, finished, now, progress).state, FileState::stays);
+  }
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && !fileExists(at("out/a_1.jpg")));
+}
+
 TEST_F(HotFolders, StopLetsRunningFilesEndAndCancelLeavesTheirSources) {
   const std::size_t count = 3 * std::thread::hardware_concurrency();
   for (std::size_t number = 0; number < count; ++number)

@@ -258,7 +258,9 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
     return {.state = isOpenForWriting(source.path) ? FileState::isOpen : FileState::isNew};
   std::string resultPath;
   Outcome outcome = processed.outcome;
-  if (processed.result) {
+  // Whoever stops and starts while a file runs lets it run a second time.
+  const bool isFirstResult = processed.result && !finished.find(entry.inputFolder, file);
+  if (isFirstResult) {
     outcome = attempt([&] {
       resultPath = processed.result->publish([&](const std::string& path) {
         finished.expectResult(entry.inputFolder, file, processed.result->path(), path, now);
@@ -274,7 +276,7 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
   const auto since = finished.find(entry.inputFolder, file);
   const bool hasRested = since && std::chrono::abs(now - *since) >= ArrivingFiles::patience;
   source.mayBeWritten = mayHaveWriters(source.path) && !hasRested;
-  source.hadTurn = outcome.isDone() && !processed.result;
+  source.hadTurn = outcome.isDone() && !isFirstResult;
   SettledFile settled = outcome.isDone() ? settleFinishedSource(source, processed.reasonToKeep, progress)
                                          : settleFailedSource(source, outcome.reason, progress);
   const bool hasLeft = settled.state == FileState::isNew || settled.state == FileState::hasLeftEarly;
