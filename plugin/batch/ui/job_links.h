@@ -21,7 +21,8 @@ struct JobLinks {
   std::function<bool()> isLightTableShown = [] { return false; };
   /// The answer is empty unless the folder is an album's.
   std::function<std::string(const std::string& folder)> albumCaption = [](const std::string&) { return ""; };
-  /// The answer is empty for a folder whose pictures have no order and orientation of their own.
+  /// The answer is empty for a folder whose pictures have no order and orientation of their own. Throws
+  /// `WorkFailed` while some are still on their way into an album.
   std::function<std::vector<DroppedPicture>(const std::string& folder)> albumPictures =
       [](const std::string&) { return std::vector<DroppedPicture>(); };
   /// What was typed below these pictures in their albums, as of now.

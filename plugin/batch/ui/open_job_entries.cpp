@@ -97,7 +97,10 @@ void OpenJob::addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptio
   const bool isFolder = pictures.size() == 1 && isDirectory(pictures.front().path);
   if (!isFolder) return readFiles(pictures, maker);
   const std::string folder = pictures.front().path;
-  if (const auto album = links_.albumPictures(folder); !album.empty()) return readFiles(album, maker);
+  std::vector<DroppedPicture> album;
+  if (const Outcome listed = attempt([&] { album = links_.albumPictures(folder); }); !listed.isDone())
+    return void(emit filesRefused(listed.reason));
+  if (!album.empty()) return readFiles(album, maker);
   adding_.start([folder](Progress&) { return picturesOfFolder(folder); },
                 [this, folder, maker, generation = generation_](const Outcome& outcome,
                                                                 const std::vector<DroppedPicture>& listed) {

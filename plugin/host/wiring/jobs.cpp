@@ -9,6 +9,8 @@
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_links.h"
+#include "platform/outcome.h"
+#include "platform/string_table.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
@@ -54,8 +56,10 @@ void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
   desktop.release();
 }
 
-std::vector<DroppedPicture> picturesOfCurrentAlbum(const AlbumShelf& shelf, const std::string& folder) {
-  if (shelf.nameOfFolder(folder) != shelf.current().name) return {};
+std::vector<DroppedPicture> picturesOfCurrentAlbum(AlbumShelf& shelf, const std::string& folder) {
+  const std::string album = shelf.nameOfFolder(folder);
+  if (!album.empty() && shelf.copies().isBusy()) throw WorkFailed(stringText(Text::importNotFinished));
+  if (album != shelf.current().name) return {};
   std::vector<DroppedPicture> pictures;
   for (const AlbumEntry& entry : entriesInReadingOrder(shelf.current(), shelf.sheet))
     pictures.push_back({entry.path, entry.orientation});
@@ -70,7 +74,7 @@ JobLinks jobLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
   return {.toggleLightTable = toggle,
           .isLightTableShown = isShown,
           .albumCaption = [&shelf](const std::string& folder) { return shelf.nameOfFolder(folder); },
-          .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::cref(shelf)),
+          .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::ref(shelf)),
           .typedCaptions = std::bind_front(captionsTypedBelow, std::ref(shelf)),
           .fileWritten = [&shelf](const std::string& path) { shelf.noteSavedFile(path); }};
 }
