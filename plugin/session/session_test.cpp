@@ -103,13 +103,13 @@ TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
   for (const char* version : {"disk/farbig.jpg", "disk/grau.jpg"}) copyPicture(version);
   strengthOf(at("disk/farbig.jpg")) = 111;
   strengthOf(at("disk/grau.jpg")) = 222;
-  std::filesystem::copy(at("disk"), at("backup"));
-  EXPECT_EQ(strengthOf(at("backup/farbig.jpg")), 111);
-  EXPECT_EQ(strengthOf(at("backup/grau.jpg")), 222);
   std::filesystem::copy(at("disk"), at("moved"));
   std::filesystem::remove_all(at("disk"));
   EXPECT_EQ(strengthOf(at("moved/farbig.jpg")), 111);
   EXPECT_EQ(strengthOf(at("moved/grau.jpg")), 222);
+  std::filesystem::copy(at("moved"), at("backup"));
+  EXPECT_EQ(strengthOf(at("backup/farbig.jpg")), 111);
+  EXPECT_EQ(strengthOf(at("backup/grau.jpg")), 222);
 }
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
