@@ -227,13 +227,9 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
 
 void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCaption& typedCaption) {
   FrameList frames{entry.frame};
-  FrameSettings& frame = frames.front();
-  // A dropped file has the caption that it gets when it is opened.
-  if (entry.kind == JobEntryKind::imageFile && frame.iptcRecordId < firstUserRecordId) {
-    if (const auto typed = typedCaption ? typedCaption(entry.filePath) : std::vector<std::byte>();
-        !typed.empty())
-      importIptcForCurrentFrame(document.frames(), document.store(), typed);
-    frame.iptcRecordId = document.frames().front().iptcRecordId;
+  // Without a caption of its own the frame has that of its file, as of now.
+  if (typedCaption && entry.frame.iptcRecordId < firstUserRecordId) {
+    if (auto typed = typedCaption(entry.filePath); !typed.empty()) document.importCaption(std::move(typed));
   }
   document.changePolarity(entry.mode.negative);
   const bool hasAssignment = entry.records && entry.records->assignment;

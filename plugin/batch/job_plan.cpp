@@ -8,6 +8,7 @@
 #include <set>
 
 #include "document/frame_files.h"
+#include "document/frame_iptc.h"
 #include "imagefiles/output/output_metadata.h"
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/tags/iptc_fields.h"
@@ -52,7 +53,7 @@ bool losesCaption(const PlannedEntry& entry, const TypedCaption& typedCaption) {
   if (before.isEmpty()) return false;
   std::vector<std::byte> next = entry.records ? entry.records->caption : std::vector<std::byte>();
   if (next.empty() && typedCaption) next = typedCaption(entry.source);
-  if (next.empty()) next = readSourceMetadata(entry.source).iptc;
+  if (next.empty()) next = findIptcForFile(entry.source);
   return losesIptcFields(before, CblIptcBlock(next));
 }
 

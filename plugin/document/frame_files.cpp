@@ -1,6 +1,5 @@
 #include "document/frame_files.h"
 
-#include "document/frame_iptc.h"
 #include "document/new_frames.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
@@ -39,7 +38,7 @@ RunOrder runAutomatics(PlannedRun run, Progress& progress) {
 
 FrameFile planFrameFile(const PictureDocument& document, const FrameSettings& frame, FileTarget target,
                         std::optional<AutomaticSteps> steps) {
-  if (target.iptc.empty()) target.iptc = readFrameIptc(frame, document.store());
+  if (target.iptc.empty()) target.iptc = document.captionOf(frame);
   return {planRun(document, frame, steps), std::move(target)};
 }
 

@@ -213,8 +213,7 @@ void PictureDocument::followFile(const std::string& path) {
   const std::string formerPath = std::exchange(file_.image.path, path);
   followName(formerPath);
   file_.image.stamp = readFileStamp(path);
-  file_.iptc = findIptcForFile(path);
-  importCaption(file_.iptc);
+  importCaption(findIptcForFile(path));
 }
 
 bool PictureDocument::save() {
@@ -288,6 +287,11 @@ void PictureDocument::takeWork(const PictureWork& work) {
   (void)changes.save();
 }
 
+std::vector<std::byte> PictureDocument::captionOf(const FrameSettings& frame) const {
+  std::vector<std::byte> own = readFrameIptc(frame, store_);
+  return own.empty() ? file_.iptc : own;
+}
+
 bool PictureDocument::writeCaption(std::span<const std::byte> iptc) {
   const std::int32_t replaced = frames_.front().iptcRecordId;
   if (!writeFrameIptc(frames_.front(), frames_, store_, iptc)) return false;
@@ -295,9 +299,10 @@ bool PictureDocument::writeCaption(std::span<const std::byte> iptc) {
   return true;
 }
 
-void PictureDocument::importCaption(std::span<const std::byte> iptc) {
+void PictureDocument::importCaption(std::vector<std::byte> iptc) {
   const std::int32_t replaced = frames_.front().iptcRecordId;
-  importIptcForCurrentFrame(frames_, store_, iptc);
+  file_.iptc = std::move(iptc);
+  importIptcForCurrentFrame(frames_, store_, file_.iptc);
   lastStep_.keepCaption(frames_, replaced);
 }
 

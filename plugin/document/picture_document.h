@@ -20,7 +20,7 @@
 /// What a picture's file says about itself.
 struct DocumentFile {
   SourceImage image;
-  std::vector<std::byte> iptc = {};  ///< A frame that has no caption of its own gets this one.
+  std::vector<std::byte> iptc = {};  ///< A frame that has no caption of its own has this one.
 };
 
 /// Reads no pixels, except that a camera file is decoded into the cache. Throws `WorkFailed` or
@@ -84,10 +84,12 @@ class PictureDocument {
   /// Gives what `takeWork` has to take then.
   std::optional<PictureWork> exchangeStep() { return lastStep_.exchange(work()); }
 
+  /// The frame's own caption, or else that of the file.
+  std::vector<std::byte> captionOf(const FrameSettings& frame) const;
   /// Gives the current frame a caption, which Undo leaves; false when the store refuses.
   bool writeCaption(std::span<const std::byte> iptc);
-  /// The same for one that was found outside the program, unless the frame has one of its own.
-  void importCaption(std::span<const std::byte> iptc);
+  /// The file has this caption. It may stand in a store or an album, as for camera files.
+  void importCaption(std::vector<std::byte> iptc);
 
   const ProfileAssignment& profileAssignment() const { return assignment_; }
   /// The assignment lasts until the preferences for the input change.

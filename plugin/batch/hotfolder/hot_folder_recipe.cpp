@@ -51,7 +51,6 @@ FrameSettings frameOfRecipe(const HotFolderRecipe& recipe, const PictureDocument
   FrameSettings& frame = frames.front();
   if (isCropped(entry)) cropToFrameOf(model, document.device(), frame);
   setFrameOrientation(frame, uprightAndTurned(document.image(), recipe.turn));
-  frame.iptcRecordId = document.frames().front().iptcRecordId;
   validateFrames(frames, document.frameRules());
   computeOutputImageSize(frame, document.device());
   return frame;

@@ -3,7 +3,6 @@
 #include "albums/album_shelf.h"
 #include "cameraraw/camera_raw_reader.h"
 #include "captions/ui/iptc_editor.h"
-#include "document/frame_iptc.h"
 #include "filing/followers.h"
 #include "mainwindow/main_workbench.h"
 #include "print/layout/layout_document.h"
@@ -16,8 +15,7 @@ namespace {
 void editFrameIptc(MainWorkbench& workbench) {
   Session& session = workbench.session();
   const std::string path = session.image().path;
-  const std::vector<std::byte> own = readFrameIptc(workbench.frame(), session.deviceStore());
-  const CblIptcBlock before(own.empty() ? findIptcForFile(path) : own);
+  const CblIptcBlock before(session.document().captionOf(workbench.frame()));
   std::vector<IptcImageRecord> records = {{path, before}};
   if (!runIptcEditor(workbench.window(), records, session.appStore()) || records.front().block == before)
     return;
