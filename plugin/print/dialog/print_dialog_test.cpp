@@ -294,6 +294,7 @@ TEST_F(PrintDialogTest, ALayoutKeepsItsPaperUntilTheUserChoosesAnother) {
 TEST_F(PrintDialogTest, ALoadedLayoutStaysAsStoredAndShowsWhatLiesBesideThePaper) {
   const std::string picture = quartersFile();
   Layout stored = layoutWith({::pictureAt({150, 330, 100, 50}, 0, picture)});
+  stored.page().elements[0].fileOrientation = 1;
   renewMarks(stored);
   saveLayoutDocument(stored, at("old.xml"));
   stored.format = PaperFormat{"A3", "A3", 297, 420};
@@ -499,7 +500,7 @@ TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {
 }
 
 TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
-  enum TextItem { cancel = 1446, ok, text, scope = 1470 };
+  enum TextItem { cancel = 1446, ok, text, alignLeft = 1456, scope = 1470 };
   open();
   drop({quartersFile()}, {100, 80});
   dialog_->editor().change([](Layout& edited) {
@@ -542,7 +543,10 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
                                               {"c", Qt::Key_Down, "c|free|c|c|c|"}}) {
     whenDialogOpens([&, typed = std::string(typed), scopeKey = Qt::Key(scopeKey)](CblDialog& dialog) {
       EXPECT_EQ(getDlgItemText(dialog, text), "a");
-      if (scopeKey != 0) QTest::keyClick(dialog.findItem(scope), scopeKey);
+      if (scopeKey != 0)
+        QTest::keyClick(dialog.findItem(scope), scopeKey);
+      else
+        click(dialog, alignLeft);
       if (!typed.empty()) typeText(dialog, text, typed);
       click(dialog, ok);
     });

@@ -85,8 +85,12 @@ void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile
   if (forSeveral) first.scope = lastTextScope;
   const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
     if (waitsForEdit && settings == first) return;
-    if (settings.scope)
-      return applyTextPropertiesTo(layout, first.text, settings.text, *settings.scope, waitsForEdit);
+    if (settings.scope) {
+      // Nor does another font bring it to pictures that have none.
+      const bool isGiven = settings.text.text != first.text.text || settings.scope != first.scope;
+      return applyTextPropertiesTo(layout, first.text, settings.text, *settings.scope,
+                                   waitsForEdit && isGiven);
+    }
     LayoutElement* target = layout.page().findById(id);
     if (target) target->caption = withPlainSettings(target->caption, settings.text);
     if (target && target->isFreeText && !target->isCell && target->caption.text.empty())
