@@ -22,7 +22,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", markType = "SrcM", fileType = "SrcI", leftType = "SrcN";
+constexpr RecordType ownerType = "SrcP", formerOwnerType = "SrcF", markType = "SrcM", fileType = "SrcI",
+                     leftType = "SrcN";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, digitCount = 16;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -45,11 +46,15 @@ TaggedRecordFile openToLook(const std::string& name) {
   return store;
 }
 
-/// The path of the picture that a store belongs to. Older stores don't tell.
-std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
-  const auto path = store.readRecord(ownerType, ownerId);
+std::optional<std::string> readPath(const TaggedRecordFile& store, RecordType type) {
+  const auto path = store.readRecord(type, ownerId);
   if (!path) return std::nullopt;
   return std::string(reinterpret_cast<const char*>(path->data()), path->size());
+}
+
+/// The path of the picture that a store belongs to. Older stores don't tell.
+std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
+  return readPath(store, ownerType);
 }
 
 /// Older stores have none, or one without a print.
@@ -117,9 +122,12 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
-    const bool isAtPath = found.picturePath == picturePath && !wasLeft(store);
-    if (!found.isOwn && !wasLeft(store) && !isStoreOf(store, found.picturePath) &&
-        (isAtPath || readPicturePrint(found.picturePath) != print))
+    // A folder may have got its old name back.
+    const auto formerPath = readPath(store, formerOwnerType);
+    const std::string& place = formerPath && !fileExists(found.picturePath) ? *formerPath : found.picturePath;
+    const bool isAtPath = place == picturePath && !wasLeft(store);
+    if (!found.isOwn && !wasLeft(store) && !isStoreOf(store, place) &&
+        (isAtPath || readPicturePrint(place) != print))
       left.push_back(name);
     // Many programs write a new file in place of the old one. Versions of a picture go to another disk under
     // their names.
@@ -205,19 +213,27 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   TaggedRecordFile::Changes changes(store);
   const PictureMark mark{readFileStamp(picturePath).value_or(FileStamp()), print};
   store.writeRecord(markType, ownerId, mark, "");
-  store.writeRecord(fileType, ownerId, identityOf(picturePath), "");
+  const FileIdentity file = identityOf(picturePath);
+  // The paths in a copy are those of the other file.
+  if (FileIdentity noted; store.readRecord(fileType, ownerId, noted) && noted != file) {
+    store.deleteRecord(ownerType, ownerId);
+    store.deleteRecord(formerOwnerType, ownerId);
+  }
+  store.writeRecord(fileType, ownerId, file, "");
   store.deleteRecord(leftType, ownerId);
   (void)changes.save();
 }
 
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
-  noteStorePath(store, picturePath);
   claimStore(store, picturePath, markOf(store).print);
+  noteStorePath(store, picturePath);
 }
 
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
-  if (ownerOf(store) != picturePath)
-    store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+  const auto former = ownerOf(store);
+  if (former == picturePath) return;
+  if (former) store.writeRecord(formerOwnerType, ownerId, std::as_bytes(std::span(*former)), "");
+  store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
 }
 
 void noteLeft(const std::string& storeName) {
