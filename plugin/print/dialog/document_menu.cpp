@@ -122,6 +122,5 @@ void tellOfExchangedPictures(QWidget* owner, LayoutEditor& editor) {
   editor.amend([&](Layout& layout) {
     if (layout == before) layout = marked;
   });
-  warnOf("Diese Bilder wurden seit der letzten Arbeit am Layout geändert oder ersetzt:", exchanged,
-         owner);
+  warnOf("Diese Bilder wurden seit der letzten Arbeit am Layout geändert oder ersetzt:", exchanged, owner);
 }

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "imagefiles/picture_print.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "imagefiles/picture_print.h"
 #include "platform/text.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
