@@ -87,8 +87,10 @@ bool isStoreOf(const TaggedRecordFile& store, const std::string& path) {
   return noted == file;
 }
 
-bool wasLeft(const TaggedRecordFile& store) {
-  return store.getRecordSize(leftType, ownerId).has_value();
+/// Without a value its file is where it was.
+std::optional<AfterLeaving> afterLeaving(const TaggedRecordFile& store) {
+  AfterLeaving after{};
+  return store.readRecord(leftType, ownerId, after) ? std::optional(after) : std::nullopt;
 }
 
 }  // namespace
@@ -122,16 +124,18 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
+    const auto after = afterLeaving(store);
     // A folder may have got its old name back.
     const auto formerPath = readPath(store, formerOwnerType);
     const std::string& place = formerPath && !fileExists(found.picturePath) ? *formerPath : found.picturePath;
-    const bool isAtPath = place == picturePath && !wasLeft(store);
-    if (!found.isOwn && !wasLeft(store) && !isStoreOf(store, place) &&
-        (isAtPath || readPicturePrint(place) != print))
-      left.push_back(name);
+    const bool isAtPath = place == picturePath && !after;
+    found.wasLeft = !found.isOwn &&
+                    (after || (!isStoreOf(store, place) && (isAtPath || readPicturePrint(place) != print)));
+    if (found.wasLeft && !after) left.push_back(name);
     // Many programs write a new file in place of the old one. Versions of a picture go to another disk under
     // their names.
-    const bool hasName = getFileNamePart(found.picturePath) == getFileNamePart(picturePath);
+    const bool hasName =
+        after != AfterLeaving::goesOn && getFileNamePart(found.picturePath) == getFileNamePart(picturePath);
     const Fit fit(found.isOwn, isAtPath, hasName, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
@@ -142,10 +146,11 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
   // Stores of earlier versions count for the path.
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
-    if (!store.isOpen() || wasLeft(store) || ownerOf(store).value_or(picturePath) != picturePath) continue;
+    if (!store.isOpen() || afterLeaving(store) || ownerOf(store).value_or(picturePath) != picturePath)
+      continue;
     const PictureMark mark = markOf(store);
     const bool isOlder = mark == PictureMark() || (!mark.hasPrint() && isSamePicture(mark, picturePath));
-    if (isOlder) return Found{name, false, picturePath, {name}};
+    if (isOlder) return Found{name, false, picturePath, true};
   }
   return std::nullopt;
 }
@@ -236,13 +241,13 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
 }
 
-void noteLeft(const std::string& storeName) {
+void noteLeft(const std::string& storeName, AfterLeaving after) {
   const std::string path = deviceStorePath(storeName);
   std::error_code missing;
   const fs::file_time_type lastUse = fs::last_write_time(path, missing);
   TaggedRecordFile store;
   if (store.open(path) != StoreStatus::open) return;
-  store.writeRecord(leftType, ownerId, std::uint8_t{1}, "");
+  store.writeRecord(leftType, ownerId, after, "");
   if (store.close()) fs::last_write_time(path, lastUse, missing);
 }
 

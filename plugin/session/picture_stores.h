@@ -25,6 +25,7 @@ class PictureStores {
     std::string name;
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
+    bool wasLeft = false;          ///< This file goes on with the work of one that is gone.
     /// The pictures of these stores aren't where they were, or another file stands there in their place.
     std::vector<std::string> left = {};
   };
@@ -64,8 +65,10 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 
+enum class AfterLeaving : std::uint8_t { waits = 1, goesOn = 2 };
 /// What comes to the path of this store from now on isn't its file that another program has written anew.
-void noteLeft(const std::string& storeName);
+/// Where its work goes on in another store, the file's name doesn't lead to it any more.
+void noteLeft(const std::string& storeName, AfterLeaving after);
 
 /// The stores of all pictures by their paths, each with the file name of its picture.
 std::map<std::string, std::string> listPictureStores();

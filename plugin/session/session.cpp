@@ -318,7 +318,10 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   }
   claimStore(store, picturePath, next.print);
   if (!isOwn) status = store.keepAt(path);
-  if (next.store && !isOwn && status == StoreStatus::open) std::ranges::for_each(next.store->left, noteLeft);
+  if (next.store && !isOwn && status == StoreStatus::open) {
+    for (const std::string& name : next.store->left) noteLeft(name, AfterLeaving::waits);
+    if (next.store->wasLeft) noteLeft(next.store->name, AfterLeaving::goesOn);
+  }
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
   takeCommonRecords(store);
