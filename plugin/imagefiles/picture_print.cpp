@@ -9,17 +9,31 @@
 #include <utility>
 #include <vector>
 
+#include "imagefiles/image_files.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
 #include "imagefiles/read_bytes.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/tiff_metadata.h"
+#include "imagefiles/tiff/tiff_reader.h"
 #include "platform/files/plain_file.h"
 
 namespace {
 
 using Hash = QCryptographicHash;
 
-constexpr std::int64_t mostBytes = 1 << 20, pieceSize = 16 << 10, pieceCount = mostBytes / pieceSize;
+constexpr std::int64_t pieceSize = 16 << 10;
+
+/// How many pieces of a picture count. Noise tells photographs apart everywhere, but drawn pages may differ
+/// in a single line.
+constexpr std::int64_t piecesOfPhotograph = 64, piecesOfDrawing = 1024;
+
+/// Tells whether the bytes repeat, as those of an area without noise do. The period is a multiple of all
+/// pixels' lengths, and of those that blank blocks have in JPEG data.
+bool hasNoNoise(std::span<const std::byte> piece) {
+  constexpr std::size_t period = 840;
+  return piece.size() > 2 * period &&
+         std::ranges::equal(piece.subspan(period), piece.first(piece.size() - period));
+}
 
 /// Where a file has coded pixels.
 struct FilePart {
@@ -37,25 +51,42 @@ void add(Hash& hash, std::span<const std::byte> bytes) {
   hash.addData(QByteArrayView(bytes.data(), std::ssize(bytes)));
 }
 
-/// Adds `length` bytes from `start` on, as if the parts followed each other.
-void addPiece(Hash& hash, CblFileStream& file, const FileParts& parts, std::int64_t start,
-              std::int64_t length) {
+/// Reads `length` bytes from `start` on, as if the parts followed each other.
+std::vector<std::byte> readPiece(CblFileStream& file, const FileParts& parts, std::int64_t start,
+                                 std::int64_t length) {
+  std::vector<std::byte> piece;
   for (const FilePart& part : parts) {
-    if (length == 0) return;
+    if (length == 0) break;
     const std::int64_t taken = std::clamp<std::int64_t>(part.length - start, 0, length);
-    if (taken > 0) add(hash, readBytesAt(file, part.position + start, std::uint64_t(taken)));
+    if (taken > 0) {
+      const std::vector<std::byte> bytes = readBytesAt(file, part.position + start, std::uint64_t(taken));
+      piece.insert(piece.end(), bytes.begin(), bytes.end());
+    }
     start = std::max<std::int64_t>(start - part.length, 0);
     length -= taken;
   }
+  return piece;
 }
 
-/// All of a small picture counts, and of a large one pieces from everywhere.
+/// Adds pieces from everywhere, or all when there are no more than that. Tells whether one has no noise.
+bool addPieces(Hash& hash, CblFileStream& file, const FileParts& parts, std::int64_t count) {
+  const std::int64_t length = lengthOf(parts), last = std::max<std::int64_t>(length - pieceSize, 0);
+  count = std::min(count, (length + pieceSize - 1) / pieceSize);
+  bool isDrawn = false;
+  for (std::int64_t i = 0; i < count; ++i) {
+    const std::vector<std::byte> piece =
+        readPiece(file, parts, count > 1 ? last * i / (count - 1) : 0, std::min(length, pieceSize));
+    add(hash, piece);
+    isDrawn |= hasNoNoise(piece);
+  }
+  return isDrawn;
+}
+
 void addParts(Hash& hash, CblFileStream& file, const FileParts& parts) {
   const std::int64_t length = lengthOf(parts);
   add(hash, std::as_bytes(std::span(&length, 1)));
-  if (length <= mostBytes) return addPiece(hash, file, parts, 0, length);
-  for (std::int64_t i = 0; i < pieceCount; ++i)
-    addPiece(hash, file, parts, (length - pieceSize) * i / (pieceCount - 1), pieceSize);
+  if (addPieces(hash, file, parts, piecesOfPhotograph) && length > piecesOfPhotograph * pieceSize)
+    addPieces(hash, file, parts, piecesOfDrawing);
 }
 
 ByteReader readerAt(CblFileStream& file, std::int64_t position, std::uint64_t count, ByteOrder order,
@@ -76,10 +107,34 @@ void addJpegPixels(Hash& hash, CblFileStream& file) {
       add(hash, segments.readContents(segment));
   }
   const std::int64_t start = segments.scanPosition();
-  const std::vector<std::byte> pixels =
-      readBytesAt(file, start, std::uint64_t(std::min(file.size() - start, mostBytes)));
+  const auto readPieces = [&](std::int64_t count) {
+    return readBytesAt(file, start, std::uint64_t(std::min(file.size() - start, count * pieceSize)));
+  };
+  std::vector<std::byte> pixels = readPieces(piecesOfPhotograph);
+  bool isDrawn = false;
+  for (auto rest = std::span(pixels); std::ssize(rest) >= pieceSize; rest = rest.subspan(pieceSize))
+    isDrawn |= hasNoNoise(rest.first(pieceSize));
+  if (isDrawn) pixels = readPieces(piecesOfDrawing);
   const std::string_view text(reinterpret_cast<const char*>(pixels.data()), pixels.size());
   add(hash, std::span(pixels).first(std::min(text.find(endOfImage), text.size())));
+}
+
+FileParts partsOf(const TiffMetadata& file) {
+  const bool hasTiles = file.directory().find(Tag::tileOffsets);
+  const auto offsets = file.readTag(hasTiles ? Tag::tileOffsets : Tag::stripOffsets),
+             lengths = file.readTag(hasTiles ? Tag::tileByteCounts : Tag::stripByteCounts);
+  if (!offsets || !lengths) return {};
+  FileParts parts;
+  for (std::size_t part = 0; part < std::min(offsets->count(), lengths->count()); ++part)
+    parts.push_back({offsets->wholeAt(part), lengths->wholeAt(part)});
+  return parts;
+}
+
+/// A page that is added behind the one that the program shows makes no other picture of it.
+FileParts shownPageOfTiff(CblFileStream& stream) {
+  const TiffMetadata page = openMainImage(stream);
+  const bool isWhole = page.readNumber(Tag::newSubfileType, 0) % 2 == 0;
+  return isWhole && imageTypeOfFile(stream.path()) == EblImageFileType::tiff ? partsOf(page) : FileParts();
 }
 
 /// Camera files have their pixels in directories of their own, and the first one shows a preview.
@@ -104,13 +159,7 @@ FileParts largestPictureOfTiff(CblFileStream& stream) {
       for (std::size_t each = 0; each < std::min(below->count(), mostDirectories); ++each)
         addPosition(below->wholeAt(each));
     }
-    const bool hasTiles = file.directory().find(Tag::tileOffsets);
-    const auto offsets = file.readTag(hasTiles ? Tag::tileOffsets : Tag::stripOffsets),
-               lengths = file.readTag(hasTiles ? Tag::tileByteCounts : Tag::stripByteCounts);
-    if (!offsets || !lengths) continue;
-    FileParts picture;
-    for (std::size_t part = 0; part < std::min(offsets->count(), lengths->count()); ++part)
-      picture.push_back({offsets->wholeAt(part), lengths->wholeAt(part)});
+    FileParts picture = partsOf(file);
     if (lengthOf(picture) > lengthOf(largest)) largest = std::move(picture);
   }
   return largest;
@@ -171,7 +220,10 @@ FileParts pixelsOfRaf(CblFileStream& file) {
 
 FileParts findPixels(CblFileStream& file, std::string_view start) {
   if (start.substr(6).starts_with("HEAPCCDR")) return pixelsOfCrw(file);
-  if (start.starts_with("II") || start.starts_with("MM")) return largestPictureOfTiff(file);
+  if (start.starts_with("II") || start.starts_with("MM")) {
+    FileParts page = shownPageOfTiff(file);
+    return page.empty() ? largestPictureOfTiff(file) : page;
+  }
   if (start.starts_with(std::string_view("8BPS\0\1", 6))) return flattenedPictureOfPsd(file);
   if (start.starts_with("FUJIFILM")) return pixelsOfRaf(file);
   if (start.substr(4).starts_with("jP  ")) return contentsOfBox(file, "jp2c");

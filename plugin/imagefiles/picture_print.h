@@ -11,7 +11,8 @@
 /// touch these, so two files have one picture exactly when their prints are equal.
 using PicturePrint = std::array<std::uint64_t, 2>;
 
-/// Reads 1 MB at most, and is work for a task. A file that can't be read has no print.
+/// Reads 1 MB, or 17 where a picture has areas without any noise, and is work for a task. A file that can't
+/// be read has no print.
 std::optional<PicturePrint> readPicturePrint(const std::string& path);
 
 /// What a note about a picture says of the file that it was made for. Paths are reused; by its mark the note

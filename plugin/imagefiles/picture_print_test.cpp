@@ -55,6 +55,30 @@ TEST_F(PicturePrintTest, StaysWhenOtherProgramsWriteTagsAndDiffersForOtherPixels
   }
 }
 
+TEST_F(PicturePrintTest, TellsDrawnPagesApartThatDifferInOneLine) {
+  constexpr std::size_t size = 5'000'000, lineHeight = 30'000;
+  const std::vector<std::byte> jpegStart = bytesOfText("\xFF\xD8\xFF\xDA");
+  for (const auto& start : {std::vector<std::byte>(), jpegStart}) {
+    std::vector<PicturePrint> prints;
+    for (const std::size_t line : {2'000'000, 3'111'111, 4'222'222}) {
+      std::vector<std::byte> page = start;
+      page.resize(size, std::byte{0x28});
+      std::fill_n(page.begin() + std::ptrdiff_t(line), lineHeight, std::byte{0x51});
+      ASSERT_TRUE(writeFile(path, page));
+      prints.push_back(readPicturePrint(path).value());
+      EXPECT_EQ(std::ranges::count(prints, prints.back()), 1);
+    }
+  }
+}
+
+TEST_F(PicturePrintTest, StaysWhenAPageIsAddedBehindTheShownOne) {
+  ASSERT_TRUE(writeTestPicture(EblSaveType::tiff, {.width = 60, .height = 40}, path).isDone());
+  ASSERT_TRUE(writeTestPicture(EblSaveType::tiff, {.width = 90, .height = 80}, at("second.tif")).isDone());
+  const auto print = readPicturePrint(path);
+  runProgram("tiffcp -a " + at("second.tif") + ' ' + path);
+  EXPECT_EQ(readPicturePrint(path), print);
+}
+
 TEST_F(PicturePrintTest, TellsPicturesOfOneSizeAndOneSecondApart) {
   const std::filesystem::file_time_type second{std::chrono::seconds(1'000'000)};
   markOf(1, 100'000);
