@@ -28,15 +28,15 @@ struct ReadPicture {
 ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) {
   ReadPicture read{entry.path, entry.mark.stamp};
   (void)attempt([&] {
-    const auto stamp = readFileStamp(entry.path);
     std::optional mark = entry.mark;
     if (entry.awaitsCaption) {
+      mark->stamp = readFileStamp(entry.path).value_or(FileStamp());
       read.caption = albumCaptionOf(finder.find({entry.path}).ofFile);
-      mark->stamp = stamp.value_or(FileStamp());
     } else {
       mark = markPicture(entry.path);
     }
-    if (mark && mark->stamp == stamp) read.mark = mark;
+    // Another picture may have got this name meanwhile.
+    if (mark && mark->stamp == readFileStamp(entry.path)) read.mark = mark;
   });
   return read;
 }
@@ -544,7 +544,9 @@ void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
   for (const CaptionChange& change : changes) {
     const std::string caption = albumCaptionOf(change.after);
     const bool isNew = change.replacesTyped || caption != albumCaptionOf(change.before);
-    AlbumFile* file = isNew ? loadAround(change.path) : nullptr;
+    // An album that hasn't been used yet finds out by itself which files were written to.
+    const bool isKnown = hasBeenRead(nameOfFolder(splitPath(change.path).folder));
+    AlbumFile* file = isNew || isKnown ? loadAround(change.path) : nullptr;
     AlbumEntry* entry = file ? file->album.findPath(change.path) : nullptr;
     if (!entry) continue;
     if (change.replacesTyped || !entry->hasOwnCaption()) entry->caption = caption;
