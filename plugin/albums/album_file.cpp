@@ -233,7 +233,11 @@ void AlbumFile::matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPict
   };
   if (const Outcome listed = attempt(list); listed.hasFailed())
     return noteProblem("lässt sich nicht lesen.\n\n" + listed.reason);
-  isChanged |= findPicturesAgain(album.entries, *pictures);
+  std::vector<AlbumEntry> before = album.entries;
+  if (findPicturesAgain(album.entries, *pictures)) {
+    isChanged = true;
+    keepMissing(std::move(before));
+  }
   std::unordered_set<std::string_view> unclaimed;
   for (const PictureFile& file : pictures->files) unclaimed.insert(file.path);
   for (const AlbumEntry& entry : album.entries) {
@@ -244,11 +248,34 @@ void AlbumFile::matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPict
   }
   std::vector<NewAlbumEntry> added;
   for (const PictureFile& file : pictures->files) {
-    if (unclaimed.contains(file.path))
-      added.push_back({{.path = file.path, .awaitsCaption = true, .mark = {{file.size, file.changed}}}});
+    if (unclaimed.contains(file.path)) added.push_back(entryFor(file));
   }
   appendAndPlace(album, added, sheet);
   isChanged |= !added.empty();
+}
+
+void AlbumFile::keepMissing(std::vector<AlbumEntry> before) {
+  auto left = album.entries.begin();
+  for (AlbumEntry& entry : before) {
+    if (left != album.entries.end() && left->id == entry.id) {
+      ++left;
+    } else {
+      const std::string path = entry.path;
+      missing_[path] = std::move(entry);
+    }
+  }
+}
+
+NewAlbumEntry AlbumFile::entryFor(const PictureFile& file) {
+  const FileStamp stamp{file.size, file.changed};
+  const auto missing = missing_.find(file.path);
+  if (missing == missing_.end() || !isSamePicture(missing->second.mark, file.path))
+    return {{.path = file.path, .awaitsCaption = true, .mark = {stamp}}};
+  AlbumEntry entry = std::move(missing_.extract(missing).mapped());
+  entry.isSelected = false;
+  entry.awaitsCaption = true;
+  entry.mark.stamp = stamp;
+  return {entry, entry.place};
 }
 
 /// The program may have been killed after a copy, before the album's file told of it.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -37,10 +38,15 @@ class AlbumFile {
 
  private:
   void read(const TaggedRecordFile& store);
+  void keepMissing(std::vector<AlbumEntry> before);
+  NewAlbumEntry entryFor(const PictureFile& file);
   void takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::string_view>& unclaimed);
   void noteProblem(const std::string& what);
 
   TaggedRecordFile store_;
+  /// By their paths. Pictures come back from a trash or another folder, and a look at the folder may miss one
+  /// that is just being replaced.
+  std::map<std::string, AlbumEntry> missing_;
   std::optional<int> sizeStep_;  ///< of the thumbnails for which the places were made
   std::string problem_;
   bool hasFailed_ = false;

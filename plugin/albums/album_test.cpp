@@ -330,6 +330,35 @@ TEST_F(Albums, ReadACaptionThoughItsPictureHasGotANewNameAndAKeywordBefore) {
   EXPECT_TRUE(waitFor([&] { return entries().front().caption == "alt"; }));
 }
 
+TEST_F(Albums, GiveAPictureThatComesBackWhatItHad) {
+  for (const char* name : {"a.jpg", "b.jpg"}) putPicture(albumPath(name), "alt");
+  shelf_->open("Reise");
+  ASSERT_TRUE(waitFor([&] { return entries().front().mark.hasPrint(); }));
+  shelf_->edit([](Album& album) { album.entries.front().place = {77, 88}; });
+  ASSERT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Oma").isDone());
+  const auto showsAfterALook = [&](std::size_t count) {
+    shelf_->lookAgain();
+    return waitFor([&] { return entries().size() == count; });
+  };
+  for (const bool isWrittenAnew : {false, true}) {
+    ASSERT_TRUE(moveFile(inAlbum("a.jpg"), at("a.jpg")));
+    ASSERT_TRUE(showsAfterALook(1));
+    if (isWrittenAnew) {
+      putPicture(albumPath("a.jpg"), "neu");
+    } else {
+      ASSERT_TRUE(moveFile(at("a.jpg"), inAlbum("a.jpg")));
+    }
+    ASSERT_TRUE(showsAfterALook(2));
+    EXPECT_EQ(entries().back().caption, "Oma");
+    EXPECT_EQ(entries().back().place, (Point{77, 88}));
+  }
+  std::filesystem::remove(inAlbum("a.jpg"));
+  ASSERT_TRUE(showsAfterALook(1));
+  put(albumPath("a.jpg"), "another picture");
+  ASSERT_TRUE(showsAfterALook(2));
+  EXPECT_EQ(entries().back().caption, "");
+}
+
 TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {
   put(albumPath("a.jpg"));
   ASSERT_TRUE(shelf_->create("Zwei").isDone());
