@@ -25,6 +25,8 @@ CblAlbumPane::CblAlbumPane(const PictureSupply* supply, AlbumShelf* shelf)
       "Ziehen Sie Bilder hierher, um sie in das Album zu kopieren.\n"
       "Ein Doppelklick öffnet ein Bild im Hauptfenster.");
   connect(this, &CblThumbnailGrid::changed, this, &CblAlbumPane::storeSelection);
+  following_.setSingleShot(true);
+  connect(&following_, &QTimer::timeout, this, &CblAlbumPane::followFolder);
 }
 
 void CblAlbumPane::showAlbum() {
@@ -118,8 +120,8 @@ void CblAlbumPane::lookAtFiles() {
 void CblAlbumPane::followFolder() {
   constexpr std::chrono::seconds nextTry{1};
   lookAtFiles();
-  // The program itself may be renaming files, while a window keeps the user waiting.
-  if (!takesInput(*this)) return QTimer::singleShot(nextTry, this, &CblAlbumPane::followFolder);
+  // The program itself may be renaming files, while a window keeps the user waiting, or copying some.
+  if (!takesInput(*this) || shelf_.copies().isBusy()) return following_.start(nextTry);
   shelf_.lookAgain();
 }
 

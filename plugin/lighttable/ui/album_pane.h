@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <unordered_set>
 
 #include "albums/album_shelf.h"
@@ -71,5 +72,6 @@ class CblAlbumPane : public CblThumbnailGrid {
   std::vector<AlbumEntryId> duplicates_;
   bool isMarking_ = false;
   WrittenFiles written_{[this] { followFolder(); }};
+  QTimer following_;
   TaskGroup looking_{{.atOnce = 1}};
 };
