@@ -103,10 +103,6 @@ std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& devic
   return std::nullopt;
 }
 
-bool hasChosenProfile(const TaggedRecordFile& deviceStore) {
-  return deviceStore.getRecordSize(chosenProfileType, chosenProfileId).has_value();
-}
-
 std::string writeCurrentImageXml(const std::string& imagePath, const ProfileAssignment& assignment,
                                  const std::string& workingProfile) {
   return putCurrentImage({.imagePath = imagePath,

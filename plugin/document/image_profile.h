@@ -47,7 +47,6 @@ bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
 /// It gives nothing without a choice, or when the chosen profile is gone.
 std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& deviceStore,
                                                    const SourceImage& image);
-bool hasChosenProfile(const TaggedRecordFile& deviceStore);
 
 // The assignment of the picture that was open last outlasts the program, as the text of a document.
 
