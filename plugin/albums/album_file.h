@@ -24,6 +24,8 @@ class AlbumFile {
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
+  /// Otherwise what changes here is gone with the program.
+  bool isStored() const { return store_.isOpen(); }
   /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none. The
   /// folder is read here unless a worker has just done it.
   void matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPictures> pictures = {});

@@ -470,6 +470,10 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   AlbumFile* file = loadAround(path);
   AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
   if (!entry) return {};
+  if (!file->isStored())
+    return Outcome::failed("Das Album „" + textFromBytes(file->album.name) +
+                           "“ lässt sich nicht sichern, und der Text ginge verloren. Schreiben Sie ihn im "
+                           "IPTC-Editor in die Datei.");
   if (!entry->hasOwnCaption() && entry->caption.size() + longestCharacter > longestAlbumCaption)
     return Outcome::failed(
         "Die Datei hat einen längeren Text, als das Album zeigt. Ändern Sie ihn im IPTC-Editor.");

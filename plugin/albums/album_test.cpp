@@ -166,6 +166,8 @@ TEST_F(Albums, InUseElsewhereAreShownButNotChanged) {
   EXPECT_THAT(told_, testing::HasSubstr("in einem anderen Programm"));
   EXPECT_EQ(second.current().entries.size(), 1U);
   EXPECT_TRUE(second.trash("Reise").hasFailed());
+  EXPECT_TRUE(second.typeCaption(inAlbum("a.jpg"), "Oma").hasFailed());
+  EXPECT_EQ(second.current().entries.front().caption, "");
 }
 
 TEST_F(Albums, AreNotBegunAnewWhereTheirDiskIsMissing) {
