@@ -87,6 +87,12 @@ bool isStoreOf(const TaggedRecordFile& store, const std::string& path) {
   return noted == file;
 }
 
+/// Counts from the end of both paths.
+std::ptrdiff_t countCommonNames(const std::string& path, const std::string& other) {
+  const auto end = std::mismatch(path.rbegin(), path.rend(), other.rbegin(), other.rend()).first;
+  return std::count(path.rbegin(), end, '/');
+}
+
 /// Without a value its file is where it was.
 std::optional<AfterLeaving> afterLeaving(const TaggedRecordFile& store) {
   AfterLeaving after{};
@@ -115,7 +121,7 @@ std::string PictureStores::pathOf(const std::string& name) const {
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
                                                         const PicturePrint& print) const {
-  using Fit = std::tuple<bool, bool, bool, fs::file_time_type>;
+  using Fit = std::tuple<bool, bool, std::ptrdiff_t, fs::file_time_type>;
   std::optional<std::pair<Fit, Found>> best;
   std::vector<std::string> left;
   const std::string digits = digitsOf(print);
@@ -132,11 +138,11 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     found.wasLeft = !found.isOwn &&
                     (after || (!isStoreOf(store, place) && (isAtPath || readPicturePrint(place) != print)));
     if (found.wasLeft && !after) left.push_back(name);
-    // Many programs write a new file in place of the old one. Versions of a picture go to another disk under
-    // their names.
-    const bool hasName =
-        after != AfterLeaving::goesOn && getFileNamePart(found.picturePath) == getFileNamePart(picturePath);
-    const Fit fit(found.isOwn, isAtPath, hasName, timeOf(name));
+    // Many programs write a new file in place of the old one. Versions of a picture go to another disk with
+    // their names, and often with their folder.
+    const auto namesInCommon =
+        after == AfterLeaving::goesOn ? 0 : countCommonNames(found.picturePath, picturePath);
+    const Fit fit(found.isOwn, isAtPath, namesInCommon, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
   if (best) {

@@ -96,20 +96,26 @@ TEST_F(SessionOfPicture, APictureHasOneStoreByWhateverPathItIsOpened) {
 
 TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
   const auto strengthOf = [&](const std::string& path) -> auto& {
-    open(path);
+    open(at(path));
     return session.frames().front().usmStrength;
   };
-  createFolderTree(at("disk"));
-  for (const char* version : {"disk/farbig.jpg", "disk/grau.jpg"}) copyPicture(version);
-  strengthOf(at("disk/farbig.jpg")) = 111;
-  strengthOf(at("disk/grau.jpg")) = 222;
-  std::filesystem::copy(at("disk"), at("moved"));
+  const auto copyFolder = [&](const std::string& from, const std::string& to) {
+    createFolderTree(at(to));
+    std::filesystem::copy(at(from), at(to));
+  };
+  for (const char* folder : {"disk/Reise", "Album"}) createFolderTree(at(folder));
+  int strength = 100;
+  for (const char* version : {"disk/Reise/farbig.jpg", "disk/Reise/grau.jpg", "Album/farbig.jpg"}) {
+    copyPicture(version);
+    strengthOf(version) = std::int16_t(++strength);
+  }
+  copyFolder("disk/Reise", "other disk/Reise");
   std::filesystem::remove_all(at("disk"));
-  EXPECT_EQ(strengthOf(at("moved/farbig.jpg")), 111);
-  EXPECT_EQ(strengthOf(at("moved/grau.jpg")), 222);
-  std::filesystem::copy(at("moved"), at("backup"));
-  EXPECT_EQ(strengthOf(at("backup/farbig.jpg")), 111);
-  EXPECT_EQ(strengthOf(at("backup/grau.jpg")), 222);
+  EXPECT_EQ(strengthOf("other disk/Reise/farbig.jpg"), 101);
+  EXPECT_EQ(strengthOf("other disk/Reise/grau.jpg"), 102);
+  copyFolder("other disk/Reise", "backup/Reise");
+  EXPECT_EQ(strengthOf("backup/Reise/farbig.jpg"), 101);
+  EXPECT_EQ(strengthOf("backup/Reise/grau.jpg"), 102);
 }
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
