@@ -125,8 +125,14 @@ FileParts partsOf(const TiffMetadata& file) {
              lengths = file.readTag(hasTiles ? Tag::tileByteCounts : Tag::stripByteCounts);
   if (!offsets || !lengths) return {};
   FileParts parts;
-  for (std::size_t part = 0; part < std::min(offsets->count(), lengths->count()); ++part)
-    parts.push_back({offsets->wholeAt(part), lengths->wholeAt(part)});
+  for (std::size_t i = 0; i < std::min(offsets->count(), lengths->count()); ++i) {
+    const FilePart next{offsets->wholeAt(i), lengths->wholeAt(i)};
+    // Thousands of strips mostly follow each other.
+    if (!parts.empty() && parts.back().position + parts.back().length == next.position)
+      parts.back().length += next.length;
+    else
+      parts.push_back(next);
+  }
   return parts;
 }
 
