@@ -16,15 +16,13 @@
 
 namespace {
 
-/// A dropped file is shown as it will come out, and its automatics don't run a second time over what the user
-/// makes of it.
-void runAutomaticsOfFile(JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
-  if (entry.kind != JobEntryKind::imageFile || !entry.automaticSteps().hasAny()) return;
+/// An entry is shown as it will come out, and its automatics don't run a second time over what the user makes
+/// of it.
+void runAutomaticsOf(JobEntry& entry, const EntrySurroundings& around, Progress& progress) {
+  if (!entry.automaticSteps().hasAny()) return;
   const PictureDocument document = openEntryDocument(entry, around, progress);
   const PlannedRun run = planRun(document, document.frames().front(), entry.automaticSteps());
-  const std::int32_t caption = entry.frame.iptcRecordId;
   entry.frame = runAutomatics(run, progress).frame;
-  entry.frame.iptcRecordId = caption;
   entry.imageAutomaticFirst = entry.findFramesFirst = false;
 }
 
@@ -66,7 +64,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
       file = readDocumentFile(path, runSettingsOf(entry, around.settings.runSettings()), progress);
-      runAutomaticsOfFile(entry, around, progress);
+      runAutomaticsOf(entry, around, progress);
     });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);

@@ -231,6 +231,7 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   ASSERT_TRUE(QTest::qWaitFor([&] { return workbench.picture().path == at("other.jpg"); }, 60000));
   waitForPreview();
   EXPECT_TRUE(job().entries[0].frame.toneBlocks[1].contrast == 30 && job().entries[0].mode.negative);
+  EXPECT_FALSE(job().entries[0].imageAutomaticFirst) << "It would replace what the user has just set.";
   QObject::connect(&workbench, &MainWorkbench::prescanFinished,
                    [] { ADD_FAILURE() << "The automatic may run now."; });
   click(jobWindow, JobWindow::editEntry);  // Nothing has changed, so nothing is asked.
