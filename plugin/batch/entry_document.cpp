@@ -41,13 +41,15 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
                                .imageAutomaticFirst = preferences.Auto_With_ADF,
                                .findFramesFirst = preferences.AutoFrame_With_ADF,
                                .developSettings = document.image().raw.development}};
+  // Any other caption is that of the file when the entry runs.
+  if (!document.hasOwnCaption(frame)) entry.frame.iptcRecordId = 0;
   entry.filePath = document.image().path;
   // What stands there by now may be the scanner's next picture.
   entry.picture = withPrint({document.image().stamp.value_or(FileStamp())}, entry.filePath);
   takeKeptColors(run.colors, entry.colors);
   const ProfileAssignment& assignment = document.profileAssignment();
   named.calibration = nullptr;
-  entry.keepRecords({std::move(named), readFrameIptc(frame, document.store()),
+  entry.keepRecords({std::move(named), readFrameIptc(entry.frame, document.store()),
                      KeptAssignment{assignment.kind, assignment.profile.getPath()}, document.ownSettings()});
   return entry;
 }

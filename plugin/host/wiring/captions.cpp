@@ -25,6 +25,10 @@ void editFrameIptc(MainWorkbench& workbench) {
   saveAndReport(workbench.window(), session);
 }
 
+bool hasCaption(const MainWorkbench& workbench) {
+  return !workbench.session().document().captionOf(workbench.frame()).empty();
+}
+
 void showOpenPictureAnew(MainWorkbench& workbench) {
   workbench.switchImageSource([](Session&) { return true; });
 }
@@ -82,12 +86,10 @@ class WiredFollower : public QObject {
 
 void wireCaptions(MainWorkbench& workbench) {
   new WiredFollower(workbench);
-  workbench.commands().add(
-      command::iptc,
-      {.run = [&](const CommandCall&) { editFrameIptc(workbench); },
-       .needs = Needs::nothing,
-       .state =
-           [&] { return CommandState{.isInUse = workbench.frame().iptcRecordId >= firstUserRecordId}; }});
+  workbench.commands().add(command::iptc,
+                           {.run = [&](const CommandCall&) { editFrameIptc(workbench); },
+                            .needs = Needs::nothing,
+                            .state = [&] { return CommandState{.isInUse = hasCaption(workbench)}; }});
 }
 
 TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths) {
