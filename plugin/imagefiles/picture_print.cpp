@@ -224,8 +224,28 @@ FileParts pixelsOfRaf(CblFileStream& file) {
   return {{position, in.u32()}};
 }
 
+/// For camera files that end with their samples and don't tell their length.
+FileParts samplesFrom(CblFileStream& file, std::int64_t position) {
+  return {{position, std::min(file.size() - position, piecesOfPhotograph * pieceSize)}};
+}
+
+/// The tag for strips leads nowhere in a newer file.
+FileParts pixelsOfRw2(CblFileStream& file) {
+  constexpr std::uint16_t rawDataOffset = 280;
+  const TiffMetadata tags(file);
+  return samplesFrom(file, tags.readNumber(rawDataOffset, tags.readNumber(Tag::stripOffsets, 0)));
+}
+
+FileParts pixelsOfMrw(CblFileStream& file) {
+  constexpr std::int64_t headerSize = 8;
+  std::vector<std::byte> room;
+  return samplesFrom(file, headerSize + readerAt(file, 4, 4, ByteOrder::big, room).u32());
+}
+
 FileParts findPixels(CblFileStream& file, std::string_view start) {
   if (start.substr(6).starts_with("HEAPCCDR")) return pixelsOfCrw(file);
+  if (start.starts_with("IIU")) return pixelsOfRw2(file);
+  if (start.starts_with(std::string_view("\0MRM", 4))) return pixelsOfMrw(file);
   if (start.starts_with("II") || start.starts_with("MM")) {
     FileParts page = shownPageOfTiff(file);
     return page.empty() ? largestPictureOfTiff(file) : page;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <chrono>
 #include <filesystem>
 #include <functional>
@@ -69,6 +70,31 @@ TEST_F(PicturePrintTest, TellsDrawnPagesApartThatDifferInOneLine) {
       EXPECT_EQ(std::ranges::count(prints, prints.back()), 1);
     }
   }
+}
+
+TEST_F(PicturePrintTest, StaysWhenACameraFileWithoutStripsIsRated) {
+  constexpr std::uint32_t directory = 24, samples = 2048, nowhere = 0xFFFFFFFF;
+  constexpr std::array<std::uint32_t, 3> lastTags[] = {{273, 4, nowhere}, {279, 4, 0}, {280, 4, samples}};
+  ByteWriter file(ByteOrder::little);
+  file.characters("IIU");
+  file.zeros(1);
+  file.u32(directory);
+  file.zeros(directory - file.size());
+  file.u16(std::size(lastTags));
+  for (const auto& [tag, type, value] : lastTags) {
+    file.u16(std::uint16_t(tag));
+    file.u16(std::uint16_t(type));
+    file.u32(1);
+    file.u32(value);
+  }
+  file.zeros(samples - file.size());
+  std::mt19937 random(1);
+  for (int i = 0; i < 500'000; ++i) file.u32(std::uint32_t(random()));
+  path = at("camera.rw2");
+  ASSERT_TRUE(writeFile(path, file.written()));
+  const auto print = readPicturePrint(path);
+  runProgram("exiftool -overwrite_original -Rating=3 -Artist=Maier " + path);
+  EXPECT_EQ(readPicturePrint(path), print);
 }
 
 TEST_F(PicturePrintTest, StaysWhenAPageIsAddedBehindTheShownOne) {
