@@ -33,8 +33,11 @@ bool UserSteps::eventFilter(QObject*, QEvent* event) {
       break;
     case QEvent::KeyPress: {
       QWidget* control = QApplication::focusWidget();
-      const bool takesValue = control && (control->testAttribute(Qt::WA_InputMethodEnabled) ||
-                                          qobject_cast<QAbstractSlider*>(control));
+      const bool isCommand =
+          static_cast<QKeyEvent*>(event)->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier);
+      const bool takesValue =
+          control && !isCommand &&
+          (control->testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<QAbstractSlider*>(control));
       beginIn(takesValue ? control : nullptr);
       break;
     }

@@ -93,6 +93,21 @@ TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
   EXPECT_EQ(getDlgItemInt(sizes, originalWidthField), 360);
 }
 
+TEST_F(PaletteTest, ACommandByItsKeyIsNoPartOfTheNumberTypedBeforeIt) {
+  constexpr int toolOfKey1 = 40010;
+  commands.add(toolOfKey1, {[&](const CommandCall&) {
+                 workbench.editFrame([](FrameSettings& frame) { ++frame.usmStrength; });
+               }});
+  const int strength = workbench.frame().usmStrength;
+  typeText(sizes, resolutionField, "200");
+  for (int time = 0; time < 2; ++time)
+    QTest::keyClick(sizes.findItem(resolutionField), Qt::Key_1, Qt::AltModifier);
+  ASSERT_EQ(workbench.frame().usmStrength, strength + 2);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().usmStrength, strength + 1);
+  EXPECT_EQ(workbench.frame().resolution, 200);
+}
+
 TEST_F(PaletteTest, KeptPixelsDraggedUnderALockedWidthChangeTheResolution) {
   click(sizes, samePixels);
   click(sizes, widthLock);
