@@ -312,7 +312,10 @@ std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile
   FrameRules rules = frameRules();
   rules.imageResolution = 0;  // The frames count in inches of the other picture.
   if (!loadFrameList(work.frames, store, mode(), rules, {})) return std::nullopt;
-  for (FrameSettings& frame : work.frames) copyPictureRecords({}, frame);
+  for (FrameSettings& frame : work.frames) {
+    copyPictureRecords({}, frame);
+    frame.iptcRecordId = frames_.front().iptcRecordId;
+  }
   work.masks = masksOf(work.frames, store);
   work.greyConversion = loadGreyConversionSettings(store, settings_->appStore());
   work.settings = loadOwnSettings(store).value_or(ownSettings_);

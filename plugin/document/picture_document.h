@@ -72,8 +72,8 @@ class PictureDocument {
 
   PictureWork work() const;
   void takeWork(const PictureWork& work);
-  /// What another picture's store holds for the mode of this one. Its strokes, red eyes and captions fit no
-  /// other picture.
+  /// What another picture's store holds for the mode of this one, which keeps its caption. Strokes and red
+  /// eyes fit no other picture.
   std::optional<PictureWork> workOfAnother(const TaggedRecordFile& store) const;
 
   // What Undo can take back, see `LastStep`.

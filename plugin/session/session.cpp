@@ -120,7 +120,10 @@ Session::NextPicture Session::readPicture(const std::string& path, const std::st
   moveDeviceStoreToPrefsFolder(getProductProgramFolder(), imageDisplayName(path));
   const PictureStores stores;
   next.store = stores.find(path, next.print);
-  if (!next.store) next.former = stores.openFormer(path, next.print, recentStore);
+  if (!next.store) {
+    next.former = stores.openFormer(path, next.print, recentStore).scratchCopy();
+    takeCommonRecords(next.former);
+  }
   return next;
 }
 

@@ -171,6 +171,19 @@ TEST_F(SessionOfPicture, WorkOnARenamedPictureIsOfferedToTheNextOneOfThatName) {
   EXPECT_TRUE(session.takeFormerWork());
 }
 
+TEST_F(SessionOfPicture, FormerWorkLeavesThePictureItsOwnCaption) {
+  const std::string path = putPicture("scan.jpg", 320);
+  open(path);
+  session.frames().front().usmStrength = 123;
+  runProgram("exiftool -q -overwrite_original -IPTC:Headline=Neu " + putPicture("scan.jpg", 300));
+  open(path);
+  const auto former = session.takeFormerWork();
+  ASSERT_TRUE(former);
+  session.takeWork(*former);
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  EXPECT_FALSE(readFrameIptc(session.frames().front(), session.deviceStore()).empty());
+}
+
 TEST_F(SessionOfPicture, WorkOnAPictureThatWasTurnedByItsTagLeavesTheNextOneUpright) {
   const std::string path = putPicture("scan.jpg", 320);
   runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + path);
@@ -657,7 +670,7 @@ TEST_F(SessionOfPicture, APictureOfAnEarlierVersionKeepsWhatWasCommonThen) {
   ASSERT_TRUE(session.deviceStore().wait() && session.appStore().wait());
   std::filesystem::copy(store, kept);
   ASSERT_TRUE(session.close().isDone());
-  std::filesystem::rename(kept, store);
+  std::filesystem::copy(kept, store, std::filesystem::copy_options::overwrite_existing);
   for (const auto& file : std::filesystem::directory_iterator(getPrefsFolder()))
     if (file.path().filename().string().starts_with("BL Gemeinsame")) std::filesystem::remove(file);
 
