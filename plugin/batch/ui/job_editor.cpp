@@ -149,10 +149,15 @@ void JobEditor::showFormerView() {
 
 void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions,
                                const CopySettingsChoice& choice) {
+  JobEntry source = shownEntry();
+  // Those that have run to show it are still to run for the others.
+  const JobEntry& listed = job_.list().entries[editedPosition()];
+  source.imageAutomaticFirst |= listed.imageAutomaticFirst;
+  source.findFramesFirst |= listed.findFramesFirst;
   std::vector<JobEntry> targets;
   for (const int position : positions)
     if (position != editedPosition()) targets.push_back(job_.list().entries.at(position));
-  const auto copy = [&, source = shownEntry(), around = job_.surroundings(),
+  const auto copy = [&, around = job_.surroundings(),
                      upright = orientationFromExifCode(
                          workbench_.session().document().image().exifOrientation)](Progress& progress) {
     for (int done = 0; JobEntry & target : targets) {

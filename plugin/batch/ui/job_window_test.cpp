@@ -220,6 +220,9 @@ TEST_F(JobWindowTest, EditingAnEntryLeavesTheOpenPictureAndTheStoresAlone) {
   ASSERT_TRUE(session.save().isDone());
 
   jobWindow.sendCommand(JobWindow::selectAll);
+  answers = {"Automatik vor dem Scan", "OK"};
+  click(jobWindow, JobWindow::copyParameters);
+  EXPECT_TRUE(job().entries[1].imageAutomaticFirst);
   answers = {"Gradationskurven", "OK"};
   click(jobWindow, JobWindow::copyParameters);
   EXPECT_EQ(job().entries[1].frame.toneBlocks[1].contrast, 30);
