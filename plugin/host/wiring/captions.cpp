@@ -3,8 +3,10 @@
 #include "albums/album_shelf.h"
 #include "cameraraw/camera_raw_reader.h"
 #include "captions/ui/iptc_editor.h"
+#include "document/frame_iptc.h"
 #include "filing/followers.h"
 #include "mainwindow/main_workbench.h"
+#include "platform/files/file_stamp.h"
 #include "print/layout/layout_document.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -104,12 +106,24 @@ TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string
   };
 }
 
+static std::vector<std::byte> captionTypedBelow(AlbumShelf& shelf, const std::string& path) {
+  const TypedCaption typedCaption = captionsTypedBelow(shelf, {path});
+  return typedCaption ? typedCaption(path) : std::vector<std::byte>();
+}
+
 void takeTypedCaption(Session& session, AlbumShelf& shelf) {
   if (session.isPictureAside()) return;
-  const std::string& path = session.image().path;
-  const TypedCaption typedCaption = captionsTypedBelow(shelf, {path});
-  const auto caption = typedCaption ? typedCaption(path) : std::vector<std::byte>();
+  const auto caption = captionTypedBelow(shelf, session.image().path);
   if (!caption.empty()) session.document().importCaption(caption);
+}
+
+void followTypedCaption(Session& session, AlbumShelf& shelf) {
+  const std::string path = session.image().path;
+  const auto stamp = readFileStamp(path);
+  // Another picture may have taken its path.
+  if (session.isPictureAside() || !stamp || session.image().stamp != stamp) return;
+  auto caption = captionTypedBelow(shelf, path);
+  session.document().importCaption(caption.empty() ? findIptcForFile(path) : std::move(caption));
 }
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {

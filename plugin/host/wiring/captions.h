@@ -18,5 +18,7 @@ TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string
 /// The open picture's frames take what was typed below it in its album, unless they have captions of their
 /// own.
 void takeTypedCaption(Session& session, AlbumShelf& shelf);
+/// The same after it was typed, changed or deleted while the picture was open.
+void followTypedCaption(Session& session, AlbumShelf& shelf);
 /// What `editIptcOfSelection` and `runMoveAndRename` need of the program.
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf);

@@ -71,6 +71,7 @@ class LightTableHost : public QObject {
   void closeLightTable() {
     if (!others_ || !window_->mayLeave()) return;
     window_->hideLightTable();
+    followTypedCaption(session_, shelf_);
     setMainWindow(workbench_.window());
     others_.reset();
     workbench_.window()->activateWindow();
@@ -108,8 +109,6 @@ class LightTableHost : public QObject {
     const PreviewOrientation own = orientationFromExifCode(session_.image().exifOrientation);
     if (orientationEntry(picture.orientation.value_or(own)) != orientationEntry(own))
       workbench_.changeOrientation(*picture.orientation);
-    // It may have been typed while the picture was open.
-    takeTypedCaption(session_, shelf_);
     writeAlbumOutputFlag(session_.deviceStore(), isFromAlbum);
     return true;
   }
