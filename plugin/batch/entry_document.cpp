@@ -61,11 +61,17 @@ JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const N
   const UserSettings& settings = document.settings();
   FrameRecords named = readFrameRecords(frame, settings.appStore(), document.store(), settings.films(),
                                         settings.runSettings().colors, mode);
-  // What the set brings along counts more than what the picture has under the same names.
-  FrameRecords records = options.named;
-  records.masks.merge(named.masks);
-  named.masks = std::move(records.masks);
   JobEntry entry = makeEntry(document, frame, mode, std::move(named));
+  if (options.settingsSet) {
+    // What the set brings along counts more than what the picture has.
+    PictureRecords records = *entry.records;
+    std::map masks = options.records.named.masks;
+    masks.merge(records.named.masks);
+    records.named.masks = std::move(masks);
+    records.named.greyConversion = options.records.named.greyConversion;
+    records.settings = options.records.settings;
+    entry.keepRecords(std::move(records));
+  }
   entry.imageAutomaticFirst = options.autoFirst;
   entry.findFramesFirst = options.findFrames;
   return entry;
@@ -160,8 +166,10 @@ FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOption
   model_.developSettings = {};
   PictureRecords records = *model_.records;
   records.assignment.reset();
-  records.settings = settings_.picture;
-  records.named.greyConversion = loadGreyConversionSettings(open.settings().appStore());
+  if (!options.settingsSet) {
+    records.settings = settings_.picture;
+    records.named.greyConversion = loadGreyConversionSettings(open.settings().appStore());
+  }
   model_.keepRecords(std::move(records));
 }
 

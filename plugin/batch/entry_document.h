@@ -13,7 +13,7 @@
 struct NewEntryOptions {
   /// Without a settings set, frames keep their own settings and files get the program's.
   std::optional<FrameSettings> settingsSet = {};
-  FrameRecords named = {};  ///< what the set brings along
+  PictureRecords records = {};  ///< what the set brings along
   bool autoFirst = true, findFrames = false, negative = false, keepResolution = true;
   /// Without a choice, each frame and set keeps its own.
   std::optional<std::uint8_t> imageType = {};

@@ -224,6 +224,19 @@ TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
   EXPECT_TRUE(runSettingsOf(loadJobFile("Job", UserSettings()).entries.at(0), {}) == expected);
 }
 
+TEST_F(JobFile, ASettingsSetBringsItsConversionToGrey) {
+  const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
+  const FrameSettings& frame = session.frames().front();
+  const NewEntryOptions options{.settingsSet = frame,
+                                .records = {.named = {.greyConversion = red}, .settings = {.greyFilter = 2}}};
+  for (const JobEntry& entry :
+       {entryOfFrame(session.document(), frame, options),
+        FileEntryMaker(session.document(), options).entryOfFile(session.image().path)}) {
+    EXPECT_EQ(entry.records->named.greyConversion, red);
+    EXPECT_EQ(entry.records->settings.greyFilter, 2);
+  }
+}
+
 TEST_F(JobFile, RecordsOfVersionsWithMoreOrFewerChoicesAreRead) {
   const PictureRecords records{.settings = {.greyFilter = 2, .softMaskWidth = 0.5, .isDustExpert = true}};
   std::vector<std::byte> bytes = bytesOfRecords(records);

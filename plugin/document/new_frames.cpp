@@ -49,15 +49,16 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
   return true;
 }
 
-std::vector<std::byte> recordsForSet(const FrameRecords& named) {
-  PictureRecords records;
+std::vector<std::byte> recordsForSet(const FrameRecords& named, const PictureSettings& settings) {
+  PictureRecords records{.settings = settings};
   records.named.masks = named.masks;
   records.named.films = named.films;
+  records.named.greyConversion = named.greyConversion;
   return bytesOfRecords(records);
 }
 
-FrameRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize) try {
-  return set.size() > framesSize ? readPictureRecords(set.subspan(framesSize)).named : FrameRecords();
+PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize) try {
+  return set.size() > framesSize ? readPictureRecords(set.subspan(framesSize)) : PictureRecords();
 } catch (const DataError&) {
   return {};
 }

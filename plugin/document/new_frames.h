@@ -6,6 +6,8 @@
 #include "settings/stores/record_store.h"
 
 struct FrameRecords;
+struct PictureRecords;
+struct PictureSettings;
 struct PreferencesRecord;
 
 /// The type of the application store's settings sets: one frame each.
@@ -16,10 +18,10 @@ constexpr RecordType settingsSetType = "Set1";
 /// such set.
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle);
-/// What a set has behind its frames: the masks and films that they name.
-std::vector<std::byte> recordsForSet(const FrameRecords& named);
-/// Sets of earlier versions have nothing there, and a damaged one brings nothing along.
-FrameRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize = sizeof(FrameSettings));
+/// What a set has behind its frames: all that they name and that shapes another picture, too.
+std::vector<std::byte> recordsForSet(const FrameRecords& named, const PictureSettings& settings);
+/// A damaged set brings nothing along.
+PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize = sizeof(FrameSettings));
 /// The same as `applySettingsSetToFrame` for a set that has been read.
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
 

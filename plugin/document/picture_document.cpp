@@ -381,7 +381,7 @@ FrameSettings PictureDocument::newFrame() {
   FrameRecords named;
   const auto applySet = [&](std::int32_t id, FrameSettings& target) {
     const auto set = settings_->appStore().readRecord(settingsSetType, id);
-    if (set) named = recordsBehind(*set);
+    if (set) named = recordsBehind(*set).named;
     return set && applySettingsRecord(*set, target, false);
   };
   initFrameSettings(frame, preferences(), frameSurroundings(), applySet, true);

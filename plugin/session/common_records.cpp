@@ -28,11 +28,13 @@ void numberImageTypes(TaggedRecordFile& appStore) {
     appStore.writeRecord(motifPresetType, id++, data, name);
 }
 
-/// Sets named masks that anybody could change.
-void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t startOfFrames) {
+/// Sets named masks that anybody could change, and went by the common conversion and options.
+void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t startOfFrames,
+                  const PictureSettings& settings) {
   for (const std::int32_t id : appStore.recordIds(type)) {
     RecordBytes set = appStore.readRecord(type, id).value_or(RecordBytes());
-    FrameRecords named;
+    if (set.size() < startOfFrames + sizeof(FrameSettings)) continue;
+    FrameRecords named{.greyConversion = loadGreyConversionSettings(appStore)};
     for (std::size_t at = startOfFrames; at + sizeof(FrameSettings) <= set.size();
          at += sizeof(FrameSettings))
       if (auto frame = readFrameRecord(std::span(set).subspan(at, sizeof(FrameSettings))))
@@ -40,8 +42,7 @@ void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t start
           if (auto mask = readStoredMask(appStore, correctionMaskType, name)) named.masks[name] = *mask;
           return name;
         });
-    if (named.masks.empty()) continue;
-    std::ranges::copy(recordsForSet(named), std::back_inserter(set));
+    std::ranges::copy(recordsForSet(named, settings), std::back_inserter(set));
     appStore.writeRecord(type, id, set, appStore.getRecordName(type, id));
   }
 }
@@ -55,9 +56,9 @@ void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settin
   if (common.keepAt(commonStorePath()) != StoreStatus::open) return;
   TaggedRecordFile::Changes changes(appStore);
   numberImageTypes(appStore);
-  completeSets(appStore, settingsSetType, 0);
+  completeSets(appStore, settingsSetType, 0, settings);
   for (const bool isFilm : {false, true})
-    completeSets(appStore, frameSetRecordType({.transparency = isFilm}), sizeof(std::int16_t));
+    completeSets(appStore, frameSetRecordType({.transparency = isFilm}), sizeof(std::int16_t), settings);
   (void)changes.save();
 }
 

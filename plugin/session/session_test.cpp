@@ -10,6 +10,7 @@
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
+#include "document/picture_records.h"
 #include "document/stored_mode.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
@@ -686,7 +687,16 @@ TEST_F(SessionOfPicture, APictureOfAnEarlierVersionKeepsWhatWasCommonThen) {
   EXPECT_EQ(order.records.greyConversion.weights, grey.weights);
   EXPECT_EQ(order.settings.picture.greyFilter, 1);
   const auto record = next.appStore().readRecord(settingsSetType, 130);
-  EXPECT_EQ(recordsBehind(record.value()).masks.at("Himmel"), mask);
+  const PictureRecords behind = recordsBehind(record.value());
+  EXPECT_EQ(behind.named.masks.at("Himmel"), mask);
+  EXPECT_EQ(behind.named.greyConversion.weights, grey.weights);
+  EXPECT_EQ(behind.settings.greyFilter, 1);
+
+  ASSERT_TRUE(next.close().isDone());
+  std::filesystem::rename(kept, store);
+  Session last({});
+  ASSERT_TRUE(last.openPicture(putPicture("picture.jpg", 300)).isDone());
+  EXPECT_EQ(last.takeFormerWork().value().masks.at("Himmel"), mask);
 }
 
 TEST_F(SessionOfPicture, SettingsThatCannotBeKeptAreReported) {

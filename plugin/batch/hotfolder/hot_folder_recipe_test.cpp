@@ -4,6 +4,7 @@
 
 #include "batch/hotfolder/hot_folder_list.h"
 #include "document/new_frames.h"
+#include "document/picture_records.h"
 #include "platform/record_text.h"
 #include "session/test_session.h"
 #include "settings/frames/output_size.h"
@@ -70,6 +71,18 @@ TEST_F(HotFolderOrder, SizeAndCropFollowTheEntry) {
   EXPECT_THROW(plan(file), WorkFailed);
 }
 
+TEST_F(HotFolderOrder, ASetCountsAsItWasSavedWhateverIsChosenLater) {
+  const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
+  RecordBytes set = bytesOfRecord(session.frames().front());
+  std::ranges::copy(recordsForSet({.greyConversion = red}, {.greyFilter = 2}), std::back_inserter(set));
+  ASSERT_TRUE(session.appStore().writeRecord(settingsSetType, 200, set, "Grau"));
+  options.Special_Colour_Filter = 1;
+  entry.settingsId = 200;
+  const RunOrder order = plan(file).run.order;
+  EXPECT_EQ(order.records.greyConversion.weights, red.weights);
+  EXPECT_EQ(order.settings.picture.greyFilter, 2);
+}
+
 TEST_F(HotFolderOrder, AFileStandsUprightAndThenFollowsTheUsersTurn) {
   constexpr char turnedRight = 6, upsideDown = 3, turnedLeft = 8;
   const auto orientationOf = [&](const std::string& source) {
@@ -95,7 +108,7 @@ TEST_F(HotFolderOrder, TheMaskIsThatOfTheFrameAndNotOneOfTheSameNameInTheDefault
   FrameRecords ofDefault;
   ofDefault.masks["Maske_1"] = other;
   RecordBytes set = bytesOfRecord(frame);
-  std::ranges::copy(recordsForSet(ofDefault), std::back_inserter(set));
+  std::ranges::copy(recordsForSet(ofDefault, {}), std::back_inserter(set));
   options.Internal_defaultSettingRsrcId = 200;
   ASSERT_TRUE(session.appStore().writeRecord(settingsSetType, 200, set, "Standard") &&
               saveStoredMask(session.deviceStore(), correctionMaskType, "Maske_1", shown));

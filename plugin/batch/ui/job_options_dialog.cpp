@@ -81,7 +81,7 @@ class JobOptionsDialog : public CblDialog {
       FrameSettings frame;
       const bool isSet = record && applySettingsRecord(*record, frame, false);
       options.settingsSet = isSet ? std::optional(frame) : std::nullopt;
-      options.named = isSet ? recordsBehind(*record) : FrameRecords();
+      options.records = isSet ? recordsBehind(*record) : PictureRecords();
       options.keepResolution |= !options.settingsSet;
     });
     if (!options_.settingsSet) comboSetSelection(*this, settings, 1);

@@ -5,6 +5,8 @@
 #include <QLineEdit>
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "film/factory_films.h"
+#include "film/film_stores.h"
 #include "mainwindow/palette/action_buttons.h"
 #include "mainwindow/palette/densitometer/densitometer_page.h"
 #include "mainwindow/palette/densitometer/readout_table.h"
@@ -255,6 +257,21 @@ TEST_F(PaletteTest, ASetBringsItsMasksAlongAndSparesThoseOfThePicture) {
     EXPECT_EQ(readStoredMask(store, correctionMaskType, name), left) << name;
     EXPECT_EQ(readStoredMask(store, correctionMaskType, "Maske_1"), right);
     textToField("Maske_1", session.frames().front().colorLayers.layers[0].maskName);
+  }
+}
+
+TEST_F(PaletteTest, ASetFromAnotherComputerBringsItsFilm) {
+  session.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
+  const FilmCurveSet curves{makeLinearFilmCurve(5)};
+  for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
+    FilmChoice film = filmChoiceOf(workbench.frame());
+    film.id = session.films().saveUserFilmProfile({film.source, standardFilmId}, "Meiner", curves);
+    workbench.editFrame([&](FrameSettings& frame) { setFilmChoice(frame, film); });
+    const RecordBytes record = sets.current();
+    workbench.editFrame([&](FrameSettings& frame) { setFilmChoice(frame, {film.source, standardFilmId}); });
+    ASSERT_TRUE(session.films().storeToChange(film.source).deleteRecord(filmRecordType, film.id));
+    sets.apply(record);
+    EXPECT_TRUE(session.films().loadFilmCurveSet(filmChoiceOf(workbench.frame())) == curves);
   }
 }
 
