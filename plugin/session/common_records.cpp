@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/frame_check.h"
 #include "settings/stores/presets.h"
 
@@ -71,8 +72,13 @@ void takeCommonRecords(TaggedRecordFile& pictureStore) {
     for (const std::int32_t id : pictureStore.recordIds(type)) {
       if (!common.isOpen() && common.openForReading(commonStorePath()) != StoreStatus::open) return;
       const auto record = pictureStore.readRecord(type, id);
-      if (const auto frame = record ? readFrameRecord(*record) : std::nullopt)
-        keepMasks(*frame, pictureStore, common);
+      auto frame = record ? readFrameRecord(*record) : std::nullopt;
+      if (!frame) continue;
+      keepMasks(*frame, pictureStore, common);
+      // Such a version noted the frame's place in this, too. The tones that the user has seen stay.
+      if (frame->foundTonesOrigin != 0 && isFound(*frame, FrameValue::tones))
+        noteTonesFoundFor(*frame, frame->filmMeasurementMark != 0);
+      pictureStore.writeRecord(type, id, *frame, pictureStore.getRecordName(type, id));
     }
   }
   const auto settings = loadOwnSettings(common);

@@ -22,6 +22,7 @@
 #include "session/old_files.h"
 #include "session/test_session.h"
 #include "session/turned_pictures.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/output_size.h"
 
 namespace {
@@ -660,6 +661,8 @@ TEST_F(SessionOfPicture, APictureOfAnEarlierVersionKeepsWhatWasCommonThen) {
   const GreyConversionSettings grey{.mode = GreyMode::weights, .weights = {1, 0, 0}};
   chooseForPicture(session, 1, grey, mask);
   textToField("Himmel", session.frames().front().colorLayers.layers[0].maskName);
+  noteTonesFoundFor(session.frames().front(), false);
+  session.frames().front().foundTonesOrigin = 0x123456789;
   ASSERT_TRUE(session.save().isDone());
   // These are the records that such a version didn't know.
   for (const RecordType type : {RecordType("PicS"), greyConversionType, correctionMaskType})
@@ -686,6 +689,7 @@ TEST_F(SessionOfPicture, APictureOfAnEarlierVersionKeepsWhatWasCommonThen) {
   EXPECT_EQ(order.records.masks.at("Himmel"), mask);
   EXPECT_EQ(order.records.greyConversion.weights, grey.weights);
   EXPECT_EQ(order.settings.picture.greyFilter, 1);
+  EXPECT_TRUE(areTonesFoundFor(order.frame, false)) << "they aren't found again";
   const auto record = next.appStore().readRecord(settingsSetType, 130);
   const PictureRecords behind = recordsBehind(record.value());
   EXPECT_EQ(behind.named.masks.at("Himmel"), mask);
