@@ -38,6 +38,7 @@ class CaptionFinder {
   /// This is the caption to print. What was edited for the first frame comes first.
   CblIptcBlock findForOutput(const CaptionedFile& file) const;
   const IptcStore& store() const { return store_; }
+  const PictureStores& pictureStores() const { return stores_; }
 
  private:
   IptcStore store_;

@@ -154,6 +154,18 @@ TEST_F(Captions, LeaveThePicturesInTheOrderOfTheirDates) {
   }
 }
 
+TEST_F(Captions, LeaveAPictureItsOwnStoreUnderItsNextName) {
+  const std::string path = putPicture("a.jpg");
+  const PicturePrint print = readPicturePrint(path).value();
+  TaggedRecordFile store;
+  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
+  claimStore(store, path, print);
+  ASSERT_TRUE(store.close());
+  EXPECT_TRUE(write({path}, captionBlock("Hafen")).failures.empty());
+  std::filesystem::rename(path, at("b.jpg"));
+  EXPECT_TRUE(PictureStores().find(at("b.jpg")).value().isOwn);
+}
+
 TEST_F(Captions, DoNotCutOffAPictureThatIsStillArriving) {
   for (const char* name : {"a.jpg", "a.tif"}) {
     const std::string path = putPicture(name), before = contentsOf(path);

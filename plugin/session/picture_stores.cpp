@@ -93,6 +93,18 @@ std::ptrdiff_t countCommonNames(const std::string& path, const std::string& othe
   return std::count(path.rbegin(), end, '/');
 }
 
+/// The store's time stays: it tells when the user last worked on the picture.
+template <class Change>
+void changeUnused(const std::string& storeName, Change change) {
+  const std::string path = deviceStorePath(storeName);
+  std::error_code missing;
+  const fs::file_time_type lastUse = fs::last_write_time(path, missing);
+  TaggedRecordFile store;
+  if (store.open(path) != StoreStatus::open) return;
+  change(store);
+  if (store.close()) fs::last_write_time(path, lastUse, missing);
+}
+
 /// Without a value its file is where it was.
 std::optional<AfterLeaving> afterLeaving(const TaggedRecordFile& store) {
   AfterLeaving after{};
@@ -240,6 +252,11 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
   noteStorePath(store, picturePath);
 }
 
+void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath) {
+  if (!before || !before->isOwn) return;
+  changeUnused(before->name, [&](TaggedRecordFile& store) { noteNewFile(store, picturePath); });
+}
+
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   const auto former = ownerOf(store);
   if (former == picturePath) return;
@@ -248,13 +265,7 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
 }
 
 void noteLeft(const std::string& storeName, AfterLeaving after) {
-  const std::string path = deviceStorePath(storeName);
-  std::error_code missing;
-  const fs::file_time_type lastUse = fs::last_write_time(path, missing);
-  TaggedRecordFile store;
-  if (store.open(path) != StoreStatus::open) return;
-  store.writeRecord(leftType, ownerId, after, "");
-  if (store.close()) fs::last_write_time(path, lastUse, missing);
+  changeUnused(storeName, [&](TaggedRecordFile& store) { store.writeRecord(leftType, ownerId, after, ""); });
 }
 
 std::map<std::string, std::string> listPictureStores() {

@@ -62,6 +62,9 @@ std::string newStoreName(const std::string& picturePath, const PicturePrint& pri
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PicturePrint& print);
 /// The file has another name, or was written anew, and has the same picture.
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
+/// The program has written a closed picture's file anew, with another caption or turn. Its own store, which
+/// was found before that, goes on with it.
+void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath);
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 

@@ -7,7 +7,7 @@
 #include "settings/stores/record_store.h"
 
 // The pictures opened last, kept in the application store. When a picture leaves them, its caches go, and its
-// store stays if the user has worked on it (see picture_stores.h).
+// store stays (see picture_stores.h).
 
 struct RecentImage {
   std::string storeName;

@@ -242,6 +242,23 @@ TEST_F(SessionOfPicture, APictureThatWasWorkedOnKeepsThatWhenItsFileIsTurned) {
   EXPECT_EQ(session.orientation(), right);
 }
 
+TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkWhenTheirFilesAreTurnedAndRenamed) {
+  const char* const versions[] = {"farbig", "grau"};
+  for (std::int16_t work = 111; const std::string name : versions) {
+    open(copyPicture(name + ".jpg"));
+    session.frames().front().usmStrength = work++;
+  }
+  open(at("picture.jpg"));
+  for (const std::string name : versions) {
+    ASSERT_EQ(turnJpegPicture(at(name + ".jpg"), orientationFromExifCode(6)).reason, "");
+    std::filesystem::rename(at(name + ".jpg"), at(name + "_2.jpg"));
+  }
+  for (std::int16_t work = 111; const std::string name : versions) {
+    open(at(name + "_2.jpg"));
+    EXPECT_EQ(session.frames().front().usmStrength, work++);
+  }
+}
+
 TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnotherResolution) {
   for (const int resolution : {300, 200}) {
     FrameSettings& frame = session.frames().front();

@@ -4,5 +4,9 @@
 #include "session/picture_stores.h"
 
 Outcome turnJpegPicture(const std::string& path, const PreviewOrientation& shown) {
-  return PictureStores().find(path) ? turnJpegFileByTag(path, shown) : transformJpegFileLossless(path, shown);
+  const auto store = PictureStores().find(path);
+  if (!store) return transformJpegFileLossless(path, shown);
+  Outcome outcome = turnJpegFileByTag(path, shown);
+  if (outcome.isDone()) followRewrittenFile(store, path);
+  return outcome;
 }

@@ -69,6 +69,7 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
 void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
   const std::string path = workbench.session().image().path;
   if (std::ranges::count(changes, path, &CaptionChange::path) == 0) return;
+  noteNewFile(workbench.session().deviceStore(), path);
   workbench.session().document().followFile(path);
   showOpenPictureAnew(workbench);
 }
