@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "document/frame_iptc.h"
+#include "film/negative_conversion.h"
 #include "settings/frames/frame_fields.h"
 
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
@@ -35,5 +36,9 @@ FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& forme
   copyFields<&FrameSettings::hasName, &FrameSettings::iptcRecordId, &FrameSettings::chosenNumber>(former,
                                                                                                   fresh);
   std::ranges::copy(former.name, fresh.name);
-  return fresh;
+  // The film where it lies was measured already. Another preview would give slightly different colours.
+  FrameSettings measured = fresh;
+  copyFields<&FrameSettings::filmParameters, &FrameSettings::filmChannelGains,
+             &FrameSettings::filmMeasurementMark>(former, measured);
+  return isFilmMeasured(measured) ? measured : fresh;
 }

@@ -2,6 +2,8 @@
 
 #include <numbers>
 
+#include "film/negative_conversion.h"
+#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/preview/zoom_steps.h"
 #include "settings/frames/frame_order.h"
@@ -122,6 +124,21 @@ TEST(PreviewTransform, AgreesWithThePixelsInEveryOrientation) {
     EXPECT_EQ(imageToPreview(preview).mapRect(QRectF(4, 2.5, 2, 1)).toRect(),
               QRect(expected.left, expected.top, rectWidth(expected), rectHeight(expected)));
   }
+}
+
+TEST(Reset, KeepsWhatWasMeasuredForTheSameFilmInTheSamePlace) {
+  const FrameSettings fresh = frameAt(picture);
+  FrameSettings former = fresh;
+  former.usmStrength = 222;
+  former.filmParameters.front() = {0.25f, 0.5f};
+  markFilmMeasured(former);
+  FrameSettings expected = former;
+  expected.usmStrength = fresh.usmStrength;
+  EXPECT_TRUE(withNameAndCaption(fresh, former) == expected);
+
+  former.filmExposure = 0.75f;
+  markFilmMeasured(former);
+  EXPECT_TRUE(withNameAndCaption(fresh, former) == fresh);
 }
 
 TEST(ZoomSteps, LieBetweenTheWholePictureAndTheLargestZoom) {
