@@ -430,7 +430,7 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
   if (filed.hasOtherPixels) tellChanges();
 }
 
-std::string AlbumShelf::noteSavedFile(const std::string& path) {
+std::string AlbumShelf::noteSavedFile(const std::string& path, SavedBy savedBy) {
   const std::string ownAlbum = nameOfFolder(splitPath(path).folder);
   if (!ownAlbum.empty() && !hasBeenRead(ownAlbum)) {
     std::vector<std::string>& saved = savedFiles_[ownAlbum];
@@ -445,10 +445,11 @@ std::string AlbumShelf::noteSavedFile(const std::string& path) {
   AlbumFile* file = isBrowsableImageFile(path) ? loadAround(path) : nullptr;
   if (!file) return {};
   Album& album = file->album;
-  album.clearSelection();
+  if (savedBy == SavedBy::user) album.clearSelection();
   if (!album.findPath(path)) appendAndPlace(album, std::vector<NewAlbumEntry>{{{.path = path}}}, sheet);
   AlbumEntry& entry = *album.findPath(path);
-  entry.isSelected = entry.isEdited = entry.awaitsCaption = true;
+  entry.isSelected |= savedBy == SavedBy::user;
+  entry.isEdited = entry.awaitsCaption = true;
   entry.mark = {readFileStamp(path).value_or(FileStamp())};
   unreadable_.erase(entry.id);
   entry.orientation.reset();
@@ -599,7 +600,8 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     entry.path = target;
     // A caption that was typed in the other album has gone into the file.
     entry.mark.stamp = {};
-    entry.isSelected = entry.awaitsCaption = true;
+    entry.awaitsCaption = true;
+    entry.isSelected = false;  // The user may have selected others since.
     if (to) to->add(std::move(entry));
   };
   unreadable_.clear();  // They may have been looked for under their old names.

@@ -26,6 +26,10 @@ struct PictureForAlbum {
   std::optional<Point> place = {};                     ///< The wished top left corner of its cell.
 };
 
+/// A job saves its pictures while the user does something else, perhaps with the pictures that he has
+/// selected.
+enum class SavedBy { user, job };
+
 /// All albums of the user: their list, the current one, and the pictures on their way into them. It belongs
 /// to the interface thread. Entries follow `followPictures` by themselves, so renaming or trashing an album's
 /// picture needs nothing but `filePicture` or `trashPicture`, and that call.
@@ -107,9 +111,9 @@ class AlbumShelf {
   /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
   void fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder, Transfer transfer,
                       std::function<void()> onSomeTakeNoData = {});
-  /// When the file lies in an album's folder, it gets a selected entry that counts as edited, or its entry is
-  /// renewed. The answer is the album's name, or empty.
-  std::string noteSavedFile(const std::string& path);
+  /// When the file lies in an album's folder, it gets an entry that counts as edited, or its entry is
+  /// renewed. What the user has saved is selected. The answer is the album's name, or empty.
+  std::string noteSavedFile(const std::string& path, SavedBy savedBy = SavedBy::user);
 
   /// Keeps what the user has typed below a picture. A failure has the text for the user.
   Outcome typeCaption(const std::string& path, const std::string& text);

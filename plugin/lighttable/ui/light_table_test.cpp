@@ -331,6 +331,12 @@ TEST_F(LightTableTest, CommandsActOnWhatWasSelectedLast) {
   settle();
   EXPECT_EQ(window->album().count(EblItemFilter::all), 3);
   EXPECT_EQ(selected(), "|saved");
+  window->overview().selectElementByPath(inShoot("a.jpg"));
+  shelf->fileIntoFolder({inShoot("b.jpg")}, folder, Transfer::copy);
+  settle();
+  shelf->noteSavedFile(folder + "b.jpg", SavedBy::job);
+  EXPECT_EQ(window->album().count(EblItemFilter::all), 4);
+  EXPECT_EQ(selected(), "a|");
 }
 
 TEST_F(LightTableTest, TheOverviewFollowsAnAlbumThatIsRenamed) {
