@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "session/picture_stores.h"
 #include "settings/frames/found_values.h"
 #include "settings/frames/frame_check.h"
 #include "settings/stores/presets.h"
@@ -52,6 +53,7 @@ void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t start
 
 void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settings) {
   if (!appStore.isOpen() || fileExists(commonStorePath())) return;
+  nameOlderStoresByPath();
   TaggedRecordFile common = appStore.scratchCopy();
   saveOwnSettings(common, settings);
   if (common.keepAt(commonStorePath()) != StoreStatus::open) return;

@@ -8,7 +8,8 @@ struct PictureSettings;
 // they were when this version first started is kept in a store of its own, so that finished pictures come out
 // as before.
 
-/// Does so unless it is done. Sets get what shapes their pictures, and image types their lasting numbers.
+/// Does so unless it is done. Pictures' stores get the names by which they are found now, sets get what
+/// shapes their pictures, and image types their lasting numbers.
 void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settings);
 /// Gives them to the store of a picture that was saved by such a version.
 void takeCommonRecords(TaggedRecordFile& pictureStore);

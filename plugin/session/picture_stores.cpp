@@ -162,12 +162,14 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     return best->second;
   }
   // Stores of earlier versions count for the path.
+  const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
     if (!store.isOpen() || afterLeaving(store) || ownerOf(store).value_or(picturePath) != picturePath)
       continue;
     const PictureMark mark = markOf(store);
-    const bool isOlder = mark == PictureMark() || (!mark.hasPrint() && isSamePicture(mark, picturePath));
+    const bool isOlder =
+        mark == PictureMark() || (!mark.hasPrint() && isSameButForCaptions(mark.stamp, stamp));
     if (isOlder) return Found{name, false, picturePath, true};
   }
   return std::nullopt;
@@ -266,6 +268,17 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
 
 void noteLeft(const std::string& storeName, AfterLeaving after) {
   changeUnused(storeName, [&](TaggedRecordFile& store) { store.writeRecord(leftType, ownerId, after, ""); });
+}
+
+void nameOlderStoresByPath() {
+  const PictureStores all;
+  for (const std::string& name : all.names()) {
+    const TaggedRecordFile store = openToLook(name);
+    const auto owner = ownerOf(store);
+    if (!owner || markOf(store).hasPrint() || name.starts_with(nameBeforeDigits(*owner))) continue;
+    std::error_code failure;
+    fs::rename(all.pathOf(name), deviceStorePath(newStoreName(*owner, {})), failure);
+  }
 }
 
 std::map<std::string, std::string> listPictureStores() {

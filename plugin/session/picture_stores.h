@@ -73,6 +73,9 @@ enum class AfterLeaving : std::uint8_t { waits = 1, goesOn = 2 };
 /// Where its work goes on in another store, the file's name doesn't lead to it any more.
 void noteLeft(const std::string& storeName, AfterLeaving after);
 
+/// Stores of earlier versions have the first names of their pictures. They are found by the last ones.
+void nameOlderStoresByPath();
+
 /// The stores of all pictures by their paths, each with the file name of its picture.
 std::map<std::string, std::string> listPictureStores();
 /// Deletes the caches of a picture, unless they are in use. Its store stays.

@@ -308,6 +308,24 @@ TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
   }
 }
 
+TEST_F(SessionOfPicture, AStoreOfAnEarlierVersionIsFoundByThePicturesLastName) {
+  FrameSettings frame = session.newFrame();
+  frame.usmStrength = 123;
+  const std::string path = putPicture("renamed.jpg", 300);
+  TaggedRecordFile old;
+  ASSERT_EQ(old.open(deviceStorePath("first.jpg 0123456789abcdef")), StoreStatus::open);
+  old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
+  old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
+  ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close() && session.close().isDone());
+  std::filesystem::remove(getPrefsFolder() + "BL Gemeinsame Korrekturen.prf");
+  // It has got a caption since.
+  std::filesystem::last_write_time(path,
+                                   std::filesystem::last_write_time(path) + std::chrono::microseconds(1));
+  Session next({});
+  ASSERT_TRUE(next.openPicture(path).isDone());
+  EXPECT_EQ(next.frames().front().usmStrength, 123);
+}
+
 TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictures) {
   for (int width = 300; const char* name : {"gone.jpg", "scan.jpg", "tagged.jpg"})
     open(putPicture(name, width += 6));
