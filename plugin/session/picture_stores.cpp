@@ -157,11 +157,16 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const Fit fit(found.isOwn, isAtPath, namesInCommon, timeOf(name));
     if (!best || fit > best->first) best.emplace(fit, std::move(found));
   }
-  if (best) {
-    best->second.left = std::move(left);
-    return best->second;
+  if (!best || !best->second.isOwn) {
+    if (auto older = findOlder(picturePath)) return older;
   }
-  // Stores of earlier versions count for the path.
+  if (!best) return std::nullopt;
+  best->second.left = std::move(left);
+  return best->second;
+}
+
+/// Stores of earlier versions count for the path, and more than the work on a copy.
+std::optional<PictureStores::Found> PictureStores::findOlder(const std::string& picturePath) const {
   const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);

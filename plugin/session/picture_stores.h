@@ -46,6 +46,7 @@ class PictureStores {
   std::string pathOf(const std::string& name) const;
 
  private:
+  std::optional<Found> findOlder(const std::string& picturePath) const;
   std::vector<std::string> newestOfName(const std::string& picturePath) const;
 
   std::string folder_;

@@ -311,7 +311,7 @@ TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
 TEST_F(SessionOfPicture, AStoreOfAnEarlierVersionIsFoundByThePicturesLastName) {
   FrameSettings frame = session.newFrame();
   frame.usmStrength = 123;
-  const std::string path = putPicture("renamed.jpg", 300);
+  const std::string path = copyPicture("renamed.jpg");
   TaggedRecordFile old;
   ASSERT_EQ(old.open(deviceStorePath("first.jpg 0123456789abcdef")), StoreStatus::open);
   old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
@@ -323,7 +323,7 @@ TEST_F(SessionOfPicture, AStoreOfAnEarlierVersionIsFoundByThePicturesLastName) {
                                    std::filesystem::last_write_time(path) + std::chrono::microseconds(1));
   Session next({});
   ASSERT_TRUE(next.openPicture(path).isDone());
-  EXPECT_EQ(next.frames().front().usmStrength, 123);
+  EXPECT_EQ(next.frames().front().usmStrength, 123) << "and not the work on the picture that it is a copy of";
 }
 
 TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictures) {
