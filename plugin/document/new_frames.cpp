@@ -118,8 +118,8 @@ void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orienta
 
 FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
   frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
-  if (!mode.negative || !hasAutomaticExpansion(frame)) return frame;
-  frame.filmParameters = {};
+  if (!mode.negative) return frame;
+  if (hasAutomaticExpansion(frame)) frame.filmParameters = {};
   frame.filmMeasurementMark = 0;
   if (frame.filmMode != 0) frame.filmChannelGains = {};
   return frame;

@@ -95,6 +95,17 @@ TEST_F(PaletteTest, DigitsOnTheWayLeaveNoTraceAndUndoTakesBackTheWholeNumber) {
   EXPECT_EQ(getDlgItemInt(sizes, originalWidthField), 360);
 }
 
+TEST_F(PaletteTest, AFilmThatIsMeasuredWhileANumberIsTypedLeavesNoTraceOfItsDigits) {
+  workbench.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
+  while (session.preferences().General_Measure_Units != MeasureUnit::pixel) click(sizes, sizeUnit);
+  click(sizes, widthLock);
+  typeText(sizes, originalWidthField, "1");
+  workbench.editFrame([](FrameSettings& frame) { frame.filmParameters.front() = {0.25f, 0.5f}; });
+  QTest::keyClicks(sizes.findItem(originalWidthField), "80");
+  EXPECT_EQ(workbench.frame().scanWidth, 0.6);
+  EXPECT_EQ(getDlgItemInt(sizes, outputWidthField), 360);
+}
+
 TEST_F(PaletteTest, ACommandByItsKeyIsNoPartOfTheNumberTypedBeforeIt) {
   constexpr int toolOfKey1 = 40010;
   commands.add(toolOfKey1, {[&](const CommandCall&) {

@@ -4,12 +4,14 @@
 #include <QScopedValueRollback>
 
 #include "colormanagement/separation/separation.h"
+#include "document/new_frames.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/frame_page.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 #include "session/session.h"
+#include "settings/frames/frame_fields.h"
 #include "settings/frames/output_size.h"
 #include "widgets/controls/number_field.h"
 #include "widgets/controls/slider.h"
@@ -104,7 +106,10 @@ Node sizePanel() {
 }  // namespace
 
 SizePanel::SizePanel(MainWorkbench* workbench)
-    : CblDialog(nullptr, {}), workbench_(*workbench), beforeTyping_(workbench->frame()) {
+    : CblDialog(nullptr, {}),
+      workbench_(*workbench),
+      beforeTyping_(workbench->frame()),
+      seen_(beforeTyping_) {
   workbench_.appStore().readRecord(outputLocksType, firstUserRecordId, outputLocks_);
   setContent(sizePanel());
   registerDialogToolTips(*this, framePageTips);
@@ -112,14 +117,7 @@ SizePanel::SizePanel(MainWorkbench* workbench)
   correction_.callOnTimeout(this, &SizePanel::correctTypedField);
 
   connect(workbench, &Workbench::preferencesChanged, this, &SizePanel::followPreferences);
-  connect(workbench, &Workbench::frameChanged, this, [this] {
-    if (!isWriting_) {
-      beforeTyping_ = workbench_.frame();
-      typedField_ = 0;
-      correction_.stop();
-    }
-    showValues();
-  });
+  connect(workbench, &Workbench::frameChanged, this, &SizePanel::followFrame);
   connect(workbench, &MainWorkbench::frameGestureEnded, this, &SizePanel::followDrag);
   connect(&workbench_.feed(), &PreviewFeed::viewChanged, this, &SizePanel::showValues);
   workbench_.setHeldField([this] {
@@ -142,6 +140,21 @@ FrameSize SizePanel::sizeOf(const FrameSettings& frame) const {
                   .equalScales = preferences.Internal_Lock});
   if (workbench_.preview().geometry.isZoomed) size.keepInside(workbench_.preview().geometry.shown);
   return size;
+}
+
+/// While the user types, a film is measured anew. That is no change of the frame that he knows.
+void SizePanel::followFrame() {
+  using F = FrameSettings;
+  const ScanMode& mode = workbench_.picture().mode;
+  const F& frame = workbench_.frame();
+  const F seen = std::exchange(seen_, frame);
+  copyFields<&F::filmParameters, &F::filmChannelGains, &F::filmMeasurementMark>(frame, beforeTyping_);
+  if (!isWriting_ && withoutDerivedValues(seen, mode) != withoutDerivedValues(frame, mode)) {
+    beforeTyping_ = frame;
+    typedField_ = 0;
+    correction_.stop();
+  }
+  showValues();
 }
 
 void SizePanel::onChangeStart(int) {

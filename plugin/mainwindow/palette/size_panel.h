@@ -27,6 +27,7 @@ class SizePanel : public CblDialog {
   void followDrag();
 
   void followPreferences();
+  void followFrame();
   std::optional<double> resolutionUnderKeys() const;
   void showValues();
   void showUnitsAndLocks();
@@ -42,6 +43,7 @@ class SizePanel : public CblDialog {
   /// Each digit of a number starts from the frame before the first, so that "1" on the way to "120" leaves no
   /// trace.
   FrameSettings beforeTyping_;
+  FrameSettings seen_;  ///< the frame at the last `frameChanged`
   bool isWriting_ = false;
   int typedField_ = 0;  ///< keeps the user's text for now
   QTimer correction_;
