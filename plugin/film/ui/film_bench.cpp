@@ -58,6 +58,7 @@ void FilmBench::followPicture() {
   knownOptions_ = measuring();
   measuredHere_.clear();
   outdated_.clear();
+  measuredUnder_.clear();
   announcedRect_ = {};
   samples_ = workbench_.preview().source;
   geometry_ = workbench_.preview().geometry;
@@ -66,9 +67,12 @@ void FilmBench::followPicture() {
   follow();
 }
 
+/// When they become what they were, as after Cancel, the former measurements count again.
 void FilmBench::followOptions() {
-  if (std::exchange(knownOptions_, measuring()) != measuring())
-    for (const FrameSettings& each : workbench_.frames()) outdated_.push_back(each.filmMeasurementMark);
+  const FilmMeasuring former = std::exchange(knownOptions_, measuring());
+  if (former != knownOptions_)
+    for (const FrameSettings& each : workbench_.frames())
+      measuredUnder_.try_emplace(each.filmMeasurementMark, former);
   follow();
 }
 
@@ -98,7 +102,9 @@ void FilmBench::followPreview() {
 }
 
 bool FilmBench::isMeasured(const FrameSettings& frame) const {
-  return isFilmMeasured(frame) && std::ranges::count(outdated_, frame.filmMeasurementMark) == 0;
+  const auto options = measuredUnder_.find(frame.filmMeasurementMark);
+  return isFilmMeasured(frame) && std::ranges::count(outdated_, frame.filmMeasurementMark) == 0 &&
+         (options == measuredUnder_.end() || options->second == knownOptions_);
 }
 
 bool FilmBench::measure(FrameSettings& frame) const {
@@ -119,6 +125,7 @@ void FilmBench::measureFrames() {
     if (!measure(each)) each.filmMeasurementMark = 0;
     if (&picturesToMeasure(each) != &hidden_) measuredHere_.push_back(each.filmMeasurementMark);
     std::erase(outdated_, each.filmMeasurementMark);
+    measuredUnder_.erase(each.filmMeasurementMark);
   }
   if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
   const bool isElsewhere = std::exchange(announcedRect_, frame().frameRect) != frame().frameRect;

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "film/film_stores.h"
@@ -90,6 +91,8 @@ class FilmBench : public QObject {
   FilmMeasuring knownOptions_;
   /// The marks of measurements on what the preview shows, and of those that count no more.
   std::vector<std::uint64_t> measuredHere_, outdated_;
+  /// The options of measurements from before a change of these.
+  std::map<std::uint64_t, FilmMeasuring> measuredUnder_;
   /// What the preview showed last.
   std::weak_ptr<const Image<std::uint16_t>> samples_;
   PreviewGeometry geometry_;

@@ -121,6 +121,11 @@ TEST_F(NegativeDialogTest, AFinishedFilmKeepsItsColorsUntilFrameFilmOrOptionsCha
   expectMeasuredAfter([&] {
     workbench.editPreferences([](PreferencesRecord& options) { options.Auto_AutoFrame_Inset = 20; });
   });
+
+  workbench.changePreferences({});
+  workbench.changeFrame(finished, Refresh::settled);
+  bench->measureFrames();
+  EXPECT_EQ(frame(), finished) << "the options were cancelled";
 }
 
 TEST_F(NegativeDialogTest, TheSidesAreThoseOfAllHistograms) {
