@@ -36,7 +36,8 @@ void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t start
   for (const std::int32_t id : appStore.recordIds(type)) {
     RecordBytes set = appStore.readRecord(type, id).value_or(RecordBytes());
     if (set.size() < startOfFrames + sizeof(FrameSettings)) continue;
-    FrameRecords named{.greyConversion = loadGreyConversionSettings(appStore)};
+    FrameRecords named;
+    named.greyConversion = loadGreyConversionSettings(appStore);
     for (std::size_t at = startOfFrames; at + sizeof(FrameSettings) <= set.size();
          at += sizeof(FrameSettings))
       if (auto frame = readFrameRecord(std::span(set).subspan(at, sizeof(FrameSettings))))

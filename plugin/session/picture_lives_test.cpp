@@ -23,7 +23,7 @@ class PictureLives : public SessionTest, public testing::WithParamInterface<unsi
 
   PictureLives() {
     for (int i = 0; i < contentCount; ++i) putPicture("pool/" + std::to_string(i) + ".jpg", 60 + 6 * i);
-    for (const char* folder : {"a", "b"}) createFolderTree(at(folder));
+    for (const char* folder : {"a", "b"}) EXPECT_TRUE(createFolderTree(at(folder)));
   }
 
   int pick(int count) { return int(random_() % unsigned(count)); }

@@ -102,10 +102,10 @@ TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
     return session.frames().front().usmStrength;
   };
   const auto copyFolder = [&](const std::string& from, const std::string& to) {
-    createFolderTree(at(to));
+    EXPECT_TRUE(createFolderTree(at(to)));
     std::filesystem::copy(at(from), at(to));
   };
-  for (const char* folder : {"disk/Reise", "Album"}) createFolderTree(at(folder));
+  for (const char* folder : {"disk/Reise", "Album"}) EXPECT_TRUE(createFolderTree(at(folder)));
   int strength = 100;
   for (const char* version : {"disk/Reise/farbig.jpg", "disk/Reise/grau.jpg", "Album/farbig.jpg"}) {
     copyPicture(version);
