@@ -165,6 +165,22 @@ TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) 
   }
 }
 
+TEST_F(Window, WhatTheProgramFindsWhileAToolIsOpenDoesNotDivideItsStep) {
+  const auto setStrength = [this](std::int16_t value) {
+    workbench.editFrame([value](FrameSettings& frame) { frame.usmStrength = value; });
+  };
+  const std::int16_t before = workbench.frame().usmStrength;
+  const auto work = [&](const CommandCall&) {
+    setStrength(111);
+    workbench.extendStep([&] { setStrength(222); });
+    setStrength(333);
+  };
+  commands.add(command::gradation, {.run = work, .isTool = true});
+  commands.run(command::gradation);
+  commands.run(command::undo);
+  EXPECT_EQ(workbench.frame().usmStrength, before);
+}
+
 TEST_F(Window, UndoOffersTheWorkOnThePictureWhosePlaceAnotherHasTaken) {
   const std::int16_t plain = workbench.frame().usmStrength;
   workbench.editFrame([](FrameSettings& frame) { frame.usmStrength = 222; });

@@ -258,6 +258,8 @@ void MainWorkbench::undo() {
 }
 
 void MainWorkbench::extendStep(const std::function<void()>& change) {
+  // What comes while a dialog is open, or in a drag, is undone with that.
+  if (!isUserFree()) return change();
   session_.document().beginStep();
   change();
   session_.document().extendStep();
