@@ -227,8 +227,10 @@ TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
 TEST_F(JobFile, ASettingsSetBringsItsConversionToGrey) {
   const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
   const FrameSettings& frame = session.frames().front();
+  FrameRecords named;
+  named.greyConversion = red;
   const NewEntryOptions options{.settingsSet = frame,
-                                .records = {.named = {.greyConversion = red}, .settings = {.greyFilter = 2}}};
+                                .records = {.named = named, .settings = {.greyFilter = 2}}};
   for (const JobEntry& entry :
        {entryOfFrame(session.document(), frame, options),
         FileEntryMaker(session.document(), options).entryOfFile(session.image().path)}) {

@@ -74,7 +74,9 @@ TEST_F(HotFolderOrder, SizeAndCropFollowTheEntry) {
 TEST_F(HotFolderOrder, ASetCountsAsItWasSavedWhateverIsChosenLater) {
   const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
   RecordBytes set = bytesOfRecord(session.frames().front());
-  std::ranges::copy(recordsForSet({.greyConversion = red}, {.greyFilter = 2}), std::back_inserter(set));
+  FrameRecords named;
+  named.greyConversion = red;
+  std::ranges::copy(recordsForSet(named, {.greyFilter = 2}), std::back_inserter(set));
   ASSERT_TRUE(session.appStore().writeRecord(settingsSetType, 200, set, "Grau"));
   options.Special_Colour_Filter = 1;
   entry.settingsId = 200;
