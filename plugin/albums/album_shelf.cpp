@@ -433,8 +433,8 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
 std::string AlbumShelf::noteSavedFile(const std::string& path, SavedBy savedBy) {
   const std::string ownAlbum = nameOfFolder(splitPath(path).folder);
   if (!ownAlbum.empty() && !hasBeenRead(ownAlbum)) {
-    std::vector<std::string>& saved = savedFiles_[ownAlbum];
-    saved.push_back(path);
+    std::vector<SavedFile>& saved = savedFiles_[ownAlbum];
+    saved.emplace_back(path, savedBy);
     if (saved.size() > 1) return ownAlbum;
     listing_.start([folder = folderOf(ownAlbum)](Progress&) { return findAlbumPictures(folder); },
                    [this, ownAlbum](const Outcome&, std::optional<AlbumPictures> pictures) {
@@ -460,10 +460,10 @@ std::string AlbumShelf::noteSavedFile(const std::string& path, SavedBy savedBy) 
 }
 
 void AlbumShelf::noteSavedFiles(const std::string& name, std::optional<AlbumPictures> pictures) {
-  const std::vector<std::string> saved = std::exchange(savedFiles_[name], {});
+  const std::vector<SavedFile> saved = std::exchange(savedFiles_[name], {});
   if (!isDirectory(folderOf(name))) return;
   load(name, std::move(pictures));
-  for (const std::string& path : saved) noteSavedFile(path);
+  for (const auto& [path, savedBy] : saved) noteSavedFile(path, savedBy);
 }
 
 Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {

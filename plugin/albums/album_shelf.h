@@ -6,6 +6,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "albums/album.h"
@@ -164,7 +165,8 @@ class AlbumShelf {
   std::optional<AlbumStep> step_;
   bool isCurrentChanged_ = false, isListChanged_ = false;
   int changes_ = 0;
-  std::map<std::string, std::vector<std::string>> savedFiles_;  ///< by albums that are still being read
+  using SavedFile = std::pair<std::string, SavedBy>;
+  std::map<std::string, std::vector<SavedFile>> savedFiles_;  ///< by albums that are still being read
   QTimer saving_;
   PictureFollower follower_;
   TaskGroup reading_, listing_;

@@ -194,6 +194,16 @@ class GroupCopy {
   PictureRecords& to_;
 };
 
+void followUpright(JobEntry& target, const CopySettingsChoice& choice,
+                   const PreviewOrientation& uprightSource, const PreviewOrientation& uprightTarget) {
+  if (!choice.has(SettingGroup::orientation) && !choice.has(SettingGroup::allGeometry)) return;
+  const auto follow = [&](const PreviewOrientation& copied) {
+    return followOrientation(copied, uprightSource, uprightTarget);
+  };
+  setFrameOrientation(target.frame, follow(orientationOfFrame(target.frame)));
+  if (choice.has(SettingGroup::orientation)) target.orientation = follow(target.orientation);
+}
+
 }  // namespace
 
 void CopySettingsChoice::choose(SettingGroup group, bool isChosen) {
@@ -227,29 +237,21 @@ bool saveCopySettingsChoice(TaggedRecordFile& appStore, const CopySettingsChoice
   return appStore.writeRecord(copyChoiceType, firstUserRecordId, choice, "CopyScanParameters_Preferences");
 }
 
-void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice) {
+void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice,
+                  const PreviewOrientation& uprightSource, const PreviewOrientation& uprightTarget) {
   PictureRecords records = target.records ? PictureRecords(*target.records) : PictureRecords();
   GroupCopy copy(source, target, records);
   for (std::size_t index = 0; index < choice.groups.size(); ++index) {
     const auto group = SettingGroup(index);
     if (choice.has(group)) copy.copy(group);
   }
-  // The turn of the finished picture may have been copied, too.
+  // Which side is the finished picture's width depends on its turn.
+  followUpright(target, choice, uprightSource, uprightTarget);
   copy.copyOutputSize(choice.has(SettingGroup::outputWidth), choice.has(SettingGroup::outputHeight));
   repairFrame(target.frame);
   // An entry that uses the stores goes on doing so, or it would lose its strokes and red eyes.
   if (target.records && records != *target.records) target.keepRecords(std::move(records));
   target.thumbnail = nullptr;
-}
-
-void followUpright(JobEntry& target, const CopySettingsChoice& choice,
-                   const PreviewOrientation& uprightSource, const PreviewOrientation& uprightTarget) {
-  if (!choice.has(SettingGroup::orientation) && !choice.has(SettingGroup::allGeometry)) return;
-  const auto follow = [&](const PreviewOrientation& copied) {
-    return followOrientation(copied, uprightSource, uprightTarget);
-  };
-  setFrameOrientation(target.frame, follow(orientationOfFrame(target.frame)));
-  if (choice.has(SettingGroup::orientation)) target.orientation = follow(target.orientation);
 }
 
 void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device) {

@@ -47,11 +47,9 @@ CopySettingsChoice loadCopySettingsChoice(const TaggedRecordFile& appStore);
 bool saveCopySettingsChoice(TaggedRecordFile& appStore, const CopySettingsChoice& choice);
 
 /// A group takes along the masks and curves that it names. Clone strokes, red eyes and the caption belong to
-/// one picture, and stay. `source` has records.
-void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice);
-/// What was copied of turns and mirroring counts from each picture's own upright position, which cameras
-/// note.
-void followUpright(JobEntry& target, const CopySettingsChoice& choice,
-                   const PreviewOrientation& uprightSource, const PreviewOrientation& uprightTarget);
+/// one picture, and stay. Turns and mirroring count from each picture's own upright position, which cameras
+/// note. `source` has records.
+void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsChoice& choice,
+                  const PreviewOrientation& uprightSource = {}, const PreviewOrientation& uprightTarget = {});
 /// Brings mode, scale and resolution to what the entry's own picture can give.
 void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device);

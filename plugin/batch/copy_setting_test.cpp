@@ -96,9 +96,13 @@ TEST_F(CopySetting, ATurnIsCopiedToPicturesThatWereTakenUpright) {
   const CopySettingsChoice choice = choiceOf({Group::allGeometry});
   const PreviewOrientation held{.quarterTurns = 1};
   setFrameOrientation(target.frame, held);
-  copySettings(source, target, choice);
-  followUpright(target, choice, {}, held);
+  copySettings(source, target, choice, {}, held);
   EXPECT_EQ(orientationOfFrame(target.frame), held);
+  // The finished picture stands upright, and its width is the shorter side of the file's.
+  JobEntry sized = source;
+  copySettings(source, sized, choiceOf({Group::orientation, Group::outputWidth}), {}, held);
+  EXPECT_NEAR(sized.frame.frameRect.height * sized.frame.scaleY,
+              source.frame.frameRect.width * source.frame.scaleX, 0.01);
 }
 
 TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {

@@ -294,7 +294,13 @@ std::vector<std::byte> PictureDocument::captionOf(const FrameSettings& frame) co
 
 bool PictureDocument::writeCaption(std::span<const std::byte> iptc) {
   const std::int32_t replaced = frames_.front().iptcRecordId;
-  if (!writeFrameIptc(frames_.front(), frames_, store_, iptc)) return false;
+  FrameList users = frames_;
+  // Undo may bring back a frame that has had the same caption, and keeps that.
+  lastStep_.changeFrames([&](const FrameList& former) {
+    if (std::ranges::count(former, replaced, &FrameSettings::iptcRecordId) > 1)
+      users.push_back(frames_.front());
+  });
+  if (!writeFrameIptc(frames_.front(), users, store_, iptc)) return false;
   lastStep_.keepCaption(frames_, replaced);
   return true;
 }

@@ -36,7 +36,8 @@ std::optional<PictureWork> LastStep::exchange(PictureWork present) {
   return begun_;
 }
 
-/// A frame is known by its place. One that was moved in the last step is the only one at another.
+/// A frame is known by its place. One that was moved in the last step, or is left of several after a reset,
+/// is the first at another.
 void LastStep::keepCaption(const FrameList& frames, std::int32_t replaced) {
   const FrameSettings& captioned = frames.front();
   const auto isAtPlaceOf = [](const FrameSettings& frame) {
@@ -44,7 +45,7 @@ void LastStep::keepCaption(const FrameList& frames, std::int32_t replaced) {
   };
   changeFrames([&](FrameList& former) {
     auto found = std::ranges::find_if(former, isAtPlaceOf(captioned));
-    if (found == former.end() && former.size() == frames.size()) {
+    if (found == former.end() && former.size() >= frames.size()) {
       found = std::ranges::find_if(former, [&](const FrameSettings& frame) {
         return std::ranges::none_of(frames, isAtPlaceOf(frame));
       });

@@ -271,7 +271,7 @@ TEST_F(Window, UndoExchangesTheLastStepWhateverItHasChanged) {
       {"the conversion to grey", tool([&] {
          saveGreyConversionSettings(workbench.deviceStore(), {.weights = {1, 0, 0}});
        })},
-      {"a camera file's exposure", tool([&] { session.changeRawDevelopment({.exposure = 1}); })},
+      {"a camera file's exposure", tool([&] { session.changeRawDevelopment({.exposure = 1, .gains = {}}); })},
       {"the polarity", tool([&] {
          workbench.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
        })},
@@ -309,6 +309,21 @@ TEST_F(Window, ACaptionIsNotUndoneWithTheStepBeforeIt) {
   commands.run(command::undo);
   expectFrame({0.1, 0.1, 0.4, 0.4});
   EXPECT_EQ(readFrameIptc(workbench.frame(), workbench.deviceStore()), caption(2));
+}
+
+TEST_F(Window, ADeletedFrameComesBackWithItsOwnCaptionAfterItsCopyGotAnother) {
+  const auto caption = [](int byte) { return std::vector(3, std::byte(byte)); };
+  setFrame({0.1, 0.1, 0.4, 0.4});
+  ASSERT_TRUE(session.document().writeCaption(caption(1)));
+  FrameList frames{workbench.frame(), workbench.frame()};
+  frames.back().setUprightRect({0.6, 0.1, 0.4, 0.4});
+  workbench.replaceFrames(frames);
+  QTest::keyClick(canvas(), Qt::Key_Delete);
+  ASSERT_TRUE(session.document().writeCaption(caption(2)));
+  commands.run(command::undo);
+  ASSERT_EQ(workbench.frames().size(), 2U);
+  EXPECT_EQ(readFrameIptc(workbench.frames().front(), workbench.deviceStore()), caption(1));
+  EXPECT_EQ(readFrameIptc(workbench.frames().back(), workbench.deviceStore()), caption(2));
 }
 
 TEST_F(Window, DeletingTheLastFrameAsksAndBeginsAgainUntilItIsUndone) {

@@ -106,6 +106,13 @@ void Session::changePreferences(const PreferencesRecord& changed) {
   document_->followPreferences(former);
 }
 
+void Session::restoreChoicesOfNewPictures(const PreferencesRecord& former) {
+  if (aside_) return;
+  settings_->editPreferences([&](PreferencesRecord& changed) {
+    forPictureSettings([&](auto choice, auto) { changed.*choice = former.*choice; });
+  });
+}
+
 void Session::showOwnSettings() {
   preferences_ = settings_->preferences();
   if (!document_) return;
@@ -150,9 +157,11 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
 
   std::optional<FrameSettings> kept;
   FrameRecords keptRecords;
+  PictureSettings keptSettings;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
     kept = carryOverFrame(frames().front(), image(), next.file.image);
     keptRecords = document_->recordsOf({*kept});
+    keptSettings = document_->ownSettings();
   }
   if (!keepEdits(options)) return Outcome::cancelled();
   former_.reset();
@@ -163,6 +172,11 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   addRecentImage(appStore(), {storeName_, file});
   document_ =
       PictureDocument(settings_, std::move(next.file), assignment, std::move(store), kept, keptRecords);
+  if (kept && !next.store) {
+    document_->changeOwnSettings(keptSettings);
+    saveGreyConversionSettings(deviceStore(), keptRecords.greyConversion);
+    document_->extendStep();
+  }
   showOwnSettings();
   if (next.store) document_->followName(next.store->picturePath);
   formerWork_.reset();

@@ -60,6 +60,9 @@ class Session {
     edit(changed);
     changePreferences(changed);
   }
+  /// The open picture may have other choices than those that new ones begin with. After Cancel, both are as
+  /// before.
+  void restoreChoicesOfNewPictures(const PreferencesRecord& former);
   ToolSwitches& toolSwitches() { return toolSwitches_; }
   /// The number in the name that is proposed for the next frame without one.
   int& untitledCount() { return untitledCount_; }

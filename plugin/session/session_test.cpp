@@ -678,6 +678,11 @@ TEST_F(SessionOfPicture, AFinishedPictureKeepsWhatIsChangedForOthers) {
   EXPECT_EQ(orderNow().records, finished.records);
   EXPECT_EQ(orderNow().settings, finished.settings);
   EXPECT_EQ(session.preferences().Special_Colour_Filter, 1);
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.General_Keep_Setting = true; });
+  open(putPicture("alike.jpg", 320));
+  EXPECT_EQ(orderNow().records.greyConversion.weights, red.weights) << "the next one was to be like this one";
+  EXPECT_EQ(orderNow().settings.picture, finished.settings.picture);
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.General_Keep_Setting = false; });
   ASSERT_TRUE(deleteStoredMask(session.appStore(), correctionMaskType, "Himmel"));
   session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_Light = 9; });
   ASSERT_TRUE(session.close().isDone());

@@ -68,8 +68,10 @@ bool JobEditor::edit(QWidget* owner, int position) {
     });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
-  if (outcome.isDone()) show(entry, std::move(file), around.typedCaption);
-  return outcome.isDone();
+  if (!outcome.isDone()) return false;
+  stepsBefore_ = job_.list().entries.at(position).automaticSteps();
+  show(entry, std::move(file), around.typedCaption);
+  return true;
 }
 
 void JobEditor::show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption) {
@@ -151,9 +153,8 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
                                const CopySettingsChoice& choice) {
   JobEntry source = shownEntry();
   // Those that have run to show it are still to run for the others.
-  const JobEntry& listed = job_.list().entries[editedPosition()];
-  source.imageAutomaticFirst |= listed.imageAutomaticFirst;
-  source.findFramesFirst |= listed.findFramesFirst;
+  source.imageAutomaticFirst |= stepsBefore_.imageAutomatic;
+  source.findFramesFirst |= stepsBefore_.findFrame;
   std::vector<JobEntry> targets;
   for (const int position : positions)
     if (position != editedPosition()) targets.push_back(job_.list().entries.at(position));
@@ -162,15 +163,16 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
                          workbench_.session().document().image().exifOrientation)](Progress& progress) {
     for (int done = 0; JobEntry & target : targets) {
       progress.report(done++, std::ssize(targets));
-      copySettings(source, target, choice);
-      requireEntryFits(target);
-      // An entry whose file can't be read just now keeps the size that it was given.
+      // An entry whose file can't be read just now keeps the turn and the size that it was given.
+      std::optional<SourceImage> image;
       (void)attempt([&] {
         const std::string path = sourcePathOf(target, around.openPicture);
-        const SourceImage image = glanceAtSourceImage(path, around.settings.runSettings());
-        followUpright(target, choice, upright, orientationFromExifCode(image.exifOrientation));
-        revalidateOutputSize(target.frame, image.device);
+        image = glanceAtSourceImage(path, around.settings.runSettings());
       });
+      copySettings(source, target, choice, upright,
+                   image ? orientationFromExifCode(image->exifOrientation) : upright);
+      requireEntryFits(target);
+      if (image) revalidateOutputSize(target.frame, image->device);
     }
   };
   const Outcome outcome = attempt([&] {

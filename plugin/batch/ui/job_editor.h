@@ -55,5 +55,6 @@ class JobEditor : public QObject {
   OpenJob& job_;
   FormerView formerView_;
   EntryId edited_ = 0;
-  JobEntry unchanged_;  ///< The main window showed this when the entry was loaded, or stored last.
+  AutomaticSteps stepsBefore_;  ///< The entry had these when it was loaded, and they have run since.
+  JobEntry unchanged_;          ///< The main window showed this when the entry was loaded, or stored last.
 };

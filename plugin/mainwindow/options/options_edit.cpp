@@ -78,12 +78,13 @@ void OptionsEdit::publish() {
 
 OptionsEdit::State OptionsEdit::copyState() const {
   const Session& session = workbench_.session();
-  return {options_, session.document().work(), session.profileAssignment()};
+  return {options_, session.settings().preferences(), session.document().work(), session.profileAssignment()};
 }
 
 void OptionsEdit::restore(const State& state) {
   options_ = state.options;
   publish();
+  workbench_.session().restoreChoicesOfNewPictures(state.ofNewPictures);
   workbench_.session().assignProfile(state.assignment);
   workbench_.takeWork(state.work);
   showAll();
