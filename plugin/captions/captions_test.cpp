@@ -29,6 +29,13 @@ class Captions : public PicturesTest {
     writeCaptions(changes, progress, report);
     return report;
   }
+  static TaggedRecordFile storeFor(const std::string& path) {
+    const PicturePrint print = readPicturePrint(path).value();
+    TaggedRecordFile store;
+    EXPECT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
+    claimStore(store, path, print);
+    return store;
+  }
   std::string shell(const std::string& command) const {
     return outputOf("cd '" + at("") + "' && " + command);
   }
@@ -156,10 +163,7 @@ TEST_F(Captions, LeaveThePicturesInTheOrderOfTheirDates) {
 
 TEST_F(Captions, LeaveAPictureItsOwnStoreUnderItsNextName) {
   const std::string path = putPicture("a.jpg");
-  const PicturePrint print = readPicturePrint(path).value();
-  TaggedRecordFile store;
-  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
-  claimStore(store, path, print);
+  TaggedRecordFile store = storeFor(path);
   ASSERT_TRUE(store.close());
   EXPECT_TRUE(write({path}, captionBlock("Hafen")).failures.empty());
   std::filesystem::rename(path, at("b.jpg"));
@@ -251,10 +255,7 @@ TEST_F(Captions, ReplaceTheAuthorAndTheCopyrightThatTheCameraHasWritten) {
 
 TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
   const std::string path = putPicture("a.jpg", "Hafne");
-  const PicturePrint print = readPicturePrint(path).value();
-  TaggedRecordFile store;
-  ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
-  claimStore(store, path, print);
+  TaggedRecordFile store = storeFor(path);
   FrameList frames(1);
   importIptcForCurrentFrame(frames, store, findIptcForFile(path));
   ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
@@ -264,6 +265,7 @@ TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
   write({path}, {});
   EXPECT_TRUE(CaptionFinder().findForOutput({path}).isEmpty()) << "a deleted caption stays deleted";
 
+  write({path}, captionBlock("Hafne"));
   ASSERT_EQ(store.open(deviceStorePath(PictureStores().find(path)->name)), StoreStatus::open);
   CblIptcBlock edited = captionBlock("Hafne");
   edited.setFirstValue(Iptc::byline, "Anna");
@@ -272,6 +274,28 @@ TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
   write({path}, captionBlock("Kai"));
   const CblIptcBlock printed = CaptionFinder().findForOutput({path});
   EXPECT_EQ(printed.firstValue(Iptc::caption) + " " + printed.firstValue(Iptc::byline), "Kai Anna");
+}
+
+TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
+  for (const std::string name : {"a.jpg", "camera.nef"}) {
+    const std::string path = at(name);
+    std::filesystem::rename(putPicture(name == "a.jpg" ? "b.jpg" : "b.tif"), path);
+    TaggedRecordFile store = storeFor(path);
+    FrameList frames(1);
+    ASSERT_TRUE(writeFrameIptc(frames.front(), frames, store, captionBlock("Anna Hubr").serialise()));
+    ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
+    ASSERT_TRUE(store.close());
+    for (const std::string text : {"Anna Huber", ""}) {
+      const CaptionChange change{path, CaptionFinder().find({path}).ofFile, captionBlock(text)};
+      ASSERT_FALSE(change.before.isEmpty());
+      Progress progress;
+      CaptionReport report;
+      writeCaptions({&change, 1}, progress, report);
+      EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock(text)) << name;
+      const TaggedRecordFile followed = PictureStores().open(path);
+      EXPECT_EQ(CblIptcBlock(readFrameIptc(frames.front(), followed)), captionBlock(text)) << name;
+    }
+  }
 }
 
 TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {

@@ -14,7 +14,13 @@ constexpr RecordType frameIptcType = "IPTF";
 /// own; empty when there are none.
 std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 
-/// Gives them to the picture's only frame, unless it has its own.
+/// What counted as the file's caption last, as long as the file itself says the same as then. So a frame
+/// doesn't lose what was edited in a caption that stands in an album.
+std::vector<std::byte> lastIptcOfFile(TaggedRecordFile& deviceStore, std::vector<std::byte> inFile);
+
+/// The file says this by now. The frames' captions follow it but for what was edited here.
+void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data);
+/// The same, and the picture's only frame gets the caption unless it has its own.
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 

@@ -128,6 +128,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
       store_(std::move(store)),
       ownSettings_(loadOwnSettings(store_).value_or(settings_->runSettings().picture)) {
   dropUnnamedRecords(store_);
+  file_.iptc = lastIptcOfFile(store_, std::move(file_.iptc));
   changeRawDevelopment(loadRawSettings(store_, image().raw.development));
   file_.image.mode = loadScanMode(store_, device());
   changePolarity(preferences().Internal_Negative);

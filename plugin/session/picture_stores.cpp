@@ -259,9 +259,13 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
   noteStorePath(store, picturePath);
 }
 
-void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath) {
+void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
+                         const std::function<void(TaggedRecordFile& store)>& change) {
   if (!before || !before->isOwn) return;
-  changeUnused(before->name, [&](TaggedRecordFile& store) { noteNewFile(store, picturePath); });
+  changeUnused(before->name, [&](TaggedRecordFile& store) {
+    noteNewFile(store, picturePath);
+    if (change) change(store);
+  });
 }
 
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -64,8 +65,9 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
 /// The file has another name, or was written anew, and has the same picture.
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The program has written a closed picture's file anew, with another caption or turn. Its own store, which
-/// was found before that, goes on with it.
-void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath);
+/// was found before that, goes on with it, and takes this change.
+void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
+                         const std::function<void(TaggedRecordFile& store)>& change = {});
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 

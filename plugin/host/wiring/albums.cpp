@@ -22,7 +22,7 @@ class WiredAlbums : public QObject {
     };
     connect(&workbench, &Workbench::preferencesChanged, this,
             [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
-    const auto takeCaption = [this, &workbench] { takeTypedCaption(workbench.session(), shelf); };
+    const auto takeCaption = [this, &workbench] { followTypedCaption(workbench.session(), shelf); };
     connect(&workbench, &Workbench::pictureChanged, this, takeCaption);
     takeCaption();
     const auto albumOfOpenPicture = [this, &session = workbench.session()] {

@@ -68,8 +68,11 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
 /// Other pictures follow their files when they are opened next.
 void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
   const std::string path = workbench.session().image().path;
-  if (std::ranges::count(changes, path, &CaptionChange::path) == 0) return;
+  const auto change = std::ranges::find(changes, path, &CaptionChange::path);
+  if (change == changes.end()) return;
   noteNewFile(workbench.session().deviceStore(), path);
+  // What was shown as the file's caption may have been typed for a frame.
+  followFileIptc(workbench.session().deviceStore(), change->before.serialise());
   workbench.session().document().followFile(path);
   showOpenPictureAnew(workbench);
 }
@@ -110,12 +113,6 @@ TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string
 static std::vector<std::byte> captionTypedBelow(AlbumShelf& shelf, const std::string& path) {
   const TypedCaption typedCaption = captionsTypedBelow(shelf, {path});
   return typedCaption ? typedCaption(path) : std::vector<std::byte>();
-}
-
-void takeTypedCaption(Session& session, AlbumShelf& shelf) {
-  if (session.isPictureAside()) return;
-  const auto caption = captionTypedBelow(shelf, session.image().path);
-  if (!caption.empty()) session.document().importCaption(caption);
 }
 
 void followTypedCaption(Session& session, AlbumShelf& shelf) {

@@ -15,10 +15,7 @@ void wireCaptions(MainWorkbench& workbench);
 /// Looks up what was typed below these pictures in their albums. Each caption comes with the other data of
 /// its file.
 TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths);
-/// The open picture's frames take what was typed below it in its album, unless they have captions of their
-/// own.
-void takeTypedCaption(Session& session, AlbumShelf& shelf);
-/// The same after it was typed, changed or deleted while the picture was open.
+/// The open picture's frames take what stands below it in its album by now, but for what was edited here.
 void followTypedCaption(Session& session, AlbumShelf& shelf);
 /// What `editIptcOfSelection` and `runMoveAndRename` need of the program.
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf);
