@@ -214,8 +214,8 @@ TEST_F(DeliverToFile, DescribesThePictureWithTheFramesCaption) {
   for (const auto& [name, type] : {std::pair("out.jpg", EblSaveType::jpeg), {"new.tif", EblSaveType::tiff}}) {
     for (const auto& [text, author] : {std::pair("neu", "neu"), {"", "Kamera"}}) {
       std::filesystem::remove(at(name));
-      const FileTarget target{.path = at(name), .type = type, .iptc = saying(text)};
-      ASSERT_EQ(deliverToFile(order, target, progress_).reason, "");
+      const FileTarget file{.path = at(name), .type = type, .iptc = saying(text)};
+      ASSERT_EQ(deliverToFile(order, file, progress_).reason, "");
       const OutputMetadata written = readSourceMetadata(at(name));
       const TagEntry* description = written.sourceTags.findTag(Tag::imageDescription);
       EXPECT_EQ(description ? description->text() : "", text) << name;

@@ -16,6 +16,7 @@
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
+#include "session/recent_images.h"
 #include "settings/stores/store_files.h"
 
 namespace fs = std::filesystem;

@@ -212,11 +212,11 @@ TEST_F(HotFolders, AWeekLeavesEveryOriginalOnceAndEveryResultOnce) {
       entry.archiveFolder = archive, entry.errorFolder = errorFolder;
       std::multiset<std::string> dropped, kept;
       int count = 0;
-      for (int session = 0; session < 14; ++session) {
+      for (int half = 0; half < 14; ++half) {
         start({entry});
         drop("in/1.jpg", *dropped.insert(scan + std::to_string(1000 + count++)));
         letFilesRest();
-        if (session % 2 != 0) pass(3min);
+        if (half % 2 != 0) pass(3min);
       }
       start({entry});
       letFilesRest();

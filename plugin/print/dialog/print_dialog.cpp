@@ -24,6 +24,7 @@
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/standard/progress_window.h"
 #include "widgets/windows/popup.h"
 #include "widgets/windows/program_windows.h"
 

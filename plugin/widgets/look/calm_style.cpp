@@ -4,6 +4,7 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDockWidget>
+#include <QEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QScrollBar>
