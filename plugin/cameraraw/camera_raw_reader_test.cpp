@@ -353,8 +353,8 @@ TEST_F(CameraRawReaderTest, TagsAreFoundWhereEachFormatKeepsThem) {
   for (const std::string& path :
        {at("a.dng"), put("b.crw"), put("c.raf", std::string(84, ' ') + "\0\0\0\x58"s + jpeg),
         put("d.mrw", "\0MRM\0\0\1\0\0PRD\0\0\0\2..\0TTW\0\0\0\0"s + tiff),
-        put("e.cr3",
-            "\0\0\0\x10"s + "ftypcrx \0\0\0\1\0\0"s + length + "CMT1"s + tiff + "\0\0\0\x0B" + "CMT2???"s)}) {
+        put("e.cr3", "\0\0\0\x10"s + "ftypcrx \0\0\0\1\0\0"s + length + "CMT1"s + tiff + "\0\0\0\x0B"s +
+                         "CMT2???"s)}) {
     const CblTagDirectory tags = RawMetadata(path).tagsOfDevelopedPicture(camera);
     ASSERT_TRUE(tags.hasTag(makeTag)) << path;
     EXPECT_EQ(tags.findTag(makeTag)->text(), "Testwerk");
