@@ -6,6 +6,7 @@
 #include "mainwindow/preview/measuring_tool.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "mainwindow/preview/tool_stack.h"
+#include "settings/preferences.h"
 #include "widgets/input/held_keys.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "mainwindow/main_workbench.h"
 #include "pipeline/run_order.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "settings/stores/window_records.h"
 #include "widgets/look/artwork.h"
 #include "widgets/standard/notices.h"

@@ -2,6 +2,7 @@
 
 #include "mainwindow/main_workbench.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/controls/combo_items.h"
 #include "widgets/dialog_items.h"
 #include "widgets/edit.h"

@@ -13,6 +13,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "platform/string_table.h"
+#include "settings/preferences.h"
 #include "widgets/input/drops.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/input/modal_scope.h"
