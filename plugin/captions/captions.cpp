@@ -59,8 +59,11 @@ std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, cons
     const auto store = stores.find(change.path);
     const Outcome outcome = attempt([&] { results[index].place = writeCaption(change); });
     if (outcome.hasFailed()) results[index] = {CaptionPlace::refused, outcome.reason};
-    // Another program may just be writing its own picture there.
-    if (!outcome.isDone() || results[index].place == CaptionPlace::otherPicture) return;
+    if (results[index].place == CaptionPlace::otherPicture) return;
+    // Another program may just be writing its own picture there. A file that is only write-protected has the
+    // caption in the program's store.
+    const bool isAsRead = change.readAs && readFileStamp(change.path) == change.readAs->stamp;
+    if (!outcome.isDone() && !isAsRead) return;
     followRewrittenFile(store, change.path, [&](TaggedRecordFile& own) { followCaption(own, change); });
   };
   if (changes.size() == 1) return write(0), results;
