@@ -83,7 +83,7 @@ struct BrightSamples {
 }  // namespace
 
 int RawFile::Stream::read(void* target, size_t size, size_t count) {
-  const int got = LibRaw_file_datastream::read(target, size, count);
+  const int got = LibRaw_bigfile_datastream::read(target, size, count);
   if (got <= 0 && size > 0 && count > 0) ++emptyReads_;
   return got;
 }

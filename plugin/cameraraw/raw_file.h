@@ -51,9 +51,9 @@ class RawFile : private LibRaw {
   float unbalancing(int channel) const;
 
   /// LibRaw's unpackers for some makers don't notice that the file ends before its samples do.
-  class Stream : public LibRaw_file_datastream {
+  class Stream : public LibRaw_bigfile_datastream {
    public:
-    using LibRaw_file_datastream::LibRaw_file_datastream;
+    using LibRaw_bigfile_datastream::LibRaw_bigfile_datastream;
     int read(void* target, size_t size, size_t count) override;
     /// How often the file had ended before.
     int emptyReads() const { return emptyReads_; }
