@@ -12,7 +12,6 @@
 #include "imagefiles/tags/iptc_fields.h"
 #include "imagefiles/tags/stored_iptc.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "imagefiles/tiff/tiff_copy.h"
 #include "imagefiles/tiff/tiff_reader.h"
 #include "platform/files/new_file.h"
 #include "platform/files/plain_file.h"
@@ -166,7 +165,11 @@ void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
   }
   const AppendedDirectory directory = appendDirectory(old.directory(), tags, old.byteOrder(), stream.size());
   copy.writeFrom(source, 0, stream.size());
-  writeNewDirectory(copy, directory, old.byteOrder(), linkToMainImage(old));
+  copy.write(directory.bytes);
+  ByteWriter position(old.byteOrder());
+  position.u32(directory.position);
+  copy.seek(linkToMainImage(old));
+  copy.write(position.written());
 }
 
 /// Camera files are never written to, whatever they look like.

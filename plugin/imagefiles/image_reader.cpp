@@ -335,7 +335,3 @@ MetadataBlocks CblImageReader::readMetadataBlocks() {
     blocks.iptc = std::move(iptc->data);
   return blocks;
 }
-
-bool CblImageReader::replaceMetadataBlocks(const MetadataBlocks&, const std::string&) {
-  return false;
-}

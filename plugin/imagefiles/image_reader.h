@@ -183,8 +183,6 @@ class CblImageReader {
 
   std::optional<ImageResource> getImageResource(int id);
   MetadataBlocks getMetadataBlocks();
-  /// Writes a copy of a TIFF file with these blocks in place of its own; empty ones change nothing.
-  virtual bool replaceMetadataBlocks(const MetadataBlocks& blocks, const std::string& targetPath);
 
  protected:
   /// Reads what `info` holds, the profile and everything that `decodeRows` needs.

@@ -9,8 +9,8 @@
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
 
-/// Asks a reader for everything that it can say about a file in memory, and has it changed. Pixels are read
-/// of pictures up to `mostPixels`.
+/// Asks a reader for everything that it can say about a file in memory. Pixels are read of pictures up to
+/// `mostPixels`.
 template <class Reader, std::int64_t mostPixels = 1 << 22>
 int readEverything(const std::uint8_t* data, std::size_t size) {
   const auto bytes = reinterpret_cast<const std::byte*>(data);
@@ -30,7 +30,6 @@ int readEverything(const std::uint8_t* data, std::size_t size) {
                                    {Tag::gpsPointer, 2},
                                    {Tag::printImageMatching, 1}};
   reader.readExifFields(fields);
-  reader.replaceMetadataBlocks({.description = "text"}, "/nowhere/copy.tif");
   if (result != ReaderResult::done) return 0;
 
   const ImageInfoRecord& info = reader.info();

@@ -3,13 +3,11 @@
 #include <gmock/gmock.h>
 
 #include <array>
-#include <filesystem>
 
 #include "imagefiles/tags/exif_texts.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
-#include "platform/files/files.h"
 #include "platform/files/temporary_file.h"
 #include "platform/string_table.h"
 
@@ -37,12 +35,6 @@ const std::array<TemporaryFile, 2>& taggedFiles() {
     return made;
   }();
   return files;
-}
-
-std::string exiftool(const std::string& options, const std::string& path) {
-  const TemporaryFile output("exiftool.txt");
-  EXPECT_EQ(std::system(("exiftool -s3 -n " + options + " " + path + " > " + output.path()).c_str()), 0);
-  return readTextFile(output.path()).value_or("");
 }
 
 TEST(TiffMetadata, ReadsTheTagsOfAllDirectories) {
@@ -85,24 +77,6 @@ TEST(TiffMetadata, ReadsTheBlocksOfImageEditors) {
     Bitmap large(61, 40, 24);
     EXPECT_FALSE(reader->drawThumbnail(large, ThumbnailSource::embeddedOnly));
   }
-}
-
-TEST(TiffMetadata, CopiesTheFileWithNewBlocks) {
-  const TemporaryFile both("both.tif"), copy("copy.tif");
-  runProgram("tiffcp " + taggedFiles()[1].path() + " " + taggedFiles()[0].path() + " " + both.path());
-  runProgram("exiftool -overwrite_original -n -GPSLatitude=52.5 " + both.path());
-  const auto reader = openReader(both.path());
-  const TestPicture picture = readPicture(*reader);
-
-  MetadataBlocks blocks = openReader(taggedFiles()[0].path())->getMetadataBlocks();
-  blocks.description = "Ein Text, der nicht in den Eintrag passt";
-  blocks.imageResources = {};
-  ASSERT_TRUE(reader->replaceMetadataBlocks(blocks, copy.path()));
-  EXPECT_EQ(exiftool("-a -ImageDescription -Caption-Abstract -GPSLatitude", copy.path()),
-            blocks.description + "\n" + blocks.description + "\nAbend\nAbend\n52.5\n");
-  EXPECT_EQ(exiftool("-Validate", copy.path()).front(), '0') << "errors, warnings";
-  EXPECT_EQ(readPicture(*openReader(copy.path())), picture);
-  EXPECT_FALSE(reader->replaceMetadataBlocks(blocks, "/nowhere/copy.tif"));
 }
 
 }  // namespace

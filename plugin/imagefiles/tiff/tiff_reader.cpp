@@ -5,7 +5,6 @@
 
 #include "imagefiles/tags/stored_iptc.h"
 #include "imagefiles/tags/tag_numbers.h"
-#include "imagefiles/tiff/tiff_copy.h"
 #include "imaging/image.h"
 #include "imaging/parallel_rows.h"
 #include "platform/files/paths.h"
@@ -350,8 +349,4 @@ MetadataBlocks CblTiffReader::readMetadataBlocks() {
   blocks.iptc = readStoredIptc(*file).bytes;
   blocks.imageResources = readImageResources();
   return blocks;
-}
-
-bool CblTiffReader::replaceMetadataBlocks(const MetadataBlocks& blocks, const std::string& targetPath) {
-  return copyWithNewMetadata(stream(), blocks, targetPath);
 }

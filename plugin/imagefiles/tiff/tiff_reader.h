@@ -14,7 +14,6 @@ class CblTiffReader : public CblImageReader {
   using CblImageReader::CblImageReader;
 
   bool isReducedImage() const override { return reducedImage_; }
-  bool replaceMetadataBlocks(const MetadataBlocks& blocks, const std::string& targetPath) override;
 
  protected:
   ImageInfoRecord parseInfo() override;
