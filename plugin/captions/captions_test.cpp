@@ -91,11 +91,15 @@ TEST_F(Captions, KeepFurtherPicturesOfAJpegFileReachable) {
                                     firstLength - indexStart, 0U})
     index.u32(field);
   const std::string contents(reinterpret_cast<const char*>(index.written().data()), index.size());
-  put("two.jpg", "\xFF\xD8" + jpegSegment('\xE2', contents) + rest + second);
+  const auto print =
+      readPicturePrint(put("two.jpg", "\xFF\xD8" + jpegSegment('\xE2', contents) + rest + second));
   for (const char* caption : {"ein langer Text", "kurz"}) {
     EXPECT_TRUE(write({at("two.jpg")}, captionBlock(caption)).failures.empty());
     shell("exiftool -b -PreviewImage two.jpg | cmp - second.jpg");
+    EXPECT_EQ(readPicturePrint(at("two.jpg")), print);
   }
+  shell("exiftool -q -m -overwrite_original -all= two.jpg");
+  EXPECT_EQ(readPicturePrint(at("two.jpg")), print);
 }
 
 TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {

@@ -95,28 +95,18 @@ ByteReader readerAt(CblFileStream& file, std::int64_t position, std::uint64_t co
   return ByteReader(room, order);
 }
 
-/// The pixels end where other pictures may follow, and before that nothing says how long they are.
-void addJpegPixels(Hash& hash, CblFileStream& file) {
+FileParts pixelsOfJpeg(CblFileStream& file) {
   constexpr std::uint8_t firstFrame = 0xC0, lastFrame = 0xCF;
   constexpr std::uint8_t noFrames[] = {0xC4, 0xC8, 0xCC};
-  constexpr std::string_view endOfImage = "\xFF\xD9";
-  const JpegSegments segments(file);
+  JpegSegments segments(file);
+  FileParts parts;
   for (const JpegSegment& segment : segments.list) {
     if (segment.marker >= firstFrame && segment.marker <= lastFrame &&
         !std::ranges::count(noFrames, segment.marker))
-      add(hash, segments.readContents(segment));
+      parts.push_back({segment.position, std::int64_t(segment.length)});
   }
-  const std::int64_t start = segments.scanPosition();
-  const auto readPieces = [&](std::int64_t count) {
-    return readBytesAt(file, start, std::uint64_t(std::min(file.size() - start, count * pieceSize)));
-  };
-  std::vector<std::byte> pixels = readPieces(piecesOfPhotograph);
-  bool isDrawn = false;
-  for (auto rest = std::span(pixels); std::ssize(rest) >= pieceSize; rest = rest.subspan(pieceSize))
-    isDrawn |= hasNoNoise(rest.first(pieceSize));
-  if (isDrawn) pixels = readPieces(piecesOfDrawing);
-  const std::string_view text(reinterpret_cast<const char*>(pixels.data()), pixels.size());
-  add(hash, std::span(pixels).first(std::min(text.find(endOfImage), text.size())));
+  parts.push_back({segments.scanPosition(), segments.endOfPixels() - segments.scanPosition()});
+  return parts;
 }
 
 FileParts partsOf(const TiffMetadata& file) {
@@ -243,6 +233,7 @@ FileParts pixelsOfMrw(CblFileStream& file) {
 }
 
 FileParts findPixels(CblFileStream& file, std::string_view start) {
+  if (start.starts_with("\xFF\xD8")) return pixelsOfJpeg(file);
   if (start.substr(6).starts_with("HEAPCCDR")) return pixelsOfCrw(file);
   if (start.starts_with("IIU")) return pixelsOfRw2(file);
   if (start.starts_with(std::string_view("\0MRM", 4))) return pixelsOfMrw(file);
@@ -264,7 +255,6 @@ void addPicture(Hash& hash, CblFileStream& file) {
   std::string start(reinterpret_cast<const char*>(first.data()), first.size());
   start.resize(longestStart);
   try {
-    if (start.starts_with("\xFF\xD8")) return addJpegPixels(hash, file);
     if (const FileParts pixels = findPixels(file, start); lengthOf(pixels) > 0)
       return addParts(hash, file, pixels);
   } catch (const DataError&) {

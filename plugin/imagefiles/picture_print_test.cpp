@@ -14,16 +14,23 @@
 
 namespace {
 
+/// No JPEG marker stands in it.
+std::vector<std::byte> noise(unsigned seed, std::size_t size) {
+  std::mt19937 random(seed);
+  std::vector<std::byte> bytes(size);
+  for (std::byte& value : bytes) value = std::byte(random() % 0xFF);
+  return bytes;
+}
+
+const std::vector<std::byte> jpegStart = bytesOfText("\xFF\xD8\xFF\xDA");
+
 class PicturePrintTest : public FolderTest {
  protected:
   std::string path = at("scan.tif");
 
   /// Writes a file that no reader knows.
   PictureMark markOf(unsigned seed, std::size_t size) {
-    std::mt19937 random(seed);
-    std::vector<std::byte> contents(size);
-    for (std::byte& value : contents) value = std::byte(random());
-    EXPECT_TRUE(writeFile(path, contents));
+    EXPECT_TRUE(writeFile(path, noise(seed, size)));
     return markPicture(path).value();
   }
 };
@@ -56,9 +63,27 @@ TEST_F(PicturePrintTest, StaysWhenOtherProgramsWriteTagsAndDiffersForOtherPixels
   }
 }
 
+TEST_F(PicturePrintTest, StaysWhateverFollowsAJpegPicture) {
+  ASSERT_TRUE(writeTestPicture(EblSaveType::jpeg, {.width = 60, .height = 40}, path).isDone());
+  const auto print = readPicturePrint(path);
+  ASSERT_TRUE(writeTextFile(path, *readTextFile(path) + std::string(100'000, ' ') + "a film"));
+  EXPECT_EQ(readPicturePrint(path), print);
+}
+
+TEST_F(PicturePrintTest, TellsVariantsOfAPhotographApartThatDifferAtTheirEnd) {
+  for (const auto& start : {std::vector<std::byte>(), jpegStart}) {
+    std::vector<std::byte> picture = start;
+    std::ranges::copy(noise(1, 3'000'000), std::back_inserter(picture));
+    ASSERT_TRUE(writeFile(path, picture));
+    const auto print = readPicturePrint(path);
+    std::ranges::copy(noise(2, 100'000), picture.end() - 100'000);
+    ASSERT_TRUE(writeFile(path, picture));
+    EXPECT_NE(readPicturePrint(path), print);
+  }
+}
+
 TEST_F(PicturePrintTest, TellsDrawnPagesApartThatDifferInOneLine) {
   constexpr std::size_t size = 5'000'000, lineHeight = 30'000;
-  const std::vector<std::byte> jpegStart = bytesOfText("\xFF\xD8\xFF\xDA");
   for (const auto& start : {std::vector<std::byte>(), jpegStart}) {
     std::vector<PicturePrint> prints;
     for (const std::size_t line : {2'000'000, 3'111'111, 4'222'222}) {

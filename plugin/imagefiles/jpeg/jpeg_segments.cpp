@@ -102,6 +102,30 @@ std::vector<std::uint32_t> JpegSegments::furtherPictureTypes() {
   return types;
 }
 
+std::int64_t JpegSegments::secondPicturePosition() try {
+  JpegSegment* index = findPictureIndex();
+  if (!index) return stream_.size();
+  const std::vector<std::byte> contents = readContents(*index);
+  const PictureEntries entries(contents);
+  ByteReader in(contents, entries.order);
+  in.seek(entries.first + PictureEntries::size + PictureEntries::offsetField);
+  return index->position + std::int64_t(PictureEntries::identifier.size() + in.u32());
+} catch (const DataError&) {
+  return 0;
+}
+
+/// Nobody notes this place. Searching for the end mark means reading the whole file, so the place where it
+/// mostly stands comes first.
+std::int64_t JpegSegments::endOfPixels() {
+  constexpr std::uint16_t endOfImage = 0xFFD9;
+  const std::int64_t likely = std::min(secondPicturePosition(), stream_.size());
+  const auto isEnd = [&] {
+    return ByteReader(readBytesAt(stream_, likely - 2, 2), ByteOrder::big).u16() == endOfImage;
+  };
+  if (likely > scanPosition_ + 2 && isEnd()) return likely;
+  return findBytes(stream_, scanPosition_, "\xFF\xD9").value_or(stream_.size());
+}
+
 /// The index counts its offsets from its own place. The first picture has none, and its length changes.
 void JpegSegments::moveFurtherPictures() try {
   JpegSegment* index = findPictureIndex();

@@ -54,9 +54,12 @@ class JpegSegments {
   /// Writes what stands in front of the pixels, which begin at `scanPosition` of the old file.
   void writeSegments(NewFile& file) const;
   std::int64_t scanPosition() const { return scanPosition_; }
+  /// The picture's pixels end here. Smaller copies, films and notes of the camera may follow.
+  std::int64_t endOfPixels();
 
  private:
   JpegSegment* findPictureIndex();
+  std::int64_t secondPicturePosition();
   void moveFurtherPictures();
 
   CblFileStream& stream_;
