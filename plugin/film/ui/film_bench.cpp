@@ -67,12 +67,11 @@ void FilmBench::followPicture() {
   follow();
 }
 
-/// When they become what they were, as after Cancel, the former measurements count again.
+/// The user judges the current frame by them, and the others are finished. When the options become what they
+/// were, as after Cancel, the former measurement counts again.
 void FilmBench::followOptions() {
   const FilmMeasuring former = std::exchange(knownOptions_, measuring());
-  if (former != knownOptions_)
-    for (const FrameSettings& each : workbench_.frames())
-      measuredUnder_.try_emplace(each.filmMeasurementMark, former);
+  if (former != knownOptions_) measuredUnder_.try_emplace(frame().filmMeasurementMark, former);
   follow();
 }
 
