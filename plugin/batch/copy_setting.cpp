@@ -71,6 +71,7 @@ class GroupCopy {
         return copyNegativeMode();
       case filmExpansion:
         copy<&F::filmParameters, &F::filmConversionFlag>();
+        to_.settings.filmTolerance = from_.settings.filmTolerance;
         return copyNegativeMode();
       case outputWidth:
       case outputHeight:

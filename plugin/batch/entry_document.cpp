@@ -250,7 +250,7 @@ void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCapt
     document.adoptRecords(entry.records->named, frames);
   } else {
     copyStoredRecords(document, stored);
-    document.changeOwnSettings(loadOwnSettings(stored).value_or(document.ownSettings()));
+    document.changeOwnSettings(loadOwnSettings(stored, document.ownSettings()));
   }
   // A profile that the user has chosen for a dropped file before counts more than the last answer for
   // another.

@@ -244,7 +244,7 @@ TEST_F(JobFile, RecordsOfVersionsWithMoreOrFewerChoicesAreRead) {
   std::vector<std::byte> bytes = bytesOfRecords(records);
   bytes.insert(bytes.end(), 8, std::byte{1});
   EXPECT_EQ(readPictureRecords(bytes), records);
-  bytes.resize(bytes.size() - 9);
+  bytes.resize(bytes.size() - 8 - sizeof(records.settings.filmTolerance) - 1);
   EXPECT_EQ(readPictureRecords(bytes).settings, (PictureSettings{.greyFilter = 2, .softMaskWidth = 0.5}));
 }
 

@@ -25,7 +25,7 @@ void forKeptColors(const Use& use) {
 }
 
 /// Every picture keeps these, in a job or not. They are stored in this order, so a new one stands last; a
-/// picture that was stored before has its default.
+/// picture that was stored before begins with the last choice, as new ones do.
 template <class Use>
 void forPictureSettings(const Use& use) {
   using P = PreferencesRecord;
@@ -35,4 +35,5 @@ void forPictureSettings(const Use& use) {
   use(&P::Special_iKPR_IR_GammaPositive, &S::infraredGammaPositive);
   use(&P::Special_iKPR_IR_GammaNegative, &S::infraredGammaNegative);
   use(&P::Internal_DSC_Expert_Mode_On, &S::isDustExpert);
+  use(&P::Special_NegAuto_Highlight, &S::filmTolerance);
 }

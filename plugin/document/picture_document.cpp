@@ -11,6 +11,7 @@
 #include "document/picture_records.h"
 #include "document/stored_mode.h"
 #include "film/film_stores.h"
+#include "film/negative_conversion.h"
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
@@ -126,7 +127,7 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
       file_(std::move(file)),
       assignment_(std::move(assignment)),
       store_(std::move(store)),
-      ownSettings_(loadOwnSettings(store_).value_or(settings_->runSettings().picture)) {
+      ownSettings_(loadOwnSettings(store_, settings_->runSettings().picture)) {
   dropUnnamedRecords(store_);
   file_.iptc = lastIptcOfFile(store_, std::move(file_.iptc));
   changeRawDevelopment(loadRawSettings(store_, image().raw.development));
@@ -190,6 +191,7 @@ void PictureDocument::loadFrames(const std::function<FrameSettings()>& first) {
     validateFrames(frames_, frameRules());
     noteNothingSet(frames_.front());
   }
+  adoptFilms(loadOwnFilms(store_), frames_);
   importCaption(file_.iptc);
 }
 
@@ -231,9 +233,32 @@ bool PictureDocument::save() {
 bool PictureDocument::keepRecords() {
   const TaggedRecordFile& common = settings_->appStore();
   const auto keepsMasks = [&](const FrameSettings& frame) { return keepMasks(frame, store_, common); };
-  return saveOwnSettings(store_, ownSettings_) &&
+  return saveOwnSettings(store_, ownSettings_) && keepFilms() &&
          saveGreyConversionSettings(store_, loadGreyConversionSettings(store_, common)) &&
          std::ranges::all_of(frames_, keepsMasks);
+}
+
+/// Those that can't be read just now stay as they were, like those of another mode's frames.
+bool PictureDocument::keepFilms() {
+  if (!mode().negative) return true;
+  FilmProfiles films = loadOwnFilms(store_);
+  for (const FrameSettings& frame : frames_)
+    if (auto curves = settings_->films().findFilmCurveSet(filmChoiceOf(frame)))
+      films[filmChoiceOf(frame)] = std::move(*curves);
+  return saveOwnFilms(store_, films);
+}
+
+void PictureDocument::adoptFilms(const FilmProfiles& from, FrameList& frames) const {
+  for (FrameSettings& frame : frames) {
+    const auto film = from.find(filmChoiceOf(frame));
+    const bool isMeasured = isFilmMeasured(frame);
+    // Without a choice of the user's, a new frame has one of the program's films.
+    if (film == from.end() || (frame.filmProfileId == 0 && !isMeasured)) continue;
+    const FilmChoice own = settings_->films().adoptFilm(film->first, film->second);
+    if (own == film->first) continue;
+    setFilmChoice(frame, own);
+    if (isMeasured) markFilmMeasured(frame);
+  }
 }
 
 void PictureDocument::adoptRecords(const FrameRecords& from, FrameList& frames) {
@@ -241,13 +266,9 @@ void PictureDocument::adoptRecords(const FrameRecords& from, FrameList& frames) 
   if (!from.masks.empty()) (void)keepRecords();
   std::map<std::string, std::string> names;
   for (const auto& [name, mask] : from.masks) names[name] = adoptMask(store_, name, mask);
-  for (FrameSettings& frame : frames) {
+  for (FrameSettings& frame : frames)
     renameMasks(frame, [&](const std::string& name) { return names.contains(name) ? names[name] : name; });
-    // Without a choice of the user's, the frame has one of the program's films.
-    const auto film = from.films.find(filmChoiceOf(frame));
-    if (frame.filmProfileId != 0 && film != from.films.end())
-      setFilmChoice(frame, settings_->films().adoptFilm(film->first, film->second));
-  }
+  adoptFilms(from.films, frames);
 }
 
 std::map<std::string, std::optional<StoredMask>> PictureDocument::masksOf(
@@ -319,13 +340,14 @@ std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile
   FrameRules rules = frameRules();
   rules.imageResolution = 0;  // The frames count in inches of the other picture.
   if (!loadFrameList(work.frames, store, mode(), rules, {})) return std::nullopt;
+  adoptFilms(loadOwnFilms(store), work.frames);
   for (FrameSettings& frame : work.frames) {
     copyPictureRecords({}, frame);
     frame.iptcRecordId = frames_.front().iptcRecordId;
   }
   work.masks = masksOf(work.frames, store);
   work.greyConversion = loadGreyConversionSettings(store, settings_->appStore());
-  work.settings = loadOwnSettings(store).value_or(ownSettings_);
+  work.settings = loadOwnSettings(store, ownSettings_);
   turnFrames(work.frames, work.orientation, uprightAsBefore(work.orientation, store, image()));
   return work;
 }

@@ -133,6 +133,8 @@ class PictureDocument {
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
   bool keepRecords();
+  bool keepFilms();
+  void adoptFilms(const FilmProfiles& from, FrameList& frames) const;
   std::string filmSource() const;
 
   std::shared_ptr<const UserSettings> settings_;

@@ -15,8 +15,8 @@ namespace {
 constexpr std::string_view recordsMark = "BLJR";
 constexpr std::int32_t recordsVersion = 1;
 constexpr std::size_t hashDigits = 32;
-constexpr RecordType ownSettingsType = "PicS";
-constexpr std::int32_t ownSettingsId = 16000;
+constexpr RecordType ownSettingsType = "PicS", ownFilmsType = "PicF";
+constexpr std::int32_t ownRecordId = 16000;
 
 void writeBlock(ByteWriter& out, std::span<const std::byte> block) {
   out.u32(std::uint32_t(block.size()));
@@ -58,6 +58,24 @@ std::map<std::string, StoredMask> readMasks(ByteReader& in) {
   return masks;
 }
 
+void writeFilms(ByteWriter& out, const FilmProfiles& films) {
+  out.u32(std::uint32_t(films.size()));
+  for (const auto& [film, curves] : films) {
+    writeText(out, film.source);
+    out.i32(film.id);
+    writeBlock(out, filmCurveSetRecord(curves));
+  }
+}
+
+FilmProfiles readFilms(ByteReader& in) {
+  FilmProfiles films;
+  for (std::uint32_t count = in.u32(); count > 0; --count) {
+    const FilmChoice film{readText(in), in.i32()};
+    films[film] = required(readFilmCurveSet(readBlock(in)));
+  }
+  return films;
+}
+
 /// The binding names all records, so that a new one can't be forgotten.
 void writeNamedRecords(ByteWriter& out, const FrameRecords& records) {
   const auto& [masks, redEyeMasks, cloneStrokes, greyConversion, calibration, films] = records;
@@ -68,12 +86,7 @@ void writeNamedRecords(ByteWriter& out, const FrameRecords& records) {
     out.i32(id);
     writeBlock(out, serializeCloneStrokes(strokes));
   }
-  out.u32(std::uint32_t(films.size()));
-  for (const auto& [film, curves] : films) {
-    writeText(out, film.source);
-    out.i32(film.id);
-    writeBlock(out, filmCurveSetRecord(curves));
-  }
+  writeFilms(out, films);
   out.record(greyConversion);
 }
 
@@ -85,10 +98,7 @@ FrameRecords readNamedRecords(ByteReader& in) {
     const std::int32_t id = in.i32();
     records.cloneStrokes[id] = required(parseCloneStrokes(readBlock(in)));
   }
-  for (std::uint32_t count = in.u32(); count > 0; --count) {
-    const FilmChoice film{readText(in), in.i32()};
-    records.films[film] = required(readFilmCurveSet(readBlock(in)));
-  }
+  records.films = readFilms(in);
   in.record(records.greyConversion);
   repairGreyConversionSettings(records.greyConversion);
   return records;
@@ -100,9 +110,8 @@ std::vector<std::byte> bytesOfSettings(const PictureSettings& settings) {
   return out.take();
 }
 
-/// What the bytes of another version lack has its default.
-PictureSettings readPictureSettings(ByteReader& in) {
-  PictureSettings settings;
+/// What the bytes of an earlier version lack stays as it is in `settings`.
+PictureSettings readPictureSettings(ByteReader& in, PictureSettings settings = {}) {
   constexpr std::uint8_t blueFilter = 3;
   constexpr double widestSoftMask = 1, lowestGamma = 0.1, highestGamma = 3;
   forPictureSettings([&](auto, auto value) {
@@ -116,6 +125,7 @@ PictureSettings readPictureSettings(ByteReader& in) {
   settings.softMaskWidth = std::clamp<double>(settings.softMaskWidth, 0, widestSoftMask);
   for (double* gamma : {&settings.infraredGammaPositive, &settings.infraredGammaNegative})
     *gamma = std::clamp(*gamma, lowestGamma, highestGamma);
+  settings.filmTolerance = std::clamp(settings.filmTolerance, 0.f, 1.f);
   return settings;
 }
 
@@ -156,17 +166,36 @@ PictureRecords readPictureRecords(std::span<const std::byte> bytes) {
   return records;
 }
 
-std::optional<PictureSettings> loadOwnSettings(const TaggedRecordFile& store) try {
-  const auto record = store.readRecord(ownSettingsType, ownSettingsId);
-  if (!record) return std::nullopt;
+bool hasOwnSettings(const TaggedRecordFile& store) {
+  return store.getRecordSize(ownSettingsType, ownRecordId).has_value();
+}
+
+PictureSettings loadOwnSettings(const TaggedRecordFile& store, const PictureSettings& otherwise) try {
+  const auto record = store.readRecord(ownSettingsType, ownRecordId);
+  if (!record) return otherwise;
   ByteReader in(*record);
-  return readPictureSettings(in);
+  return readPictureSettings(in, otherwise);
 } catch (const DataError&) {
-  return std::nullopt;
+  return otherwise;
 }
 
 bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings) {
-  return store.writeRecord(ownSettingsType, ownSettingsId, bytesOfSettings(settings), "");
+  return store.writeRecord(ownSettingsType, ownRecordId, bytesOfSettings(settings), "");
+}
+
+FilmProfiles loadOwnFilms(const TaggedRecordFile& store) try {
+  const auto record = store.readRecord(ownFilmsType, ownRecordId);
+  if (!record) return {};
+  ByteReader in(*record);
+  return readFilms(in);
+} catch (const DataError&) {
+  return {};
+}
+
+bool saveOwnFilms(TaggedRecordFile& store, const FilmProfiles& films) {
+  ByteWriter out;
+  writeFilms(out, films);
+  return store.writeRecord(ownFilmsType, ownRecordId, out.take(), "");
 }
 
 RecordsFile::RecordsFile(PictureRecords records)

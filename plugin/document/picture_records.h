@@ -31,9 +31,15 @@ std::vector<std::byte> bytesOfRecords(const PictureRecords& records);
 /// Throws `DataError`.
 PictureRecords readPictureRecords(std::span<const std::byte> bytes);
 
-/// The choices in a picture's own store. A picture without them is new, or was saved by an earlier version.
-std::optional<PictureSettings> loadOwnSettings(const TaggedRecordFile& store);
+/// A picture without choices in its own store is new, or was saved by an earlier version.
+bool hasOwnSettings(const TaggedRecordFile& store);
+/// Those that the store lacks are as in `otherwise`.
+PictureSettings loadOwnSettings(const TaggedRecordFile& store, const PictureSettings& otherwise);
 bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings);
+
+/// The films as the picture's frames were last seen with them: an import may replace those of the program.
+FilmProfiles loadOwnFilms(const TaggedRecordFile& store);
+bool saveOwnFilms(TaggedRecordFile& store, const FilmProfiles& films);
 
 /// The records with their file in the job's folder. That is named by a hash of its contents, so entries share
 /// it and it never changes.

@@ -51,7 +51,6 @@ RunSettings runSettingsOf(const PreferencesRecord& preferences) {
                      .changesUnprocessed = preferences.General_GammaForKST},
           .picture = pictureSettingsOf(preferences),
           .automatic = automaticSettingsOf(preferences),
-          .filmTolerance = preferences.Special_NegAuto_Highlight,
           .scalesSmoothly = preferences.General_Interpolation,
           .largePreviewFactor = preferences.General_Large_Prescan,
           .scratchFolder = preferences.General_Scratch_Disk,

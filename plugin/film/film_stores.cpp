@@ -94,11 +94,16 @@ bool CblFilmProfileSet::mayExist(const FilmChoice& film) {
          adopted_.contains(film);
 }
 
-FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
-  if (const auto draft = drafts_.find(film); draft != drafts_.end()) return draft->second;
+std::optional<FilmCurveSet> CblFilmProfileSet::findFilmCurveSet(const FilmChoice& film) {
   if (const auto adopted = adopted_.find(film); adopted != adopted_.end()) return adopted->second;
   for (const RecordType type : {filmRecordType, formerFilmType})
-    if (auto stored = readProfile(storeForTypeCode(film.source), type, film.id)) return *stored;
+    if (auto stored = readProfile(storeForTypeCode(film.source), type, film.id)) return stored;
+  return std::nullopt;
+}
+
+FilmCurveSet CblFilmProfileSet::loadFilmCurveSet(const FilmChoice& film) {
+  if (const auto draft = drafts_.find(film); draft != drafts_.end()) return draft->second;
+  if (const auto stored = findFilmCurveSet(film)) return *stored;
   const auto factory = std::ranges::find(factoryFilms(), film.id, &FactoryFilm::id);
   return factory != factoryFilms().end() ? factory->curves : loadFilmCurveSet({film.source, standardFilmId});
 }
@@ -132,8 +137,10 @@ FilmChoice CblFilmProfileSet::adoptFilm(const FilmChoice& film, const FilmCurveS
   TaggedRecordFile::Changes changes(store);
   const int id = nextUserFilmId(store, isMonochrome);
   const RecordBytes record = filmCurveSetRecord(curves);
+  const std::string name = film.id < firstUserFilmId ? store.getRecordName(filmRecordType, film.id) : "";
   // The number is given as to any other film, so that it is never given again.
-  if (id <= highestFilmId && store.writeRecord(filmRecordType, id, record, "Film eines anderen Rechners") &&
+  if (id <= highestFilmId &&
+      store.writeRecord(filmRecordType, id, record, name.empty() ? "Film eines anderen Rechners" : name) &&
       retireRecord(store, filmRecordType, formerFilmType, id) && changes.save())
     return {film.source, id};
   adopted_[film] = curves;

@@ -9,7 +9,8 @@
 #include "settings/stores/record_store.h"
 
 /// A number stands for the same curves for ever, so a negative keeps its film. What the user deletes or
-/// replaces only leaves the lists, and goes on as a former film.
+/// replaces only leaves the lists, and goes on as a former film. An import replaces films of the program
+/// under their numbers; pictures bring their own along, see `CblFilmProfileSet::adoptFilm`.
 constexpr RecordType filmRecordType = "NgFm", formerFilmType = "OldF";
 
 /// A set that only reads takes no store away from the one that writes.
@@ -38,13 +39,15 @@ class CblFilmProfileSet {
   bool isFormer(const FilmChoice& film) {
     return storeForTypeCode(film.source).getRecordSize(formerFilmType, film.id).has_value();
   }
-  /// The draft, if there is one. A missing or damaged profile gives the standard one.
+  /// Gives nothing when the profile is missing or damaged, or its store can't be read.
+  std::optional<FilmCurveSet> findFilmCurveSet(const FilmChoice& film);
+  /// The draft, if there is one. Without its profile a film has the standard one.
   FilmCurveSet loadFilmCurveSet(const FilmChoice& film);
   /// Curves that are being edited stand in for the stored ones until `dropDraft`.
   void setDraft(const FilmChoice& film, FilmCurveSet curves) { drafts_ = {{film, std::move(curves)}}; }
   void dropDraft() { drafts_.clear(); }
-  /// For a film that comes with a picture, perhaps from another computer: gives the number that it has here,
-  /// which is a new one unless its curves are known.
+  /// For a film that comes with a picture, perhaps from another computer or from before an import: gives the
+  /// number that it has here, which is a new one unless its curves are known.
   FilmChoice adoptFilm(const FilmChoice& film, const FilmCurveSet& curves);
 
   /// Takes the place of the user's profile of this name, `origin` before any other, or adds one of its source

@@ -14,7 +14,8 @@ struct PictureSettings {
   double softMaskWidth = 0;     ///< 0 to 1
   /// Dust is sought in the infrared channel at these gammas.
   double infraredGammaPositive = 1.8, infraredGammaNegative = 1.8;
-  bool isDustExpert = false;  ///< the layers of dust removal use what their dialog shows to experts only
+  bool isDustExpert = false;       ///< the layers of dust removal use what their dialog shows to experts only
+  float filmTolerance = 0.00016f;  ///< see `FilmMeasuring`
 
   bool operator==(const PictureSettings&) const = default;
 };
@@ -25,7 +26,6 @@ struct RunSettings {
   GammaSettings gammas = {};
   PictureSettings picture = {};
   AutomaticSettings automatic = {};
-  float filmTolerance = 0.00016f;  ///< see `FilmMeasuring`
   bool scalesSmoothly = true;
   int largePreviewFactor = 1;
   std::string scratchFolder = {};

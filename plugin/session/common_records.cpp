@@ -67,7 +67,7 @@ void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settin
 }
 
 void takeCommonRecords(TaggedRecordFile& pictureStore) {
-  if (loadOwnSettings(pictureStore)) return;
+  if (hasOwnSettings(pictureStore)) return;
   TaggedRecordFile common;
   TaggedRecordFile::Changes changes(pictureStore);
   for (const bool isFilm : {false, true}) {
@@ -84,9 +84,8 @@ void takeCommonRecords(TaggedRecordFile& pictureStore) {
       pictureStore.writeRecord(type, id, *frame, pictureStore.getRecordName(type, id));
     }
   }
-  const auto settings = loadOwnSettings(common);
-  if (!settings) return;
+  if (!hasOwnSettings(common)) return;
   saveGreyConversionSettings(pictureStore, loadGreyConversionSettings(common));
-  saveOwnSettings(pictureStore, *settings);
+  saveOwnSettings(pictureStore, loadOwnSettings(common, {}));
   (void)changes.save();  // The next saving tries again.
 }

@@ -12,6 +12,9 @@
 #include "document/new_frames.h"
 #include "document/picture_records.h"
 #include "document/stored_mode.h"
+#include "film/factory_films.h"
+#include "film/film_stores.h"
+#include "film/negative_conversion.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
 #include "pipeline/image_run.h"
@@ -653,6 +656,7 @@ void chooseForPicture(Session& session, std::uint8_t filter, const GreyConversio
     preferences.Special_Colour_Filter = filter;
     preferences.Internal_DSC_Expert_Mode_On = filter != 0;
     preferences.General_Size_SoftMask = filter / 10.0;
+    preferences.Special_NegAuto_Highlight = filter / 10000.f;
   });
   ASSERT_TRUE(saveGreyConversionSettings(session.deviceStore(), grey) &&
               saveGreyConversionSettings(session.appStore(), grey) &&
@@ -694,6 +698,30 @@ TEST_F(SessionOfPicture, AFinishedPictureKeepsWhatIsChangedForOthers) {
   ASSERT_TRUE(next.openPicture(putPicture("new.jpg", 330)).isDone());
   EXPECT_EQ(next.preferences().Special_Colour_Filter, 3) << "not that of an old one that was looked at";
   EXPECT_EQ(next.orderFor(next.frames().front()).records.greyConversion.weights, blue.weights);
+}
+
+TEST_F(SessionOfPicture, AFinishedNegativeKeepsAFilmOfTheProgramThatAnImportReplaces) {
+  const FilmChoice standard{std::string(otherFilmSource), standardFilmId};
+  const auto curvesNow = [&] {
+    const RunOrder order = session.orderFor(session.frames().front());
+    return order.records.films.at(filmChoiceOf(order.frame));
+  };
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
+  setFilmChoice(session.frames().front(), standard);
+  markFilmMeasured(session.frames().front());
+  const FilmCurveSet former = curvesNow(), newer{makeLinearFilmCurve(5)};
+  open(putPicture("other.jpg", 300));
+  TaggedRecordFile file;
+  file.open(at("films.prf"));
+  file.writeRecord("NgFz", standardFilmId, filmCurveSetRecord(newer), "<Standard>");
+  ASSERT_EQ(session.films().importFilmProfiles(file, otherFilmSource), 1);
+  EXPECT_EQ(curvesNow(), newer);
+
+  open(at("picture.jpg"));
+  EXPECT_EQ(curvesNow(), former);
+  EXPECT_TRUE(isFilmMeasured(session.frames().front()));
+  open(at("other.jpg"));
+  EXPECT_EQ(curvesNow(), newer);
 }
 
 TEST_F(SessionOfPicture, APictureOfAnEarlierVersionKeepsWhatWasCommonThen) {

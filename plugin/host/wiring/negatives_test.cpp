@@ -27,4 +27,26 @@ TEST_F(WiredNegatives, TheChoiceMeasuresTheFilmAndOpensTheDialogAndClosingThatEn
   EXPECT_FALSE(dialog->isVisible());
 }
 
+TEST_F(WiredNegatives, AToleranceChangesTheCurrentFrameAloneAndUndoTakesItBack) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  FrameSettings second = workbench.furtherFrame();
+  second.setUprightRect({0.2, 0.2, 0.5, 0.5});
+  workbench.replaceFrames({workbench.frame(), second});
+  palette.negatives.choose(true);
+  waitForPreview();
+  session.document().beginStep();
+  const FrameSettings before = workbench.frame(), other = workbench.frames().back();
+  const float tolerance = workbench.preferences().Special_NegAuto_Highlight;
+
+  workbench.editPreferences([](PreferencesRecord& changed) { changed.Special_NegAuto_Highlight = 0.001f; });
+  ASSERT_TRUE(QTest::qWaitFor([&] { return workbench.frame().filmParameters != before.filmParameters; }));
+  EXPECT_EQ(workbench.frames().back(), other);
+  EXPECT_NE(session.orderFor(before).settings.picture.filmTolerance, tolerance);
+  workbench.undo();
+  EXPECT_EQ(session.orderFor(before).settings.picture.filmTolerance, tolerance);
+  waitForPreview();
+  EXPECT_EQ(workbench.frame(), before);
+}
+
 }  // namespace

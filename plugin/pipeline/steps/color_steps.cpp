@@ -100,7 +100,7 @@ FilmConversion filmConversionOf(const RunOrder& order) {
 Negative negativeOf(const RunOrder& order, const PreviewPictures& pictures) {
   const RunSettings& settings = order.settings;
   return {pictures,
-          {settings.filmTolerance, settings.automatic.marginPercent, settings.picture.greyFilter},
+          {settings.picture.filmTolerance, settings.automatic.marginPercent, settings.picture.greyFilter},
           filmConversionOf(order),
           order.image.device.isHighBit};
 }
