@@ -44,6 +44,7 @@ class MotifDialog : public CorrectionDialog {
             workbench, {.title = stringText(Text::motifTitle), .tips = motifTips, .position = motifPosition}),
         automatic_(std::move(automatic)),
         preset_(presetOfFrame(workbench)),
+        presetBefore_(preset_),
         presetEdit_(
             [this]() -> auto& { return preset_; }, [this](const MotifPreset& preset) { tryOut(preset); }) {
     keepWithFrame([this] {
@@ -57,6 +58,8 @@ class MotifDialog : public CorrectionDialog {
   }
 
   int chosenType() const {
+    // Running the automatic again would replace what the user has corrected by hand since.
+    if (preset_ == presetBefore_ && frame() == frameBefore()) return motif::custom;
     const UserMotifs motifs = loadUserMotifs(workbench().appStore());
     const auto found = std::ranges::find_if(
         motifs, [this](const UserMotif& each) { return !each.isFormer && each.preset == preset_; });
@@ -128,7 +131,7 @@ class MotifDialog : public CorrectionDialog {
   void reset() override { presetEdit_.set({.isUsed = {1, 1, 1, 1}}); }
 
   ImageAutomatic automatic_;
-  MotifPreset preset_;
+  MotifPreset preset_, presetBefore_;
   Edit<MotifPreset> presetEdit_;
   PresetList* list_ = nullptr;
 };

@@ -62,6 +62,16 @@ TEST_F(MotifDialogTest, OkChoosesTheSavedTypeWithTheseValuesAndKeepsOthersWithou
   EXPECT_LE(green().contrast, 15);
 }
 
+TEST_F(MotifDialogTest, OkWithoutAChangeKeepsWhatWasCorrectedByHand) {
+  ASSERT_TRUE(savePreset(bench.appStore(), motifPresetType, "Hart",
+                         bytesOfRecord(MotifPreset{.values = {30, 0, 0, 0}, .isUsed = {1, 1, 1, 1}})));
+  choose(motif::firstOfUser);
+  bench.editFrame([](FrameSettings& frame) { frame.toneBlocks[2].midtones = 7; });
+  const FrameSettings corrected = bench.frame();
+  choose(motif::custom, [](CblDialog& dialog) { click(dialog, okCommand); });
+  EXPECT_EQ(bench.frame(), corrected);
+}
+
 TEST_F(MotifDialogTest, AFrameKeepsItsTypeWhenThatIsReplacedAndAnotherIsDeleted) {
   const MotifPreset soft{.values = {-30, 0, 0, 0}}, hard{.values = {30, 0, 0, 0}};
   TaggedRecordFile& store = bench.appStore();
