@@ -19,10 +19,10 @@ constexpr int largestFactor = 8;
 constexpr int rowsAtATime = 64;  ///< between two reports
 
 CacheFile usualCache(const RunOrder& order, const PreviewCaches& caches, bool isZoomed) {
-  return {isZoomed ? caches.zoomed : caches.whole, CacheForm::usual, order.image.path};
+  return {isZoomed ? caches.zoomed : caches.whole, CacheForm::usual, order.image.path, order.image.stamp};
 }
 CacheFile largeCache(const RunOrder& order, const PreviewCaches& caches) {
-  return {caches.large, CacheForm::large, order.image.path};
+  return {caches.large, CacheForm::large, order.image.path, order.image.stamp};
 }
 
 /// Only whole pixels can be read, and under a strong zoom half of one is a long way on the screen.

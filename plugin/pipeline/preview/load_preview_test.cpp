@@ -133,6 +133,15 @@ TEST_F(LoadPreview, CacheOfAnotherFileOfTheSameSecondIsIgnored) {
   EXPECT_THROW(load(), WorkFailed);
 }
 
+/// A scanner writes the next picture under the same name while the cache of this one waits for the disk.
+TEST_F(LoadPreview, ACacheNeverShowsAnotherPictureThanItsFile) {
+  const PreviewPictures former = load();
+  const RunOrder formerOrder = order;
+  open([](int, int) { return Color{0.2, 0.4, 0.6}; });
+  writePreviewCaches(formerOrder, former, caches);
+  EXPECT_NEAR(load().source->view().plane(15, 1)[15], 0.4 * 65535, 2);
+}
+
 TEST_F(LoadPreview, DamagedCachesAreRebuilt) {
   const PreviewPictures whole = load();
   writePreviewCaches(order, whole, caches);

@@ -1,7 +1,5 @@
 #include "pipeline/preview/preview_cache.h"
 
-#include <sys/stat.h>
-
 #include <array>
 #include <bit>
 #include <cmath>
@@ -59,16 +57,17 @@ std::uint32_t hashOf(const std::string& text) {
   return hash != 0 ? hash : 1;
 }
 
-std::optional<ImageFileStamp> getImageFileStamp(const std::string& path) {
-  struct stat status {};
+std::optional<ImageFileStamp> getImageFileStamp(const CacheFile& file) {
+  constexpr std::int64_t second = 1'000'000'000;
+  if (!file.pictureStamp) return std::nullopt;
+  const std::time_t seconds = file.pictureStamp->changed / second;
   std::tm time{};
-  if (stat(path.c_str(), &status) != 0 || gmtime_r(&status.st_mtim.tv_sec, &time) == nullptr)
-    return std::nullopt;
+  if (gmtime_r(&seconds, &time) == nullptr) return std::nullopt;
   return ImageFileStamp{
       {toShort(time.tm_year + 1900), toShort(time.tm_mon + 1), toShort(time.tm_mday), toShort(time.tm_hour),
        toShort(time.tm_min), toShort(time.tm_sec)},
-      hashOf(path + '\n' + std::to_string(status.st_size) + '\n' + std::to_string(status.st_mtim.tv_sec) +
-             '.' + std::to_string(status.st_mtim.tv_nsec))};
+      hashOf(file.picturePath + '\n' + std::to_string(file.pictureStamp->size) + '\n' +
+             std::to_string(seconds) + '.' + std::to_string(file.pictureStamp->changed % second))};
 }
 
 std::int64_t rowBytes(int width) {
@@ -91,7 +90,7 @@ std::optional<CachedArea> readHeader(CblFileStream& stream, const ImageFileStamp
 
 /// Leaves the stream at the first row.
 std::optional<CachedArea> openCache(const CacheFile& file, CblFileStream& stream) {
-  const auto stamp = getImageFileStamp(file.picturePath);
+  const auto stamp = getImageFileStamp(file);
   stream.setPath(file.path);
   if (file.path.empty() || !stamp || !stream.openForReading()) return std::nullopt;
   return file.form == CacheForm::usual ? readHeader<UsualHeader>(stream, *stamp)
@@ -168,7 +167,7 @@ std::optional<Image<std::uint16_t>> readPreviewCacheFile(const CacheFile& file, 
 
 bool writePreviewCacheFile(const CacheFile& file, const DoubleRect& area,
                            const Image<std::uint16_t>& samples) {
-  const auto stamp = getImageFileStamp(file.picturePath);
+  const auto stamp = getImageFileStamp(file);
   if (file.path.empty() || !stamp) return false;
   const int width = samples.width(), height = samples.rows();
   if (file.form == CacheForm::large)

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "imaging/image.h"
+#include "platform/files/file_stamp.h"
 #include "platform/geometry.h"
 #include "platform/progress.h"
 
@@ -18,6 +19,8 @@ struct CacheFile {
   std::string path;
   CacheForm form;
   std::string picturePath;
+  /// Of the file whose pixels these are. By now another picture may stand there.
+  std::optional<FileStamp> pictureStamp;
 };
 
 struct CachedArea {
