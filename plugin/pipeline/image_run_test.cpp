@@ -4,6 +4,7 @@
 #include <future>
 
 #include "pipeline/source/multi_sampling.h"
+#include "pipeline/steps/output_space.h"
 #include "pipeline/test_orders.h"
 #include "platform/record_text.h"
 
@@ -88,6 +89,25 @@ TEST_F(ImageRun, ConvertsFromThePicturesProfileAndToThatOfTheOutput) {
   order.settings.colors.outputColor = OutputColor::rgb;
   order.image.profile = standardProfile(StandardProfile::grey);
   EXPECT_THROW(run<Word>(order), WorkFailed);
+}
+
+TEST_F(ImageRun, TheScreenShowsTheColoursThatTheFileNames) {
+  const RunOrder plain = orderFor(noise<Byte>(8, 8));
+  for (const std::string& working : {std::string(), standardProfilePath(StandardProfile::sRgb)}) {
+    for (const auto matching :
+         {InputMatching::none, InputMatching::profile, InputMatching::embeddedProfile}) {
+      for (const bool isFilm : {false, true}) {
+        RunOrder order = plain;
+        order.settings.colors = {.inputMatching = matching,
+                                 .inputProfile = standardProfilePath(StandardProfile::adobeRgb),
+                                 .filmProfile = standardProfilePath(StandardProfile::wideGamut),
+                                 .workingProfile = working};
+        order.image = openSourceImage(plain.image.path, order.settings, {.transparency = isFilm});
+        EXPECT_EQ(correctedProfileOf(order).getPath(), outputProfileOf(order).getPath())
+            << working << ", " << int(matching) << isFilm;
+      }
+    }
+  }
 }
 
 TEST_F(ImageRun, AGreyFileHasTheLightnessThatTheUsersRuleGives) {
@@ -175,6 +195,20 @@ TEST_F(ImageRun, PutsMasksWhereTheyWereDrawnAtAnyScale) {
   std::strcpy(order.frame.redEyeMaskName, "eye");
   order.records.redEyeMasks["eye"] = lowerRight;
   expectOnlyInMask(order);
+}
+
+TEST_F(ImageRun, ADetailHasTheSoftMasksOfItsFrame) {
+  RunOrder order = orderFor(plain(50000, 10000, 10000));
+  shiftReds(order.frame);
+  textToField("corner", order.frame.colorLayers.layers[0].maskName);
+  order.records.masks["corner"] = {{0, 0, 40, 30}, Rect{20, 10, 40, 30}};
+  order.settings.picture.softMaskWidth = 0.4;
+  const auto whole = run<Word>(order);
+  EXPECT_GT(sampleAt(whole, 24, 25), sampleAt(whole, 28, 25));
+  order.frame.setScanRect({0.1501, 0.0501, 0.2, 0.2});
+  const auto detail = run<Word>(order);
+  for (int y = 0; y < 20; ++y)
+    for (int x = 0; x < 20; ++x) ASSERT_EQ(sampleAt(detail, x, y), sampleAt(whole, x + 15, y + 5));
 }
 
 TEST_F(ImageRun, TurnsAndMirrorsInAllSixteenWays) {

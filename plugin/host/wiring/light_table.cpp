@@ -11,7 +11,7 @@
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_feed.h"
 #include "pipeline/image_run.h"
-#include "pipeline/steps/color_steps.h"
+#include "pipeline/steps/output_space.h"
 #include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

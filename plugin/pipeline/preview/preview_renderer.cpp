@@ -10,6 +10,7 @@
 #include "pipeline/preview/bitmap_pool.h"
 #include "pipeline/preview/frame_look.h"
 #include "pipeline/preview/soft_proof.h"
+#include "pipeline/steps/output_space.h"
 #include "pipeline/steps/raw_steps.h"
 #include "platform/record_text.h"
 

@@ -127,11 +127,6 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
   return conditions;
 }
 
-CblIcmProfile correctedProfileOf(const RunOrder& order) {
-  const CblIcmProfile working(order.settings.colors.workingProfile);
-  return working.isValid() ? working : order.image.profile;
-}
-
 InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
   if (kind_ == Kind::unprocessed) {
     settings_ = unprocessedSettings(order);
@@ -208,9 +203,9 @@ template void GreyReduction::apply(SourceView<std::uint16_t>, ImageView<std::uin
 
 MaskPlacement maskPlacementOf(const RunOrder& order, const Rect& picture,
                               const OrientationEntry& orientation) {
-  // The soft edge is a share of the frame's width, so it is the same at every size.
+  // The soft edge is a share of the whole frame's width, so it is the same at every size and in a detail.
   const int pictureWidth = orientation.turn ? rectHeight(picture) : rectWidth(picture);
-  const double share = std::clamp(order.frame.scanWidth / order.image.device.width, 0.0, 1.0);
+  const double share = std::clamp(order.frame.rotationBox.width / order.image.device.width, 0.0, 1.0);
   return {picture, orientation,
           maskFeather(int(share * pictureWidth), order.settings.picture.softMaskWidth, 1)};
 }

@@ -30,10 +30,6 @@ Negative negativeOf(const RunOrder& order, const PreviewPictures& pictures);
 /// These conditions serve tables that take the samples of the file, as `buildToneCurve16` makes them.
 ToneConditions toneConditionsOf(const RunOrder& order);
 
-/// The colours that the corrections work in: those of the working space, or the picture's own without one. A
-/// grey frame has the neutral ones. The profile is invalid when nothing says what they are.
-CblIcmProfile correctedProfileOf(const RunOrder& order);
-
 /// Brings the file's samples to the colours of the working space. Of the frame only its kind counts, so the
 /// result can be kept while the user corrects.
 class InputColors {

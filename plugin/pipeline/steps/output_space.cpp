@@ -6,7 +6,6 @@
 #include "imaging/parallel_rows.h"
 #include "imaging/sample_depth.h"
 #include "pipeline/steps/band_steps.h"
-#include "pipeline/steps/color_steps.h"
 #include "platform/error_log.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
@@ -126,6 +125,17 @@ bool fitsColor(const CblIcmProfile& profile, PixelColor color) {
 }
 
 }  // namespace
+
+CblIcmProfile correctedProfileOf(const RunOrder& order) {
+  const ColorSettings& colors = order.settings.colors;
+  const ImageSourceProfiles source = sourceProfilesOf(order);
+  FrameSettings processed = order.frame;
+  processed.rawOutput = 0;
+  if (selectSourceProfileKind(colors, &processed, source) == SourceProfileKind::input)
+    return deliveredProfile(colors, &processed, source);
+  const CblIcmProfile working(colors.workingProfile);
+  return working.isValid() ? working : order.image.profile;
+}
 
 PixelColor outputColorOf(const RunOrder& order) {
   if (!isColorFrame(order.frame)) return isLineArt(order.frame) ? PixelColor::lineArt : PixelColor::grey;
