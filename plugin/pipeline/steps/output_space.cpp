@@ -131,8 +131,10 @@ CblIcmProfile correctedProfileOf(const RunOrder& order) {
   const ImageSourceProfiles source = sourceProfilesOf(order);
   FrameSettings processed = order.frame;
   processed.rawOutput = 0;
-  if (selectSourceProfileKind(colors, &processed, source) == SourceProfileKind::input)
-    return deliveredProfile(colors, &processed, source);
+  if (selectSourceProfileKind(colors, &processed, source) == SourceProfileKind::input) {
+    const CblIcmProfile scanner = deliveredProfile(colors, &processed, source);
+    if (fitsColor(scanner, PixelColor::rgb)) return scanner;
+  }
   const CblIcmProfile working(colors.workingProfile);
   return working.isValid() ? working : order.image.profile;
 }
