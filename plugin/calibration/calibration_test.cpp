@@ -108,8 +108,11 @@ TEST(It8Reference, TakesWhatIsCompleteAndNothingElse) {
   const auto with = [&](const std::string& old, const std::string& replacement) {
     return std::string(text).replace(text.find(old), old.size(), replacement);
   };
+  std::string withCommas = text;
+  std::ranges::replace(withCommas, '.', ',');
   const std::pair<std::string, bool> cases[] = {{with("\nB3\t", "\n  2C "), true},
                                                 {with("\nB3\t", "\nB03\t"), true},
+                                                {withCommas, true},
                                                 {with("\nH22\t", "\n#"), true},
                                                 {with("\nI20\t", "\nM1\t"), false},
                                                 {with("\nGS7\t", "\nGS7-1\t"), false},

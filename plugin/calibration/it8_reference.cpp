@@ -65,7 +65,7 @@ class ReferenceParser {
       case Section::format:
         return readFormat(upperCaseText(line));
       case Section::data:
-        return readData(line);
+        return readData(std::string(line));
     }
   }
 
@@ -94,11 +94,12 @@ class ReferenceParser {
     data.hasLab = std::ranges::all_of(labNames, isNamed);
   }
 
-  void readData(std::string_view line) {
+  void readData(std::string line) {
     if (line.starts_with("END_DATA")) {
       section_ = Section::header;
       return;
     }
+    std::ranges::replace(line, ',', '.');  // as some programs write fractions
     const auto tokens = split(line, " \t");
     It8PatchEntry* patch = tokens.empty() ? nullptr : findPatch(data, tokens[0]);
     if (!patch) return;
