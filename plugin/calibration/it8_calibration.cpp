@@ -16,6 +16,16 @@ Vector3 xyzOf(const It8PatchEntry& patch) {
   return {patch.xyz[0] / 100, patch.xyz[1] / 100, patch.xyz[2] / 100};
 }
 
+/// Many scanners write linear values although the options name another gamma. A light and a middle grey tell.
+bool isScanLinear(const PatchMeasures& measures, const It8ReferenceData& reference, double gamma) {
+  constexpr std::size_t green = 1, light = 0, middle = 11;
+  const auto rise = [](double lighter, double darker) { return std::log(lighter / darker); };
+  const auto& known = reference.patches[greyRow];
+  const auto& found = measures[greyRow];
+  return rise(known[light].xyz[1], known[middle].xyz[1]) <
+         std::sqrt(gamma) * rise(found[light].mean[green], found[middle].mean[green]);
+}
+
 /// The darkest steps drown in noise and aren't looked at.
 bool isGreyScaleFalling(const PatchMeasures& measures, bool limitGammaSlope) {
   const auto steps = std::span(measures[greyRow]).first(limitGammaSlope ? 17 : 20);
@@ -58,10 +68,12 @@ GreyCurves buildGreyCurvesFromModels(const ColorModel& model, const PatchMeasure
   return curves;
 }
 
-std::vector<std::uint16_t> tableOf(const CurvePoints& curve) {
+/// The curve takes samples that were raised to `power`.
+std::vector<std::uint16_t> tableOf(const CurvePoints& curve, double power) {
   std::vector<std::uint16_t> table(256);
   for (std::size_t i = 0; i < table.size(); ++i)
-    table[i] = std::uint16_t(std::lround(65535 * interpolateCurvePoints(curve, double(i) / 255)));
+    table[i] =
+        std::uint16_t(std::lround(65535 * interpolateCurvePoints(curve, std::pow(double(i) / 255, power))));
   return table;
 }
 
@@ -71,7 +83,11 @@ std::optional<FittedProfile> runIt8Calibration(const TargetPicture& picture, con
                                                const It8ReferenceData& reference,
                                                const CalibrationSettings& settings) {
   if (!reference.hasXyz || !reference.hasLab) return {};
-  const auto measures = measureTargetPatches(picture, target, TargetKind::it8);
+  auto measures = measureTargetPatches(picture, target, TargetKind::it8);
+  // The fit and the grid count on nodes that look evenly spaced.
+  const bool isLinear = measures && isScanLinear(*measures, reference, settings.gamma);
+  const double power = isLinear ? 1 / settings.gamma : 1;
+  if (isLinear) measures = measureTargetPatches(picture, target, TargetKind::it8, power);
   if (!measures || !isGreyScaleFalling(*measures, settings.limitGammaSlope) ||
       !arePatchesEven(*measures, reference, TargetKind::it8, 0.001, 0.01)) {
     return {};
@@ -90,6 +106,7 @@ std::optional<FittedProfile> runIt8Calibration(const TargetPicture& picture, con
   if (!(profile.meanDeltaE < worstMeanDeltaE)) return {};
   profile.grid = fillCalibrationGrid(*exact, *calm, {.gamma = settings.gamma});
   profile.options.gamma = settings.gamma;
-  std::ranges::transform(curves, profile.options.inputTables.begin(), tableOf);
+  std::ranges::transform(curves, profile.options.inputTables.begin(),
+                         [power](const CurvePoints& curve) { return tableOf(curve, power); });
   return profile;
 }
