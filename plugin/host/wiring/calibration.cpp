@@ -4,6 +4,7 @@
 #include "cameraraw/camera_raw_reader.h"
 #include "colormanagement/profiles/profile_list.h"
 #include "colormanagement/profiles/profile_writer.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "host/wiring/internet.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
@@ -42,8 +43,10 @@ void calibrate(MainWorkbench& workbench) {
   CalibrationLinks links;
   links.download = referenceDownload();
   links.readProfileInput = [&](const DoubleRect& area, Progress& progress) {
-    return readProfileInput(askOnInterface([&] { return workbench.session().orderFor(workbench.frame()); }),
-                            area, progress);
+    RunOrder order = askOnInterface([&] { return workbench.session().orderFor(workbench.frame()); });
+    // A camera file is developed otherwise for a profile, which the target has yet to get.
+    order.image.profile = standardProfile(StandardProfile::sRgb);
+    return readProfileInput(std::move(order), area, progress);
   };
   if (const SourceImage& image = workbench.session().image(); image.isCameraRaw)
     links.profileName = cameraProfileFileName(image.raw.camera);

@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "calibration/calibration_run.h"
+#include "calibration/test_target.h"
 #include "cameraraw/test_dng.h"
 #include "colormanagement/profiles/profile_list.h"
+#include "colormanagement/transforms/color_transform.h"
+#include "imaging/numbers/vector3.h"
 #include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
+#include "pipeline/source/profile_input.h"
 #include "pipeline/steps/raw_steps.h"
 #include "pipeline/test_orders.h"
 
@@ -100,17 +105,85 @@ TEST_F(CameraFileTest, ThePreviewFollowsTheSettingsAndAgreesWithTheFile) {
 }
 
 TEST_F(CameraFileTest, AProfileNamedAfterTheCameraTakesThePlaceOfTheBaseCurve) {
-  const RgbColor plain = delivered(photograph({}, stripes), 48);
   const std::string path = getColorDirectory() + "TestwerkEins.icc";
   ASSERT_TRUE(writeFile(path, standardProfile(StandardProfile::wideGamut).readWholeProfile()));
   RunOrder order = photograph({}, stripes);
   std::filesystem::remove(path);
   EXPECT_NEAR(delivered(order, 16).green, 90, 2);
-  EXPECT_GT(double(delivered(order, 48).red) / delivered(order, 48).green, 1.1 * plain.red / plain.green);
 
   order.frame.bitDepth = 16;
   order.frame.rawOutput = 1;
   EXPECT_TRUE(profileToEmbed(order).empty()) << "it doesn't describe the sensor's colours";
+}
+
+/// An IT8 target on a picture of 720 x 480 pixels, 300 to an inch.
+class CalibratedDeviceTest : public CameraFileTest {
+ protected:
+  Vector3 xyzAt(int x, int y) const {
+    return it8SheetColor(reference_,
+                         {(x / 300.0 - target_.x) / target_.width, (y / 300.0 - target_.y) / target_.height});
+  }
+
+  std::vector<std::byte> calibrate(const RunOrder& order) {
+    const auto fitted = runIt8Calibration(readProfileInput(order, {0, 0, 9, 9}, progress_),
+                                          quadFromRect(target_), reference_, {});
+    EXPECT_TRUE(fitted);
+    return fitted ? createProfileFromMeasurements(fitted->grid, fitted->options) : std::vector<std::byte>();
+  }
+
+  /// The mean distance of the delivered patches from their true colours.
+  double errorIn(StandardProfile space, RunOrder order) {
+    order.settings.colors.workingProfile = standardProfilePath(space);
+    order.workingSpace = setupWorkingSpace(standardProfile(space));
+    order.frame.bitDepth = 16;
+    Image<std::uint16_t> pixels = run<std::uint16_t>(order);
+    ColorTransform(standardProfile(space), standardProfile(StandardProfile::lab),
+                   RenderingIntent::relativeColorimetric)
+        .convert(pixels.view(), SampleLayout::linePlanar);
+    double sum = 0;
+    const auto windows = targetWindows(TargetKind::it8);
+    for (const auto& [row, column, place] : windows) {
+      const int x = int(300 * (target_.x + (place.x + place.width / 2) * target_.width)),
+                y = int(300 * (target_.y + (place.y + place.height / 2) * target_.height));
+      const Vector3 lab{sampleAt(pixels, x, y, 0) / 652.8, sampleAt(pixels, x, y, 1) / 256.0 - 128,
+                        sampleAt(pixels, x, y, 2) / 256.0 - 128};
+      sum += vec3Distance(lab, reference_.patches[row][column].lab);
+    }
+    return sum / double(windows.size());
+  }
+
+  const It8ReferenceData reference_ = drawnReference();
+  const DoubleRect target_{0.2, 0.2, 2, 1.2};
+};
+
+TEST_F(CalibratedDeviceTest, ACameraHasTrueColoursInEveryWorkingSpace) {
+  const Matrix3 fromXyz =
+      *invertMatrix3(readProfilePrimaries(standardProfile(StandardProfile::sRgb))->toXyz());
+  const auto photographTarget = [&] {
+    return photograph({.width = 720, .height = 480},
+                      [&](int x, int y) { return 0.007 * multiplyMatrix3Vector(fromXyz, xyzAt(x, y)); });
+  };
+  RunOrder order = photographTarget();
+  order.image.profile = standardProfile(StandardProfile::sRgb);
+  const std::string path = getColorDirectory() + "TestwerkEins.icc";
+  ASSERT_TRUE(writeFile(path, calibrate(order)));
+  order = photographTarget();
+  std::filesystem::remove(path);
+  for (const StandardProfile space : {StandardProfile::adobeRgb, StandardProfile::wideGamut})
+    EXPECT_LT(errorIn(space, order), 1.5) << int(space);
+}
+
+TEST_F(CalibratedDeviceTest, AScannerHasTrueColoursAlsoWhenTheOptionsNameAnotherGamma) {
+  for (const auto& [gamma, inOptions] : {std::pair(2.2, 2.2), {1, 1}, {1, 2.2}}) {
+    const auto scan = paint<std::uint16_t>(720, 480, 3, [&](int x, int y, int channel) {
+      return 65535 * std::pow(scannerAnswer(xyzAt(x, y))[std::size_t(channel)], 2.2 / gamma);
+    });
+    RunOrder order = orderFor(scan, "scan.tif", 300);
+    order.image.info.gamma = 0;  // No scanner tells it.
+    order.settings.gammas.deepSamples = inOptions;
+    order.image.profile = CblIcmProfile(calibrate(order));
+    EXPECT_LT(errorIn(StandardProfile::adobeRgb, order), 1.5) << gamma << " as " << inOptions;
+  }
 }
 
 TEST_F(CameraFileTest, ThePipetteMakesAPlaceGreyAndIgnoresWhatIsClipped) {

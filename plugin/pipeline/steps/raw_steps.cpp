@@ -97,7 +97,9 @@ bool isDeveloped(const RunOrder& order) {
 }
 
 CameraColors cameraColorsOf(const RunOrder& order) {
-  return modelOf(order.image).getDevelopmentMatrix(order.workingSpace);
+  const CblCameraModel model = modelOf(order.image);
+  const bool hasProfile = order.image.profile.isValid() && !order.image.mode.negative;
+  return hasProfile ? model.balancedSensor() : model.getDevelopmentMatrix(order.workingSpace);
 }
 
 Rows developCameraColors(Rows rows, const RunOrder& order) {
