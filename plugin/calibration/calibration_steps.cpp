@@ -129,8 +129,8 @@ std::optional<std::string> CalibrationSteps::saveProfile(FittedProfile profile, 
   };
   ScanMode mode = picture_.mode;
   mode.kodachrome = kodachrome;
-  const auto path =
-      surroundings_.chooseProfile(getColorDirectory(), calibrationProfileFileName(mode) + ".icm");
+  const auto path = surroundings_.chooseProfile(
+      getColorDirectory(), unusedProfileFileName(calibrationProfileFileName(mode) + ".icm"));
   if (!path) return failWith(Text::noProfileSaved);
   if (path->size() > longestPath) return failWith(Text::profilePathTooLong);
   profile.options.description = splitPath(*path).name;

@@ -118,6 +118,13 @@ MeasuredGrid measure(int nodes, bool isLab) {
   return grid;
 }
 
+TEST_F(ProfileFolder, ANewProfileDoesntTakeTheNameOfAnother) {
+  EXPECT_EQ(unusedProfileFileName("Scanner 1.5.icm"), "Scanner 1.5.icm");
+  for (const char* taken : {"Scanner 1.5.icm", "Scanner 1.5 2.icm"})
+    ASSERT_TRUE(writeFile(getColorDirectory() + taken, std::vector<std::byte>(1)));
+  EXPECT_EQ(unusedProfileFileName("Scanner 1.5.icm"), "Scanner 1.5 3.icm");
+}
+
 TEST(MonitorProfile, ADamagedOneGivesWayToSRgb) {
   std::vector<std::byte> bytes = standardProfile(StandardProfile::wideGamut).readWholeProfile();
   const auto chosen = [&] { return getMonitorProfile([&] { return CblIcmProfile(bytes); }); };

@@ -86,6 +86,14 @@ std::string getColorDirectory() {
   return createFolderTree(folder) ? folder : std::string();
 }
 
+std::string unusedProfileFileName(const std::string& fileName) {
+  const PathParts parts = splitPath(fileName);
+  std::string free = fileName;
+  for (int number = 2; fileExists(joinPath(getColorDirectory(), free)); ++number)
+    free = parts.name + " " + std::to_string(number) + parts.extension;
+  return free;
+}
+
 CblIcmProfile getMonitorProfile(const std::function<CblIcmProfile()>& askDisplay) {
   if (askDisplay) {
     if (CblIcmProfile answer = askDisplay(); canShowColors(answer)) return answer;

@@ -18,6 +18,9 @@ std::vector<NamedPath> listProfilesIn(const std::string& folder, int depth, cons
 /// Tells where the user's own profiles belong; other programs find them there. Ends with '/'; made when
 /// missing.
 std::string getColorDirectory();
+/// The file name for a new profile there, with a number when it is taken: pictures and jobs name the former
+/// one.
+std::string unusedProfileFileName(const std::string& fileName);
 
 /// The profile of the screen: what `askDisplay` answers, else the one set as `profile` in the section
 /// `Monitor` of the configuration, else sRGB.

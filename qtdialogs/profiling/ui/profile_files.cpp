@@ -8,7 +8,7 @@
 
 std::optional<std::string> askAndSaveProfile(QWidget* owner, CblICCProfile profile, const std::string& title,
                                              const std::string& proposedName) {
-  FileChoice choice{title, {profileFileFilter}, getColorDirectory(), proposedName};
+  FileChoice choice{title, {profileFileFilter}, getColorDirectory(), unusedProfileFileName(proposedName)};
   while (const std::optional<std::string> path = showSaveFileDialog(owner, choice)) {
     profile.setDescription(splitPath(*path).name);
     NewFile file(*path);
