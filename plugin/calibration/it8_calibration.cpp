@@ -16,14 +16,15 @@ Vector3 xyzOf(const It8PatchEntry& patch) {
   return {patch.xyz[0] / 100, patch.xyz[1] / 100, patch.xyz[2] / 100};
 }
 
-/// Many scanners write linear values although the options name another gamma. A light and a middle grey tell.
-bool isScanLinear(const PatchMeasures& measures, const It8ReferenceData& reference, double gamma) {
+/// The gamma of the samples, which the options need not know: many scanners write linear values. A light and
+/// a middle grey tell.
+double gammaOfScan(const PatchMeasures& measures, const It8ReferenceData& reference) {
   constexpr std::size_t green = 1, light = 0, middle = 11;
-  const auto rise = [](double lighter, double darker) { return std::log(lighter / darker); };
   const auto& known = reference.patches[greyRow];
   const auto& found = measures[greyRow];
-  return rise(known[light].xyz[1], known[middle].xyz[1]) <
-         std::sqrt(gamma) * rise(found[light].mean[green], found[middle].mean[green]);
+  const double gamma = std::log(known[light].xyz[1] / known[middle].xyz[1]) /
+                       std::log(found[light].mean[green] / found[middle].mean[green]);
+  return std::isfinite(gamma) ? std::clamp(gamma, 0.4, 5.0) : 1;
 }
 
 /// The darkest steps drown in noise and aren't looked at.
@@ -83,11 +84,11 @@ std::optional<FittedProfile> runIt8Calibration(const TargetPicture& picture, con
                                                const It8ReferenceData& reference,
                                                const CalibrationSettings& settings) {
   if (!reference.hasXyz || !reference.hasLab) return {};
-  auto measures = measureTargetPatches(picture, target, TargetKind::it8);
+  const auto asScanned = measureTargetPatches(picture, target, TargetKind::it8);
+  if (!asScanned) return {};
   // The fit and the grid count on nodes that look evenly spaced.
-  const bool isLinear = measures && isScanLinear(*measures, reference, settings.gamma);
-  const double power = isLinear ? 1 / settings.gamma : 1;
-  if (isLinear) measures = measureTargetPatches(picture, target, TargetKind::it8, power);
+  const double power = gammaOfScan(*asScanned, reference) / settings.gamma;
+  const auto measures = measureTargetPatches(picture, target, TargetKind::it8, power);
   if (!measures || !isGreyScaleFalling(*measures, settings.limitGammaSlope) ||
       !arePatchesEven(*measures, reference, TargetKind::it8, 0.001, 0.01)) {
     return {};
