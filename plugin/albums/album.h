@@ -39,6 +39,9 @@ struct AlbumEntry {
   /// The user has typed it here, and no file has it yet. Any other caption follows its file.
   bool hasOwnCaption() const { return !caption.empty() && caption != fileCaption; }
 
+  /// The user has done something to it that another picture must not get.
+  bool isWorkedOn() const { return hasOwnCaption() || isMarked || orientation; }
+
   /// The program has written into the file, which moves its time on by only a microsecond.
   void noteRewritten() {
     constexpr std::int64_t microsecond = 1000;

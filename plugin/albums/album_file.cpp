@@ -7,6 +7,7 @@
 
 #include "albums/picture_matching.h"
 #include "filing/sidecar.h"
+#include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
@@ -248,10 +249,23 @@ void AlbumFile::matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPict
   }
   std::vector<NewAlbumEntry> added;
   for (const PictureFile& file : pictures->files) {
-    if (unclaimed.contains(file.path)) added.push_back(entryFor(file));
+    const FileStamp stamp{file.size, file.changed};
+    const auto takenOut = takenOut_.find(file.path);
+    if (unclaimed.contains(file.path) && (takenOut == takenOut_.end() || takenOut->second != stamp))
+      added.push_back({{.path = file.path, .awaitsCaption = true, .mark = {stamp}}});
   }
   appendAndPlace(album, added, sheet);
   isChanged |= !added.empty();
+}
+
+void AlbumFile::noteTakenOut(const Album& before) {
+  std::unordered_set<std::string_view> shown;
+  for (const AlbumEntry& entry : album.entries) {
+    shown.insert(entry.path);
+    takenOut_.erase(entry.path);
+  }
+  for (const AlbumEntry& entry : before.entries)
+    if (!shown.contains(entry.path)) takenOut_[entry.path] = readFileStamp(entry.path);
 }
 
 void AlbumFile::keepMissing(std::vector<AlbumEntry> before) {
@@ -266,16 +280,18 @@ void AlbumFile::keepMissing(std::vector<AlbumEntry> before) {
   }
 }
 
-NewAlbumEntry AlbumFile::entryFor(const PictureFile& file) {
-  const FileStamp stamp{file.size, file.changed};
-  const auto missing = missing_.find(file.path);
-  if (missing == missing_.end() || !isSamePicture(missing->second.mark, file.path))
-    return {{.path = file.path, .awaitsCaption = true, .mark = {stamp}}};
-  AlbumEntry entry = std::move(missing_.extract(missing).mapped());
-  entry.isSelected = false;
-  entry.awaitsCaption = true;
-  entry.mark.stamp = stamp;
-  return {entry, entry.place};
+bool AlbumFile::giveBackMissing(AlbumEntry& entry) {
+  const auto missing = missing_.find(entry.path);
+  if (missing == missing_.end() || !entry.mark.hasPrint() || entry.isWorkedOn() ||
+      missing->second.mark.print != entry.mark.print)
+    return false;
+  const AlbumEntry former = std::move(missing_.extract(missing).mapped());
+  entry.place = former.place;
+  entry.orientation = former.orientation;
+  entry.isMarked = former.isMarked;
+  entry.isEdited |= former.isEdited;
+  if (former.hasOwnCaption()) entry.caption = former.caption;
+  return true;
 }
 
 /// The program may have been killed after a copy, before the album's file told of it.

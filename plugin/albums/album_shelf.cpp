@@ -217,7 +217,7 @@ void AlbumShelf::openRead(std::string name, std::optional<AlbumPictures> picture
     name = createUntitledAlbumFolder();
     pictures.reset();
   }
-  currentName_ = std::move(name);
+  const bool isOther = std::exchange(currentName_, name) != name;
   isCurrentChanged_ = isListChanged_ = true;
   unreadable_.clear();
   if (currentName_.empty()) {
@@ -228,6 +228,7 @@ void AlbumShelf::openRead(std::string name, std::optional<AlbumPictures> picture
   if (loaded_.contains(currentName_) && fileOf(currentName_).isInUseElsewhere() && !copies_.isBusy())
     loaded_.erase(currentName_);
   AlbumFile& file = fileOf(currentName_);
+  if (isOther) file.forgetTakenOut();
   file.matchWithFolder(sheet, std::move(pictures));
   copyWaiting(file);
   saveSoon();
@@ -284,6 +285,7 @@ Outcome AlbumShelf::undo() {
   Album before = current();
   AlbumFile& file = load(currentName_);
   step_->takeBack(file.album);
+  file.noteTakenOut(before);
   noteChange(file);
   tellChanges();
   if (noteStep(std::move(before)) || !wasTakenOut) return {};
@@ -347,6 +349,7 @@ void AlbumShelf::readFiles() {
         const auto& mark = found->second.mark;
         if (mark && isStillNoted(entry.mark.stamp, mark->stamp)) {
           isCurrentChanged_ |= takeRead(entry, found->second);
+          isCurrentChanged_ |= fileOf(currentName_).giveBackMissing(entry);
         } else {
           unreadable_.insert(entry.id);
         }

@@ -342,23 +342,29 @@ TEST_F(Albums, GiveAPictureThatComesBackWhatItHad) {
     shelf_->lookAgain();
     return waitFor([&] { return entries().size() == count; });
   };
-  for (const bool isWrittenAnew : {false, true}) {
+  const std::string picture = contentsOf(inAlbum("a.jpg"));
+  const auto hasWhatItHad = [&] {
+    return entries().back().caption == "Oma" && entries().back().place == Point{77, 88};
+  };
+  for (const std::size_t firstPart : {std::size_t(0), picture.size() / 2}) {
     ASSERT_TRUE(moveFile(inAlbum("a.jpg"), at("a.jpg")));
     ASSERT_TRUE(showsAfterALook(1));
-    if (isWrittenAnew) {
-      putPicture(albumPath("a.jpg"), "neu");
-    } else {
-      ASSERT_TRUE(moveFile(at("a.jpg"), inAlbum("a.jpg")));
+    if (firstPart > 0) {
+      put(albumPath("a.jpg"), picture.substr(0, firstPart));
+      ASSERT_TRUE(showsAfterALook(2));
+      EXPECT_NE(entries().back().caption, "Oma");
     }
+    std::filesystem::rename(at("a.jpg"), inAlbum("a.jpg"));
     ASSERT_TRUE(showsAfterALook(2));
-    EXPECT_EQ(entries().back().caption, "Oma");
-    EXPECT_EQ(entries().back().place, (Point{77, 88}));
+    EXPECT_TRUE(waitFor(hasWhatItHad));
   }
   std::filesystem::remove(inAlbum("a.jpg"));
   ASSERT_TRUE(showsAfterALook(1));
-  put(albumPath("a.jpg"), "another picture");
+  ASSERT_TRUE(
+      writeTestPicture(EblSaveType::jpeg, {.width = 32, .height = 32}, inAlbum("a.jpg"), {}).isDone());
   ASSERT_TRUE(showsAfterALook(2));
-  EXPECT_EQ(entries().back().caption, "");
+  EXPECT_TRUE(waitFor([&] { return entries().back().mark.hasPrint(); }));
+  EXPECT_EQ(entries().back().caption, "") << "another picture";
 }
 
 TEST_F(Albums, KeepPlaceAndMarkOfARenamedOrMovedPicture) {

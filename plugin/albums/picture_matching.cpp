@@ -14,11 +14,6 @@ FileStamp stampOf(const PictureFile& file) {
   return {file.size, file.changed};
 }
 
-/// The user has done something to it that another picture must not get.
-bool isWorkedOn(const AlbumEntry& entry) {
-  return entry.hasOwnCaption() || entry.isMarked || entry.orientation;
-}
-
 /// A name tells least of all, since another picture may have it by now. Size and time come first; the print
 /// decides where they have changed, or where several pictures share them.
 class PictureMatching {
@@ -33,7 +28,7 @@ class PictureMatching {
       if (entry.isWaiting) continue;
       Group& group = groupOf(entry.mark.stamp);
       ++group.entries;
-      group.isWorkedOn |= isWorkedOn(entry);
+      group.isWorkedOn |= entry.isWorkedOn();
     }
     matchBy([this](const AlbumEntry& entry) { return unchangedFileOf(entry); });
     // Of copies the one with the entry's name is meant.

@@ -89,8 +89,14 @@ TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   EXPECT_TRUE(shelf_->undo().isDone());
   EXPECT_EQ(lookOf("new.jpg"), added);
 
-  // The folder's pictures are all shown when the album is next opened.
+  // The folder's pictures are all shown when the album is next chosen.
   EXPECT_TRUE(shelf_->undo().isDone());
+  putPicture(albumPath("other.jpg"));
+  shelf_->open("Reise");
+  EXPECT_TRUE(lookOf("other.jpg"));
+  EXPECT_FALSE(lookOf("new.jpg"));
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
+  shelf_->open("Zwei");
   shelf_->open("Reise");
   EXPECT_NE(lookOf("new.jpg"), added);
   EXPECT_TRUE(shelf_->undo().isDone());
