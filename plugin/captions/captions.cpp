@@ -37,12 +37,6 @@ CaptionPlace writeCaption(CaptionChange& change) {
   return writeIptcIntoFile(change.after, change.path, stamp) ? CaptionPlace::file : CaptionPlace::takesNoData;
 }
 
-/// What was shown as the file's caption may have been typed for a frame, and was edited there, too.
-void followCaption(TaggedRecordFile& store, const CaptionChange& change) {
-  followFileIptc(store, change.before.serialise());
-  followFileIptc(store, change.after.serialise());
-}
-
 struct CaptionResult {
   CaptionPlace place = CaptionPlace::untried;
   std::string reason = {};
@@ -126,13 +120,21 @@ std::set<std::string> updateCaptionStore(std::span<const CaptionChange> changes,
 
 }  // namespace
 
-static CblIptcBlock withEditsOfFrame(const CblIptcBlock& block, const TaggedRecordFile& store) {
+/// An album that doesn't know better has a cut copy of the file's own text.
+static CblIptcBlock withTypedCaption(CblIptcBlock ofFile, const std::string& text) {
+  const std::string typed = iptcDisplayText(text);
+  if (!typed.empty() && typed != albumCaptionOf(ofFile))
+    ofFile.setFirstValue(Iptc::caption, iptcStoredText(typed));
+  return ofFile;
+}
+
+static CblIptcBlock firstFrameIptcAfter(const IptcEdit& edit, const TaggedRecordFile& store) {
   for (const bool isFilm : {false, true}) {
     const auto record = store.readRecord(frameListRecordType({.transparency = isFilm}), firstFrameId);
     if (const auto frame = record ? readFrameRecord(*record) : std::nullopt)
-      return frameIptcFor(block, *frame, store);
+      return frameIptcAfter(edit, *frame, store);
   }
-  return block;
+  return edit.after;
 }
 
 FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
@@ -142,18 +144,21 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
     found.ofFile = CblIptcBlock(*stored);
   } else {
     found.ofFile = readFileIptc(file.path);
-    if (found.ofFile.isEmpty()) found.ofFile = withEditsOfFrame({}, stores_.openByStamp(file.path));
+    if (found.ofFile.isEmpty()) found.ofFile = firstFrameIptcAfter({}, stores_.openByStamp(file.path));
   }
-  found.holding = found.ofFile;
-  // An album that doesn't know better has a cut copy of the file's own text.
-  const std::string typed = iptcDisplayText(file.typed);
-  if (!typed.empty() && typed != albumCaptionOf(found.ofFile))
-    found.holding.setFirstValue(Iptc::caption, iptcStoredText(typed));
+  found.holding = withTypedCaption(found.ofFile, file.typed);
   return found;
 }
 
 CblIptcBlock CaptionFinder::findForOutput(const CaptionedFile& file) const {
-  return withEditsOfFrame(find(file).holding, stores_.open(file.path));
+  const FoundCaption found = find(file);
+  return firstFrameIptcAfter({found.ofFile, found.holding}, stores_.open(file.path));
+}
+
+void followCaption(TaggedRecordFile& pictureStore, const CaptionChange& change) {
+  followIptcEdit(pictureStore,
+                 {withTypedCaption(change.before, change.typed),
+                  withTypedCaption(change.after, change.replacesTyped ? std::string() : change.typed)});
 }
 
 std::string albumCaptionOf(const CblIptcBlock& block) {
@@ -190,24 +195,31 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
 
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
                          const CblIptcBlock& added, CaptionReport& report) {
-  const bool leavesFolder = splitPath(filed.source).folder != splitPath(filed.target).folder;
+  // What was typed belongs to one picture of one album.
+  const bool leavesEntry = splitPath(filed.source).folder != splitPath(filed.target).folder ||
+                           (filed.change == FiledPicture::Change::copied && filed.source != filed.target);
   const auto typedFor = [&](const std::string& path) {
     const auto found = typed.find(path);
     return found == typed.end() ? std::string() : found->second;
   };
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
     const std::string own = typedFor(formerPath), text = own.empty() ? typedFor(filed.source) : own;
-    if (added.isEmpty() && (text.empty() || !leavesFolder)) return;
+    if (added.isEmpty() && (text.empty() || !leavesEntry)) return;
     FoundCaption found = finder.find({path, formerPath, text});
     // A sidecar without a caption gets its picture's.
     if (own.empty() && !found.ofFile.firstValue(Iptc::caption).empty()) found.holding = found.ofFile;
     // Within its album a typed caption stays apart from the file's, until something is added to it.
-    const bool takesTyped = leavesFolder || !added.firstValue(Iptc::caption).empty();
+    const bool takesTyped = leavesEntry || !added.firstValue(Iptc::caption).empty();
     const CblIptcBlock& old = takesTyped ? found.holding : found.ofFile;
     Progress unwatched;
     // Filing the picture has swept the folder, and doing it for each takes long in a full one.
-    writeIntoSweptFolders({{path, found.ofFile, mergeIptcBlocks(old, added), takesTyped, formerPath}}, finder,
-                          unwatched, report);
+    writeIntoSweptFolders({{.path = path,
+                            .before = found.ofFile,
+                            .after = mergeIptcBlocks(old, added),
+                            .replacesTyped = takesTyped,
+                            .formerPath = formerPath,
+                            .typed = text}},
+                          finder, unwatched, report);
   };
   const auto tryToCaption = [&](const std::string& path, const std::string& formerPath) {
     const Outcome captioned = attempt([&] { caption(path, formerPath); });

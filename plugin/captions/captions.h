@@ -58,6 +58,7 @@ struct CaptionChange {
   /// The file was like this when `before` was read. What another program has written into it since stays,
   /// where `after` changes nothing.
   std::optional<PictureMark> readAs = {};
+  std::string typed = {};  ///< This stood below the picture in its album, and so was shown as its caption.
 };
 
 struct CaptionReport {
@@ -66,6 +67,9 @@ struct CaptionReport {
   std::vector<FileFailure> failures;
   bool someTakeNoData = false;  ///< Their captions are in the store.
 };
+
+/// The picture's frames follow what the user has done to its caption, but for what was edited there.
+void followCaption(TaggedRecordFile& pictureStore, const CaptionChange& change);
 
 /// Writes each block into its file, unless the file has it already. Where the file doesn't take it, the store
 /// does. Cancelling works between files. The results are added to `report`.

@@ -91,6 +91,18 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
   EXPECT_EQ(CaptionFinder().find({camera}).holding, captionBlock("roh"));
 }
 
+TEST_F(MoveRename, GivesACopyTheCaptionThatStandsBelowItsPictureInTheAlbum) {
+  const MoveRenameJob job{.paths = {putPicture("album/a.jpg", "alt")},
+                          .nameTemplate = "%nWb",
+                          .mode = MoveRenameMode::copy,
+                          .folder = at("album/"),
+                          .typedCaptions = {{at("album/a.jpg"), "neu"}}};
+  Progress progress;
+  moveAndRename(job, progress);
+  EXPECT_EQ(captionIn(at("album/b.jpg")), "neu");
+  EXPECT_EQ(captionIn(at("album/a.jpg")), "alt");
+}
+
 TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesAndLinkedFolders) {
   for (const char* name : {"d/a", "d/.b", "d/e/c", "d/.f/g"}) put(name);
   std::filesystem::create_directory_symlink(at("d"), at("d/loop"));

@@ -1,6 +1,7 @@
 #include "document/frame_iptc.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "cameraraw/camera_raw_reader.h"
 #include "document/iptc_store.h"
@@ -49,9 +50,12 @@ std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
 }
 
 std::vector<std::byte> lastIptcOfFile(TaggedRecordFile& deviceStore, std::vector<std::byte> inFile) {
-  if (deviceStore.readRecord(importedIptcType, idOfFileItself) == inFile) return importedIptc(deviceStore);
+  const auto former = deviceStore.readRecord(importedIptcType, idOfFileItself);
+  std::vector<std::byte> last = importedIptc(deviceStore);
+  if (former == inFile) return last;
   deviceStore.writeRecord(importedIptcType, idOfFileItself, inFile, "");
-  return inFile;
+  if (!former || former == last) return inFile;
+  return withIptcEdits(CblIptcBlock(last), CblIptcBlock(*former), CblIptcBlock(inFile)).serialise();
 }
 
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
@@ -61,11 +65,18 @@ void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
     writeFrameIptc(frames.front(), frames, deviceStore, data);
 }
 
-CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame,
-                          const TaggedRecordFile& deviceStore) {
-  const std::vector<std::byte> own = readFrameIptc(frame, deviceStore);
-  return own.empty() ? ofFile
-                     : withIptcEdits(ofFile, CblIptcBlock(importedIptc(deviceStore)), CblIptcBlock(own));
+void followIptcEdit(TaggedRecordFile& deviceStore, const IptcEdit& edit) {
+  if (CblIptcBlock(importedIptc(deviceStore)).isEmpty()) followFileIptc(deviceStore, edit.before.serialise());
+  followFileIptc(deviceStore, edit.after.serialise());
+}
+
+CblIptcBlock frameIptcAfter(const IptcEdit& edit, const FrameSettings& frame,
+                            const TaggedRecordFile& deviceStore) {
+  const std::vector<std::byte> stored = readFrameIptc(frame, deviceStore);
+  if (stored.empty()) return edit.after;
+  CblIptcBlock own(stored), former(importedIptc(deviceStore));
+  if (former.isEmpty()) own = withIptcEdits(edit.before, std::exchange(former, edit.before), own);
+  return withIptcEdits(edit.after, former, own);
 }
 
 void copyFrameIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceStore) {

@@ -14,7 +14,7 @@ constexpr RecordType frameIptcType = "IPTF";
 /// own; empty when there are none.
 std::vector<std::byte> findIptcForFile(const std::string& imagePath);
 
-/// What counted as the file's caption last, as long as the file itself says the same as then. So a frame
+/// What counted as the file's caption last, with all that has changed in the file itself since. So a frame
 /// doesn't lose what was edited in a caption that stands in an album.
 std::vector<std::byte> lastIptcOfFile(TaggedRecordFile& deviceStore, std::vector<std::byte> inFile);
 
@@ -24,9 +24,15 @@ void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> da
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 
-/// What the frame's caption becomes when its file says this by now: only what was edited here stays.
-CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame,
-                          const TaggedRecordFile& deviceStore);
+/// The user has seen `before` as the picture's caption, and made `after` of it. While nothing else is known,
+/// that is what was typed for the first frame, which isn't an edit of its own then.
+struct IptcEdit {
+  CblIptcBlock before, after;
+};
+void followIptcEdit(TaggedRecordFile& deviceStore, const IptcEdit& edit);
+/// What the frame's caption becomes by that.
+CblIptcBlock frameIptcAfter(const IptcEdit& edit, const FrameSettings& frame,
+                            const TaggedRecordFile& deviceStore);
 /// Takes the frames' captions over from another store of the same picture.
 void copyFrameIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceStore);
 

@@ -216,7 +216,7 @@ void PictureDocument::followFile(const std::string& path) {
   const std::string formerPath = std::exchange(file_.image.path, path);
   followName(formerPath);
   file_.image.stamp = readFileStamp(path);
-  importCaption(findIptcForFile(path));
+  importCaption(lastIptcOfFile(store_, findIptcForFile(path)));
 }
 
 bool PictureDocument::save() {
@@ -312,6 +312,11 @@ void PictureDocument::takeWork(const PictureWork& work) {
 std::vector<std::byte> PictureDocument::captionOf(const FrameSettings& frame) const {
   std::vector<std::byte> own = readFrameIptc(frame, store_);
   return own.empty() ? file_.iptc : own;
+}
+
+/// The same caption may stand there in other bytes.
+bool PictureDocument::hasOwnCaption(const FrameSettings& frame) const {
+  return CblIptcBlock(captionOf(frame)) != CblIptcBlock(file_.iptc);
 }
 
 bool PictureDocument::writeCaption(std::span<const std::byte> iptc) {

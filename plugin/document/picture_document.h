@@ -86,7 +86,7 @@ class PictureDocument {
 
   /// The frame's own caption, or else that of the file.
   std::vector<std::byte> captionOf(const FrameSettings& frame) const;
-  bool hasOwnCaption(const FrameSettings& frame) const { return captionOf(frame) != file_.iptc; }
+  bool hasOwnCaption(const FrameSettings& frame) const;
   /// Gives the current frame a caption, which Undo leaves; false when the store refuses.
   bool writeCaption(std::span<const std::byte> iptc);
   /// The file has this caption. It may stand in a store or an album, as for camera files.

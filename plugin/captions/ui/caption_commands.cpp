@@ -23,6 +23,11 @@ struct ReadCaptions {
   std::vector<FileFailure> failures;
 };
 
+std::string typedBelow(const std::string& path, const TypedCaptions& typed) {
+  const auto found = typed.find(path);
+  return found == typed.end() ? std::string() : found->second;
+}
+
 /// The lists are empty after a cancel.
 ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCaptions& typed,
                           Progress& progress) {
@@ -32,10 +37,9 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
   for (const std::string& path : paths) {
     if (progress.update(std::ssize(known), std::ssize(paths))) return {};
     if (!known.insert(path).second) continue;
-    const auto own = typed.find(path);
     const Outcome found = attempt([&] {
       const auto mark = markPicture(path);
-      FoundCaption caption = finder.find({path, {}, own == typed.end() ? "" : own->second});
+      FoundCaption caption = finder.find({path, {}, typedBelow(path, typed)});
       read.shown.push_back({path, std::move(caption.holding)});
       read.ofFiles.push_back(std::move(caption.ofFile));
       read.marks.push_back(mark);
@@ -46,7 +50,8 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
 }
 
 /// Only what the user has changed is written. A caption that was typed in the album stays there until then.
-std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after) {
+std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after,
+                                     const TypedCaptions& typed) {
   std::vector<CaptionChange> changes;
   for (std::size_t i = 0; i < after.size(); ++i) {
     const CblIptcBlock &shown = before.shown[i].block, &ofFile = before.ofFiles[i];
@@ -54,7 +59,12 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
     if (edited == shown) continue;
     const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
     if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
-    changes.push_back({after[i].path, ofFile, std::move(edited), isNewCaption, {}, before.marks[i]});
+    changes.push_back({.path = after[i].path,
+                       .before = ofFile,
+                       .after = std::move(edited),
+                       .replacesTyped = isNewCaption,
+                       .readAs = before.marks[i],
+                       .typed = typedBelow(after[i].path, typed)});
   }
   return changes;
 }
@@ -87,7 +97,7 @@ void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, 
   if (!before.failures.empty()) showError(describeFailures(before.failures, "gelesen werden"), owner);
   std::vector<IptcImageRecord> after = before.shown;
   if (!runIptcEditor(owner, after, links.appStore)) return;
-  const std::vector<CaptionChange> changes = changesOf(before, after);
+  const std::vector<CaptionChange> changes = changesOf(before, after, typed);
   if (changes.empty()) return;
   CaptionReport report;
   runWithProgress(owner, {.message = stringText(Text::processing)},

@@ -71,8 +71,7 @@ void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const Captio
   const auto change = std::ranges::find(changes, path, &CaptionChange::path);
   if (change == changes.end()) return;
   noteNewFile(workbench.session().deviceStore(), path);
-  // What was shown as the file's caption may have been typed for a frame.
-  followFileIptc(workbench.session().deviceStore(), change->before.serialise());
+  followCaption(workbench.session().deviceStore(), *change);
   workbench.session().document().followFile(path);
   showOpenPictureAnew(workbench);
 }
@@ -110,18 +109,26 @@ TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string
   };
 }
 
-static std::vector<std::byte> captionTypedBelow(AlbumShelf& shelf, const std::string& path) {
-  const TypedCaption typedCaption = captionsTypedBelow(shelf, {path});
-  return typedCaption ? typedCaption(path) : std::vector<std::byte>();
-}
-
 void followTypedCaption(Session& session, AlbumShelf& shelf) {
   const std::string path = session.image().path;
   const auto stamp = readFileStamp(path);
   // Another picture may have taken its path.
   if (session.isPictureAside() || !stamp || session.image().stamp != stamp) return;
-  auto caption = captionTypedBelow(shelf, path);
-  session.document().importCaption(caption.empty() ? findIptcForFile(path) : std::move(caption));
+  const auto findTyped = shelf.typedCaptionFinder({path});
+  const std::string typed = findTyped ? findTyped(path) : std::string();
+  std::vector<std::byte> caption = findIptcForFile(path);
+  if (!typed.empty()) {
+    // What else was typed for a frame stays its own.
+    (void)attempt([&] {
+      const FoundCaption found = CaptionFinder().find({path, {}, typed});
+      IptcEdit edit{CblIptcBlock(caption), CblIptcBlock(caption)};
+      edit.before.setValues(Iptc::caption, found.ofFile.values(Iptc::caption));
+      edit.after.setValues(Iptc::caption, found.holding.values(Iptc::caption));
+      followIptcEdit(session.deviceStore(), edit);
+      caption = edit.after.serialise();
+    });
+  }
+  session.document().importCaption(std::move(caption));
 }
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {

@@ -49,22 +49,77 @@ TEST_F(WiredLightTable, TheOpenPictureFollowsWhatIsEditedInTheCaptionOfItsFrame)
   }
 }
 
-TEST_F(WiredLightTable, ATypedCaptionThatWasDeletedForAFrameStaysDeleted) {
-  ASSERT_TRUE(shelf.create("Reise").isDone());
+/// The picture has no caption in its file, as a new scan.
+class CaptionsOfAnAlbum : public WiredLightTable {
+ protected:
+  CaptionsOfAnAlbum() {
+    EXPECT_TRUE(shelf.create("Reise").isDone());
+    std::filesystem::copy_file(at("picture.jpg"), path);
+    EXPECT_TRUE(workbench.openPicture(path));
+  }
+
+  void typeBelow(const std::string& text) {
+    ASSERT_TRUE(shelf.typeCaption(path, text).isDone());
+    followTypedCaption(session, shelf);
+  }
+  void typeForFrame(const CblIptcBlock& block) {
+    ASSERT_TRUE(session.document().writeCaption(block.serialise()) && session.saveToDisk().isDone());
+  }
+  CblIptcBlock frameCaption() const { return CblIptcBlock(session.document().captionOf(workbench.frame())); }
+  void visitAnotherPicture() {
+    ASSERT_TRUE(workbench.openPicture(at("picture.jpg")) && workbench.openPicture(path));
+    followTypedCaption(session, shelf);
+  }
+  /// The IPTC editor of the light table does this.
+  void addKeyword() {
+    const CblIptcBlock before = CaptionFinder().find({path}).ofFile;
+    CblIptcBlock after = before;
+    after.setValues(Iptc::keywords, {"Hafen"});
+    const CaptionChange change{
+        .path = path, .before = before, .after = after, .typed = shelf.typedCaptions({path})[path]};
+    Progress progress;
+    CaptionReport report;
+    writeCaptions({&change, 1}, progress, report);
+    captionLinksOf(workbench, shelf).onCaptionsMade(report.made);
+    followTypedCaption(session, shelf);
+  }
+
   const std::string path = shelf.folderOf("Reise") + "a.jpg";
-  std::filesystem::copy_file(at("picture.jpg"), path);
-  const auto frameCaption = [&] {
-    return CblIptcBlock(session.document().captionOf(workbench.frame())).firstValue(Iptc::caption);
-  };
-  ASSERT_TRUE(workbench.openPicture(path));
-  ASSERT_TRUE(shelf.typeCaption(path, "Auswahl").isDone());
-  followTypedCaption(session, shelf);
-  ASSERT_EQ(frameCaption(), "Auswahl");
-  ASSERT_TRUE(session.document().writeCaption(CblIptcBlock().serialise()));
+};
+
+TEST_F(CaptionsOfAnAlbum, StayDeletedForAFrameThatHasNone) {
+  typeBelow("Auswahl");
+  ASSERT_EQ(frameCaption().firstValue(Iptc::caption), "Auswahl");
+  typeForFrame({});
+  visitAnotherPicture();
+  EXPECT_TRUE(frameCaption().isEmpty());
+  addKeyword();
+  EXPECT_EQ(frameCaption().firstValue(Iptc::caption), "");
   ASSERT_TRUE(workbench.openPicture(at("picture.jpg")));
-  ASSERT_TRUE(workbench.openPicture(path));
-  followTypedCaption(session, shelf);
-  EXPECT_EQ(frameCaption(), "");
+  addKeyword();
+  visitAnotherPicture();
+  EXPECT_EQ(frameCaption().firstValue(Iptc::caption), "");
+  EXPECT_EQ(frameCaption().firstValue(Iptc::keywords), "Hafen");
+}
+
+TEST_F(CaptionsOfAnAlbum, ReplaceTheTextThatWasTypedForTheFrameAndShownThere) {
+  CblIptcBlock typed;
+  typed.setFirstValue(Iptc::caption, "Hafne");
+  typed.setFirstValue(Iptc::byline, "Anna");
+  typeForFrame(typed);
+  const auto expect = [&](const CblIptcBlock& block, const std::string& text) {
+    EXPECT_EQ(block.firstValue(Iptc::caption), text);
+    EXPECT_EQ(block.firstValue(Iptc::byline), "Anna");
+  };
+  ASSERT_TRUE(workbench.openPicture(at("picture.jpg")));
+  ASSERT_TRUE(shelf.typeCaption(path, "Hafen").isDone());
+  expect(CaptionFinder().findForOutput({path, {}, "Hafen"}), "Hafen");
+  for (int visit = 0; visit < 3; ++visit) {
+    visitAnotherPicture();
+    expect(frameCaption(), "Hafen");
+  }
+  typeBelow("Kai");
+  expect(frameCaption(), "Kai");
 }
 
 }  // namespace
