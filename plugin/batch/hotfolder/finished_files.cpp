@@ -11,7 +11,7 @@
 namespace {
 
 /// `disk` is the folder where the input folder's disk was mounted. The result's name, size and time stand
-/// there until it surely has that name.
+/// there until the original is settled.
 constexpr char finishedTable[] = R"(
   PRAGMA journal_mode = WAL;
   PRAGMA synchronous = NORMAL;
@@ -41,7 +41,6 @@ void forgetMissingResults(SqliteConnection& connection) {
       missing.emplace_back(row.text(0), row.text(1));
   }
   for (const auto& [folder, name] : missing) deleteFinished(connection, folder, name);
-  connection.run("UPDATE finished SET result = x'' WHERE result != x''");
 }
 
 }  // namespace
@@ -87,21 +86,22 @@ void FinishedFiles::expectResult(const std::string& folder, const ArrivedFile& f
   });
 }
 
-void FinishedFiles::confirmResult(const std::string& folder, const ArrivedFile& file) {
+void FinishedFiles::noteSettled(const std::string& folder, const ArrivedFile& file) {
   withConnection([&](SqliteConnection& connection) {
     connection.run("UPDATE finished SET result = x'' WHERE folder = ? AND name = ?", folder, file.name);
   });
 }
 
-std::optional<FinishedFiles::Time> FinishedFiles::find(const std::string& folder, const ArrivedFile& file) {
-  std::optional<Time> since;
+std::optional<FinishedFiles::Finished> FinishedFiles::find(const std::string& folder,
+                                                           const ArrivedFile& file) {
+  std::optional<Finished> found;
   withConnection([&](SqliteConnection& connection) {
     SqliteQuery row = connection.query(
-        "SELECT since FROM finished WHERE folder = ? AND name = ? AND size = ? AND changed = ?", folder,
-        file.name, file.stamp.size, file.stamp.changed);
-    if (row.next()) since = Time(Time::duration(row.number(0)));
+        "SELECT since, result FROM finished WHERE folder = ? AND name = ? AND size = ? AND changed = ?",
+        folder, file.name, file.stamp.size, file.stamp.changed);
+    if (row.next()) found = {Time(Time::duration(row.number(0))), row.text(1).empty()};
   });
-  return since;
+  return found;
 }
 
 void FinishedFiles::forget(const std::string& folder, const ArrivedFile& file) {

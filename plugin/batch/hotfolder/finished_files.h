@@ -21,15 +21,19 @@ class FinishedFiles {
   ~FinishedFiles();
 
   /// Is called before the others, and before the output folders are swept. What a killed program had noted
-  /// counts only if the result really got its name. Folders that nobody has watched for a year are forgotten.
+  /// counts only if the result has its name. Folders that nobody has watched for a year are forgotten.
   void start(const std::vector<std::string>& inputFolders, Time now);
   /// The finished result, which is called `hidden` so far, takes the name `path` next.
   void expectResult(const std::string& folder, const ArrivedFile& file, const std::string& hidden,
                     const std::string& path, Time now);
-  /// It has taken that name.
-  void confirmResult(const std::string& folder, const ArrivedFile& file);
-  /// Tells since when the file has its result.
-  std::optional<Time> find(const std::string& folder, const ArrivedFile& file);
+  /// The original is where it belongs, and the user has heard of what is wrong.
+  void noteSettled(const std::string& folder, const ArrivedFile& file);
+
+  struct Finished {
+    Time since;      ///< The file has its result since then.
+    bool isSettled;  ///< It isn't when the program was killed before it came to the original.
+  };
+  std::optional<Finished> find(const std::string& folder, const ArrivedFile& file);
   void forget(const std::string& folder, const ArrivedFile& file);
   /// Files that have left the folder are forgotten. When its disk was unmounted, none has left.
   void keepListed(const std::string& folder, const std::vector<ArrivedFile>& listed);

@@ -1,6 +1,7 @@
 #include "batch/hotfolder/hot_folder_recipe.h"
 
 #include "batch/hotfolder/folder_check.h"
+#include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "document/picture_records.h"
 #include "imagefiles/image_files.h"
@@ -51,6 +52,8 @@ FrameSettings frameOfRecipe(const HotFolderRecipe& recipe, PictureDocument& docu
   FrameList frames{frameForFile(model, document.image(), !appliesResolution)};
   document.adoptRecords(recipe.named, frames);
   FrameSettings& frame = frames.front();
+  // One that was deleted stays missing, whatever has its name today.
+  keepMasks(frame, document.store(), {});
   if (isCropped(entry)) cropToFrameOf(model, document.device(), frame);
   setFrameOrientation(frame, uprightAndTurned(document.image(), recipe.turn));
   validateFrames(frames, document.frameRules());

@@ -118,6 +118,15 @@ TEST_F(HotFolderOrder, TheMaskIsThatOfTheFrameAndNotOneOfTheSameNameInTheDefault
   EXPECT_EQ(order.records.masks.at(textFromField(order.frame.colorLayers.layers[0].maskName)), shown);
 }
 
+TEST_F(HotFolderOrder, ADeletedMaskIsNotReplacedByOneOfItsNameOnOffer) {
+  textToField("Himmel", session.frames().front().colorLayers.layers[0].maskName);
+  ASSERT_TRUE(keepMask(session.deviceStore(), {}, "Himmel"));
+  ASSERT_TRUE(saveStoredMask(session.appStore(), correctionMaskType, "Himmel",
+                             {{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})}));
+  EXPECT_TRUE(session.document().recordsOf(session.frames()).masks.empty());
+  EXPECT_TRUE(plan(file).run.order.records.masks.empty());
+}
+
 TEST_F(HotFolderOrder, TheOpenPictureKeepsItsRecordsAndATypeThatCannotHoldTheResultBecomesTiff) {
   session.frames().front().cloneRecordId = session.frames().front().iptcRecordId = 300;
   entry.fileFormat = hot_folder_format::jpeg2000;

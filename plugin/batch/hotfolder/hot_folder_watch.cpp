@@ -32,7 +32,8 @@ struct HotFolderWatch::Run {
   const std::shared_ptr<Folder> folder;
   const ArrivedFile file;
   std::optional<ProcessedFile> processed;
-  bool isAlone = false;  ///< It has failed beside others, and is tried once more by itself.
+  bool hadCompany = false;  ///< Others have needed room on the disk, too.
+  bool isAlone = false;     ///< It has failed beside others, and is tried once more by itself.
   std::mutex pictureMutex;
   std::optional<Bitmap> newPicture;
 };
@@ -176,6 +177,7 @@ void HotFolderWatch::beginRuns() {
   while (!ready_.empty() && runs_.size() < mostRuns && (runs_.empty() || !runs_.front()->isAlone)) {
     process(runs_.emplace_back(std::move(ready_.front())));
     ready_.pop_front();
+    if (runs_.size() > 1) runs_.front()->hadCompany = runs_.back()->hadCompany = true;
     if (runs_.size() == 1) listener_.fileChanged(textFromBytes(runs_.front()->file.name));
   }
 }
@@ -183,7 +185,8 @@ void HotFolderWatch::beginRuns() {
 void HotFolderWatch::process(const std::shared_ptr<Run>& run) {
   processing_.start(
       [this, run](Progress& progress) {
-        if (finished_.find(run->folder->recipe.entry.inputFolder, run->file)) return ProcessedFile{Outcome()};
+        const auto finished = finished_.find(run->folder->recipe.entry.inputFolder, run->file);
+        if (finished && finished->isSettled) return ProcessedFile{Outcome()};
         const auto keep = [&run](const Bitmap& picture) {
           const std::lock_guard lock(run->pictureMutex);
           run->newPicture = picture;
@@ -209,7 +212,7 @@ void HotFolderWatch::showProgress(Run& run, const ProgressState& state) const {
 void HotFolderWatch::settleOldestRun() {
   if (runs_.empty() || settling_.isBusy() || !runs_.front()->processed) return;
   if (Run& oldest = *runs_.front();
-      oldest.processed->outcome.hasFailed() && !oldest.isAlone && runs_.size() > 1) {
+      oldest.processed->outcome.hasFailed() && oldest.hadCompany && !oldest.isAlone) {
     // Together they may have filled the disk, though it has room for some.
     if (processing_.isBusy()) return;
     oldest.isAlone = true;

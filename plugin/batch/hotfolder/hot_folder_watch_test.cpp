@@ -598,9 +598,7 @@ TEST_F(HotFolders, AKillAtAnyStepLosesNoOriginalAndDoublesNothing) {
       start({entry});
       letFilesRest();
       ASSERT_THAT(namesIn("out"), ElementsAre("a.jpg")) << archive << " " << step;
-      // Without an archive one that has its result since an earlier start is never deleted.
-      const bool isSourceThere = contentsOf("in/a.jpg") == scan;
-      ASSERT_TRUE(archive.empty() ? isKilled || !isSourceThere : !isSourceThere) << archive << " " << step;
+      ASSERT_FALSE(fileExists(at("in/a.jpg"))) << archive << " " << step;
       if (!archive.empty()) {
         ASSERT_EQ(readTextFile(joinPath(archive, "a.jpg")), scan);
         ASSERT_FALSE(fileExists(joinPath(archive, "a_1.jpg"))) << archive << " " << step;

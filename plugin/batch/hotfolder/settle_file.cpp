@@ -108,6 +108,7 @@ struct Source {
   std::string path = joinPath(entry.inputFolder, file.name);
   bool mayBeWritten = false;
   bool hadTurn = false;  ///< It has its result since then, and perhaps a copy where it belongs.
+  bool isKept = false;   ///< It has stayed on purpose then, and the user has heard why.
 };
 
 FiledPicture removeCopiedSource(const Source& source, const std::string& copy) {
@@ -169,8 +170,7 @@ SettledFile keepSource(const Source& source, const std::string& reason, Progress
 SettledFile settleFinishedSource(const Source& source, const std::string& knownReason, Progress& progress) {
   const std::string reason = knownReason.empty() && source.mayBeWritten ? mayBeWritten : knownReason;
   const bool hasArchive = !source.entry.archiveFolder.empty();
-  if (!hasArchive && source.hadTurn) {
-    // The user has heard why.
+  if (!hasArchive && source.isKept) {
     SettledFile kept = keepSource(source, "", progress);
     kept.problem.clear();
     return kept;
@@ -259,28 +259,29 @@ SettledFile settleHotFolderFile(const HotFolderRecord& entry, const ArrivedFile&
   std::string resultPath;
   Outcome outcome = processed.outcome;
   // Whoever stops and starts while a file runs lets it run a second time.
-  const bool isFirstResult = processed.result && !finished.find(entry.inputFolder, file);
+  const auto former = finished.find(entry.inputFolder, file);
+  const bool isFirstResult = processed.result && !former;
   if (isFirstResult) {
     outcome = attempt([&] {
       resultPath = processed.result->publish([&](const std::string& path) {
         finished.expectResult(entry.inputFolder, file, processed.result->path(), path, now);
       });
     });
-    if (outcome.isDone()) {
-      finished.confirmResult(entry.inputFolder, file);
-    } else {
-      finished.forget(entry.inputFolder, file);
-    }
+    if (!outcome.isDone()) finished.forget(entry.inputFolder, file);
   }
   if (!isAtRest(entry, file)) return {.resultPath = resultPath};
-  const auto since = finished.find(entry.inputFolder, file);
-  const bool hasRested = since && std::chrono::abs(now - *since) >= ArrivingFiles::patience;
+  const bool hasRested = former && std::chrono::abs(now - former->since) >= ArrivingFiles::patience;
   source.mayBeWritten = mayHaveWriters(source.path) && !hasRested;
   source.hadTurn = outcome.isDone() && !isFirstResult;
+  source.isKept = former && former->isSettled;
   SettledFile settled = outcome.isDone() ? settleFinishedSource(source, processed.reasonToKeep, progress)
                                          : settleFailedSource(source, outcome.reason, progress);
   const bool hasLeft = settled.state == FileState::isNew || settled.state == FileState::hasLeftEarly;
-  if (hasLeft) finished.forget(entry.inputFolder, file);
+  if (hasLeft) {
+    finished.forget(entry.inputFolder, file);
+  } else {
+    finished.noteSettled(entry.inputFolder, file);
+  }
   if (!processed.note.empty())
     settled.problem = processed.note + (settled.problem.empty() ? "" : "\n") + settled.problem;
   if (!settled.problem.empty()) settled.problem = "„" + textFromBytes(file.name) + "“: " + settled.problem;
