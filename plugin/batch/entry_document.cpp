@@ -1,6 +1,7 @@
 #include "batch/entry_document.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "cameraraw/raw_settings.h"
 #include "colorcorrection/color_layers.h"
@@ -37,6 +38,7 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
   JobEntry entry{EntrySettings{.frame = frame,
                                .mode = mode,
                                .orientation = document.orientation(),
+                               .fileOrientation = document.image().exifOrientation,
                                .isOutputProfileRgb = !isOutputCmyk(run.colors),
                                .imageAutomaticFirst = preferences.Auto_With_ADF,
                                .findFramesFirst = preferences.AutoFrame_With_ADF,
@@ -130,6 +132,16 @@ void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   copyPictureRecords({}, entry.frame);
   setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
   entry.orientation = orientationOfFrame(entry.frame);
+  entry.fileOrientation = image.exifOrientation;
+}
+
+/// The frame was the whole picture, and lies as that did before its pixels were turned.
+bool isWholeBeforeTurn(const FrameSettings& frame, const DeviceDescription& device) {
+  const auto isAlmost = [](double length, double side) { return std::abs(length - side) < 0.01 * side; };
+  const double scale =
+      frame.pictureResolution > 0 ? double(frame.pictureResolution) / device.pictureResolution : 1;
+  return isAlmost(frame.scanWidth * scale, device.height) &&
+         isAlmost(frame.scanHeight * scale, device.width) && !isAlmost(device.width, device.height);
 }
 
 Bitmap fittedThumbnail(const Bitmap& picture) {
@@ -184,11 +196,14 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
   entry.frame = frameForFile(model_.frame, image, keepsResolution_);
   if (orientation) setFrameOrientation(entry.frame, *orientation);
   entry.orientation = orientationOfFrame(entry.frame);
+  entry.fileOrientation = image.exifOrientation;
   return entry;
 }
 
 void storeSettings(JobEntry& entry, const JobEntry& edited) {
+  const std::string name = entry.ownFileName(0);
   static_cast<EntrySettings&>(entry) = static_cast<const EntrySettings&>(edited);
+  if (entry.ownFileName(0) != name) entry.nameNumber = 0;
   entry.records = edited.records;
   entry.picture = edited.picture;
   entry.thumbnail = nullptr;
@@ -200,15 +215,26 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
   return first != second;
 }
 
+bool followTurn(JobEntry& entry, const SourceImage& image) {
+  if (isWholeBeforeTurn(entry.frame, image.device)) {
+    takeWholePicture(entry, image);
+    return true;
+  }
+  const std::int32_t noted = std::exchange(entry.fileOrientation, image.exifOrientation);
+  if (noted == 0 || noted == image.exifOrientation) return false;
+  const PreviewOrientation upright = orientationFromExifCode(image.exifOrientation);
+  setFrameOrientation(entry.frame,
+                      followOrientation(orientationOfFrame(entry.frame), entry.orientation, upright));
+  entry.orientation = upright;
+  return true;
+}
+
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   constexpr double almostAll = 0.99;
   const SourceImage image = glanceAtSourceImage(entry.filePath, settings);
-  const PreviewOrientation upright = orientationFromExifCode(image.exifOrientation);
   if (isSamePicture(entry.picture, entry.filePath)) {
     // Only its tag has changed.
-    setFrameOrientation(entry.frame,
-                        followOrientation(orientationOfFrame(entry.frame), entry.orientation, upright));
-    entry.orientation = upright;
+    followTurn(entry, image);
     entry.thumbnail = nullptr;
     return;
   }
@@ -235,7 +261,8 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
   });
 }
 
-void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCaption& typedCaption) {
+void showEntry(JobEntry entry, PictureDocument& document, const TypedCaption& typedCaption) {
+  followTurn(entry, document.image());
   FrameList frames{entry.frame};
   // Without a caption of its own the frame has that of its file, as of now.
   if (typedCaption && entry.frame.iptcRecordId < firstUserRecordId) {

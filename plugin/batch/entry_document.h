@@ -42,6 +42,9 @@ void storeSettings(JobEntry& entry, const JobEntry& edited);
 /// What the program works out by itself, such as the measurement of a film, makes no difference.
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 
+/// The file may have been turned since the entry was made: by its tag, or with its pixels, as is seen where
+/// the frame is the whole picture. Tells whether it was.
+bool followTurn(JobEntry& entry, const SourceImage& image);
 /// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
 /// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
@@ -54,7 +57,7 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
 using TypedCaption = std::function<std::vector<std::byte>(const std::string& path)>;
 
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
-void showEntry(const JobEntry& entry, PictureDocument& document, const TypedCaption& typedCaption);
+void showEntry(JobEntry entry, PictureDocument& document, const TypedCaption& typedCaption);
 
 /// What entries need to know of the session, as of one moment.
 struct EntrySurroundings {

@@ -23,8 +23,9 @@ std::string JobEntry::title() const {
   return titleOfFrame(frame, filePath);
 }
 
-std::string JobEntry::ownFileName() const {
-  return fileNameOfFrame(frame, filePath);
+std::string JobEntry::ownFileName(int nameNumber) const {
+  const std::string name = fileNameOfFrame(frame, filePath);
+  return name.empty() || nameNumber == 0 ? name : name + "_" + std::to_string(nameNumber);
 }
 
 void JobEntry::followFile(const std::string& path) {
@@ -36,7 +37,10 @@ void JobEntry::followFile(const std::string& path) {
     setFrameTitle(frame, name);
   } else if (named == splitPath(former).name) {
     setFrameTitle(frame, splitPath(name).name);
+  } else {
+    return;
   }
+  nameNumber = 0;
 }
 
 void JobEntry::takeFile(const std::string& path) {

@@ -42,7 +42,9 @@ struct EntrySettings {
   FrameSettings frame = {};
   ScanMode mode = {};
   PreviewOrientation orientation = {};  ///< The preview had this one when the entry was made.
-  ColorSettings colors = {};            ///< See `takeKeptColors`.
+  /// The file's own tag said this then. It is 0 in older jobs.
+  std::int32_t fileOrientation = 0;
+  ColorSettings colors = {};  ///< See `takeKeptColors`.
   bool isOutputProfileRgb = true;
   bool imageAutomaticFirst = false, findFramesFirst = false;
   RawDevelopmentSettings developSettings = {};
@@ -66,9 +68,11 @@ struct JobEntry : EntrySettings {
   std::shared_ptr<const RecordsFile> records = {};
 
   JobEntryStatus status = JobEntryStatus::pending;
-  /// The file's number in the series that begins with 1 in every run. It stays with the entry once that has
-  /// run, and is 0 before.
+  /// The file's number in the series that begins with 1 in every run. It is 0 until the entry has run, or one
+  /// that had run was removed. From then on both numbers stay with the entry.
   std::int32_t number = 0;
+  /// Stands behind the file's name when another entry has that name.
+  std::int32_t nameNumber = 0;
   std::string failure = {};  ///< Tells why the last run failed; it isn't saved.
   /// It has 32 bits and is in sRGB. It is null until it has been rendered.
   std::shared_ptr<const Bitmap> thumbnail = {};
@@ -88,8 +92,8 @@ struct JobEntry : EntrySettings {
   void takeFile(const std::string& path);
   /// See `titleOfFrame`.
   std::string title() const;
-  /// See `fileNameOfFrame`.
-  std::string ownFileName() const;
+  /// See `fileNameOfFrame`. A number follows unless it is 0.
+  std::string ownFileName(int nameNumber) const;
   void keepRecords(PictureRecords kept);
 };
 

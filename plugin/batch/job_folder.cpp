@@ -197,6 +197,17 @@ Outcome deleteJobFiles(const std::string& name) {
   return {};
 }
 
+void followTurnedSources(JobList& job, const RunSettings& settings, Progress& progress) {
+  for (JobEntry& entry : job.entries) {
+    progress.throwIfCancelled();
+    if (!entry.hasFilePath() || readFileStamp(entry.filePath) == entry.picture.stamp) continue;
+    // A file that can't be read tells why when it runs.
+    (void)attempt([&] {
+      if (followTurn(entry, glanceAtSourceImage(entry.filePath, settings))) entry.thumbnail = nullptr;
+    });
+  }
+}
+
 std::vector<int> findLostSources(const JobList& job, Progress& progress) {
   std::vector<int> lost = job.allPositions();
   std::erase_if(lost, [&](int position) {

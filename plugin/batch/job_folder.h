@@ -34,6 +34,8 @@ struct MissingFileAnswer {
   Kind kind = Kind::cancel;
   std::string newPath = {};
 };
+/// Pictures that were turned since the job was saved lie in it as they do by now.
+void followTurnedSources(JobList& job, const RunSettings& settings, Progress& progress);
 /// Gives the positions of the entries whose file is missing, or whose path another picture has taken.
 std::vector<int> findLostSources(const JobList& job, Progress& progress);
 /// Asks about each of them, as far as earlier answers leave it open. It is false when the user cancels.

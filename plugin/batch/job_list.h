@@ -49,4 +49,12 @@ struct JobList {
   void remove(const std::vector<int>& positions);
   void resetStatus(const std::vector<int>& positions);
   std::vector<int> allPositions() const;
+  /// Each entry has the number of its place, or the next that no other has. So a run of some doesn't write
+  /// over the files of others, also when entries were deleted or moved since.
+  std::vector<int> numbersInSeries() const;
+  /// The same for entries whose files have one name, as those of "IMG_1.cr2" and "IMG_1.jpg".
+  std::vector<int> nameNumbers() const;
+
+ private:
+  void keepNumbers();
 };

@@ -62,22 +62,6 @@ OutputNames namesOf(const JobOutput& output) {
   return {withoutImageExtension(output.path) + extensionOfSaveType(output.type), output.type, output.naming};
 }
 
-/// Each entry has the number of its place, or the next that no other has. So a run of some doesn't write over
-/// the files of others, also when entries were deleted or moved since.
-std::vector<int> numbersInSeries(const JobList& job) {
-  std::set<int> taken;
-  for (const JobEntry& entry : job.entries) taken.insert(entry.number);
-  std::vector<int> numbers;
-  for (int last = 0; const JobEntry& entry : job.entries) {
-    if (entry.number == 0) {
-      last = std::max(last, int(numbers.size())) + 1;
-      while (taken.contains(last)) ++last;
-    }
-    numbers.push_back(entry.number > 0 ? entry.number : last);
-  }
-  return numbers;
-}
-
 }  // namespace
 
 JobPlan planJob(const JobList& job, const std::vector<int>& positions, const PlanSurroundings& around) {
@@ -85,10 +69,11 @@ JobPlan planJob(const JobList& job, const std::vector<int>& positions, const Pla
   const NamingSettings& naming = job.output.naming;
   OutputNames names = namesOf(job.output);
   JobPlan plan;
-  const std::vector<int> numbers = numbersInSeries(job);
+  const std::vector<int> numbers = job.numbersInSeries(), nameNumbers = job.nameNumbers();
   for (const int position : job.allPositions()) {
     const JobEntry& entry = job.entries[position];
-    const std::string ownName = entry.ownFileName();
+    // In an album the disk tells which names are taken.
+    const std::string ownName = entry.ownFileName(around.writesToAlbum ? 0 : nameNumbers[position]);
     const bool hasOwnName = !naming.ignoreFrameNames && !ownName.empty();
     const int number = naming.resetBeforeBatch ? numbers[position] : int(plan.size()) + 1;
     if (entry.status != JobEntryStatus::pending || !chosen.contains(position)) {
@@ -97,6 +82,7 @@ JobPlan planJob(const JobList& job, const std::vector<int>& positions, const Pla
     }
     PlannedEntry& planned = plan.emplace_back(planEntry(entry, job.output, around));
     planned.number = numbers[position];
+    planned.nameNumber = nameNumbers[position];
     std::string& path = planned.target.path;
     do {
       path = withoutImageExtension(names.composeOutputFileName(ownName, number - 1)) +
@@ -112,8 +98,8 @@ std::string sampleOutputName(const JobList& job) {
   const JobEntry& first = job.entries.front();
   const int number = !job.output.naming.resetBeforeBatch ? 1
                      : first.number > 0                  ? first.number
-                                                         : numbersInSeries(job).front();
-  return getFileNamePart(names.composeOutputFileName(first.ownFileName(), number - 1));
+                                                         : job.numbersInSeries().front();
+  return getFileNamePart(names.composeOutputFileName(first.ownFileName(first.nameNumber), number - 1));
 }
 
 RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources,

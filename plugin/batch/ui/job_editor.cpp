@@ -64,6 +64,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
       file = readDocumentFile(path, runSettingsOf(entry, around.settings.runSettings()), progress);
+      followTurn(entry, file.image);
       runAutomaticsOf(entry, around, progress);
     });
   });

@@ -42,8 +42,10 @@ std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name)
   std::vector<int> lost;
   const Outcome outcome = attempt([&] {
     job = loadJobFile(name, session_.settings());
-    lost = runWithProgress(owner, {.message = name, .compact = true},
-                           [&](Progress& progress) { return findLostSources(job, progress); });
+    runWithProgress(owner, {.message = name, .compact = true}, [&](Progress& progress) {
+      followTurnedSources(job, session_.runSettings(), progress);
+      lost = findLostSources(job, progress);
+    });
   });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
   const auto ask = std::bind_front(runMissingFileDialog, owner);
