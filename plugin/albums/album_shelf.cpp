@@ -566,6 +566,16 @@ void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
   tellChanges();
 }
 
+void AlbumShelf::readCaptionAgain(const std::string& path) {
+  AlbumFile* file = loadAround(path);
+  AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
+  if (!entry) return;
+  entry->awaitsCaption = true;
+  unreadable_.erase(entry->id);
+  noteChange(*file);
+  tellChanges();
+}
+
 void AlbumShelf::fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder,
                                 Transfer transfer, std::function<void()> onSomeTakeNoData) {
   FolderOrder order{paths, folder, transfer, typedCaptions(paths)};

@@ -126,6 +126,8 @@ class AlbumShelf {
       const std::vector<std::string>& paths);
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
+  /// The same after something else has changed than the file, such as the caption of a frame.
+  void readCaptionAgain(const std::string& path);
 
   /// Albums, drops, export and import share it. Cancelling it drops the entries that wait for it.
   CopyQueue& copies() { return copies_; }

@@ -24,8 +24,8 @@ struct CaptionedFile {
 
 struct FoundCaption {
   CblIptcBlock holding;  ///< This is the caption to show, to edit and to take along.
-  /// The file says this, or the store for a file that takes none. Where both say nothing, it is what was
-  /// typed for the first frame.
+  /// The file says this, or the store for a file that takes none. Where there is no caption, what was typed
+  /// for the picture's only frame counts.
   CblIptcBlock ofFile;
 };
 

@@ -280,6 +280,25 @@ TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
   EXPECT_EQ(printed.firstValue(Iptc::caption) + " " + printed.firstValue(Iptc::byline), "Kai Anna");
 }
 
+TEST_F(Captions, OfSeveralFramesStayWhenThatOfTheirPageChanges) {
+  const std::string path = putPicture("page.jpg", "Seite");
+  TaggedRecordFile store = storeFor(path);
+  FrameList frames(3);
+  importIptcForCurrentFrame(frames, store, findIptcForFile(path));
+  const std::pair<const char*, const char*> texts[] = {
+      {"Anna", "Anna"}, {"Otto", "Otto"}, {"Seite", "Seite 1"}};
+  for (auto frame = frames.begin(); const auto& [before, after] : texts)
+    ASSERT_TRUE(writeFrameIptc(*frame++, frames, store, captionBlock(before).serialise()));
+  ASSERT_TRUE(saveFrames(frames, store, {}));
+  ASSERT_TRUE(store.close());
+  write({path}, captionBlock("Seite 1"));
+  const TaggedRecordFile followed = PictureStores().open(path);
+  for (auto frame = frames.begin(); const auto& [before, after] : texts)
+    EXPECT_EQ(CblIptcBlock(readFrameIptc(*frame++, followed)), captionBlock(after));
+  write({path}, {});
+  EXPECT_EQ(CaptionFinder().find({path}).holding, CblIptcBlock()) << "the page shows more than Anna";
+}
+
 TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
   for (const std::string name : {"a.jpg", "camera.nef"}) {
     const std::string path = at(name);

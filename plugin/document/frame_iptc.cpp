@@ -1,7 +1,6 @@
 #include "document/frame_iptc.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "cameraraw/camera_raw_reader.h"
 #include "document/iptc_store.h"
@@ -32,7 +31,22 @@ void copyFollowingIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceSto
   }
 }
 
+/// A text that was known here already is no edit of today, though it stands in an album and not in the file.
+CblIptcBlock editedIptc(IptcEdit edit, const CblIptcBlock& own, const TaggedRecordFile& deviceStore) {
+  const CblIptcBlock known(importedIptc(deviceStore));
+  if (const auto caption = known.values(Iptc::caption); !caption.empty())
+    edit.before.setValues(Iptc::caption, caption);
+  const CblIptcBlock before = withIptcEdits(edit.before, known, own);
+  return hasSeveralFrames(deviceStore) ? withIptcEdits(edit.after, edit.before, before)
+                                       : withIptcEdits(before, edit.before, edit.after);
+}
+
 }  // namespace
+
+bool hasSeveralFrames(const TaggedRecordFile& deviceStore) {
+  return deviceStore.countRecords(frameListRecordType({})) > 1 ||
+         deviceStore.countRecords(frameListRecordType({.transparency = true})) > 1;
+}
 
 void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data) {
   const std::vector<std::byte> former = importedIptc(deviceStore);
@@ -65,18 +79,31 @@ void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
     writeFrameIptc(frames.front(), frames, deviceStore, data);
 }
 
+CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame,
+                          const TaggedRecordFile& deviceStore) {
+  const std::vector<std::byte> own = readFrameIptc(frame, deviceStore);
+  return own.empty() ? ofFile
+                     : withIptcEdits(ofFile, CblIptcBlock(importedIptc(deviceStore)), CblIptcBlock(own));
+}
+
 void followIptcEdit(TaggedRecordFile& deviceStore, const IptcEdit& edit) {
-  if (CblIptcBlock(importedIptc(deviceStore)).isEmpty()) followFileIptc(deviceStore, edit.before.serialise());
-  followFileIptc(deviceStore, edit.after.serialise());
+  if (CblIptcBlock(importedIptc(deviceStore)) == edit.after) return;
+  TaggedRecordFile::Changes changes(deviceStore);
+  for (const std::int32_t id : deviceStore.recordIds(frameIptcType)) {
+    const auto own = deviceStore.readRecord(frameIptcType, id);
+    if (own && !own->empty())
+      deviceStore.writeRecord(frameIptcType, id,
+                              editedIptc(edit, CblIptcBlock(*own), deviceStore).serialise(),
+                              deviceStore.getRecordName(frameIptcType, id));
+  }
+  if (deviceStore.writeRecord(importedIptcType, firstIptcId, edit.after.serialise(), ""))
+    (void)changes.save();
 }
 
 CblIptcBlock frameIptcAfter(const IptcEdit& edit, const FrameSettings& frame,
                             const TaggedRecordFile& deviceStore) {
-  const std::vector<std::byte> stored = readFrameIptc(frame, deviceStore);
-  if (stored.empty()) return edit.after;
-  CblIptcBlock own(stored), former(importedIptc(deviceStore));
-  if (former.isEmpty()) own = withIptcEdits(edit.before, std::exchange(former, edit.before), own);
-  return withIptcEdits(edit.after, former, own);
+  const std::vector<std::byte> own = readFrameIptc(frame, deviceStore);
+  return own.empty() ? edit.after : editedIptc(edit, CblIptcBlock(own), deviceStore);
 }
 
 void copyFrameIptc(const TaggedRecordFile& from, TaggedRecordFile& deviceStore) {

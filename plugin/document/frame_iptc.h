@@ -24,8 +24,15 @@ void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> da
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 
-/// The user has seen `before` as the picture's caption, and made `after` of it. While nothing else is known,
-/// that is what was typed for the first frame, which isn't an edit of its own then.
+/// What the frame's caption becomes when its file says this by now: only what was edited here stays.
+CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame,
+                          const TaggedRecordFile& deviceStore);
+
+/// Each of them may show somebody else, so what is typed for one says nothing about the others.
+bool hasSeveralFrames(const TaggedRecordFile& deviceStore);
+
+/// The user has seen `before` as the picture's caption, and made `after` of it. That is newer than what was
+/// edited for a picture's only frame; those of several keep their own texts.
 struct IptcEdit {
   CblIptcBlock before, after;
 };

@@ -10,8 +10,10 @@ class AlbumShelf;
 class MainWorkbench;
 class Session;
 
-/// The frame's caption, and all that follows a picture to its new name.
+/// All that follows a picture to its new name.
 void wireCaptions(MainWorkbench& workbench);
+/// The frame's caption. Where the file has none, the picture's album shows it.
+void wireFrameCaption(MainWorkbench& workbench, AlbumShelf& shelf);
 /// Looks up what was typed below these pictures in their albums. Each caption comes with the other data of
 /// its file.
 TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths);

@@ -102,8 +102,9 @@ TEST_F(CaptionsOfAnAlbum, StayDeletedForAFrameThatHasNone) {
   EXPECT_EQ(frameCaption().firstValue(Iptc::keywords), "Hafen");
 }
 
-TEST_F(CaptionsOfAnAlbum, ReplaceTheTextThatWasTypedForTheFrameAndShownThere) {
-  CblIptcBlock typed;
+TEST_F(CaptionsOfAnAlbum, HoldForTheFrameWhereTheyWereTypedLast) {
+  addKeyword();
+  CblIptcBlock typed = frameCaption();
   typed.setFirstValue(Iptc::caption, "Hafne");
   typed.setFirstValue(Iptc::byline, "Anna");
   typeForFrame(typed);
@@ -120,6 +121,14 @@ TEST_F(CaptionsOfAnAlbum, ReplaceTheTextThatWasTypedForTheFrameAndShownThere) {
   }
   typeBelow("Kai");
   expect(frameCaption(), "Kai");
+  typed.setFirstValue(Iptc::caption, "Kai 1950");
+  typeForFrame(typed);
+  visitAnotherPicture();
+  expect(frameCaption(), "Kai 1950");
+  expect(CaptionFinder().findForOutput({path, {}, "Kai"}), "Kai 1950");
+  expect(CaptionFinder().findForOutput({path, {}, "Kai 1951"}), "Kai 1951");
+  typeBelow("Kai 1951");
+  expect(frameCaption(), "Kai 1951");
 }
 
 }  // namespace

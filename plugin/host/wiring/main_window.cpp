@@ -49,6 +49,7 @@ void wireTopics(MainWorkbench& workbench) {
   wireNegatives(workbench, palette);
   wireCaptions(workbench);
   AlbumShelf& shelf = wireAlbums(workbench);
+  wireFrameCaption(workbench, shelf);
   LightTableLinks& lightTable = wireLightTable(workbench, shelf);
   wireJobs(workbench, palette, lightTable, shelf);
   wirePrinting(workbench, lightTable);
