@@ -228,11 +228,15 @@ void Session::keepPicture() {
   dropOldestRecentImages(appStore());
 }
 
+/// A choice that is taken back isn't what new pictures begin with.
 void Session::takeWork(const PictureWork& work) {
+  if (loadGreyConversionSettings(deviceStore(), appStore()) != work.greyConversion)
+    (void)saveGreyConversionSettings(appStore(), work.greyConversion);
   document_->takeWork(work);
-  showOwnSettings();
-  if (preferences().Internal_Negative != work.isNegative)
-    editPreferences([&](PreferencesRecord& changed) { changed.Internal_Negative = work.isNegative; });
+  editPreferences([&](PreferencesRecord& changed) {
+    changed.Internal_Negative = work.isNegative;
+    forPictureSettings([&](auto choice, auto own) { changed.*choice = work.settings.*own; });
+  });
 }
 
 void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences,

@@ -700,6 +700,21 @@ TEST_F(SessionOfPicture, AFinishedPictureKeepsWhatIsChangedForOthers) {
   EXPECT_EQ(next.orderFor(next.frames().front()).records.greyConversion.weights, blue.weights);
 }
 
+TEST_F(SessionOfPicture, NewPicturesDoNotBeginWithAChoiceThatWasTakenBack) {
+  const auto choicesNow = [&] {
+    const RunOrder order = session.orderFor(session.frames().front());
+    return std::pair(order.settings.picture, order.records.greyConversion.weights);
+  };
+  const auto before = choicesNow();
+  session.document().beginStep();
+  chooseForPicture(session, 1, {.mode = GreyMode::weights, .weights = {1, 0, 0}}, {{0, 0, 1, 1}, {}});
+  EXPECT_NE(choicesNow(), before);
+  session.takeWork(session.document().exchangeStep().value());
+  EXPECT_EQ(choicesNow(), before);
+  open(putPicture("other.jpg", 300));
+  EXPECT_EQ(choicesNow(), before);
+}
+
 TEST_F(SessionOfPicture, AFinishedNegativeKeepsAFilmOfTheProgramThatAnImportReplaces) {
   const FilmChoice standard{std::string(otherFilmSource), standardFilmId};
   const auto curvesNow = [&] {
