@@ -251,13 +251,10 @@ bool PictureDocument::keepFilms() {
 void PictureDocument::adoptFilms(const FilmProfiles& from, FrameList& frames) const {
   for (FrameSettings& frame : frames) {
     const auto film = from.find(filmChoiceOf(frame));
-    const bool isMeasured = isFilmMeasured(frame);
     // Without a choice of the user's, a new frame has one of the program's films.
-    if (film == from.end() || (frame.filmProfileId == 0 && !isMeasured)) continue;
+    if (film == from.end() || (frame.filmProfileId == 0 && !isFilmMeasured(frame))) continue;
     const FilmChoice own = settings_->films().adoptFilm(film->first, film->second);
-    if (own == film->first) continue;
-    setFilmChoice(frame, own);
-    if (isMeasured) markFilmMeasured(frame);
+    if (own != film->first) renumberFilm(frame, own);
   }
 }
 

@@ -191,6 +191,12 @@ void markFilmMeasured(FrameSettings& frame) {
   frame.filmMeasurementMark = measurementMarkOf(frame);
 }
 
+void renumberFilm(FrameSettings& frame, const FilmChoice& film) {
+  const bool isMeasured = isFilmMeasured(frame);
+  setFilmChoice(frame, film);
+  if (isMeasured) markFilmMeasured(frame);
+}
+
 void balanceFilmChannels(FrameSettings& frame, const Negative& negative) {
   if (frame.filmMode != 0 && isMeasurable(frame, negative.pictures))
     balanceOver(areasOf(frame, negative), frame, negative);

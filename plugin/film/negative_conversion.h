@@ -39,6 +39,8 @@ bool updateNegativeConversion(FrameSettings& frame, const Negative& negative);
 /// film. The user has judged the picture by them, and another preview would give slightly different ones.
 bool isFilmMeasured(const FrameSettings& frame);
 void markFilmMeasured(FrameSettings& frame);
+/// The same film has another number. The frame keeps its look, so it isn't measured again.
+void renumberFilm(FrameSettings& frame, const FilmChoice& film);
 
 /// The removal of a colour cast, for frames that ask for it: sets the gains that bring the means of the three
 /// channels, over what is nearly grey, to the one in the middle. It is quick enough for every step of a drag.

@@ -186,8 +186,7 @@ void FilmBench::changeCurves(FilmCurveSet curves, Refresh refresh) {
 void FilmBench::keepEditedFilm(const FilmChoice& film) {
   if (films().isFormer(*edited_)) changeFilmOfOtherFrames(*edited_, film);
   FrameSettings changed = frame();
-  setFilmChoice(changed, film);
-  if (isMeasured(frame())) markFilmMeasured(changed);
+  renumberFilm(changed, film);
   films().saveSourceFilmChoice(film);
   workbench_.changeFrame(changed, Refresh::settled);
   endFilmCurveEditing();
@@ -197,7 +196,7 @@ void FilmBench::keepEditedFilm(const FilmChoice& film) {
 void FilmBench::changeFilmOfOtherFrames(const FilmChoice& former, const FilmChoice& film) {
   FrameList frames = workbench_.frames();
   for (FrameSettings& other : frames | std::views::drop(1))
-    if (filmChoiceOf(other) == former) setFilmChoice(other, film);
+    if (filmChoiceOf(other) == former) renumberFilm(other, film);
   if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
 }
 
