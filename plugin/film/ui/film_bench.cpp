@@ -136,6 +136,10 @@ void FilmBench::measureWholeFrame() {
   measureFrames();
 }
 
+void FilmBench::endGesture() {
+  isNegative() && !isMeasured(frame()) ? measureWholeFrame() : measureFrames();
+}
+
 FilmParameters FilmBench::findFilmParameters() {
   readWholeFrame();
   FrameSettings trial = frame();

@@ -35,7 +35,7 @@ class Negatives : public QObject {
  public:
   explicit Negatives(MainWorkbench& workbench)
       : QObject(&workbench), workbench_(workbench), bench_(workbench, filmLinksOf(workbench)) {
-    connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::measureFrames);
+    connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::endGesture);
     connect(&workbench, &Workbench::preferencesChanged, this, &Negatives::showOrHideNegativeDialog);
     connect(&bench_, &FilmBench::editingChanged, this, &Negatives::lockOtherPanels);
     workbench.commands().add(togglePolarity,

@@ -5,6 +5,7 @@
 #include "film/film_catalogue.h"
 #include "film/negative_conversion.h"
 #include "mainwindow/palette/palette_links.h"
+#include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 
 namespace {
@@ -25,6 +26,19 @@ TEST_F(WiredNegatives, TheChoiceMeasuresTheFilmAndOpensTheDialogAndClosingThatEn
   dialog->close();
   EXPECT_FALSE(palette.negatives.isNegative());
   EXPECT_FALSE(dialog->isVisible());
+}
+
+TEST_F(WiredNegatives, UnderAZoomThePreviewShowsATrimmedFrameAsTheFileWillHaveIt) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  palette.negatives.choose(true);
+  workbench.zoom().zoomToImageRect({0.3, 0.2, 0.4, 0.3});
+  waitForPreview();
+  const FrameSettings whole = workbench.frame();
+  workbench.editFrame([](FrameSettings& frame) { frame.setUprightRect({0, 0, 0.5, 0.8}); });
+  emit workbench.frameGestureEnded();
+  EXPECT_TRUE(isFilmMeasured(workbench.frame()));
+  EXPECT_NE(workbench.frame().filmParameters, whole.filmParameters);
 }
 
 TEST_F(WiredNegatives, AToleranceChangesTheCurrentFrameAloneAndUndoTakesItBack) {
