@@ -271,6 +271,27 @@ TEST_F(PaletteTest, ASetBringsItsMasksAlongAndSparesThoseOfThePicture) {
   }
 }
 
+TEST_F(PaletteTest, ASetBringsItsConversionToGreyAsInJobs) {
+  const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
+  PictureDocument& document = session.document();
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
+  for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
+    ASSERT_TRUE(saveGreyConversionSettings(document.store(), red));
+    document.changeOwnSettings({.greyFilter = 2});
+    const RecordBytes record = sets.current();
+    ASSERT_TRUE(saveGreyConversionSettings(document.store(), {}));
+    document.changeOwnSettings({});
+    workbench.beginStep();
+    sets.apply(record);
+    const RunOrder order = document.orderFor(workbench.frame());
+    EXPECT_EQ(order.records.greyConversion.weights, red.weights);
+    EXPECT_EQ(order.settings.picture.greyFilter, 2);
+    workbench.beginStep();
+    workbench.undo();
+    EXPECT_EQ(document.ownSettings().greyFilter, 0);
+  }
+}
+
 TEST_F(PaletteTest, ASetFromAnotherComputerBringsItsFilm) {
   session.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
   const FilmCurveSet curves{makeLinearFilmCurve(5)};

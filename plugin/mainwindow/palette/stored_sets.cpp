@@ -113,6 +113,30 @@ FrameList frameWithSettings(const RecordBytes& record, const Session& session) {
   return applySettingsRecord(record, frame, true) ? FrameList{frame} : FrameList();
 }
 
+/// The frames of a picture share some choices. A set brings along those that its frame needs, so the picture
+/// comes out as in jobs and hot folders, and its other frames keep what they can.
+void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, PictureWork& work) {
+  PictureSettings& own = work.settings;
+  if (!isColorFrame(frame)) {
+    work.greyConversion = from.named.greyConversion;
+    own.greyFilter = from.settings.greyFilter;
+  }
+  if (!from.named.masks.empty()) own.softMaskWidth = from.settings.softMaskWidth;
+  if (frame.defectRemovalMode == DefectRemovalMode::off) return;
+  own.infraredGammaPositive = from.settings.infraredGammaPositive;
+  own.infraredGammaNegative = from.settings.infraredGammaNegative;
+  own.isDustExpert = from.settings.isDustExpert;
+}
+
+/// Shows `frames` with the choices that the set brings for `changed`.
+void showSet(MainWorkbench& workbench, const FrameList& frames, const FrameList& changed,
+             const PictureRecords& records) {
+  PictureWork work = workbench.session().document().work();
+  work.frames = frames;
+  for (const FrameSettings& frame : changed) takeSharedChoices(records, frame, work);
+  workbench.takeWork(work);
+}
+
 /// A set brings its resolution along, while the scale may go on saying "100 %".
 void tellOfOtherPixelCount(MainWorkbench& workbench, const FrameSettings& changed) {
   const auto pixelsOf = [&](const FrameSettings& frame) {
@@ -143,11 +167,13 @@ Presets settingsSets(MainWorkbench& workbench) {
           .current = [&] { return settingsSetRecord(workbench.frame(), session.document()); },
           .apply =
               [&](const RecordBytes& record) {
-                const FrameList changed =
-                    adopted(frameWithSettings(record, session), recordsBehind(record), workbench);
+                const PictureRecords records = recordsBehind(record);
+                const FrameList changed = adopted(frameWithSettings(record, session), records, workbench);
                 if (changed.empty()) return;
                 tellOfOtherPixelCount(workbench, changed.front());
-                workbench.changeFrame(changed.front(), Refresh::settled);
+                FrameList frames = workbench.frames();
+                frames.front() = changed.front();
+                showSet(workbench, frames, changed, records);
               },
           .matches =
               [&](const RecordBytes& record) {
@@ -167,8 +193,9 @@ Presets frameSets(MainWorkbench& workbench) {
           .current = [&] { return frameSetRecord(framesForSet(workbench), session.document()); },
           .apply =
               [&](const RecordBytes& record) {
-                workbench.replaceFrames(adopted(framesOfSet(record, session),
-                                                recordsBehind(record, sizeOfFrameSet(record)), workbench));
+                const PictureRecords records = recordsBehind(record, sizeOfFrameSet(record));
+                const FrameList frames = adopted(framesOfSet(record, session), records, workbench);
+                if (!frames.empty()) showSet(workbench, frames, frames, records);
               },
           .matches =
               [&](const RecordBytes& record) {
