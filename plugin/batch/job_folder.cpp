@@ -200,11 +200,11 @@ Outcome deleteJobFiles(const std::string& name) {
 void followTurnedSources(JobList& job, const RunSettings& settings, Progress& progress) {
   for (JobEntry& entry : job.entries) {
     progress.throwIfCancelled();
-    if (!entry.hasFilePath() || readFileStamp(entry.filePath) == entry.picture.stamp) continue;
-    // A file that can't be read tells why when it runs.
-    (void)attempt([&] {
-      if (followTurn(entry, glanceAtSourceImage(entry.filePath, settings))) entry.thumbnail = nullptr;
-    });
+    const auto stamp = entry.hasFilePath() ? readFileStamp(entry.filePath) : std::nullopt;
+    if (!stamp || stamp == entry.picture.stamp || !isSameButForCaptions(entry.picture.stamp, *stamp))
+      continue;
+    // The user is asked about one whose frame doesn't fit any more.
+    (void)attempt([&] { followTurnedFile(entry, settings); });
   }
 }
 

@@ -384,18 +384,25 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
 }
 
 TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) {
-  drop("part.jpg").frame.setUprightRect({0, 0, 0.1, 0.05});
-  JobEntry& whole = drop("whole.jpg");
-  takeOtherPicture(whole, putPicture("whole.jpg", 480), session.runSettings());
-  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
-  job = {};
-  ASSERT_EQ(turnJpegFileByTag(at("part.jpg"), {.quarterTurns = 1}).reason, "");
-  ASSERT_EQ(transformJpegFileLossless(at("whole.jpg"), {.quarterTurns = 1}).reason, "");
-  job = loadJobFile("Job", session.settings());
-  run();
-  EXPECT_THAT(statuses(), ElementsAre(done, done));
-  EXPECT_EQ(widthOf("out/part.jpg"), 15);
-  EXPECT_EQ(widthOf("out/whole.jpg"), 320);
+  for (const bool wasSeen : {false, true}) {
+    job.entries.clear();
+    drop("part.jpg").frame.setUprightRect({0, 0, 0.1, 0.05});
+    JobEntry& whole = drop("whole.jpg");
+    takeOtherPicture(whole, putPicture("whole.jpg", 480), session.runSettings());
+    // A thumbnail comes with the print.
+    if (wasSeen) whole.picture = markPicture(at("whole.jpg")).value();
+    ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+    ASSERT_EQ(turnJpegFileByTag(at("part.jpg"), {.quarterTurns = 1}).reason, "");
+    ASSERT_EQ(transformJpegFileLossless(at("whole.jpg"), {.quarterTurns = 1}).reason, "");
+    job = loadJobFile("Job", session.settings());
+    Progress progress;
+    if (wasSeen) followTurnedSources(job, session.runSettings(), progress);
+    EXPECT_THAT(findLostSources(job, progress), ElementsAre());
+    run();
+    EXPECT_THAT(statuses(), ElementsAre(done, done));
+    EXPECT_EQ(widthOf("out/part.jpg"), 15);
+    EXPECT_EQ(widthOf("out/whole.jpg"), 320);
+  }
 }
 
 TEST_F(JobRunning, ACaptionThatIsTypedWhileThePictureIsReadSpoilsNothing) {
