@@ -179,6 +179,7 @@ class PictureInTransit {
   FiledPicture result() const {
     FiledPicture filed{.change = mayLeave_ ? FiledPicture::Change::moved : FiledPicture::Change::copied,
                        .source = order_.source,
+                       .isNewFile = picture_.isCopy(),
                        .outcome = outcome_};
     if (!outcome_.isDone()) return filed;
     filed.target = picture_.place();

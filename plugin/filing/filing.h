@@ -66,6 +66,7 @@ struct FiledPicture {
   std::string target = {};
   std::vector<Sidecar> sidecars = {};  ///< Those that went along.
   bool hasOtherPixels = false;         ///< The copy was turned, so nothing of the source fits it.
+  bool isNewFile = false;              ///< The picture was copied, also where its source has gone.
   Outcome outcome = {};                ///< A failure's reason doesn't name the file.
 };
 

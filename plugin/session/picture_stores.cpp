@@ -5,12 +5,14 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
 #include <functional>
-#include <tuple>
+#include <map>
 #include <utility>
 
+#include "platform/byte_reader.h"
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
@@ -23,8 +25,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", formerOwnerType = "SrcF", markType = "SrcM", fileType = "SrcI",
-                     leftType = "SrcN";
+constexpr RecordType ownerType = "SrcP", placesType = "SrcL", markType = "SrcM", fileType = "SrcI";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, digitCount = 16;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -47,15 +48,11 @@ TaggedRecordFile openToLook(const std::string& name) {
   return store;
 }
 
-std::optional<std::string> readPath(const TaggedRecordFile& store, RecordType type) {
-  const auto path = store.readRecord(type, ownerId);
-  if (!path) return std::nullopt;
-  return std::string(reinterpret_cast<const char*>(path->data()), path->size());
-}
-
 /// The path of the picture that a store belongs to. Older stores don't tell.
 std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
-  return readPath(store, ownerType);
+  const auto path = store.readRecord(ownerType, ownerId);
+  if (!path) return std::nullopt;
+  return std::string(reinterpret_cast<const char*>(path->data()), path->size());
 }
 
 /// Older stores have none, or one without a print.
@@ -78,14 +75,19 @@ FileIdentity identityOf(const std::string& path) {
   return {file.stx_ino, std::uint64_t(file.stx_btime.tv_sec), file.stx_btime.tv_nsec};
 }
 
+enum class Ownership { none, likely, sure };
+
 /// Memory cards and some network drives give a file another number with each mounting. There its path, size
-/// and time count.
-bool isStoreOf(const TaggedRecordFile& store, const std::string& path) {
+/// and time count. Where the time of birth isn't known either, a copy may have got the number.
+Ownership ownershipOf(const TaggedRecordFile& store, const std::string& path) {
   FileIdentity noted;
-  if (!store.readRecord(fileType, ownerId, noted)) return false;
+  if (!store.readRecord(fileType, ownerId, noted)) return Ownership::none;
   const FileIdentity file = identityOf(path);
-  if (ownerOf(store) == path && markOf(store).stamp == readFileStamp(path)) noted.number = file.number;
-  return noted == file;
+  const std::string owner = ownerOf(store).value_or(path);
+  if (noted == file && (file.second != 0 || owner == path || !fileExists(owner))) return Ownership::sure;
+  noted.number = file.number;
+  const bool isLikely = noted == file && owner == path && markOf(store).stamp == readFileStamp(path);
+  return isLikely ? Ownership::likely : Ownership::none;
 }
 
 /// Counts from the end of both paths.
@@ -106,10 +108,41 @@ void changeUnused(const std::string& storeName, Change change) {
   if (store.close()) fs::last_write_time(path, lastUse, missing);
 }
 
-/// Without a value its file is where it was.
-std::optional<AfterLeaving> afterLeaving(const TaggedRecordFile& store) {
-  AfterLeaving after{};
-  return store.readRecord(leftType, ownerId, after) ? std::optional(after) : std::nullopt;
+/// When a store's file was last seen at each of its paths.
+using Places = std::map<std::string, std::int64_t>;
+
+Places placesOf(const TaggedRecordFile& store) try {
+  Places places;
+  const auto record = store.readRecord(placesType, ownerId).value_or(std::vector<std::byte>());
+  for (ByteReader in(record); !in.atEnd();) {
+    const auto time = in.value<std::int64_t>();
+    places[std::string(in.characters(in.u32()))] = time;
+  }
+  return places;
+} catch (const DataError&) {
+  return {};
+}
+
+/// A file that was written anew, or is on another disk now, is known by its path: the more names are the
+/// same, and the later a store's file was seen there, the more likely it is this one.
+struct Nearness {
+  std::ptrdiff_t commonNames = 0;
+  std::int64_t seen = 0;
+  bool isGone = false;  ///< The store's file isn't where it was in the end.
+  std::int64_t lastUse = 0;
+
+  auto operator<=>(const Nearness&) const = default;
+};
+
+Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, bool isGone) {
+  Nearness nearest{.isGone = isGone};
+  std::int64_t lastUse = 0;
+  for (const auto& [place, time] : placesOf(store)) {
+    nearest = std::max(nearest, {countCommonNames(place, path), time, isGone});
+    lastUse = std::max(lastUse, time);
+  }
+  nearest.lastUse = lastUse;
+  return nearest;
 }
 
 }  // namespace
@@ -134,36 +167,23 @@ std::string PictureStores::pathOf(const std::string& name) const {
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath,
                                                         const PicturePrint& print) const {
-  using Fit = std::tuple<bool, bool, std::ptrdiff_t, fs::file_time_type>;
-  std::optional<std::pair<Fit, Found>> best;
-  std::vector<std::string> left;
+  std::optional<std::pair<std::pair<Ownership, Nearness>, Found>> best;
   const std::string digits = digitsOf(print);
   for (const std::string& name : names_) {
     if (name.find(digits) == name.npos) continue;
     const TaggedRecordFile store = openToLook(name);
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
-    Found found{name, isStoreOf(store, picturePath), ownerOf(store).value_or(picturePath)};
-    const auto after = afterLeaving(store);
-    // A folder may have got its old name back.
-    const auto formerPath = readPath(store, formerOwnerType);
-    const std::string& place = formerPath && !fileExists(found.picturePath) ? *formerPath : found.picturePath;
-    const bool isAtPath = place == picturePath && !after;
-    found.wasLeft = !found.isOwn &&
-                    (after || (!isStoreOf(store, place) && (isAtPath || readPicturePrint(place) != print)));
-    if (found.wasLeft && !after) left.push_back(name);
-    // Many programs write a new file in place of the old one. Versions of a picture go to another disk with
-    // their names, and often with their folder.
-    const auto namesInCommon =
-        after == AfterLeaving::goesOn ? 0 : countCommonNames(found.picturePath, picturePath);
-    const Fit fit(found.isOwn, isAtPath, namesInCommon, timeOf(name));
-    if (!best || fit > best->first) best.emplace(fit, std::move(found));
+    const std::string lastPath = ownerOf(store).value_or(picturePath);
+    const bool isGone = ownershipOf(store, lastPath) == Ownership::none;
+    const std::pair fit(ownershipOf(store, picturePath), nearnessOf(store, picturePath, isGone));
+    if (best && fit <= best->first) continue;
+    const bool goesOn = isGone && fit.second.commonNames > 0;
+    best = {fit, {name, fit.first != Ownership::none, lastPath, goesOn}};
   }
   if (!best || !best->second.isOwn) {
     if (auto older = findOlder(picturePath)) return older;
   }
-  if (!best) return std::nullopt;
-  best->second.left = std::move(left);
-  return best->second;
+  return best ? std::optional(best->second) : std::nullopt;
 }
 
 /// Stores of earlier versions count for the path, and more than the work on a copy.
@@ -171,12 +191,11 @@ std::optional<PictureStores::Found> PictureStores::findOlder(const std::string& 
   const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
-    if (!store.isOpen() || afterLeaving(store) || ownerOf(store).value_or(picturePath) != picturePath)
-      continue;
+    if (!store.isOpen() || ownerOf(store).value_or(picturePath) != picturePath) continue;
     const PictureMark mark = markOf(store);
     const bool isOlder =
         mark == PictureMark() || (!mark.hasPrint() && isSameButForCaptions(mark.stamp, stamp));
-    if (isOlder) return Found{name, false, picturePath, true};
+    if (isOlder) return Found{.name = name, .picturePath = picturePath, .isOlder = true};
   }
   return std::nullopt;
 }
@@ -244,14 +263,7 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   TaggedRecordFile::Changes changes(store);
   const PictureMark mark{readFileStamp(picturePath).value_or(FileStamp()), print};
   store.writeRecord(markType, ownerId, mark, "");
-  const FileIdentity file = identityOf(picturePath);
-  // The paths in a copy are those of the other file.
-  if (FileIdentity noted; store.readRecord(fileType, ownerId, noted) && noted != file) {
-    store.deleteRecord(ownerType, ownerId);
-    store.deleteRecord(formerOwnerType, ownerId);
-  }
-  store.writeRecord(fileType, ownerId, file, "");
-  store.deleteRecord(leftType, ownerId);
+  store.writeRecord(fileType, ownerId, identityOf(picturePath), "");
   (void)changes.save();
 }
 
@@ -269,15 +281,41 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   });
 }
 
-void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
-  const auto former = ownerOf(store);
-  if (former == picturePath) return;
-  if (former) store.writeRecord(formerOwnerType, ownerId, std::as_bytes(std::span(*former)), "");
-  store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& progress) {
+  const PictureStores stores;
+  for (const auto& [formerPath, path] : moves) {
+    progress.throwIfCancelled();
+    const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
+    const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
+    if (!found || !found->goesOn || found->picturePath != formerPath) continue;
+    changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFile(store, path); });
+  }
 }
 
-void noteLeft(const std::string& storeName, AfterLeaving after) {
-  changeUnused(storeName, [&](TaggedRecordFile& store) { store.writeRecord(leftType, ownerId, after, ""); });
+void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
+  constexpr std::size_t mostPlaces = 16;
+  Places places = placesOf(store);
+  places[picturePath] = std::chrono::system_clock::now().time_since_epoch().count();
+  if (places.size() > mostPlaces)
+    places.erase(std::ranges::min_element(places, {}, [](const auto& place) { return place.second; }));
+  ByteWriter out;
+  for (const auto& [path, time] : places) {
+    out.value(time);
+    out.u32(std::uint32_t(path.size()));
+    out.characters(path);
+  }
+  TaggedRecordFile::Changes changes(store);
+  store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+  store.writeRecord(placesType, ownerId, out.written(), "");
+  (void)changes.save();
+}
+
+void notePrint(const std::string& olderStore, const std::string& picturePath, const PicturePrint& print) {
+  changeUnused(olderStore, [&](TaggedRecordFile& store) { claimStore(store, picturePath, print); });
+}
+
+void forgetPlaces(TaggedRecordFile& store) {
+  store.deleteRecord(placesType, ownerId);
 }
 
 void nameOlderStoresByPath() {

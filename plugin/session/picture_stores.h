@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,12 +24,11 @@ class PictureStores {
   PictureStores();
 
   struct Found {
-    std::string name;
+    std::string name = {};
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
     std::string picturePath = {};  ///< Here the picture was when the store was last in use.
-    bool wasLeft = false;          ///< This file goes on with the work of one that is gone.
-    /// The pictures of these stores aren't where they were, or another file stands there in their place.
-    std::vector<std::string> left = {};
+    bool goesOn = false;           ///< The store's own file is gone, and this is probably the same.
+    bool isOlder = false;          ///< An earlier version has made it.
   };
   /// The file's own store, or else the one that it begins with.
   std::optional<Found> find(const std::string& picturePath, const PicturePrint& print) const;
@@ -68,13 +68,21 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// was found before that, goes on with it, and takes this change.
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change = {});
+
+struct MovedPicture {
+  std::string formerPath, path;
+};
+/// These pictures went to another disk, where each is a new file. Their stores go along.
+void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& progress = {});
+
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 
-enum class AfterLeaving : std::uint8_t { waits = 1, goesOn = 2 };
-/// What comes to the path of this store from now on isn't its file that another program has written anew.
-/// Where its work goes on in another store, the file's name doesn't lead to it any more.
-void noteLeft(const std::string& storeName, AfterLeaving after);
+/// The store goes to a copy of its file.
+void forgetPlaces(TaggedRecordFile& store);
+
+/// The store of an earlier version is found by the path of its picture, until that is known.
+void notePrint(const std::string& olderStore, const std::string& picturePath, const PicturePrint& print);
 
 /// Stores of earlier versions have the first names of their pictures. They are found by the last ones.
 void nameOlderStoresByPath();

@@ -274,6 +274,13 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   noteStoreProblem(save().reason);
 }
 
+void Session::followCopiedPictures(std::vector<MovedPicture> moves) {
+  if (moves.empty()) return;
+  following_.start(
+      [moves = std::move(moves)](const Progress& progress) { followCopiedMoves(moves, progress); },
+      [](const Outcome&) {});
+}
+
 /// It was chosen when the picture was open before.
 std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) const {
   if (!next.store) return std::nullopt;
@@ -336,13 +343,12 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
     TaggedRecordFile former;
     if (next.store && !deleteFirst) former.openForReading(isOwn ? path : deviceStorePath(next.store->name));
     store = former.scratchCopy();
+    if (next.store && !next.store->goesOn) forgetPlaces(store);
   }
   claimStore(store, picturePath, next.print);
   if (!isOwn) status = store.keepAt(path);
-  if (next.store && !isOwn && status == StoreStatus::open) {
-    for (const std::string& name : next.store->left) noteLeft(name, AfterLeaving::waits);
-    if (next.store->wasLeft) noteLeft(next.store->name, AfterLeaving::goesOn);
-  }
+  if (next.store && next.store->isOlder && status == StoreStatus::open)
+    notePrint(next.store->name, picturePath, next.print);
   noteStoreProblem(describeStatus(status, path));
   convertOldFrameLists(store, preferences());
   takeCommonRecords(store);
@@ -395,6 +401,7 @@ Outcome Session::saveToDisk() {
 
 Outcome Session::close() {
   takePictureBack();
+  following_.finish();
   bool isSaved = save().isDone();
   noteAlbumsFolder(*documents_, preferences());
   isSaved &= !document_ || closeStore(deviceStore());
