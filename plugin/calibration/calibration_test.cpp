@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
-#include <lcms2.h>
 
 #include "calibration/calibration_steps.h"
+#include "calibration/test_profile_error.h"
 #include "calibration/test_target.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -9,27 +9,6 @@
 #include "platform/string_table.h"
 
 namespace {
-
-/// Compares the reference and what LittleCMS makes of the device's answers through the profile.
-double meanDeltaE(const std::vector<std::byte>& bytes, const It8ReferenceData& reference, TargetKind kind,
-                  const std::function<Vector3(const Vector3& xyz)>& answer) {
-  cmsHPROFILE profile = cmsOpenProfileFromMem(bytes.data(), cmsUInt32Number(bytes.size()));
-  cmsHPROFILE lab = cmsCreateLab4Profile(nullptr);
-  cmsHTRANSFORM transform =
-      cmsCreateTransform(profile, TYPE_RGB_DBL, lab, TYPE_Lab_DBL, INTENT_RELATIVE_COLORIMETRIC, 0);
-  const auto windows = targetWindows(kind);
-  double sum = 0;
-  for (const TargetWindow& window : windows) {
-    const It8PatchEntry& patch = reference.patches[window.row][window.column];
-    Vector3 color = answer(patch.xyz), found;
-    cmsDoTransform(transform, color.data(), found.data(), 1);
-    sum += std::hypot(found[0] - patch.lab[0], found[1] - patch.lab[1], found[2] - patch.lab[2]);
-  }
-  cmsDeleteTransform(transform);
-  cmsCloseProfile(lab);
-  cmsCloseProfile(profile);
-  return sum / double(windows.size());
-}
 
 class Calibration : public testing::Test {
  protected:
@@ -72,7 +51,7 @@ TEST_F(Calibration, FindsATargetHoweverItLiesReadsItsBarcodeAndGivesItsColoursBa
     ASSERT_TRUE(calibration) << status;
     EXPECT_FALSE(askedFor) << "the barcode names the reference";
     const double error =
-        meanDeltaE(*readFile(profile.path()), drawnReference(), TargetKind::it8, scannerAnswer);
+        meanDeltaE(CblIcmProfile(profile.path()), drawnReference(), TargetKind::it8, scannerAnswer);
     EXPECT_LT(error, 1);
     EXPECT_NEAR(calibration->meanDeltaE, error, 0.5) << "what the user is told";
   }
@@ -174,12 +153,12 @@ TEST(WmProCalibration, TakesUnevenLightBalanceAndExposureOutOfACamerasPicture) {
   answer = true;
   const auto profile = run();
   ASSERT_TRUE(profile);
-  EXPECT_LT(
-      meanDeltaE(createProfileFromMeasurements(profile->grid, profile->options), reference, TargetKind::wmPro,
-                 [&](const Vector3& xyz) {
-                   return camera(xyz, {1, 1, 1});
-                 }),
-      1.5);
+  EXPECT_LT(meanDeltaE(CblIcmProfile(createProfileFromMeasurements(profile->grid, profile->options)),
+                       reference, TargetKind::wmPro,
+                       [&](const Vector3& xyz) {
+                         return camera(xyz, {1, 1, 1});
+                       }),
+            1.5);
   reference.patches[9][5].lab[1] = 20;
   EXPECT_FALSE(run());
   EXPECT_THAT(doubts, testing::ElementsAre(TargetDoubt::unevenLight, TargetDoubt::unevenLight,
