@@ -25,7 +25,12 @@ class DocumentCommands {
   DocumentCommands(QWidget* owner, LayoutEditor& editor) : owner_(owner), editor_(editor) {}
 
   void save(const std::string& path) {
-    if (!isDoneOrTold(attempt([&] { saveLayoutDocument(editor_.layout(), path); }))) return;
+    // The pictures are looked into, and may lie on a slow disk.
+    if (!isDoneOrTold(runWithProgress(owner_, {.message = "Layout speichern...", .compact = true},
+                                      [&, layout = editor_.layout()](Progress&) {
+                                        return attempt([&] { saveLayoutDocument(layout, path); });
+                                      })))
+      return;
     editor_.setDocumentPath(path);
     tellSaved(path);
   }
