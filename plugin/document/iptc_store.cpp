@@ -173,21 +173,21 @@ std::vector<IptcStore::Entry> IptcStore::readDirectory(const TaggedRecordFile& r
     const auto record = records.readRecord(iptcEntryType, id);
     if (!record || record->size() < iptcEntryHead + sizeof(std::uint32_t)) continue;
     ByteReader in(*record);
-    Entry& entry = entries.emplace_back();
-    entry.id = id;
-    entry.of.name = records.getRecordName(iptcEntryType, id);
+    FileNote of;
+    of.name = records.getRecordName(iptcEntryType, id);
     in.skip(sizeof(std::int32_t));
-    entry.storedAt = in.u64();
+    const std::uint64_t storedAt = in.u64();
     const std::string_view field = in.characters(iptcPathField);
-    entry.of.path = field.substr(0, field.find('\0'));
-    entry.of.changedAt = in.u64();
-    entry.of.size = std::uint64_t(in.u32()) << 32;
-    entry.of.size |= in.u32();
-    const std::size_t dataSize = in.u32();
-    if (in.remaining() < dataSize + sizeof(PictureMark)) continue;
-    in.skip(dataSize);
-    in.record(entry.of.mark.emplace());
-    if (!entry.of.mark->hasPrint()) entry.of.mark.reset();
+    of.path = field.substr(0, field.find('\0'));
+    of.changedAt = in.u64();
+    of.size = std::uint64_t(in.u32()) << 32;
+    of.size |= in.u32();
+    if (const std::size_t dataSize = in.u32(); in.remaining() >= dataSize + sizeof(PictureMark)) {
+      in.skip(dataSize);
+      in.record(of.mark.emplace());
+      if (!of.mark->hasPrint()) of.mark.reset();
+    }
+    entries.push_back({std::make_shared<const FileNote>(std::move(of)), storedAt, id});
   }
   return entries;
 }
@@ -197,9 +197,9 @@ const IptcStore::Entry* IptcStore::findEntry(Inquiry& file) const {
   const Entry* found = nullptr;
   std::tuple<bool, bool, bool, std::uint64_t> best;
   for (const Entry& entry : entries_) {
-    if (!file.fits(entry.of)) continue;
-    const std::tuple fit(entry.of.path == file.note().path, !isAtItsPath(entry.of),
-                         entry.of.name == file.note().name, entry.storedAt);
+    if (!file.fits(*entry.of)) continue;
+    const std::tuple fit(entry.of->path == file.note().path, !isAtItsPath(*entry.of),
+                         entry.of->name == file.note().name, entry.storedAt);
     if (!found || fit > best) std::tie(found, best) = std::pair(&entry, fit);
   }
   return found;
@@ -266,7 +266,7 @@ bool IptcStore::write(StoreFile& file, const FileNote& note, std::span<const std
   out.bytes(data);
   if (note.mark) out.record(*note.mark);
   if (!file.records.writeRecord(iptcEntryType, *id, out.written(), note.name)) return false;
-  entries_.push_back({note, now, *id, &file});
+  entries_.push_back({std::make_shared<const FileNote>(note), now, *id, &file});
   return true;
 }
 
@@ -283,8 +283,8 @@ bool IptcStore::replace(const std::vector<Entry>& old, const FileNote& note,
 std::vector<IptcStore::Entry> IptcStore::entriesOf(Inquiry& file) const {
   std::vector<Entry> found;
   std::ranges::copy_if(entries_, std::back_inserter(found), [&](const Entry& entry) {
-    return file.isLaterStateOf(entry.of) ||
-           (file.fits(entry.of) && (entry.of.path == file.note().path || !isAtItsPath(entry.of)));
+    return file.isLaterStateOf(*entry.of) ||
+           (file.fits(*entry.of) && (entry.of->path == file.note().path || !isAtItsPath(*entry.of)));
   });
   return found;
 }
@@ -296,7 +296,7 @@ bool IptcStore::put(const std::string& imagePath, std::span<const std::byte> dat
 
 bool IptcStore::knows(const std::string& imagePath) const {
   return std::ranges::any_of(
-      entries_, [path = iptcEntryPath(imagePath)](const Entry& entry) { return entry.of.path == path; });
+      entries_, [path = iptcEntryPath(imagePath)](const Entry& entry) { return entry.of->path == path; });
 }
 
 void IptcStore::remove(const std::string& imagePath) {
@@ -310,22 +310,22 @@ void IptcStore::follow(const std::string& oldPath, const std::string& newPath, b
   const std::string formerPath = iptcEntryPath(oldPath);
   const Entry* former = nullptr;
   for (const Entry& entry : entries_) {
-    if (entry.of.path == formerPath && file.hasSizeOf(entry.of) &&
+    if (entry.of->path == formerPath && file.hasSizeOf(*entry.of) &&
         (!former || entry.storedAt > former->storedAt))
       former = &entry;
   }
   const auto data = former ? dataOf(*former) : std::nullopt;
   if (!data) return;
   const bool hasNewer = std::ranges::any_of(entries_, [&](const Entry& entry) {
-    return entry.of.path == file.note().path && file.hasSizeAndTimeOf(entry.of) &&
-           mayBeSamePicture(entry.of, former->of);
+    return entry.of->path == file.note().path && file.hasSizeAndTimeOf(*entry.of) &&
+           mayBeSamePicture(*entry.of, *former->of);
   });
   const std::vector<Entry> replaced(isCopy ? 0 : 1, *former);
   if (hasNewer) {
     for (const Entry& entry : replaced) erase(entry);
   } else {
     FileNote note = file.note();
-    note.mark = former->of.mark;
+    note.mark = former->of->mark;
     replace(replaced, note, *data);
   }
 }

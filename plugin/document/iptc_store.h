@@ -56,7 +56,7 @@ class IptcStore {
     std::optional<PictureMark> mark = {};
   };
   struct Entry {
-    FileNote of;
+    std::shared_ptr<const FileNote> of;  ///< Many copies of the directory are in memory at once.
     std::uint64_t storedAt = 0;
     std::int32_t id = 0;
     StoreFile* file = nullptr;
