@@ -45,7 +45,7 @@ struct CaptionResult {
 /// A few files are written at once, so that one is copied while another waits for the disk.
 std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, const PictureStores& stores,
                                           Progress& progress) {
-  constexpr int filesAtOnce = 4;
+  constexpr int filesAtOnce = 8;
   std::vector<CaptionResult> results(changes.size());
   const auto write = [&](std::size_t index) {
     if (progress.cancelled()) return;
