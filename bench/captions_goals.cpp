@@ -28,7 +28,7 @@ CblIptcBlock caption(const std::string& text) {
   return block;
 }
 
-/// No pixel is read here, so the size comes from bytes behind a small picture.
+/// No pixel is decoded here, so the size comes from noise behind a small picture, up to another end mark.
 std::string makePicture(const std::string& path, EblSaveType type, std::size_t size) {
   Progress progress;
   const Rows rows = makeRows({.width = 64, .height = 48}, []<class Sample>(ImageView<Sample> band, int) {
@@ -38,7 +38,8 @@ std::string makePicture(const std::string& path, EblSaveType type, std::size_t s
               writeIptcIntoFile(caption("Am Hafen"), path),
           path);
   std::string bytes = *readTextFile(path);
-  bytes.resize(std::max(size, bytes.size()), 'x');
+  for (std::minstd_rand random; bytes.size() < size;) bytes += char(random() % 0xFF);
+  bytes += "\xFF\xD9";
   require(writeTextFile(path, bytes), path);
   return path;
 }
