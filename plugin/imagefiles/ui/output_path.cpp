@@ -47,6 +47,12 @@ SaveChoice firstChoice(const OutputPathRequest& request) {
                       .scratchFolder = preferences.General_Scratch_Disk}};
 }
 
+/// It isn't proposed for other pictures.
+bool isAlbumOfOpenPicture(const std::string& folder) {
+  const AlbumChoice album = albumChoiceOfFolder(folder);
+  return album.savesIntoAlbum && album == albumForOpenPicture({});
+}
+
 /// The store only makes the next proposal, so it does no harm when it is closed or its disk is full.
 void storeChoice(const SaveChoice& choice, bool isAccepted, const OutputPathRequest& request) {
   TaggedRecordFile& store = request.store;
@@ -56,7 +62,7 @@ void storeChoice(const SaveChoice& choice, bool isAccepted, const OutputPathRequ
   if (options.jpeg2000 != loadJpeg2000Options(store)) (void)saveJpeg2000Options(store, options.jpeg2000);
   if (options.dcs != loadDcsOptions(store)) (void)saveDcsOptions(store, options.dcs);
   if (isAccepted && request.preferences.SaveFile_Batch) (void)writeBatchBaseName(store, choice.name);
-  if (isAccepted) (void)saveOutputPath(store, choice.path());
+  if (isAccepted && !isAlbumOfOpenPicture(choice.folder)) (void)saveOutputPath(store, choice.path());
   (void)changes.save();
 }
 

@@ -110,6 +110,10 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   whenDialogOpens([](CblDialog& dialog) { click(dialog, ok); });
   EXPECT_TRUE(ask());
   EXPECT_EQ(splitPath(nextFile()).folder, at("Alt/"));
+  openedFrom.clear();
+  whenDialogOpens([](CblDialog& dialog) { click(dialog, ok); });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(splitPath(nextFile()).folder, at("")) << "nor does a batch of other pictures";
   setAlbumLinks({});
 }
 

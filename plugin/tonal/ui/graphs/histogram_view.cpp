@@ -14,7 +14,7 @@ namespace {
 
 constexpr double lastLevel = 255;
 constexpr double fillStrength = 0.55;
-constexpr double markerReach = 9, labelWidth = 30;  // points
+constexpr double markerReach = 9, labelWidth = 30, labelHeight = 16;  // points
 constexpr std::array allMarkers = {HistogramView::shadowMarker, HistogramView::highlightMarker,
                                    HistogramView::midtoneMarker};
 
@@ -193,7 +193,10 @@ void HistogramView::drawMarker(QPainter& painter, const Lane& lane, Marker marke
   const int opposite = *levelOf({lane.channel, marker == shadowMarker ? highlightMarker : shadowMarker});
   const bool prefersLeft = !isMidtone && x < placeOf(opposite);
   const bool isLeft = prefersLeft ? x - labelWidth > plot().left() : x + labelWidth > plot().right();
-  const QRectF box(isLeft ? x - 4 - labelWidth : x + 4, lane.area.top() + 2, labelWidth, 16);
+  const bool meetsOpposite =
+      !isMidtone && isLeft != prefersLeft && std::abs(x - placeOf(opposite)) < labelWidth;
+  const double top = meetsOpposite ? lane.area.bottom() - labelHeight : lane.area.top() + 2;
+  const QRectF box(isLeft ? x - 4 - labelWidth : x + 4, top, labelWidth, labelHeight);
   const int alignment = int(isLeft ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignTop;
   const QString text = QString::number(number);
   const QRectF ground = painter.boundingRect(box, alignment, text).adjusted(-2, 0, 2, 0);
