@@ -219,8 +219,22 @@ void PictureDocument::followFile(const std::string& path) {
   importCaption(lastIptcOfFile(store_, findIptcForFile(path)));
 }
 
+void PictureDocument::beginStep() {
+  PictureWork present = work();
+  keepProfileOf(present);
+  lastStep_.begin(std::move(present));
+}
+
+/// Corrections are made for the colours that a profile gives. The preferences may name another one when the
+/// picture is opened again, since the scanner has been calibrated anew.
+void PictureDocument::keepProfileOf(const PictureWork& present) {
+  if (assignment_.kind == ProfileAssignment::Kind::other && lastStep_.isStep(present))
+    assignment_.isUsersChoice = true;
+}
+
 bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
+  keepProfileOf(work());
   TaggedRecordFile::Changes changes(store_);
   return keepRecords() && saveFrames(frames_, store_, mode()) &&
          savePreviewOrientation(store_, orientation_) && saveScanMode(store_, mode()) &&

@@ -78,7 +78,7 @@ class PictureDocument {
 
   // What Undo can take back, see `LastStep`.
 
-  void beginStep() { lastStep_.begin(work()); }
+  void beginStep();
   void extendStep() { lastStep_.extend(work()); }
   void offerWork(PictureWork former) { lastStep_.offer(std::move(former)); }
   /// Gives what `takeWork` has to take then.
@@ -132,6 +132,7 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
+  void keepProfileOf(const PictureWork& present);
   bool keepRecords();
   bool keepFilms();
   void adoptFilms(const FilmProfiles& from, FrameList& frames) const;

@@ -24,8 +24,12 @@ bool isSameWork(const PictureWork& one, const PictureWork& other) {
 
 }  // namespace
 
+bool LastStep::isStep(const PictureWork& present) const {
+  return !isSameWork(begun_, present);
+}
+
 void LastStep::begin(PictureWork present) {
-  if (!isSameWork(begun_, present)) former_ = std::move(begun_);
+  if (isStep(present)) former_ = std::move(begun_);
   begun_ = std::move(present);
 }
 

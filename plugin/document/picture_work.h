@@ -32,6 +32,8 @@ class LastStep {
  public:
   /// The user begins something new. What has changed since the call before was one step.
   void begin(PictureWork present);
+  /// The user has changed something since then.
+  bool isStep(const PictureWork& present) const;
   /// What has changed since then was done by the program, and belongs to the step before.
   void extend(PictureWork present) { begun_ = std::move(present); }
   /// Undo gives this until the next step.

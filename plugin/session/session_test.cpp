@@ -610,6 +610,27 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   EXPECT_FALSE(next.image().profile.isValid());
 }
 
+TEST_F(SessionOfPicture, APictureKeepsTheScannersProfileThatItWasCorrectedWith) {
+  const auto calibrate = [this](const std::string& name, StandardProfile colors) {
+    ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
+    session.editPreferences([&](PreferencesRecord& preferences) {
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = at(name);
+    });
+  };
+  calibrate("first.icc", StandardProfile::wideGamut);
+  const std::string corrected = putWithoutProfile("corrected.jpg"), seen = putWithoutProfile("seen.jpg", 300);
+  open(corrected);
+  session.frames().front().usmStrength = 123;
+  open(seen);
+  open(at("picture.jpg"));
+  calibrate("second.icc", StandardProfile::adobeRgb);
+  open(corrected);
+  EXPECT_EQ(session.image().profile.getPath(), at("first.icc"));
+  open(seen);
+  EXPECT_EQ(session.image().profile.getPath(), at("second.icc"));
+}
+
 TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
   const std::string disk = at("disk"), own = at("disk/own.icc");
   copyPicture("disk/far.jpg");
