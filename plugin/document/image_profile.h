@@ -13,7 +13,8 @@ struct ProfileAssignment {
   enum class Kind { none = 0, embedded = 1, other = 2 };
   Kind kind = Kind::none;
   CblIcmProfile profile = {};
-  bool isUsersChoice = false;  ///< for this picture, which keeps it
+  /// The user has chosen it for this picture, or has corrected the picture with it. So that keeps it.
+  bool isUsersChoice = false;
 };
 
 /// What the settings assign to the picture. One of 8 bits that lacks its profile gets the last answer to

@@ -225,11 +225,12 @@ void PictureDocument::beginStep() {
   lastStep_.begin(std::move(present));
 }
 
-/// Corrections are made for the colours that a profile gives. The preferences may name another one when the
-/// picture is opened again, since the scanner has been calibrated anew.
+/// Corrections are made for the colours that a profile gives. When the picture is opened again, the
+/// preferences may name another one, since a scanner has been calibrated.
 void PictureDocument::keepProfileOf(const PictureWork& present) {
-  if (assignment_.kind == ProfileAssignment::Kind::other && lastStep_.isStep(present))
-    assignment_.isUsersChoice = true;
+  if (!lastStep_.isStep(present)) return;
+  assignment_.isUsersChoice = true;
+  if (!assignment_.profile.isValid()) assignment_.kind = ProfileAssignment::Kind::none;
 }
 
 bool PictureDocument::save() {

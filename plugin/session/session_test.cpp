@@ -610,7 +610,7 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   EXPECT_FALSE(next.image().profile.isValid());
 }
 
-TEST_F(SessionOfPicture, APictureKeepsTheScannersProfileThatItWasCorrectedWith) {
+TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   const auto calibrate = [this](const std::string& name, StandardProfile colors) {
     ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
     session.editPreferences([&](PreferencesRecord& preferences) {
@@ -618,7 +618,14 @@ TEST_F(SessionOfPicture, APictureKeepsTheScannersProfileThatItWasCorrectedWith) 
       preferences.CMS_Profile_Scan_R = at(name);
     });
   };
+  const std::string photograph = putWithoutProfile("photograph.jpg", 200);
+  open(photograph);
+  const std::string colors = session.image().profile.getPath();
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
   calibrate("first.icc", StandardProfile::wideGamut);
+  open(photograph);
+  EXPECT_EQ(session.image().profile.getPath(), colors);
   const std::string corrected = putWithoutProfile("corrected.jpg"), seen = putWithoutProfile("seen.jpg", 300);
   open(corrected);
   session.frames().front().usmStrength = 123;
