@@ -136,6 +136,14 @@ static std::optional<FrameSettings> firstFrameIn(const TaggedRecordFile& store) 
   return {};
 }
 
+/// What was deleted for a frame stays in the file.
+static CblIptcBlock withMissingFields(const CblIptcBlock& ofFile, const CblIptcBlock& ofFrame) {
+  CblIptcBlock block = ofFile;
+  for (const IptcDataset& dataset : ofFrame.datasets())
+    if (ofFile.values(dataset.key).empty()) block.setValues(dataset.key, ofFrame.values(dataset.key));
+  return block;
+}
+
 FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   const std::string& knownAs = file.formerPath.empty() ? file.path : file.formerPath;
   const auto stored = store_.findMoved(knownAs, file.path);
@@ -144,8 +152,8 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   if (found.ofFile.firstValue(Iptc::caption).empty()) {
     const TaggedRecordFile store = stores_.openByStamp(file.path);
     const auto frame = firstFrameIn(store);
-    // Of several frames each may show somebody else.
-    if (frame && !hasSeveralFrames(store)) found.ofFile = frameIptcFor(found.ofFile, *frame, store);
+    if (frame && !hasSeveralFrames(store))
+      found.ofFile = withMissingFields(found.ofFile, frameIptcFor(found.ofFile, *frame, store));
   }
   found.holding = withTypedCaption(found.ofFile, file.typed);
   return found;

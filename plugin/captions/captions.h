@@ -25,7 +25,7 @@ struct CaptionedFile {
 struct FoundCaption {
   CblIptcBlock holding;  ///< This is the caption to show, to edit and to take along.
   /// The file says this, or the store for a file that takes none. Where there is no caption, what was typed
-  /// for the picture's only frame counts.
+  /// for the picture's only frame adds what is missing.
   CblIptcBlock ofFile;
 };
 

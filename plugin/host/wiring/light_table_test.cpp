@@ -105,9 +105,11 @@ TEST_F(CaptionsOfAnAlbum, StayDeletedForAFrameThatHasNone) {
 TEST_F(CaptionsOfAnAlbum, HoldForTheFrameWhereTheyWereTypedLast) {
   addKeyword();
   CblIptcBlock typed = frameCaption();
+  typed.setValues(Iptc::keywords, {});
   typed.setFirstValue(Iptc::caption, "Hafne");
   typed.setFirstValue(Iptc::byline, "Anna");
   typeForFrame(typed);
+  EXPECT_EQ(CaptionFinder().find({path}).ofFile.firstValue(Iptc::keywords), "Hafen") << "the file has it";
   const auto expect = [&](const CblIptcBlock& block, const std::string& text) {
     EXPECT_EQ(block.firstValue(Iptc::caption), text);
     EXPECT_EQ(block.firstValue(Iptc::byline), "Anna");
