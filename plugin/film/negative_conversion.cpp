@@ -9,7 +9,6 @@
 #include "film/film_range.h"
 #include "film/layer_mix.h"
 #include "imaging/parallel_rows.h"
-#include "platform/byte_reader.h"
 #include "settings/frames/found_values.h"
 
 namespace {
@@ -35,20 +34,6 @@ bool isShownWhole(const FrameSettings& frame, const PreviewGeometry& geometry) {
 bool isMeasurable(const FrameSettings& frame, const PreviewPictures& pictures) {
   return pictures.source &&
          (isShownWhole(frame, pictures.geometry) || std::ranges::none_of(frame.filmParameters, isUsable));
-}
-
-std::uint64_t measurementMarkOf(const FrameSettings& frame) {
-  ByteWriter values;
-  values.record(frame.frameRect);
-  values.f32(frame.rotationAngle);
-  values.record(frame.filmMakerCode);
-  values.i16(frame.filmProfileId);
-  values.f32(frame.filmExposure);
-  values.u8(frame.filmConversionFlag);
-  values.i32(frame.filmMode);
-  values.record(frame.filmParameters);
-  values.record(frame.filmChannelGains);
-  return markOfValues(values.written());
 }
 
 FilmAreas areasOf(const FrameSettings& frame, const Negative& negative) {
@@ -184,11 +169,11 @@ bool updateNegativeConversion(FrameSettings& frame, const Negative& negative) {
 }
 
 bool isFilmMeasured(const FrameSettings& frame) {
-  return frame.filmMeasurementMark == measurementMarkOf(frame);
+  return isFound(frame, FrameValue::film);
 }
 
 void markFilmMeasured(FrameSettings& frame) {
-  frame.filmMeasurementMark = measurementMarkOf(frame);
+  noteFound(frame, FrameValue::film);
 }
 
 void renumberFilm(FrameSettings& frame, const FilmChoice& film) {

@@ -291,6 +291,7 @@ TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnother
                               .picture = {0, 0, session.device().width, session.device().height},
                               .strokes = {{.width = 40, .height = 40, .points = {{{120, 240}, {360, 0}}}}}};
     frame.cloneRecordId = writeCloneRecord(session.deviceStore(), 0, strokes).value();
+    markFilmMeasured(frame);
     const FrameGeometry before = frameGeometry(frame, session.device());
     runProgram("exiftool -q -overwrite_original -n -XResolution=75 -YResolution=75 " + at("picture.jpg"));
     open(at("picture.jpg"));
@@ -298,6 +299,7 @@ TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnother
     const FrameSettings& after = session.frames().front();
     EXPECT_EQ(frameGeometry(after, session.device()).pixels, before.pixels);
     EXPECT_NEAR(after.scanLeft, 1.2, 1e-9);
+    EXPECT_TRUE(isFilmMeasured(after));
     EXPECT_EQ(after.resolution, resolution == 300 ? 75 : resolution);
     const CloneRecord moved = readCloneRecord(session.deviceStore(), after.cloneRecordId).value();
     EXPECT_EQ(moved.frame, after.scanRect());

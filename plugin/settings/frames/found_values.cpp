@@ -4,16 +4,40 @@
 
 namespace {
 
+/// A hash (FNV-1a) that is stored, so it must stay the same.
+std::uint64_t hashOf(std::span<const std::byte> values) {
+  constexpr std::uint64_t start = 0xCBF29CE484222325, factor = 0x100000001B3;
+  std::uint64_t hash = start;
+  for (const std::byte value : values) hash = (hash ^ std::uint64_t(value)) * factor;
+  return hash;
+}
+
 std::uint64_t markOf(const FrameSettings& frame, FrameValue value) {
   ByteWriter values;
-  if (value == FrameValue::place) {
-    values.record(frame.frameRect);
-    values.f32(frame.rotationAngle);
-  } else {
+  if (value == FrameValue::tones) {
     values.record(frame.toneBlocks);
     values.record(frame.fixpointPositions);
+    return hashOf(values.written());
   }
-  return markOfValues(values.written());
+  values.record(frame.frameRect);
+  values.f32(frame.rotationAngle);
+  if (value == FrameValue::film) {
+    values.record(frame.filmMakerCode);
+    values.i16(frame.filmProfileId);
+    values.f32(frame.filmExposure);
+    values.u8(frame.filmConversionFlag);
+    values.i32(frame.filmMode);
+    values.record(frame.filmParameters);
+    values.record(frame.filmChannelGains);
+  }
+  return hashOf(values.written());
+}
+
+/// `Frame` may be const.
+template <class Frame>
+auto& notedMark(Frame& frame, FrameValue value) {
+  if (value == FrameValue::film) return frame.filmMeasurementMark;
+  return value == FrameValue::place ? frame.foundPlaceMark : frame.foundTonesMark;
 }
 
 constexpr std::uint64_t originOf(bool isNegative) {
@@ -22,25 +46,13 @@ constexpr std::uint64_t originOf(bool isNegative) {
 
 }  // namespace
 
-std::uint64_t markOfValues(std::span<const std::byte> values) {
-  constexpr std::uint64_t start = 0xCBF29CE484222325, factor = 0x100000001B3;
-  std::uint64_t mark = start;
-  for (const std::byte value : values) mark = (mark ^ std::uint64_t(value)) * factor;
-  return mark;
-}
-
 void noteFound(FrameSettings& frame, FrameValue value) {
-  if (value == FrameValue::place) {
-    frame.foundPlaceMark = markOf(frame, value);
-  } else {
-    frame.foundTonesMark = markOf(frame, value);
-    frame.foundTonesOrigin = 0;
-  }
+  notedMark(frame, value) = markOf(frame, value);
+  if (value == FrameValue::tones) frame.foundTonesOrigin = 0;
 }
 
 bool isFound(const FrameSettings& frame, FrameValue value) {
-  const std::uint64_t noted = value == FrameValue::place ? frame.foundPlaceMark : frame.foundTonesMark;
-  return noted == markOf(frame, value);
+  return notedMark(frame, value) == markOf(frame, value);
 }
 
 void noteTonesFoundFor(FrameSettings& frame, bool isNegative) {

@@ -1,19 +1,16 @@
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
-#include <span>
-
 #include "settings/frame_settings.h"
 
 // An automatic may replace what it has found itself, never what the user has set. So the frame notes a hash
 // of what was found. Whoever changes the value needn't know of it: the hash no longer fits, and the value is
 // the user's.
 
-/// A hash (FNV-1a) that is stored, so it must stay the same.
-std::uint64_t markOfValues(std::span<const std::byte> values);
-
-enum class FrameValue { tones, place };
+enum class FrameValue {
+  tones,
+  place,
+  film  ///< what was measured on a negative where the frame lies
+};
 
 /// The value is the program's, or nobody's yet. Tones that are noted so may always be found anew.
 void noteFound(FrameSettings& frame, FrameValue value);
