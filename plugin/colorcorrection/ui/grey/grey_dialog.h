@@ -16,7 +16,7 @@ using GreyTrial = std::function<void(const std::optional<GreyConversionSettings>
 /// Opens the dialog, unless grey is made of one channel alone and the user wants to keep that.
 void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut);
 
-/// How colours become grey, for all frames. Only OK writes it into the application store.
+/// How colours become grey in all frames of the picture. Only OK stores it.
 class GreyConversionDialog : public CorrectionDialog {
  public:
   enum Item {
