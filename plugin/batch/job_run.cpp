@@ -30,7 +30,7 @@ std::int64_t memoryForEntry(const JobEntry& entry, const FileTarget& target) {
 
 /// The user goes on working, and may move or turn pictures that wait.
 bool hasSameSource(const JobEntry& a, const JobEntry& b) {
-  return a.filePath == b.filePath && a.orientation == b.orientation;
+  return a.filePath == b.filePath && a.orientation == b.orientation && a.picture == b.picture;
 }
 
 /// A caption that is typed meanwhile makes a new file of the picture, which is read from its beginning then.

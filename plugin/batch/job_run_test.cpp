@@ -367,6 +367,7 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
     JobEntry& entry = drop(name);
     takeOtherPicture(entry, putPicture(name, width), session.runSettings());
   }
+  job.entries[2].picture = markPicture(at("turned.jpg")).value();
   run([&] {
     std::filesystem::rename(at("a.jpg"), at("c.jpg"));
     std::filesystem::rename(at("b.jpg"), at("a.jpg"));

@@ -170,6 +170,7 @@ void JobEditor::copySettingsTo(QWidget* owner, const std::vector<int>& positions
         const std::string path = sourcePathOf(target, around.openPicture);
         image = glanceAtSourceImage(path, around.settings.runSettings());
       });
+      if (image) followTurn(target, *image);
       copySettings(source, target, choice, upright,
                    image ? orientationFromExifCode(image->exifOrientation) : upright);
       requireEntryFits(target);
