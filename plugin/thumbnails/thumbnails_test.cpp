@@ -131,6 +131,7 @@ TEST_F(ThumbnailsTest, OnlyWhatIsSurelyBrokenCountsAsDamaged) {
       {at("misnamed.jpg"), Readability::refused},
       {at("misnamed.tif"), Readability::refused},
       {at("vanished.jpg"), Readability::refused},
+      {put("half.jpg", startOf(makePicture("steps.jpg", "-interlace JPEG"), 9000)), Readability::readable},
       {at("whole.tif"), Readability::readable}};
   const ThumbnailService service = newService();
   for (const auto& [path, readability] : cases)

@@ -18,6 +18,8 @@ ImageReaderSettings srgbReaderSettings(const RunSettings& settings, int minimumS
                              .intent = settings.colors.intent};
   ImageReaderSettings reader = workingSpaceReaderSettings(colors, settings.gammas);
   reader.minimumSize = minimumSize;
+  // What can be opened is also shown here, and doesn't look like a file to be deleted.
+  reader.acceptsDamage = true;
   return reader;
 }
 
