@@ -24,6 +24,8 @@ struct SimulatedScan {
   double resolution = 100, degreesAskew = 3;
   DeviceColor lid{250, 250, 250};
   DoublePoint bed{216, 300};  ///< The sheet lies in its middle.
+  /// What a scanner without a profile of its own makes of a colour, from 0 to 1.
+  std::function<Vector3(const Vector3& xyz)> scanner = {};
 
   /// Every colour misses the printer's usual one by its own noise.
   static Vector3 printedLab(const DeviceColor& color) {
@@ -46,7 +48,9 @@ struct SimulatedScan {
     const auto scanned = [&](const DeviceColor& color) -> const Vector3& {
       const auto [entry, isNew] = known.try_emplace(keyOf(color));
       if (!isNew) return entry->second;
-      entry->second = multiplyMatrix3Vector(fromXyz, labToXyz(printedLab(color)));
+      const Vector3 xyz = labToXyz(printedLab(color));
+      if (scanner) return entry->second = 65535 * scanner(xyz);
+      entry->second = multiplyMatrix3Vector(fromXyz, xyz);
       for (double& part : entry->second) part = 65535 * std::pow(std::clamp(part, 0.0, 1.0), 256 / 563.0);
       return entry->second;
     };
@@ -65,7 +69,7 @@ struct SimulatedScan {
       }
     });
     OutputMetadata metadata;
-    metadata.profile = profile.readWholeProfile();
+    if (!scanner) metadata.profile = profile.readWholeProfile();
     Progress progress;
     return runImageWriter(EblSaveType::tiff, *rows, metadata, {}, path, progress);
   }
