@@ -31,7 +31,7 @@ bool openScan() {
 void sendTo(QWidget& window, int id) {
   for (auto* page : window.findChildren<QWidget*>()) {
     auto* dialog = dynamic_cast<CblDialog*>(page);
-    if (dialog && dialog->findItem(id) && !window.property("isSettled").isValid())
+    if (dialog && dialog->isVisible() && dialog->findItem(id) && !window.property("isSettled").isValid())
       return dialog->postCommand(id);
   }
   if (auto* dialog = dynamic_cast<CblDialog*>(&window)) dialog->postCommand(id);
