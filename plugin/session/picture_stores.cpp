@@ -123,25 +123,25 @@ Places placesOf(const TaggedRecordFile& store) try {
   return {};
 }
 
-/// A file that was written anew, or is on another disk now, is known by its path: the more names are the
-/// same, and the later a store's file was seen there, the more likely it is this one.
+/// A file that was written anew, or is on another disk now, is known by its path. The more names are the
+/// same, and the later a store's file was seen there, the more likely it is this one. All others are copies,
+/// and begin with the newest work.
 struct Nearness {
   std::ptrdiff_t commonNames = 0;
   std::int64_t seen = 0;
   bool isGone = false;  ///< The store's file isn't where it was in the end.
-  std::int64_t lastUse = 0;
+  fs::file_time_type lastUse = {};
 
   auto operator<=>(const Nearness&) const = default;
 };
 
-Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, bool isGone) {
-  Nearness nearest{.isGone = isGone};
-  std::int64_t lastUse = 0;
+Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, bool isGone,
+                    fs::file_time_type lastUse) {
+  Nearness nearest{.lastUse = lastUse};
   for (const auto& [place, time] : placesOf(store)) {
-    nearest = std::max(nearest, {countCommonNames(place, path), time, isGone});
-    lastUse = std::max(lastUse, time);
+    if (const auto names = countCommonNames(place, path); names > 0)
+      nearest = std::max(nearest, {names, time, isGone, lastUse});
   }
-  nearest.lastUse = lastUse;
   return nearest;
 }
 
@@ -175,7 +175,8 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     const std::string lastPath = ownerOf(store).value_or(picturePath);
     const bool isGone = ownershipOf(store, lastPath) == Ownership::none;
-    const std::pair fit(ownershipOf(store, picturePath), nearnessOf(store, picturePath, isGone));
+    const std::pair fit(ownershipOf(store, picturePath),
+                        nearnessOf(store, picturePath, isGone, timeOf(name)));
     if (best && fit <= best->first) continue;
     const bool goesOn = isGone && fit.second.commonNames > 0;
     best = {fit, {name, fit.first != Ownership::none, lastPath, goesOn}};
@@ -288,6 +289,8 @@ void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& prog
     const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
     const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
     if (!found || !found->goesOn || found->picturePath != formerPath) continue;
+    // The user may have been faster.
+    if (const auto present = PictureStores().find(path, *print); !present || present->isOwn) continue;
     changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFile(store, path); });
   }
 }
@@ -327,16 +330,6 @@ void nameOlderStoresByPath() {
     std::error_code failure;
     fs::rename(all.pathOf(name), deviceStorePath(newStoreName(*owner, {})), failure);
   }
-}
-
-std::map<std::string, std::string> listPictureStores() {
-  std::map<std::string, std::string> stores;
-  const PictureStores all;
-  for (const std::string& name : all.names()) {
-    if (const TaggedRecordFile store = openToLook(name); store.isOpen())
-      stores[deviceStorePath(name)] = getFileNamePart(ownerOf(store).value_or(name));
-  }
-  return stores;
 }
 
 static void whileUnused(const std::string& storeName,

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -16,7 +15,8 @@
 
 // Every picture that was opened has a store with its frames, corrections, strokes and chosen profile. A store
 // belongs to one file, whatever that is called by now, and is never taken from it: any other file with the
-// same picture begins with a copy. The picture's caches have the name of its store.
+// same picture begins with a copy. It keeps the paths of its file, which tell whose work goes on in a file
+// that another program has written anew. The picture's caches have the name of its store.
 
 /// Looks stores up as they were when the object was made. Any thread may have one of its own.
 class PictureStores {
@@ -78,7 +78,7 @@ void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& prog
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 
-/// The store goes to a copy of its file.
+/// The store begins anew with a copy of its file.
 void forgetPlaces(TaggedRecordFile& store);
 
 /// The store of an earlier version is found by the path of its picture, until that is known.
@@ -87,8 +87,6 @@ void notePrint(const std::string& olderStore, const std::string& picturePath, co
 /// Stores of earlier versions have the first names of their pictures. They are found by the last ones.
 void nameOlderStoresByPath();
 
-/// The stores of all pictures by their paths, each with the file name of its picture.
-std::map<std::string, std::string> listPictureStores();
 /// Deletes the caches of a picture, unless they are in use. Its store stays.
 void deletePreviews(const std::string& storeName);
 /// Deletes the store, too.

@@ -359,12 +359,14 @@ TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictu
   putPicture("scan.jpg", 330);
   runProgram("exiftool -q -overwrite_original -keywords=Hafen " + at("tagged.jpg"));
   std::int64_t bytes = 0;
-  for (const auto& [path, name] : listPictureStores()) bytes += getFileSize(path).value();
+  const PictureStores all;
+  for (const std::string& name : all.names()) bytes += getFileSize(deviceStorePath(name)).value();
   limitPictureStores(bytes);
-  EXPECT_EQ(listPictureStores().size(), 4U);
+  EXPECT_EQ(PictureStores().names().size(), 4U);
   limitPictureStores(1);
   std::set<std::string> left;
-  for (const auto& [path, name] : listPictureStores()) left.insert(name);
+  const PictureStores stores;
+  for (const std::string& name : stores.names()) left.insert(name.substr(0, name.find(' ')));
   EXPECT_THAT(left, ElementsAre("gone.jpg", "picture.jpg", "tagged.jpg"));
 }
 
