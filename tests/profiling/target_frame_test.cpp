@@ -51,7 +51,7 @@ TEST_F(TargetFrame, IsFoundAmongTextsUnderAnyLidAndMeasuredWithoutCorrections) {
   }
 }
 
-TEST_F(TargetFrame, IsMeasuredTrulyWithAScannerThatAnIt8TargetHasCalibrated) {
+TEST_F(TargetFrame, IsMeasuredWithTheScannersNewestCalibration) {
   const auto linear = [](const Vector3& xyz) {
     Vector3 answer = scannerAnswer(100 * xyz);
     for (double& part : answer) part = std::pow(part, 2.2);
@@ -76,16 +76,23 @@ TEST_F(TargetFrame, IsMeasuredTrulyWithAScannerThatAnIt8TargetHasCalibrated) {
   ASSERT_TRUE(fitted);
   ASSERT_TRUE(writeFile(at("scanner.icc"), createProfileFromMeasurements(fitted->grid, fitted->options)));
 
-  session.editPreferences([&](PreferencesRecord& preferences) {
-    preferences.CMS_Input_to_Internal = InputMatching::profile;
-    preferences.CMS_Profile_Scan_R = at("scanner.icc");
-  });
+  ASSERT_TRUE(writeFile(at("former.icc"), createProfileFromMeasurements(fitted->grid, {})));
+
   ASSERT_TRUE((SimulatedScan{.sheet = paintedTarget(), .resolution = 75, .scanner = linear}
                    .write(at("chart.tif"))
                    .isDone()));
+  for (const std::string name : {"former.icc", "scanner.icc"}) {
+    session.editPreferences([&](PreferencesRecord& preferences) {
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = at(name);
+    });
+    ASSERT_TRUE(workbench.openPicture(at("chart.tif")));
+    waitForPreview();
+    findTargetFrame(workbench);
+    ASSERT_TRUE(workbench.openPicture(at("it8.tif")));
+  }
   ASSERT_TRUE(workbench.openPicture(at("chart.tif")));
   waitForPreview();
-  findTargetFrame(workbench);
   const auto lab =
       measureTargetInFrame(session.orderFor(workbench.frame()), layOutPatches(int(patches.size())), progress);
   ASSERT_TRUE(lab);

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "calibration/printed_target.h"
+#include "colormanagement/profiles/profile_writer.h"
 #include "dialoglibrary/qt_library.h"
 #include "host/wiring/frame_finder.h"
 #include "mainwindow/help/help_menu.h"
@@ -23,7 +24,11 @@ namespace {
 CblIcmProfile profileOfScan(const RunOrder& order) {
   const SourceImage& image = order.image;
   const CblIcmProfile scanner(image.isCameraRaw ? "" : order.settings.colors.inputProfile);
-  for (const CblIcmProfile& profile : {image.profile, image.embeddedProfile, scanner}) {
+  // A scan keeps the calibration that it was first opened with, and the scanner may have a truer one by now.
+  const bool prefersScanner =
+      order.settings.colors.inputMatching == InputMatching::profile && isOwnInputProfile(image.profile);
+  for (const CblIcmProfile& profile :
+       {prefersScanner ? scanner : image.profile, image.profile, image.embeddedProfile, scanner}) {
     if (const auto kind = readProfileKind(profile); kind && kind->space == ProfileSpace::rgb) return profile;
   }
   return CblIcmProfile(order.settings.colors.workingProfile);
