@@ -150,10 +150,11 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   FoundCaption found;
   found.ofFile = stored ? CblIptcBlock(*stored) : readFileIptc(file.path);
   if (found.ofFile.firstValue(Iptc::caption).empty()) {
-    const TaggedRecordFile store = stores_.openByStamp(file.path);
+    const TaggedRecordFile store = stores_.openByStamp(fileExists(knownAs) ? knownAs : file.path);
     const auto frame = firstFrameIn(store);
     if (frame && !hasSeveralFrames(store))
       found.ofFile = withMissingFields(found.ofFile, frameIptcFor(found.ofFile, *frame, store));
+    found.isOfFrame = !found.ofFile.firstValue(Iptc::caption).empty();
   }
   found.holding = withTypedCaption(found.ofFile, file.typed);
   return found;
@@ -209,16 +210,19 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
                          const CblIptcBlock& added, CaptionReport& report) {
   // What was typed belongs to one picture of one album.
-  const bool leavesEntry = splitPath(filed.source).folder != splitPath(filed.target).folder ||
-                           (filed.change == FiledPicture::Change::copied && filed.source != filed.target);
+  const bool isCopy = filed.change == FiledPicture::Change::copied && filed.source != filed.target;
+  const bool leavesEntry = isCopy || splitPath(filed.source).folder != splitPath(filed.target).folder;
   const auto typedFor = [&](const std::string& path) {
     const auto found = typed.find(path);
     return found == typed.end() ? std::string() : found->second;
   };
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
     const std::string own = typedFor(formerPath), text = own.empty() ? typedFor(filed.source) : own;
-    if (added.isEmpty() && (text.empty() || !leavesEntry)) return;
+    // What was typed for the picture's only frame stands in a store that a copy may leave behind.
+    const bool hasFrames = isCopy && finder.pictureStores().openByStamp(formerPath).isOpen();
+    if (added.isEmpty() && !hasFrames && (text.empty() || !leavesEntry)) return;
     FoundCaption found = finder.find({path, formerPath, text});
+    if (added.isEmpty() && text.empty() && !found.isOfFrame) return;
     // A sidecar without a caption gets its picture's.
     if (own.empty() && !found.ofFile.firstValue(Iptc::caption).empty()) found.holding = found.ofFile;
     // Within its album a typed caption stays apart from the file's, until something is added to it.
@@ -272,7 +276,8 @@ static void captionOrThrow(const CaptionFinder& finder, const FiledPicture& file
 void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptions& typed,
                               const CblIptcBlock& added, Progress& progress, CaptionReport& report,
                               const OnFiled& onFiled) {
-  if (typed.empty() && added.isEmpty()) {
+  const bool areCopied = std::ranges::count(orders, Transfer::copy, &FilingOrder::transfer) > 0;
+  if (typed.empty() && added.isEmpty() && !areCopied) {
     filePictures(orders, progress, onFiled);
     return;
   }

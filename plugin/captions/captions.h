@@ -27,6 +27,7 @@ struct FoundCaption {
   /// The file says this, or the store for a file that takes none. Where there is no caption, what was typed
   /// for the picture's only frame adds what is missing.
   CblIptcBlock ofFile;
+  bool isOfFrame = false;  ///< So the text of `ofFile` stands in no file.
 };
 
 /// Looks captions up as they were stored when the object was made.

@@ -36,6 +36,14 @@ class Captions : public PicturesTest {
     claimStore(store, path, print);
     return store;
   }
+  static FrameSettings typeForOnlyFrame(const std::string& path, const std::string& text) {
+    TaggedRecordFile store = storeFor(path);
+    FrameList frames(1);
+    EXPECT_TRUE(writeFrameIptc(frames.front(), frames, store, captionBlock(text).serialise()));
+    EXPECT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
+    EXPECT_TRUE(store.close());
+    return frames.front();
+  }
   std::string shell(const std::string& command) const {
     return outputOf("cd '" + at("") + "' && " + command);
   }
@@ -303,11 +311,7 @@ TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
   for (const std::string name : {"a.jpg", "camera.nef"}) {
     const std::string path = at(name);
     std::filesystem::rename(putPicture(name == "a.jpg" ? "b.jpg" : "b.tif"), path);
-    TaggedRecordFile store = storeFor(path);
-    FrameList frames(1);
-    ASSERT_TRUE(writeFrameIptc(frames.front(), frames, store, captionBlock("Anna Hubr").serialise()));
-    ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
-    ASSERT_TRUE(store.close());
+    const FrameSettings frame = typeForOnlyFrame(path, "Anna Hubr");
     for (const std::string text : {"Anna Huber", ""}) {
       const CaptionChange change{path, CaptionFinder().find({path}).ofFile, captionBlock(text)};
       ASSERT_FALSE(change.before.isEmpty());
@@ -316,9 +320,21 @@ TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
       writeCaptions({&change, 1}, progress, report);
       EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock(text)) << name;
       const TaggedRecordFile followed = PictureStores().open(path);
-      EXPECT_EQ(CblIptcBlock(readFrameIptc(frames.front(), followed)), captionBlock(text)) << name;
+      EXPECT_EQ(CblIptcBlock(readFrameIptc(frame, followed)), captionBlock(text)) << name;
     }
   }
+}
+
+TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
+  const std::string path = putPicture("a.jpg");
+  typeForOnlyFrame(path, "Anna");
+  ASSERT_TRUE(createFolderTree(at("stick")));
+  Progress progress;
+  CaptionReport report;
+  filePicturesWithCaptions({{path, at("stick/b.jpg")}}, {}, {}, progress, report,
+                           [](std::size_t, const FiledPicture&) {});
+  EXPECT_EQ(captionIn(at("stick/b.jpg")), "Anna");
+  EXPECT_EQ(captionIn(path), "");
 }
 
 TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {
