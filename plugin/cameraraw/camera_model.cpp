@@ -66,13 +66,6 @@ BalanceGains limited(BalanceGains gains) {
           std::clamp(gains.blue, Limits::lowestGain, Limits::highestGain)};
 }
 
-/// Beyond this the sums of a pixel would overflow; no picture is left long before.
-Matrix3 withoutOverflow(Matrix3 matrix) {
-  constexpr double largestFactor = 3000;
-  for (double& factor : matrix) factor = std::clamp(factor, -largestFactor, largestFactor);
-  return matrix;
-}
-
 }  // namespace
 
 WorkingSpace sRgbSpace() {
@@ -119,19 +112,16 @@ void CblCameraModel::setGains(BalanceGains gains, BalanceKind kind) {
 }
 
 CameraColors CblCameraModel::getDevelopmentMatrix(const WorkingSpace& space) const {
-  CameraColors colors = balancedSensor();
-  if (camera_.hasValidCameraProfile)
-    colors.matrix =
-        withoutOverflow(multiplyMatrix3(multiplyMatrix3(sRgbToSpace(space), camera_.matrix), colors.matrix));
-  return colors;
-}
-
-CameraColors CblCameraModel::balancedSensor() const {
   const auto [red, blue] = settings_.gains;
   const double scale = std::exp2(settings_.exposure) / std::min({red, 1.0, blue});
   CameraColors colors;
   colors.clipLevel = camera_.whiteLevel;
-  colors.matrix = withoutOverflow(diagonal(red * scale, scale, blue * scale));
+  colors.matrix = diagonal(red * scale, scale, blue * scale);
+  if (camera_.hasValidCameraProfile)
+    colors.matrix = multiplyMatrix3(multiplyMatrix3(sRgbToSpace(space), camera_.matrix), colors.matrix);
+  // Beyond this the sums of a pixel would overflow; no picture is left long before.
+  constexpr double largestFactor = 3000;
+  for (double& factor : colors.matrix) factor = std::clamp(factor, -largestFactor, largestFactor);
   return colors;
 }
 

@@ -20,8 +20,6 @@ class CblCameraModel {
 
   /// It leads from the samples of the decoded file to linear values of the working space.
   CameraColors getDevelopmentMatrix(const WorkingSpace& space) const;
-  /// It leads to the sensor's own colours with exposure and balance, which a profile of the camera describes.
-  CameraColors balancedSensor() const;
 
   /// Tells how much more noise than at ISO 100 is to be expected.
   double cameraNoiseFactor() const;

@@ -11,6 +11,9 @@
 
 namespace {
 
+/// It stands where profiles name the model of their device.
+constexpr cmsUInt32Number sensorMark = 0x73656E73;
+
 void write(cmsHPROFILE profile, cmsTagSignature tag, const void* value) {
   if (!cmsWriteTag(profile, tag, value)) throw DataError("the colour profile can't be made");
 }
@@ -77,6 +80,12 @@ bool isOwnInputProfile(const CblIcmProfile& profile) {
   return std::string_view(copyright) == profileCopyright;
 }
 
+bool describesSensor(const CblIcmProfile& profile) {
+  const auto kind = readProfileKind(profile);
+  return kind && kind->deviceClass == ProfileClass::input &&
+         (!isOwnInputProfile(profile) || cmsGetHeaderModel(openColorProfile(profile).get()) == sensorMark);
+}
+
 std::vector<std::byte> createProfileFromMeasurements(const MeasuredGrid& grid,
                                                      const InputProfileOptions& options) {
   const std::size_t nodes = std::size_t(grid.nodes);
@@ -90,6 +99,7 @@ std::vector<std::byte> createProfileFromMeasurements(const MeasuredGrid& grid,
   cmsSetColorSpace(profile.get(), cmsSigRgbData);
   cmsSetPCS(profile.get(), grid.isLab ? cmsSigLabData : cmsSigXYZData);
   cmsSetHeaderAttributes(profile.get(), options.isTransparency ? cmsTransparency : cmsReflective);
+  if (options.describesSensor) cmsSetHeaderModel(profile.get(), sensorMark);
 
   describeProfile(profile.get(), options.description);
   const cmsCIEXYZ white{d50White[0], d50White[1], d50White[2]},

@@ -4,7 +4,6 @@
 #include "cameraraw/camera_raw_reader.h"
 #include "colormanagement/profiles/profile_list.h"
 #include "colormanagement/profiles/profile_writer.h"
-#include "colormanagement/profiles/standard_profiles.h"
 #include "host/wiring/internet.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
@@ -44,8 +43,8 @@ void calibrate(MainWorkbench& workbench) {
   links.download = referenceDownload();
   links.readProfileInput = [&](const DoubleRect& area, Progress& progress) {
     RunOrder order = askOnInterface([&] { return workbench.session().orderFor(workbench.frame()); });
-    // A camera file is developed otherwise for a profile, which the target has yet to get.
-    order.image.profile = standardProfile(StandardProfile::sRgb);
+    // The new profile takes the sensor's colours, without what leads from there to others.
+    order.image.raw.camera.hasValidCameraProfile = false;
     return readProfileInput(std::move(order), area, progress);
   };
   if (const SourceImage& image = workbench.session().image(); image.isCameraRaw)

@@ -5,6 +5,7 @@
 
 #include "cameraraw/quick_development.h"
 #include "colormanagement/lab/lab_converter.h"
+#include "colormanagement/profiles/profile_writer.h"
 #include "pipeline/source/read_area.h"
 #include "pipeline/steps/band_steps.h"
 #include "sharpen/noise_filter.h"
@@ -97,9 +98,10 @@ bool isDeveloped(const RunOrder& order) {
 }
 
 CameraColors cameraColorsOf(const RunOrder& order) {
-  const CblCameraModel model = modelOf(order.image);
-  const bool hasProfile = order.image.profile.isValid() && !order.image.mode.negative;
-  return hasProfile ? model.balancedSensor() : model.getDevelopmentMatrix(order.workingSpace);
+  SourceImage image = order.image;
+  // What leads from the sensor to the working space is the profile then.
+  if (!image.mode.negative && describesSensor(image.profile)) image.raw.camera.hasValidCameraProfile = false;
+  return modelOf(image).getDevelopmentMatrix(order.workingSpace);
 }
 
 Rows developCameraColors(Rows rows, const RunOrder& order) {

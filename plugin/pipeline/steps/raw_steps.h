@@ -6,7 +6,7 @@
 #include "platform/progress.h"
 
 // What a camera file goes through before all other steps. Afterwards its rows are linear values of the
-// working space, or of the camera itself when there is a profile for it, and the road treats them as the
+// working space, or of the camera itself when there is a profile of that, and the road treats them as the
 // samples of any other file.
 
 /// It answers false for other pictures, and for a frame that asks for the samples as they are.
