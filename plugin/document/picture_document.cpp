@@ -152,7 +152,9 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
   if (former.CMS_Input_to_Internal != preferences().CMS_Input_to_Internal ||
       former.CMS_Profile_Scan_R != preferences().CMS_Profile_Scan_R) {
+    const bool wasKept = assignment_.isUsersChoice;
     assignment_ = applyProfileAssignment(*settings_, image());
+    if (wasKept) keepProfile();
   }
   changePolarity(preferences().Internal_Negative);
 }
@@ -221,21 +223,20 @@ void PictureDocument::followFile(const std::string& path) {
 
 void PictureDocument::beginStep() {
   PictureWork present = work();
-  keepProfileOf(present);
+  if (lastStep_.isStep(present)) keepProfile();
   lastStep_.begin(std::move(present));
 }
 
 /// Corrections are made for the colours that a profile gives. When the picture is opened again, the
 /// preferences may name another one, since a scanner has been calibrated.
-void PictureDocument::keepProfileOf(const PictureWork& present) {
-  if (!lastStep_.isStep(present)) return;
+void PictureDocument::keepProfile() {
   assignment_.isUsersChoice = true;
   if (!assignment_.profile.isValid()) assignment_.kind = ProfileAssignment::Kind::none;
 }
 
 bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
-  keepProfileOf(work());
+  if (lastStep_.isStep(work())) keepProfile();
   TaggedRecordFile::Changes changes(store_);
   return keepRecords() && saveFrames(frames_, store_, mode()) &&
          savePreviewOrientation(store_, orientation_) && saveScanMode(store_, mode()) &&

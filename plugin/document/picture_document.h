@@ -132,7 +132,7 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
-  void keepProfileOf(const PictureWork& present);
+  void keepProfile();
   bool keepRecords();
   bool keepFilms();
   void adoptFilms(const FilmProfiles& from, FrameList& frames) const;

@@ -640,6 +640,14 @@ TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   EXPECT_EQ(session.image().profile.getPath(), at("first.icc"));
   open(seen);
   EXPECT_EQ(session.image().profile.getPath(), at("second.icc"));
+
+  open(corrected);
+  calibrate("third.icc", StandardProfile::sRgb);
+  EXPECT_EQ(session.image().profile.getPath(), at("third.icc")) << "the user sees what he chooses";
+  open(seen);
+  calibrate("fourth.icc", StandardProfile::adobeRgb);
+  open(corrected);
+  EXPECT_EQ(session.image().profile.getPath(), at("third.icc"));
 }
 
 TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {
