@@ -49,10 +49,9 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
   // What stands there by now may be the scanner's next picture.
   entry.picture = withPrint({document.image().stamp.value_or(FileStamp())}, entry.filePath);
   takeKeptColors(run.colors, entry.colors);
-  const ProfileAssignment& assignment = document.profileAssignment();
   named.calibration = nullptr;
   entry.keepRecords({std::move(named), readFrameIptc(entry.frame, document.store()),
-                     KeptAssignment{assignment.kind, assignment.profile.getPath()}, document.ownSettings()});
+                     keptAssignment(document.profileAssignment(), document.image()), document.ownSettings()});
   return entry;
 }
 
@@ -92,10 +91,7 @@ void putRecords(const JobEntry& entry, PictureDocument& document) {
   for (const auto& [id, strokes] : records.named.cloneStrokes) writeCloneRecord(store, id, strokes);
   if (entry.frame.iptcRecordId >= firstUserRecordId)
     store.writeRecord(frameIptcType, entry.frame.iptcRecordId, std::span(records.caption), {});
-  if (!records.assignment) return;
-  const auto& [kind, path] = *records.assignment;
-  document.assignProfile({kind, kind == ProfileAssignment::Kind::embedded ? document.image().embeddedProfile
-                                                                          : CblIcmProfile(path)});
+  if (records.assignment) document.assignProfile(assignmentFrom(*records.assignment, document.image()));
 }
 
 void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& stored) {

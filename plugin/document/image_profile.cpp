@@ -1,7 +1,11 @@
 #include "document/image_profile.h"
 
 #include "colormanagement/profiles/standard_profiles.h"
+#include "document/picture_records.h"
 #include "platform/byte_reader.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/files/paths.h"
 #include "settings/documents/current_image_document.h"
 
 namespace {
@@ -23,7 +27,27 @@ auto& lastKindOf(Preferences& preferences) {
              : preferences.Special_preferredProfileKind_mismatch;
 }
 
+std::string lastingCopyOf(const CblIcmProfile& profile) {
+  const std::vector<std::byte> contents = profile.readWholeProfile();
+  const std::string path =
+      joinPath(getPrefsFolder(), "BL Kameraprofil " + fileNameOfContents(contents) + ".icc");
+  return fileExists(path) || writeFile(path, contents) ? path : "";
+}
+
 }  // namespace
+
+KeptAssignment keptAssignment(const ProfileAssignment& assignment, const SourceImage& image) {
+  const CblIcmProfile& profile = assignment.profile;
+  const bool isOfCamera = image.isCameraRaw && assignment.kind == Kind::embedded;
+  if (isOfCamera && !profile.isValid()) return {};
+  return {assignment.kind, isOfCamera ? lastingCopyOf(profile) : profile.getPath()};
+}
+
+ProfileAssignment assignmentFrom(const KeptAssignment& kept, const SourceImage& image) {
+  const CblIcmProfile profile(kept.path);
+  const bool isInFile = kept.kind == Kind::embedded && !(image.isCameraRaw && readProfileKind(profile));
+  return {kept.kind, isInFile ? image.embeddedProfile : profile};
+}
 
 ProfileAssignment applyProfileAssignment(const UserSettings& settings, const SourceImage& image) {
   if (image.isCameraRaw) return {Kind::embedded, image.embeddedProfile};
@@ -81,9 +105,10 @@ bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
            deviceStore.deleteRecord(chosenProfileType, chosenProfileId);
   }
   const auto former = deviceStore.readRecord(chosenProfileType, chosenProfileId);
+  const auto [kind, path] = keptAssignment(assignment, image);
   ByteWriter record;
-  record.i32(std::int32_t(assignment.kind));
-  record.characters(assignment.profile.getPath());
+  record.i32(std::int32_t(kind));
+  record.characters(path);
   return former == record.written() ||
          deviceStore.writeRecord(chosenProfileType, chosenProfileId, record.written(), "");
 }
@@ -93,11 +118,11 @@ std::optional<ProfileAssignment> loadChosenProfile(const TaggedRecordFile& devic
   const auto bytes = deviceStore.readRecord(chosenProfileType, chosenProfileId);
   if (!bytes) return std::nullopt;
   ByteReader record(*bytes);
-  ProfileAssignment chosen{Kind(record.i32()), {}, true};
-  if (chosen.kind == Kind::embedded) chosen.profile = image.embeddedProfile;
-  if (chosen.kind == Kind::other)
-    chosen.profile = ifUsable(CblIcmProfile(std::string(record.characters(record.remaining()))));
-  if (chosen.kind != Kind::none && !chosen.profile.isValid()) return std::nullopt;
+  const Kind kind = Kind(record.i32());
+  ProfileAssignment chosen =
+      assignmentFrom({kind, std::string(record.characters(record.remaining()))}, image);
+  if (kind != Kind::none && !readProfileKind(chosen.profile)) return std::nullopt;
+  chosen.isUsersChoice = true;
   return chosen;
 } catch (const DataError&) {
   return std::nullopt;

@@ -17,6 +17,19 @@ struct ProfileAssignment {
   bool isUsersChoice = false;
 };
 
+/// An assignment as a file can keep it.
+struct KeptAssignment {
+  ProfileAssignment::Kind kind = ProfileAssignment::Kind::none;
+  std::string path = {};
+
+  bool operator==(const KeptAssignment&) const = default;
+};
+
+/// A camera's profile gets a copy that nobody changes, since the next calibration takes its place.
+KeptAssignment keptAssignment(const ProfileAssignment& assignment, const SourceImage& image);
+/// The profile may be gone.
+ProfileAssignment assignmentFrom(const KeptAssignment& kept, const SourceImage& image);
+
 /// What the settings assign to the picture. One of 8 bits that lacks its profile gets the last answer to
 /// that question; deeper ones may be raw scans, which no such guess fits.
 ProfileAssignment applyProfileAssignment(const UserSettings& settings, const SourceImage& image);

@@ -150,8 +150,9 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
 }
 
 void PictureDocument::followPreferences(const PreferencesRecord& former) {
-  if (former.CMS_Input_to_Internal != preferences().CMS_Input_to_Internal ||
-      former.CMS_Profile_Scan_R != preferences().CMS_Profile_Scan_R) {
+  const bool isOtherInput = former.CMS_Input_to_Internal != preferences().CMS_Input_to_Internal ||
+                            former.CMS_Profile_Scan_R != preferences().CMS_Profile_Scan_R;
+  if (isOtherInput && !image().isCameraRaw) {
     const bool wasKept = assignment_.isUsersChoice;
     assignment_ = applyProfileAssignment(*settings_, image());
     if (wasKept) keepProfile();

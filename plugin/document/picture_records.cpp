@@ -129,11 +129,6 @@ PictureSettings readPictureSettings(ByteReader& in, PictureSettings settings = {
   return settings;
 }
 
-std::string recordsFileName(std::span<const std::byte> contents) {
-  const QByteArrayView data(contents.data(), std::ssize(contents));
-  return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex().left(hashDigits).toStdString();
-}
-
 }  // namespace
 
 std::vector<std::byte> bytesOfRecords(const PictureRecords& records) {
@@ -198,13 +193,20 @@ bool saveOwnFilms(TaggedRecordFile& store, const FilmProfiles& films) {
   return store.writeRecord(ownFilmsType, ownRecordId, out.take(), "");
 }
 
+std::string fileNameOfContents(std::span<const std::byte> contents) {
+  const QByteArrayView data(contents.data(), std::ssize(contents));
+  return QCryptographicHash::hash(data, QCryptographicHash::Sha256).toHex().left(hashDigits).toStdString();
+}
+
 RecordsFile::RecordsFile(PictureRecords records)
-    : PictureRecords(std::move(records)), contents(bytesOfRecords(*this)), name(recordsFileName(contents)) {}
+    : PictureRecords(std::move(records)),
+      contents(bytesOfRecords(*this)),
+      name(fileNameOfContents(contents)) {}
 
 RecordsFile::RecordsFile(std::span<const std::byte> bytes)
     : PictureRecords(readPictureRecords(bytes)),
       contents(bytes.begin(), bytes.end()),
-      name(recordsFileName(bytes)) {}
+      name(fileNameOfContents(bytes)) {}
 
 bool isRecordsFileName(std::string_view name) {
   return name.size() == hashDigits && name.find_first_not_of("0123456789abcdef") == std::string_view::npos;

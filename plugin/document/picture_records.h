@@ -8,14 +8,6 @@
 #include "document/image_profile.h"
 #include "pipeline/run_order.h"
 
-/// A `ProfileAssignment` as a file can keep it.
-struct KeptAssignment {
-  ProfileAssignment::Kind kind = ProfileAssignment::Kind::none;
-  std::string path = {};
-
-  bool operator==(const KeptAssignment&) const = default;
-};
-
 /// All that a frame names, and the choices that shape its picture beside it. An entry of a job and a set take
 /// this along, as it was when they were made; a picture's own store holds the same.
 struct PictureRecords {
@@ -41,8 +33,10 @@ bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings);
 FilmProfiles loadOwnFilms(const TaggedRecordFile& store);
 bool saveOwnFilms(TaggedRecordFile& store, const FilmProfiles& films);
 
-/// The records with their file in the job's folder. That is named by a hash of its contents, so entries share
-/// it and it never changes.
+/// For a file that never changes, and that all share who need these contents.
+std::string fileNameOfContents(std::span<const std::byte> contents);
+
+/// The records with their file in the job's folder, which is named by its contents.
 struct RecordsFile : PictureRecords {
   explicit RecordsFile(PictureRecords records);
   /// Throws `DataError`.

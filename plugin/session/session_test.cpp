@@ -7,6 +7,8 @@
 #include <set>
 
 #include "autodetect/motif_presets.h"
+#include "cameraraw/test_dng.h"
+#include "colormanagement/profiles/profile_list.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
@@ -648,6 +650,32 @@ TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   calibrate("fourth.icc", StandardProfile::adobeRgb);
   open(corrected);
   EXPECT_EQ(session.image().profile.getPath(), at("third.icc"));
+}
+
+TEST_F(SessionOfPicture, APhotographKeepsTheProfileOfItsCameraThatItWasCorrectedWith) {
+  const auto photograph = [this](const std::string& name, double level) {
+    return TestCamera().photograph(at(name), [=](int, int) { return Vector3{level, level, level}; });
+  };
+  const auto calibrate = [](StandardProfile colors) {
+    ASSERT_TRUE(
+        writeFile(getColorDirectory() + "TestwerkEins.icc", standardProfile(colors).readWholeProfile()));
+  };
+  const auto hasColors = [this](StandardProfile colors) {
+    return session.image().profile.readWholeProfile() == standardProfile(colors).readWholeProfile();
+  };
+  calibrate(StandardProfile::wideGamut);
+  const std::string corrected = photograph("corrected.dng", 0.2), seen = photograph("seen.dng", 0.3);
+  open(seen);
+  open(corrected);
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
+  calibrate(StandardProfile::adobeRgb);
+  open(corrected);
+  EXPECT_TRUE(hasColors(StandardProfile::wideGamut));
+  session.editPreferences([](auto& preferences) { preferences.CMS_Input_to_Internal = InputMatching::none; });
+  EXPECT_TRUE(hasColors(StandardProfile::wideGamut)) << "that is for scans";
+  open(seen);
+  EXPECT_TRUE(hasColors(StandardProfile::adobeRgb));
 }
 
 TEST_F(SessionOfPicture, WhatIsMissingForOneStartIsNotForgotten) {

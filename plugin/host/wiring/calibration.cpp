@@ -20,7 +20,8 @@ namespace {
 void giveToCamera(const std::string& profile, const std::string& fileName, QWidget* owner) {
   const std::string own = joinPath(getColorDirectory(), fileName);
   const std::string question =
-      "Für diese Kamera gibt es schon ein Profil. Soll das neue von jetzt an für alle ihre Bilder gelten?";
+      "Für diese Kamera gibt es schon ein Profil. Soll von jetzt an das neue gelten? Bilder, die Sie schon "
+      "korrigiert haben, behalten ihres.";
   if (profile == own || (fileExists(own) && askYesNo(Text::noteCaption, question, owner) != Answer::yes))
     return;
   if (!writeFile(own, CblIcmProfile(profile).readWholeProfile()))
