@@ -52,17 +52,19 @@ void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t start
 
 }  // namespace
 
-void keepCommonRecords(TaggedRecordFile& appStore, const PictureSettings& settings) {
+void keepCommonRecords(TaggedRecordFile& appStore, const RunSettings& settings) {
   if (!appStore.isOpen() || fileExists(commonStorePath())) return;
   nameOlderStoresByPath();
   TaggedRecordFile common = appStore.scratchCopy();
-  saveOwnSettings(common, settings);
+  saveOwnSettings(common, settings.picture);
+  saveUsualProfile(common, settings.colors);
   if (common.keepAt(commonStorePath()) != StoreStatus::open) return;
   TaggedRecordFile::Changes changes(appStore);
   numberImageTypes(appStore);
-  completeSets(appStore, settingsSetType, 0, settings);
+  completeSets(appStore, settingsSetType, 0, settings.picture);
   for (const bool isFilm : {false, true})
-    completeSets(appStore, frameSetRecordType({.transparency = isFilm}), sizeof(std::int16_t), settings);
+    completeSets(appStore, frameSetRecordType({.transparency = isFilm}), sizeof(std::int16_t),
+                 settings.picture);
   (void)changes.save();
 }
 
@@ -88,4 +90,13 @@ void takeCommonRecords(TaggedRecordFile& pictureStore) {
   saveGreyConversionSettings(pictureStore, loadGreyConversionSettings(common));
   saveOwnSettings(pictureStore, loadOwnSettings(common, {}));
   (void)changes.save();  // The next saving tries again.
+}
+
+std::optional<ProfileAssignment> takeCommonProfile(const TaggedRecordFile& pictureStore,
+                                                   const SourceImage& image) {
+  TaggedRecordFile common;
+  if (image.isCameraRaw || hasOwnSettings(pictureStore) ||
+      common.openForReading(commonStorePath()) != StoreStatus::open)
+    return std::nullopt;
+  return loadChosenProfile(common, image);
 }

@@ -83,7 +83,7 @@ Session::Session(const HostFacts& host) : host_(host), documents_(std::make_uniq
   toolSwitches_ = loadToolSwitches(appStore());
   convertOldFrameSets(appStore(), preferences());
   convertOldCurvePresets(appStore());
-  keepCommonRecords(appStore(), runSettings().picture);
+  keepCommonRecords(appStore(), runSettings());
   buildImageSourceList(appStore());
 }
 
@@ -281,14 +281,15 @@ void Session::followCopiedPictures(std::vector<MovedPicture> moves) {
       [](const Outcome&) {});
 }
 
-/// It was chosen when the picture was open before.
+/// It counted when the picture was open before.
 std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) const {
   if (!next.store) return std::nullopt;
   const SourceImage& image = next.file.image;
   if (document_ && next.store->name == storeName_) return loadChosenProfile(deviceStore(), image);
   TaggedRecordFile store;
   store.openForReading(deviceStorePath(next.store->name));
-  return loadChosenProfile(store, image);
+  const auto chosen = loadChosenProfile(store, image);
+  return chosen ? chosen : takeCommonProfile(store, image);
 }
 
 ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOptions& options) {
