@@ -292,18 +292,21 @@ TEST_F(PaletteTest, ASetBringsItsConversionToGreyAsInJobs) {
   }
 }
 
-TEST_F(PaletteTest, ASetFromAnotherComputerBringsItsFilm) {
+TEST_F(PaletteTest, ASetBringsItsFilmAndTheToleranceOfItsMeasurement) {
   session.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
   const FilmCurveSet curves{makeLinearFilmCurve(5)};
   for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
     FilmChoice film = filmChoiceOf(workbench.frame());
     film.id = session.films().saveUserFilmProfile({film.source, standardFilmId}, "Meiner", curves);
     workbench.editFrame([&](FrameSettings& frame) { setFilmChoice(frame, film); });
+    workbench.editPreferences([](auto& changed) { changed.Special_NegAuto_Highlight = 0.01f; });
     const RecordBytes record = sets.current();
+    workbench.editPreferences([](auto& changed) { changed.Special_NegAuto_Highlight = 0; });
     workbench.editFrame([&](FrameSettings& frame) { setFilmChoice(frame, {film.source, standardFilmId}); });
     ASSERT_TRUE(session.films().storeToChange(film.source).deleteRecord(filmRecordType, film.id));
     sets.apply(record);
     EXPECT_TRUE(session.films().loadFilmCurveSet(filmChoiceOf(workbench.frame())) == curves);
+    EXPECT_EQ(session.document().ownSettings().filmTolerance, 0.01f);
   }
 }
 

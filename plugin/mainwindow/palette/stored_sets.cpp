@@ -122,6 +122,7 @@ void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, P
     own.greyFilter = from.settings.greyFilter;
   }
   if (!from.named.masks.empty()) own.softMaskWidth = from.settings.softMaskWidth;
+  if (work.isNegative) own.filmTolerance = from.settings.filmTolerance;
   if (frame.defectRemovalMode == DefectRemovalMode::off) return;
   own.infraredGammaPositive = from.settings.infraredGammaPositive;
   own.infraredGammaNegative = from.settings.infraredGammaNegative;
