@@ -228,8 +228,6 @@ void PictureDocument::beginStep() {
   lastStep_.begin(std::move(present));
 }
 
-/// Corrections are made for the colours that a profile gives. When the picture is opened again, the
-/// preferences may name another one, since a scanner has been calibrated.
 void PictureDocument::keepProfile() {
   assignment_.isUsersChoice = true;
   if (!assignment_.profile.isValid()) assignment_.kind = ProfileAssignment::Kind::none;

@@ -95,6 +95,9 @@ class PictureDocument {
   const ProfileAssignment& profileAssignment() const { return assignment_; }
   /// The assignment lasts until the preferences for the input change.
   void assignProfile(const ProfileAssignment& assignment);
+  /// Corrections are made for the colours that a profile gives. When the picture is opened again, the
+  /// preferences may name another one, since a scanner has been calibrated.
+  void keepProfile();
   void changeRawDevelopment(const RawDevelopmentSettings& settings);
   /// Takes the stored frames of another mode. Film or print, and the holder, count; what concerns negatives
   /// follows the preferences.
@@ -132,7 +135,6 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
-  void keepProfile();
   bool keepRecords();
   bool keepFilms();
   void adoptFilms(const FilmProfiles& from, FrameList& frames) const;

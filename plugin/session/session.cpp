@@ -158,10 +158,12 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   std::optional<FrameSettings> kept;
   FrameRecords keptRecords;
   PictureSettings keptSettings;
+  bool isCorrected = false;
   if (document_ && preferences().General_Keep_Setting && !options.deleteStore) {
     kept = carryOverFrame(frames().front(), image(), next.file.image);
     keptRecords = document_->recordsOf({*kept});
     keptSettings = document_->ownSettings();
+    isCorrected = profileAssignment().isUsersChoice;
   }
   if (!keepEdits(options)) return Outcome::cancelled();
   former_.reset();
@@ -175,6 +177,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (kept && !next.store) {
     document_->changeOwnSettings(keptSettings);
     saveGreyConversionSettings(deviceStore(), keptRecords.greyConversion);
+    if (isCorrected) document_->keepProfile();
     document_->extendStep();
   }
   showOwnSettings();

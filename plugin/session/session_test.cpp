@@ -650,6 +650,15 @@ TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   calibrate("fourth.icc", StandardProfile::adobeRgb);
   open(corrected);
   EXPECT_EQ(session.image().profile.getPath(), at("third.icc"));
+
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.General_Keep_Setting = true; });
+  const std::string alike = putWithoutProfile("alike.jpg", 320);
+  open(alike);
+  open(at("picture.jpg"));
+  calibrate("fifth.icc", StandardProfile::wideGamut);
+  open(alike);
+  EXPECT_EQ(session.image().profile.getPath(), at("fourth.icc"))
+      << "it began with the corrections of another";
 }
 
 TEST_F(SessionOfPicture, APhotographKeepsTheProfileOfItsCameraThatItWasCorrectedWith) {
