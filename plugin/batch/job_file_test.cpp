@@ -259,7 +259,10 @@ TEST_F(JobFile, HasEveryTypeOfFileWithItsOptions) {
 }
 
 TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
-  drop("A.jpg").keepRecords({.caption = {std::byte{7}}});
+  JobEntry& first = drop("A.jpg");
+  first.keepRecords({.caption = {std::byte{7}}});
+  first.status = JobEntryStatus::done;
+  first.number = 1;
   const auto clipboard = writeClipboardEntries(job);
   const std::string longName = std::string(40, 'x') + "äääääää.jpg";
   drop(longName);
@@ -270,6 +273,13 @@ TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
   EXPECT_THAT(titles, ElementsAre("A.jpg", "Kopie von A.jpg", longName, "Kopie (2) von A.jpg"));
   EXPECT_EQ(job.entries[1].records->caption, job.entries[0].records->caption);
   EXPECT_NE(job.entries[1].id, job.entries[0].id);
+  using enum JobEntryStatus;
+  EXPECT_THAT(statuses(), ElementsAre(done, pending, pending, pending)) << "the copies have no files yet";
+
+  const auto cut = writeClipboardEntries({.entries = {job.entries[0]}});
+  job.remove({0});
+  job.append(readClipboardEntries(cut));
+  EXPECT_EQ(statuses().back(), done);
 }
 
 }  // namespace
