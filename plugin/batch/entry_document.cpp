@@ -125,7 +125,9 @@ RunOrder thumbnailOrder(RunOrder order) {
 
 void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   entry.frame.setUprightRect({0, 0, image.device.width, image.device.height});
-  copyPictureRecords({}, entry.frame);
+  FrameSettings captioned;
+  captioned.iptcRecordId = entry.frame.iptcRecordId;
+  copyPictureRecords(captioned, entry.frame);
   setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
   entry.orientation = orientationOfFrame(entry.frame);
   entry.fileOrientation = image.exifOrientation;

@@ -368,6 +368,7 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
     takeOtherPicture(entry, putPicture(name, width), session.runSettings());
   }
   job.entries[2].picture = markPicture(at("turned.jpg")).value();
+  job.entries[2].frame.iptcRecordId = firstUserRecordId;
   run([&] {
     std::filesystem::rename(at("a.jpg"), at("c.jpg"));
     std::filesystem::rename(at("b.jpg"), at("a.jpg"));
@@ -381,6 +382,7 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
   EXPECT_EQ(widthOf("out/a.jpg"), 60);
   EXPECT_EQ(widthOf("out/b.jpg"), 90);
   EXPECT_EQ(widthOf("out/turned.jpg"), 320);
+  EXPECT_EQ(job.entries[2].frame.iptcRecordId, firstUserRecordId) << "its own caption stays";
   EXPECT_THAT(job.entries[3].failure, HasSubstr("anderes Bild"));
 }
 
