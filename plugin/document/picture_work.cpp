@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "document/new_frames.h"
+#include "document/picture_records.h"
 
 namespace {
 
@@ -23,6 +24,20 @@ bool isSameWork(const PictureWork& one, const PictureWork& other) {
 }
 
 }  // namespace
+
+void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, PictureWork& work) {
+  PictureSettings& own = work.settings;
+  if (!isColorFrame(frame)) {
+    work.greyConversion = from.named.greyConversion;
+    own.greyFilter = from.settings.greyFilter;
+  }
+  if (!from.named.masks.empty()) own.softMaskWidth = from.settings.softMaskWidth;
+  if (work.isNegative) own.filmTolerance = from.settings.filmTolerance;
+  if (frame.defectRemovalMode == DefectRemovalMode::off) return;
+  own.infraredGammaPositive = from.settings.infraredGammaPositive;
+  own.infraredGammaNegative = from.settings.infraredGammaNegative;
+  own.isDustExpert = from.settings.isDustExpert;
+}
 
 bool LastStep::isStep(const PictureWork& present) const {
   return !isSameWork(begun_, present);

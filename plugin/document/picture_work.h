@@ -11,6 +11,8 @@
 #include "pipeline/run_settings.h"
 #include "settings/frames/frame_list.h"
 
+struct PictureRecords;
+
 /// All that a user can do to a picture, as it stands at one moment. Strokes, red eyes and captions stay in
 /// the picture's store, where nobody deletes or changes what a frame names.
 struct PictureWork {
@@ -25,6 +27,10 @@ struct PictureWork {
 
   bool operator==(const PictureWork&) const = default;
 };
+
+/// The frames of a picture share some choices. A set brings along those that its frame needs, so the picture
+/// comes out as in jobs and hot folders, and its other frames keep what they can.
+void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, PictureWork& work);
 
 /// The one step that Undo takes back. What it has changed is found by comparing, so whoever changes something
 /// needn't say so. That another frame is the current one, or has been measured, is no change.

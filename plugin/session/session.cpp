@@ -72,6 +72,17 @@ std::string provideFirstPicture(const OpenOptions& options) {
   return path;
 }
 
+/// The set that a new picture begins with brings along more than its frame.
+void takeChoicesOfDefaultSet(PictureDocument& document) {
+  const auto set = document.settings().appStore().readRecord(
+      settingsSetType, document.preferences().Internal_defaultSettingRsrcId);
+  if (!set) return;
+  PictureWork work = document.work();
+  takeSharedChoices(recordsBehind(*set), work.frames.front(), work);
+  document.takeWork(work);
+  document.extendStep();
+}
+
 }  // namespace
 
 Session::Session(const HostFacts& host) : host_(host), documents_(std::make_unique<SettingsDocuments>()) {
@@ -179,6 +190,8 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
     saveGreyConversionSettings(deviceStore(), keptRecords.greyConversion);
     if (isCorrected) document_->keepProfile();
     document_->extendStep();
+  } else if (!next.store || options.deleteStore) {
+    takeChoicesOfDefaultSet(*document_);
   }
   showOwnSettings();
   if (next.store) document_->followName(next.store->picturePath);

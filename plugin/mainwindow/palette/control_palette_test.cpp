@@ -281,8 +281,10 @@ TEST_F(PaletteTest, ASetBringsItsConversionToGreyAsInJobs) {
     const RecordBytes record = sets.current();
     ASSERT_TRUE(saveGreyConversionSettings(document.store(), {}));
     document.changeOwnSettings({});
+    EXPECT_FALSE(sets.matches(record));
     workbench.beginStep();
     sets.apply(record);
+    EXPECT_TRUE(sets.matches(record));
     const RunOrder order = document.orderFor(workbench.frame());
     EXPECT_EQ(order.records.greyConversion.weights, red.weights);
     EXPECT_EQ(order.settings.picture.greyFilter, 2);

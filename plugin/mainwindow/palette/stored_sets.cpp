@@ -113,22 +113,6 @@ FrameList frameWithSettings(const RecordBytes& record, const Session& session) {
   return applySettingsRecord(record, frame, true) ? FrameList{frame} : FrameList();
 }
 
-/// The frames of a picture share some choices. A set brings along those that its frame needs, so the picture
-/// comes out as in jobs and hot folders, and its other frames keep what they can.
-void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, PictureWork& work) {
-  PictureSettings& own = work.settings;
-  if (!isColorFrame(frame)) {
-    work.greyConversion = from.named.greyConversion;
-    own.greyFilter = from.settings.greyFilter;
-  }
-  if (!from.named.masks.empty()) own.softMaskWidth = from.settings.softMaskWidth;
-  if (work.isNegative) own.filmTolerance = from.settings.filmTolerance;
-  if (frame.defectRemovalMode == DefectRemovalMode::off) return;
-  own.infraredGammaPositive = from.settings.infraredGammaPositive;
-  own.infraredGammaNegative = from.settings.infraredGammaNegative;
-  own.isDustExpert = from.settings.isDustExpert;
-}
-
 /// Shows `frames` with the choices that the set brings for `changed`.
 void showSet(MainWorkbench& workbench, const FrameList& frames, const FrameList& changed,
              const PictureRecords& records) {
@@ -160,6 +144,14 @@ bool haveSameSettings(const FrameList& first, const FrameList& second) {
   return std::ranges::equal(first, second, {}, unmarked, unmarked);
 }
 
+/// The picture has what these frames of a set would bring along.
+bool hasSharedChoices(const Session& session, const FrameList& frames, const PictureRecords& from) {
+  const PictureWork present = session.document().work();
+  PictureWork work = present;
+  for (const FrameSettings& frame : frames) takeSharedChoices(from, frame, work);
+  return work == present;
+}
+
 }  // namespace
 
 Presets settingsSets(MainWorkbench& workbench) {
@@ -178,8 +170,9 @@ Presets settingsSets(MainWorkbench& workbench) {
               },
           .matches =
               [&](const RecordBytes& record) {
-                return haveSameSettings(fittedToPicture(frameWithSettings(record, session), session),
-                                        fittedToPicture({workbench.frame()}, session));
+                const FrameList frames = fittedToPicture(frameWithSettings(record, session), session);
+                return haveSameSettings(frames, fittedToPicture({workbench.frame()}, session)) &&
+                       hasSharedChoices(session, frames, recordsBehind(record));
               },
           .namePrompt = Text::frameSetPrompt,
           .namePrefix = stringText(Text::settingsSetPrefix),
@@ -200,10 +193,12 @@ Presets frameSets(MainWorkbench& workbench) {
               },
           .matches =
               [&](const RecordBytes& record) {
-                return sizeOfFrameSet(record) ==
-                           sizeof(FrameCount) + workbench.frames().size() * sizeof(FrameSettings) &&
-                       haveSameSettings(fittedToPicture(framesOfSet(record, session), session),
-                                        fittedToPicture(workbench.frames(), session));
+                const std::size_t size = sizeOfFrameSet(record);
+                if (size != sizeof(FrameCount) + workbench.frames().size() * sizeof(FrameSettings))
+                  return false;
+                const FrameList frames = fittedToPicture(framesOfSet(record, session), session);
+                return haveSameSettings(frames, fittedToPicture(workbench.frames(), session)) &&
+                       hasSharedChoices(session, frames, recordsBehind(record, size));
               },
           .namePrompt = Text::frameSetPrompt,
           .namePrefix = stringText(Text::frameSetPrefix),
