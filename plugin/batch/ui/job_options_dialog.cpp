@@ -25,13 +25,10 @@ class JobOptionsDialog : public CblDialog {
 
   JobOptionsDialog(QWidget* owner, const PictureDocument& open, std::span<const FrameSettings> frames)
       : CblDialog(owner, "Optionen"),
+        open_(open),
+        frames_(frames),
         store_(open.settings().appStore()),
-        options_{.autoFirst = std::ranges::all_of(frames,
-                                                  [&](const FrameSettings& frame) {
-                                                    return mayFindTones(frame, open.preferences(),
-                                                                        open.mode());
-                                                  }),
-                 .negative = open.mode().negative} {
+        options_{.autoFirst = mayRunAutomatic(frames), .negative = open.mode().negative} {
     using Options = NewEntryOptions;
     const auto hasSet = [](const Options& options) { return options.settingsSet.has_value(); };
     const auto types = motifNames(loadUserMotifs(store_));
@@ -71,6 +68,13 @@ class JobOptionsDialog : public CblDialog {
   const NewEntryOptions& options() const { return options_; }
 
  private:
+  /// It would replace tones that the user has chosen.
+  bool mayRunAutomatic(std::span<const FrameSettings> frames) const {
+    return std::ranges::all_of(frames, [&](const FrameSettings& frame) {
+      return mayFindTones(frame, open_.preferences(), open_.mode());
+    });
+  }
+
   void onCommand(int id) override {
     if (id != settings) return CblDialog::onCommand(id);
     const int chosen = comboGetSelection(*this, settings);
@@ -82,11 +86,14 @@ class JobOptionsDialog : public CblDialog {
       const bool isSet = record && applySettingsRecord(*record, frame, false);
       options.settingsSet = isSet ? std::optional(frame) : std::nullopt;
       options.records = isSet ? recordsBehind(*record) : PictureRecords();
-      options.keepResolution |= !options.settingsSet;
+      options.keepResolution |= !isSet;
+      options.autoFirst = mayRunAutomatic(isSet ? std::span<const FrameSettings>(&frame, 1) : frames_);
     });
     if (!options_.settingsSet) comboSetSelection(*this, settings, 1);
   }
 
+  const PictureDocument& open_;
+  const std::span<const FrameSettings> frames_;
   const TaggedRecordFile& store_;
   NewEntryOptions options_;
   Edit<NewEntryOptions> edit_{options_};
