@@ -201,7 +201,9 @@ void followTurnedSources(JobList& job, const RunSettings& settings, Progress& pr
   for (JobEntry& entry : job.entries) {
     progress.throwIfCancelled();
     const auto stamp = entry.hasFilePath() ? readFileStamp(entry.filePath) : std::nullopt;
-    if (!stamp || stamp == entry.picture.stamp || !isSameButForCaptions(entry.picture.stamp, *stamp))
+    if (!stamp || stamp == entry.picture.stamp) continue;
+    // Other programs turn pictures, too.
+    if (!isSameButForCaptions(entry.picture.stamp, *stamp) && !isSamePicture(entry.picture, entry.filePath))
       continue;
     // The user is asked about one whose frame doesn't fit any more.
     (void)attempt([&] { followTurnedFile(entry, settings); });

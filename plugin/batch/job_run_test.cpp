@@ -390,16 +390,22 @@ TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) 
   for (const bool wasSeen : {false, true}) {
     job.entries.clear();
     drop("part.jpg").frame.setUprightRect({0, 0, 0.1, 0.05});
+    job.entries[0].picture = markPicture(at("part.jpg")).value();
     JobEntry& whole = drop("whole.jpg");
     takeOtherPicture(whole, putPicture("whole.jpg", 480), session.runSettings());
     // A thumbnail comes with the print.
     if (wasSeen) whole.picture = markPicture(at("whole.jpg")).value();
     ASSERT_TRUE(saveJobFile(job, "Job").isDone());
     ASSERT_EQ(turnJpegFileByTag(at("part.jpg"), {.quarterTurns = 1}).reason, "");
+    std::filesystem::last_write_time(at("part.jpg"),
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
     ASSERT_EQ(transformJpegFileLossless(at("whole.jpg"), {.quarterTurns = 1}).reason, "");
     job = loadJobFile("Job", session.settings());
     Progress progress;
-    if (wasSeen) followTurnedSources(job, session.runSettings(), progress);
+    if (wasSeen) {
+      followTurnedSources(job, session.runSettings(), progress);
+      EXPECT_EQ(job.entries[0].frame.quarterTurns, 1) << "the list shows it as it will come out";
+    }
     EXPECT_THAT(findLostSources(job, progress), ElementsAre());
     run();
     EXPECT_THAT(statuses(), ElementsAre(done, done));
