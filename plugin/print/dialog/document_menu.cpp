@@ -1,5 +1,7 @@
 #include "print/dialog/document_menu.h"
 
+#include <unordered_map>
+
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -18,6 +20,17 @@ namespace {
 
 void warnOf(const std::string& heading, const std::vector<std::string>& files, QWidget* owner) {
   if (!files.empty()) showAlert(Text::warningCaption, listFilesBelow(heading, files), owner);
+}
+
+/// The layout may have followed its files since `marked` was copied from it.
+void takeMarks(Layout& layout, const Layout& marked) {
+  std::unordered_map<std::string, std::optional<PictureMark>> marks;
+  for (const LayoutPage& page : marked.pages)
+    for (const LayoutElement& element : page.elements) marks[element.path] = element.mark;
+  for (LayoutPage& page : layout.pages) {
+    for (LayoutElement& element : page.elements)
+      if (const auto mark = marks.find(element.path); mark != marks.end()) element.mark = mark->second;
+  }
 }
 
 class DocumentCommands {
@@ -114,18 +127,14 @@ void showDocumentMenu(QWidget& button, LayoutEditor& editor) {
 }
 
 void tellOfExchangedPictures(QWidget* owner, LayoutEditor& editor) {
-  const Layout before = editor.layout();
-  if (picturePaths(before).empty()) return;
-  Layout marked = before;
+  Layout marked = editor.layout();
+  if (picturePaths(marked).empty()) return;
   std::vector<std::string> exchanged;
   const Outcome outcome = attempt([&] {
     exchanged = runWithProgress(owner, {.message = "Bilder prüfen..."},
                                 [&](Progress& progress) { return renewMarks(marked, progress); });
   });
   if (!outcome.isDone()) return;
-  // Whatever has changed the layout meanwhile counts, and the next time tells again.
-  editor.amend([&](Layout& layout) {
-    if (layout == before) layout = marked;
-  });
+  editor.amend([&](Layout& layout) { takeMarks(layout, marked); });
   warnOf("Diese Bilder wurden seit der letzten Arbeit am Layout geändert oder ersetzt:", exchanged, owner);
 }

@@ -393,10 +393,8 @@ bool CblPrintDialog::fitPicturesToFiles() {
     });
   });
   if (!outcome.isDone()) return false;
-  editor_.amend([&](Layout& layout) {
-    for (const LayoutPicture& picture : pictures)
-      if (picture.isReadable()) followFile(layout, picture);
-  });
+  for (const LayoutPicture& picture : pictures) pictures_.noteFacts(picture);
+  canvas().followFiles(paths);
   return true;
 }
 

@@ -233,12 +233,17 @@ TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
 TEST_F(PrintDialogTest, APictureFollowsTheTagsOfItsFile) {
   open();
   drop({quartersFile()}, {100, 70});
+  const Layout former = layout();
   ASSERT_TRUE(dialog_->editor().keep());
   dialog_.reset();
   outputOfCommand("exiftool -q -overwrite_original -Orientation#=6 -YResolution=50 " + at("quarters.tif"));
   open();
   EXPECT_TRUE(QTest::qWaitFor([&] { return topmost().angle == 90; }, 20'000));
   EXPECT_EQ(topmost().frame.width, topmost().frame.height);  // Its pixels are twice as high as wide now.
+
+  // So does one that comes back from before.
+  dialog_->editor().change([&](Layout& edited) { edited = former; });
+  EXPECT_TRUE(QTest::qWaitFor([&] { return topmost().angle == 90; }, 20'000));
 }
 
 TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {

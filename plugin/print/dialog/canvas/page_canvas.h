@@ -47,6 +47,8 @@ class CblPageCanvas : public QAbstractScrollArea {
 
   /// What the element takes of the page, with borders and texts.
   DoubleRect boundsOf(const LayoutElement& element);
+  /// All places of these pictures take the shapes and orientations that their files have now.
+  void followFiles(const std::vector<std::string>& paths);
   /// The element at a place of the viewport. Its texts count as its body.
   ElementHit hitAt(QPointF place);
 

@@ -133,6 +133,15 @@ bool ScreenPictures::hasLookedAt(const std::string& path) const {
   return entry != entries_.end() && entry->second.facts;
 }
 
+void ScreenPictures::noteFacts(const LayoutPicture& facts) {
+  Entry& entry = entries_[facts.path];
+  if (entry.facts == facts) return;
+  entry.facts = facts;
+  entry.needsThumbnail = true;
+  entry.isStale = entry.task != 0;
+  startTasks();
+}
+
 /// Thumbnails go first, and never wait for pictures that take long.
 void ScreenPictures::startTasks() {
   for (const Wish& wish : wishes_) {
@@ -283,6 +292,7 @@ void ScreenPictures::checkFiles() {
       if (!entry.facts || entry.file == file) continue;
       entry.needsThumbnail = true;
       entry.isStale = entry.task != 0;
+      emit fileChanged(path);
     }
     startTasks();
   });

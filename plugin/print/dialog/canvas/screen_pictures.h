@@ -49,8 +49,11 @@ class ScreenPictures : public QObject {
   /// It is null until the file was looked at, and for one that can't be read.
   const LayoutPicture* factsOf(const std::string& path) const;
   bool hasLookedAt(const std::string& path) const;
+  /// Somebody else has looked at the file.
+  void noteFacts(const LayoutPicture& facts);
 
  signals:
+  void fileChanged(const std::string& path);
   /// There are other pixels or other facts.
   void arrived(const std::string& path);
   void colorsChanged();
