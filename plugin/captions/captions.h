@@ -36,7 +36,7 @@ class CaptionFinder {
   /// A caption that was typed in an album is newer than the file's. Throws `WorkFailed` when the file can't
   /// be read.
   FoundCaption find(const CaptionedFile& file) const;
-  /// This is the caption to print. What was edited for the first frame comes first.
+  /// This is the caption to print. What was edited for the picture's only frame comes first.
   CblIptcBlock findForOutput(const CaptionedFile& file) const;
   const IptcStore& store() const { return store_; }
   const PictureStores& pictureStores() const { return stores_; }

@@ -303,8 +303,11 @@ TEST_F(Captions, OfSeveralFramesStayWhenThatOfTheirPageChanges) {
   const TaggedRecordFile followed = PictureStores().open(path);
   for (auto frame = frames.begin(); const auto& [before, after] : texts)
     EXPECT_EQ(CblIptcBlock(readFrameIptc(*frame++, followed)), captionBlock(after));
+  EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock("Seite 1"))
+      << "the page shows more than Anna";
   write({path}, {});
-  EXPECT_EQ(CaptionFinder().find({path}).holding, CblIptcBlock()) << "the page shows more than Anna";
+  EXPECT_EQ(CaptionFinder().find({path}).holding, CblIptcBlock());
+  EXPECT_EQ(CaptionFinder().findForOutput({path}), CblIptcBlock());
 }
 
 TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
