@@ -30,8 +30,8 @@ auto& lastKindOf(Preferences& preferences) {
 std::string lastingCopyOf(const CblIcmProfile& profile) {
   const std::vector<std::byte> contents = profile.readWholeProfile();
   const std::string path =
-      joinPath(getPrefsFolder(), "BL Kameraprofil " + fileNameOfContents(contents) + ".icc");
-  return fileExists(path) || writeFile(path, contents) ? path : "";
+      joinPath(getPrefsFolder(), "BL Eingabeprofil " + fileNameOfContents(contents) + ".icc");
+  return fileExists(path) || writeFile(path, contents) ? path : profile.getPath();
 }
 
 Kind kindOfMatching(InputMatching matching) {
@@ -49,10 +49,12 @@ std::vector<std::byte> bytesOf(const KeptAssignment& kept) {
 }  // namespace
 
 KeptAssignment keptAssignment(const ProfileAssignment& assignment, const SourceImage& image) {
-  const CblIcmProfile& profile = assignment.profile;
-  const bool isOfCamera = image.isCameraRaw && assignment.kind == Kind::embedded;
+  const auto& [kind, profile, isUsersChoice] = assignment;
+  const bool isOfCamera = image.isCameraRaw && kind == Kind::embedded;
   if (isOfCamera && !profile.isValid()) return {};
-  return {assignment.kind, isOfCamera ? lastingCopyOf(profile) : profile.getPath()};
+  const auto found = kind == Kind::other ? readProfileKind(profile) : std::nullopt;
+  const bool isOfDevice = isOfCamera || (found && found->deviceClass == ProfileClass::input);
+  return {kind, isOfDevice ? lastingCopyOf(profile) : profile.getPath()};
 }
 
 ProfileAssignment assignmentFrom(const KeptAssignment& kept, const SourceImage& image) {

@@ -25,7 +25,8 @@ struct KeptAssignment {
   bool operator==(const KeptAssignment&) const = default;
 };
 
-/// A camera's profile gets a copy that nobody changes, since the next calibration takes its place.
+/// The profile of a camera or scanner gets a copy that nobody changes: the next calibration may take its
+/// place.
 KeptAssignment keptAssignment(const ProfileAssignment& assignment, const SourceImage& image);
 /// The profile may be gone.
 ProfileAssignment assignmentFrom(const KeptAssignment& kept, const SourceImage& image);

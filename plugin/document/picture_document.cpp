@@ -162,15 +162,15 @@ void PictureDocument::followPreferences(const PreferencesRecord& former) {
 
 void PictureDocument::assignProfile(const ProfileAssignment& assignment) {
   assignment_ = assignment;
-  // A camera file's own profile is that of its camera, which may just have got a new one.
-  if (file_.image.isCameraRaw && assignment.kind == ProfileAssignment::Kind::embedded)
-    file_.image.embeddedProfile = assignment.profile;
   describePicture();
 }
 
 void PictureDocument::describePicture() {
   SourceImage& image = file_.image;
   image.profile = assignment_.profile;
+  // A camera file's own profile is that of its camera, which may have got another since.
+  if (image.isCameraRaw && assignment_.kind == ProfileAssignment::Kind::embedded)
+    image.embeddedProfile = assignment_.profile;
   image.mode.kodachrome = preferences().Internal_Kodachrome && image.mode.transparency;
   facts_ = pictureFactsOf(image, settings_->runSettings().gammas);
 }

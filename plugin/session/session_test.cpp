@@ -9,6 +9,7 @@
 #include "autodetect/motif_presets.h"
 #include "cameraraw/test_dng.h"
 #include "colormanagement/profiles/profile_list.h"
+#include "colormanagement/profiles/profile_writer.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_iptc.h"
 #include "document/new_frames.h"
@@ -678,6 +679,29 @@ TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   open(alike);
   EXPECT_EQ(session.image().profile.getPath(), at("fourth.icc"))
       << "it began with the corrections of another";
+}
+
+TEST_F(SessionOfPicture, ACorrectedScanKeepsACalibrationThatIsStoredOver) {
+  const std::string scanner = at("scanner.icm"), scan = putWithoutProfile("scan.jpg");
+  const auto calibrate = [&](double light) {
+    MeasuredGrid grid{2, {}};
+    for (const double node : {0.0, 0.1, 0.2, 0.3, 0.7, 0.8, 0.9, 1.0})
+      grid.values.insert(grid.values.end(), 3, light * node);
+    const std::vector<std::byte> profile = createProfileFromMeasurements(grid, {});
+    EXPECT_TRUE(writeFile(scanner, profile));
+    return profile;
+  };
+  const std::vector<std::byte> first = calibrate(1);
+  session.editPreferences([&](PreferencesRecord& preferences) {
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+    preferences.CMS_Profile_Scan_R = scanner;
+  });
+  open(scan);
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
+  ASSERT_NE(calibrate(0.9), first);
+  open(scan);
+  EXPECT_TRUE(session.image().profile.readWholeProfile() == first);
 }
 
 TEST_F(SessionOfPicture, APhotographKeepsTheProfileOfItsCameraThatItWasCorrectedWith) {

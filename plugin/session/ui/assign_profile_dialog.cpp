@@ -63,11 +63,11 @@ class CblAssignProfileDialog : public CblDialog {
     registerDialogToolTips(*this, assignDialogId);
     showRow(*this, embeddedProfile, question.embedded.isValid());
     showRow(*this, inputProfile, question.input.isValid());
+    const CblIcmProfile proposed =
+        question.lastChosen.isValid() ? question.lastChosen : standardProfile(StandardProfile::sRgb);
+    const int place = placeOf(proposed);
     for (const NamedPath& profile : profiles_) comboAddString(*this, profileList, profile.name);
-    const std::string proposed = question.lastChosen.isValid() ? question.lastChosen.getPath()
-                                                               : standardProfilePath(StandardProfile::sRgb);
-    const auto last = std::ranges::find(profiles_, proposed, &NamedPath::path);
-    comboSetSelection(*this, profileList, last == profiles_.end() ? 1 : int(last - profiles_.begin()) + 1);
+    comboSetSelection(*this, profileList, place + 1);
     setItemCheck(*this, firstChoice(), true);
   }
 
@@ -84,6 +84,19 @@ class CblAssignProfileDialog : public CblDialog {
     if (question_.lastKind != Kind::other && question_.embedded.isValid()) return embeddedProfile;
     const bool wasInput = question_.lastChosen.isValid() && question_.lastChosen.isSameAs(question_.input);
     return wasInput ? inputProfile : chosenProfile;
+  }
+
+  /// A picture may have a copy of a listed profile, or one that is listed no more.
+  int placeOf(const CblIcmProfile& proposed) {
+    auto found = std::ranges::find(profiles_, proposed.getPath(), &NamedPath::path);
+    if (found == profiles_.end()) {
+      found = std::ranges::find_if(profiles_, [bytes = proposed.readWholeProfile()](const NamedPath& each) {
+        return CblIcmProfile(each.path).readWholeProfile() == bytes;
+      });
+    }
+    if (found == profiles_.end())
+      found = profiles_.insert(found, {proposed.getDescription(), proposed.getPath()});
+    return int(found - profiles_.begin());
   }
 
   void onCommand(int id) override {

@@ -15,16 +15,19 @@ namespace {
 
 TEST_F(HomeTest, ProfileDialogOffersWhatThereIsAndProposesTheLastAnswer) {
   constexpr int embeddedProfile = 1491, chosenProfile = 1492, inputProfile = 1494, ok = 1496;
-  const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut);
-  whenDialogOpens([&](CblDialog& dialog) {
-    EXPECT_FALSE(dialog.findItem(embeddedProfile)->isVisible());
-    EXPECT_FALSE(dialog.findItem(inputProfile)->isVisible());
-    EXPECT_TRUE(isItemChecked(dialog, chosenProfile));
-    dialog.sendCommand(ok);
-  });
-  const auto answer =
-      runAssignProfileDialog(nullptr, {"a.tif", {}, {}, ProfileAssignment::Kind::other, wide});
-  EXPECT_TRUE(answer && answer->profile.isSameAs(wide));
+  const CblIcmProfile wide = standardProfile(StandardProfile::wideGamut), copy(at("copy.icc"));
+  ASSERT_TRUE(writeFile(copy.getPath(), wide.readWholeProfile()));
+  for (const CblIcmProfile& last : {wide, copy}) {
+    whenDialogOpens([&](CblDialog& dialog) {
+      EXPECT_FALSE(dialog.findItem(embeddedProfile)->isVisible());
+      EXPECT_FALSE(dialog.findItem(inputProfile)->isVisible());
+      EXPECT_TRUE(isItemChecked(dialog, chosenProfile));
+      dialog.sendCommand(ok);
+    });
+    const auto answer =
+        runAssignProfileDialog(nullptr, {"a.tif", {}, {}, ProfileAssignment::Kind::other, last});
+    EXPECT_TRUE(answer && answer->profile.isSameAs(wide));
+  }
 }
 
 TEST_F(SessionTest, ServiceDialogGathersAndDeletesTheSettings) {
