@@ -277,11 +277,6 @@ static void captionOrThrow(const CaptionFinder& finder, const FiledPicture& file
 void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptions& typed,
                               const CblIptcBlock& added, Progress& progress, CaptionReport& report,
                               const OnFiled& onFiled) {
-  const bool areCopied = std::ranges::count(orders, Transfer::copy, &FilingOrder::transfer) > 0;
-  if (typed.empty() && added.isEmpty() && !areCopied) {
-    filePictures(orders, progress, onFiled);
-    return;
-  }
   const CaptionFinder finder;
   std::set<std::string> captioned;
   for (FilingOrder& order : orders) {
@@ -292,6 +287,8 @@ void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptio
     };
   }
   filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
+    if (filed.outcome.isDone() && filed.change == FiledPicture::Change::moved && filed.isNewFile)
+      followCopiedMove(finder.pictureStores(), filed.source, filed.target);
     if (filed.outcome.isDone() && !captioned.contains(filed.source))
       captionFiledPicture(finder, filed, typed, added, report);
     onFiled(index, filed);

@@ -85,7 +85,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
                          const CblIptcBlock& added, CaptionReport& report);
 
 /// Files pictures and does the above for each. Where a picture's album alone knows what was typed there, its
-/// source goes only when that stands with the copy.
+/// source goes only when that stands with the copy. One that goes to another disk takes its store along.
 void filePicturesWithCaptions(std::vector<FilingOrder> orders, const TypedCaptions& typed,
                               const CblIptcBlock& added, Progress& progress, CaptionReport& report,
                               const OnFiled& onFiled);

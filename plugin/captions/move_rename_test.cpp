@@ -5,6 +5,8 @@
 
 #include "captions/rename_template.h"
 #include "captions/test_captions.h"
+#include "filing/test_disks.h"
+#include "session/test_session.h"
 
 namespace {
 
@@ -107,6 +109,24 @@ TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesAndLinkedFolders) {
   for (const char* name : {"d/a", "d/.b", "d/e/c", "d/.f/g"}) put(name);
   std::filesystem::create_directory_symlink(at("d"), at("d/loop"));
   EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
+}
+
+TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkToAnotherDisk) {
+  const OtherDisk disk;
+  MoveRenameJob job{.nameTemplate = "%Ix01-1-01", .mode = MoveRenameMode::move, .folder = disk.at("")};
+  const auto openWork = [&](const std::string& path) -> auto& {
+    EXPECT_EQ(session.openPicture(path).reason, "");
+    return session.frames().front().usmStrength;
+  };
+  for (std::int16_t work = 111; const char* name : {"farbig.jpg", "grau.jpg"}) {
+    std::filesystem::copy(at("picture.jpg"), at(name));
+    openWork(job.paths.emplace_back(at(name))) = work++;
+  }
+  openWork(at("picture.jpg"));
+  Progress progress;
+  moveAndRename(job, progress);
+  EXPECT_EQ(openWork(disk.at("1.jpg")), 111);
+  EXPECT_EQ(openWork(disk.at("2.jpg")), 112);
 }
 
 }  // namespace

@@ -282,17 +282,11 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   });
 }
 
-void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& progress) {
-  const PictureStores stores;
-  for (const auto& [formerPath, path] : moves) {
-    progress.throwIfCancelled();
-    const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
-    const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
-    if (!found || !found->goesOn || found->picturePath != formerPath) continue;
-    // The user may have been faster.
-    if (const auto present = PictureStores().find(path, *print); !present || present->isOwn) continue;
+void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path) {
+  const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
+  const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
+  if (found && found->goesOn && found->picturePath == formerPath)
     changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFile(store, path); });
-  }
 }
 
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {

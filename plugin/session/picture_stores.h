@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,11 +68,8 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change = {});
 
-struct MovedPicture {
-  std::string formerPath, path;
-};
-/// These pictures went to another disk, where each is a new file. Their stores go along.
-void followCopiedMoves(std::span<const MovedPicture> moves, const Progress& progress = {});
+/// The picture went to another disk, where it is a new file. Its store goes along.
+void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path);
 
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);

@@ -290,13 +290,6 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   noteStoreProblem(save().reason);
 }
 
-void Session::followCopiedPictures(std::vector<MovedPicture> moves) {
-  if (moves.empty()) return;
-  following_.start(
-      [moves = std::move(moves)](const Progress& progress) { followCopiedMoves(moves, progress); },
-      [](const Outcome&) {});
-}
-
 /// It counted when the picture was open before.
 std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) const {
   if (!next.store) return std::nullopt;
@@ -418,7 +411,6 @@ Outcome Session::saveToDisk() {
 
 Outcome Session::close() {
   takePictureBack();
-  following_.finish();
   bool isSaved = save().isDone();
   noteAlbumsFolder(*documents_, preferences());
   isSaved &= !document_ || closeStore(deviceStore());

@@ -84,8 +84,6 @@ class Session {
 
   /// The settings of a recent picture follow it to its new path, and the open one stays open there.
   void followPicture(const std::string& oldPath, const std::string& newPath);
-  /// The same in the background for pictures that went to another disk, whether they are recent or not.
-  void followCopiedPictures(std::vector<MovedPicture> moves);
 
   /// When another picture has taken the place of one that the user had worked on: what was done with that. It
   /// is given once.
@@ -199,7 +197,5 @@ class Session {
   std::optional<PictureAside> aside_;
   bool isOnTrial_ = false;  ///< The picture has no preview yet.
   std::string storeProblem_;
-  // These are last, so that they end first.
-  TaskGroup following_{{.atOnce = 1}};
-  TaskGroup limiting_{{.atOnce = 1, .priority = TaskGroup::Priority::low}};
+  TaskGroup limiting_{{.atOnce = 1, .priority = TaskGroup::Priority::low}};  ///< Last, so that it ends first.
 };

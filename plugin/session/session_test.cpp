@@ -126,26 +126,6 @@ TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
   EXPECT_EQ(strengthOf("backup/Reise/grau.jpg"), 102);
 }
 
-TEST_F(SessionOfPicture, VersionsThatWereMovedByBeingCopiedKeepTheirWorkUnderNewNames) {
-  const std::pair<const char*, const char*> names[] = {{"farbig.jpg", "2.jpg"}, {"grau.jpg", "1.jpg"}};
-  std::vector<MovedPicture> moves;
-  for (std::int16_t work = 111; const auto& [former, name] : names) {
-    open(copyPicture(former));
-    session.frames().front().usmStrength = work++;
-    moves.push_back({at(former), at(name)});
-  }
-  open(at("picture.jpg"));
-  for (const MovedPicture& move : moves) {
-    copyPicture(getFileNamePart(move.path));
-    std::filesystem::remove(move.formerPath);
-  }
-  followCopiedMoves(moves);
-  for (std::int16_t work = 111; const MovedPicture& move : moves) {
-    open(move.path);
-    EXPECT_EQ(session.frames().front().usmStrength, work++);
-  }
-}
-
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   const std::string path = putWithoutProfile("scan.jpg");
   open(path, {.askForProfile = [](const ProfileQuestion&) {

@@ -119,7 +119,6 @@ FiledPicture removeCopiedSource(const Source& source, const std::string& copy) {
   return {.change = FiledPicture::Change::moved,
           .source = source.path,
           .target = copy,
-          .isNewFile = true,
           .outcome = error == 0 ? Outcome() : Outcome::failed(describeFileError(error))};
 }
 

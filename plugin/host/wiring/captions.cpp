@@ -56,16 +56,13 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
   followInCaptionStore(changes);
   std::vector<FiledPicture> moves;
   std::vector<std::pair<std::string, std::string>> paths;
-  std::vector<MovedPicture> newFiles;
   for (const FiledPicture& filed : changes) {
     if (filed.change != FiledPicture::Change::moved) continue;
     moves.push_back(filed);
     paths.emplace_back(filed.source, filed.target);
-    if (filed.isNewFile) newFiles.push_back({filed.source, filed.target});
   }
   if (moves.empty()) return;
   rawCacheAt(workbench.session().runSettings().rawCache).followImages(paths);
-  workbench.session().followCopiedPictures(std::move(newFiles));
   followWithSettings(workbench, moves);
   followInKeptLayout(workbench.appStore(), moves);
 }
