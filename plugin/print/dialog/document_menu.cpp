@@ -72,7 +72,8 @@ class DocumentCommands {
   void load() {
     const auto path = showOpenFileDialog(owner_, choice(Text::chooseXmlImportFile));
     Layout loaded;
-    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); }))) return;
+    if (!path || !isDoneOrTold(attempt([&] { loaded = loadLayoutDocument(*path); })) || !mayReplaceLayout())
+      return;
     if (!loaded.format) loaded.format = editor_.layout().format;
     loaded.documentPath = *path;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
@@ -89,6 +90,14 @@ class DocumentCommands {
             {{stringText(Text::xmlFiles), stringText(Text::xmlPattern)}},
             isDirectory(folder) ? folder : getDocumentsFolder(),
             title == Text::chooseXmlExportFile ? stringText(Text::optionsXmlFileName) : ""};
+  }
+
+  /// Undo brings only the last layout back, and one without a document is nowhere else.
+  bool mayReplaceLayout() const {
+    return !editor_.layout().documentPath.empty() || !editor_.layout().holdsContent() ||
+           showAlertDialog(owner_, AlertIcon::warning, "Das jetzige Layout wurde nie gespeichert.",
+                           "Möchten Sie es trotzdem durch das andere ersetzen?",
+                           AlertButtons::yesNo) == Answer::yes;
   }
 
   std::optional<std::string> askForTarget() const {

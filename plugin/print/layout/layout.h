@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -127,6 +128,7 @@ struct Layout {
   LayoutPage& page() { return pageAt(currentPage); }
   const LayoutPage& page() const { return pageAt(currentPage); }
   bool shows(const LayoutElement& element) const { return showsTemplates || !element.isPictureCell(); }
+  bool holdsContent() const { return std::ranges::any_of(pages, &LayoutPage::holdsContent); }
 
   bool operator==(const Layout&) const = default;
 };
