@@ -384,6 +384,31 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   EXPECT_TRUE(CaptionFinder().findForOutput({at("b.nef")}).datasets().empty());
 }
 
+TEST_F(Captions, OfCameraFilesStayWithCopiesThatHaveNewTimes) {
+  const auto makeCamera = [&](const std::string& name) {
+    std::filesystem::rename(putPicture("a.tif"), at(name));
+    return at(name);
+  };
+  const auto setHour = [](const std::string& path, int hour) {
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type(std::chrono::hours(hour)));
+  };
+  ASSERT_TRUE(createFolderTree(at("backup")));
+  const std::string first = makeCamera("1.nef"), backup = at("backup/1.nef");
+  write({first}, captionBlock("eins"));
+  std::filesystem::copy_file(first, backup);
+  setHour(first, 1);
+  setHour(backup, 2);
+  EXPECT_EQ(CaptionFinder().find({backup}).holding, captionBlock("eins"));
+  write({backup}, captionBlock("zwei"));
+  EXPECT_EQ(CaptionFinder().find({first}).holding, captionBlock("eins")) << "each copy keeps its own";
+  EXPECT_EQ(CaptionFinder().find({backup}).holding, captionBlock("zwei"));
+  put("1.nef", std::string(std::filesystem::file_size(backup), 'x'));
+  EXPECT_TRUE(CaptionFinder().find({first}).holding.isEmpty()) << "another picture has the name";
+  const FiledPicture renamed = filePicture({first, at("2.nef"), Transfer::move});
+  followInCaptionStore({&renamed, 1});
+  EXPECT_TRUE(CaptionFinder().find({at("2.nef")}).holding.isEmpty()) << "and has left it";
+}
+
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
 /// another.
 TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {

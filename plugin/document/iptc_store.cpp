@@ -98,18 +98,21 @@ class IptcStore::Inquiry {
   /// A camera takes several pictures of one size within a second, and paths are used again.
   bool fits(const FileNote& noted) {
     const bool hasItsPath = noted.path == note_.path;
-    // Some network drives give what comes to them a new time.
-    if (!hasSizeAndTimeOf(noted) && !(hasMoved_ && hasItsPath && hasSizeOf(noted))) return false;
+    if (!hasSizeOf(noted)) return false;
+    // Copies, backups and some network drives give a file a new time.
+    if (!hasSizeAndTimeOf(noted) && !(hasMoved_ && hasItsPath))
+      return noted.name == note_.name && hasPictureOf(noted);
     const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
     if (!noted.mark) return isExact || noted.name == note_.name;
     return (isExact && hasItsPath) || (mark() && mayBeSamePicture(noted, note_));
   }
   /// The file has been written to since.
-  bool isLaterStateOf(const FileNote& noted) {
-    return noted.path == note_.path && noted.mark && mark() && noted.mark->print == mark()->print;
-  }
+  bool isLaterStateOf(const FileNote& noted) { return noted.path == note_.path && hasPictureOf(noted); }
 
  private:
+  bool hasPictureOf(const FileNote& noted) {
+    return noted.mark && mark() && noted.mark->print == mark()->print;
+  }
   const std::optional<PictureMark>& mark() {
     if (!note_.mark) note_.mark = markPicture(path_);
     return note_.mark;
@@ -195,18 +198,19 @@ std::vector<IptcStore::Entry> IptcStore::readDirectory(const TaggedRecordFile& r
 /// Copies may have captions of their own.
 const IptcStore::Entry* IptcStore::findEntry(Inquiry& file) const {
   const Entry* found = nullptr;
-  std::tuple<bool, bool, bool, std::uint64_t> best;
+  std::tuple<bool, bool, bool, bool, std::uint64_t> best;
   for (const Entry& entry : entries_) {
     if (!file.fits(*entry.of)) continue;
-    const std::tuple fit(entry.of->path == file.note().path, !isAtItsPath(*entry.of),
-                         entry.of->name == file.note().name, entry.storedAt);
+    const std::tuple fit(file.hasSizeAndTimeOf(*entry.of), entry.of->path == file.note().path,
+                         !isAtItsPath(*entry.of), entry.of->name == file.note().name, entry.storedAt);
     if (!found || fit > best) std::tie(found, best) = std::pair(&entry, fit);
   }
   return found;
 }
 
 bool IptcStore::isAtItsPath(const FileNote& noted) {
-  return Inquiry(noted.path, noted.path).hasSizeAndTimeOf(noted);
+  Inquiry file(noted.path, noted.path);
+  return file.hasSizeAndTimeOf(noted) || file.isLaterStateOf(noted);
 }
 
 bool IptcStore::mayBeSamePicture(const FileNote& a, const FileNote& b) {
@@ -304,13 +308,14 @@ void IptcStore::remove(const std::string& imagePath) {
   for (const Entry& entry : entriesOf(file)) erase(entry);
 }
 
-/// This reads no content, since it may be many files. An entry that keeps its mark fits no other picture.
+/// It may be many files, so content is read only where the time has changed. An entry that keeps its mark
+/// fits no other picture.
 void IptcStore::follow(const std::string& oldPath, const std::string& newPath, bool isCopy) {
   const Inquiry file(newPath, newPath);
-  const std::string formerPath = iptcEntryPath(oldPath);
+  Inquiry moved(oldPath, newPath);
   const Entry* former = nullptr;
   for (const Entry& entry : entries_) {
-    if (entry.of->path == formerPath && file.hasSizeOf(*entry.of) &&
+    if (entry.of->path == moved.note().path && (moved.hasSizeAndTimeOf(*entry.of) || moved.fits(*entry.of)) &&
         (!former || entry.storedAt > former->storedAt))
       former = &entry;
   }
