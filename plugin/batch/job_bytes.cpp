@@ -311,15 +311,21 @@ std::vector<std::byte> writeClipboardEntries(const JobList& job) {
   return out.take();
 }
 
-std::vector<JobEntry> readClipboardEntries(std::span<const std::byte> bytes) {
+std::vector<JobEntry> readClipboardEntries(std::span<const std::byte> bytes, const JobOutput& output) {
   ByteReader in(bytes);
-  std::vector<JobEntry> entries = readJob(in, jobFileVersion, {}).entries;
+  JobList job = readJob(in, jobFileVersion, {});
   while (!in.atEnd()) {
     const auto file = std::make_shared<const RecordsFile>(in.bytes(in.u32()));
-    for (JobEntry& entry : entries)
+    for (JobEntry& entry : job.entries)
       if (entry.previewCacheCopy == file->name) entry.records = file;
   }
-  return entries;
+  if (job.output.path != output.path || job.output.type != output.type) {
+    for (JobEntry& entry : job.entries) {
+      entry.status = JobEntryStatus::pending;
+      entry.number = entry.nameNumber = 0;
+    }
+  }
+  return std::move(job.entries);
 }
 
 void requireEntryFits(const JobEntry& entry) {

@@ -24,7 +24,8 @@ std::vector<const RecordsFile*> recordFilesOf(const JobList& job);
 
 /// On the clipboard the files of the records follow the entries.
 std::vector<std::byte> writeClipboardEntries(const JobList& job);
-std::vector<JobEntry> readClipboardEntries(std::span<const std::byte> bytes);
+/// Entries of a job with another output than `output` have no files there, and wait.
+std::vector<JobEntry> readClipboardEntries(std::span<const std::byte> bytes, const JobOutput& output);
 
 /// Throws `WorkFailed` when the entry could not be saved.
 void requireEntryFits(const JobEntry& entry);

@@ -266,8 +266,8 @@ TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
   const auto clipboard = writeClipboardEntries(job);
   const std::string longName = std::string(40, 'x') + "äääääää.jpg";
   drop(longName);
-  job.insert(1, readClipboardEntries(clipboard));
-  job.append(readClipboardEntries(clipboard));
+  job.insert(1, readClipboardEntries(clipboard, job.output));
+  job.append(readClipboardEntries(clipboard, job.output));
   std::vector<std::string> titles;
   for (const JobEntry& entry : job.entries) titles.push_back(entry.title());
   EXPECT_THAT(titles, ElementsAre("A.jpg", "Kopie von A.jpg", longName, "Kopie (2) von A.jpg"));
@@ -276,10 +276,10 @@ TEST_F(JobFile, PastedEntriesBringTheirRecordsAndGetTitlesOfTheirOwn) {
   using enum JobEntryStatus;
   EXPECT_THAT(statuses(), ElementsAre(done, pending, pending, pending)) << "the copies have no files yet";
 
-  const auto cut = writeClipboardEntries({.entries = {job.entries[0]}});
   job.remove({0});
-  job.append(readClipboardEntries(cut));
-  EXPECT_EQ(statuses().back(), done);
+  job.append(readClipboardEntries(clipboard, job.output));
+  EXPECT_EQ(statuses().back(), done) << "it has only moved";
+  EXPECT_EQ(readClipboardEntries(clipboard, {at("print/Bild")})[0].status, pending);
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     }
   };
   tryToRead([&] { writeJobFile(readJobFile(bytes, settings)); });
-  tryToRead([&] { readClipboardEntries(bytes); });
+  tryToRead([&] { readClipboardEntries(bytes, {}); });
   tryToRead([&] { return RecordsFile(bytes); });
   return 0;
 }

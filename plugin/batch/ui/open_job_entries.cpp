@@ -184,7 +184,8 @@ void OpenJob::pasteFromClipboard(QWidget* owner, int position) try {
   const QMimeData* data = QGuiApplication::clipboard()->mimeData();
   if (!data || !data->hasFormat(jobEntriesFormat)) return;
   const QByteArray bytes = data->data(jobEntriesFormat);
-  job_->insert(position, readClipboardEntries(std::as_bytes(std::span(bytes.data(), bytes.size()))));
+  job_->insert(position,
+               readClipboardEntries(std::as_bytes(std::span(bytes.data(), bytes.size())), job_->output));
   noteListChanged();
 } catch (const DataError&) {
   showError("Die Jobeinträge in der Zwischenablage sind beschädigt.", owner);
