@@ -66,10 +66,10 @@ JobEntry makeEntry(const PictureDocument& document, FrameSettings frame, const N
   if (options.settingsSet) {
     // What the set brings along counts more than what the picture has.
     PictureRecords records = *entry.records;
-    std::map masks = options.records.named.masks;
-    masks.merge(records.named.masks);
-    records.named.masks = std::move(masks);
-    records.named.greyConversion = options.records.named.greyConversion;
+    const FrameRecords& set = options.records.named;
+    for (const auto& [name, mask] : set.masks) records.named.masks.insert_or_assign(name, mask);
+    for (const auto& [film, curves] : set.films) records.named.films.insert_or_assign(film, curves);
+    records.named.greyConversion = set.greyConversion;
     records.settings = options.records.settings;
     entry.keepRecords(std::move(records));
   }

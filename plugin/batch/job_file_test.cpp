@@ -9,6 +9,7 @@
 #include "batch/test_jobs.h"
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
+#include "film/film_catalogue.h"
 
 namespace {
 
@@ -224,17 +225,19 @@ TEST_F(JobFile, KeepsAllChoicesThatBelongToAPictureAndCopiesThem) {
   EXPECT_TRUE(runSettingsOf(loadJobFile("Job", UserSettings()).entries.at(0), {}) == expected);
 }
 
-TEST_F(JobFile, ASettingsSetBringsItsConversionToGrey) {
+TEST_F(JobFile, ASettingsSetBringsItsFilmAndItsConversionToGrey) {
   const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
   const FrameSettings& frame = session.frames().front();
   FrameRecords named;
   named.greyConversion = red;
+  named.films[filmChoiceOf(frame)] = {makeLinearFilmCurve(5)};
   const NewEntryOptions options{.settingsSet = frame,
                                 .records = {.named = named, .settings = {.greyFilter = 2}}};
   for (const JobEntry& entry :
        {entryOfFrame(session.document(), frame, options),
         FileEntryMaker(session.document(), options).entryOfFile(session.image().path)}) {
     EXPECT_EQ(entry.records->named.greyConversion, red);
+    EXPECT_EQ(entry.records->named.films, named.films);
     EXPECT_EQ(entry.records->settings.greyFilter, 2);
   }
 }
