@@ -41,6 +41,12 @@ ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) 
   return read;
 }
 
+bool isCaptionOfFrame(const std::string& path) {
+  bool isOfFrame = false;
+  (void)attempt([&] { isOfFrame = CaptionFinder().find({path}).isOfFrame; });
+  return isOfFrame;
+}
+
 /// The pictures that are to be read next.
 std::vector<AlbumEntry> unreadEntries(const Album& album, const std::set<AlbumEntryId>& unreadable) {
   constexpr std::size_t captionsAtOnce = 500, printsAtOnce = 50;
@@ -484,6 +490,8 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   if (text.size() > longestAlbumCaption)
     return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
                            " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
+  // Undo also brings back what was typed for the picture's only frame, which takes the new text.
+  if (!entry->hasOwnCaption() && isCaptionOfFrame(path)) entry->fileCaption.clear();
   Album before = current();
   entry->caption = text;
   // Without a text of its own the entry shows the file's again.

@@ -133,4 +133,20 @@ TEST_F(CaptionsOfAnAlbum, HoldForTheFrameWhereTheyWereTypedLast) {
   expect(frameCaption(), "Kai 1951");
 }
 
+TEST_F(CaptionsOfAnAlbum, BringThatOfTheFrameBackWhenTheyAreUndone) {
+  CblIptcBlock typed;
+  typed.setFirstValue(Iptc::caption, "Anna");
+  typeForFrame(typed);
+  ASSERT_TRUE(session.deviceStore().wait());
+  shelf.open("Reise");
+  ASSERT_TRUE(QTest::qWaitFor([&] { return shelf.current().entries.front().caption == "Anna"; }));
+  typeBelow("Hafen");
+  EXPECT_EQ(frameCaption().firstValue(Iptc::caption), "Hafen");
+  for (const std::string text : {"Anna", "Hafen"}) {
+    EXPECT_TRUE(shelf.undo().isDone());
+    followTypedCaption(session, shelf);
+    EXPECT_EQ(frameCaption().firstValue(Iptc::caption), text);
+  }
+}
+
 }  // namespace
