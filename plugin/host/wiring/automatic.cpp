@@ -85,6 +85,7 @@ class AutomaticOnOpening : public QObject {
         !mayFindTones(frame, preferences, workbench_.session().mode()))
       return;
     workbench_.extendStep([this] { correctCurrentFrame(workbench_); });
+    workbench_.session().document().keepProfile();  // The tones fit the colours that it gives.
   }
 
   MainWorkbench& workbench_;

@@ -1,6 +1,7 @@
 #include "host/wiring/automatic.h"
 
 #include "autodetect/motif_presets.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "document/new_frames.h"
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/preview/preview_zoom.h"
@@ -106,6 +107,26 @@ TEST_F(WiredAutomatic, WhatItHasFoundStaysUntilThePictureBecomesANegative) {
   workbench.runPrescan();
   waitForPreview();
   EXPECT_NE(green(), found);
+}
+
+TEST_F(WiredAutomatic, ThePictureKeepsTheProfileThatItsTonesWereFoundWith) {
+  const auto calibrate = [&](StandardProfile profile) {
+    session.editPreferences([=](PreferencesRecord& preferences) {
+      preferences.Auto_On_Open = true;
+      preferences.Special_cmPolicies_askMismatch = false;
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = standardProfilePath(profile);
+    });
+  };
+  const std::string scan = putPicture("scan.jpg", 300);
+  calibrate(StandardProfile::wideGamut);
+  for (const std::string& path : {scan, at("picture.jpg")}) {
+    ASSERT_TRUE(workbench.openPicture(path));
+    waitForPreview();
+  }
+  calibrate(StandardProfile::sRgb);
+  ASSERT_TRUE(workbench.openPicture(scan));
+  EXPECT_EQ(session.image().profile.getPath(), standardProfilePath(StandardProfile::wideGamut));
 }
 
 }  // namespace
