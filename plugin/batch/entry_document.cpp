@@ -166,7 +166,9 @@ JobEntry entryOfFrame(const PictureDocument& document, FrameSettings frame, cons
 }
 
 FileEntryMaker::FileEntryMaker(const PictureDocument& open, const NewEntryOptions& options)
-    : settings_(open.settings().runSettings()), keepsResolution_(options.keepResolution) {
+    : settings_(open.settings().runSettings()),
+      preferences_(open.preferences()),
+      keepsResolution_(options.keepResolution) {
   FrameSettings frame;
   setDefaultFrameSettings(frame, open.preferences(), open.frameSurroundings(), false);
   frame = options.settingsSet.value_or(frame);
@@ -191,6 +193,7 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
   JobEntry entry = model_;
   entry.id = newEntryId();
   entry.takeFile(path);
+  if (keepsOwnProfile(preferences_, image)) entry.colors.inputMatching = InputMatching::embeddedProfile;
   entry.frame = frameForFile(model_.frame, image, keepsResolution_);
   if (orientation) setFrameOrientation(entry.frame, *orientation);
   entry.orientation = orientationOfFrame(entry.frame);

@@ -34,6 +34,7 @@ class FileEntryMaker {
  private:
   JobEntry model_;
   RunSettings settings_;
+  PreferencesRecord preferences_;
   bool keepsResolution_;
 };
 

@@ -7,6 +7,7 @@
 #include "batch/copy_setting.h"
 #include "batch/job_bytes.h"
 #include "batch/test_jobs.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
 #include "film/film_catalogue.h"
@@ -240,6 +241,19 @@ TEST_F(JobFile, ASettingsSetBringsItsFilmAndItsConversionToGrey) {
     EXPECT_EQ(entry.records->named.films, named.films);
     EXPECT_EQ(entry.records->settings.greyFilter, 2);
   }
+}
+
+TEST_F(JobFile, ADroppedPhotographKeepsItsProfileWhenTheScannerIsCalibrated) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+    preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
+  });
+  std::string scan = readTextFile(putPicture("photograph.jpg")).value();
+  scan.at(scan.find("ICC_PROFILE")) = 'X';
+  put("scan.jpg", scan);
+  const FileEntryMaker maker(session.document(), {});
+  EXPECT_EQ(maker.entryOfFile(at("photograph.jpg")).colors.inputMatching, InputMatching::embeddedProfile);
+  EXPECT_EQ(maker.entryOfFile(at("scan.jpg")).colors.inputMatching, InputMatching::profile);
 }
 
 TEST_F(JobFile, RecordsOfVersionsWithMoreOrFewerChoicesAreRead) {

@@ -94,6 +94,11 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
   return profileQuestionFor(preferences, imagePath, embedded);
 }
 
+bool keepsOwnProfile(const PreferencesRecord& preferences, const SourceImage& image) {
+  const auto question = checkProfileAssignmentNeeded(preferences, image.path, image.embeddedProfile);
+  return question && question->embedded.isValid() && question->lastKind != Kind::other;
+}
+
 ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const std::string& imagePath,
                                    const CblIcmProfile& embedded) {
   return {.imagePath = imagePath,

@@ -52,6 +52,9 @@ ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const s
 std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRecord& preferences,
                                                             const std::string& imagePath,
                                                             const CblIcmProfile& embedded);
+/// Where nobody can be asked, that question is answered as it was last. Tells whether the picture keeps its
+/// own profile, though the settings name another.
+bool keepsOwnProfile(const PreferencesRecord& preferences, const SourceImage& image);
 /// Makes the answer the proposal of the next such question. Doing without a profile is meant for one picture.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "batch/hotfolder/hot_folder_list.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "document/new_frames.h"
 #include "document/picture_records.h"
 #include "platform/record_text.h"
@@ -83,6 +84,19 @@ TEST_F(HotFolderOrder, ASetCountsAsItWasSavedWhateverIsChosenLater) {
   const RunOrder order = plan(file).run.order;
   EXPECT_EQ(order.records.greyConversion.weights, red.weights);
   EXPECT_EQ(order.settings.picture.greyFilter, 2);
+}
+
+TEST_F(HotFolderOrder, APhotographKeepsItsProfileWhenTheScannerIsCalibrated) {
+  const std::string scanners = standardProfilePath(StandardProfile::wideGamut);
+  options.CMS_Input_to_Internal = InputMatching::profile;
+  options.CMS_Profile_Scan_R = scanners;
+  const auto hasScanners = [&] { return plan(file).run.order.image.profile.getPath() == scanners; };
+  EXPECT_FALSE(hasScanners());
+  options.Special_preferredProfileKind_mismatch = std::int32_t(ProfileAssignment::Kind::other);
+  EXPECT_TRUE(hasScanners()) << "the last picture with a profile got it, too";
+  options.Special_preferredProfileKind_mismatch = std::int32_t(ProfileAssignment::Kind::embedded);
+  options.Special_cmPolicies_askMismatch = false;
+  EXPECT_TRUE(hasScanners()) << "nobody wants to be asked";
 }
 
 TEST_F(HotFolderOrder, AFileStandsUprightAndThenFollowsTheUsersTurn) {

@@ -32,10 +32,17 @@ void giveToCamera(const std::string& profile, const std::string& fileName, QWidg
 /// tell.
 void showNewProfile(MainWorkbench& workbench, const std::string& path) {
   const CblIcmProfile profile(path);
-  if (workbench.picture().isCameraRaw)
+  if (workbench.picture().isCameraRaw) {
     workbench.session().assignProfile({ProfileAssignment::Kind::embedded, profile});
-  else if (workbench.preferences().CMS_Input_to_Internal == InputMatching::profile)
-    workbench.session().assignProfile({ProfileAssignment::Kind::other, profile});
+  } else if (workbench.preferences().CMS_Input_to_Internal == InputMatching::profile) {
+    // Scans bring a profile of their own along only if their target does. Photographs keep theirs.
+    using enum ProfileAssignment::Kind;
+    const auto usual = workbench.session().image().embeddedProfile.isValid() ? other : embedded;
+    workbench.editPreferences([&](PreferencesRecord& changed) {
+      changed.Special_preferredProfileKind_mismatch = std::int32_t(usual);
+    });
+    workbench.session().assignProfile({other, profile});
+  }
   workbench.runPrescan();
 }
 
