@@ -75,6 +75,19 @@ TEST(IptcFields, ReadDatesAsPeopleWriteThem) {
     EXPECT_EQ(parseIptcDate(typed).value_or("wrong"), stored) << typed;
 }
 
+TEST(IptcFields, LoseWhatTheNewOnesDoNotSay) {
+  CblIptcBlock typed, later;
+  typed.setValues(Iptc::caption, {"Hafen"});
+  typed.setValues(Iptc::keywords, {"Rom", "Meer"});
+  later.setValues(Iptc::caption, {"Der Hafen"});
+  later.setValues(Iptc::keywords, {"Meer", "Rom", "Schiff"});
+  EXPECT_FALSE(losesIptcFields(typed, later));
+  EXPECT_TRUE(losesIptcFields(later, typed));
+  later.setValues(Iptc::keywords, {"Meer"});
+  EXPECT_TRUE(losesIptcFields(typed, later));
+  EXPECT_TRUE(losesIptcFields(typed, {}));
+}
+
 TEST(IptcFields, AreFormattedInTheOrderOfTheTable) {
   const CblIptcBlock block =
       iptcBlockOf(iptcSet(2, 55, "20240131") + iptcSet(2, 25, "a") + iptcSet(2, 25, "b") +

@@ -73,7 +73,11 @@ CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block) {
 
 bool losesIptcFields(const CblIptcBlock& before, const CblIptcBlock& after) {
   return std::ranges::any_of(getIptcFieldTable(), [&](const IptcField& field) {
-    return !before.values(field.key).empty() && after.values(field.key).empty();
+    const std::vector<std::string> left = after.values(field.key);
+    return std::ranges::any_of(before.values(field.key), [&](const std::string& said) {
+      return std::ranges::none_of(left,
+                                  [&](const std::string& text) { return text.find(said) != text.npos; });
+    });
   });
 }
 

@@ -29,7 +29,7 @@ const IptcField* findIptcField(IptcKey key);
 /// stays.
 CblIptcBlock withIptcFieldsOf(const CblIptcBlock& fields, CblIptcBlock block = {});
 
-/// Tells whether a field has a value in `before` and none in `after`.
+/// Tells whether a field says something in `before` that it doesn't say in `after`.
 bool losesIptcFields(const CblIptcBlock& before, const CblIptcBlock& after);
 
 /// Stored texts have CR between their lines, shown ones LF.

@@ -14,6 +14,7 @@
 
 #include "document/frame_iptc.h"
 #include "imagefiles/output/output_settings.h"
+#include "imagefiles/test_pictures.h"
 #include "platform/record_text.h"
 #include "session/test_session.h"
 #include "settings/frames/frame_order.h"
@@ -103,6 +104,13 @@ TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
   EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()).size(), caption.size());
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("captioned.tif")));
   EXPECT_THAT(readTextFile(at("captioned.tif")).value_or(""), HasSubstr(caption));
+
+  answer_ = "Ersetzen";
+  EXPECT_EQ(saveFramesToFiles(nullptr, session).size(), 1U);
+  EXPECT_THAT(said_, Not(HasSubstr("Bildtexte")));
+  runProgram("exiftool -q -overwrite_original '-IPTC:Caption-Abstract=Der Hafen' " + at("captioned.tif"));
+  EXPECT_EQ(saveFramesToFiles(nullptr, session).size(), 1U);
+  EXPECT_THAT(said_, HasSubstr("Bildtexte"));
 }
 
 TEST_F(SaveFrames, NeedsNoApplicationStore) {
