@@ -351,7 +351,7 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   if (!store.isOpen()) {
     // A copy begins with the work on its picture, and what another program is working on can be seen.
     TaggedRecordFile former;
-    if (next.store && !deleteFirst) former.openForReading(isOwn ? path : deviceStorePath(next.store->name));
+    if (next.store && !deleteFirst) former.openForReading(deviceStorePath(next.store->name));
     store = former.scratchCopy();
     if (next.store && !next.store->goesOn) forgetPlaces(store);
   }
