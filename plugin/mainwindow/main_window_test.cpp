@@ -99,6 +99,20 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
   EXPECT_EQ(workbench.deviceStore().countRecords("IPTF"), 2) << "Undo brings the frame back with its caption";
 }
 
+TEST_F(Window, WhereOnlyOneFrameCanBeDrawnNoneIsCopiedEither) {
+  setFrame({0.1, 0.1, 0.5, 0.5});
+  for (const bool hasOnlyOne : {true, false}) {
+    workbench.editPreferences(
+        [&](PreferencesRecord& options) { options.Internal_IsInMARLDMode = hasOnlyOne; });
+    mouse(QEvent::MouseButtonPress, pointAt({0.3, 0.3}));
+    mouse(QEvent::MouseButtonRelease, pointAt({0.5, 0.4}), Qt::ControlModifier);
+    waitForPreview();
+    expectFrame({0.3, 0.2, 0.5, 0.5});
+    EXPECT_EQ(workbench.frames().size(), hasOnlyOne ? 1u : 2u);
+    setFrame({0.1, 0.1, 0.5, 0.5});
+  }
+}
+
 TEST_F(Window, CopiedSettingsBringAllThatBelongsTogether) {
   setFrame({0.1, 0.1, 0.3, 0.3});
   clickOnPreview({0.65, 0.2}, Qt::AltModifier);

@@ -40,6 +40,10 @@ bool FrameTool::canDrawFrames() const {
   return !workbench_.session().isPictureAside() && !workbench_.preferences().Internal_IsInMARLDMode;
 }
 
+bool FrameTool::copiesAtEnd(const PreviewPointer& pointer) const {
+  return canDrawFrames() && pointer.modifiers.testFlag(Qt::ControlModifier);
+}
+
 FrameTool::Hit FrameTool::hitTest(const PreviewPointer& pointer) const {
   const FrameList& frames = workbench_.frames();
   const FrameShape current = shapeOf(frames.front());
@@ -80,7 +84,7 @@ DoublePoint FrameTool::smallestSides(double points, const PreviewPointer& pointe
 
 QCursor FrameTool::cursor(const PreviewPointer& pointer) const {
   const Hit hit = gesture_ ? gesture_->hit : hitTest(pointer);
-  const bool copies = pointer.modifiers.testFlag(gesture_ ? Qt::ControlModifier : Qt::AltModifier);
+  const bool copies = gesture_ ? copiesAtEnd(pointer) : pointer.modifiers.testFlag(Qt::AltModifier);
   switch (hit.zone) {
     case Zone::outside:
       return copies && !gesture_ ? Qt::DragCopyCursor : Qt::CrossCursor;
@@ -165,7 +169,7 @@ void FrameTool::release(const PreviewPointer& pointer) {
   std::optional<Gesture> gesture = std::exchange(gesture_, {});
   if (!gesture || !gesture->hasChanged) return;
   const FrameSettings& frame = workbench_.frame();
-  if (gesture->hit.zone == Zone::move && pointer.modifiers.testFlag(Qt::ControlModifier)) {
+  if (gesture->hit.zone == Zone::move && copiesAtEnd(pointer)) {
     gesture->before.push_front(asCopy(frame));
     workbench_.replaceFrames(std::move(gesture->before));
   } else {

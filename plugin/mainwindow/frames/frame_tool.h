@@ -48,6 +48,8 @@ class FrameTool : public PreviewTool {
 
   const PreviewGeometry& geometry() const;
   bool canDrawFrames() const;
+  /// Tells whether a frame that is let go now stays, too, where the drag began.
+  bool copiesAtEnd(const PreviewPointer& pointer) const;
   Hit hitTest(const PreviewPointer& pointer) const;
   /// So many points of the screen, and never less than a stored frame may have.
   DoublePoint smallestSides(double points, const PreviewPointer& pointer) const;
