@@ -138,22 +138,15 @@ static std::optional<FrameSettings> onlyFrameIn(const TaggedRecordFile& store) {
   return {};
 }
 
-/// What was deleted for a frame stays in the file.
-static CblIptcBlock withMissingFields(const CblIptcBlock& ofFile, const CblIptcBlock& ofFrame) {
-  CblIptcBlock block = ofFile;
-  for (const IptcDataset& dataset : ofFrame.datasets())
-    if (ofFile.values(dataset.key).empty()) block.setValues(dataset.key, ofFrame.values(dataset.key));
-  return block;
-}
-
 FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   const std::string& knownAs = file.formerPath.empty() ? file.path : file.formerPath;
   const auto stored = store_.findMoved(knownAs, file.path);
   FoundCaption found;
-  found.ofFile = stored ? CblIptcBlock(*stored) : readFileIptc(file.path);
+  found.ofFile = stored && !stored->isOlder ? CblIptcBlock(stored->data) : readFileIptc(file.path);
+  if (stored && stored->isOlder) found.ofFile = withMissingFields(found.ofFile, CblIptcBlock(stored->data));
   if (found.ofFile.firstValue(Iptc::caption).empty()) {
     const TaggedRecordFile store = stores_.openByStamp(fileExists(knownAs) ? knownAs : file.path);
-    if (const auto frame = onlyFrameIn(store))
+    if (const auto frame = onlyFrameIn(store))  // What was deleted for it stays in the file.
       found.ofFile = withMissingFields(found.ofFile, frameIptcFor(found.ofFile, *frame, store));
     found.isOfFrame = !found.ofFile.firstValue(Iptc::caption).empty();
   }

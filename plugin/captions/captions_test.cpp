@@ -384,7 +384,7 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   EXPECT_TRUE(CaptionFinder().findForOutput({at("b.nef")}).datasets().empty());
 }
 
-TEST_F(Captions, OfCameraFilesStayWithCopiesThatHaveNewTimes) {
+TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
   const auto makeCamera = [&](const std::string& name) {
     std::filesystem::rename(putPicture("a.tif"), at(name));
     return at(name);
@@ -402,6 +402,9 @@ TEST_F(Captions, OfCameraFilesStayWithCopiesThatHaveNewTimes) {
   write({backup}, captionBlock("zwei"));
   EXPECT_EQ(CaptionFinder().find({first}).holding, captionBlock("eins")) << "each copy keeps its own";
   EXPECT_EQ(CaptionFinder().find({backup}).holding, captionBlock("zwei"));
+  std::ofstream(first, std::ios::app) << "a rating";
+  EXPECT_EQ(CaptionFinder().find({first}).holding, captionBlock("eins"));
+  EXPECT_EQ(CblIptcBlock(findIptcForFile(first)), captionBlock("eins"));
   put("1.nef", std::string(std::filesystem::file_size(backup), 'x'));
   EXPECT_TRUE(CaptionFinder().find({first}).holding.isEmpty()) << "another picture has the name";
   const FiledPicture renamed = filePicture({first, at("2.nef"), Transfer::move});
@@ -478,7 +481,7 @@ TEST_F(Captions, ThatNoFileTakesAreAllKept) {
   const IptcStore store;
   for (const std::string& path : paths) {
     const bool isNew = path == paths.front() || path == paths.back();
-    EXPECT_EQ(CblIptcBlock(store.find(path).value()), captionBlock(isNew ? "neu" : "roh")) << path;
+    EXPECT_EQ(CblIptcBlock(store.find(path).value().data), captionBlock(isNew ? "neu" : "roh")) << path;
   }
 }
 
@@ -499,6 +502,19 @@ TEST_F(Captions, OfAWriteProtectedFileDoNotComeBackOnceItHasTakenANewerOne) {
     followInCaptionStore({&moved, 1});
     EXPECT_EQ(CaptionFinder().find({moved.target}).holding, captionBlock("3333")) << name;
   }
+}
+
+TEST_F(Captions, OfAWriteProtectedFileGiveWayToWhatAnotherProgramWritesThere) {
+  const std::string path = putPicture("a.jpg");
+  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+  CblIptcBlock stored = captionBlock("alt");
+  stored.setFirstValue(Iptc::byline, "Anna");
+  write({path}, stored);
+  std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+  putPicture("a.jpg", "neuer");
+  const CblIptcBlock found = CaptionFinder().find({path}).holding;
+  EXPECT_EQ(found.firstValue(Iptc::caption) + " " + found.firstValue(Iptc::byline), "neuer Anna");
+  EXPECT_EQ(CblIptcBlock(findIptcForFile(path)), found);
 }
 
 TEST_F(Captions, ThatWereTypedInAnAlbumLeaveItWithTheirPictureOrNotAtAll) {

@@ -57,10 +57,20 @@ void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> da
 }
 
 std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
-  if (auto stored = IptcStore().find(imagePath)) return std::move(*stored);
+  auto stored = IptcStore().find(imagePath);
+  if (stored && !stored->isOlder) return std::move(stored->data);
   const auto reader = openImageReader(imagePath, {}, cameraRawOpener());
-  if (!reader || !reader->isOpen() || reader->readInfo() != ReaderResult::done) return {};
-  return reader->getMetadataBlocks().iptc;
+  std::vector<std::byte> inFile;
+  if (reader && reader->isOpen() && reader->readInfo() == ReaderResult::done)
+    inFile = reader->getMetadataBlocks().iptc;
+  return stored ? withMissingFields(CblIptcBlock(inFile), CblIptcBlock(stored->data)).serialise() : inFile;
+}
+
+CblIptcBlock withMissingFields(CblIptcBlock block, const CblIptcBlock& other) {
+  const CblIptcBlock own = block;
+  for (const IptcDataset& dataset : other.datasets())
+    if (own.values(dataset.key).empty()) block.setValues(dataset.key, other.values(dataset.key));
+  return block;
 }
 
 std::vector<std::byte> lastIptcOfFile(TaggedRecordFile& deviceStore, std::vector<std::byte> inFile) {

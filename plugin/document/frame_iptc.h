@@ -11,8 +11,10 @@
 constexpr RecordType frameIptcType = "IPTF";
 
 /// The caption data that the shared store "BL_IPTC.prf" has for this very state of a file, or else the file's
-/// own; empty when there are none.
+/// own with what the store had for a former state; empty when there are none.
 std::vector<std::byte> findIptcForFile(const std::string& imagePath);
+/// The block with those fields of the other that it hasn't.
+CblIptcBlock withMissingFields(CblIptcBlock block, const CblIptcBlock& other);
 
 /// What counted as the file's caption last, with all that has changed in the file itself since. So a frame
 /// doesn't lose what was edited in a caption that stands in an album.

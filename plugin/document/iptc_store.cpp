@@ -98,10 +98,10 @@ class IptcStore::Inquiry {
   /// A camera takes several pictures of one size within a second, and paths are used again.
   bool fits(const FileNote& noted) {
     const bool hasItsPath = noted.path == note_.path;
-    if (!hasSizeOf(noted)) return false;
-    // Copies, backups and some network drives give a file a new time.
-    if (!hasSizeAndTimeOf(noted) && !(hasMoved_ && hasItsPath))
-      return noted.name == note_.name && hasPictureOf(noted);
+    // Some network drives give what comes to them a new time.
+    const bool isUnchanged = hasSizeAndTimeOf(noted) || (hasMoved_ && hasItsPath && hasSizeOf(noted));
+    // So do copies and backups, and other programs write ratings into camera files.
+    if (!isUnchanged) return noted.name == note_.name && hasPictureOf(noted);
     const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
     if (!noted.mark) return isExact || noted.name == note_.name;
     return (isExact && hasItsPath) || (mark() && mayBeSamePicture(noted, note_));
@@ -228,12 +228,13 @@ std::optional<std::vector<std::byte>> IptcStore::dataOf(const Entry& entry) try 
   return {};
 }
 
-std::optional<std::vector<std::byte>> IptcStore::findMoved(const std::string& oldPath,
-                                                           const std::string& newPath) const {
+std::optional<KeptIptc> IptcStore::findMoved(const std::string& oldPath, const std::string& newPath) const {
   if (isEmpty()) return {};
   Inquiry file(oldPath, newPath);
   const Entry* found = findEntry(file);
-  return found ? dataOf(*found) : std::nullopt;
+  auto data = found ? dataOf(*found) : std::nullopt;
+  if (!data) return {};
+  return KeptIptc{std::move(*data), !file.hasSizeOf(*found->of)};
 }
 
 void IptcStore::erase(const Entry& entry) {
@@ -331,6 +332,7 @@ void IptcStore::follow(const std::string& oldPath, const std::string& newPath, b
   } else {
     FileNote note = file.note();
     note.mark = former->of->mark;
+    note.size = former->of->size;  // It tells that another program has written into the file.
     replace(replaced, note, *data);
   }
 }

@@ -14,10 +14,15 @@
 #include "platform/files/plain_file.h"
 #include "settings/stores/record_store.h"
 
+struct KeptIptc {
+  std::vector<std::byte> data;
+  bool isOlder = false;  ///< Another program has written into the file since.
+};
+
 /// "BL_IPTC.prf" keeps the captions of files that can't take them. An entry is found by the size and time of
-/// its file, whatever that is called by now; name and path only choose among copies. When the store is full
-/// it goes on in "BL_IPTC-2.prf", since an entry may be all that is left of a caption. Any thread may make an
-/// object of its own.
+/// its file, whatever that is called by now; name and path only choose among copies. A file with another size
+/// or time has to have its name and its pixels. When the store is full it goes on in "BL_IPTC-2.prf", since
+/// an entry may be all that is left of a caption. Any thread may make an object of its own.
 class IptcStore {
  public:
   static constexpr int entriesPerFile = 980;
@@ -27,12 +32,9 @@ class IptcStore {
   explicit IptcStore(Access access = Access::read);
 
   bool isEmpty() const { return entries_.empty(); }
-  std::optional<std::vector<std::byte>> find(const std::string& imagePath) const {
-    return findMoved(imagePath, imagePath);
-  }
+  std::optional<KeptIptc> find(const std::string& imagePath) const { return findMoved(imagePath, imagePath); }
   /// The entry of a file that has just got a new path.
-  std::optional<std::vector<std::byte>> findMoved(const std::string& oldPath,
-                                                  const std::string& newPath) const;
+  std::optional<KeptIptc> findMoved(const std::string& oldPath, const std::string& newPath) const;
 
   bool put(const std::string& imagePath, std::span<const std::byte> data);
   /// Tells whether there are entries that were made for a file of this path.
