@@ -491,7 +491,8 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
     return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
                            " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
   // Undo also brings back what was typed for the picture's only frame, which takes the new text.
-  if (!entry->hasOwnCaption() && isCaptionOfFrame(path)) entry->fileCaption.clear();
+  if (!entry->caption.empty() && !entry->hasOwnCaption() && isCaptionOfFrame(path))
+    entry->fileCaption.clear();
   Album before = current();
   entry->caption = text;
   // Without a text of its own the entry shows the file's again.
