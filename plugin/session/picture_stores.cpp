@@ -225,10 +225,13 @@ std::vector<std::string> PictureStores::newestOfName(const std::string& pictureP
   return names;
 }
 
+/// The stores' names are cut, and a camera takes several pictures of one size within a second.
 TaggedRecordFile PictureStores::openByStamp(const std::string& picturePath) const {
   for (const std::string& name : newestOfName(picturePath)) {
     TaggedRecordFile store = openToLook(name);
-    if (markOf(store).stamp == readFileStamp(picturePath)) return store;
+    const bool hasName =
+        getFileNamePart(ownerOf(store).value_or(picturePath)) == getFileNamePart(picturePath);
+    if (hasName && markOf(store).stamp == readFileStamp(picturePath)) return store;
   }
   return {};
 }

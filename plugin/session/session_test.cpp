@@ -102,6 +102,16 @@ TEST_F(SessionOfPicture, APictureHasOneStoreByWhateverPathItIsOpened) {
   EXPECT_EQ(session.frames().front().usmStrength, 77);
 }
 
+TEST_F(SessionOfPicture, LongNamesTellPicturesOfOneSecondApart) {
+  const std::string names = "2024-05-01 Hochzeit Weber, Standesamt ";
+  const std::string one = copyPicture(names + "0012.jpg"), other = copyPicture(names + "0013.jpg");
+  std::filesystem::last_write_time(other, std::filesystem::last_write_time(one));
+  open(one);
+  ASSERT_TRUE(session.saveToDisk().isDone());
+  EXPECT_TRUE(PictureStores().openByStamp(one).isOpen());
+  EXPECT_FALSE(PictureStores().openByStamp(other).isOpen());
+}
+
 TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
   const auto strengthOf = [&](const std::string& path) -> auto& {
     open(at(path));
