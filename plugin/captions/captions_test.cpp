@@ -393,7 +393,7 @@ TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
     std::filesystem::last_write_time(path, std::filesystem::file_time_type(std::chrono::hours(hour)));
   };
   ASSERT_TRUE(createFolderTree(at("backup")));
-  const std::string first = makeCamera("1.nef"), backup = at("backup/1.nef");
+  const std::string first = makeCamera("1.nef"), backup = at("backup/2.nef");
   write({first}, captionBlock("eins"));
   std::filesystem::copy_file(first, backup);
   setHour(first, 1);

@@ -101,7 +101,7 @@ class IptcStore::Inquiry {
     // Some network drives give what comes to them a new time.
     const bool isUnchanged = hasSizeAndTimeOf(noted) || (hasMoved_ && hasItsPath && hasSizeOf(noted));
     // So do copies and backups, and other programs write ratings into camera files.
-    if (!isUnchanged) return noted.name == note_.name && hasPictureOf(noted);
+    if (!isUnchanged) return (hasSizeOf(noted) || noted.name == note_.name) && hasPictureOf(noted);
     const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
     if (!noted.mark) return isExact || noted.name == note_.name;
     return (isExact && hasItsPath) || (mark() && mayBeSamePicture(noted, note_));
