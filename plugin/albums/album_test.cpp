@@ -287,6 +287,27 @@ TEST_F(AlbumsOfBursts, KnowTheirPicturesWhenAnotherProgramHasExchangedTheirNames
   }
 }
 
+TEST_F(AlbumsOfBursts, ShowTheCaptionsOfTheirFilesWhenAnotherProgramHasExchangedTheirNames) {
+  const Kind kind{EblSaveType::tiff, ".tif", false};
+  for (int i = 0; i < count; ++i) {
+    photograph(kind, i, pathOf(kind, i + 1), "");
+    const auto time = std::filesystem::last_write_time(pathOf(kind, i + 1));
+    std::filesystem::resize_file(pathOf(kind, i + 1), 100'000);  // Uncompressed pictures have one size.
+    std::filesystem::last_write_time(pathOf(kind, i + 1), time);
+  }
+  startAgain();
+  ASSERT_TRUE(waitFor([&] {
+    return std::ranges::none_of(
+        entries(), [](const AlbumEntry& entry) { return entry.awaitsCaption || !entry.mark.hasPrint(); });
+  }));
+  std::filesystem::rename(pathOf(kind, 1), pathOf(kind, 9));
+  std::filesystem::rename(pathOf(kind, 2), pathOf(kind, 1));
+  std::filesystem::rename(pathOf(kind, 9), pathOf(kind, 2));
+  startAgain();
+  ASSERT_EQ(entries().size(), std::size_t(count));
+  for (const AlbumEntry& entry : entries()) EXPECT_EQ(entry.caption, captionIn(entry.path)) << entry.path;
+}
+
 TEST_F(AlbumsOfBursts, AreRenumberedWhileAnotherAlbumIsCurrentAndGetsPictures) {
   const Kind kind{EblSaveType::jpeg, ".jpg", false};
   typeCaptions(kind);

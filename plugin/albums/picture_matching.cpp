@@ -28,7 +28,8 @@ class PictureMatching {
       if (entry.isWaiting) continue;
       Group& group = groupOf(entry.mark.stamp);
       ++group.entries;
-      group.isWorkedOn |= entry.isWorkedOn();
+      // A caption of its file isn't read again as long as the name seems to have the same file.
+      group.isWorkedOn |= entry.isWorkedOn() || !entry.caption.empty();
     }
     matchBy([this](const AlbumEntry& entry) { return unchangedFileOf(entry); });
     // Of copies the one with the entry's name is meant.
