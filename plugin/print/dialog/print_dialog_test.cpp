@@ -226,10 +226,10 @@ TEST_F(PrintDialogTest, PagesThatAreNotSeenFollowTheShapesOfTheirFiles) {
   const std::vector<PrintedRaster> rasters = printAll();
   ASSERT_EQ(rasters.size(), 2);
   for (int quarter = 0; quarter < 4; ++quarter) {
-    const double x = quarter % 2 == 0 ? 59 : 81, y = quarter < 2 ? 22 : 68;
+    const double x = quarter % 2 == 0 ? 22 : 68, y = quarter < 2 ? 22 : 118;
     EXPECT_EQ(rasters[1].at(x, y), quarters[std::size_t(quarter)]);
   }
-  EXPECT_EQ(rasters[1].at(55, 45), (PrintedColor{255, 255, 255}));
+  EXPECT_EQ(rasters[1].at(75, 45), (PrintedColor{255, 255, 255}));
 }
 
 TEST_F(PrintDialogTest, APictureFollowsTheTagsOfItsFile) {

@@ -193,7 +193,7 @@ TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
     const int former = test % 8 + 1, present = test / 8 % 8 + 1;
     const Layout expected = laidOut(present, test >= 64);
     Layout layout = laidOut(former, test >= 64);
-    followFile(layout, {"/a.jpg", 300, 200, 0, {}, present});
+    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, present});
     const LayoutElement &element = layout.page().elements[0], &anew = expected.page().elements[0];
     EXPECT_EQ(placeOfPixel(element), placeOfPixel(anew)) << former << " to " << present;
     EXPECT_EQ(element.frame.width, 1.5 * element.frame.height);
@@ -201,14 +201,28 @@ TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
   }
 }
 
+TEST(FileOrientations, LeavePicturesTheirSizeWhereThereIsRoom) {
+  const auto followed = [](const DoubleRect& frame, const DoubleRect& other) {
+    Layout layout = layoutWith({pictureAt(frame), pictureAt(other, 0, "/b.jpg")});
+    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
+    const Layout once = layout;
+    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
+    EXPECT_EQ(layout, once);
+    return layout.page().elements[0].frame;
+  };
+  EXPECT_THAT(followed({5, 5, 150, 100}, {110, 5, 40, 30}), isRect(5, 5, 100, 150));
+  EXPECT_THAT(followed({5, 5, 150, 100}, {5, 110, 150, 100}), isRect(46.667, 5, 66.667, 100));
+  EXPECT_THAT(followed({5, 185, 150, 100}, {5, 5, 9, 9}), isRect(46.667, 185, 66.667, 100));
+}
+
 TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright) {
   Layout layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
   layout.page().elements[0].fileOrientation = 1;
   const PageElement shown = *pageElementOf(layout.page().elements[0]);
-  followFile(layout, {"/a.jpg", 300, 200, 0, {}, 6});
+  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 6});
   EXPECT_EQ(pageElementOf(layout.page().elements[0]), shown);
 
-  followFile(layout, {"/a.jpg", 200, 300, 0, {}, 1});
+  followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
   EXPECT_EQ(layout.page().elements[0].angle, 0);
   EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
   EXPECT_THAT(layout.page().elements[0].pictureRect, isRect(10, -10, 40, 60));

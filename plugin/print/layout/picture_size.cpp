@@ -88,6 +88,25 @@ void followOrientation(LayoutElement& element, const LayoutPicture& file) {
     *rect = rectAround(turnPoint(centerOf(*rect), -90 * turns, center), rect->height, rect->width);
 }
 
+/// A whole picture that was turned has been fitted into its former place. Where nothing else is in the way,
+/// it gets its size back, and its top left corner stays.
+void keepSizeOfTurned(const LayoutPage& page, LayoutElement& element, const DoubleRect& before,
+                      const DoubleRect& area) {
+  const DoubleRect now = getRotatedBounds(element);
+  if (now == before || element.partner != 0 || element.isCropped() ||
+      !hasAspect(now, before.height / before.width))
+    return;
+  const DoubleRect place{before.x, before.y, before.height, before.width};
+  const auto isInTheWay = [&](const LayoutElement& other) {
+    const DoubleRect taken = getRotatedBounds(other);
+    return other.id != element.id && !other.isPictureCell() && intersectRectDouble(taken, place).width > 0 &&
+           intersectRectDouble(taken, before).width == 0;
+  };
+  if (!rectDoubleInside(place, area) || std::ranges::any_of(page.elements, isInTheWay)) return;
+  scaleElement(element, place.width / now.width);
+  offsetBy(element, centerOf(place) - centerOf(element.frame));
+}
+
 }  // namespace
 
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings) {
@@ -102,12 +121,14 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
   return element;
 }
 
-void followFile(Layout& layout, const LayoutPicture& file) {
+void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file) {
   for (LayoutPage& page : layout.pages) {
     for (LayoutElement& element : page.elements) {
       if (!element.isPicture() || element.path != file.path) continue;
+      const DoubleRect before = getRotatedBounds(element);
       followOrientation(element, file);
       fitPictureToAspect(element, file.aspect());
+      keepSizeOfTurned(page, element, before, paper.pageRect);
     }
   }
 }

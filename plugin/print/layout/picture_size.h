@@ -25,7 +25,7 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
 
 /// The file may have got another shape or orientation since its picture was laid out. All its places follow,
 /// and keep what the user has turned and mirrored there.
-void followFile(Layout& layout, const LayoutPicture& file);
+void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file);
 
 /// The pixels that the frame shows, across and down the page.
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture);
