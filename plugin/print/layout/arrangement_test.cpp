@@ -201,6 +201,17 @@ TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
   }
 }
 
+TEST(FileOrientations, LeaveTheSamePartInACroppedFrame) {
+  Layout layout = layoutWith({pictureAt({20, 20, 10, 10})});
+  LayoutElement& element = layout.page().elements[0];
+  element.pictureRect = {20, 20, 60, 40};
+  element.fileOrientation = 1;
+  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 6});
+  EXPECT_EQ(element.angle, 90);
+  EXPECT_THAT(element.frame, isRect(20, 20, 10, 10));
+  EXPECT_THAT(element.pictureRect, isRect(20, 20, 60, 40));
+}
+
 TEST(FileOrientations, LeavePicturesTheirSizeWhereThereIsRoom) {
   const auto followed = [](const DoubleRect& frame, const DoubleRect& other) {
     Layout layout = layoutWith({pictureAt(frame), pictureAt(other, 0, "/b.jpg")});

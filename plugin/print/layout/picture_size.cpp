@@ -64,6 +64,17 @@ int turnsOf(const LayoutElement& element) {
   return quarterTurnsOf(element.angle) + (element.flipV ? 2 : 0);
 }
 
+/// The frame stays where it is on the page, and goes on showing the same part of the picture.
+void turnWithinFrame(LayoutElement& element, int turns, bool hasSamePixels) {
+  DoubleRect &frame = element.frame, &picture = element.pictureRect;
+  const DoublePoint center = centerOf(frame), way = centerOf(picture) - center;
+  const DoublePoint wayOfSamePixels{way.x / picture.width * picture.height,
+                                    way.y / picture.height * picture.width};
+  picture = rectAround(center + (hasSamePixels ? wayOfSamePixels : turnPoint(way, -90 * turns)),
+                       picture.height, picture.width);
+  frame = rectAround(center, frame.height, frame.width);
+}
+
 void followOrientation(LayoutElement& element, const LayoutPicture& file) {
   const int noted = std::exchange(element.fileOrientation, file.fileOrientation);
   if (noted == 0 || noted == file.fileOrientation) return;
@@ -75,17 +86,13 @@ void followOrientation(LayoutElement& element, const LayoutPicture& file) {
   int turns = (turnsOf(upright) - turnsOf(former)) * (isMirroredHere ? -1 : 1);
   // What was turned here because the file lay on its side isn't turned twice.
   const int turnsToStand = turnsOf(upright) - turnsOf(element);
-  if (!isMirroredHere && turnsToStand % 2 == 0 && hasAspect(element.pictureRect, file.aspect()))
-    turns = turnsToStand;
+  const bool hasSamePixels = hasAspect(element.pictureRect, file.aspect());
+  if (!isMirroredHere && turnsToStand % 2 == 0 && hasSamePixels) turns = turnsToStand;
 
   if (isMirrored(upright) != isMirrored(former)) element.flipH = !element.flipH;
   element.angle = normalizedAngle(element.angle + 90 * turns);
   element.uprightTurns = (element.uprightTurns + turns) & 3;
-  if (turns % 2 == 0) return;
-  // Both rectangles stay where they are on the page.
-  const DoublePoint center = centerOf(element.frame);
-  for (DoubleRect* rect : {&element.frame, &element.pictureRect})
-    *rect = rectAround(turnPoint(centerOf(*rect), -90 * turns, center), rect->height, rect->width);
+  if (turns % 2 != 0) turnWithinFrame(element, turns, hasSamePixels);
 }
 
 /// A whole picture that was turned has been fitted into its former place. Where nothing else is in the way,
