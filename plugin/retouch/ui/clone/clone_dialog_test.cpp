@@ -109,4 +109,25 @@ TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokesUntilItIsUndone) {
   EXPECT_EQ(strokes().size(), 1U);
 }
 
+TEST_F(Cloning, AFrameAtAnAngleGoesBackToItAlsoWhenAnotherWasTheCurrentOne) {
+  constexpr int no = 2;
+  FrameSettings& turned = bench.frameList.front();
+  turned.rotationAngle = 0.2F;
+  turned.rotationBox = {1, 1, 2, 1};
+  paintOneStroke();
+  const FrameSettings painted = bench.frame();
+  FrameList frames{FrameSettings(painted), painted};
+  frames.front().cloneRecordId = frames.front().cloneStrokesActive = 0;
+  bench.replaceFrames(frames);
+  CloneGuard guard(bench);
+  guard.check();
+  frames.reverse();
+  frames.front().setUprightRect({0.7, 0.5, 3, 2});
+  bench.replaceFrames(frames);
+  whenDialogOpens([=](CblDialog& question) { question.sendCommand(no); });
+  guard.check();
+  EXPECT_EQ(bench.frame().rotationAngle, painted.rotationAngle);
+  EXPECT_EQ(bench.frame().rotationBox, painted.rotationBox);
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 #include "retouch/ui/clone/clone_guard.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/string_table.h"
@@ -23,9 +24,8 @@ void CloneGuard::check() {
   const auto record = frame.cloneStrokesActive
                           ? readCloneRecord(workbench_.deviceStore(), frame.cloneRecordId)
                           : std::nullopt;
-  if (!record) return;
-  if (isSamePlace(record->frame, frame.scanRect())) {
-    atRest_ = frame;
+  if (!record || isSamePlace(record->frame, frame.scanRect())) {
+    atRest_ = workbench_.frames();
   } else if (askYesNo(Text::warningCaption, Text::askDeleteCloning, workbench_.window()) == Answer::yes) {
     forgetStrokes();
   } else {
@@ -42,14 +42,16 @@ void CloneGuard::forgetStrokes() {
 /// The record knows only the upright box; angle and scale are those of the frame before it was moved.
 void CloneGuard::moveFrameBack(const DoubleRect& painted) {
   workbench_.editFrame([&](FrameSettings& frame) {
+    const auto former = std::ranges::find_if(atRest_, [&](const FrameSettings& other) {
+      return other.cloneRecordId == frame.cloneRecordId && isSamePlace(other.scanRect(), painted);
+    });
     frame.setUprightRect(painted);
-    if (atRest_ && atRest_->cloneRecordId == frame.cloneRecordId &&
-        isSamePlace(atRest_->scanRect(), painted)) {
-      frame.frameRect = atRest_->frameRect;
-      frame.rotationBox = atRest_->rotationBox;
-      frame.rotationAngle = atRest_->rotationAngle;
-      frame.scaleX = atRest_->scaleX;
-      frame.scaleY = atRest_->scaleY;
+    if (former != atRest_.end()) {
+      frame.frameRect = former->frameRect;
+      frame.rotationBox = former->rotationBox;
+      frame.rotationAngle = former->rotationAngle;
+      frame.scaleX = former->scaleX;
+      frame.scaleY = former->scaleY;
     }
     computeOutputImageSize(frame, describeDevice(workbench_.picture()));
   });

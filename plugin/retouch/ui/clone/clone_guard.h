@@ -1,7 +1,6 @@
 #pragma once
 
-#include <optional>
-
+#include "settings/frames/frame_list.h"
 #include "workbench/workbench.h"
 
 /// Clone strokes belong to a frame as it lay when they were painted. When it has been moved, the user chooses
@@ -18,5 +17,6 @@ class CloneGuard {
   void moveFrameBack(const DoubleRect& painted);
 
   Workbench& workbench_;
-  std::optional<FrameSettings> atRest_;  ///< the last frame that lay where its strokes are
+  /// Also the others: one press takes another frame and moves it.
+  FrameList atRest_;
 };
