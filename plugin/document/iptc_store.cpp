@@ -7,7 +7,6 @@
 #include <ctime>
 #include <iterator>
 #include <map>
-#include <thread>
 #include <tuple>
 
 #include "platform/byte_reader.h"
@@ -16,6 +15,7 @@
 #include "platform/files/paths.h"
 #include "platform/files/plain_file.h"
 #include "platform/text.h"
+#include "settings/stores/open_in_turn.h"
 
 namespace {
 
@@ -54,17 +54,6 @@ std::string iptcEntryPath(const std::string& path) {
 std::string iptcEntryName(const std::string& path) {
   constexpr std::size_t longestName = 63;
   return std::string(fittingText(textFromBytes(getFileNamePart(path)), longestName));
-}
-
-StoreStatus openInTurn(TaggedRecordFile& records, const std::string& path) {
-  using std::chrono::steady_clock;
-  constexpr std::chrono::seconds longestWait{5};
-  constexpr std::chrono::milliseconds pause{10};
-  const auto end = steady_clock::now() + longestWait;
-  StoreStatus status = records.open(path);
-  for (; status == StoreStatus::inUse && steady_clock::now() < end; status = records.open(path))
-    std::this_thread::sleep_for(pause);
-  return status;
 }
 
 }  // namespace
@@ -137,11 +126,12 @@ std::string IptcStore::pathOfNextFile() const {
 }
 
 bool IptcStore::openNextFile() {
+  constexpr std::chrono::seconds longestWait{5};
   const std::string path = pathOfNextFile();
   auto before = std::make_unique<PlainFile>(path);
   StoreFile& file = files_.emplace_back();
-  const StoreStatus status =
-      access_ == Access::change ? openInTurn(file.records, path) : file.records.openForReading(path);
+  const StoreStatus status = access_ == Access::change ? openInTurn(file.records, path, longestWait)
+                                                       : file.records.openForReading(path);
   if (status != StoreStatus::open) return false;
   if (access_ == Access::change) file.changes.emplace(file.records);
   for (const Entry& entry : directoryOf(path, std::move(before), file.records))

@@ -20,6 +20,7 @@
 #include "session/settings_documents.h"
 #include "settings/frames/frame_versions.h"
 #include "settings/stores/old_presets.h"
+#include "settings/stores/open_in_turn.h"
 #include "tonal/curve_block.h"
 
 namespace {
@@ -347,7 +348,9 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
   const std::string path = deviceStorePath(storeName_);
   if (deleteFirst && isOwn) deletePictureStore(storeName_);
   TaggedRecordFile store;
-  StoreStatus status = isOwn ? store.open(path) : StoreStatus::unreadable;
+  // Captions that are written in the background open it for a moment.
+  constexpr std::chrono::milliseconds longestWait{300};
+  StoreStatus status = isOwn ? openInTurn(store, path, longestWait) : StoreStatus::unreadable;
   if (!store.isOpen()) {
     // A copy begins with the work on its picture, and what another program is working on can be seen.
     TaggedRecordFile former;

@@ -6,9 +6,11 @@
 
 #include <csignal>
 #include <fstream>
+#include <thread>
 
 #include "platform/byte_reader.h"
 #include "platform/files/test_files.h"
+#include "settings/stores/open_in_turn.h"
 #include "settings/stores/string_list_record.h"
 #include "settings/stores/test_store.h"
 
@@ -156,6 +158,12 @@ TEST_F(RecordStore, LetsOneInstanceWrite) {
   EXPECT_FALSE(second.writeRecord("A", 2, 2, ""));
   EXPECT_FALSE(second.deleteRecord("A", 1));
   EXPECT_EQ(second.countRecords("A"), 1);
+
+  const std::jthread closing([this] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    store.close();
+  });
+  EXPECT_EQ(openInTurn(second, file.path(), std::chrono::minutes(1)), StoreStatus::open);
 }
 
 TEST_F(RecordStore, KeepsTheOldStateWhenAnyWriteFails) {
