@@ -109,11 +109,11 @@ TEST_F(Cloning, AMovedFrameGoesBackOrLosesItsStrokesUntilItIsUndone) {
   EXPECT_EQ(strokes().size(), 1U);
 }
 
-TEST_F(Cloning, AFrameAtAnAngleGoesBackToItAlsoWhenAnotherWasTheCurrentOne) {
+TEST_F(Cloning, AFrameGoesBackAsItWasAlsoWhenThePressThatMovedItHasMadeItTheCurrentOne) {
   constexpr int no = 2;
   FrameSettings& turned = bench.frameList.front();
   turned.rotationAngle = 0.2F;
-  turned.rotationBox = {1, 1, 2, 1};
+  turned.frameRect = {1, 1, 2, 1};
   paintOneStroke();
   const FrameSettings painted = bench.frame();
   FrameList frames{FrameSettings(painted), painted};
@@ -126,8 +126,7 @@ TEST_F(Cloning, AFrameAtAnAngleGoesBackToItAlsoWhenAnotherWasTheCurrentOne) {
   bench.replaceFrames(frames);
   whenDialogOpens([=](CblDialog& question) { question.sendCommand(no); });
   guard.check();
-  EXPECT_EQ(bench.frame().rotationAngle, painted.rotationAngle);
-  EXPECT_EQ(bench.frame().rotationBox, painted.rotationBox);
+  EXPECT_TRUE(bench.frame() == painted) << "else it would be a step for Undo";
 }
 
 }  // namespace

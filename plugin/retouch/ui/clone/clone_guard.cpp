@@ -5,7 +5,6 @@
 
 #include "platform/string_table.h"
 #include "retouch/clone/clone_record.h"
-#include "settings/frames/output_size.h"
 #include "widgets/standard/alerts.h"
 
 namespace {
@@ -53,6 +52,5 @@ void CloneGuard::moveFrameBack(const DoubleRect& painted) {
       frame.scaleX = former->scaleX;
       frame.scaleY = former->scaleY;
     }
-    computeOutputImageSize(frame, describeDevice(workbench_.picture()));
   });
 }
