@@ -148,7 +148,7 @@ class GroupCopy {
     to.calibration = from.calibration;
     const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
     const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
-    to_.assignment = isAssigned && !isCameraFile ? from_.assignment : std::nullopt;
+    if (!isCameraFile) to_.assignment = isAssigned ? from_.assignment : std::nullopt;
   }
 
   /// The image automatic would set the tones anew, and the copy would be in vain.

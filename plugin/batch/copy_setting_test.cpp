@@ -125,6 +125,24 @@ TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   EXPECT_TRUE(target.frame.cloneRecordId == 0 && target.frame.redEyeMaskName[0] == 0);
 }
 
+TEST_F(CopySetting, ACopiedConversionCountsMoreThanTheProfileThatThePictureWasCorrectedWith) {
+  ASSERT_TRUE(writeFile(at("scanner.icc"), standardProfile(StandardProfile::wideGamut).readWholeProfile()));
+  session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(at("scanner.icc")), true});
+  session.keepPicture();
+  JobEntry target = entryOfFrame(session.document(), session.frames().front()), source = target;
+  PictureRecords records = *source.records;
+  records.assignment = KeptAssignment{ProfileAssignment::Kind::embedded};
+  source.keepRecords(std::move(records));
+  source.colors.inputMatching = InputMatching::embeddedProfile;
+  Progress progress;
+  const auto profileOf = [&](const JobEntry& entry) {
+    return openEntryDocument(entry, {session.settings()}, progress).image().profile.readWholeProfile();
+  };
+  EXPECT_NE(profileOf(target), profileOf(source));
+  copySettings(source, target, choiceOf({Group::inputConversion}));
+  EXPECT_EQ(profileOf(target), profileOf(source));
+}
+
 TEST_F(CopySetting, AMaskThatAnotherCorrectionOfTheTargetUsesStays) {
   const StoredMask sky{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})},
       coat{{0, 0, 10, 10}, Region(Rect{6, 6, 9, 9})};

@@ -280,9 +280,13 @@ void showEntry(JobEntry entry, PictureDocument& document, const TypedCaption& ty
     copyStoredRecords(document, stored);
     document.changeOwnSettings(loadOwnSettings(stored, document.ownSettings()));
   }
+  // A frame has lost its own profile when another entry's conversion was copied to it, which counts then.
+  const bool isCopied =
+      entry.records && entry.kind == JobEntryKind::framedFile && !document.image().isCameraRaw;
   // A profile that the user has chosen for a dropped file before counts more than the last answer for
   // another.
-  if (const auto chosen = hasAssignment ? std::nullopt : loadChosenProfile(stored, document.image()))
+  if (const auto chosen =
+          hasAssignment || isCopied ? std::nullopt : loadChosenProfile(stored, document.image()))
     document.assignProfile(*chosen);
   if (entry.hasFilePath())
     document.changeRawDevelopment(adoptRawSettings(entry.developSettings, document.image().raw.development));

@@ -112,7 +112,8 @@ void JobList::remove(const std::vector<int>& positions) {
   bool haveRun = false;
   for (const int position : positions) {
     ids.insert(entries.at(position).id);
-    haveRun |= entries.at(position).number > 0;
+    // Those of earlier versions have run without a number.
+    haveRun |= entries.at(position).number > 0 || entries.at(position).status != JobEntryStatus::pending;
   }
   if (haveRun) keepNumbers();
   modified |= std::erase_if(entries, [&](const JobEntry& entry) { return ids.contains(entry.id); }) > 0;

@@ -146,7 +146,7 @@ std::vector<std::byte> bytesOfRecords(const PictureRecords& records) {
   return out.take();
 }
 
-PictureRecords readPictureRecords(std::span<const std::byte> bytes) {
+PictureRecords readPictureRecords(std::span<const std::byte> bytes, const PictureSettings& otherwise) {
   ByteReader in(bytes);
   if (in.characters(recordsMark.size()) != recordsMark || in.i32() != recordsVersion)
     throw DataError("these are not the records of a picture");
@@ -157,7 +157,7 @@ PictureRecords readPictureRecords(std::span<const std::byte> bytes) {
     const auto kind = std::min(ProfileAssignment::Kind(in.u8()), ProfileAssignment::Kind::other);
     records.assignment = {kind, readText(in)};
   }
-  records.settings = readPictureSettings(in);
+  records.settings = readPictureSettings(in, otherwise);
   return records;
 }
 
@@ -203,8 +203,8 @@ RecordsFile::RecordsFile(PictureRecords records)
       contents(bytesOfRecords(*this)),
       name(fileNameOfContents(contents)) {}
 
-RecordsFile::RecordsFile(std::span<const std::byte> bytes)
-    : PictureRecords(readPictureRecords(bytes)),
+RecordsFile::RecordsFile(std::span<const std::byte> bytes, const PictureSettings& otherwise)
+    : PictureRecords(readPictureRecords(bytes, otherwise)),
       contents(bytes.begin(), bytes.end()),
       name(fileNameOfContents(bytes)) {}
 

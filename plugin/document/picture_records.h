@@ -20,8 +20,8 @@ struct PictureRecords {
 };
 
 std::vector<std::byte> bytesOfRecords(const PictureRecords& records);
-/// Throws `DataError`.
-PictureRecords readPictureRecords(std::span<const std::byte> bytes);
+/// Choices that the bytes of an earlier version lack are as in `otherwise`. Throws `DataError`.
+PictureRecords readPictureRecords(std::span<const std::byte> bytes, const PictureSettings& otherwise = {});
 
 /// A picture without choices in its own store is new, or was saved by an earlier version.
 bool hasOwnSettings(const TaggedRecordFile& store);
@@ -39,8 +39,8 @@ std::string fileNameOfContents(std::span<const std::byte> contents);
 /// The records with their file in the job's folder, which is named by its contents.
 struct RecordsFile : PictureRecords {
   explicit RecordsFile(PictureRecords records);
-  /// Throws `DataError`.
-  explicit RecordsFile(std::span<const std::byte> bytes);
+  /// See `readPictureRecords`.
+  explicit RecordsFile(std::span<const std::byte> bytes, const PictureSettings& otherwise = {});
 
   std::vector<std::byte> contents;
   std::string name;
