@@ -138,6 +138,14 @@ static std::optional<FrameSettings> onlyFrameIn(const TaggedRecordFile& store) {
   return {};
 }
 
+/// The store of a picture that was renamed since has its first name, so only the picture itself tells.
+static TaggedRecordFile openOwnStore(const PictureStores& stores, const std::string& path) {
+  TaggedRecordFile store = stores.openByStamp(path);
+  const auto found = store.isOpen() ? std::nullopt : stores.find(path);
+  if (found && found->isOwn) store.openForReading(stores.pathOf(found->name));
+  return store;
+}
+
 FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   const std::string& knownAs = file.formerPath.empty() ? file.path : file.formerPath;
   const auto stored = store_.findMoved(knownAs, file.path);
@@ -145,7 +153,9 @@ FoundCaption CaptionFinder::find(const CaptionedFile& file) const {
   found.ofFile = stored && !stored->isOlder ? CblIptcBlock(stored->data) : readFileIptc(file.path);
   if (stored && stored->isOlder) found.ofFile = withMissingFields(found.ofFile, CblIptcBlock(stored->data));
   if (found.ofFile.firstValue(Iptc::caption).empty()) {
-    const TaggedRecordFile store = stores_.openByStamp(fileExists(knownAs) ? knownAs : file.path);
+    const std::string& present = fileExists(knownAs) ? knownAs : file.path;
+    const TaggedRecordFile store =
+        file.formerPath.empty() ? stores_.openByStamp(present) : openOwnStore(stores_, present);
     if (const auto frame = onlyFrameIn(store))  // What was deleted for it stays in the file.
       found.ofFile = withMissingFields(found.ofFile, frameIptcFor(found.ofFile, *frame, store));
     found.isOfFrame = !found.ofFile.firstValue(Iptc::caption).empty();
@@ -213,7 +223,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
     const std::string own = typedFor(formerPath), text = own.empty() ? typedFor(filed.source) : own;
     // What was typed for the picture's only frame stands in a store that a copy may leave behind.
-    const bool hasFrames = isCopy && finder.pictureStores().openByStamp(formerPath).isOpen();
+    const bool hasFrames = isCopy && openOwnStore(finder.pictureStores(), formerPath).isOpen();
     if (added.isEmpty() && !hasFrames && (text.empty() || !leavesEntry)) return;
     FoundCaption found = finder.find({path, formerPath, text});
     if (added.isEmpty() && text.empty() && !found.isOfFrame) return;

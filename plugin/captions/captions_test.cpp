@@ -329,8 +329,9 @@ TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
 }
 
 TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
-  const std::string path = putPicture("a.jpg");
-  typeForOnlyFrame(path, "Anna");
+  const std::string path = at("renamed.jpg");
+  typeForOnlyFrame(putPicture("a.jpg"), "Anna");
+  std::filesystem::rename(at("a.jpg"), path);
   ASSERT_TRUE(createFolderTree(at("stick")));
   Progress progress;
   CaptionReport report;

@@ -25,7 +25,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr RecordType ownerType = "SrcP", placesType = "SrcL", markType = "SrcM", fileType = "SrcI";
+constexpr RecordType ownerType = "SrcP", namesType = "SrcN", placesType = "SrcL", markType = "SrcM",
+                     fileType = "SrcI";
 constexpr std::int32_t ownerId = 128;
 constexpr std::size_t longestName = 62, digitCount = 16;
 constexpr std::string_view fileStart = "BL (", fileEnd = ").prf";
@@ -48,11 +49,22 @@ TaggedRecordFile openToLook(const std::string& name) {
   return store;
 }
 
-/// The path of the picture that a store belongs to. Older stores don't tell.
-std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
-  const auto path = store.readRecord(ownerType, ownerId);
+std::optional<std::string> readPath(const TaggedRecordFile& store, RecordType type) {
+  const auto path = store.readRecord(type, ownerId);
   if (!path) return std::nullopt;
   return std::string(reinterpret_cast<const char*>(path->data()), path->size());
+}
+
+/// The path of the picture that a store belongs to. Older stores don't tell.
+std::optional<std::string> ownerOf(const TaggedRecordFile& store) {
+  return readPath(store, ownerType);
+}
+
+/// The names of the frames follow this path. It is a former one when the file was renamed and written anew
+/// while the picture was closed.
+std::optional<std::string> namesPathOf(const TaggedRecordFile& store) {
+  const auto path = readPath(store, namesType);
+  return path ? path : ownerOf(store);
 }
 
 /// Older stores have none, or one without a print.
@@ -179,7 +191,7 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
                         nearnessOf(store, picturePath, isGone, timeOf(name)));
     if (best && fit <= best->first) continue;
     const bool goesOn = isGone && fit.second.commonNames > 0;
-    best = {fit, {name, fit.first != Ownership::none, lastPath, goesOn}};
+    best = {fit, {name, fit.first != Ownership::none, namesPathOf(store).value_or(picturePath), goesOn}};
   }
   if (!best || !best->second.isOwn) {
     if (auto older = findOlder(picturePath)) return older;
@@ -276,11 +288,18 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
   noteStorePath(store, picturePath);
 }
 
+/// The frames get their new names when the picture is opened.
+static void noteNewFileOfClosed(TaggedRecordFile& store, const std::string& picturePath) {
+  const std::string named = namesPathOf(store).value_or(picturePath);
+  noteNewFile(store, picturePath);
+  if (named != picturePath) store.writeRecord(namesType, ownerId, std::as_bytes(std::span(named)), "");
+}
+
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change) {
   if (!before || !before->isOwn) return;
   changeUnused(before->name, [&](TaggedRecordFile& store) {
-    noteNewFile(store, picturePath);
+    noteNewFileOfClosed(store, picturePath);
     if (change) change(store);
   });
 }
@@ -288,8 +307,8 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
 void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
-  if (found && found->goesOn && found->picturePath == formerPath)
-    changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFile(store, path); });
+  if (found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath)
+    changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
 }
 
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
@@ -306,6 +325,7 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   }
   TaggedRecordFile::Changes changes(store);
   store.writeRecord(ownerType, ownerId, std::as_bytes(std::span(picturePath)), "");
+  store.deleteRecord(namesType, ownerId);
   store.writeRecord(placesType, ownerId, out.written(), "");
   (void)changes.save();
 }

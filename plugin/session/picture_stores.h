@@ -25,7 +25,7 @@ class PictureStores {
   struct Found {
     std::string name = {};
     bool isOwn = false;            ///< Otherwise another file's, which this one may only copy.
-    std::string picturePath = {};  ///< Here the picture was when the store was last in use.
+    std::string picturePath = {};  ///< Here the picture was when it was last open.
     bool goesOn = false;           ///< The store's own file is gone, and this is probably the same.
     bool isOlder = false;          ///< An earlier version has made it.
   };

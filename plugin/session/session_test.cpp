@@ -302,6 +302,14 @@ TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnother
   }
 }
 
+TEST_F(SessionOfPicture, FramesTakeTheNameOfAPictureThatWasRenamedAndWrittenToWhileItWasClosed) {
+  open(putPicture("other.jpg", 300));
+  std::filesystem::rename(at("picture.jpg"), at("hafen.jpg"));
+  followRewrittenFile(PictureStores().find(at("hafen.jpg")), at("hafen.jpg"));
+  open(at("hafen.jpg"));
+  EXPECT_EQ(textFromField(session.frames().front().name), "hafen");
+}
+
 TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
   FrameSettings frame = session.newFrame();
   frame.usmStrength = 123;
