@@ -149,6 +149,9 @@ class GroupCopy {
     const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
     const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
     if (!isCameraFile) to_.assignment = isAssigned ? from_.assignment : std::nullopt;
+    // A photograph may have kept its own profile although the settings name the scanner's.
+    if (from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::embedded)
+      to.inputMatching = InputMatching::embeddedProfile;
   }
 
   /// The image automatic would set the tones anew, and the copy would be in vain.

@@ -207,7 +207,11 @@ void followTurnedSources(JobList& job, const RunSettings& settings, Progress& pr
     if (!isSameButForCaptions(entry.picture.stamp, *stamp) && !isSamePicture(entry.picture, entry.filePath))
       continue;
     // The user is asked about one whose frame doesn't fit any more.
-    (void)attempt([&] { followTurnedFile(entry, settings); });
+    (void)attempt([&] {
+      if (entry.picture.hasPrint()) return followTurnedFile(entry, settings);
+      // Perhaps it only got a caption, and lies as the user has turned it.
+      if (followTurn(entry, glanceAtSourceImage(entry.filePath, settings))) entry.thumbnail = nullptr;
+    });
   }
 }
 

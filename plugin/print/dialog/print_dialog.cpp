@@ -394,6 +394,8 @@ bool CblPrintDialog::fitPicturesToFiles() {
   });
   if (!outcome.isDone()) return false;
   for (const LayoutPicture& picture : pictures) pictures_.noteFacts(picture);
+  // A typed size goes on as a run, in which the canvas leaves the layout alone.
+  editor_.endRun();
   canvas().followFiles(paths);
   return true;
 }
