@@ -501,6 +501,7 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   noteChange(*file);
   noteStep(std::move(before));
   save();
+  if (onCaptionTyped) onCaptionTyped(path);
   return {};
 }
 

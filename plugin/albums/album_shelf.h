@@ -56,6 +56,8 @@ class AlbumShelf {
   /// Runs what looks at a whole folder, and returns when it is done. A slow disk takes its time for that, so
   /// the program keeps its windows alive meanwhile.
   std::function<void(const std::function<void()>& work)> runLongWork = [](const auto& work) { work(); };
+  /// The user has typed something below this picture. It may be open, and then its frame takes the text.
+  std::function<void(const std::string& path)> onCaptionTyped;
   /// The pane keeps this up to date; the entries of every album are placed by it.
   AlbumSheet sheet;
 

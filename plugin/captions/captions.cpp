@@ -211,6 +211,19 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
   writeIntoSweptFolders({changes.begin(), changes.end()}, CaptionFinder(), progress, report);
 }
 
+/// The picture's own store takes what was typed below it, as when the picture is opened. Else its copies, and
+/// the picture at its next place, would go back to an older text of their frame.
+static void giveTypedToFrames(const PictureStores& stores, const std::string& path,
+                              const FoundCaption& found) {
+  const auto store = stores.find(path);
+  if (!store || !store->isOwn) return;
+  const CblIptcBlock ofFile(findIptcForFile(path));
+  IptcEdit edit{ofFile, ofFile};
+  edit.before.setValues(Iptc::caption, found.ofFile.values(Iptc::caption));
+  edit.after.setValues(Iptc::caption, found.holding.values(Iptc::caption));
+  followRewrittenFile(store, path, [&](TaggedRecordFile& own) { followIptcEdit(own, edit); });
+}
+
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const TypedCaptions& typed,
                          const CblIptcBlock& added, CaptionReport& report) {
   // What was typed belongs to one picture of one album.
@@ -227,6 +240,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     if (added.isEmpty() && !hasFrames && (text.empty() || !leavesEntry)) return;
     FoundCaption found = finder.find({path, formerPath, text});
     if (added.isEmpty() && text.empty() && !found.isOfFrame) return;
+    if (!own.empty() && leavesEntry) giveTypedToFrames(finder.pictureStores(), formerPath, found);
     // A sidecar without a caption gets its picture's.
     if (own.empty() && !found.ofFile.firstValue(Iptc::caption).empty()) found.holding = found.ofFile;
     // Within its album a typed caption stays apart from the file's, until something is added to it.

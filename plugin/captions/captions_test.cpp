@@ -341,6 +341,20 @@ TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
   EXPECT_EQ(captionIn(path), "");
 }
 
+TEST_F(Captions, ThatWereTypedInAnAlbumAfterThoseOfTheFrameHoldInTheNextFolder) {
+  ASSERT_TRUE(createFolderTree(at("next")));
+  for (const auto& [name, transfer] :
+       {std::pair("a.jpg", Transfer::copy), std::pair("b.tif", Transfer::move)}) {
+    const std::string path = putPicture(name), target = at("next/"s + name);
+    typeForOnlyFrame(path, "Anna Hubr");
+    Progress progress;
+    CaptionReport report;
+    filePicturesWithCaptions({{path, target, transfer}}, {{path, "Anna Huber"}}, {}, progress, report,
+                             [](std::size_t, const FiledPicture&) {});
+    EXPECT_EQ(CaptionFinder().findForOutput({target}), captionBlock("Anna Huber")) << name;
+  }
+}
+
 TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {
   const std::string path = putPicture("scan.jpg", "alt");
   const CaptionChange change{path, captionBlock("alt"), captionBlock("neu"), false, {}, markPicture(path)};

@@ -298,22 +298,34 @@ std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) c
   if (document_ && next.store->name == storeName_) return loadChosenProfile(deviceStore(), image);
   TaggedRecordFile store;
   store.openForReading(deviceStorePath(next.store->name));
-  const auto chosen = loadChosenProfile(store, image);
-  return chosen ? chosen : takeCommonProfile(store, image);
+  return loadChosenProfile(store, image);
+}
+
+/// What earlier versions gave to all pictures, unless they asked.
+static std::optional<ProfileAssignment> usualProfileOf(const std::string& storeName,
+                                                       const SourceImage& image) {
+  TaggedRecordFile store;
+  store.openForReading(deviceStorePath(storeName));
+  return takeCommonProfile(store, image);
 }
 
 ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOptions& options) {
   const AskForProfile& ask = options.askForProfile;
   const SourceImage& image = next.file.image;
   if (auto kept = options.deleteStore ? std::nullopt : keptProfile(next)) return *kept;
+  const auto usual =
+      next.store && !options.deleteStore ? usualProfileOf(next.store->name, image) : std::nullopt;
   // The document names a path, and another picture may have taken that.
   if (next.store) {
-    if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) return *restored;
+    if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) {
+      restored->isUsersChoice = usual.has_value();
+      return *restored;
+    }
   }
   if (image.isCameraRaw) return applyProfileAssignment(*settings_, image);
   const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
-  if (!answer) return applyProfileAssignment(*settings_, image);
+  if (!answer) return usual ? *usual : applyProfileAssignment(*settings_, image);
   settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
   showOwnSettings();
   return *answer;

@@ -24,6 +24,10 @@ class WiredAlbums : public QObject {
             [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
     const auto takeCaption = [this, &workbench] { followTypedCaption(workbench.session(), shelf); };
     connect(&workbench, &Workbench::pictureChanged, this, takeCaption);
+    // The picture may go into another folder before the light table is left, and the text into its file.
+    shelf.onCaptionTyped = [takeCaption, &workbench](const std::string& path) {
+      if (path == workbench.session().image().path) takeCaption();
+    };
     takeCaption();
     const auto albumOfOpenPicture = [this, &session = workbench.session()] {
       const bool isFromAlbum = readAlbumOutputFlag(session.deviceStore());
