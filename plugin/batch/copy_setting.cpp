@@ -149,8 +149,10 @@ class GroupCopy {
     const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
     const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
     if (!isCameraFile) to_.assignment = isAssigned ? from_.assignment : std::nullopt;
-    // A photograph may have kept its own profile although the settings name the scanner's.
-    if (from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::embedded)
+    // A photograph may have kept its own profile although the settings name the scanner's. That of a camera
+    // file is its camera's, and says nothing about scans.
+    if (from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::embedded &&
+        imageTypeOfFile(source_.filePath) != EblImageFileType::cameraRaw)
       to.inputMatching = InputMatching::embeddedProfile;
   }
 

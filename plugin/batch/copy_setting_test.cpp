@@ -1,6 +1,7 @@
 #include "batch/copy_setting.h"
 
 #include "batch/test_jobs.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "document/new_frames.h"
 #include "platform/record_text.h"
 #include "settings/frames/output_size.h"

@@ -20,6 +20,11 @@
 
 namespace {
 
+/// Some cameras write 0 for an upright picture, which stands for "not known" in an entry.
+std::int32_t fileOrientationOf(const SourceImage& image) {
+  return isExifOrientation(image.exifOrientation) ? image.exifOrientation : 1;
+}
+
 void takeGeometryAndName(const FrameSettings& from, FrameSettings& to) {
   to.setScanRect(from.scanRect());
   to.frameRect = from.frameRect;
@@ -38,7 +43,7 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
   JobEntry entry{EntrySettings{.frame = frame,
                                .mode = mode,
                                .orientation = document.orientation(),
-                               .fileOrientation = document.image().exifOrientation,
+                               .fileOrientation = fileOrientationOf(document.image()),
                                .isOutputProfileRgb = !isOutputCmyk(run.colors),
                                .imageAutomaticFirst = preferences.Auto_With_ADF,
                                .findFramesFirst = preferences.AutoFrame_With_ADF,
@@ -130,7 +135,7 @@ void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   copyPictureRecords(captioned, entry.frame);
   setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
   entry.orientation = orientationOfFrame(entry.frame);
-  entry.fileOrientation = image.exifOrientation;
+  entry.fileOrientation = fileOrientationOf(image);
 }
 
 /// The frame was the whole picture, and lies as that did before its pixels were turned.
@@ -197,7 +202,7 @@ JobEntry FileEntryMaker::entryOfFile(const std::string& path,
   entry.frame = frameForFile(model_.frame, image, keepsResolution_);
   if (orientation) setFrameOrientation(entry.frame, *orientation);
   entry.orientation = orientationOfFrame(entry.frame);
-  entry.fileOrientation = image.exifOrientation;
+  entry.fileOrientation = fileOrientationOf(image);
   return entry;
 }
 
@@ -221,8 +226,8 @@ bool followTurn(JobEntry& entry, const SourceImage& image) {
     takeWholePicture(entry, image);
     return true;
   }
-  const std::int32_t noted = std::exchange(entry.fileOrientation, image.exifOrientation);
-  if (noted == 0 || noted == image.exifOrientation) return false;
+  const std::int32_t noted = std::exchange(entry.fileOrientation, fileOrientationOf(image));
+  if (noted == 0 || noted == entry.fileOrientation) return false;
   const PreviewOrientation upright = orientationFromExifCode(image.exifOrientation);
   setFrameOrientation(entry.frame,
                       followOrientation(orientationOfFrame(entry.frame), entry.orientation, upright));

@@ -23,9 +23,9 @@ std::string JobEntry::title() const {
   return titleOfFrame(frame, filePath);
 }
 
-std::string JobEntry::ownFileName(int nameNumber) const {
+std::string JobEntry::ownFileName(int numberBehind) const {
   const std::string name = fileNameOfFrame(frame, filePath);
-  return name.empty() || nameNumber == 0 ? name : name + "_" + std::to_string(nameNumber);
+  return name.empty() || numberBehind == 0 ? name : name + "_" + std::to_string(numberBehind);
 }
 
 void JobEntry::followFile(const std::string& path) {

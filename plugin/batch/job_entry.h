@@ -93,7 +93,7 @@ struct JobEntry : EntrySettings {
   /// See `titleOfFrame`.
   std::string title() const;
   /// See `fileNameOfFrame`. A number follows unless it is 0.
-  std::string ownFileName(int nameNumber) const;
+  std::string ownFileName(int numberBehind) const;
   void keepRecords(PictureRecords kept);
 };
 

@@ -137,8 +137,8 @@ std::vector<int> JobList::nameNumbers() const {
   std::set<std::string> taken;
   std::vector<int> numbers(entries.size());
   const auto take = [&](int position) {
-    const std::string name = entries[position].ownFileName(numbers[position]);
-    return name.empty() || taken.insert(upperCaseText(name)).second;
+    const std::string ownName = entries[position].ownFileName(numbers[position]);
+    return ownName.empty() || taken.insert(upperCaseText(ownName)).second;
   };
   std::vector<int> others;
   for (const int position : allPositions()) {

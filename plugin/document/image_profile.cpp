@@ -95,6 +95,7 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
 }
 
 bool keepsOwnProfile(const PreferencesRecord& preferences, const SourceImage& image) {
+  if (image.isCameraRaw) return false;  // No settings give it another.
   const auto question = checkProfileAssignmentNeeded(preferences, image.path, image.embeddedProfile);
   return question && question->embedded.isValid() && question->lastKind != Kind::other;
 }

@@ -6,6 +6,7 @@
 
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
+#include "document/picture_records.h"
 #include "document/run_settings_of.h"
 #include "film/film_stores.h"
 #include "firstpicture/first_picture.h"
