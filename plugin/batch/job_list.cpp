@@ -140,8 +140,12 @@ std::vector<int> JobList::nameNumbers() const {
     const std::string ownName = entries[position].ownFileName(numbers[position]);
     return ownName.empty() || taken.insert(upperCaseText(ownName)).second;
   };
-  std::vector<int> others;
-  for (const int position : allPositions()) {
+  std::vector<int> positions = allPositions(), others;
+  // An entry that runs again may have got the name of one whose file stays.
+  std::ranges::stable_partition(positions, [this](int position) {
+    return entries[position].number > 0 && entries[position].status != JobEntryStatus::pending;
+  });
+  for (const int position : positions) {
     numbers[position] = entries[position].nameNumber;
     if (entries[position].number == 0 || !take(position)) others.push_back(position);
   }
