@@ -57,10 +57,16 @@ std::vector<std::byte> recordsForSet(const FrameRecords& named, const PictureSet
   return bytesOfRecords(records);
 }
 
-PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize) try {
-  return set.size() > framesSize ? readPictureRecords(set.subspan(framesSize)) : PictureRecords();
+PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize) {
+  return recordsBehind(set, framesSize, {});
+}
+
+PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize,
+                             const PictureRecords& otherwise) try {
+  return set.size() > framesSize ? readPictureRecords(set.subspan(framesSize), otherwise.settings)
+                                 : otherwise;
 } catch (const DataError&) {
-  return {};
+  return otherwise;
 }
 
 FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to) {

@@ -20,8 +20,10 @@ bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, 
                              bool keepsRectangle);
 /// What a set has behind its frames: all that they name and that shapes another picture, too.
 std::vector<std::byte> recordsForSet(const FrameRecords& named, const PictureSettings& settings);
-/// A damaged set brings nothing along.
+/// A damaged set brings nothing along. What one of an earlier version doesn't tell is as in `otherwise`.
 PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize = sizeof(FrameSettings));
+PictureRecords recordsBehind(std::span<const std::byte> set, std::size_t framesSize,
+                             const PictureRecords& otherwise);
 /// The same as `applySettingsSetToFrame` for a set that has been read.
 bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame, bool keepsRectangle);
 

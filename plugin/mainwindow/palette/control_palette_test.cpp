@@ -294,6 +294,21 @@ TEST_F(PaletteTest, ASetBringsItsConversionToGreyAsInJobs) {
   }
 }
 
+TEST_F(PaletteTest, ASetOfAnEarlierVersionLeavesTheChoicesThatItDoesNotKnow) {
+  const GreyConversionSettings red{.mode = GreyMode::weights, .weights = {0.9, 0.05, 0.05}};
+  PictureDocument& document = session.document();
+  workbench.editFrame([](FrameSettings& frame) { frame.colorMode = FrameColorMode::oneChannel; });
+  ASSERT_TRUE(saveGreyConversionSettings(document.store(), red));
+  document.changeOwnSettings({.greyFilter = 2});
+  const Presets sets = frameSets(workbench);
+  RecordBytes record = sets.current();
+  record.resize(sizeof(std::int16_t) + sizeof(FrameSettings));
+  sets.apply(record);
+  EXPECT_TRUE(sets.matches(record));
+  EXPECT_EQ(loadGreyConversionSettings(document.store()).weights, red.weights);
+  EXPECT_EQ(document.ownSettings().greyFilter, 2);
+}
+
 TEST_F(PaletteTest, ASetBringsItsFilmAndTheToleranceOfItsMeasurement) {
   session.editPreferences([](PreferencesRecord& changed) { changed.Internal_Negative = true; });
   const FilmCurveSet curves{makeLinearFilmCurve(5)};
