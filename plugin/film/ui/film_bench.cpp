@@ -196,6 +196,20 @@ void FilmBench::keepEditedFilm(const FilmChoice& film) {
   endFilmCurveEditing();
 }
 
+int FilmBench::importFilms(const TaggedRecordFile& file, const std::string& source) {
+  FilmProfiles former;
+  for (const FrameSettings& each : workbench_.frames())
+    if (auto curves = films().findFilmCurveSet(filmChoiceOf(each)))
+      former[filmChoiceOf(each)] = std::move(*curves);
+  const int count = films().importFilmProfiles(file, source);
+  FrameList frames = workbench_.frames();
+  for (FrameSettings& other : frames | std::views::drop(1))
+    if (const auto film = former.find(filmChoiceOf(other)); film != former.end() && isFilmMeasured(other))
+      renumberFilm(other, films().adoptFilm(film->first, film->second));
+  if (frames != workbench_.frames()) workbench_.replaceFrames(std::move(frames));
+  return count;
+}
+
 /// They have shown the edited curves, too.
 void FilmBench::changeFilmOfOtherFrames(const FilmChoice& former, const FilmChoice& film) {
   FrameList frames = workbench_.frames();

@@ -43,6 +43,9 @@ class FilmBench : public QObject {
   Edit<FrameSettings>& edit() { return edit_; }
   void settle();
   void chooseFilm(const FilmChoice& film);
+  /// See `CblFilmProfileSet::importFilmProfiles`. The current frame shows what has come; the picture's others
+  /// are finished, and keep their films.
+  int importFilms(const TaggedRecordFile& file, const std::string& source);
   /// With 8 bits the film curve lies between the frame's shadow and highlight, which must follow the film.
   void fitTonesToFilm() const;
   /// Measures the frames that need it, without the usual pause.

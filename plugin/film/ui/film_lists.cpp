@@ -123,7 +123,7 @@ void FilmLists::importFilms() {
                          [this](const std::string& at) { return bench_.films().hasStoreAt(at); });
   if (!path) return;
   const Outcome outcome = attempt([&] {
-    if (bench_.films().importFilmProfiles(file, shown_.source) == 0)
+    if (bench_.importFilms(file, shown_.source) == 0)
       throw WorkFailed(fillText(Text::noFilmsInFile, {*path}));
   });
   bench_.settle();

@@ -211,6 +211,23 @@ TEST_F(NegativeDialogTest, FilmsAreImportedFromAnyFileButAnOpenStore) {
   EXPECT_EQ(frame().filmProfileId, 301);
 }
 
+TEST_F(NegativeDialogTest, AnImportLeavesThePicturesOtherFramesTheirFilm) {
+  open(true);
+  FrameSettings second = frame();
+  second.setUprightRect({0, 0, 2, 3});
+  markFilmMeasured(second);
+  workbench.replaceFrames({frame(), second});
+  const FilmChoice film = filmChoiceOf(second);
+  const FilmCurveSet former = films.loadFilmCurveSet(film), newer{makeLinearFilmCurve(5)};
+  TaggedRecordFile file;
+  file.open(folder_.path() + "/films.prf");
+  file.writeRecord("NgFz", film.id, filmCurveSetRecord(newer), "Neu");
+  ASSERT_EQ(bench->importFilms(file, film.source), 1);
+  EXPECT_EQ(films.loadFilmCurveSet(filmChoiceOf(frame())), newer);
+  EXPECT_EQ(films.loadFilmCurveSet(filmChoiceOf(workbench.frames().back())), former);
+  EXPECT_TRUE(isFilmMeasured(workbench.frames().back()));
+}
+
 TEST_F(NegativeDialogTest, ExposureIsTypedInStopsAndEachSourceKeepsItsFilm) {
   open(false);
   for (const auto& [text, exposure] : {std::pair{"1,5", 0.75f}, {"-3", 0.f}}) {
