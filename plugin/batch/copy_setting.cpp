@@ -7,6 +7,8 @@
 #include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "imagefiles/image_files.h"
+#include "pipeline/source/source_image.h"
+#include "platform/outcome.h"
 #include "platform/record_text.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_fields.h"
@@ -16,6 +18,15 @@
 namespace {
 
 constexpr RecordType copyChoiceType = "cSPa";
+
+/// Such a scan can't follow a photograph that has one, and keeps the scanner's.
+bool lacksOwnProfile(const JobEntry& entry) {
+  bool isLacking = false;
+  (void)attempt([&] {
+    isLacking = entry.hasFilePath() && !glanceAtSourceImage(entry.filePath, {}).embeddedProfile.isValid();
+  });
+  return isLacking;
+}
 
 /// Copies groups from one entry to another. The records of the target are apart until all groups are done.
 class GroupCopy {
@@ -141,19 +152,24 @@ class GroupCopy {
   void copyInputConversion() {
     const ColorSettings& from = source_.colors;
     ColorSettings& to = target_.colors;
-    to.inputMatching = from.inputMatching;
-    to.inputProfile = from.inputProfile;
     to.filmProfile = from.filmProfile;
     to.workingProfile = from.workingProfile;
     to.calibration = from.calibration;
+    const bool takesOwnProfile = usesOwnProfile();
+    if (takesOwnProfile && lacksOwnProfile(target_)) return;
+    to.inputMatching = takesOwnProfile ? InputMatching::embeddedProfile : from.inputMatching;
+    to.inputProfile = from.inputProfile;
     const bool isAssigned = from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::other;
     const bool isCameraFile = imageTypeOfFile(target_.filePath) == EblImageFileType::cameraRaw;
     if (!isCameraFile) to_.assignment = isAssigned ? from_.assignment : std::nullopt;
-    // A photograph may have kept its own profile although the settings name the scanner's. That of a camera
-    // file is its camera's, and says nothing about scans.
-    if (from_.assignment && from_.assignment->kind == ProfileAssignment::Kind::embedded &&
-        imageTypeOfFile(source_.filePath) != EblImageFileType::cameraRaw)
-      to.inputMatching = InputMatching::embeddedProfile;
+  }
+
+  /// A photograph may have kept its own profile although the settings name the scanner's. That of a camera
+  /// file is its camera's, and says nothing about scans.
+  bool usesOwnProfile() const {
+    if (!from_.assignment) return source_.colors.inputMatching == InputMatching::embeddedProfile;
+    return from_.assignment->kind == ProfileAssignment::Kind::embedded &&
+           imageTypeOfFile(source_.filePath) != EblImageFileType::cameraRaw;
   }
 
   /// The image automatic would set the tones anew, and the copy would be in vain.

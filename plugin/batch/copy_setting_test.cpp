@@ -144,6 +144,23 @@ TEST_F(CopySetting, ACopiedConversionCountsMoreThanTheProfileThatThePictureWasCo
   EXPECT_EQ(profileOf(target), profileOf(source));
 }
 
+TEST_F(CopySetting, AScanKeepsTheScannersProfileBesideAPhotographThatHasItsOwn) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+    preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
+  });
+  std::string scan = readTextFile(putPicture("photograph.jpg")).value();
+  scan.at(scan.find("ICC_PROFILE")) = 'X';
+  put("scan.jpg", scan);
+  const FileEntryMaker maker(session.document(), {});
+  const JobEntry source = maker.entryOfFile(at("photograph.jpg"));
+  JobEntry target = maker.entryOfFile(at("scan.jpg"));
+  copySettings(source, target, choiceOf({Group::inputConversion}));
+  Progress progress;
+  EXPECT_EQ(openEntryDocument(target, {session.settings()}, progress).image().profile.getPath(),
+            standardProfilePath(StandardProfile::wideGamut));
+}
+
 TEST_F(CopySetting, AMaskThatAnotherCorrectionOfTheTargetUsesStays) {
   const StoredMask sky{{0, 0, 10, 10}, Region(Rect{1, 1, 5, 5})},
       coat{{0, 0, 10, 10}, Region(Rect{6, 6, 9, 9})};
