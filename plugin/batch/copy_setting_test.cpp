@@ -145,13 +145,7 @@ TEST_F(CopySetting, ACopiedConversionCountsMoreThanTheProfileThatThePictureWasCo
 }
 
 TEST_F(CopySetting, AScanKeepsTheScannersProfileBesideAPhotographThatHasItsOwn) {
-  session.editPreferences([](PreferencesRecord& preferences) {
-    preferences.CMS_Input_to_Internal = InputMatching::profile;
-    preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
-  });
-  std::string scan = readTextFile(putPicture("photograph.jpg")).value();
-  scan.at(scan.find("ICC_PROFILE")) = 'X';
-  put("scan.jpg", scan);
+  putPhotographAndScan();
   const FileEntryMaker maker(session.document(), {});
   const JobEntry source = maker.entryOfFile(at("photograph.jpg"));
   JobEntry target = maker.entryOfFile(at("scan.jpg"));

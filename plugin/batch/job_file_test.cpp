@@ -244,13 +244,7 @@ TEST_F(JobFile, ASettingsSetBringsItsFilmAndItsConversionToGrey) {
 }
 
 TEST_F(JobFile, ADroppedPhotographKeepsItsProfileWhenTheScannerIsCalibrated) {
-  session.editPreferences([](PreferencesRecord& preferences) {
-    preferences.CMS_Input_to_Internal = InputMatching::profile;
-    preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
-  });
-  std::string scan = readTextFile(putPicture("photograph.jpg")).value();
-  scan.at(scan.find("ICC_PROFILE")) = 'X';
-  put("scan.jpg", scan);
+  putPhotographAndScan();
   const FileEntryMaker maker(session.document(), {});
   EXPECT_EQ(maker.entryOfFile(at("photograph.jpg")).colors.inputMatching, InputMatching::embeddedProfile);
   EXPECT_EQ(maker.entryOfFile(at("scan.jpg")).colors.inputMatching, InputMatching::profile);

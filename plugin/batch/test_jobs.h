@@ -5,6 +5,7 @@
 
 #include "batch/job_folder.h"
 #include "batch/job_run.h"
+#include "colormanagement/profiles/standard_profiles.h"
 #include "session/test_session.h"
 
 /// What a file holds, but for the time of its writing.
@@ -25,6 +26,17 @@ class JobTest : public SessionTest {
   JobEntry& drop(const std::string& name) {
     job.append({FileEntryMaker(session.document(), {.autoFirst = false}).entryOfFile(putPicture(name, 60))});
     return job.entries.back();
+  }
+
+  /// "photograph.jpg" has a profile of its own, "scan.jpg" none. The settings name a scanner's.
+  void putPhotographAndScan() {
+    session.editPreferences([](PreferencesRecord& preferences) {
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
+    });
+    std::string scan = readTextFile(putPicture("photograph.jpg")).value();
+    scan.at(scan.find("ICC_PROFILE")) = 'X';
+    put("scan.jpg", scan);
   }
 
   static RunFindings check(std::span<JobPlan> plans, const std::vector<std::string>& sources = {}) {
