@@ -77,6 +77,7 @@ class DocumentCommands {
     if (!loaded.format) loaded.format = editor_.layout().format;
     loaded.documentPath = *path;
     if (!editor_.change([&](Layout& layout) { layout = loaded; })) return;
+    editor_.setDocumentPath(*path);
     std::vector<std::string> missing = picturePaths(loaded);
     std::erase_if(missing, fileExists);
     warnOf("Diese Bilder fehlen; ihre Plätze bleiben erhalten:", missing, owner_);
@@ -92,10 +93,13 @@ class DocumentCommands {
             title == Text::chooseXmlExportFile ? stringText(Text::optionsXmlFileName) : ""};
   }
 
-  /// Undo brings only the last layout back, and one without a document is nowhere else.
+  /// Undo brings only the last layout back, and what no document has is nowhere else.
   bool mayReplaceLayout() const {
-    return !editor_.layout().documentPath.empty() || !editor_.layout().holdsContent() ||
-           showAlertDialog(owner_, AlertIcon::warning, "Das jetzige Layout wurde nie gespeichert.",
+    return !editor_.hasUnsavedWork() ||
+           showAlertDialog(owner_, AlertIcon::warning,
+                           editor_.layout().documentPath.empty()
+                               ? "Das jetzige Layout wurde nie gespeichert."
+                               : "Das jetzige Layout hat Änderungen, die nicht gespeichert sind.",
                            "Möchten Sie es trotzdem durch das andere ersetzen?",
                            AlertButtons::yesNo) == Answer::yes;
   }

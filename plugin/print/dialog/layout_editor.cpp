@@ -5,6 +5,16 @@
 #include "print/layout/arrangement.h"
 #include "print/layout/layout_document.h"
 
+namespace {
+
+std::vector<LayoutPage> withoutSelection(std::vector<LayoutPage> pages) {
+  for (LayoutPage& page : pages)
+    for (LayoutElement& element : page.elements) element.isSelected = false;
+  return pages;
+}
+
+}  // namespace
+
 LayoutEditor::LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUnit, const Paper& paper)
     : store_(appStore),
       layout_(loadKeptLayout(appStore)),
@@ -58,6 +68,11 @@ void LayoutEditor::barrier() {
 void LayoutEditor::setDocumentPath(const std::string& path) {
   undo_.followDocument(layout_.documentPath, path);
   amend([&](Layout& layout) { layout.documentPath = path; });
+  savedPages_ = withoutSelection(layout_.pages);
+}
+
+bool LayoutEditor::hasUnsavedWork() const {
+  return layout_.holdsContent() && withoutSelection(layout_.pages) != savedPages_;
 }
 
 void LayoutEditor::changeSettings(const std::function<void(PrintDialogSettings&)>& apply) {
