@@ -99,7 +99,8 @@ std::string sampleOutputName(const JobList& job) {
   const int number = !job.output.naming.resetBeforeBatch ? 1
                      : first.number > 0                  ? first.number
                                                          : job.numbersInSeries().front();
-  return getFileNamePart(names.composeOutputFileName(first.ownFileName(first.nameNumber), number - 1));
+  return getFileNamePart(
+      names.composeOutputFileName(first.ownFileName(job.nameNumbers().front()), number - 1));
 }
 
 RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources,

@@ -179,6 +179,13 @@ void followCaption(TaggedRecordFile& pictureStore, const CaptionChange& change) 
                   withTypedCaption(change.after, change.replacesTyped ? std::string() : change.typed)});
 }
 
+IptcEdit FoundCaption::typedInAlbum(const CblIptcBlock& block) const {
+  IptcEdit edit{block, block};
+  edit.before.setValues(Iptc::caption, ofFile.values(Iptc::caption));
+  edit.after.setValues(Iptc::caption, holding.values(Iptc::caption));
+  return edit;
+}
+
 std::string albumCaptionOf(const CblIptcBlock& block) {
   return std::string(fittingText(iptcDisplayText(block.firstValue(Iptc::caption)), longestAlbumCaption));
 }
@@ -217,10 +224,7 @@ static void giveTypedToFrames(const PictureStores& stores, const std::string& pa
                               const FoundCaption& found) {
   const auto store = stores.find(path);
   if (!store || !store->isOwn) return;
-  const CblIptcBlock ofFile(findIptcForFile(path));
-  IptcEdit edit{ofFile, ofFile};
-  edit.before.setValues(Iptc::caption, found.ofFile.values(Iptc::caption));
-  edit.after.setValues(Iptc::caption, found.holding.values(Iptc::caption));
+  const IptcEdit edit = found.typedInAlbum(CblIptcBlock(findIptcForFile(path)));
   followRewrittenFile(store, path, [&](TaggedRecordFile& own) { followIptcEdit(own, edit); });
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "document/frame_iptc.h"
 #include "document/iptc_store.h"
 #include "filing/filing.h"
 #include "imagefiles/picture_print.h"
@@ -28,6 +29,10 @@ struct FoundCaption {
   /// for the picture's only frame adds what is missing.
   CblIptcBlock ofFile;
   bool isOfFrame = false;  ///< So the text of `ofFile` stands in no file.
+
+  /// What the user has done to the picture's caption by typing in the album. Its other data are those of
+  /// `block`.
+  IptcEdit typedInAlbum(const CblIptcBlock& block) const;
 };
 
 /// Looks captions up as they were stored when the object was made.

@@ -48,7 +48,7 @@ bool hasSeveralFrames(const TaggedRecordFile& deviceStore) {
          deviceStore.countRecords(frameListRecordType({.transparency = true})) > 1;
 }
 
-void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data) {
+static void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data) {
   const std::vector<std::byte> former = importedIptc(deviceStore);
   if (std::ranges::equal(former, data)) return;
   TaggedRecordFile::Changes changes(deviceStore);

@@ -20,9 +20,8 @@ CblIptcBlock withMissingFields(CblIptcBlock block, const CblIptcBlock& other);
 /// doesn't lose what was edited in a caption that stands in an album.
 std::vector<std::byte> lastIptcOfFile(TaggedRecordFile& deviceStore, std::vector<std::byte> inFile);
 
-/// The file says this by now. The frames' captions follow it but for what was edited here.
-void followFileIptc(TaggedRecordFile& deviceStore, std::span<const std::byte> data);
-/// The same, and the picture's only frame gets the caption unless it has its own.
+/// The file says this by now. The frames' captions follow it but for what was edited here, and the picture's
+/// only frame gets it unless it has its own.
 void importIptcForCurrentFrame(FrameList& frames, TaggedRecordFile& deviceStore,
                                std::span<const std::byte> data);
 

@@ -125,10 +125,7 @@ void followTypedCaption(Session& session, AlbumShelf& shelf) {
   if (!typed.empty()) {
     // What else was typed for a frame stays its own.
     (void)attempt([&] {
-      const FoundCaption found = CaptionFinder().find({path, {}, typed});
-      IptcEdit edit{CblIptcBlock(caption), CblIptcBlock(caption)};
-      edit.before.setValues(Iptc::caption, found.ofFile.values(Iptc::caption));
-      edit.after.setValues(Iptc::caption, found.holding.values(Iptc::caption));
+      const IptcEdit edit = CaptionFinder().find({path, {}, typed}).typedInAlbum(CblIptcBlock(caption));
       followIptcEdit(session.deviceStore(), edit);
       caption = edit.after.serialise();
     });
