@@ -147,6 +147,10 @@ bool isWholeBeforeTurn(const FrameSettings& frame, const DeviceDescription& devi
          isAlmost(frame.scanHeight * scale, device.width) && !isAlmost(device.width, device.height);
 }
 
+bool isDrawnOn(const FrameRecords& named) {
+  return !named.masks.empty() || !named.redEyeMasks.empty() || !named.cloneStrokes.empty();
+}
+
 Bitmap fittedThumbnail(const Bitmap& picture) {
   Bitmap fitted(std::min(picture.width(), entryThumbnailSide), std::min(picture.height(), entryThumbnailSide),
                 32);
@@ -238,24 +242,24 @@ bool followTurn(JobEntry& entry, const SourceImage& image) {
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
   constexpr double almostAll = 0.99;
   const SourceImage image = glanceAtSourceImage(entry.filePath, settings);
-  if (isSamePicture(entry.picture, entry.filePath)) {
-    // Only its tag has changed.
-    followTurn(entry, image);
-    entry.thumbnail = nullptr;
-    return;
+  if (!isSamePicture(entry.picture, entry.filePath)) {
+    const DeviceDescription& device = image.device;
+    const DoubleRect former = entry.frame.scanRect();
+    const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
+    if (!isWhole || (entry.records && isDrawnOn(entry.records->named)))
+      throw WorkFailed(
+          "Das Bild wurde gedreht oder gespiegelt. Bearbeiten Sie den Eintrag, und legen Sie den Rahmen "
+          "neu.");
+    takeWholePicture(entry, image);
+    entry.takeFile(entry.filePath);
   }
-  const DeviceDescription& device = image.device;
-  const DoubleRect former = entry.frame.scanRect();
-  const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
-  if (!isWhole || (entry.records && !entry.records->named.masks.empty()))
-    throw WorkFailed("Das Bild wurde gedreht oder gespiegelt. Nehmen Sie den Rahmen neu in den Job auf.");
-  takeWholePicture(entry, image);
-  entry.takeFile(entry.filePath);
+  followTurn(entry, image);
+  entry.thumbnail = nullptr;
 }
 
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {
   entry.takeFile(path);
-  entry.frame.pictureResolution = 0;
+  copyPictureRecords({}, entry.frame);
   // The editor keeps the profile of what it has shown.
   const bool isEdited = !entry.records || entry.records->assignment;
   if (entry.kind != JobEntryKind::imageFile || isEdited) return;

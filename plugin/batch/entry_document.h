@@ -47,10 +47,10 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 /// the frame is the whole picture. Tells whether it was.
 bool followTurn(JobEntry& entry, const SourceImage& image);
 /// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
-/// one. Throws `WorkFailed` when frame or masks were drawn on the old one.
+/// one. Throws `WorkFailed` when something was drawn on the old one: the frame, masks or strokes.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
-/// The user wants the other picture that stands at this path by now. A dropped file that nobody has edited is
-/// the whole of it.
+/// The user wants the other picture that stands at this path by now. It gets neither the caption nor the
+/// strokes of the former. A dropped file that nobody has edited is the whole of it.
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings);
 
 /// Gives the caption of a picture whose album knows it better than its file, and nothing for all others. Any
