@@ -17,6 +17,7 @@ class JobRun {
  public:
   struct Listener {
     std::function<void(int position)> statusChanged = [](int) {};
+    /// An album takes the files as they are told, so that happens in the order of the job.
     std::function<void(const std::string& path)> fileWritten = [](const std::string&) {};
     std::function<void(double fraction)> progressed = [](double) {};
     /// It comes when the last entry has ended, so never for an empty plan. It must not destroy the run.
@@ -31,7 +32,7 @@ class JobRun {
   void finish() { tasks_.finish(); }
 
   bool wasStopped() const { return wasStopped_; }
-  bool hasEnded() const { return endedCount_ == entryCount_; }
+  bool hasEnded() const { return toldCount_ == entryCount_; }
   int writtenCount() const { return writtenCount_; }
   int failedCount() const { return failedCount_; }
 
@@ -44,8 +45,10 @@ class JobRun {
   JobList& job_;
   std::shared_ptr<const EntrySurroundings> around_;
   Listener listener_;
-  int firstIndex_, entryCount_, endedCount_ = 0, writtenCount_ = 0, failedCount_ = 0;
+  int firstIndex_, entryCount_, toldCount_ = 0, writtenCount_ = 0, failedCount_ = 0;
   bool wasStopped_ = false;
   std::map<int, float> fractions_;  ///< These entries are running.
+  /// These have ended before others that stand above them. The path is empty when there is no file.
+  std::map<int, std::string> ended_;
   TaskGroup tasks_;
 };

@@ -182,6 +182,15 @@ TEST_F(JobRunning, AnotherPictureInPlaceOfAFramesOwnHasNeitherItsCaptionNorItsSt
   EXPECT_EQ(job.entries[0].frame.cloneRecordId, 0);
 }
 
+TEST_F(JobRunning, AnAlbumHearsOfTheFilesInTheOrderOfTheJob) {
+  drop("slow.jpg"), drop("quick.jpg");
+  takeOtherPicture(job.entries[0], putPicture("slow.jpg", 900), session.runSettings());
+  std::vector<std::string> names;
+  const auto note = [&](const std::string& path) { names.push_back(getFileNamePart(path)); };
+  JobRun(job, planOf(job), {session.settings()}, {.fileWritten = note}).finish();
+  EXPECT_THAT(names, ElementsAre("slow.jpg", "quick.jpg"));
+}
+
 TEST_F(JobRunning, ADroppedFileTakesTheCaptionThatItsAlbumKnows) {
   drop("typed.jpg"), drop("other.jpg");
   const std::string caption = std::string("\x1C\x02\x78\x00\x06", 5) + "Am See";
