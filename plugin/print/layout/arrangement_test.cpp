@@ -196,7 +196,7 @@ TEST(FileOrientations, ArePassedOnToPicturesThatWereLaidOutBefore) {
     followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, present});
     const LayoutElement &element = layout.page().elements[0], &anew = expected.page().elements[0];
     EXPECT_EQ(placeOfPixel(element), placeOfPixel(anew)) << former << " to " << present;
-    EXPECT_EQ(element.frame.width, 1.5 * element.frame.height);
+    EXPECT_NEAR(element.frame.width, 1.5 * element.frame.height, 0.01);
     EXPECT_EQ(pageElementOf(element)->angle, 0);
   }
 }
@@ -210,6 +210,8 @@ TEST(FileOrientations, LeaveTheSamePartInACroppedFrame) {
   EXPECT_EQ(element.angle, 90);
   EXPECT_THAT(element.frame, isRect(20, 20, 10, 10));
   EXPECT_THAT(element.pictureRect, isRect(20, 20, 60, 40));
+  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 5});
+  EXPECT_THAT(element.pictureRect, isRect(-30, 20, 60, 40));
 }
 
 TEST(FileOrientations, LeavePicturesTheirSizeWhereThereIsRoom) {
@@ -226,6 +228,31 @@ TEST(FileOrientations, LeavePicturesTheirSizeWhereThereIsRoom) {
   EXPECT_THAT(followed({5, 185, 150, 100}, {5, 5, 9, 9}), isRect(46.667, 185, 66.667, 100));
 }
 
+TEST(FileOrientations, TurnAPictureWithItsCropAndBack) {
+  const struct {
+    DoubleRect frame, picture, turnedFrame, turnedPicture;
+    bool isInCell = false;
+  } cases[] = {{{20, 20, 30, 10}, {10, 15, 60, 40}, {20, 20, 10, 30}, {-5, 10, 40, 60}},
+               {{5, 81.833, 200, 133.333},
+                {5, 81.833, 200, 133.333},
+                {9.333, 5, 191.333, 287},
+                {9.333, 5, 191.333, 287}},
+               {{20, 20, 60, 40}, {20, 20, 60, 40}, {23.333, 0, 53.333, 80}, {23.333, 0, 53.333, 80}, true}};
+  for (const auto& [frame, picture, turnedFrame, turnedPicture, isInCell] : cases) {
+    Layout layout = layoutWith({cellAt({20, 0, 60, 80}), pictureAt(frame)});
+    LayoutElement& element = layout.page().elements[1];
+    element.pictureRect = picture;
+    if (isInCell) linkPartners(layout.page(), 2, 1);
+    followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
+    EXPECT_THAT(element.frame, isRect(turnedFrame.x, turnedFrame.y, turnedFrame.width, turnedFrame.height));
+    EXPECT_THAT(element.pictureRect,
+                isRect(turnedPicture.x, turnedPicture.y, turnedPicture.width, turnedPicture.height));
+    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 1});
+    EXPECT_THAT(element.frame, isRect(frame.x, frame.y, frame.width, frame.height));
+    EXPECT_THAT(element.pictureRect, isRect(picture.x, picture.y, picture.width, picture.height));
+  }
+}
+
 TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright) {
   Layout layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
   layout.page().elements[0].fileOrientation = 1;
@@ -237,6 +264,12 @@ TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright
   EXPECT_EQ(layout.page().elements[0].angle, 0);
   EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
   EXPECT_THAT(layout.page().elements[0].pictureRect, isRect(10, -10, 40, 60));
+
+  // Here the file gets other pixels and keeps its tag.
+  layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
+  followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
+  EXPECT_EQ(layout.page().elements[0].angle, 0);
+  EXPECT_THAT(layout.page().elements[0].frame, isRect(10, -10, 40, 60));
 }
 
 }  // namespace

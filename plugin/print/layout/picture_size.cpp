@@ -64,54 +64,69 @@ int turnsOf(const LayoutElement& element) {
   return quarterTurnsOf(element.angle) + (element.flipV ? 2 : 0);
 }
 
-/// The frame stays where it is on the page, and goes on showing the same part of the picture.
-void turnWithinFrame(LayoutElement& element, int turns, bool hasSamePixels) {
+/// The picture and its frame turn as a whole, so the frame shows the same part.
+void turnRects(LayoutElement& element, int turns) {
   DoubleRect &frame = element.frame, &picture = element.pictureRect;
-  const DoublePoint center = centerOf(frame), way = centerOf(picture) - center;
-  const DoublePoint wayOfSamePixels{way.x / picture.width * picture.height,
-                                    way.y / picture.height * picture.width};
-  picture = rectAround(center + (hasSamePixels ? wayOfSamePixels : turnPoint(way, -90 * turns)),
-                       picture.height, picture.width);
+  const DoublePoint center = centerOf(frame), way = turnPoint(centerOf(picture) - center, 90 * turns);
+  picture = rectAround(center + way, picture.height, picture.width);
   frame = rectAround(center, frame.height, frame.width);
 }
 
 void followOrientation(LayoutElement& element, const LayoutPicture& file) {
-  const int noted = std::exchange(element.fileOrientation, file.fileOrientation);
-  if (noted == 0 || noted == file.fileOrientation) return;
+  const int present = file.fileOrientation, noted = std::exchange(element.fileOrientation, present);
+  const bool hasTurnedPixels =
+      !hasAspect(element.pictureRect, file.aspect()) && hasAspect(element.pictureRect, 1 / file.aspect());
+  if ((noted == 0 || noted == present) && !hasTurnedPixels) return;
   LayoutElement former, upright;
-  takeOrientation(former, orientationFromExifCode(noted));
-  takeOrientation(upright, orientationFromExifCode(file.fileOrientation));
+  takeOrientation(former, orientationFromExifCode(noted == 0 ? present : noted));
+  takeOrientation(upright, orientationFromExifCode(present));
 
   const bool isMirroredHere = isMirrored(element) != isMirrored(former);
   int turns = (turnsOf(upright) - turnsOf(former)) * (isMirroredHere ? -1 : 1);
   // What was turned here because the file lay on its side isn't turned twice.
   const int turnsToStand = turnsOf(upright) - turnsOf(element);
-  const bool hasSamePixels = hasAspect(element.pictureRect, file.aspect());
-  if (!isMirroredHere && turnsToStand % 2 == 0 && hasSamePixels) turns = turnsToStand;
+  if (!isMirroredHere && (turnsToStand % 2 != 0) == hasTurnedPixels) turns = turnsToStand;
 
-  if (isMirrored(upright) != isMirrored(former)) element.flipH = !element.flipH;
+  if (isMirrored(upright) != isMirrored(former)) {
+    element.flipH = !element.flipH;
+    element.pictureRect.x += 2 * (centerOf(element.frame) - centerOf(element.pictureRect)).x;
+  }
   element.angle = normalizedAngle(element.angle + 90 * turns);
   element.uprightTurns = (element.uprightTurns + turns) & 3;
-  if (turns % 2 != 0) turnWithinFrame(element, turns, hasSamePixels);
+  // Nobody tells which way pixels were turned. Most that lay on their side are turned clockwise, and back.
+  if (hasTurnedPixels) turnRects(element, turns % 2 != 0 ? -turns : file.aspect() < 1 ? 1 : -1);
 }
 
-/// A whole picture that was turned has been fitted into its former place. Where nothing else is in the way,
-/// it gets its size back, and its top left corner stays.
-void keepSizeOfTurned(const LayoutPage& page, LayoutElement& element, const DoubleRect& before,
-                      const DoubleRect& area) {
-  const DoubleRect now = getRotatedBounds(element);
-  if (now == before || element.partner != 0 || element.isCropped() ||
-      !hasAspect(now, before.height / before.width))
-    return;
-  const DoubleRect place{before.x, before.y, before.height, before.width};
+/// Millimetres that nobody sees.
+constexpr double unseen = 0.02;
+
+bool fillsPage(const DoubleRect& place, const DoubleRect& area) {
+  const DoublePoint way = centerOf(place) - centerOf(area);
+  return std::max(std::abs(way.x), std::abs(way.y)) < unseen &&
+         std::abs(std::min(area.width - place.width, area.height - place.height)) < unseen;
+}
+
+/// Where nothing else is in the way, a turned picture keeps its size and its top left corner. One that filled
+/// its page or its cell does so again.
+void placeTurned(const LayoutPage& page, LayoutElement& element, const DoubleRect& before,
+                 const DoubleRect& area) {
+  const DoubleRect now = standingFrame(element), turned{before.x, before.y, now.width, now.height};
+  if (std::abs(now.width - before.width) < unseen) return;
+  const LayoutElement* cell = page.findById(element.partner);
+  const auto fitInto = [&](const DoubleRect& place) {
+    scaleElement(element, std::min(place.width / now.width, place.height / now.height));
+    offsetBy(element, centerOf(place) - centerOf(element.frame));
+  };
   const auto isInTheWay = [&](const LayoutElement& other) {
     const DoubleRect taken = getRotatedBounds(other);
-    return other.id != element.id && !other.isPictureCell() && intersectRectDouble(taken, place).width > 0 &&
+    return other.id != element.id && !other.isPictureCell() && intersectRectDouble(taken, turned).width > 0 &&
            intersectRectDouble(taken, before).width == 0;
   };
-  if (!rectDoubleInside(place, area) || std::ranges::any_of(page.elements, isInTheWay)) return;
-  scaleElement(element, place.width / now.width);
-  offsetBy(element, centerOf(place) - centerOf(element.frame));
+  if (!cell && fillsPage(before, area)) return fitInto(area);
+  if (!cell && rectDoubleInside(turned, area) && std::ranges::none_of(page.elements, isInTheWay))
+    return fitInto(turned);
+  if (!element.isCropped()) return fitInto(cell ? standingFrame(*cell) : before);
+  setFrame(element, rectAround(centerOf(before), element.frame.height, element.frame.width));
 }
 
 }  // namespace
@@ -132,10 +147,10 @@ void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file) {
   for (LayoutPage& page : layout.pages) {
     for (LayoutElement& element : page.elements) {
       if (!element.isPicture() || element.path != file.path) continue;
-      const DoubleRect before = getRotatedBounds(element);
+      const DoubleRect before = standingFrame(element);
       followOrientation(element, file);
+      placeTurned(page, element, before, paper.pageRect);
       fitPictureToAspect(element, file.aspect());
-      keepSizeOfTurned(page, element, before, paper.pageRect);
     }
   }
 }
