@@ -54,8 +54,8 @@ struct PrintedRaster {
 
 /// A CUPS server of the test's own with the queue "photo", for this process and those that it starts. The
 /// queue offers A4 (with margins of 9, 18, 27 and 36 points from the left round to the bottom), A3,
-/// "4x6.Borderless", the media types "Plain" and "Glossy", 300 or 720 dpi, and colours or greys. One lives at
-/// a time.
+/// "4x6.Borderless", the media types "Plain" and "Glossy", 300 or 720 dpi, colours or greys, and sorted
+/// copies. One lives at a time.
 class TestPrintServer {
  public:
   TestPrintServer() {
@@ -239,6 +239,12 @@ class TestPrintServer {
 *ColorModel RGB/RGB: "<</cupsColorOrder 0/cupsColorSpace 1/cupsBitsPerColor 8>>setpagedevice"
 *ColorModel Gray/Grey: "<</cupsColorOrder 0/cupsColorSpace 18/cupsBitsPerColor 8>>setpagedevice"
 *CloseUI: *ColorModel
+*OpenUI *Collate/Collate: Boolean
+*OrderDependency: 10 AnySetup *Collate
+*DefaultCollate: False
+*Collate True/True: "<</Collate true>>setpagedevice"
+*Collate False/False: "<</Collate false>>setpagedevice"
+*CloseUI: *Collate
 )ppd";
 
   pid_t process_ = 0;

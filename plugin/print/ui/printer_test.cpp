@@ -92,6 +92,7 @@ TEST_F(PrinterTest, KeepsWhatWasSetUpAndPrintsTheChosenPagesWithIt) {
   EXPECT_THAT(server_.options(1), HasSubstr("MediaType=Glossy"));
   EXPECT_THAT(server_.options(1), HasSubstr("print-color-mode=monochrome"));
   EXPECT_THAT(server_.options(1), testing::Not(HasSubstr("ColorModel=RGB")));
+  EXPECT_THAT(server_.options(1), testing::ContainsRegex("[\" ]Collate "));
   const std::vector<PrintedRaster> pages = server_.printedPages();
   EXPECT_EQ(pages.at(0).width, 1200);
   EXPECT_EQ(pages.at(0).height, 1800);
