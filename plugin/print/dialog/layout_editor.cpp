@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "platform/outcome.h"
 #include "print/layout/arrangement.h"
 #include "print/layout/layout_document.h"
 
@@ -71,7 +72,9 @@ void LayoutEditor::setDocumentPath(const std::string& path) {
   savedPages_ = withoutSelection(layout_.pages);
 }
 
-bool LayoutEditor::hasUnsavedWork() const {
+bool LayoutEditor::hasUnsavedWork() {
+  if (!savedPages_)
+    (void)attempt([&] { savedPages_ = withoutSelection(loadLayoutDocument(layout_.documentPath).pages); });
   return layout_.holdsContent() && withoutSelection(layout_.pages) != savedPages_;
 }
 

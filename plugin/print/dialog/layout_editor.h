@@ -46,8 +46,8 @@ class LayoutEditor : public QObject {
 
   /// "Save" writes to this file from now on. Undoing the loading of a document brings its predecessor's back.
   void setDocumentPath(const std::string& path);
-  /// The pages aren't as they were when their document was saved or loaded. After a new start nobody knows.
-  bool hasUnsavedWork() const;
+  /// The pages aren't as they were when their document was saved or loaded.
+  bool hasUnsavedWork();
 
   void changeSettings(const std::function<void(PrintDialogSettings&)>& apply);
   /// What the printer makes of the paper that was chosen. Only another choice of the user's moves elements:
@@ -73,7 +73,7 @@ class LayoutEditor : public QObject {
   Paper paper_;
   LayoutUndo undo_;
   std::optional<Layout> runStart_;
-  std::vector<LayoutPage> savedPages_;
+  std::optional<std::vector<LayoutPage>> savedPages_;  ///< After a new start only the document has them.
   QTimer keeping_;
   PictureFollower follower_;
 };
