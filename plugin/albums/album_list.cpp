@@ -6,6 +6,7 @@
 #include "cameraraw/camera_raw_reader.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/files/write_error.h"
 #include "platform/string_table.h"
@@ -99,7 +100,8 @@ Outcome AlbumShelf::rename(const std::string& name, const std::string& newName) 
   if (copies_.isBusy()) return Outcome::failed(stringText(Text::importNotFinished));
   const FilingOrder order{albumsFolder_ + name, albumsFolder_ + newName, Transfer::move, IfTaken::fail,
                           Sidecars::none};
-  if (freeTargetFor(order).empty()) return Outcome::failed(stringText(Text::albumNameIsTaken));
+  if (isNameTaken(order.target) && !isSameEntry(order.source, order.target))
+    return Outcome::failed(stringText(Text::albumNameIsTaken));
   return fileAlbumFolder(name, [&] { return filePicture(order); });
 }
 

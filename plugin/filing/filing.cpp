@@ -30,34 +30,12 @@ constexpr std::size_t mostFilesTogether = 128;
 /// By folder, the system's code that tells whether new names have reached the disk, or 0.
 using FolderErrors = std::map<std::string, int>;
 
-std::vector<std::string> sidecarsGoingAlong(const FilingOrder& order, const LeavesToo& leavesToo = {}) {
+std::vector<std::string> sidecarsGoingAlong(const FilingOrder& order, const LeavesToo& leavesToo) {
   std::vector<std::string> sidecars = findSidecars(order.source, order.sidecars, leavesToo);
   std::erase_if(sidecars, [&](const std::string& sidecar) {
     return equalsIgnoringCase(sidecarPathFor(order.target, order.source, sidecar), order.target);
   });
   return sidecars;
-}
-
-/// A name that is free for the picture and for all that goes along.
-std::string freeTargetWith(std::span<const std::string> sidecars, const FilingOrder& order,
-                           const IsTaken& isTaken) {
-  const auto isInTheWay = [&](const std::string& source, const std::string& target) {
-    return isTaken(target) && std::ranges::count(order.replaced, target) == 0 &&
-           !(order.transfer == Transfer::move && isSameEntry(source, target));
-  };
-  const auto isAnyTaken = [&](const std::string& target) {
-    return isInTheWay(order.source, target) || std::ranges::any_of(sidecars, [&](const std::string& sidecar) {
-             return isInTheWay(sidecar, sidecarPathFor(target, order.source, sidecar));
-           });
-  };
-  if (!isAnyTaken(order.target)) return order.target;
-  if (order.ifTaken == IfTaken::fail) return {};
-  if (order.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order.target, isAnyTaken);
-  const std::string folder = splitPath(order.target).folder, name = getFileNamePart(order.target);
-  for (int number = 0;; ++number) {
-    std::string numbered = folder + std::to_string(number) + "_" + name;
-    if (!isAnyTaken(numbered)) return numbered;
-  }
 }
 
 /// What the orders of a run have in common.
@@ -66,6 +44,7 @@ class Surroundings {
   Surroundings(std::span<const FilingOrder> orders, const Progress& progress) {
     for (const FilingOrder& order : orders) {
       sources_.insert(order.source);
+      targets_.insert(order.target);
       if (disks_.add(splitPath(order.target).folder) && order.sweepsFolder)
         sweepUnfinishedFilesBeside(order.target);
     }
@@ -83,6 +62,7 @@ class Surroundings {
     return sidecars;
   }
 
+  bool isTargetOfOne(const std::string& path) const { return targets_.contains(path); }
   void requireDisk(const std::string& target) const { disks_.require(splitPath(target).folder); }
 
  private:
@@ -96,7 +76,7 @@ class Surroundings {
     if (!sidecars.empty()) sidecars_.emplace(&order, std::move(sidecars));
   }
 
-  std::unordered_set<std::string_view> sources_;
+  std::unordered_set<std::string_view> sources_, targets_;
   std::unordered_set<std::string> claimed_;
   std::map<const FilingOrder*, std::vector<std::string>> sidecars_;
   KnownDisks disks_;
@@ -222,11 +202,32 @@ class PictureInTransit {
            isSameEntry(order_.source, order_.target);
   }
 
+  bool isInTheWay(const std::string& source, const std::string& target) const {
+    return isNameTaken(target) && !mayReplace(target) && !(isMove() && isSameEntry(source, target));
+  }
+
+  bool isAnyInTheWay(const std::string& target) const {
+    return isInTheWay(order_.source, target) ||
+           std::ranges::any_of(sidecarPaths_, [&](const std::string& sidecar) {
+             return isInTheWay(sidecar, sidecarPathFor(target, order_.source, sidecar));
+           });
+  }
+
+  /// A name that is free for the picture and for all that goes along. Numbers pass over the names that the
+  /// other pictures of the run are to have, or each page of a row would get the number of the next.
   std::string freeTarget() const {
     around_.requireDisk(order_.target);
-    std::string target = freeTargetWith(sidecarPaths_, order_, isNameTaken);
-    if (target.empty()) throw WorkFailed(nameIsTaken);
-    return target;
+    if (!isAnyInTheWay(order_.target)) return order_.target;
+    if (order_.ifTaken == IfTaken::fail) throw WorkFailed(nameIsTaken);
+    const auto isTaken = [this](const std::string& target) {
+      return around_.isTargetOfOne(target) || isAnyInTheWay(target);
+    };
+    if (order_.ifTaken == IfTaken::numberBehind) return makeUniqueFileName(order_.target, isTaken);
+    const std::string folder = splitPath(order_.target).folder, name = getFileNamePart(order_.target);
+    for (int number = 0;; ++number) {
+      std::string numbered = folder + std::to_string(number) + "_" + name;
+      if (!isTaken(numbered)) return numbered;
+    }
   }
 
   /// Another program may take a name between the look and the rename; then the next one is tried. The answer
@@ -331,8 +332,4 @@ FiledPicture filePicture(const FilingOrder& order, Progress& progress) {
 FiledPicture filePicture(const FilingOrder& order) {
   Progress unwatched;
   return filePicture(order, unwatched);
-}
-
-std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken) {
-  return freeTargetWith(sidecarsGoingAlong(order), order, isTaken ? isTaken : isNameTaken);
 }

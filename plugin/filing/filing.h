@@ -81,11 +81,6 @@ using OnFiled = std::function<void(std::size_t index, const FiledPicture& filed)
 std::vector<FiledPicture> filePictures(std::span<const FilingOrder> orders, Progress& progress,
                                        const OnFiled& onFiled = {});
 
-/// The target that `filePicture` would choose at this moment; it is empty when the order would fail.
-/// `isTaken` stands in for the disk, so that a run can be planned.
-using IsTaken = std::function<bool(const std::string& path)>;
-std::string freeTargetFor(const FilingOrder& order, const IsTaken& isTaken = {});
-
 /// Moves a picture with its sidecars, or a folder, to the desktop's trash. When that fails, it stays.
 FiledPicture trashPicture(const std::string& path);
 

@@ -133,6 +133,19 @@ TEST_P(Filing, GivesPictureAndSidecarOneFreeName) {
   }
 }
 
+TEST_P(Filing, LeavesEachPageOfARowItsNumberWhenTheFirstIsTaken) {
+  ASSERT_TRUE(writeTextFile(to("page_1.tif"), "other"));
+  std::vector<FilingOrder> orders;
+  for (const std::string number : {"1", "2", "3"}) {
+    const std::string name = "page_" + number + ".tif";
+    orders.push_back({put("from/" + name, number), to(name), GetParam().transfer, IfTaken::numberBehind});
+  }
+  Progress progress;
+  EXPECT_TRUE(failuresOf(filePictures(orders, progress)).empty());
+  EXPECT_EQ(filesIn(to("")),
+            (Files{{"page_1.tif", "other"}, {"page_2.tif", "2"}, {"page_3.tif", "3"}, {"page_4.tif", "1"}}));
+}
+
 TEST_P(Filing, ReplacesOnlyWhenAsked) {
   ASSERT_TRUE(writeTextFile(to("b.CRW"), "old"));
   EXPECT_TRUE(filePicture(order()).outcome.hasFailed());
