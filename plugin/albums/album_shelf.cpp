@@ -296,8 +296,8 @@ Outcome AlbumShelf::undo() {
   tellChanges();
   if (noteStep(std::move(before)) || !wasTakenOut) return {};
   return Outcome::failed(
-      "Gelöschte Dateien liegen im Papierkorb des Desktops. Holen Sie sie dort zurück; danach gibt Strg+Z "
-      "ihnen im Album Platz, Beschriftung und Markierung wieder.");
+      "Gelöschte Dateien liegen im Papierkorb des Desktops, verschobene in ihrem neuen Ordner. Holen Sie sie "
+      "dort zurück; danach gibt Strg+Z ihnen im Album Platz, Beschriftung und Markierung wieder.");
 }
 
 void AlbumShelf::saveSoon() {
@@ -601,8 +601,9 @@ void AlbumShelf::fileIntoFolder(const std::vector<std::string>& paths, const std
 
 void AlbumShelf::follow(std::span<const FiledPicture> changes) {
   using enum FiledPicture::Change;
-  const bool isTrashing = std::ranges::count(changes, trashed, &FiledPicture::change) > 0;
-  Album before = isTrashing ? current() : Album();
+  const bool mayLeave =
+      std::ranges::any_of(changes, [](const auto& filed) { return filed.change != copied; });
+  Album before = mayLeave ? current() : Album();
   std::map<AlbumFile*, AlbumChange> albums;
   // The others find all changes in their folders at their first use, but not what comes from another album.
   const auto changeAround = [&](const std::string& path, bool isMoved) -> AlbumChange* {
@@ -636,7 +637,7 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     change.end(sheet);
     noteChange(*file);
   }
-  if (isTrashing) noteStep(std::move(before));
+  if (current().entries.size() < before.entries.size()) noteStep(std::move(before));
   for (const FiledPicture& filed : changes) {
     const std::string name = filed.change == copied ? "" : nameOfFolder(filed.source);
     if (!name.empty()) followAlbumFolder(name, nameOfFolder(filed.target));

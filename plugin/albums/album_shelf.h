@@ -94,7 +94,7 @@ class AlbumShelf {
   /// The change is stored soon. The listener isn't told.
   void edit(const std::function<void(Album&)>& change);
   /// The same for what the user does: it becomes the one step of Undo, as added pictures, typed captions and
-  /// trashed pictures do by themselves.
+  /// pictures that leave do by themselves.
   void editAsStep(const std::function<void(Album&)>& change);
   /// Stores every change now.
   void save();

@@ -109,15 +109,25 @@ TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   EXPECT_TRUE(lookOf("edited.jpg"));
 }
 
-TEST_F(AlbumUndo, GivesAPictureFromTheTrashItsPlaceAndCaptionAgain) {
+TEST_F(AlbumUndo, GivesAPictureThatHadLeftItsPlaceAndCaptionAgain) {
   arrange();
   const auto before = lookOf("b.jpg");
-  followPicture(trashPicture(inAlbum("b.jpg")));
-  EXPECT_THAT(shelf_->undo().reason, testing::HasSubstr("Papierkorb"));
-  EXPECT_FALSE(lookOf("b.jpg"));
-  std::filesystem::rename(at("data/Trash/files/b.jpg"), inAlbum("b.jpg"));
-  EXPECT_TRUE(shelf_->undo().isDone());
-  EXPECT_EQ(lookOf("b.jpg"), before);
+  const std::string elsewhere = at("elsewhere.jpg");
+  const std::pair<std::string, std::function<FiledPicture()>> ways[] = {
+      {at("data/Trash/files/b.jpg"), [&] { return trashPicture(inAlbum("b.jpg")); }},
+      {elsewhere, [&] {
+         return filePicture({inAlbum("b.jpg"), elsewhere, Transfer::move});
+       }}};
+  for (const auto& [place, leave] : ways) {
+    SCOPED_TRACE(place);
+    shelf_->editAsStep([](Album& album) { album.entries[0].isMarked ^= true; });
+    followPicture(leave());
+    EXPECT_THAT(shelf_->undo().reason, testing::HasSubstr("Papierkorb"));
+    EXPECT_FALSE(lookOf("b.jpg"));
+    std::filesystem::rename(place, inAlbum("b.jpg"));
+    EXPECT_TRUE(shelf_->undo().isDone());
+    EXPECT_EQ(lookOf("b.jpg"), before);
+  }
 }
 
 TEST_F(AlbumUndo, LeavesACaptionThatHasGoneIntoTheFile) {
