@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <map>
 #include <tuple>
 #include <unordered_map>
 
@@ -20,7 +19,6 @@ class SamePicture {
       byId_[entry.id] = place;
       if (entry.isWaiting) continue;
       byName_[getFileNamePart(entry.path)] = place;
-      if (entry.mark.hasPrint()) byPrint_[entry.mark.print] = place;
     }
   }
 
@@ -33,10 +31,10 @@ class SamePicture {
   std::size_t placeOf(const AlbumEntry& entry) const {
     if (const auto same = byId_.find(entry.id); same != byId_.end()) return same->second;
     if (entry.isWaiting) return nowhere;
+    // An album may hold copies of one picture, so its print alone doesn't tell.
     const auto named = byName_.find(getFileNamePart(entry.path));
-    if (named != byName_.end() && !isOtherPicture(entry, album_.entries[named->second])) return named->second;
-    const auto same = entry.mark.hasPrint() ? byPrint_.find(entry.mark.print) : byPrint_.end();
-    return same == byPrint_.end() ? nowhere : same->second;
+    const bool isIts = named != byName_.end() && !isOtherPicture(entry, album_.entries[named->second]);
+    return isIts ? named->second : nowhere;
   }
 
  private:
@@ -49,7 +47,6 @@ class SamePicture {
   const Album& album_;
   std::unordered_map<AlbumEntryId, std::size_t> byId_;
   std::unordered_map<std::string, std::size_t> byName_;
-  std::map<PicturePrint, std::size_t> byPrint_;
 };
 
 std::string ownCaptionOf(const AlbumEntry& entry) {

@@ -20,15 +20,17 @@ class AlbumUndo : public AlbumsTest {
     if (entry == entries().end()) return {};
     return Look{entry->place, entry->caption, entry->isMarked, entry->orientation.has_value()};
   }
-  void waitForCaptions() {
-    EXPECT_TRUE(
-        waitFor([&] { return std::ranges::count(entries(), true, &AlbumEntry::awaitsCaption) == 0; }));
+  void waitUntilRead() {
+    EXPECT_TRUE(waitFor([&] {
+      return std::ranges::none_of(
+          entries(), [](const AlbumEntry& entry) { return entry.awaitsCaption || !entry.mark.hasPrint(); });
+    }));
   }
   /// Lays out two pictures by hand.
   void arrange() {
     for (const char* name : {"a.jpg", "b.jpg"}) putPicture(albumPath(name), "Datei");
     shelf_->open("Reise");
-    waitForCaptions();
+    waitUntilRead();
     EXPECT_TRUE(shelf_->typeCaption(inAlbum("b.jpg"), "Riff").isDone());
     shelf_->edit([](Album& album) {
       album.entries[0].place = {500, 300};
@@ -55,7 +57,7 @@ TEST_F(AlbumUndo, TakesBackTheLastStepAndThenThatAndSparesWhatOthersDid) {
     const auto both = [&] { return std::pair(lookOf("a.jpg"), lookOf("b.jpg")); };
     const auto before = both();
     act();
-    waitForCaptions();
+    waitUntilRead();
     const auto after = both();
     EXPECT_NE(before, after);
 
@@ -65,7 +67,7 @@ TEST_F(AlbumUndo, TakesBackTheLastStepAndThenThatAndSparesWhatOthersDid) {
     shelf_->edit(&Album::clearSelection);
     for (const auto& expected : {before, after, before}) {
       EXPECT_TRUE(shelf_->undo().isDone());
-      waitForCaptions();
+      waitUntilRead();
       EXPECT_EQ(both(), expected);
       EXPECT_TRUE(lookOf(result));
     }
@@ -78,7 +80,7 @@ TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   shelf_->copies().finishPreparing();
   EXPECT_TRUE(shelf_->undo().hasFailed());
   shelf_->copies().finish();
-  waitForCaptions();
+  waitUntilRead();
   shelf_->edit([&](Album& album) { album.findPath(inAlbum("new.jpg"))->caption = "Neu"; });
   const auto added = lookOf("new.jpg");
   EXPECT_EQ(added->place, (Point{700, 20}));
