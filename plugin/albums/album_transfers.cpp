@@ -93,14 +93,6 @@ CopyRun captioningRun(CopyRun run, CaptioningWork work, std::function<void()> on
   return run;
 }
 
-std::string describeMissing(std::span<const FiledPicture> results) {
-  const auto missing = std::ranges::count_if(results, &Outcome::isCancelled, &FiledPicture::outcome);
-  if (missing == 0) return {};
-  return "Der Import wurde abgebrochen. Von " + std::to_string(results.size()) + " Dateien " +
-         (missing == 1 ? "fehlt eine" : "fehlen " + std::to_string(missing)) +
-         "; das Medium ist unverändert.";
-}
-
 /// People erase the card after an import, so they must hear of films, of camera files of unknown kinds, and
 /// of what they have spoken. What cameras write for themselves is small, and lies in folders without
 /// pictures.
@@ -257,7 +249,7 @@ CopyRun cardImportRun(CardImport order, std::function<void()> onSomeTakeNoData) 
     if (job.paths.empty()) throw WorkFailed(stringText(Text::noMediumFound));
     MoveRenameResult result = moveAndRename(job, progress, report);
     captions = std::move(result.captions);
-    return progress.cancelled() ? describeMissing(result.filed) : describeWhatStays(order.source);
+    return progress.cancelled() ? std::string() : describeWhatStays(order.source);
   };
   return captioningRun({.title = "Dateien importieren...", .whatFailed = "importiert werden"}, work,
                        std::move(onSomeTakeNoData));

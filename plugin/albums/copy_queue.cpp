@@ -1,5 +1,6 @@
 #include "albums/copy_queue.h"
 
+#include <algorithm>
 #include <mutex>
 #include <utility>
 
@@ -31,6 +32,7 @@ void CopyQueue::start(CopyRun run) {
   };
   const auto end = [this, running](const Outcome& outcome, const std::string& remark) {
     deliver(*running);
+    isCutShort_ |= outcome.isCancelled();
     if (running->run.onEnd) running->run.onEnd();
     for (const std::string& text :
          {describeFailures(running->failures, running->run.whatFailed), outcome.reason, remark})
@@ -50,7 +52,9 @@ void CopyQueue::prepare(std::function<bool(Progress& progress)> look, std::funct
   looks_.start(std::move(look),
                [this, then = std::move(then), cancels = cancels_](const Outcome& outcome, bool answer) {
                  // It may have ended just before the cancel.
-                 if (outcome.isDone() && cancels == cancels_) then(answer);
+                 const bool isCancelled = outcome.isCancelled() || cancels != cancels_;
+                 isCutShort_ |= isCancelled;
+                 if (outcome.isDone() && !isCancelled) then(answer);
                  tellIfIdle();
                });
 }
@@ -68,7 +72,10 @@ void CopyQueue::finish() {
 
 void CopyQueue::tellIfIdle() {
   if (isBusy()) return;
-  const std::string message = std::exchange(message_, {});
+  // Escape is pressed for many reasons, and people erase a card when they believe that all was copied.
+  const std::string cut =
+      std::exchange(isCutShort_, false) ? "Abgebrochen, bevor alle Dateien angekommen sind." : "";
+  const std::string message = joinedMessages(cut, std::exchange(message_, {}));
   if (listener.onIdle) listener.onIdle(message);
 }
 
@@ -78,6 +85,7 @@ void CopyQueue::deliver(Running& running) {
   const std::vector<FiledPicture> results = std::exchange(running.results, {});
   lock.unlock();
   for (FileFailure& failure : failuresOf(results)) running.failures.push_back(std::move(failure));
+  isCutShort_ |= std::ranges::any_of(results, &Outcome::isCancelled, &FiledPicture::outcome);
   for (std::size_t i = 0; i < results.size() && running.run.onFiled; ++i)
     running.run.onFiled(indices[i], results[i]);
   followPictures(results);

@@ -33,7 +33,7 @@ class CopyQueue {
   struct Listener {
     /// The fraction goes from 0 to 1 in each run.
     std::function<void(const std::string& title, float fraction)> onProgress;
-    /// All runs have ended. The message tells what failed, and is empty when nothing did.
+    /// All runs have ended. The message tells what failed or was cancelled, and is empty when nothing was.
     std::function<void(const std::string& message)> onIdle;
   };
   Listener listener;
@@ -58,6 +58,7 @@ class CopyQueue {
 
   QObject receiver_;
   std::string message_;
+  bool isCutShort_ = false;  ///< The user has cancelled, and files are missing for that.
   int cancels_ = 0;
   TaskGroup tasks_, looks_;
 };

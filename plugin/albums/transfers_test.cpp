@@ -141,6 +141,7 @@ TEST_F(Transfers, ThatWaitGoOnAtTheNextStartUnlessTheyWereCancelled) {
     startAgain();
     shelf_->copies().finish();
     EXPECT_EQ(shelf_->current().shownCount(), cancels ? 0 : 1);
+    EXPECT_EQ(std::exchange(told_, {}), cancels ? "Abgebrochen, bevor alle Dateien angekommen sind." : "");
   }
 }
 
@@ -270,7 +271,6 @@ TEST_F(Transfers, FromACardFindItsFoldersAndSayWhatIsMissing) {
   const CopyRun import = cardImportRun({offered.back(), inAlbum("")});
   Progress cancelled;
   cancelled.cancel();
-  EXPECT_THAT(import.work(cancelled, {}), testing::HasSubstr("fehlen 2"));
   put("two/DCIM/101/a.wav", "a spoken note");
   shelf_->copies().start(import);
   shelf_->copies().finish();
