@@ -120,14 +120,15 @@ std::vector<PlannedName> RenamePlanner::plan(const MoveRenameJob& job) {
 
 namespace {
 
-bool isHiddenPath(const std::filesystem::path& path) {
-  return path.filename().native().starts_with('.');
+/// An album keeps places and captions in a file among its pictures, and would lose them with its name.
+bool isPassedOver(const std::filesystem::path& path) {
+  return path.filename().native().starts_with('.') || path.filename() == "info.alb";
 }
 
 void listFilesBelow(const std::string& folder, std::vector<std::string>& files) {
   std::vector<std::filesystem::directory_entry> entries;
   walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
-    if (!isHiddenPath(entry.path())) entries.push_back(entry);
+    if (!isPassedOver(entry.path())) entries.push_back(entry);
     return true;
   });
   std::sort(entries.begin(), entries.end());
@@ -167,7 +168,7 @@ MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, con
 std::vector<std::string> listDroppedFiles(const std::vector<std::string>& paths) {
   std::vector<std::string> files;
   for (const std::string& path : paths) {
-    if (isHiddenPath(path)) continue;
+    if (isPassedOver(path)) continue;
     if (isDirectory(path)) {
       listFilesBelow(path, files);
     } else {

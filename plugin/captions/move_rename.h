@@ -53,6 +53,6 @@ struct MoveRenameResult {
 /// Runs on any thread. `onFiled` hears of each picture when it has its name and its caption.
 MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, const OnFiled& onFiled = {});
 
-/// The files that dropping these paths stands for: folders give all that is in and below them. Hidden files
-/// and links to folders are passed over.
+/// The files that dropping these paths stands for: folders give all that is in and below them. Hidden files,
+/// links to folders and what an album keeps about its pictures are passed over.
 std::vector<std::string> listDroppedFiles(const std::vector<std::string>& paths);

@@ -105,8 +105,8 @@ TEST_F(MoveRename, GivesACopyTheCaptionThatStandsBelowItsPictureInTheAlbum) {
   EXPECT_EQ(captionIn(at("album/a.jpg")), "alt");
 }
 
-TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesAndLinkedFolders) {
-  for (const char* name : {"d/a", "d/.b", "d/e/c", "d/.f/g"}) put(name);
+TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesLinkedFoldersAndWhatAlbumsKeep) {
+  for (const char* name : {"d/a", "d/.b", "d/info.alb", "d/e/c", "d/.f/g"}) put(name);
   std::filesystem::create_directory_symlink(at("d"), at("d/loop"));
   EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
 }
