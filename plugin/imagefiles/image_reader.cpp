@@ -13,8 +13,8 @@
 #include "imagefiles/tags/source_tags.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/tags/tiff_metadata.h"
+#include "imaging/image.h"
 #include "imaging/parallel_rows.h"
-#include "imaging/sample_kernels.h"
 
 namespace {
 
@@ -27,8 +27,6 @@ Output convertSample(Stored sample) {
   if constexpr (sizeof(Output) < sizeof(Stored)) return Output(sample >> 8);
   return Output(sample);
 }
-
-constexpr auto meanOf = [](int red, int green, int blue) { return (red + green + blue + 1) / 3; };
 
 /// The largest part of the bounds with the shape of a picture, in their middle.
 Rect fitSizeInRect(int width, int height, const Rect& bounds) {
@@ -64,8 +62,7 @@ std::string describeProfile(std::span<const std::byte> bytes) {
 
 }  // namespace
 
-std::unique_ptr<InputTransform> ReaderColors::buildInputTransform(const std::string&,
-                                                                  std::span<const std::byte>) const {
+std::unique_ptr<InputTransform> ReaderColors::buildInputTransform(bool, std::span<const std::byte>) const {
   return nullptr;
 }
 
@@ -73,20 +70,13 @@ std::vector<std::byte> ReaderColors::defaultProfile(int) const {
   return {};
 }
 
-std::vector<std::uint16_t> ReaderColors::gammaCurve(double gamma, int) const {
+std::vector<std::uint16_t> ReaderColors::gammaCurve(double gamma) const {
   if (std::abs(gamma - 1) < 1e-6) return {};
   std::vector<std::uint16_t> curve(65536);
   for (std::size_t i = 0; i < curve.size(); ++i) {
     curve[i] = std::uint16_t(std::lround(65535 * std::pow(double(i) / 65535, 1 / gamma)));
   }
   return curve;
-}
-
-void ReaderColors::convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const {
-  extractChannelMask<std::uint8_t>(rgb, grey, 0, meanOf);
-}
-void ReaderColors::convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const {
-  extractChannelMask<std::uint16_t>(rgb, grey, 0, meanOf);
 }
 
 CblImageReader::CblImageReader(std::shared_ptr<CblFileStream> stream, ImageReaderSettings settings)
@@ -116,8 +106,9 @@ bool CblImageReader::setDecodeRegion(Rect&, int, int) {
 ReaderResult CblImageReader::beginReading() {
   if (info_.width == 0) return ReaderResult::failed;
   return resultOf([&] {
-    if (isSixteenBitSource()) buildGammaCurves();
-    inputTransform_ = settings_.colors->buildInputTransform(path(), getProfileData());
+    const double gamma = info_.gamma > 0 ? info_.gamma : settings_.imageGamma;
+    if (isSixteenBitSource()) gammaCurve_ = settings_.colors->gammaCurve(settings_.activeGamma / gamma);
+    inputTransform_ = settings_.colors->buildInputTransform(info_.samplesPerPixel < 3, getProfileData());
     startDecoding();
   });
 }
@@ -126,13 +117,6 @@ void CblImageReader::endReading() {
   stopDecoding();
   inputTransform_.reset();
   band_ = {};
-}
-
-void CblImageReader::buildGammaCurves() {
-  const double imageGamma = info_.gamma > 0 ? info_.gamma : settings_.imageGamma;
-  for (std::size_t channel = 0; channel < channelCurves_.size(); ++channel) {
-    channelCurves_[channel] = settings_.colors->gammaCurve(settings_.activeGamma / imageGamma, int(channel));
-  }
 }
 
 ReaderResult CblImageReader::readRows(int firstRow, int firstColumn, ImageView<std::uint8_t> lines,
@@ -164,7 +148,7 @@ ReaderResult CblImageReader::readRowsAs(int firstRow, int firstColumn, ImageView
 template <class Stored, class Output>
 void CblImageReader::convertRows(int firstRow, int firstColumn, ImageView<Output> lines, int channel) {
   const bool asStored = std::is_same_v<Stored, Output> && lines.width == info_.width &&
-                        lines.channels == info_.samplesPerPixel && !settings_.greyOutput && !inputTransform_;
+                        lines.channels == info_.samplesPerPixel && !inputTransform_;
   const std::size_t rowSamples = std::size_t(info_.width) * std::size_t(info_.samplesPerPixel);
   const int bandRows = int(std::clamp(bandSamples / rowSamples, std::size_t(1), std::size_t(lines.rows)));
   if (!asStored) band_.resize(std::max(band_.size(), std::size_t(bandRows) * rowSamples));
@@ -188,22 +172,23 @@ void CblImageReader::convertRows(int firstRow, int firstColumn, ImageView<Output
 template <class Stored, class Output>
 void CblImageReader::convertRow(ImageView<Stored> stored, int firstColumn, ImageView<Output> line,
                                 int channel) const {
+  Image<Stored> spread;
+  if (inputTransform_ && stored.channels == 1) {
+    spread = Image<Stored>(1, stored.width, 3);
+    for (int i = 0; i < 3; ++i) std::ranges::copy(stored.row(0), spread.view().plane(0, i).begin());
+    stored = spread.view();
+  }
   const bool color = stored.channels >= 3;
   const ImageView<Stored> rgb(stored.data, 1, stored.width, std::min(stored.channels, 3));
   if constexpr (sizeof(Stored) > sizeof(Output)) {
-    for (int i = 0; i < rgb.channels; ++i) {
-      const auto& curve = channelCurves_[std::size_t(i)];
-      if (curve.empty()) continue;
-      for (Stored& sample : rgb.plane(0, i)) sample = curve[sample];
-    }
+    if (!gammaCurve_.empty())
+      for (Stored& sample : rgb.row(0)) sample = gammaCurve_[sample];
   }
-  if (inputTransform_ && color) inputTransform_->convert(rgb);
-  const bool grey = settings_.greyOutput && color;
-  if (grey) settings_.colors->convertToGrey(rgb, ImageView<Stored>(stored.data, 1, stored.width, 1));
+  if (inputTransform_) inputTransform_->convert(rgb);
 
   for (int i = 0; i < line.channels; ++i) {
     const int delivered = channel + i;
-    const auto source = stored.plane(0, color && !grey ? delivered : 0).subspan(std::size_t(firstColumn));
+    const auto source = stored.plane(0, color ? delivered : 0).subspan(std::size_t(firstColumn));
     const auto out = line.plane(0, i);
     for (std::size_t x = 0; x < out.size(); ++x) out[x] = convertSample<Output>(source[x]);
   }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -89,16 +88,13 @@ class ReaderColors {
   virtual ~ReaderColors() = default;
 
   /// It serves a file with this embedded profile, which may be empty, and is null when its rows stay
-  /// unchanged.
-  virtual std::unique_ptr<InputTransform> buildInputTransform(const std::string& path,
+  /// unchanged. The rows of a grey picture have the same three times.
+  virtual std::unique_ptr<InputTransform> buildInputTransform(bool isGrey,
                                                               std::span<const std::byte> profile) const;
   /// The profile that stands for an EXIF colour space: 1 sRGB, 2 Adobe RGB.
   virtual std::vector<std::byte> defaultProfile(int exifColorSpace) const;
-  /// 65,536 values that change samples of 16 bits by a gamma; nothing for no change. Channels count from 0.
-  virtual std::vector<std::uint16_t> gammaCurve(double gamma, int channel) const;
-  /// Grey values of line-planar red, green, blue rows; `grey` may lie over their first channel.
-  virtual void convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const;
-  virtual void convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const;
+  /// 65,536 values that change samples of 16 bits by a gamma; nothing for no change.
+  virtual std::vector<std::uint16_t> gammaCurve(double gamma) const;
 };
 
 /// What a reader is told when it is made. It keeps a copy, so readers on different threads share nothing.
@@ -111,13 +107,9 @@ struct ImageReaderSettings {
   bool preferReducedImage = false;
   /// TIFF: take files of cyan, magenta, yellow and black too. `colors` must leave these as they are.
   bool allowCmyk = false;
-  /// One channel asked of a colour image is its grey value instead of its red channel.
-  bool greyOutput = false;
   double activeGamma = 2.2;
   /// Gamma of 16-bit images that carry none.
   double imageGamma = 2.2;
-  /// PSD: pixels per inch of files that don't say.
-  int defaultResolution = 72;
   std::shared_ptr<const ReaderColors> colors = std::make_shared<ReaderColors>();
 };
 
@@ -227,7 +219,6 @@ class CblImageReader {
   void convertRow(ImageView<Stored> stored, int firstColumn, ImageView<Output> line, int channel) const;
   template <class Question>
   void askMetadata(const Question& question);
-  void buildGammaCurves();
   bool drawPhotoshopThumbnail(Bitmap& target);
 
   std::shared_ptr<CblFileStream> stream_;
@@ -237,6 +228,6 @@ class CblImageReader {
   std::vector<std::uint16_t> transferFunction_;
   std::optional<CblTagDirectory> tags_;
   std::unique_ptr<InputTransform> inputTransform_;
-  std::array<std::vector<std::uint16_t>, 4> channelCurves_;  ///< to the active gamma; empty = no change
-  std::vector<std::uint16_t> band_;                          ///< rows as they are stored
+  std::vector<std::uint16_t> gammaCurve_;  ///< to the active gamma; empty = no change
+  std::vector<std::uint16_t> band_;        ///< rows as they are stored
 };

@@ -45,12 +45,6 @@ std::vector<Sample> readRow(CblImageReader& reader, int firstColumn, int width, 
   return row;
 }
 
-template <class Sample>
-std::vector<Sample> read(std::vector<Sample> samples, const ImageReaderSettings& settings, int channels = 3) {
-  OneRowReader<Sample> reader(std::move(samples), settings);
-  return readRow<Sample>(reader, 0, 3, channels);
-}
-
 TEST(ImageReader, DeliversTheRowsThatAreAskedFor) {
   OneRowReader<std::uint8_t> color({1, 2, 3, 11, 12, 13, 21, 22, 23}, {});
   EXPECT_THAT(readRow<std::uint8_t>(color, 0, 3, 3), ElementsAre(1, 2, 3, 11, 12, 13, 21, 22, 23));
@@ -69,11 +63,6 @@ TEST(ImageReader, DeliversTheRowsThatAreAskedFor) {
   EXPECT_EQ(result(0, 0, 2, 3, 0), ReaderResult::badData);
   EXPECT_EQ(result(0, 1, 1, 3, 0), ReaderResult::badData);
   EXPECT_EQ(result(0, 0, 1, 3, 3), ReaderResult::badData);
-}
-
-TEST(ImageReader, MakesGreyOfColorsWhenAsked) {
-  EXPECT_THAT(read<std::uint8_t>({10, 0, 255, 20, 0, 255, 31, 1, 255}, {.greyOutput = true}, 1),
-              ElementsAre(20, 0, 255));
 }
 
 TEST(ImageReader, TakesSixteenBitsToTheActiveGammaForEightBitOutput) {

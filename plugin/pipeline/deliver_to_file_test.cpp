@@ -7,6 +7,7 @@
 #include <fstream>
 #include <thread>
 
+#include "colormanagement/lcms_handles.h"
 #include "imagefiles/tags/iptc_block.h"
 #include "imagefiles/tags/tag_numbers.h"
 #include "imagefiles/test_pictures.h"
@@ -16,6 +17,7 @@
 #include "pipeline/source/reader_colors.h"
 #include "pipeline/source/source_paths.h"
 #include "pipeline/test_orders.h"
+#include "platform/files/files.h"
 
 namespace {
 
@@ -336,15 +338,22 @@ TEST_F(SourceFile, GivesTheSameAreaInEveryFormatAndFromSmallRenditions) {
 }
 
 TEST_F(SourceFile, IsReadInTheWorkingSpaceForThumbnails) {
-  RunOrder order = orderFor(paint<std::uint8_t>(4, 4, 3, [](int, int, int i) { return 160 - 40 * i; }));
-  order.settings.colors.inputMatching = InputMatching::profile;
-  order.settings.colors.inputProfile = standardProfilePath(StandardProfile::adobeRgb);
-  order.image.profile = defaultAssignedProfile(order.image, order.settings.colors);
-  const auto reader =
-      openReader(order.image.path, workingSpaceReaderSettings(order.settings.colors, order.settings.gammas));
-  const int red = readPicture(*reader).samples[0];
-  EXPECT_GT(red, 165);
-  EXPECT_NEAR(red, sampleAt(run<std::uint8_t>(order), 0, 0), 1);
+  const LcmsCurve gamma(cmsBuildGamma(nullptr, 1.2));
+  const LcmsProfile grey(cmsCreateGrayProfile(cmsD50_xyY(), gamma.get()));
+  ASSERT_TRUE(writeFile(at("grey.icc"), bytesOfProfile(grey.get())));
+  for (const auto& [channels, profile] :
+       {std::pair(3, standardProfilePath(StandardProfile::adobeRgb)), std::pair(1, at("grey.icc"))}) {
+    RunOrder order =
+        orderFor(paint<std::uint8_t>(4, 4, channels, [](int, int, int i) { return 160 - 40 * i; }));
+    order.settings.colors.inputMatching = InputMatching::profile;
+    order.settings.colors.inputProfile = profile;
+    order.image.profile = defaultAssignedProfile(order.image, order.settings.colors);
+    const auto reader = openReader(order.image.path,
+                                   workingSpaceReaderSettings(order.settings.colors, order.settings.gammas));
+    const int red = readPicture(*reader).samples[0];
+    EXPECT_GT(red, 165) << profile;
+    EXPECT_NEAR(red, sampleAt(run<std::uint8_t>(order), 0, 0), 1) << profile;
+  }
 }
 
 TEST_F(SourceFile, HasAnUprightThumbnail) {

@@ -69,7 +69,6 @@ ImageInfoRecord CblPsdReader::parseInfo() {
   rowBytes_ = std::size_t(width) * std::size_t(depth / 8);
   findRows(layers + 4 + readLength(layers), storedChannels, info);
 
-  info.xResolution = info.yResolution = settings().defaultResolution;
   const auto resolution = findImageResource(imageResources_, ImageResourceId::resolution);
   if (resolution && resolution->data.size() >= 4) {
     const double stored = ByteReader(resolution->data, ByteOrder::big).u32() / 65536.0;

@@ -23,14 +23,16 @@ class ProfileTransform final : public InputTransform {
 
 class WorkingSpaceColors final : public StoredSampleColors {
  public:
-  WorkingSpaceColors(ColorSettings colors, bool limitsSlope, GreyConversion grey)
-      : colors_(std::move(colors)), limitsSlope_(limitsSlope), grey_(std::move(grey)) {}
+  WorkingSpaceColors(ColorSettings colors, bool limitsSlope)
+      : colors_(std::move(colors)), limitsSlope_(limitsSlope) {}
 
-  std::unique_ptr<InputTransform> buildInputTransform(const std::string&,
+  std::unique_ptr<InputTransform> buildInputTransform(bool isGrey,
                                                       std::span<const std::byte> embedded) const override {
     const CblIcmProfile source = sourceProfile(embedded), working(colors_.workingProfile);
     const auto kind = readProfileKind(source);
-    if (!kind || kind->space != ProfileSpace::rgb || !working.isValid()) return nullptr;
+    const bool fits =
+        kind && (kind->space == ProfileSpace::rgb || (isGrey && kind->space == ProfileSpace::grey));
+    if (!fits || !working.isValid()) return nullptr;
     if (source.readWholeProfile() == working.readWholeProfile()) return nullptr;
     try {
       return std::make_unique<ProfileTransform>(ColorTransform(source, working, colors_.intent));
@@ -39,16 +41,9 @@ class WorkingSpaceColors final : public StoredSampleColors {
     }
   }
 
-  std::vector<std::uint16_t> gammaCurve(double gamma, int) const override {
+  std::vector<std::uint16_t> gammaCurve(double gamma) const override {
     if (gamma == 1) return {};
     return buildGammaTable(65536, 65536, gamma, limitsSlope_);
-  }
-
-  void convertToGrey(ImageView<const std::uint8_t> rgb, ImageView<std::uint8_t> grey) const override {
-    grey_.convertToGrey(rgb, grey);
-  }
-  void convertToGrey(ImageView<const std::uint16_t> rgb, ImageView<std::uint16_t> grey) const override {
-    grey_.convertToGrey(rgb, grey);
   }
 
  private:
@@ -60,7 +55,6 @@ class WorkingSpaceColors final : public StoredSampleColors {
 
   ColorSettings colors_;
   bool limitsSlope_;
-  GreyConversion grey_;
 };
 
 }  // namespace
@@ -72,15 +66,14 @@ std::vector<std::byte> StoredSampleColors::defaultProfile(int exifColorSpace) co
       .readWholeProfile();
 }
 
-std::vector<std::uint16_t> StoredSampleColors::gammaCurve(double, int) const {
+std::vector<std::uint16_t> StoredSampleColors::gammaCurve(double) const {
   return {};
 }
 
-ImageReaderSettings workingSpaceReaderSettings(const ColorSettings& colors, const GammaSettings& gammas,
-                                               const GreyConversion& grey) {
+ImageReaderSettings workingSpaceReaderSettings(const ColorSettings& colors, const GammaSettings& gammas) {
   ImageReaderSettings settings;
   settings.activeGamma = gammas.activeFor(false, false);
   settings.imageGamma = gammas.deepSamples;
-  settings.colors = std::make_shared<WorkingSpaceColors>(colors, gammas.limitsSlope, grey);
+  settings.colors = std::make_shared<WorkingSpaceColors>(colors, gammas.limitsSlope);
   return settings;
 }
