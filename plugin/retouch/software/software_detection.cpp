@@ -22,8 +22,7 @@ void detectDust(ImageView<const Sample> image, Point origin, const DefectLayer& 
   scanDirectionalDefects(image, settings, map, progress);
   clearOutsideMask(map, origin, layer.mask);
   if (settings.intensity != fullIntensity) {
-    const int border = 2 * softwareFillRule(settings).radius + 2;
-    confirmCandidates(image, textureWindow(settings), settings.intensity * 256 / fullIntensity, border, map);
+    confirmCandidates(image, textureWindow(settings), settings.intensity * 256 / fullIntensity, map);
     dilateMap(map, settings.correctionExtent, DefectCode::texture);
   }
   dilateMap(map, settings.correctionExtent, DefectCode::defect);

@@ -65,13 +65,13 @@ TEST(SoftwareDetection, FindsLinesInEveryDirection) {
 
 TEST(SoftwareDetection, ALowIntensitySparesBusyParts) {
   const auto picture = greyPicture(60, [](int x, int y) {
-    return y == 30 && x % 30 == 15 ? 255 : x > 30 && y / 4 % 2 ? 10 : 120;
+    return y % 24 == 6 && x % 30 == 15 ? 255 : x > 30 && y / 4 % 2 ? 10 : 120;
   });
   DefectRemovalSettings settings = initDefectRemovalSettings(1, false);
   settings.intensity = 40;
-  const std::string marks = marksOf(detect(picture, settings).view().row(30));
-  EXPECT_EQ(marks.substr(13, 5), ".###.");
-  EXPECT_EQ(marks.substr(44, 3), "ttt");
+  const DefectMap map = detect(picture, settings);
+  EXPECT_EQ(marksOf(map.view().row(30)).substr(13, 5), ".###.");
+  for (const int row : {6, 30, 54}) EXPECT_EQ(marksOf(map.view().row(row)).substr(44, 3), "ttt") << row;
 }
 
 TEST(SoftwareDetection, FaintScratchesMustBeLong) {

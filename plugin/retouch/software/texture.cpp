@@ -66,11 +66,11 @@ class VarianceProfile {
 }  // namespace
 
 template <class Sample>
-void confirmCandidates(ImageView<const Sample> image, int window, int strength, int border, DefectMap& map) {
+void confirmCandidates(ImageView<const Sample> image, int window, int strength, DefectMap& map) {
   const Image<std::uint8_t> grey = greyLevelsOf(image);
-  parallelRowGroups(std::max(image.rows - 2 * border, 0), 64, [&](int first, int end) {
+  parallelRowGroups(image.rows, 64, [&](int first, int end) {
     VarianceProfile profile(grey.view(), window);
-    for (int y = first + border; y < end + border; ++y) {
+    for (int y = first; y < end; ++y) {
       profile.moveToRow(y);
       const auto codes = map.view().row(y);
       forEachCode(codes, DefectCode::defect, [&](int x) {
@@ -80,5 +80,5 @@ void confirmCandidates(ImageView<const Sample> image, int window, int strength, 
   });
 }
 
-template void confirmCandidates(ImageView<const std::uint8_t>, int, int, int, DefectMap&);
-template void confirmCandidates(ImageView<const std::uint16_t>, int, int, int, DefectMap&);
+template void confirmCandidates(ImageView<const std::uint8_t>, int, int, DefectMap&);
+template void confirmCandidates(ImageView<const std::uint16_t>, int, int, DefectMap&);
