@@ -4,23 +4,19 @@
 #include <bit>
 #include <cmath>
 
+#include "platform/geometry.h"
+
 namespace {
 
 constexpr int firstPoint = 1, lastPoint = 5, reach = CastSliders::reach;
 
-int level(int value) {
-  return std::clamp(value, 0, 255);
-}
-
-int baseOf(const FrameSettings& frame, int block, int point) {
-  return level(frame.toneBlocks[block].outputLevels[point] - frame.toneAdjust[block][point]);
-}
-
+/// A point that the user has dragged against the sliders may lie outside 0 to 255 already, and stays there.
 void movePoint(FrameSettings& frame, int block, int point, int offset) {
-  const int base = baseOf(frame, block, point), moved = level(base + offset);
-  frame.curveBaseOutputs[block][point] = std::int16_t(base);
-  frame.toneBlocks[block].outputLevels[point] = std::int16_t(moved);
-  frame.toneAdjust[block][point] = std::int16_t(moved - base);
+  std::int16_t &output = frame.toneBlocks[block].outputLevels[point],
+               &adjust = frame.toneAdjust[block][point], &base = frame.curveBaseOutputs[block][point];
+  base = toShort(output - adjust);
+  output = toShort(std::clamp(base + offset, std::min<int>(base, 0), std::max<int>(base, 255)));
+  adjust = toShort(output - base);
 }
 
 std::array<double, 3> channelsOf(const HslColor& color) {
@@ -39,7 +35,7 @@ CastSliders slidersOfFrame(const FrameSettings& frame, int stepSize) {
   const int point = toneRanges[std::countr_zero(selectedToneRanges(frame))].point;
   CastSliders sliders{.stepSize = stepSize};
   for (int block = 1; block <= 3; ++block) {
-    const int offset = frame.toneBlocks[block].outputLevels[point] - baseOf(frame, block, point);
+    const int offset = frame.toneAdjust[block][point];
     while (sliders.stepSize > 0 && std::abs(offset) << sliders.stepSize > reach) --sliders.stepSize;
     sliders.positions[block - 1] = offset;
   }

@@ -44,6 +44,19 @@ TEST(GlobalCorrection, StaysOnTopOfLaterEditsAndIsTakenOutAgain) {
   EXPECT_FALSE(hasGlobalCorrection(frame));
 }
 
+TEST(GlobalCorrection, LeavesPointsThatWereDraggedAgainstTheSliders) {
+  FrameSettings frame = straightFrame(0);
+  frame.toneBlocks[1].brightness = 60;
+  frame.toneBlocks[1].outputLevels = {0, -40, -30, 128, 192, 300, 255};
+  const FrameSettings before = frame;
+  applyCastSliders(frame, {{0, 10, 0}, 0});
+  EXPECT_EQ(frame.toneBlocks[1], before.toneBlocks[1]);
+  applyCastSliders(frame, {{8, 0, 0}, 0});
+  EXPECT_THAT(frame.toneBlocks[1].outputLevels, ElementsAre(0, -36, -22, 136, 200, 300, 255));
+  resetGlobalCorrection(frame);
+  EXPECT_EQ(frame.toneBlocks, before.toneBlocks);
+}
+
 TEST(GlobalCorrection, TheCircleStandsForTheSliders) {
   EXPECT_THAT(positionsOfCast(0, 1.3), ElementsAre(50, -50, -50));
   EXPECT_THAT(positionsOfCast(0.7, 0), ElementsAre(0, 0, 0));
