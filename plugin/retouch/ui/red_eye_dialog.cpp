@@ -75,7 +75,8 @@ void RedEyeDialog::keepMask(const StoredMask& mask) {
   TaggedRecordFile& store = workbench().deviceStore();
   std::string name = maskNameOf(frame());
   if (name.empty() || name == formerMask_ || std::ranges::count(workbench().frames(), name, maskNameOf) > 1)
-    name = "Red_Eye." + std::to_string(nextMaskNumber(store, redEyeMaskType));
+    name = uniqueMaskName(store, redEyeMaskType,
+                          "Red_Eye." + std::to_string(nextMaskNumber(store, redEyeMaskType)));
   beginChange();
   noteUndo();
   if (saveStoredMask(store, redEyeMaskType, name, mask)) return setMaskName(name);

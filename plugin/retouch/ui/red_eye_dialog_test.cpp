@@ -53,6 +53,17 @@ TEST_F(RedEyes, ACopiedFrameChangesAMaskOfItsOwnAndAClickDeletesIt) {
   EXPECT_TRUE(isMasked({30, 30}));
 }
 
+/// An entry of a job keeps the names of its masks, but not their numbers.
+TEST_F(RedEyes, ANewMaskTakesNoOthersName) {
+  saveStoredMask(bench.deviceStore(), redEyeMaskType, "Red_Eye.2", {{0, 0, 400, 300}, Rect{0, 0, 50, 50}});
+  FrameSettings former = bench.frame();
+  textToField("Red_Eye.2", former.redEyeMaskName);
+  bench.changeFrame(former, Refresh::settled);
+  frameBothEyes();
+  EXPECT_TRUE(isMasked({120, 110}));
+  EXPECT_TRUE(isMasked({30, 30}, former));
+}
+
 TEST_F(RedEyes, AMaskThatCannotBeStoredIsReportedAndNotNamed) {
   RedEyeDialog dialog(bench);
   dialog.show();
