@@ -30,13 +30,18 @@ void centre(QWidget& text) {
 }  // namespace
 
 void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
-  if (workbench.preferences().Special_Colour_Filter != whiteFilter) {
-    if (askYesNo(Text::noteCaption, Text::askForWhiteFilter, workbench.window()) != Answer::yes) return;
+  const std::uint8_t filterBefore = workbench.preferences().Special_Colour_Filter;
+  const auto setFilter = [&](std::uint8_t filter) {
     workbench.editPreferences(
-        [](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = whiteFilter; });
+        [=](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = filter; });
+  };
+  if (filterBefore != whiteFilter) {
+    if (askYesNo(Text::noteCaption, Text::askForWhiteFilter, workbench.window()) != Answer::yes) return;
+    setFilter(whiteFilter);
   }
-  GreyConversionDialog(workbench, tryOut).runModal();
+  const bool isCancelled = GreyConversionDialog(workbench, tryOut).runModal() != okCommand;
   tryOut({});
+  if (isCancelled && filterBefore != whiteFilter) setFilter(filterBefore);
 }
 
 GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOut)

@@ -71,4 +71,16 @@ TEST_F(GreyDialog, StaysClosedWhileGreyIsOneChannel) {
   EXPECT_EQ(bench.options.Special_Colour_Filter, 2);
 }
 
+TEST_F(GreyDialog, OnlyOkLeavesTheFilterForGreyWhite) {
+  for (const int end : {int(Grey::cancelButton), int(okCommand)}) {
+    bench.options.Special_Colour_Filter = 2;
+    whenDialogOpens([end](CblDialog& question) {
+      whenDialogOpens([end](CblDialog& dialog) { click(dialog, end); });
+      clickText(question, "Ja");
+    });
+    runGreyConversionDialog(bench, tryOut);
+    EXPECT_EQ(bench.options.Special_Colour_Filter, end == okCommand ? 0 : 2);
+  }
+}
+
 }  // namespace
