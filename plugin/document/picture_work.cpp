@@ -23,6 +23,20 @@ bool isSameWork(const PictureWork& one, const PictureWork& other) {
          (one.frames == other.frames || std::ranges::is_permutation(framesAsSet(one), framesAsSet(other)));
 }
 
+/// A frame is known by its place. One that was moved in the last step, or is left of several after a reset,
+/// is the first at another.
+FrameSettings* formerOfCurrent(FrameList& former, const FrameList& frames) {
+  const auto isAtPlaceOf = [](const FrameSettings& frame) {
+    return [&frame](const FrameSettings& other) { return other.frameRect == frame.frameRect; };
+  };
+  auto found = std::ranges::find_if(former, isAtPlaceOf(frames.front()));
+  if (found == former.end() && former.size() >= frames.size()) {
+    found = std::ranges::find_if(
+        former, [&](const FrameSettings& frame) { return std::ranges::none_of(frames, isAtPlaceOf(frame)); });
+  }
+  return found == former.end() ? nullptr : &*found;
+}
+
 }  // namespace
 
 void takeSharedChoices(const PictureRecords& from, const FrameSettings& frame, PictureWork& work) {
@@ -52,24 +66,16 @@ std::optional<PictureWork> LastStep::exchange(PictureWork present) {
   begin(std::move(present));
   if (!former_) return std::nullopt;
   std::swap(begun_, *former_);
+  // Where none comes or goes, the user goes on with the frame that he has chosen.
+  if (begun_.frames.size() == former_->frames.size())
+    if (const FrameSettings* chosen = formerOfCurrent(begun_.frames, former_->frames))
+      makeFrameCurrent(begun_.frames, *chosen);
   return begun_;
 }
 
-/// A frame is known by its place. One that was moved in the last step, or is left of several after a reset,
-/// is the first at another.
 void LastStep::keepCaption(const FrameList& frames, std::int32_t replaced) {
-  const FrameSettings& captioned = frames.front();
-  const auto isAtPlaceOf = [](const FrameSettings& frame) {
-    return [&frame](const FrameSettings& other) { return other.frameRect == frame.frameRect; };
-  };
   changeFrames([&](FrameList& former) {
-    auto found = std::ranges::find_if(former, isAtPlaceOf(captioned));
-    if (found == former.end() && former.size() >= frames.size()) {
-      found = std::ranges::find_if(former, [&](const FrameSettings& frame) {
-        return std::ranges::none_of(frames, isAtPlaceOf(frame));
-      });
-    }
-    if (found != former.end() && found->iptcRecordId == replaced)
-      found->iptcRecordId = captioned.iptcRecordId;
+    FrameSettings* found = formerOfCurrent(former, frames);
+    if (found && found->iptcRecordId == replaced) found->iptcRecordId = frames.front().iptcRecordId;
   });
 }
