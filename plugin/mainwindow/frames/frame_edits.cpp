@@ -117,6 +117,7 @@ std::optional<FrameSettings> turnedFrame(const FrameSettings& frame, DoublePoint
 
 FrameSettings asCopy(FrameSettings frame) {
   frame.hasName = 0;
+  frame.chosenNumber = 0;
   frame.cloneRecordId = frame.cloneStrokesActive = 0;
   return frame;
 }
