@@ -298,7 +298,18 @@ PictureWork PictureDocument::work() const {
           .development = image().raw.development,
           .masks = masksOf(frames_, store_),
           .greyConversion = loadGreyConversionSettings(store_, settings_->appStore()),
-          .settings = ownSettings_};
+          .settings = ownSettings_,
+          .greyOfNewPictures = loadGreyConversionSettings(settings_->appStore()),
+          .settingsOfNewPictures = settings_->runSettings().picture};
+}
+
+PictureWork PictureDocument::begunWith(FrameList frames) const {
+  PictureWork begun = work();
+  begun.frames = std::move(frames);
+  if (const auto set =
+          settings_->appStore().readRecord(settingsSetType, preferences().Internal_defaultSettingRsrcId))
+    takeSharedChoices(recordsBehind(*set), begun.frames.front(), begun);
+  return begun;
 }
 
 void PictureDocument::takeWork(const PictureWork& work) {

@@ -72,6 +72,9 @@ class PictureDocument {
 
   PictureWork work() const;
   void takeWork(const PictureWork& work);
+  /// The picture with these frames, whose first has the settings for new ones. The set that these come from
+  /// brings along more than a frame.
+  PictureWork begunWith(FrameList frames) const;
   /// What another picture's store holds for the mode of this one, which keeps its caption. Strokes and red
   /// eyes fit no other picture.
   std::optional<PictureWork> workOfAnother(const TaggedRecordFile& store) const;

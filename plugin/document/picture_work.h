@@ -24,6 +24,9 @@ struct PictureWork {
   std::map<std::string, std::optional<StoredMask>> masks = {};
   GreyConversionSettings greyConversion = {};
   PictureSettings settings = {};
+  /// What new pictures begin with. A choice counts for them too, until Undo takes it back.
+  GreyConversionSettings greyOfNewPictures = {};
+  PictureSettings settingsOfNewPictures = {};
 
   bool operator==(const PictureWork&) const = default;
 };

@@ -4,6 +4,7 @@
 #include "document/new_frames.h"
 #include "imaging/geometry/frame_shape.h"
 #include "mainwindow/frames/change_flags.h"
+#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/preview/host_display.h"
 #include "mainwindow/preview/monitor_profile.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -248,6 +249,10 @@ void MainWorkbench::takeWork(const PictureWork& work) {
   if (isOtherKind) emit pictureChanged();
   reloadRecords();
   showFrames(Refresh::settled);
+}
+
+void MainWorkbench::beginPictureAgain() {
+  takeWork(session_.document().begunWith({withNameAndCaption(session_.newFrame(), frame())}));
 }
 
 void MainWorkbench::undo() {

@@ -90,6 +90,8 @@ class MainWorkbench : public Workbench {
   /// The window sees by itself when the user begins something. Only what acts in the user's place calls this.
   void beginStep();
   void takeWork(const PictureWork& work);
+  /// One frame with the settings for new ones is left. It has the name and caption of the current one.
+  void beginPictureAgain();
   /// What `change` does by itself, without the user, belongs to the step before.
   void extendStep(const std::function<void()>& change);
 

@@ -6,7 +6,6 @@
 
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
-#include "document/picture_records.h"
 #include "document/run_settings_of.h"
 #include "film/film_stores.h"
 #include "firstpicture/first_picture.h"
@@ -74,17 +73,6 @@ std::string provideFirstPicture(const OpenOptions& options) {
   return path;
 }
 
-/// The set that a new picture begins with brings along more than its frame.
-void takeChoicesOfDefaultSet(PictureDocument& document) {
-  const auto set = document.settings().appStore().readRecord(
-      settingsSetType, document.preferences().Internal_defaultSettingRsrcId);
-  if (!set) return;
-  PictureWork work = document.work();
-  takeSharedChoices(recordsBehind(*set), work.frames.front(), work);
-  document.takeWork(work);
-  document.extendStep();
-}
-
 }  // namespace
 
 Session::Session(const HostFacts& host) : host_(host), documents_(std::make_unique<SettingsDocuments>()) {
@@ -117,13 +105,6 @@ void Session::changePreferences(const PreferencesRecord& changed) {
   if (!document_) return;
   document_->changeOwnSettings(pictureSettingsOf(changed));
   document_->followPreferences(former);
-}
-
-void Session::restoreChoicesOfNewPictures(const PreferencesRecord& former) {
-  if (aside_) return;
-  settings_->editPreferences([&](PreferencesRecord& changed) {
-    forPictureSettings([&](auto choice, auto) { changed.*choice = former.*choice; });
-  });
 }
 
 void Session::showOwnSettings() {
@@ -193,7 +174,8 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
     if (isCorrected) document_->keepProfile();
     document_->extendStep();
   } else if (!next.store || options.deleteStore) {
-    takeChoicesOfDefaultSet(*document_);
+    document_->takeWork(document_->begunWith(frames()));
+    document_->extendStep();
   }
   showOwnSettings();
   if (next.store) document_->followName(next.store->picturePath);
@@ -246,15 +228,17 @@ void Session::keepPicture() {
   dropOldestRecentImages(appStore());
 }
 
-/// A choice that is taken back isn't what new pictures begin with.
 void Session::takeWork(const PictureWork& work) {
-  if (loadGreyConversionSettings(deviceStore(), appStore()) != work.greyConversion)
-    (void)saveGreyConversionSettings(appStore(), work.greyConversion);
   document_->takeWork(work);
   editPreferences([&](PreferencesRecord& changed) {
     changed.Internal_Negative = work.isNegative;
     forPictureSettings([&](auto choice, auto own) { changed.*choice = work.settings.*own; });
   });
+  settings_->editPreferences([&](PreferencesRecord& changed) {
+    forPictureSettings([&](auto choice, auto own) { changed.*choice = work.settingsOfNewPictures.*own; });
+  });
+  if (loadGreyConversionSettings(appStore()) != work.greyOfNewPictures)
+    (void)saveGreyConversionSettings(appStore(), work.greyOfNewPictures);
 }
 
 void Session::setPictureAside(DocumentFile shown, const PreferencesRecord& itsPreferences,

@@ -60,9 +60,6 @@ class Session {
     edit(changed);
     changePreferences(changed);
   }
-  /// The open picture may have other choices than those that new ones begin with. After Cancel, both are as
-  /// before.
-  void restoreChoicesOfNewPictures(const PreferencesRecord& former);
   ToolSwitches& toolSwitches() { return toolSwitches_; }
   /// The number in the name that is proposed for the next frame without one.
   int& untitledCount() { return untitledCount_; }
@@ -89,7 +86,7 @@ class Session {
   /// is given once.
   std::optional<PictureWork> takeFormerWork() { return std::exchange(formerWork_, {}); }
 
-  /// The preferences follow, as far as they say what kind of picture it is.
+  /// The preferences follow, as far as they say what kind of picture it is and what new ones begin with.
   void takeWork(const PictureWork& work);
 
   /// Copies those preferences that a picture brings along from one record to another.

@@ -851,6 +851,16 @@ TEST_F(SessionOfPicture, NewPicturesDoNotBeginWithAChoiceThatWasTakenBack) {
   EXPECT_EQ(choicesNow(), before);
   open(putPicture("other.jpg", 300));
   EXPECT_EQ(choicesNow(), before);
+
+  chooseForPicture(session, 2, {.mode = GreyMode::weights, .weights = {0, 1, 0}}, {{0, 0, 1, 1}, {}});
+  const auto newest = choicesNow();
+  open(at("picture.jpg"));
+  session.document().beginStep();
+  chooseForPicture(session, 1, {.mode = GreyMode::weights, .weights = {1, 0, 0}}, {{0, 0, 1, 1}, {}});
+  session.takeWork(session.document().exchangeStep().value());
+  EXPECT_EQ(choicesNow(), before) << "an old picture has its own again";
+  open(putPicture("third.jpg", 310));
+  EXPECT_EQ(choicesNow(), newest);
 }
 
 TEST_F(SessionOfPicture, AFinishedNegativeKeepsAFilmOfTheProgramThatAnImportReplaces) {

@@ -2,7 +2,6 @@
 #include <QTimer>
 
 #include "mainwindow/commands/own_commands.h"
-#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_painting.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/preview/preview_zoom.h"
@@ -20,7 +19,7 @@ constexpr std::chrono::seconds numbersStay{2};
 
 /// The picture begins again; its name and caption stay.
 void resetPicture(MainWorkbench& workbench) {
-  workbench.replaceFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
+  workbench.beginPictureAgain();
   workbench.setMeasuringPoints({});
   workbench.readPictureAnew();
 }

@@ -145,9 +145,16 @@ TEST_F(OptionsDialogTest, FactorySettingsCanBeTakenBack) {
 }
 
 TEST_F(OptionsDialogTest, AnotherDefaultSettingIsForAFrameWithoutCorrections) {
-  FrameSettings set = session.newFrame();
-  set.toneBlocks[1].brightness = 20;
-  ASSERT_TRUE(savePreset(session.appStore(), settingsSetType, "Hell", bytesOfRecord(set)));
+  FrameSettings grey = session.newFrame();
+  grey.toneBlocks[1].brightness = 20;
+  grey.colorMode = FrameColorMode::oneChannel;
+  const std::array weights{1.0, 0.0, 0.0};
+  FrameRecords named;
+  named.greyConversion = {.mode = GreyMode::weights, .weights = weights};
+  RecordBytes set = bytesOfRecord(grey);
+  std::ranges::copy(recordsForSet(named, {}), std::back_inserter(set));
+  ASSERT_TRUE(savePreset(session.appStore(), settingsSetType, "Hell", set));
+  const auto weightsNow = [&] { return session.orderFor(workbench.frame()).records.greyConversion.weights; };
   const DoubleRect crop{0.2, 0.2, 0.5, 0.4};
   workbench.editFrame([&](FrameSettings& frame) { frame.setUprightRect(crop); });
   open();
@@ -155,6 +162,10 @@ TEST_F(OptionsDialogTest, AnotherDefaultSettingIsForAFrameWithoutCorrections) {
   dialog->sendCommand(okCommand);
   EXPECT_EQ(workbench.frame().toneBlocks[1].brightness, 20);
   EXPECT_EQ(workbench.frame().scanRect(), crop);
+  EXPECT_EQ(weightsNow(), weights);
+  ASSERT_TRUE(saveGreyConversionSettings(session.deviceStore(), {}));
+  workbench.beginPictureAgain();
+  EXPECT_EQ(weightsNow(), weights);
 
   workbench.editFrame([](FrameSettings& frame) { frame.toneBlocks[1].brightness = 30; });
   open();

@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "document/new_frames.h"
-#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/options/option_sets.h"
 #include "platform/string_table.h"
 #include "session/preferences_check.h"
@@ -78,13 +77,12 @@ void OptionsEdit::publish() {
 
 OptionsEdit::State OptionsEdit::copyState() const {
   const Session& session = workbench_.session();
-  return {options_, session.settings().preferences(), session.document().work(), session.profileAssignment()};
+  return {options_, session.document().work(), session.profileAssignment()};
 }
 
 void OptionsEdit::restore(const State& state) {
   options_ = state.options;
   publish();
-  workbench_.session().restoreChoicesOfNewPictures(state.ofNewPictures);
   workbench_.session().assignProfile(state.assignment);
   workbench_.takeWork(state.work);
   showAll();
@@ -100,8 +98,11 @@ void OptionsEdit::apply() {
   options_.Internal_saveOptRsrcId = findMatchingOptionSet(workbench_.appStore(), options_);
   applied_ = options_;
   publish();
-  if (hasOtherDefault && isUncorrected_)
-    workbench_.changeFrame(frameWithDefaults(workbench_), Refresh::settled);
+  if (hasOtherDefault && isUncorrected_) {
+    FrameList frames = workbench_.frames();
+    frames.front() = frameWithDefaults(workbench_);
+    workbench_.takeWork(workbench_.session().document().begunWith(std::move(frames)));
+  }
   showAll();
 }
 
@@ -126,7 +127,7 @@ void OptionsEdit::loadFactorySettings() {
   Session& session = workbench_.session();
   set(factoryPreferences(session.host()));
   workbench_.changeOrientation(orientationFromExifCode(session.image().exifOrientation));
-  workbench_.replaceFrames({withNameAndCaption(session.newFrame(), workbench_.frame())});
+  workbench_.beginPictureAgain();
 }
 
 void OptionsEdit::askForProfile(QWidget* owner, const ProfileQuestion& question) {

@@ -14,7 +14,7 @@ class OptionsEdit : public Edit<PreferencesRecord> {
  public:
   /// The options, and what they can change of the open picture.
   struct State {
-    PreferencesRecord options, ofNewPictures;
+    PreferencesRecord options;
     PictureWork work;
     ProfileAssignment assignment;
   };

@@ -1,7 +1,6 @@
 #include <QMenu>
 
 #include "autodetect/image_automatic.h"
-#include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/main_workbench.h"
 #include "mainwindow/palette/palette_commands.h"
 #include "mainwindow/preview/preview_feed.h"
@@ -13,7 +12,7 @@ namespace {
 
 /// One new frame is left, with the name and caption of the current one. Undo brings all others back.
 void resetAll(MainWorkbench& workbench) {
-  workbench.replaceFrames({withNameAndCaption(workbench.session().newFrame(), workbench.frame())});
+  workbench.beginPictureAgain();
   workbench.feed().editView([](PreviewView& view) {
     view.channels = PreviewView().channels;
     view.outputChannels = PreviewView().outputChannels;
