@@ -11,11 +11,25 @@ namespace {
 
 class WiredLightTable : public MainWindowTest {
  protected:
-  WiredLightTable() { wireLightTable(workbench, shelf); }
   ~WiredLightTable() override { emit workbench.closing(); }
 
   AlbumShelf shelf{at("albums")};
+  LightTableLinks& links = wireLightTable(workbench, shelf);
 };
+
+TEST_F(WiredLightTable, APictureStaysAsItWasTurnedLast) {
+  constexpr PreviewOrientation turned{.quarterTurns = 1}, mirrored{.flipX = 1, .quarterTurns = 1},
+      upsideDown{.quarterTurns = 2};
+  ListedPicture slide{at("picture.jpg"), turned};
+  ASSERT_TRUE(links.openPicture(slide, true));
+  EXPECT_EQ(session.orientation(), turned);
+  workbench.changeOrientation(mirrored);
+  ASSERT_TRUE(links.openPicture(slide, true));
+  EXPECT_EQ(session.orientation(), mirrored) << "the light table shows it as before";
+  slide.orientation = upsideDown;
+  ASSERT_TRUE(links.openPicture(slide, true));
+  EXPECT_EQ(session.orientation(), upsideDown);
+}
 
 TEST_F(WiredLightTable, TheOpenPictureHasTheCaptionThatStandsBelowItInItsAlbum) {
   ASSERT_TRUE(shelf.create("Reise").isDone());
