@@ -185,7 +185,11 @@ void GreyConversionDialog::onCommand(int id) {
       values.weights = item<WeightsBar>(*this, id)->weights();
     });
   }
-  if (id == okCommand) {
+  const auto stored = [this] {
+    return loadGreyConversionSettings(workbench().deviceStore(), workbench().appStore());
+  };
+  // Whoever only looks at an old picture changes nothing for new ones.
+  if (id == okCommand && values_ != stored()) {
     if (!saveGreyConversionSettings(workbench().deviceStore(), values_))
       showError(Text::greyCorrectionNotStored, this);
     (void)saveGreyConversionSettings(workbench().appStore(), values_);  // for new pictures

@@ -64,6 +64,16 @@ TEST_F(GreyDialog, CancelLeavesEvenAModeThatIsNotOffered) {
   EXPECT_FALSE(shown);
 }
 
+TEST_F(GreyDialog, ALookAtAFinishedPictureChangesNothingForNewOnes) {
+  const GreyConversionSettings newest{.mode = GreyMode::weights, .weights = {0, 0, 1}};
+  ASSERT_TRUE(saveGreyConversionSettings(bench.deviceStore(), {.mode = GreyMode::weights}) &&
+              saveGreyConversionSettings(bench.appStore(), newest));
+  Grey dialog(bench, tryOut);
+  dialog.show();
+  click(dialog, okCommand);
+  EXPECT_EQ(stored().weights, newest.weights);
+}
+
 TEST_F(GreyDialog, StaysClosedWhileGreyIsOneChannel) {
   bench.options.Special_Colour_Filter = 2;
   whenDialogOpens([](CblDialog& question) { question.sendCommand(cancelCommand); });
