@@ -54,6 +54,10 @@ MainWorkbench::MainWorkbench(Session& session, MainWindowShell& shell)
     return !stored.hasFailed() || mayLoseEdits(window(), stored.reason);
   });
 
+  // No picture is made in another size than the field shows.
+  commands_.addGuard(
+      [this](int id) { return (id != command::scan && id != command::print) || !commitHeldField(); });
+
   storing_.setSingleShot(true);
   storing_.setInterval(storingPause);
   storing_.callOnTimeout(this, [this] {
