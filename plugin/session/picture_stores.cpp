@@ -190,7 +190,9 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const std::pair fit(ownershipOf(store, picturePath),
                         nearnessOf(store, picturePath, isGone, timeOf(name)));
     if (best && fit <= best->first) continue;
-    const bool goesOn = isGone && fit.second.commonNames > 0;
+    // Where the file was last, another program may have written it anew.
+    const bool isElsewhere = lastPath != picturePath && fileExists(lastPath);
+    const bool goesOn = isGone && !isElsewhere && fit.second.commonNames > 0;
     best = {fit, {name, fit.first != Ownership::none, namesPathOf(store).value_or(picturePath), goesOn}};
   }
   if (!best || !best->second.isOwn) {
