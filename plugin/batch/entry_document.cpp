@@ -232,10 +232,10 @@ bool followTurn(JobEntry& entry, const SourceImage& image) {
   }
   const std::int32_t noted = std::exchange(entry.fileOrientation, fileOrientationOf(image));
   if (noted == 0 || noted == entry.fileOrientation) return false;
-  const PreviewOrientation upright = orientationFromExifCode(image.exifOrientation);
+  const PreviewOrientation turned = followExifCode(entry.orientation, noted, entry.fileOrientation);
   setFrameOrientation(entry.frame,
-                      followOrientation(orientationOfFrame(entry.frame), entry.orientation, upright));
-  entry.orientation = upright;
+                      followOrientation(orientationOfFrame(entry.frame), entry.orientation, turned));
+  entry.orientation = turned;
   return true;
 }
 

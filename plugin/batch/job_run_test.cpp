@@ -457,6 +457,22 @@ TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) 
   }
 }
 
+TEST_F(JobRunning, AFrameFollowsItsFilesTagAsTheMainWindowDoes) {
+  const std::string path = session.image().path;
+  const auto turnFile = [&](int code) {
+    ASSERT_EQ(turnJpegFileByTag(path, orientationFromExifCode(code)).reason, "");
+    ASSERT_TRUE(session.openPicture(path).isDone());
+  };
+  for (const int code : {2, 3, 5, 8}) {
+    session.document().changeOrientation({.quarterTurns = 1});
+    JobEntry entry = entryOfFrame(session.document(), session.frames().front());
+    turnFile(code);
+    followTurn(entry, session.image());
+    EXPECT_EQ(orientationOfFrame(entry.frame), session.orientation()) << code;
+    turnFile(1);
+  }
+}
+
 TEST_F(JobRunning, ACaptionThatIsTypedWhileThePictureIsReadSpoilsNothing) {
   drop("a.jpg");
   bool isTyped = false;

@@ -122,6 +122,14 @@ void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orienta
   frame.quarterTurns = orientation.quarterTurns;
 }
 
+PreviewOrientation followExifCode(const PreviewOrientation& own, int before, int after) {
+  const auto isMirrored = [](const PreviewOrientation& one) { return one.flipX != one.flipY; };
+  const PreviewOrientation upright = orientationFromExifCode(after);
+  if (before == after) return own;
+  if (isMirrored(own) == isMirrored(upright)) return upright;
+  return followOrientation(own, orientationFromExifCode(before), upright);
+}
+
 FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
   frame.colorChangedFlag = frame.curveChangedFlag = frame.levelsChangedFlag = frame.toneAdjustChangedFlag = 0;
   if (!mode.negative) return frame;

@@ -45,6 +45,9 @@ FrameRules frameRulesOf(const SourceImage& image);
 
 PreviewOrientation orientationOfFrame(const FrameSettings& frame);
 void setFrameOrientation(FrameSettings& frame, const PreviewOrientation& orientation);
+/// What becomes of a picture's orientation when its file's tag has changed from `before` to `after`. What the
+/// user had turned here because the file didn't say so isn't turned twice.
+PreviewOrientation followExifCode(const PreviewOrientation& own, int before, int after);
 
 /// Leaves out what the program works out by itself, so that only the user's changes tell two frames apart.
 FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode);

@@ -33,20 +33,12 @@ void noteNothingSet(FrameSettings& frame) {
   noteFound(frame, FrameValue::place);
 }
 
-bool isMirrored(const PreviewOrientation& orientation) {
-  return orientation.flipX != orientation.flipY;
-}
-
-/// A stored orientation for the present file, whose tag may have been turned since. What the user had turned
-/// here because the file didn't say so isn't turned twice.
+/// A stored orientation for the present file, whose tag may have been turned since.
 PreviewOrientation uprightAsBefore(const PreviewOrientation& stored, const TaggedRecordFile& store,
                                    const SourceImage& image) {
   std::int32_t former = image.exifOrientation;
   store.readRecord(fileTurnType, fileTurnId, former);
-  const PreviewOrientation present = orientationFromExifCode(image.exifOrientation);
-  if (former == image.exifOrientation) return stored;
-  if (isMirrored(stored) == isMirrored(present)) return present;
-  return followOrientation(stored, orientationFromExifCode(former), present);
+  return followExifCode(stored, former, image.exifOrientation);
 }
 
 /// Every frame makes the same turn as the preview, on top of its own.
