@@ -589,6 +589,19 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
     editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
     EXPECT_EQ(captions(), kept);
   }
+
+  // That of a selected picture also goes to those that have none.
+  dialog_->editor().change([](Layout& edited) {
+    selectOnly(edited.page(), edited.page().elements[0].id);
+    edited.page().elements[2].caption.text = "b";
+    edited.page().elements[3].caption.text = "";
+  });
+  whenDialogOpens([&](CblDialog& dialog) {
+    QTest::keyClick(dialog.findItem(scope), Qt::Key_Up);
+    click(dialog, ok);
+  });
+  editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
+  EXPECT_EQ(captions(), "c|free|b|c|c|");
 }
 
 TEST_F(PrintDialogTest, TextsKeepWhatWasNotChangedForAll) {

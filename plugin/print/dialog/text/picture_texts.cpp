@@ -77,19 +77,16 @@ void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile
   const LayoutElement* element = subjectOfText(editor.page(), forSeveral);
   const ElementId id = element ? element->id : 0;
   PageText caption = element ? element->caption : PageText();
-  // A text that the user hasn't pointed at goes to other pictures only once it was edited.
-  const bool waitsForEdit = forSeveral && caption.text.empty();
-  if (waitsForEdit) caption = firstCaption(editor.layout());
+  if (forSeveral && caption.text.empty()) caption = firstCaption(editor.layout());
   ImageTextSettings first{plainSettingsOf(caption)};
   if (first.text.text.empty()) first.text.font = editor.settings().textFont;
   if (forSeveral) first.scope = lastTextScope;
   const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
-    if (waitsForEdit && settings == first) return;
+    if (settings == first) return;
     if (settings.scope) {
-      // Nor does another font bring it to pictures that have none.
+      // Another font alone brings no text to pictures that have none.
       const bool isGiven = settings.text.text != first.text.text || settings.scope != first.scope;
-      return applyTextPropertiesTo(layout, first.text, settings.text, *settings.scope,
-                                   waitsForEdit && isGiven);
+      return applyTextPropertiesTo(layout, first.text, settings.text, *settings.scope, isGiven);
     }
     LayoutElement* target = layout.page().findById(id);
     if (target) target->caption = withPlainSettings(target->caption, settings.text);
