@@ -604,6 +604,40 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
   EXPECT_EQ(captions(), "c|free|b|c|c|");
 }
 
+TEST_F(PrintDialogTest, PicturesKeepTheirBordersWhereNoneIsChosenForAll) {
+  open();
+  drop({quartersFile()}, {100, 80});
+  dialog_->editor().change([](Layout& edited) {
+    edited.page().elements[0].borders[0] = {.isUsed = true, .size = 20};
+    appendElement(edited, 0, ::pictureAt({20, 200, 50, 25}, 0, edited.page().elements[0].path));
+    selectAllOnPage(edited);
+  });
+  const std::vector<LayoutElement> before = layout().page().elements;
+  whenDialogOpens([](CblDialog& frames) {
+    click(frames, 1534);
+    typeText(frames, 1526, "60");
+    click(frames, okCommand);
+  });
+  click(*dialog_, borders);
+  for (const std::size_t picture : {0, 1}) {
+    EXPECT_EQ(layout().page().elements[picture].borders[0], before[picture].borders[0]);
+    EXPECT_EQ(layout().page().elements[picture].borders[1].size, 60U);
+  }
+}
+
+TEST_F(PrintDialogTest, OnlyPicturesAreExported) {
+  open();
+  dialog_->editor().change([path = put("letter.txt")](Layout& edited) {
+    edited = layoutWith({::pictureAt({20, 20, 50, 25}, 0, path)});
+  });
+  whenDialogOpens<QMenu>([&](QMenu& menu) {
+    confirmMessageOn("letter.txt");
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}) QTest::keyClick(&menu, key);
+  });
+  click(*dialog_, documents);
+  EXPECT_TRUE(isConfirmed_);
+}
+
 TEST_F(PrintDialogTest, TextsKeepWhatWasNotChangedForAll) {
   open();
   drop({quartersFile()}, {100, 80});
