@@ -253,12 +253,37 @@ TEST(FileOrientations, TurnAPictureWithItsCropAndBack) {
   }
 }
 
+TEST(FileOrientations, LeavePicturesAsTheirCellsLie) {
+  for (const bool isCropped : {false, true}) {
+    Layout layout = layoutWith({pictureAt({0, 0, 30, 20}), cellAt({20, 0, 60, 80})});
+    dropImageOnFrame(layout.page(), 1, 2, true, isCropped);
+    const LayoutElement& element = layout.page().elements[1];
+    const LayoutElement before = element;
+    for (const auto& [width, height] : {std::pair(200, 300), {300, 200}}) {
+      followFile(layout, {}, {"/a.jpg", width, height, 0, {}, 1}, true);
+      EXPECT_EQ(element.angle, width < height ? 0 : 90);
+      const DoubleRect now = standingFrame(element), former = standingFrame(before);
+      EXPECT_THAT(now, isRect(former.x, former.y, former.width, former.height));
+    }
+    EXPECT_EQ(element.uprightTurns, before.uprightTurns);
+
+    // It was never turned here, and has to be now.
+    layout = layoutWith({pictureAt({0, 0, 20, 30}), cellAt({20, 0, 60, 80})});
+    dropImageOnFrame(layout.page(), 1, 2, true, isCropped);
+    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 1}, true);
+    EXPECT_EQ(layout.page().elements[1].angle, 90);
+    EXPECT_EQ(layout.page().elements[1].isCropped(), isCropped);
+  }
+}
+
 TEST(FileOrientations, DontTurnTwiceWhatWasTurnedOnThePageNorWhatWasSavedUpright) {
   Layout layout = layoutWith({pictureAt({0, 0, 60, 40}, 90)});
   layout.page().elements[0].fileOrientation = 1;
   const PageElement shown = *pageElementOf(layout.page().elements[0]);
-  followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 6});
-  EXPECT_EQ(pageElementOf(layout.page().elements[0]), shown);
+  for (const int orientation : {6, 1, 6}) {
+    followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, orientation});
+    EXPECT_EQ(pageElementOf(layout.page().elements[0]), shown);
+  }
 
   followFile(layout, {}, {"/a.jpg", 200, 300, 0, {}, 1});
   EXPECT_EQ(layout.page().elements[0].angle, 0);

@@ -72,6 +72,20 @@ void turnRects(LayoutElement& element, int turns) {
   frame = rectAround(center, frame.height, frame.width);
 }
 
+/// How the picture turns on the page when its file doesn't lie as `former` any more but as `upright`.
+int turnsToFollow(const LayoutElement& element, const LayoutElement& former, const LayoutElement& upright,
+                  bool hasTurnedPixels) {
+  const int turnsOfFile = turnsOf(upright) - turnsOf(former);
+  if (isMirrored(element) != isMirrored(former)) return -turnsOfFile;
+  // What was turned here because the file lay on its side isn't turned twice. Its texts go on standing as
+  // they were turned with it, and so tell how to turn it when the file lies on its side again.
+  const int turnsToStand = turnsOf(upright) - turnsOf(element),
+            turnsOfTexts = quarterTurnsOf(element.angle) - element.uprightTurns;
+  if ((turnsToStand % 2 != 0) == hasTurnedPixels) return turnsToStand;
+  const bool isTurnedHere = (turnsOfFile - turnsToStand) % 2 != 0;
+  return !isTurnedHere && turnsOfTexts % 2 != 0 ? turnsToStand + turnsOfTexts : turnsOfFile;
+}
+
 void followOrientation(LayoutElement& element, const LayoutPicture& file) {
   const int present = file.fileOrientation, noted = std::exchange(element.fileOrientation, present);
   const bool hasTurnedPixels =
@@ -81,12 +95,7 @@ void followOrientation(LayoutElement& element, const LayoutPicture& file) {
   takeOrientation(former, orientationFromExifCode(noted == 0 ? present : noted));
   takeOrientation(upright, orientationFromExifCode(present));
 
-  const bool isMirroredHere = isMirrored(element) != isMirrored(former);
-  int turns = (turnsOf(upright) - turnsOf(former)) * (isMirroredHere ? -1 : 1);
-  // What was turned here because the file lay on its side isn't turned twice.
-  const int turnsToStand = turnsOf(upright) - turnsOf(element);
-  if (!isMirroredHere && (turnsToStand % 2 != 0) == hasTurnedPixels) turns = turnsToStand;
-
+  const int turns = turnsToFollow(element, former, upright, hasTurnedPixels);
   if (isMirrored(upright) != isMirrored(former)) {
     element.flipH = !element.flipH;
     element.pictureRect.x += 2 * (centerOf(element.frame) - centerOf(element.pictureRect)).x;
@@ -109,13 +118,19 @@ bool fillsPage(const DoubleRect& place, const DoubleRect& area) {
 /// Where nothing else is in the way, a turned picture keeps its size and its top left corner. One that filled
 /// its page or its cell does so again.
 void placeTurned(const LayoutPage& page, LayoutElement& element, const DoubleRect& before,
-                 const DoubleRect& area) {
-  const DoubleRect now = standingFrame(element), turned{before.x, before.y, now.width, now.height};
+                 const DoubleRect& area, bool turnsToFit) {
+  DoubleRect now = standingFrame(element);
   if (std::abs(now.width - before.width) < unseen) return;
   const LayoutElement* cell = page.findById(element.partner);
-  const auto fitInto = [&](const DoubleRect& place) {
-    scaleElement(element, std::min(place.width / now.width, place.height / now.height));
-    offsetBy(element, centerOf(place) - centerOf(element.frame));
+  const DoubleRect turned{before.x, before.y, now.width, now.height},
+      place = cell ? standingFrame(*cell) : before;
+  if (cell && turnsToFit && (place.width - place.height) * (now.width - now.height) < 0) {
+    element.angle = normalizedAngle(element.angle + 90);
+    now = standingFrame(element);
+  }
+  const auto fitInto = [&](const DoubleRect& room) {
+    scaleElement(element, std::min(room.width / now.width, room.height / now.height));
+    offsetBy(element, centerOf(room) - centerOf(element.frame));
   };
   const auto isInTheWay = [&](const LayoutElement& other) {
     const DoubleRect taken = getRotatedBounds(other);
@@ -125,8 +140,10 @@ void placeTurned(const LayoutPage& page, LayoutElement& element, const DoubleRec
   if (!cell && fillsPage(before, area)) return fitInto(area);
   if (!cell && rectDoubleInside(turned, area) && std::ranges::none_of(page.elements, isInTheWay))
     return fitInto(turned);
-  if (!element.isCropped()) return fitInto(cell ? standingFrame(*cell) : before);
-  setFrame(element, rectAround(centerOf(before), element.frame.height, element.frame.width));
+  if (!element.isCropped()) return fitInto(place);
+  const bool isOnSide = liesOnItsSide(element);
+  setFrame(element, rectAround(centerOf(before), isOnSide ? before.height : before.width,
+                               isOnSide ? before.width : before.height));
 }
 
 }  // namespace
@@ -143,13 +160,13 @@ LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogS
   return element;
 }
 
-void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file) {
+void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file, bool turnsToFit) {
   for (LayoutPage& page : layout.pages) {
     for (LayoutElement& element : page.elements) {
       if (!element.isPicture() || element.path != file.path) continue;
       const DoubleRect before = standingFrame(element);
       followOrientation(element, file);
-      placeTurned(page, element, before, paper.pageRect);
+      placeTurned(page, element, before, paper.pageRect, turnsToFit);
       fitPictureToAspect(element, file.aspect());
     }
   }

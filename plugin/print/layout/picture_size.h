@@ -24,8 +24,8 @@ struct LayoutPicture {
 LayoutElement setUpImageElement(const LayoutPicture& picture, const PrintDialogSettings& settings);
 
 /// The file may have got another shape or orientation since its picture was laid out. All its places follow,
-/// and keep what the user has turned and mirrored there.
-void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file);
+/// and keep what the user has turned and mirrored there. With `turnsToFit` a picture turns as its cell lies.
+void followFile(Layout& layout, const Paper& paper, const LayoutPicture& file, bool turnsToFit = false);
 
 /// The pixels that the frame shows, across and down the page.
 Point visiblePixelSize(const LayoutElement& element, const LayoutPicture& picture);

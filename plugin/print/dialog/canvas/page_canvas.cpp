@@ -204,7 +204,8 @@ void CblPageCanvas::followFiles(const std::vector<std::string>& paths) {
   if (editor_.isInRun()) return;
   editor_.amend([&](Layout& layout) {
     for (const std::string& path : paths)
-      if (const LayoutPicture* facts = pictures_.factsOf(path)) followFile(layout, editor_.paper(), *facts);
+      if (const LayoutPicture* facts = pictures_.factsOf(path))
+        followFile(layout, editor_.paper(), *facts, editor_.settings().rotateToFit);
   });
 }
 
