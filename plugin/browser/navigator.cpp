@@ -114,9 +114,9 @@ void CblFolderPathField::showFolder(const std::string& folder) {
 }
 
 void CblFolderPathField::chooseFolder(const std::string& folder) {
-  const bool isNew = std::exchange(overview_, folder) != folder;
+  overview_ = folder;
   fillHistoryCombo();
-  if (isNew) emit overviewFolderChanged();
+  emit overviewFolderChosen();
 }
 
 CblFolderPathField::DropTarget CblFolderPathField::dropTargetAt(QPoint place) const {

@@ -39,7 +39,7 @@ class CblFolderPathField : public QWidget {
   DropTarget dropTargetAt(QPoint place) const;
 
  signals:
-  void overviewFolderChanged();
+  void overviewFolderChosen();
   /// The user has clicked on a picture's row.
   void fileChosen(const std::string& path);
 

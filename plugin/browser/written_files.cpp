@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <utility>
 
 #include "thumbnails/folder_listing.h"
 
@@ -25,8 +26,10 @@ WrittenFiles::~WrittenFiles() {
 
 void WrittenFiles::watch(const std::string& folder) {
   if (events_ < 0) return;
-  if (watched_ >= 0) inotify_rm_watch(events_, watched_);
-  watched_ = inotify_add_watch(events_, folder.c_str(), IN_CLOSE_WRITE | IN_MOVE | IN_DELETE);
+  const int former = std::exchange(
+      watched_, inotify_add_watch(events_, folder.c_str(),
+                                  IN_CLOSE_WRITE | IN_MOVE | IN_DELETE | IN_MOVE_SELF | IN_DELETE_SELF));
+  if (former >= 0 && former != watched_) inotify_rm_watch(events_, former);
 }
 
 void WrittenFiles::takeEvents() {
@@ -34,10 +37,11 @@ void WrittenFiles::takeEvents() {
   for (ssize_t size; (size = read(events_, bytes.data(), bytes.size())) > 0;) {
     for (const char* next = bytes.data(); next < bytes.data() + size;) {
       const auto& event = *reinterpret_cast<const inotify_event*>(next);
+      const bool isFolder = event.mask & (IN_MOVE_SELF | IN_DELETE_SELF | IN_UNMOUNT);
       // Albums are stored beside their pictures. The end of the watch on the former folder is told, too.
       const std::string_view name = event.len > 0 ? event.name : ".";
       const bool isPicture = name.find('.') == name.npos || hasListedExtension(name);
-      if (isPicture && !telling_.isActive()) telling_.start();
+      if ((isPicture || isFolder) && !telling_.isActive()) telling_.start();
       next += sizeof event + event.len;
     }
   }

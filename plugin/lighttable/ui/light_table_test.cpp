@@ -142,6 +142,17 @@ TEST_F(LightTableTest, FollowsItsFolderAndFindsEverythingAgainAfterARestart) {
   }
 }
 
+TEST_F(LightTableTest, ShowsThePicturesOfTheFolderThatHasTakenTheNameOfAnother) {
+  for (const bool isThereAtOnce : {true, false}) {
+    std::filesystem::rename(at("shoot"), at("shoot " + std::to_string(isThereAtOnce)));
+    ASSERT_TRUE(isThereAtOnce || soon([&] { return namesIn(window->overview()).empty(); }));
+    ASSERT_TRUE(createFolderTree(at("shoot")));
+    std::filesystem::copy(at("shoot 1/a.jpg"), inShoot("new.jpg"));
+    if (!isThereAtOnce) window->showFolder(at("shoot"));
+    EXPECT_TRUE(soon([&] { return namesIn(window->overview()) == "new"; }));
+  }
+}
+
 TEST_F(LightTableTest, APictureThatIsWrittenOverInItsPlaceIsShownAnew) {
   fillAlbum();
   const std::string inAlbum = window->album().pictures(EblItemFilter::all).front().path;

@@ -194,7 +194,7 @@ void LightTableWindow::connectPanes() {
               openChosenImage(picture, isAlbum);
             });
   }
-  connect(navigator_, &CblFolderPathField::overviewFolderChanged, this, [this] {
+  connect(navigator_, &CblFolderPathField::overviewFolderChosen, this, [this] {
     changePanesAsStep([this] { overview_->setFolder(navigator_->getOverviewFolderPath()); });
   });
   for (QObject* list : navigator_->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))

@@ -22,16 +22,14 @@ CblOverviewPane::CblOverviewPane(const PictureSupply* supply)
   reloading_.setSingleShot(true);
   reloading_.setInterval(reloadMilliseconds);
   connect(&reloading_, &QTimer::timeout, this, &CblOverviewPane::loadFolder);
-  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, &CblOverviewPane::loadSoon);
 }
 
 void CblOverviewPane::setFolder(const std::string& folder, const std::vector<std::string>& selectedNames,
                                 const std::string& guest) {
-  if (std::exchange(folder_, folder) == folder) return;
+  if (std::exchange(folder_, folder) == folder) return loadFolder();
   guest_ = guest;
   toSelect_.clear();
   for (const std::string& name : selectedNames) toSelect_.insert(joinPath(folder, name));
-  if (!watcher_.directories().isEmpty()) watcher_.removePaths(watcher_.directories());
   setNote("Der Ordner wird gelesen …");
   setElements({});
   loadFolder();
@@ -47,10 +45,7 @@ void CblOverviewPane::loadSoon() {
 
 void CblOverviewPane::loadFolder() {
   if (!isVisible() || folder_.empty()) return;
-  if (watcher_.directories().isEmpty()) {
-    watcher_.addPath(QString::fromStdString(folder_));
-    written_.watch(folder_);
-  }
+  written_.watch(folder_);
   const auto list = [folder = folder_, guest = guest_, mode = sortMode_,
                      thumbnails = supply_.thumbnails](Progress&) {
     Listing listing{listFolderImages(folder, mode), {}};

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QFileSystemWatcher>
 #include <QTimer>
 #include <unordered_set>
 
@@ -14,7 +13,8 @@ class CblOverviewPane : public CblThumbnailGrid {
   explicit CblOverviewPane(const PictureSupply* supply);
 
   const std::string& getFolder() const { return folder_; }
-  /// The files of these names are selected when the folder has been read. `guest` is a picture from elsewhere
+  /// The folder that is shown is only read again. The files of these names are selected when another has been
+  /// read. `guest` is a picture from elsewhere
   /// that is shown before the others.
   void setFolder(const std::string& folder, const std::vector<std::string>& selectedNames = {},
                  const std::string& guest = {});
@@ -43,7 +43,6 @@ class CblOverviewPane : public CblThumbnailGrid {
   std::unordered_set<std::string> toSelect_;
   bool isLoading_ = false;
   int lastListing_ = 0;
-  QFileSystemWatcher watcher_;
   WrittenFiles written_{[this] { loadFolder(); }};
   QTimer reloading_;
   PictureFollower follower_;
