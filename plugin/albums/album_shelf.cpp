@@ -431,7 +431,7 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
                 [&](const AlbumEntry& entry) { return !entry.isWaiting && entry.path == filed.target; });
   AlbumEntry& entry = *file.album.find(id);
   entry.path = filed.target;
-  entry.mark = {};
+  entry.mark = {readFileStamp(filed.target).value_or(FileStamp())};
   entry.isWaiting = false;
   if (filed.hasOtherPixels) entry.orientation.reset();
   noteChange(file);

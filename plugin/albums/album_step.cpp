@@ -5,7 +5,6 @@
 #include <tuple>
 #include <unordered_map>
 
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 
 namespace {
@@ -97,7 +96,7 @@ void AlbumStep::takeBack(Album& album) const {
   for (const SamePicture present(album); AlbumEntry entry : before.entries) {
     if (entry.isWaiting || later.find(entry) || present.find(entry)) continue;
     entry.path = joinPath(album.folder, getFileNamePart(entry.path));
-    if (fileExists(entry.path)) returning.push_back(std::move(entry));
+    if (isSamePicture(entry.mark, entry.path)) returning.push_back(std::move(entry));
   }
   album.entries.insert(album.entries.end(), returning.begin(), returning.end());
   if (!std::ranges::equal(before.entries, after.entries, {}, &AlbumEntry::id, &AlbumEntry::id))

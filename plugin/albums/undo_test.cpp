@@ -132,6 +132,20 @@ TEST_F(AlbumUndo, GivesAPictureThatHadLeftItsPlaceAndCaptionAgain) {
   }
 }
 
+TEST_F(AlbumUndo, GivesNothingToAnotherPictureThatHasGotTheName) {
+  arrange();
+  followPicture(trashPicture(inAlbum("b.jpg")));
+  ASSERT_TRUE(
+      writeTestPicture(EblSaveType::jpeg, {.width = 64, .height = 32}, inAlbum("b.jpg"), {}).isDone());
+  (void)shelf_->undo();
+  EXPECT_FALSE(lookOf("b.jpg"));
+  shelf_->open("Reise");
+  waitUntilRead();
+  (void)shelf_->undo();
+  EXPECT_EQ(entries().size(), 2U);
+  EXPECT_EQ(lookOf("b.jpg")->caption, "");
+}
+
 TEST_F(AlbumUndo, LeavesACaptionThatHasGoneIntoTheFile) {
   arrange();
   EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
