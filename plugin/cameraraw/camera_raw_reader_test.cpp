@@ -194,7 +194,8 @@ TEST_F(CameraRawReaderTest, ThumbnailsLookAlikeWithAndWithoutTheCache) {
 }
 
 TEST_F(CameraRawReaderTest, SeveralReadersConvertAFileOnceUnlessItsCacheIsDamaged) {
-  const std::string path = TestCamera{.width = 600, .height = 400}.photograph(at("a.dng"), chart);
+  const std::string longestName = std::string(251, 'a') + ".dng";
+  const std::string path = TestCamera{.width = 600, .height = 400}.photograph(at(longestName), chart);
   std::atomic<int> conversions = 0;
   const auto convert = [&] {
     bool hasConverted = false;

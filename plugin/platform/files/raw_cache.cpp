@@ -20,6 +20,12 @@ constexpr int cacheDepth = 2;
 /// tells at a glance whether an image has one.
 constexpr char endOfPrint = '_';
 
+/// Others stand in front of it in the name of the decoded file, which mustn't become longer than names may be.
+std::string nameInCache(const std::string& imagePath) {
+  constexpr std::size_t longest = 150;
+  return std::string(fittingText(getFileNamePart(imagePath), longest));
+}
+
 /// Size, time and name of an image; empty when it can't be read. Several images may have the same.
 std::string looksOf(const std::string& imagePath) {
   std::error_code error;
@@ -27,7 +33,7 @@ std::string looksOf(const std::string& imagePath) {
   const auto size = getFileSize(imagePath);
   if (error || !size) return {};
   return hexadecimal(static_cast<std::uint64_t>(*size)) + hexadecimal(static_cast<std::uint64_t>(changed)) +
-         "_" + getFileNamePart(imagePath);
+         "_" + nameInCache(imagePath);
 }
 
 std::string looksInName(const std::string& cacheName) {
@@ -93,7 +99,7 @@ std::vector<std::string> RawCache::findCachedImages(const std::vector<std::strin
   });
   std::vector<std::string> cached;
   for (const std::string& path : imagePaths) {
-    if (imageNames.contains(getFileNamePart(path)) && looks.contains(looksOf(path))) cached.push_back(path);
+    if (imageNames.contains(nameInCache(path)) && looks.contains(looksOf(path))) cached.push_back(path);
   }
   return cached;
 }
@@ -142,7 +148,7 @@ void RawCache::followImages(std::span<const std::pair<std::string, std::string>>
   for (const auto& [oldPath, newPath] : moves) {
     const std::string looks = looksOf(newPath);
     if (looks.empty()) continue;
-    const auto found = cached.find(looks.substr(0, looks.find('_') + 1) + getFileNamePart(oldPath));
+    const auto found = cached.find(looks.substr(0, looks.find('_') + 1) + nameInCache(oldPath));
     if (found == cached.end()) continue;
     const std::string name = found->second.filename(), album = settings_.albumName(splitPath(newPath).folder);
     const std::string place = isPlainFileName(album) ? joinPath(folder, album) : folder;
