@@ -11,6 +11,7 @@
 #include "captions/test_captions.h"
 #include "document/frame_iptc.h"
 #include "filing/test_disks.h"
+#include "imagefiles/image_files.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
 #include "platform/files/folders.h"
 
@@ -108,6 +109,38 @@ TEST_F(Captions, KeepFurtherPicturesOfAJpegFileReachable) {
   }
   shell("exiftool -q -m -overwrite_original -all= two.jpg");
   EXPECT_EQ(readPicturePrint(at("two.jpg")), print);
+}
+
+TEST_F(Captions, LeaveAScanItsInfraredChannelWhateverOtherProgramsDo) {
+  constexpr int width = 200, height = 100;
+  const auto noise = [](auto band, int firstRow) {
+    for (int y = 0; y < band.rows; ++y) {
+      std::minstd_rand random(unsigned(firstRow + y + 1));
+      std::ranges::generate(band.row(y), random);
+    }
+  };
+  OutputMetadata metadata;
+  metadata.infrared = [&] { return makeRows({width, height, PixelColor::grey, 16}, noise); };
+  Progress progress;
+  ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *makeRows({width, height}, noise), metadata, {},
+                             at("scan.tif"), progress)
+                  .isDone());
+  const auto infrared = [&] {
+    const auto reader = openImageReader(at("scan.tif"));
+    EXPECT_EQ(reader->readInfo(), ReaderResult::done);
+    return contentsOf(at("scan.tif"))
+        .substr(std::size_t(reader->info().scan.infraredPosition), 2 * width * height);
+  };
+  const std::string channel = infrared();
+  for (const char* keyword : {"Hafen", "Nebel"}) {
+    EXPECT_TRUE(write({at("scan.tif")}, captionBlock(std::string(900, 'x') + keyword)).failures.empty());
+    EXPECT_TRUE(infrared() == channel) << keyword;
+    shell("exiftool -q -m -overwrite_original -Make=Scanner -XMP:Subject="s + keyword + " scan.tif");
+    EXPECT_TRUE(infrared() == channel) << keyword;
+  }
+  EXPECT_TRUE(write({at("scan.tif")}, captionBlock("Hafen")).failures.empty());
+  shell("tiffset -s 315 Anna scan.tif");
+  EXPECT_TRUE(infrared() == channel);
 }
 
 TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {

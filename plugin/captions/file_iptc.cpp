@@ -5,6 +5,7 @@
 
 #include "cameraraw/camera_raw_reader.h"
 #include "filing/file_errors.h"
+#include "imagefiles/bytes_of.h"
 #include "imagefiles/image_files.h"
 #include "imagefiles/jpeg/jpeg_segments.h"
 #include "imagefiles/tags/appended_directory.h"
@@ -163,9 +164,20 @@ void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
     resources->bytes = withImageResource(resources->bytes, ImageResourceId::iptc, iptc);
     tags.push_back(std::move(*resources));
   }
-  const AppendedDirectory directory = appendDirectory(old.directory(), tags, old.byteOrder(), stream.size());
-  copy.writeFrom(source, 0, stream.size());
+  // The infrared channel of a scan stays last. Other programs drop what stands between a file's parts.
+  const std::int64_t infrared = findInfraredChannel(old, stream.size());
+  const std::int64_t end =
+      infrared > old.directory().position ? std::min(infrared, stream.size()) : stream.size();
+  const AppendedDirectory directory = appendDirectory(old.directory(), tags, old.byteOrder(), end);
+  copy.writeFrom(source, 0, end);
   copy.write(directory.bytes);
+  const std::int64_t movedInfrared = copy.tell();
+  copy.writeFrom(source, end, stream.size() - end);
+  if (const TiffEntry* tag = old.directory().find(Tag::infraredPosition);
+      end == infrared && tag->byteLength() == sizeof movedInfrared) {
+    copy.seek(ByteReader(tag->field, old.byteOrder()).u32());
+    copy.write(bytesOf(movedInfrared));
+  }
   ByteWriter position(old.byteOrder());
   position.u32(directory.position);
   copy.seek(linkToMainImage(old));

@@ -96,14 +96,6 @@ std::size_t countPieces(int length, int pieceLength) {
   return 1 + std::size_t(more);
 }
 
-std::int64_t readInfraredPosition(const TiffMetadata& file) {
-  const auto value = file.readTag(Tag::infraredPosition);
-  if (!value) return 0;
-  ByteReader bytes(value->bytes);
-  if (bytes.size() == 8) return std::int64_t(bytes.u64());
-  return bytes.size() == 4 ? std::int64_t(bytes.u32()) : 0;
-}
-
 /// Unprocessed scans and older files have it in the tag of maker notes. Other programs hand image resources
 /// on, even when they have changed the samples, so there it counts only while the file is the program's own.
 std::vector<std::byte> readOwnMakerNote(const TiffMetadata& file) {
@@ -117,7 +109,6 @@ std::vector<std::byte> readOwnMakerNote(const TiffMetadata& file) {
 
 /// What the program wrote into the maker note when it made the file.
 void readOwnValues(const TiffMetadata& file, ImageInfoRecord& info) {
-  info.scan.infraredPosition = readInfraredPosition(file);
   CblTagDirectory tags;
   if (!tags.addTag(Tag::makerNote, TagType::undefined, readOwnMakerNote(file))) return;
   const double gamma = tags.getMakerNoteValue(MakerNoteId::gamma);
@@ -161,6 +152,20 @@ TiffMetadata openMainImage(CblFileStream& stream) {
   return file;
 }
 
+std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize) {
+  const auto value = file.readTag(Tag::infraredPosition);
+  if (!value) return 0;
+  ByteReader bytes(value->bytes);
+  const std::int64_t noted = bytes.size() == 8   ? std::int64_t(bytes.u64())
+                             : bytes.size() == 4 ? std::int64_t(bytes.u32())
+                                                 : 0;
+  const auto number = [&](std::uint16_t tag) { return double(file.readNumber(tag, 0)); };
+  const double last = double(fileSize) - 2 * number(Tag::imageWidth) * number(Tag::imageLength);
+  const bool isLast =
+      last > file.directory().position && last >= number(Tag::stripOffsets) + number(Tag::stripByteCounts);
+  return noted != 0 && isLast ? std::int64_t(last) : noted;
+}
+
 ImageInfoRecord CblTiffReader::parseInfo() {
   TiffMetadata file = openMainImage(stream());
   readProfile(file);
@@ -168,6 +173,7 @@ ImageInfoRecord CblTiffReader::parseInfo() {
   info.documentName = readText(file, Tag::documentName);
   info.artist = readText(file, Tag::artist);
   readOwnValues(file, info);
+  info.scan.infraredPosition = findInfraredChannel(file, stream().size());
 
   reducedImage_ = settings().preferReducedImage && selectReducedImage(file);
   if (!reducedImage_) parseLayout(file);

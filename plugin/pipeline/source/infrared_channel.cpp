@@ -26,9 +26,7 @@ Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
   if (position == 0) throw WorkFailed(stringText(Text::infraredIsMissing));
   auto file = std::make_shared<CblFileStream>(image.path);
   if (!file->openForReading() || !file->readByteOrderMark()) failToOpen(image.path);
-  const std::int64_t rowsInFile = position > 0 ? (file->size() - position) / rowBytes : 0;
-  if (rowsInFile < image.info.height) failAsCutOff(image.path);
-  if (rowsInFile > image.info.height) throw WorkFailed(stringText(Text::infraredDoesNotFit));
+  if (position < 0 || (file->size() - position) / rowBytes < image.info.height) failAsCutOff(image.path);
 
   const RowFormat format{rectWidth(area), rectHeight(area), PixelColor::grey, 16};
   return makeRowsOf<std::uint16_t>(format, [=](ImageView<std::uint16_t> band, int firstRow) {

@@ -75,12 +75,10 @@ TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
     EXPECT_FALSE(std::filesystem::exists(at("out.tif")));
   };
   expectFailure(without);
-  const auto size = std::filesystem::file_size(order.image.path);
-  for (const auto wrongSize : {size + 4 * width, size - 1}) {
-    std::filesystem::resize_file(order.image.path, wrongSize);
-    order.image.stamp = readFileStamp(order.image.path);
-    expectFailure(order);
-  }
+  std::filesystem::resize_file(order.image.path,
+                               std::filesystem::file_size(order.image.path) - width * height);
+  order.image.stamp = readFileStamp(order.image.path);
+  expectFailure(order);
 }
 
 TEST_F(DustStep, ACancelOrAFullDiskInAnyPhaseLeavesNoFile) {
