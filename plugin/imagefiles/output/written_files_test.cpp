@@ -172,6 +172,8 @@ TEST_F(WrittenFile, TheOwnNoteComesBackUntilAnotherProgramRewritesTheFile) {
   file.resize(file.size() + 30 * 20 * 3);
   ASSERT_TRUE(writeFile(at("older.tif"), file));
   EXPECT_EQ(infoOf(at("older.tif")).gamma, 1.5);
+  outputOf("exiftool -q -m -overwrite_original -Software=Editor " + at("older.tif"));
+  EXPECT_EQ(infoOf(at("older.tif")).gamma, 0);
 }
 
 TEST_F(WrittenFile, OddTagsOfTheSourceAreRepairedOrLeftOut) {

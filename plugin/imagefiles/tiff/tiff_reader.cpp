@@ -96,14 +96,13 @@ std::size_t countPieces(int length, int pieceLength) {
   return 1 + std::size_t(more);
 }
 
-/// Unprocessed scans and older files have it in the tag of maker notes. Other programs hand image resources
-/// on, even when they have changed the samples, so there it counts only while the file is the program's own.
+/// Other programs hand it on, even when they have changed the samples, so it counts only while the file is
+/// the program's own. Unprocessed scans and older files have it in the tag of maker notes.
 std::vector<std::byte> readOwnMakerNote(const TiffMetadata& file) {
-  if (readText(file, Tag::software).starts_with(ownSoftware)) {
-    const auto block = file.readTag(Tag::imageResources);
-    if (auto note = block ? findImageResource(block->bytes, ImageResourceId::ownMakerNote) : std::nullopt)
-      return std::move(note->data);
-  }
+  if (!readText(file, Tag::software).starts_with(ownSoftware)) return {};
+  const auto block = file.readTag(Tag::imageResources);
+  if (auto note = block ? findImageResource(block->bytes, ImageResourceId::ownMakerNote) : std::nullopt)
+    return std::move(note->data);
   return file.readTagValue(Tag::exifPointer, Tag::makerNote).value_or(TagEntry()).bytes;
 }
 
