@@ -100,6 +100,11 @@ bool keepsOwnProfile(const PreferencesRecord& preferences, const SourceImage& im
   return question && question->embedded.isValid() && question->lastKind != Kind::other;
 }
 
+ProfileAssignment assignUnasked(const UserSettings& settings, const SourceImage& image) {
+  if (keepsOwnProfile(settings.preferences(), image)) return {Kind::embedded, image.embeddedProfile};
+  return applyProfileAssignment(settings, image);
+}
+
 ProfileQuestion profileQuestionFor(const PreferencesRecord& preferences, const std::string& imagePath,
                                    const CblIcmProfile& embedded) {
   return {.imagePath = imagePath,

@@ -55,6 +55,8 @@ std::optional<ProfileQuestion> checkProfileAssignmentNeeded(const PreferencesRec
 /// Where nobody can be asked, that question is answered as it was last. Tells whether the picture keeps its
 /// own profile, though the settings name another.
 bool keepsOwnProfile(const PreferencesRecord& preferences, const SourceImage& image);
+/// The assignment that follows from that.
+ProfileAssignment assignUnasked(const UserSettings& settings, const SourceImage& image);
 /// Makes the answer the proposal of the next such question. Doing without a profile is meant for one picture.
 void rememberProfileAnswer(PreferencesRecord& preferences, const ProfileAssignment& answer);
 

@@ -310,7 +310,7 @@ ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOpti
   if (image.isCameraRaw) return applyProfileAssignment(*settings_, image);
   const auto question = checkProfileAssignmentNeeded(preferences(), image.path, image.embeddedProfile);
   const auto answer = ask && question ? ask(*question) : std::nullopt;
-  if (!answer) return usual ? *usual : applyProfileAssignment(*settings_, image);
+  if (!answer) return usual ? *usual : assignUnasked(*settings_, image);
   settings_->editPreferences([&](PreferencesRecord& changed) { rememberProfileAnswer(changed, *answer); });
   showOwnSettings();
   return *answer;

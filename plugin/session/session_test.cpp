@@ -634,6 +634,20 @@ TEST_F(SessionOfPicture, ProfileIsAskedForOnceAndRestored) {
   EXPECT_FALSE(next.image().profile.isValid());
 }
 
+TEST_F(SessionOfPicture, APhotographKeepsItsProfileWhenTheQuestionIsCancelled) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.CMS_Input_to_Internal = InputMatching::profile;
+    preferences.CMS_Profile_Scan_R = standardProfilePath(StandardProfile::wideGamut);
+  });
+  int questions = 0;
+  open(copyPicture("photograph.jpg"), {.askForProfile = [&](const ProfileQuestion&) {
+         ++questions;
+         return std::optional<ProfileAssignment>();
+       }});
+  EXPECT_EQ(questions, 1);
+  EXPECT_TRUE(session.image().profile.isSameAs(session.image().embeddedProfile));
+}
+
 TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   const auto calibrate = [this](const std::string& name, StandardProfile colors) {
     ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));

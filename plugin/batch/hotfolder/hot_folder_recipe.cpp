@@ -118,8 +118,7 @@ FrameFile planHotFolderFile(const HotFolderRecipe& recipe, const std::string& so
   const HotFolderRecord& entry = recipe.entry;
   PictureDocument document = openPictureDocument(source, recipe.settings, progress);
   const PreferencesRecord& preferences = document.preferences();
-  if (keepsOwnProfile(preferences, document.image()))
-    document.assignProfile({ProfileAssignment::Kind::embedded, document.image().embeddedProfile});
+  document.assignProfile(assignUnasked(recipe.settings, document.image()));
   const FrameSettings frame = frameOfRecipe(recipe, document);
   const EblSaveType wanted = wantedTypeFor(entry, document.image());
   const FileTarget target{.path = {},
