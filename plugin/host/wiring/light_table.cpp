@@ -17,6 +17,7 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/tasks.h"
+#include "print/job/device_colors.h"
 #include "session/session.h"
 #include "session/turned_pictures.h"
 #include "session/ui/clear_cache.h"
@@ -183,20 +184,14 @@ bool opensLightTableAtStart(const Session& session) {
   return session.preferences().General_Open_GXT_Start && !isPictureNamed && !session.host().isHotFolderHost();
 }
 
-RunOrder orderForScreen(const Session& session, FrameSettings frame) {
-  if (!isLineArt(frame)) frame.bitDepth = 8;
-  RunOrder order = session.orderFor(frame);
-  order.keepsWorkingSpace = true;
-  return order;
-}
-
 void showFrameOnWholeScreen(MainWorkbench& workbench, LightTableLayout layout) {
-  const RunOrder order = orderForScreen(workbench.session(), workbench.frame());
+  RunOrder order = workbench.session().orderFor(workbench.frame());
+  order.keepsWorkingSpace = true;
   std::shared_ptr<const LargePicture> pixels;
   const Outcome outcome = attempt([&] {
     pixels = runWithProgress(
         workbench.window(), {.message = stringText(Text::makingZoomPreview)}, [&](Progress& progress) {
-          const Rows rows = prepareImageRun(order, progress, pictureInProgressWindow());
+          const Rows rows = reduceToEightBits(prepareImageRun(order, progress, pictureInProgressWindow()));
           return std::make_shared<LargePicture>(*rows, order.settings.scratchFolder, progress);
         });
   });

@@ -16,7 +16,6 @@ void keepWhatThePreviewShows(RunOrder& order) {
   frame.filterMode = EblFilterMode::none;
   frame.inScanFilter = 0;
   frame.defectRemovalMode = DefectRemovalMode::off;
-  order.keepsWorkingSpace = true;
 }
 
 std::pair<int, int> noiseReductionOf(const RunOrder& order) {

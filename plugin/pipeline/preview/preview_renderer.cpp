@@ -130,6 +130,7 @@ class CorrectedPreview {
   RunOrder orderFor(const FrameSettings& frame) const {
     RunOrder order = order_;
     order.frame = frame;
+    order.keepsWorkingSpace = true;
     return order;
   }
 

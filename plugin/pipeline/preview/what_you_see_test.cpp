@@ -145,6 +145,8 @@ std::vector<Correction> WhatYouSee::corrections() {
        [](RunOrder& order) { bendCurves(order), addSelectiveCorrection(order), order.frame.bitDepth = 16; }},
       {"unprocessed",
        [](RunOrder& order) { bendCurves(order), order.frame.bitDepth = 16, order.frame.rawOutput = 1; }},
+      {"unprocessedGrey",
+       [](RunOrder& order) { makeGrey(order), order.frame.bitDepth = 16, order.frame.rawOutput = 1; }},
       {"gamma", [](RunOrder& order) { order.settings.gammas.print = 1.6; }},
       {"negative", makePlainNegative},
       {"film", makeNegative},
@@ -220,8 +222,10 @@ TEST_P(WhatYouSee, ColorsAgree) {
   GetParam().apply(order);
   if (hasAutomaticExpansion(order.frame))
     order.frame = updateNegativeConversion(order, load(GetParam().shown));
+  // Numbers can be compared when the monitor has the file's profile.
+  const PreviewView view{.monitor = describeDelivery(order).profile};
   const RenderedPreview preview =
-      PreviewRenderer().render(load(GetParam().shown), order, {order.frame}, {}, progress);
+      PreviewRenderer().render(load(GetParam().shown), order, {order.frame}, view, progress);
   const PreviewGeometry& geometry = preview.pictures.geometry;
   const Bitmap delivered = deliver(rectWidth(geometry.area) / geometry.shown.width / resolution);
 
@@ -242,7 +246,8 @@ TEST_P(WhatYouSee, ColorsAgree) {
     }
   }
   ASSERT_GT(std::min(patchPixels, wavePixels), 1000);
-  EXPECT_LE(largestInPatches, 2);
+  // On the way from the working space to that profile the rounding of dark samples grows.
+  EXPECT_LE(largestInPatches, isUnprocessed(order.frame) ? 4 : 2);
   // Reducing line art makes its edges grey, which they never are on the preview.
   EXPECT_LT(deltaEs / wavePixels, isLineArt(order.frame) ? 2 : 1);
 }

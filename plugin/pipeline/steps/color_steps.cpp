@@ -6,6 +6,7 @@
 #include "cameraraw/camera_curves.h"
 #include "film/film_catalogue.h"
 #include "imaging/parallel_rows.h"
+#include "pipeline/steps/output_space.h"
 #include "platform/error_log.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
@@ -39,21 +40,24 @@ void checkProfileFits(const SourceImage& image) {
   throw WorkFailed(fillText(Text::profileIsNotRgb, {image.profile.getDescription(), image.path}));
 }
 
-std::optional<ColorTransform> inputTransform(const RunOrder& order) {
-  const ColorSettings& settings = order.settings.colors;
-  const CblIcmProfile& source = order.image.profile;
-  const CblIcmProfile target(settings.workingProfile);
+std::optional<ColorTransform> transformOf(const RunOrder& order, const CblIcmProfile& source,
+                                          const CblIcmProfile& target) {
   if (!source.isValid() || !target.isValid()) return std::nullopt;
-  checkProfileFits(order.image);
   if (const auto bytes = source.readWholeProfile(); !bytes.empty() && bytes == target.readWholeProfile())
     return std::nullopt;
   try {
-    return ColorTransform(source, target, settings.intent);
+    return ColorTransform(source, target, order.settings.colors.intent);
   } catch (const DataError& error) {
     writeErrorLog(error.what());
     throw WorkFailed(
         fillText(Text::unusableInputProfile, {order.image.path, describeMissingTransform(source, target)}));
   }
+}
+
+std::optional<ColorTransform> inputTransform(const RunOrder& order) {
+  const CblIcmProfile working(order.settings.colors.workingProfile);
+  if (working.isValid()) checkProfileFits(order.image);
+  return transformOf(order, order.image.profile, working);
 }
 
 /// The frame as the tables see it: always with three channels.
@@ -128,8 +132,12 @@ ToneConditions toneConditionsOf(const RunOrder& order) {
 }
 
 InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
-  if (kind_ == Kind::unprocessed) {
+  if (isUnprocessed(order.frame)) {
     settings_ = unprocessedSettings(order);
+    // What windows show has the colours that the file's profile gives to its samples.
+    if (order.keepsWorkingSpace)
+      settings_.transform = transformOf(order, outputProfileOf(order), correctedProfileOf(order));
+    if (settings_.transform) conversion_.emplace(settings_);
     return;
   }
   settings_.sourceGamma = sourceGammaOf(order);
@@ -146,7 +154,7 @@ InputColors::InputColors(const RunOrder& order) : kind_(kindOf(order.frame)) {
 }
 
 InputColors::Kind InputColors::kindOf(const FrameSettings& frame) {
-  if (isUnprocessed(frame)) return Kind::unprocessed;
+  if (isUnprocessed(frame)) return isColorFrame(frame) ? Kind::unprocessed : Kind::unprocessedGrey;
   return isLineArt(frame) ? Kind::lineArt : Kind::processed;
 }
 

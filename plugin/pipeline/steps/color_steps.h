@@ -46,7 +46,7 @@ class InputColors {
 
  private:
   friend class FrameTones;
-  enum class Kind { processed, lineArt, unprocessed };
+  enum class Kind { processed, lineArt, unprocessed, unprocessedGrey };
   static Kind kindOf(const FrameSettings& frame);
 
   Kind kind_;
