@@ -114,6 +114,11 @@ TEST(PictureRegions, InventsNone) {
   EXPECT_TRUE(regionsOf(TestScan(1, 1, {}, 5), RegionMode::targetPrint).empty());
 }
 
+TEST(PictureRegions, SurvivesNarrowStripsOfAnyWidth) {
+  for (int width = 1; width <= 12; ++width)
+    EXPECT_TRUE(regionsOf(TestScan(width, 60, {90, 90, 90}, 1), RegionMode::prints).empty()) << width;
+}
+
 TEST(PictureRegions, FindsPrintsThatReachTheEdgesByTheLanesBetweenThem) {
   TestScan scan(500, 360, {250, 250, 250}, 1);
   scan.lay(TurnedBox::upright({485, 0, 15, 360}), TestScan::even({230, 230, 230}));  // the scanner's edge

@@ -64,7 +64,8 @@ void addStretches(const Bitmap& scan, DoublePoint from, DoublePoint to, int coun
       const double along = (stretch + (probe + 0.5) / probesPerStretch) / count;
       const double beside = double(probe * 5 % probesPerStretch) / probesPerStretch;
       const auto [x, y] = from + along * (to - from) + beside * spread;
-      if (x < 0 || y < 0 || x >= scan.width() || y >= scan.height()) break;
+      // A side without a length has no place beside it.
+      if (!(x >= 0 && y >= 0 && x < scan.width() && y < scan.height())) break;
       const std::uint8_t* pixel = scan.data() + int(y) * scan.rowBytes() + int(x) * scan.bytesPerPixel();
       for (int channel = 0; channel < 3; ++channel) sum[channel] += float(pixel[channel]) / probesPerStretch;
     }
