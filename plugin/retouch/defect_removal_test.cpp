@@ -67,7 +67,8 @@ TYPED_TEST(PlantedDust, SoftwareRemovesTwoThirdsOfTheSpecksAndKeepsDetail) {
 
 TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
   const DustyScan<std::uint8_t> scan(230, 420, {-6, 7}, 1);
-  std::vector<DefectRemovalOrder> orders{infraredOrder(), infraredOrder(), softwareOrder(), softwareOrder()};
+  std::vector<DefectRemovalOrder> orders{infraredOrder(), infraredOrder(), softwareOrder(), softwareOrder(),
+                                         softwareOrder()};
   orders[1].scan = {.resolution = 2000, .makerId = 24, .modelNumber = 9000};  // with a blurred infrared
   for (const int i : {2, 3}) {
     DefectRemovalSettings& settings = orders[i].layers[0].settings;
@@ -75,6 +76,8 @@ TEST(DefectRemoval, GivesTheSameForAllBandsAndThreads) {
     settings.elongatedScratches = 1, settings.scratchType = 0, settings.scratchLength = 70 / (i * 3 - 5);
     settings.scratchOrientation = i == 2 ? ScratchOrientation::vertical : ScratchOrientation::horizontal;
   }
+  DefectRemovalSettings& large = orders[4].layers[0].settings;
+  large.defectSize = 12, large.detection = 65, large.intensity = 40;
   for (DefectRemovalOrder& order : orders) {
     const auto whole = cleaned(scan, order);
     EXPECT_FALSE(whole == scan.dusty);

@@ -45,8 +45,8 @@ template DefectMap detectDefects(ImageView<const std::uint8_t>, Point, const Def
 template DefectMap detectDefects(ImageView<const std::uint16_t>, Point, const DefectLayer&, const Progress&);
 
 int detectionReach(const DefectRemovalSettings& settings) {
-  const int dust = std::max(directionalScanReach(settings), textureWindow(settings) / 2 + 1) +
-                   2 * settings.correctionExtent;
+  const int dust =
+      std::max(directionalScanReach(settings), textureWindow(settings)) + 2 * settings.correctionExtent;
   return std::max(settings.softwareRemoval ? dust : 0,
                   settings.elongatedScratches ? longScratchReach(settings) : 0);
 }
