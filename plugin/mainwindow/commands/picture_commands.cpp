@@ -61,11 +61,6 @@ void stopPrescan(MainWorkbench& workbench) {
   if (workbench.preview().isEmpty()) workbench.giveUpPicture();
 }
 
-void orient(MainWorkbench& workbench, const PreviewOrientation& orientation) {
-  workbench.changeOrientation(orientation);
-  deleteDefectMaskFiles(imageSourceKind);
-}
-
 }  // namespace
 
 void addPictureCommands(MainWorkbench& workbench) {
@@ -90,9 +85,10 @@ void addPictureCommands(MainWorkbench& workbench) {
   add(command::scan, [&](const CommandCall&) { scan(workbench); });
   add(command::about, [&](const CommandCall&) { showAbout(workbench.window(), true); });
   add(command::rotate, [&](const CommandCall& call) {
-    orient(workbench, turnDisplayedPicture(workbench.session().orientation(), !call.hasShift()));
+    workbench.changeOrientation(turnDisplayedPicture(workbench.session().orientation(), !call.hasShift()));
   });
   add(command::mirror, [&](const CommandCall& call) {
-    orient(workbench, mirrorDisplayedPicture(workbench.session().orientation(), call.spot.y() <= 0.5));
+    workbench.changeOrientation(
+        mirrorDisplayedPicture(workbench.session().orientation(), call.spot.y() <= 0.5));
   });
 }

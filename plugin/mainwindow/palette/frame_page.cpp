@@ -92,7 +92,6 @@ void FramePage::keyPressEvent(QKeyEvent* event) {
 }
 
 void FramePage::chooseMode() {
-  deleteDefectMaskFiles(imageSourceKind);
   const FrameSettings before = workbench_.frame();
   workbench_.editFrame([this](FrameSettings& frame) {
     applyScanMode(frame, FrameMode(comboGetSelection(*this, mode) - 1), workbench_.session().device(),

@@ -135,7 +135,6 @@ void GeneralPage::chooseOriginal(int entry) {
 
 void GeneralPage::chooseNegative() {
   const bool isNegative = comboGetSelection(*this, polarity) == 2;
-  deleteDefectMaskFiles(imageSourceKind);
   if (links_.negatives.choose) {
     links_.negatives.choose(isNegative);
   } else {

@@ -191,7 +191,6 @@ void DensitometerPage::orientFrame(int id) {
     setFrameOrientation(frame, id == turn ? turnDisplayedPicture(before, !isShiftHeld())
                                           : mirrorDisplayedPicture(before, id == mirrorLeftRight));
   });
-  deleteDefectMaskFiles(imageSourceKind);
   if (!workbench_.preferences().Internal_ShowRotate) sendCommand(navigator);
 }
 
