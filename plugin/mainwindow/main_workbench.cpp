@@ -11,6 +11,7 @@
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/preview/tool_stack.h"
 #include "pipeline/detail_road.h"
+#include "platform/files/file_stamp.h"
 #include "platform/string_table.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -97,6 +98,10 @@ bool MainWorkbench::openPicture(const std::string& path, bool deleteStore) {
   return mayLeavePicture() && switchImageSource([&](Session& session) {
            return openPictureAndReport(window(), session, path, deleteStore);
          });
+}
+
+bool MainWorkbench::isOpen(const std::string& path) const {
+  return path == picture().path && readFileStamp(path) == session_.image().stamp;
 }
 
 FrameSettings MainWorkbench::furtherFrame() const {

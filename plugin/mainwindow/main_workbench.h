@@ -67,6 +67,8 @@ class MainWorkbench : public Workbench {
   void stopPrescan();
   /// Opens a picture in place of the current one. A failure is told to the user, and all stays as it was.
   bool openPicture(const std::string& path, bool deleteStore = false);
+  /// The open picture still stands at this path. A scanner may have written its next one there.
+  bool isOpen(const std::string& path) const;
   /// It answers false while unsaved work holds the current picture and frame; the user has been told why
   /// then.
   bool mayLeavePicture() const { return commands_.isAllowed(command::openOrPreview); }

@@ -252,6 +252,13 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_TRUE(sets.matches(record));
 }
 
+TEST_F(PaletteTest, APictureThatWasScannedAnewIsOpenedFromTheListOfRecentOnes) {
+  constexpr int firstRecentPicture = 10000;
+  putPicture("picture.jpg", 300);
+  commands.run(firstRecentPicture);
+  EXPECT_EQ(workbench.picture().width, 300);
+}
+
 TEST_F(PaletteTest, ASetBringsItsMasksAlongAndSparesThoseOfThePicture) {
   const StoredMask left{{0, 0, 10, 10}, Region(Rect{0, 0, 5, 10})},
       right{{0, 0, 10, 10}, Region(Rect{5, 0, 10, 10})};

@@ -47,7 +47,7 @@ void addRecentPictureCommand(MainWorkbench& workbench, const PaletteLinks& links
     return index < pictures.size() ? pictures[index].path : std::string();
   };
   const auto open = [&workbench, pathOf](const CommandCall&) {
-    if (pathOf() != workbench.picture().path) workbench.openPicture(pathOf());
+    if (!workbench.isOpen(pathOf())) workbench.openPicture(pathOf());
   };
   const auto state = [&workbench, &links, pathOf] {
     const std::string path = pathOf();
