@@ -116,7 +116,10 @@ class LightTableHost : public QObject {
     store.readRecord(takenTurnType, takenTurnId, taken);
     if (orientationEntry(shown) == orientationEntry(taken)) return;
     store.writeRecord(takenTurnType, takenTurnId, shown, "");
+    // It is no step that the user has taken here.
+    session_.document().beginStep();
     workbench_.changeOrientation(shown);
+    session_.document().extendStep();
   }
 
   /// Whoever works through an album wants the next picture.

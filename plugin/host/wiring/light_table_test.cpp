@@ -22,7 +22,8 @@ TEST_F(WiredLightTable, APictureStaysAsItWasTurnedLast) {
       upsideDown{.quarterTurns = 2};
   ListedPicture slide{at("picture.jpg"), turned};
   ASSERT_TRUE(links.openPicture(slide, true));
-  EXPECT_EQ(session.orientation(), turned);
+  workbench.undo();
+  EXPECT_EQ(session.orientation(), turned) << "there was no step to undo";
   workbench.changeOrientation(mirrored);
   ASSERT_TRUE(links.openPicture(slide, true));
   EXPECT_EQ(session.orientation(), mirrored) << "the light table shows it as before";
