@@ -246,10 +246,7 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
     const DeviceDescription& device = image.device;
     const DoubleRect former = entry.frame.scanRect();
     const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
-    if (!isWhole || (entry.records && isDrawnOn(entry.records->named)))
-      throw WorkFailed(
-          "Das Bild wurde gedreht oder gespiegelt. Bearbeiten Sie den Eintrag, und legen Sie den Rahmen "
-          "neu.");
+    if (!isWhole || (entry.records && isDrawnOn(entry.records->named))) return;
     takeWholePicture(entry, image);
     entry.takeFile(entry.filePath);
   }
@@ -260,9 +257,7 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {
   entry.takeFile(path);
   copyPictureRecords({}, entry.frame);
-  // The editor keeps the profile of what it has shown.
-  const bool isEdited = !entry.records || entry.records->assignment;
-  if (entry.kind != JobEntryKind::imageFile || isEdited) return;
+  if (!entry.isPlainFile()) return;
   // A file that can't be read tells why when it runs.
   (void)attempt([&] {
     const SourceImage image = glanceAtSourceImage(path, settings);

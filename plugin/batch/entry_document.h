@@ -46,8 +46,8 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 /// The file may have been turned since the entry was made: by its tag, or with its pixels, as is seen where
 /// the frame is the whole picture. Tells whether it was.
 bool followTurn(JobEntry& entry, const SourceImage& image);
-/// The pixels of the entry's file were turned or mirrored. An entry of the whole picture goes on with the new
-/// one. Throws `WorkFailed` when something was drawn on the old one: the frame, masks or strokes.
+/// The entry's file was turned or mirrored, perhaps with its pixels. Only an entry of the whole picture, on
+/// which nothing was drawn, goes on with new ones; any other waits for the old ones. Throws `WorkFailed`.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
 /// The user wants the other picture that stands at this path by now. It gets neither the caption nor the
 /// strokes of the former. A dropped file that nobody has edited is the whole of it.

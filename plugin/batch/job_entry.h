@@ -85,6 +85,9 @@ struct JobEntry : EntrySettings {
   bool hasFilePath() const { return kind == JobEntryKind::framedFile || kind == JobEntryKind::imageFile; }
   AutomaticSteps automaticSteps() const { return {imageAutomaticFirst, findFramesFirst}; }
   bool isOutputRgb() const;
+  /// It is the whole of a dropped file, and nobody has edited it. The editor keeps the profile of what it has
+  /// shown.
+  bool isPlainFile() const { return kind == JobEntryKind::imageFile && records && !records->assignment; }
   bool isMadeFor(const std::string& path) const { return isMarkedPicture(picture, path); }
   /// The picture is at this path by now. An entry that has the name of its file keeps having it.
   void followFile(const std::string& path);

@@ -426,7 +426,8 @@ TEST_F(JobRunning, StrokesAreNotDroppedSilentlyWhenThePixelsBelowThemAreTurned) 
   records.named.cloneStrokes[firstUserRecordId] = {};
   entry.keepRecords(records);
   ASSERT_EQ(transformJpegFileLossless(at("a.jpg"), {.quarterTurns = 1}).reason, "");
-  EXPECT_THROW(followTurnedFile(entry, session.runSettings()), WorkFailed);
+  followTurnedFile(entry, session.runSettings());
+  EXPECT_FALSE(entry.isMadeFor(at("a.jpg"))) << "the user is asked about it";
 }
 
 TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) {

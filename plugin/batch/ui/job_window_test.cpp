@@ -281,21 +281,17 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   EXPECT_THAT(sourcesOf(job(), ""), ElementsAre("", at("new/a.jpg"), at("new/c.jpg")));
   EXPECT_EQ(job().entries[1].title(), "c.jpg");
 
-  const std::vector turned{at("new/a.jpg"), at("new/c.jpg")};
-  job().entries[1].frame.setUprightRect({0, 0, 0.05, 0.05});
-  for (const std::string& path : turned)
-    ASSERT_EQ(transformJpegFileLossless(path, {.quarterTurns = 1}).reason, "");
-  jobs.job().followTurnedPictures(turned);
+  const std::string turned = at("new/a.jpg");
+  ASSERT_EQ(transformJpegFileLossless(turned, {.quarterTurns = 1}).reason, "");
+  jobs.job().followTurnedPictures({turned});
   EXPECT_LT(job().entries[0].frame.scanWidth, job().entries[0].frame.scanHeight);
-  EXPECT_EQ(job().entries[0].status, Status::pending);
-  EXPECT_THAT(job().entries[1].failure, HasSubstr("gedreht"));
 
   // A turn by the tag alone leaves the pixels to which a frame belongs.
   JobEntry& part = job().entries[0];
-  part.picture = markPicture(turned[0]).value();
+  part.picture = markPicture(turned).value();
   part.frame.setUprightRect({0, 0, 0.05, 0.05});
-  ASSERT_EQ(turnJpegFileByTag(turned[0], {.quarterTurns = 1}).reason, "");
-  jobs.job().followTurnedPictures({turned[0]});
+  ASSERT_EQ(turnJpegFileByTag(turned, {.quarterTurns = 1}).reason, "");
+  jobs.job().followTurnedPictures({turned});
   EXPECT_EQ(part.status, Status::pending);
   EXPECT_EQ(part.frame.quarterTurns, 1);
   EXPECT_NEAR(part.frame.scanWidth, 0.05, 1e-6);

@@ -53,8 +53,9 @@ class OpenJob : public QObject {
   void addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptions& options);
   bool isAdding() const { return adding_.isBusy(); }
 
-  /// The pixels of these files were turned or mirrored. Entries of whole pictures go on with the new ones,
-  /// and the others fail, since their frames were drawn on the old ones.
+  /// An entry has a frame or corrections for the pixels of this file.
+  bool isDrawnOn(const std::string& path) const;
+  /// These files were turned or mirrored, and their entries go on with them as they lie now.
   void followTurnedPictures(const std::vector<std::string>& paths);
 
   /// It answers false when the entries can't be copied, which the user is told.

@@ -152,15 +152,18 @@ void OpenJob::followMoves(std::span<const FiledPicture> changes) {
   }
 }
 
+bool OpenJob::isDrawnOn(const std::string& path) const {
+  return job_ && std::ranges::any_of(job_->entries, [&](const JobEntry& entry) {
+           return !entry.isPlainFile() && resolveShortcut(entry.filePath) == path;
+         });
+}
+
 void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
   for (int position = 0; position < entryCount(); ++position) {
     JobEntry& entry = job_->entries[position];
     if (std::ranges::count(paths, resolveShortcut(entry.filePath)) == 0) continue;
-    if (const Outcome outcome = attempt([&] { followTurnedFile(entry, session_.runSettings()); });
-        !outcome.isDone()) {
-      entry.status = JobEntryStatus::failed;
-      entry.failure = outcome.reason;
-    }
+    // One that can't be read tells why when it runs.
+    (void)attempt([&] { followTurnedFile(entry, session_.runSettings()); });
     job_->modified = true;
     noteEntryChanged(position);
   }
