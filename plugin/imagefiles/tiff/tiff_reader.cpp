@@ -160,9 +160,10 @@ std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize
                                                  : 0;
   const auto number = [&](std::uint16_t tag) { return double(file.readNumber(tag, 0)); };
   const double last = double(fileSize) - 2 * number(Tag::imageWidth) * number(Tag::imageLength);
-  const bool isLast =
-      last > file.directory().position && last >= number(Tag::stripOffsets) + number(Tag::stripByteCounts);
-  return noted != 0 && isLast ? std::int64_t(last) : noted;
+  // A file that has become shorter was cut off, unless the channel now follows the picture.
+  const bool isThere =
+      last >= double(noted) || last == number(Tag::stripOffsets) + number(Tag::stripByteCounts);
+  return noted != 0 && isThere && last > file.directory().position ? std::int64_t(last) : noted;
 }
 
 ImageInfoRecord CblTiffReader::parseInfo() {

@@ -75,8 +75,7 @@ TEST_F(DustStep, ADamagedChannelGivesAMessageAndNoFile) {
     EXPECT_FALSE(std::filesystem::exists(at("out.tif")));
   };
   expectFailure(without);
-  std::filesystem::resize_file(order.image.path,
-                               std::filesystem::file_size(order.image.path) - width * height);
+  std::filesystem::resize_file(order.image.path, std::filesystem::file_size(order.image.path) - 1);
   order.image.stamp = readFileStamp(order.image.path);
   expectFailure(order);
 }
