@@ -38,7 +38,7 @@ struct RunOrder {
   WorkingSpace workingSpace;
   /// A small picture for the screen may be read from a smaller rendition of the file.
   bool isForScreen = false;
-  /// The colours stay as the corrections leave them, in the working space, which is what windows show.
+  /// The result has the colours of the working space, which is what windows show.
   bool keepsWorkingSpace = false;
 };
 
