@@ -53,14 +53,6 @@ std::vector<AlbumEntry> collectAlbumEntries(const Album& album, ExportChoice cho
   return chosen;
 }
 
-TypedCaptions typedCaptionsOf(std::span<const AlbumEntry> entries) {
-  TypedCaptions typed;
-  for (const AlbumEntry& entry : entries) {
-    if (!entry.isWaiting && entry.hasOwnCaption()) typed[entry.path] = entry.caption;
-  }
-  return typed;
-}
-
 std::vector<AlbumEntryId> findDuplicateNames(const Album& album) {
   std::unordered_map<std::string, std::vector<AlbumEntryId>> byName;
   for (const AlbumEntry& entry : album.entries) {

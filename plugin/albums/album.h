@@ -20,8 +20,8 @@ struct AlbumEntry {
   AlbumEntryId id = newAlbumEntryId();
   /// The file lies in the album's folder, unless the entry waits.
   std::string path = {};
-  Point place = {};  ///< The top left corner of its cell.
-  std::string caption = {};
+  Point place = {};          ///< The top left corner of its cell.
+  std::string caption = {};  ///< The file has it, cut for the album.
   /// Without a value the file's own orientation counts, as in `ListedPicture`.
   std::optional<PreviewOrientation> orientation = {};
   bool isSelected = false;
@@ -30,17 +30,15 @@ struct AlbumEntry {
   /// The file is still to be copied and `path` is its source. Such an entry isn't shown, and its file is
   /// never deleted, renamed or turned.
   bool isWaiting = false;
-  bool awaitsCaption = false;  ///< The file's own caption hasn't been read yet.
+  bool awaitsCaption = false;  ///< The file's caption hasn't been read yet.
+  /// An earlier version has kept this caption here alone. It goes into the file when that is read.
+  bool hasOlderCaption = false;
   std::string alternatePath = {};
-  std::string fileCaption = {};  ///< The file said this when it was read last.
-  /// By this the entry knows its picture again. The content is noted when the user has typed a caption.
+  /// By this the entry knows its picture again.
   PictureMark mark = {};
 
-  /// The user has typed it here, and no file has it yet. Any other caption follows its file.
-  bool hasOwnCaption() const { return !caption.empty() && caption != fileCaption; }
-
   /// The user has done something to it that another picture must not get.
-  bool isWorkedOn() const { return hasOwnCaption() || isMarked || orientation; }
+  bool isWorkedOn() const { return hasOlderCaption || isMarked || orientation; }
 
   /// The program has written into the file, which moves its time on by only a microsecond.
   void noteRewritten() {
@@ -73,7 +71,6 @@ struct Album {
 
 /// Waiting entries are never among them.
 std::vector<AlbumEntry> collectAlbumEntries(const Album& album, ExportChoice choice);
-TypedCaptions typedCaptionsOf(std::span<const AlbumEntry> entries);
 /// The entries whose file names are equal but for upper and lower case. Such an album can't be exported.
 std::vector<AlbumEntryId> findDuplicateNames(const Album& album);
 

@@ -62,7 +62,7 @@ StoredAlbumEntry storedEntryOf(const AlbumEntry& entry, const CellShape& shape) 
       .isHidden = entry.isWaiting,
       .followsFileOrientation = !entry.orientation,
       .awaitsCaption = entry.awaitsCaption,
-      .hasCaptionOfFile = !entry.hasOwnCaption(),
+      .hasCaptionOfFile = !entry.hasOlderCaption,
       .isEdited = entry.isEdited};
   pathToField(entry.path, stored.path);
   pathToField(entry.alternatePath, stored.alternatePath);
@@ -89,7 +89,8 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
                    .awaitsCaption = stored.awaitsCaption == 1,
                    .alternatePath = pathInField(stored.alternatePath)};
   std::memcpy(&entry.mark, stored.mark, sizeof stored.mark);
-  if (stored.hasCaptionOfFile == 1) entry.fileCaption = entry.caption;
+  entry.hasOlderCaption = stored.hasCaptionOfFile != 1 && !entry.caption.empty();
+  entry.awaitsCaption |= entry.hasOlderCaption;
   // An album may come from a system that parts its paths with backslashes.
   const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;
   if (!entry.isWaiting)
@@ -165,35 +166,6 @@ std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const 
       entries.push_back(std::move(entry));
   }
   return entries;
-}
-
-static TypedCaptions typedCaptionsAmong(std::vector<AlbumEntry> entries, const std::string& folder) {
-  if (!typedCaptionsOf(entries).empty()) {
-    (void)attempt([&] {
-      AlbumPictures pictures{listFolderImages(folder)};
-      findPicturesAgain(entries, pictures);
-    });
-  }
-  return typedCaptionsOf(entries);
-}
-
-TypedCaptions readTypedCaptions(const std::string& folder) {
-  return typedCaptionsAmong(readAlbumEntries(folder), folder);
-}
-
-std::string readTypedCaption(const std::string& path) {
-  return typedCaptionAmong(readAlbumEntries(splitPath(path).folder), path);
-}
-
-std::string typedCaptionAmong(const std::vector<AlbumEntry>& entries, const std::string& path) {
-  const auto stamp = entries.empty() ? std::nullopt : readFileStamp(path);
-  if (!stamp) return {};
-  const auto isIts = [&](const AlbumEntry& entry) { return entry.mark.stamp == stamp; };
-  const auto entry = std::ranges::find_if(entries, isIts);
-  // Only where names and files don't fit must the others say which is which.
-  const bool isSure =
-      entry != entries.end() && entry->path == path && std::ranges::count_if(entries, isIts) == 1;
-  return (isSure ? typedCaptionsOf({&*entry, 1}) : typedCaptionsAmong(entries, splitPath(path).folder))[path];
 }
 
 AlbumFile::AlbumFile(const std::string& name, const std::string& folder) : album{name, folder, {}} {
@@ -290,7 +262,6 @@ bool AlbumFile::giveBackMissing(AlbumEntry& entry) {
   entry.orientation = former.orientation;
   entry.isMarked = former.isMarked;
   entry.isEdited |= former.isEdited;
-  if (former.hasOwnCaption()) entry.caption = former.caption;
   return true;
 }
 

@@ -24,8 +24,6 @@ class AlbumFile {
   std::set<AlbumEntryId> queued;  ///< These waiting entries have been handed to the queue of copies.
 
   bool isInUseElsewhere() const { return !store_.holder().empty(); }
-  /// Otherwise what changes here is gone with the program.
-  bool isStored() const { return store_.isOpen(); }
   /// Finds the entries' pictures again, drops those that are gone, and adds the pictures that have none. The
   /// folder is read here unless a worker has just done it.
   void matchWithFolder(const AlbumSheet& sheet, std::optional<AlbumPictures> pictures = {});
@@ -67,9 +65,3 @@ class AlbumFile {
 std::vector<AlbumEntry> readAlbumEntries(const std::string& folder);
 /// The pictures of this album in an undo copy that another version of the program has left.
 std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const Album& album);
-/// What was typed below the pictures of the folder, if it is an album.
-TypedCaptions readTypedCaptions(const std::string& folder);
-/// The same for one picture.
-std::string readTypedCaption(const std::string& path);
-/// The same where the album's entries are known.
-std::string typedCaptionAmong(const std::vector<AlbumEntry>& entries, const std::string& path);

@@ -56,8 +56,8 @@ class AlbumShelf {
   /// Runs what looks at a whole folder, and returns when it is done. A slow disk takes its time for that, so
   /// the program keeps its windows alive meanwhile.
   std::function<void(const std::function<void()>& work)> runLongWork = [](const auto& work) { work(); };
-  /// The user has typed something below this picture. It may be open, and then its frame takes the text.
-  std::function<void(const std::string& path)> onCaptionTyped;
+  /// The user has typed something below a picture, which may be open.
+  std::function<void(const CaptionReport& report)> onCaptionTyped;
   /// The pane keeps this up to date; the entries of every album are placed by it.
   AlbumSheet sheet;
 
@@ -107,8 +107,7 @@ class AlbumShelf {
   // Pictures coming in, and going.
 
   /// Looks at the files in the background, adds waiting, selected entries and copies them. A folder stands
-  /// for its pictures, a link for its target; a file of this very album is left out. What was typed below a
-  /// picture in another album comes along.
+  /// for its pictures, a link for its target; a file of this very album is left out.
   void addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures);
   /// Serves a drop on a folder. A taken name gets a number behind it; moving into the own folder does
   /// nothing. `onSomeTakeNoData` is called at the end when a caption could only be stored beside its file.
@@ -118,14 +117,8 @@ class AlbumShelf {
   /// renewed. What the user has saved is selected. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path, SavedBy savedBy = SavedBy::user);
 
-  /// Keeps what the user has typed below a picture. A failure has the text for the user.
+  /// What the user types below a picture goes into its file. A failure has the text for the user.
   Outcome typeCaption(const std::string& path, const std::string& text);
-  /// The answer is for the albums in which these pictures lie.
-  TypedCaptions typedCaptions(const std::vector<std::string>& paths);
-  /// The same for one of these pictures, or of those in a folder among them, on any thread. An album that
-  /// hasn't been used yet is only looked at then.
-  std::function<std::string(const std::string& path)> typedCaptionFinder(
-      const std::vector<std::string>& paths);
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
   /// The same after something else has changed than the file, such as the caption of a frame.
@@ -151,7 +144,6 @@ class AlbumShelf {
   void copyWaiting(AlbumFile& file);
   void noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture& filed);
   void matchAgain(AlbumFile& file, std::optional<AlbumPictures> pictures);
-  void matchAlbumsAround(const std::vector<std::string>& paths);
   void noteSavedFiles(const std::string& name, std::optional<AlbumPictures> pictures);
   void readFiles();
   void follow(std::span<const FiledPicture> changes);

@@ -9,7 +9,6 @@
 
 namespace {
 
-/// Finds the entry of the same picture, also after the album was renamed or read anew.
 class SamePicture {
  public:
   explicit SamePicture(const Album& album) : album_(album) {
@@ -48,13 +47,8 @@ class SamePicture {
   std::unordered_map<std::string, std::size_t> byName_;
 };
 
-std::string ownCaptionOf(const AlbumEntry& entry) {
-  return entry.hasOwnCaption() ? entry.caption : std::string();
-}
-
 bool isArrangedAlike(const AlbumEntry& a, const AlbumEntry& b) {
-  return std::tie(a.place, a.orientation, a.isMarked) == std::tie(b.place, b.orientation, b.isMarked) &&
-         ownCaptionOf(a) == ownCaptionOf(b);
+  return std::tie(a.place, a.orientation, a.isMarked) == std::tie(b.place, b.orientation, b.isMarked);
 }
 
 /// `after` is null for a picture that was taken out and is back.
@@ -65,18 +59,17 @@ void takeBackEntry(AlbumEntry& entry, const AlbumEntry& before, const AlbumEntry
   takeBackField(&AlbumEntry::place);
   takeBackField(&AlbumEntry::orientation);
   takeBackField(&AlbumEntry::isMarked);
-  const std::string own = ownCaptionOf(entry), former = ownCaptionOf(before);
-  if (own == former || (after && own != ownCaptionOf(*after))) return;
-  // Without a text of its own the entry shows what its file says by now.
-  entry.caption = former.empty() ? entry.fileCaption : former;
-  entry.awaitsCaption |= former.empty();
 }
 
 }  // namespace
 
+const AlbumEntry* findSamePicture(const Album& album, const AlbumEntry& entry) {
+  return SamePicture(album).find(entry);
+}
+
 bool AlbumStep::isEmpty() const {
   const SamePicture later(after);
-  return before.entries.size() == after.entries.size() &&
+  return !typed && before.entries.size() == after.entries.size() &&
          std::ranges::all_of(before.entries, [&](const AlbumEntry& entry) {
            const AlbumEntry* same = later.find(entry);
            return same && isArrangedAlike(entry, *same);

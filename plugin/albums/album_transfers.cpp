@@ -196,12 +196,11 @@ CopyRun albumExportRun(AlbumExport order, std::function<void()> onSomeTakeNoData
                            [&](const std::string& place) { return agreed.contains(place); });
     }
     const CaptionFinder finder;
-    const TypedCaptions typed = typedCaptionsOf(order.entries);
     std::vector<std::string> unturned;
     filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
       if (filed.outcome.isDone() && filed.target != filed.source) {
         if (isTurnedInAlbumOnly(order.entries[index], filed.target)) unturned.push_back(filed.target);
-        captionFiledPicture(finder, filed, typed, {}, captions);
+        captionFiledPicture(finder, filed, {}, captions);
       }
       report(index, filed);
     });
@@ -227,7 +226,7 @@ CopyRun folderRun(FolderOrder order, std::function<void()> onSomeTakeNoData) {
       orders.push_back(
           {path, joinPath(order.folder, getFileNamePart(path)), order.transfer, IfTaken::numberBehind});
     std::vector<std::string> unturned;
-    filePicturesWithCaptions(std::move(orders), order.typed, {}, progress, captions,
+    filePicturesWithCaptions(orders, {}, progress, captions,
                              [&](std::size_t index, const FiledPicture& filed) {
                                if (filed.outcome.isDone() && order.turned.contains(filed.source))
                                  unturned.push_back(filed.target);

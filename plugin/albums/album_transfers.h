@@ -8,9 +8,8 @@
 #include "albums/copy_queue.h"
 #include "imagefiles/tags/iptc_block.h"
 
-// The runs that bring pictures into an album and out of it. What the user has typed below a picture goes into
-// its file when it leaves the album, and no copy changes its source. `onSomeTakeNoData` is called at the end
-// when a caption could only be stored beside its file.
+// The runs that bring pictures into an album and out of it. No copy changes its source. `onSomeTakeNoData` is
+// called at the end when a caption could only be stored beside its file.
 
 /// A taken name gets a number behind it. The copy of a JPEG picture that is shown turned is turned.
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder);
@@ -31,7 +30,6 @@ struct FolderOrder {
   std::vector<std::string> paths;
   std::string folder;
   Transfer transfer = Transfer::copy;
-  TypedCaptions typed = {};
   std::set<std::string> turned = {};  ///< An album alone shows these turned.
 };
 /// A taken name gets a number behind it; moving into the own folder does nothing.

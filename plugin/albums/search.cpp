@@ -7,7 +7,7 @@
 #include <memory>
 #include <utility>
 
-#include "albums/album_file.h"
+#include "captions/captions.h"
 #include "platform/files/paths.h"
 #include "platform/text.h"
 #include "thumbnails/folder_listing.h"
@@ -46,7 +46,6 @@ class PictureSearch {
   /// The answer is the folders in it. Only files whose names fit are looked at on the disk.
   std::vector<std::string> searchFolder() {
     std::vector<std::string> below;
-    typed_.reset();
     const std::unique_ptr<DIR, CloseFolder> listing(opendir(folder_.c_str()));
     while (const dirent* entry = listing && !progress_.cancelled() ? readdir(listing.get()) : nullptr) {
       const std::string_view name = entry->d_name;
@@ -62,17 +61,11 @@ class PictureSearch {
 
   void examine(std::string path) {
     if (!isBrowsableImageFile(path)) return;
-    std::string caption = typedBelow(path);
-    (void)attempt([&] { caption = albumCaptionOf(finder_.find({path, {}, caption}).holding); });
+    std::string caption;
+    (void)attempt([&] { caption = albumCaptionOf(finder_.find(path)); });
     if (!order_.caption || (!caption.empty() && order_.caption->matches(caption)))
       hits_.push_back({std::move(path), std::move(caption)});
     reportIfDue();
-  }
-
-  std::string typedBelow(const std::string& path) {
-    if (!typed_) typed_ = readTypedCaptions(folder_);
-    const auto found = typed_->find(path);
-    return found == typed_->end() ? std::string() : found->second;
   }
 
   void reportIfDue() {
@@ -87,7 +80,6 @@ class PictureSearch {
   const SearchReport& report_;
   const CaptionFinder finder_;
   std::string folder_;
-  std::optional<TypedCaptions> typed_;  ///< of the album in this folder
   std::vector<SearchHit> hits_;
   Clock::time_point nextReport_ = {};
 };

@@ -2,11 +2,11 @@
 
 #include <filesystem>
 
-#include "albums/test_albums.h"
+#include "captions/test_captions.h"
 
 namespace {
 
-class Search : public AlbumsTest {
+class Search : public PicturesTest {
  protected:
   /// The answer has the first letter of each hit's name.
   static std::string find(const SearchOrder& order) {
@@ -23,13 +23,10 @@ class Search : public AlbumsTest {
 TEST_F(Search, MeetsTwelveConditions) {
   putPicture("root/a-hafen.jpg", "Hafen");
   putPicture("root/below/b.tif", "Am Hafen früh");
-  putPicture(albumPath("c.jpg"), "Hafen");
+  putPicture("root/c.jpg", "Berg");
   put("root/d.jpg");
   put("root/e-hafen.txt");
   std::filesystem::create_directory_symlink(at("root"), at("root/below/loop"));
-  shelf_->open("Reise");
-  shelf_->edit([](Album& album) { album.entries.front().caption = "Berg"; });
-  shelf_.reset();
 
   struct Case {
     Comparison comparison;

@@ -161,28 +161,8 @@ TEST_F(Transfers, ThatEndedJustBeforeAKillAreNotMadeAgain) {
   EXPECT_FALSE(entries()[1].orientation);
 }
 
-TEST_F(Transfers, OutOfAnAlbumCarryChangedCaptionsAndSpareTheAlbum) {
-  const std::string longCaption(400, 'l');
-  const std::vector<AlbumEntry> album = {
-      {.path = putPicture(albumPath("a.jpg"), "alt"), .caption = "neu"},
-      {.path = putPicture(albumPath("b.jpg"), longCaption), .caption = longCaption.substr(0, 255)},
-      {.path = putPicture(albumPath("unread.jpg"), "alt"), .awaitsCaption = true}};
-  put("out/a.jpg", "old");
-  for (const std::string& folder : {at("out"), inAlbum("")}) {
-    AlbumExport order{album, folder};
-    order.replaced = findReplacedFiles(order);
-    shelf_->copies().start(albumExportRun(order));
-  }
-  shelf_->copies().finish();
-  EXPECT_EQ(told_, "");
-  EXPECT_EQ(captionIn(at("out/a.jpg")), "neu");
-  EXPECT_EQ(captionIn(inAlbum("a.jpg")), "alt");
-  for (const std::string name : {"b.jpg", "unread.jpg"})
-    EXPECT_EQ(contentsOf(at("out/" + name)), contentsOf(inAlbum(name)));
-}
-
 TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
-  const AlbumEntry raw{.path = put(albumPath("c.raw")), .caption = "neu"},
+  const AlbumEntry raw{.path = put(albumPath("c.raw"))},
       turned{.path = putPicture(albumPath("d.tif")), .orientation = orientationFromExifCode(6)};
   put(albumPath("c.jpg"));
   put("out/c.jpg", "foreign");
@@ -190,31 +170,9 @@ TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   order.replaced = findReplacedFiles(order);
   EXPECT_EQ(order.replaced, std::vector{at("out/c.jpg")});
   std::filesystem::remove(inAlbum("c.jpg"));
-  bool isTold = false;
-  shelf_->copies().start(albumExportRun(order, [&] { isTold = true; }));
+  shelf_->copies().start(albumExportRun(order));
   shelf_->copies().finish();
-  EXPECT_TRUE(isTold);
   EXPECT_THAT(told_, testing::HasSubstr("d.tif"));
-  EXPECT_EQ(CaptionFinder().find({at("out/c.raw")}).holding, captionBlock("neu"));
-}
-
-TEST_F(Transfers, FromOneAlbumIntoAnotherBringTypedCaptionsAlong) {
-  for (const char* name : {"a.jpg", "b.jpg"}) putPicture(albumPath(name), "alt");
-  shelf_->open("Reise");
-  ASSERT_TRUE(waitFor([&] { return !entries().back().awaitsCaption; }));
-  for (const char* name : {"a.jpg", "b.jpg"})
-    ASSERT_TRUE(shelf_->typeCaption(inAlbum(name), std::string("Zu ") + name).isDone());
-  const std::string whole = inAlbum("");
-  for (const auto& [target, pictures] : {std::pair<std::string, std::vector<PictureForAlbum>>(
-                                             "Zwei", {{inAlbum("a.jpg")}, {inAlbum("b.jpg")}}),
-                                         {"Drei", {{whole.substr(0, whole.size() - 1)}}}}) {
-    ASSERT_TRUE(shelf_->create(target).isDone());
-    shelf_->addPictures(target, pictures);
-    shelf_->copies().finish();
-    const std::string folder = shelf_->folderOf(target);
-    EXPECT_EQ(shelf_->typedCaptions({folder + "a.jpg"}),
-              (TypedCaptions{{folder + "a.jpg", "Zu a.jpg"}, {folder + "b.jpg", "Zu b.jpg"}}));
-  }
 }
 
 TEST_F(Transfers, OutOfAnAlbumTellWhichPicturesLieAsTheirFiles) {

@@ -81,7 +81,6 @@ TEST_F(AlbumUndo, LeavesAddedPicturesInTheFolderAndBringsThemAgainAsTheyWere) {
   EXPECT_TRUE(shelf_->undo().hasFailed());
   shelf_->copies().finish();
   waitUntilRead();
-  shelf_->edit([&](Album& album) { album.findPath(inAlbum("new.jpg"))->caption = "Neu"; });
   const auto added = lookOf("new.jpg");
   EXPECT_EQ(added->place, (Point{700, 20}));
 
@@ -146,13 +145,18 @@ TEST_F(AlbumUndo, GivesNothingToAnotherPictureThatHasGotTheName) {
   EXPECT_EQ(lookOf("b.jpg")->caption, "");
 }
 
-TEST_F(AlbumUndo, LeavesACaptionThatHasGoneIntoTheFile) {
+TEST_F(AlbumUndo, WritesTheFormerCaptionUnlessThatWasEditedSince) {
   arrange();
   EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
-  shelf_->noteCaptions(
-      std::vector<CaptionChange>{{inAlbum("a.jpg"), captionBlock("Datei"), captionBlock("Hafen"), true}});
+  ASSERT_TRUE(shelf_->rename("Reise", "Ferien").isDone());
+  const std::string path = shelf_->folderOf("Ferien") + "a.jpg";
+  for (const char* text : {"Datei", "Hafen"}) {
+    EXPECT_TRUE(shelf_->undo().isDone());
+    EXPECT_EQ(captionIn(path), text);
+  }
+  shelf_->noteCaptions(std::vector<CaptionChange>{{path, captionBlock("Hafen"), captionBlock("Kai")}});
   EXPECT_TRUE(shelf_->undo().isDone());
-  EXPECT_EQ(lookOf("a.jpg")->caption, "Hafen");
+  EXPECT_EQ(captionIn(path), "Hafen");
 }
 
 TEST_F(AlbumUndo, FollowsARenamedAlbumAndEndsWithADeletedOne) {

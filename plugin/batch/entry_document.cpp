@@ -49,13 +49,14 @@ JobEntry makeEntry(const PictureDocument& document, const FrameSettings& frame, 
                                .findFramesFirst = preferences.AutoFrame_With_ADF,
                                .developSettings = document.image().raw.development}};
   // Any other caption is that of the file when the entry runs.
-  if (!document.hasOwnCaption(frame)) entry.frame.iptcRecordId = 0;
+  const bool hasOwnCaption = document.hasOwnCaption(frame);
+  if (!hasOwnCaption) entry.frame.iptcRecordId = 0;
   entry.filePath = document.image().path;
   // What stands there by now may be the scanner's next picture.
   entry.picture = withPrint({document.image().stamp.value_or(FileStamp())}, entry.filePath);
   takeKeptColors(run.colors, entry.colors);
   named.calibration = nullptr;
-  entry.keepRecords({std::move(named), readFrameIptc(entry.frame, document.store()),
+  entry.keepRecords({std::move(named), hasOwnCaption ? document.captionOf(frame) : std::vector<std::byte>(),
                      keptAssignment(document.profileAssignment(), document.image()), document.ownSettings()});
   return entry;
 }
@@ -100,10 +101,9 @@ void putRecords(const JobEntry& entry, PictureDocument& document) {
 }
 
 void copyStoredRecords(PictureDocument& document, const TaggedRecordFile& stored) {
-  for (const RecordType type :
-       {correctionMaskType, greyConversionType, redEyeMaskType, RecordType(cloneRecordType)})
+  for (const RecordType type : {correctionMaskType, greyConversionType, redEyeMaskType,
+                                RecordType(cloneRecordType), frameIptcType, iptcBesideFrameType})
     copyRecordsInIdRange(stored, document.store(), type, 0, 0);
-  copyFrameIptc(stored, document.store());
 }
 
 /// The filters and the removal of dust can't be seen at this size.
@@ -266,13 +266,9 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
   });
 }
 
-void showEntry(JobEntry entry, PictureDocument& document, const TypedCaption& typedCaption) {
+void showEntry(JobEntry entry, PictureDocument& document) {
   followTurn(entry, document.image());
   FrameList frames{entry.frame};
-  // Without a caption of its own the frame has that of its file, as of now.
-  if (typedCaption && entry.frame.iptcRecordId < firstUserRecordId) {
-    if (auto typed = typedCaption(entry.filePath); !typed.empty()) document.importCaption(std::move(typed));
-  }
   document.changePolarity(entry.mode.negative);
   const bool hasAssignment = entry.records && entry.records->assignment;
   const TaggedRecordFile stored =
@@ -306,7 +302,7 @@ PictureDocument openEntryDocument(const JobEntry& entry, const EntrySurroundings
   const auto settings = std::make_shared<UserSettings>(around.settings);
   settings->changeRunSettings(runSettingsOf(entry, settings->runSettings()));
   PictureDocument document = openPictureDocument(sourcePathOf(entry, around.openPicture), settings, progress);
-  showEntry(entry, document, around.typedCaption);
+  showEntry(entry, document);
   return document;
 }
 

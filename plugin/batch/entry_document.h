@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -53,18 +52,13 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings);
 /// strokes of the former. A dropped file that nobody has edited is the whole of it.
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings);
 
-/// Gives the caption of a picture whose album knows it better than its file, and nothing for all others. Any
-/// thread may call it.
-using TypedCaption = std::function<std::vector<std::byte>(const std::string& path)>;
-
 /// Gives a document that has just been made with a scratch store the entry's frame, profile and records.
-void showEntry(JobEntry entry, PictureDocument& document, const TypedCaption& typedCaption);
+void showEntry(JobEntry entry, PictureDocument& document);
 
 /// What entries need to know of the session, as of one moment.
 struct EntrySurroundings {
   UserSettings settings;
   std::string openPicture = {};
-  TypedCaption typedCaption = {};
 };
 
 // These work on any thread, and throw `WorkFailed` or `WorkCancelled`.

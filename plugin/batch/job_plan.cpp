@@ -48,11 +48,10 @@ PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const Pla
 }
 
 /// What was typed into a finished file since it was written is in no entry and no source.
-bool losesCaption(const PlannedEntry& entry, const TypedCaption& typedCaption) {
+bool losesCaption(const PlannedEntry& entry) {
   const CblIptcBlock before(readSourceMetadata(entry.target.path).iptc);
   if (before.isEmpty()) return false;
   std::vector<std::byte> next = entry.records ? entry.records->caption : std::vector<std::byte>();
-  if (next.empty() && typedCaption) next = typedCaption(entry.source);
   if (next.empty()) next = findIptcForFile(entry.source);
   return losesIptcFields(before, CblIptcBlock(next));
 }
@@ -104,7 +103,7 @@ std::string sampleOutputName(const JobList& job) {
 }
 
 RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources,
-                        const TypedCaption& typedCaption, Progress& progress) {
+                        Progress& progress) {
   std::set<FileIdentity> sourceFiles;
   for (const std::string& source : sources)
     if (const auto identity = identityOf(source)) sourceFiles.insert(*identity);
@@ -127,7 +126,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
             plans.size() > 1 && writers.try_emplace(placeOf(path), &plan).first->second != &plan;
         findings.jobsShareFiles |= isFromOtherJob;
         if (identity || isFromOtherJob) entry.target.replaced.push_back(path);
-        findings.losesCaptions |= identity && !findings.losesCaptions && losesCaption(entry, typedCaption);
+        findings.losesCaptions |= identity && !findings.losesCaptions && losesCaption(entry);
       }
     }
   }

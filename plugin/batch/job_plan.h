@@ -52,5 +52,5 @@ struct RunFindings {
 /// what their runs may replace once the user agrees to the findings. It reads pictures, so it belongs to a
 /// thread of its own.
 RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>& sources,
-                        const TypedCaption& typedCaption, Progress& progress);
+                        Progress& progress);
 std::vector<std::string> sourcesOf(const JobList& job, const std::string& openPicture);

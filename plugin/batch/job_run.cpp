@@ -86,11 +86,7 @@ void JobRun::start(int position, const PlannedEntry& planned, int number) {
       [entry, planned, shared = around_, disks = job_.disks](Progress& progress) {
         const ProgressLevel level(progress, {});
         disks.require(splitPath(planned.target.path).folder);
-        EntrySurroundings around = *shared;
-        // The albums were asked about the path that the picture had when the run began.
-        if (shared->typedCaption)
-          around.typedCaption = [&](const std::string&) { return shared->typedCaption(planned.source); };
-        return writeEntryFile(*entry, planned.target, around, progress);
+        return writeEntryFile(*entry, planned.target, *shared, progress);
       },
       [=, this](const Outcome& outcome) {
         if (hasSameSource(job_.entries[position], *entry)) return noteEnd(position, planned, number, outcome);

@@ -41,7 +41,7 @@ class JobTest : public SessionTest {
 
   static RunFindings check(std::span<JobPlan> plans, const std::vector<std::string>& sources = {}) {
     Progress progress;
-    return preRunCheck(plans, sources, {}, progress);
+    return preRunCheck(plans, sources, progress);
   }
   /// The user has agreed to replace what is there.
   JobPlan planOf(const JobList& list, const std::vector<int>& positions) const {

@@ -37,10 +37,10 @@ class Captions : public PicturesTest {
     claimStore(store, path, print);
     return store;
   }
-  static FrameSettings typeForOnlyFrame(const std::string& path, const std::string& text) {
+  static FrameSettings typeForOnlyFrame(const std::string& path, const CblIptcBlock& typed) {
     TaggedRecordFile store = storeFor(path);
     FrameList frames(1);
-    EXPECT_TRUE(writeFrameIptc(frames.front(), frames, store, captionBlock(text).serialise()));
+    EXPECT_TRUE(writeFrameIptc(frames.front(), frames, store, typed.serialise(), findIptcForFile(path)));
     EXPECT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
     EXPECT_TRUE(store.close());
     return frames.front();
@@ -236,7 +236,7 @@ TEST_F(Captions, LeaveWhatAnotherProgramHasWrittenMeanwhile) {
                      tagged = block("alt", {"Boot", "Meer", "Riff"}),
                      both = block("neu", {"Meer", "Riff", "Hafen"});
   const std::string path = putPicture("a.jpg", "alt");
-  const CaptionChange change{path, before, edited, false, {}, markPicture(path)};
+  const CaptionChange change{path, before, edited, {}, markPicture(path)};
   ASSERT_TRUE(writeIptcIntoFile(tagged, path));
   Progress progress;
   CaptionReport report;
@@ -254,7 +254,7 @@ TEST_F(Captions, AreNotAddedToAFileThatCannotBeRead) {
   getrlimit(RLIMIT_NOFILE, &files);
   const rlimit none{0, files.rlim_max};
   setrlimit(RLIMIT_NOFILE, &none);
-  captionFiledPicture(finder, {.source = at("b/a.jpg"), .target = path}, {}, captionBlock("neu"), report);
+  captionFiledPicture(finder, {.source = at("b/a.jpg"), .target = path}, captionBlock("neu"), report);
   setrlimit(RLIMIT_NOFILE, &files);
   EXPECT_EQ(report.failures.size(), 1U);
   EXPECT_EQ(contentsOf(path), before);
@@ -298,63 +298,59 @@ TEST_F(Captions, ReplaceTheAuthorAndTheCopyrightThatTheCameraHasWritten) {
   }
 }
 
-TEST_F(Captions, OfFramesFollowTheFileButForWhatWasEditedThere) {
+TEST_F(Captions, OfAnOnlyFrameFollowTheFileButForWhatWasTypedSince) {
   const std::string path = putPicture("a.jpg", "Hafne");
-  TaggedRecordFile store = storeFor(path);
-  FrameList frames(1);
-  importIptcForCurrentFrame(frames, store, findIptcForFile(path));
-  ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
-  ASSERT_TRUE(store.close());
+  CblIptcBlock typed = captionBlock("Kai");
+  typed.setFirstValue(Iptc::byline, "Anna");
+  typeForOnlyFrame(path, typed);
+  const auto printed = [&](const std::string& picture) {
+    const CblIptcBlock block = CaptionFinder().findForOutput(picture);
+    return block.firstValue(Iptc::caption) + " " + block.firstValue(Iptc::byline);
+  };
+  EXPECT_EQ(printed(path), "Kai Anna");
+  std::filesystem::copy_file(path, at("copy.jpg"));
+  write({at("copy.jpg")}, captionBlock("Werft"));
+  EXPECT_EQ(printed(at("copy.jpg")), "Werft Anna") << "the copy was never opened";
+  EXPECT_EQ(printed(path), "Kai Anna");
   write({path}, captionBlock("Hafen"));
-  EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock("Hafen"));
+  EXPECT_EQ(printed(path), "Hafen Anna");
   write({path}, {});
-  EXPECT_TRUE(CaptionFinder().findForOutput({path}).isEmpty()) << "a deleted caption stays deleted";
-
-  write({path}, captionBlock("Hafne"));
-  ASSERT_EQ(store.open(deviceStorePath(PictureStores().find(path)->name)), StoreStatus::open);
-  CblIptcBlock edited = captionBlock("Hafne");
-  edited.setFirstValue(Iptc::byline, "Anna");
-  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, store, edited.serialise()));
-  ASSERT_TRUE(store.close());
-  write({path}, captionBlock("Kai"));
-  const CblIptcBlock printed = CaptionFinder().findForOutput({path});
-  EXPECT_EQ(printed.firstValue(Iptc::caption) + " " + printed.firstValue(Iptc::byline), "Kai Anna");
+  EXPECT_EQ(printed(path), " Anna") << "a deleted caption stays deleted";
 }
 
 TEST_F(Captions, OfSeveralFramesStayWhenThatOfTheirPageChanges) {
   const std::string path = putPicture("page.jpg", "Seite");
   TaggedRecordFile store = storeFor(path);
   FrameList frames(3);
-  importIptcForCurrentFrame(frames, store, findIptcForFile(path));
   const std::pair<const char*, const char*> texts[] = {
       {"Anna", "Anna"}, {"Otto", "Otto"}, {"Seite", "Seite 1"}};
   for (auto frame = frames.begin(); const auto& [before, after] : texts)
-    ASSERT_TRUE(writeFrameIptc(*frame++, frames, store, captionBlock(before).serialise()));
+    ASSERT_TRUE(
+        writeFrameIptc(*frame++, frames, store, captionBlock(before).serialise(), findIptcForFile(path)));
   ASSERT_TRUE(saveFrames(frames, store, {}));
   ASSERT_TRUE(store.close());
   write({path}, captionBlock("Seite 1"));
   const TaggedRecordFile followed = PictureStores().open(path);
   for (auto frame = frames.begin(); const auto& [before, after] : texts)
-    EXPECT_EQ(CblIptcBlock(readFrameIptc(*frame++, followed)), captionBlock(after));
-  EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock("Seite 1"))
-      << "the page shows more than Anna";
+    EXPECT_EQ(frameIptcFor(readFileIptc(path), *frame++, followed, false), captionBlock(after));
+  EXPECT_EQ(CaptionFinder().findForOutput(path), captionBlock("Seite 1")) << "the page shows more than Anna";
   write({path}, {});
-  EXPECT_EQ(CaptionFinder().find({path}).holding, CblIptcBlock());
-  EXPECT_EQ(CaptionFinder().findForOutput({path}), CblIptcBlock());
+  EXPECT_EQ(CaptionFinder().find(path), CblIptcBlock());
+  EXPECT_EQ(CaptionFinder().findForOutput(path), CblIptcBlock());
 }
 
 TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
   for (const std::string name : {"a.jpg", "camera.nef"}) {
     const std::string path = at(name);
     std::filesystem::rename(putPicture(name == "a.jpg" ? "b.jpg" : "b.tif"), path);
-    const FrameSettings frame = typeForOnlyFrame(path, "Anna Hubr");
+    const FrameSettings frame = typeForOnlyFrame(path, captionBlock("Anna Hubr"));
     for (const std::string text : {"Anna Huber", ""}) {
-      const CaptionChange change{path, CaptionFinder().find({path}).ofFile, captionBlock(text)};
+      const CaptionChange change{path, CaptionFinder().find(path), captionBlock(text)};
       ASSERT_FALSE(change.before.isEmpty());
       Progress progress;
       CaptionReport report;
       writeCaptions({&change, 1}, progress, report);
-      EXPECT_EQ(CaptionFinder().findForOutput({path}), captionBlock(text)) << name;
+      EXPECT_EQ(CaptionFinder().findForOutput(path), captionBlock(text)) << name;
       const TaggedRecordFile followed = PictureStores().open(path);
       EXPECT_EQ(CblIptcBlock(readFrameIptc(frame, followed)), captionBlock(text)) << name;
     }
@@ -363,41 +359,27 @@ TEST_F(Captions, ThatWereTypedForAFrameFollowWhatIsEditedAsTheFilesOwn) {
 
 TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
   const std::string path = at("renamed.jpg");
-  typeForOnlyFrame(putPicture("a.jpg"), "Anna");
+  typeForOnlyFrame(putPicture("a.jpg"), captionBlock("Anna"));
   std::filesystem::rename(at("a.jpg"), path);
   ASSERT_TRUE(createFolderTree(at("stick")));
   Progress progress;
   CaptionReport report;
-  filePicturesWithCaptions({{path, at("stick/b.jpg")}}, {}, {}, progress, report,
+  filePicturesWithCaptions(std::vector<FilingOrder>{{path, at("stick/b.jpg")}}, {}, progress, report,
                            [](std::size_t, const FiledPicture&) {});
   EXPECT_EQ(captionIn(at("stick/b.jpg")), "Anna");
   EXPECT_EQ(captionIn(path), "");
 }
 
-TEST_F(Captions, ThatWereTypedInAnAlbumAfterThoseOfTheFrameHoldInTheNextFolder) {
-  ASSERT_TRUE(createFolderTree(at("next")));
-  for (const auto& [name, transfer] :
-       {std::pair("a.jpg", Transfer::copy), std::pair("b.tif", Transfer::move)}) {
-    const std::string path = putPicture(name), target = at("next/"s + name);
-    typeForOnlyFrame(path, "Anna Hubr");
-    Progress progress;
-    CaptionReport report;
-    filePicturesWithCaptions({{path, target, transfer}}, {{path, "Anna Huber"}}, {}, progress, report,
-                             [](std::size_t, const FiledPicture&) {});
-    EXPECT_EQ(CaptionFinder().findForOutput({target}), captionBlock("Anna Huber")) << name;
-  }
-}
-
 TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {
   const std::string path = putPicture("scan.jpg", "alt");
-  const CaptionChange change{path, captionBlock("alt"), captionBlock("neu"), false, {}, markPicture(path)};
+  const CaptionChange change{path, captionBlock("alt"), captionBlock("neu"), {}, markPicture(path)};
   shell("convert -size 9x9 xc:red scan.jpg");
   const std::string next = contentsOf(path);
   Progress progress;
   CaptionReport report;
   writeCaptions({&change, 1}, progress, report);
   EXPECT_EQ(contentsOf(path), next);
-  EXPECT_TRUE(CaptionFinder().find({path}).holding.isEmpty());
+  EXPECT_TRUE(CaptionFinder().find(path).isEmpty());
   EXPECT_TRUE(report.made.empty() && report.failures.size() == 1);
 }
 
@@ -427,9 +409,9 @@ TEST_F(Captions, OfCameraFilesStandInTheStoreAndFollowThem) {
   const FiledPicture moved = filePicture({camera, at("b.nef"), Transfer::move});
   followInCaptionStore({&moved, 1});
   for (const char* name : {"copy.nef", "b.nef"})
-    EXPECT_EQ(CaptionFinder().findForOutput({at(name)}), captionBlock("roh")) << name;
+    EXPECT_EQ(CaptionFinder().findForOutput(at(name)), captionBlock("roh")) << name;
   put("b.nef", "another picture");
-  EXPECT_TRUE(CaptionFinder().findForOutput({at("b.nef")}).datasets().empty());
+  EXPECT_TRUE(CaptionFinder().findForOutput(at("b.nef")).datasets().empty());
 }
 
 TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
@@ -446,18 +428,18 @@ TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
   std::filesystem::copy_file(first, backup);
   setHour(first, 1);
   setHour(backup, 2);
-  EXPECT_EQ(CaptionFinder().find({backup}).holding, captionBlock("eins"));
+  EXPECT_EQ(CaptionFinder().find(backup), captionBlock("eins"));
   write({backup}, captionBlock("zwei"));
-  EXPECT_EQ(CaptionFinder().find({first}).holding, captionBlock("eins")) << "each copy keeps its own";
-  EXPECT_EQ(CaptionFinder().find({backup}).holding, captionBlock("zwei"));
+  EXPECT_EQ(CaptionFinder().find(first), captionBlock("eins")) << "each copy keeps its own";
+  EXPECT_EQ(CaptionFinder().find(backup), captionBlock("zwei"));
   std::ofstream(first, std::ios::app) << "a rating";
-  EXPECT_EQ(CaptionFinder().find({first}).holding, captionBlock("eins"));
+  EXPECT_EQ(CaptionFinder().find(first), captionBlock("eins"));
   EXPECT_EQ(CblIptcBlock(findIptcForFile(first)), captionBlock("eins"));
   put("1.nef", std::string(std::filesystem::file_size(backup), 'x'));
-  EXPECT_TRUE(CaptionFinder().find({first}).holding.isEmpty()) << "another picture has the name";
+  EXPECT_TRUE(CaptionFinder().find(first).isEmpty()) << "another picture has the name";
   const FiledPicture renamed = filePicture({first, at("2.nef"), Transfer::move});
   followInCaptionStore({&renamed, 1});
-  EXPECT_TRUE(CaptionFinder().find({at("2.nef")}).holding.isEmpty()) << "and has left it";
+  EXPECT_TRUE(CaptionFinder().find(at("2.nef")).isEmpty()) << "and has left it";
 }
 
 /// A camera takes several pictures of one size within a second, and a renumbering gives one the name of
@@ -493,8 +475,7 @@ TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
   const auto expectCaptions = [&](int step) {
     const CaptionFinder finder;
     for (const auto& file : std::filesystem::directory_iterator(at("burst")))
-      EXPECT_EQ(finder.find({file.path()}).holding.firstValue(Iptc::caption),
-                captions[contentsOf(file.path())])
+      EXPECT_EQ(finder.find(file.path()).firstValue(Iptc::caption), captions[contentsOf(file.path())])
           << step << file.path();
   };
   constexpr int stride = 7;
@@ -517,7 +498,7 @@ TEST_F(Captions, AreStoredAfterAnotherProgramHasStoredItsOwn) {
   });
   EXPECT_TRUE(write({put("a.psd")}, captionBlock("neu")).failures.empty());
   closing.join();
-  EXPECT_EQ(CaptionFinder().find({at("a.psd")}).holding, captionBlock("neu"));
+  EXPECT_EQ(CaptionFinder().find(at("a.psd")), captionBlock("neu"));
 }
 
 TEST_F(Captions, ThatNoFileTakesAreAllKept) {
@@ -539,16 +520,16 @@ TEST_F(Captions, OfAWriteProtectedFileDoNotComeBackOnceItHasTakenANewerOne) {
     const std::string path = putPicture(name, "1111");
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
     EXPECT_EQ(write({path}, captionBlock("2222")).failures.size(), 1U);
-    EXPECT_EQ(CaptionFinder().find({path}).holding, captionBlock("2222"));
+    EXPECT_EQ(CaptionFinder().find(path), captionBlock("2222"));
     std::filesystem::permissions(path, std::filesystem::perms::owner_all);
     if (name == "before.jpg") write({path}, captionBlock("3333"));
     const FiledPicture moved = filePicture({path, at("moved/" + name), Transfer::move});
-    const CaptionChange change{moved.target, {}, captionBlock("3333"), false, path};
+    const CaptionChange change{moved.target, {}, captionBlock("3333"), path};
     Progress progress;
     CaptionReport report;
     if (name == "behind.jpg") writeCaptions({&change, 1}, progress, report);
     followInCaptionStore({&moved, 1});
-    EXPECT_EQ(CaptionFinder().find({moved.target}).holding, captionBlock("3333")) << name;
+    EXPECT_EQ(CaptionFinder().find(moved.target), captionBlock("3333")) << name;
   }
 }
 
@@ -560,67 +541,9 @@ TEST_F(Captions, OfAWriteProtectedFileGiveWayToWhatAnotherProgramWritesThere) {
   write({path}, stored);
   std::filesystem::permissions(path, std::filesystem::perms::owner_all);
   putPicture("a.jpg", "neuer");
-  const CblIptcBlock found = CaptionFinder().find({path}).holding;
+  const CblIptcBlock found = CaptionFinder().find(path);
   EXPECT_EQ(found.firstValue(Iptc::caption) + " " + found.firstValue(Iptc::byline), "neuer Anna");
   EXPECT_EQ(CblIptcBlock(findIptcForFile(path)), found);
-}
-
-TEST_F(Captions, ThatWereTypedInAnAlbumLeaveItWithTheirPictureOrNotAtAll) {
-  const OtherDisk other;
-  const std::vector<std::string> names = {"a.jpg", "b.psd"};
-  std::string folder;
-  const auto layOut = [&] {
-    for (const std::string& old : {folder, at("data")}) deleteFolderAndContents(old);
-    ASSERT_TRUE(createFolderTree(folder));
-    putPicture("album/a.jpg", "alt");
-    put("album/b.psd");
-  };
-  const auto move = [&] {
-    std::vector<FilingOrder> orders;
-    TypedCaptions typed;
-    for (const std::string& name : names) {
-      orders.push_back({at("album/" + name), folder + name, Transfer::move});
-      typed[orders.back().source] = "neu";
-    }
-    Progress progress;
-    CaptionReport report;
-    std::size_t failures = 0;
-    filePicturesWithCaptions(
-        orders, typed, {}, progress, report,
-        [&](std::size_t, const FiledPicture& filed) { failures += filed.outcome.hasFailed(); });
-    return failures;
-  };
-  const auto isSafe = [&](const std::string& name) {
-    return fileExists(at("album/" + name)) ||
-           CaptionFinder().find({folder + name}).holding == captionBlock("neu");
-  };
-  constexpr int stride = 11;  // There are hundreds of steps.
-  for (const std::string& target : {at("out/"), other.at("out/")}) {
-    folder = target;
-    int step = 0;
-    for (layOut(); isKilledAtStep(step, move); layOut(), step += stride)
-      EXPECT_TRUE(std::ranges::all_of(names, isSafe)) << step;
-    EXPECT_GT(step, stride);
-  }
-  layOut();
-  put("data", "no folder");
-  EXPECT_EQ(move(), 1U);
-  EXPECT_TRUE(fileExists(at("album/b.psd")));
-  EXPECT_FALSE(fileExists(folder + "b.psd"));
-}
-
-TEST_F(Captions, HoldWhereTheyWereTypedLast) {
-  const std::string longText(520, 'l');
-  struct Case {
-    std::string ofFile, typed, holding;
-  };
-  for (const Case& row : {Case{"alt", "neu", "neu"}, Case{"alt", "", "alt"}, Case{"", "neu", "neu"},
-                          Case{"alt\rund neu", "alt\nund neu", "alt\rund neu"},
-                          Case{longText, longText.substr(0, longestAlbumCaption), longText}}) {
-    const FoundCaption found = CaptionFinder().find({putPicture("a.jpg", row.ofFile), {}, row.typed});
-    EXPECT_EQ(found.holding, captionBlock(row.holding)) << row.typed;
-    EXPECT_EQ(found.ofFile, captionBlock(row.ofFile));
-  }
 }
 
 TEST_F(Captions, ThatTheFileHasAreNotWrittenAgain) {

@@ -160,7 +160,7 @@ MoveRenameResult moveAndRename(const MoveRenameJob& job, Progress& progress, con
                                                    : "Der Zielordner lässt sich nicht anlegen.")});
     }
   }
-  filePicturesWithCaptions(std::move(orders), job.typedCaptions, job.addedIptc, progress, result.captions,
+  filePicturesWithCaptions(orders, job.addedIptc, progress, result.captions,
                            [&](std::size_t, const FiledPicture& filed) { report(filed); });
   return result;
 }

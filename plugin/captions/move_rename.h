@@ -19,7 +19,6 @@ struct MoveRenameJob {
   MoveRenameMode mode = MoveRenameMode::rename;
   std::string folder = {};  ///< Moved and copied files go here. It is made when it is missing.
   CblIptcBlock addedIptc = {};
-  TypedCaptions typedCaptions = {};
 };
 
 struct PlannedName {

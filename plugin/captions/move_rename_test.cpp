@@ -89,20 +89,8 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
   EXPECT_EQ(captionIn(at("a.jpg")), "eigen");
   EXPECT_EQ(captionIn(at("new/folder/neu.jpg")), "eigen; dazu");
   EXPECT_EQ(captionIn(at("new/folder/neu.thm")), "dazu");
-  EXPECT_EQ(CaptionFinder().find({at("new/folder/neu.crw")}).holding, captionBlock("roh; dazu"));
-  EXPECT_EQ(CaptionFinder().find({camera}).holding, captionBlock("roh"));
-}
-
-TEST_F(MoveRename, GivesACopyTheCaptionThatStandsBelowItsPictureInTheAlbum) {
-  const MoveRenameJob job{.paths = {putPicture("album/a.jpg", "alt")},
-                          .nameTemplate = "%nWb",
-                          .mode = MoveRenameMode::copy,
-                          .folder = at("album/"),
-                          .typedCaptions = {{at("album/a.jpg"), "neu"}}};
-  Progress progress;
-  moveAndRename(job, progress);
-  EXPECT_EQ(captionIn(at("album/b.jpg")), "neu");
-  EXPECT_EQ(captionIn(at("album/a.jpg")), "alt");
+  EXPECT_EQ(CaptionFinder().find(at("new/folder/neu.crw")), captionBlock("roh; dazu"));
+  EXPECT_EQ(CaptionFinder().find(camera), captionBlock("roh"));
 }
 
 TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesLinkedFoldersAndWhatAlbumsKeep) {

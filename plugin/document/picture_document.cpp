@@ -121,7 +121,6 @@ PictureDocument::PictureDocument(std::shared_ptr<const UserSettings> settings, D
       store_(std::move(store)),
       ownSettings_(loadOwnSettings(store_, settings_->runSettings().picture)) {
   dropUnnamedRecords(store_);
-  file_.iptc = lastIptcOfFile(store_, std::move(file_.iptc));
   changeRawDevelopment(loadRawSettings(store_, image().raw.development));
   file_.image.mode = loadScanMode(store_, device());
   changePolarity(preferences().Internal_Negative);
@@ -187,7 +186,6 @@ void PictureDocument::loadFrames(const std::function<FrameSettings()>& first) {
     noteNothingSet(frames_.front());
   }
   adoptFilms(loadOwnFilms(store_), frames_);
-  importCaption(file_.iptc);
 }
 
 void PictureDocument::followName(const std::string& formerPath) {
@@ -211,7 +209,7 @@ void PictureDocument::followFile(const std::string& path) {
   const std::string formerPath = std::exchange(file_.image.path, path);
   followName(formerPath);
   file_.image.stamp = readFileStamp(path);
-  importCaption(lastIptcOfFile(store_, findIptcForFile(path)));
+  file_.iptc = findIptcForFile(path);
 }
 
 void PictureDocument::beginStep() {
@@ -325,8 +323,8 @@ void PictureDocument::takeWork(const PictureWork& work) {
 }
 
 std::vector<std::byte> PictureDocument::captionOf(const FrameSettings& frame) const {
-  std::vector<std::byte> own = readFrameIptc(frame, store_);
-  return own.empty() ? file_.iptc : own;
+  if (readFrameIptc(frame, store_).empty()) return file_.iptc;
+  return frameIptcFor(CblIptcBlock(file_.iptc), frame, store_, frames_.size() == 1).serialise();
 }
 
 /// The same caption may stand there in other bytes.
@@ -342,16 +340,13 @@ bool PictureDocument::writeCaption(std::span<const std::byte> iptc) {
     if (std::ranges::count(former, replaced, &FrameSettings::iptcRecordId) > 1)
       users.push_back(frames_.front());
   });
-  if (!writeFrameIptc(frames_.front(), users, store_, iptc)) return false;
+  if (!writeFrameIptc(frames_.front(), users, store_, iptc, file_.iptc)) return false;
   lastStep_.keepCaption(frames_, replaced);
   return true;
 }
 
-void PictureDocument::importCaption(std::vector<std::byte> iptc) {
-  const std::int32_t replaced = frames_.front().iptcRecordId;
-  file_.iptc = std::move(iptc);
-  importIptcForCurrentFrame(frames_, store_, file_.iptc);
-  lastStep_.keepCaption(frames_, replaced);
+void PictureDocument::followCaption(const CblIptcBlock& before, const CblIptcBlock& after) {
+  if (frames_.size() == 1) followIptcEdit(store_, before, after);
 }
 
 std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile& store) const {

@@ -10,6 +10,7 @@
 #include "document/image_profile.h"
 #include "document/picture_work.h"
 #include "document/user_settings.h"
+#include "imagefiles/tags/iptc_block.h"
 #include "imaging/geometry/orientation.h"
 #include "pipeline/run_order.h"
 #include "platform/progress.h"
@@ -92,8 +93,8 @@ class PictureDocument {
   bool hasOwnCaption(const FrameSettings& frame) const;
   /// Gives the current frame a caption, which Undo leaves; false when the store refuses.
   bool writeCaption(std::span<const std::byte> iptc);
-  /// The file has this caption. It may stand in a store or an album, as for camera files.
-  void importCaption(std::vector<std::byte> iptc);
+  /// The user has changed the picture's caption, which is newer than that of its only frame.
+  void followCaption(const CblIptcBlock& before, const CblIptcBlock& after);
 
   const ProfileAssignment& profileAssignment() const { return assignment_; }
   /// The assignment lasts until the preferences for the input change.

@@ -113,7 +113,7 @@ class PictureInTransit {
       sidecarPaths_ = around_.sidecarsOf(order_);
       for (const std::string& sidecar : sidecarPaths_) sidecars_.emplace_back(sidecar);
       freeTarget();
-      isOver_ = isMove() && !order_.completeCopy && takeNames();
+      isOver_ = isMove() && takeNames();
       if (isOver_) return;
       mayLeave_ = isMove() && !order_.staysBesideCopy;
       if (order_.waitsForWriters) waitForWriters(order_.source, report);
@@ -136,7 +136,6 @@ class PictureInTransit {
       if (const int error = errors.at(splitPath(place()).folder); error != 0)
         throw WorkFailed(describeFileError(error));
       if (!mayLeave_) return;
-      if (order_.completeCopy) order_.completeCopy(result());
       picture_.removeSource();
       // The picture has arrived. A sidecar that can't be removed stays as a spare.
       for (const FileInTransit& sidecar : sidecars_) (void)attempt([&] { sidecar.removeSource(); });

@@ -39,10 +39,6 @@ struct FilingOrder {
   /// What killed runs have left beside the target is removed first. Whoever files many pictures one by one
   /// does that himself, because it takes long in a full folder.
   bool sweepsFolder = true;
-  /// Gives a moved picture what it must have before its source goes, such as a caption that stands nowhere
-  /// else. It gets the copy under its new name, which such a move makes on the same disk, too. When it throws
-  /// `WorkFailed`, the picture stays where it was.
-  std::function<void(const FiledPicture& copy)> completeCopy = {};
   /// A picture that a program is still writing is waited for. Without this it fails, unless it only gets
   /// another name.
   bool waitsForWriters = false;

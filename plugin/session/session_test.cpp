@@ -199,7 +199,7 @@ TEST_F(SessionOfPicture, FormerWorkLeavesThePictureItsOwnCaption) {
   ASSERT_TRUE(former);
   session.takeWork(*former);
   EXPECT_EQ(session.frames().front().usmStrength, 123);
-  EXPECT_FALSE(readFrameIptc(session.frames().front(), session.deviceStore()).empty());
+  EXPECT_FALSE(session.document().captionOf(session.frames().front()).empty());
 }
 
 TEST_F(SessionOfPicture, WorkOnAPictureThatWasTurnedByItsTagLeavesTheNextOneUpright) {
@@ -487,21 +487,19 @@ TEST_F(SessionOfPicture, AFrameAddsThePreviewsTurnToItsOwn) {
   EXPECT_EQ(session.frames().front().quarterTurns, 3);
 }
 
-TEST_F(SessionOfPicture, ACaptionFollowsItsFileButForWhatWasEdited) {
-  const auto openWithCaption = [&](const std::string& caption) {
-    runProgram("exiftool -q -overwrite_original -Caption-Abstract=" + caption + " -By-line=" + caption + " " +
-               at("picture.jpg"));
+TEST_F(SessionOfPicture, ACaptionFollowsItsFileButForWhatWasTypedSince) {
+  const auto openWith = [&](const std::string& tags) {
+    runProgram("exiftool -q -overwrite_original " + tags + " " + at("picture.jpg"));
     open(at("picture.jpg"));
-    const CblIptcBlock block(readFrameIptc(session.frames().front(), session.deviceStore()));
+    const CblIptcBlock block(session.document().captionOf(session.frames().front()));
     return block.firstValue(Iptc::caption) + " " + block.firstValue(Iptc::byline);
   };
-  EXPECT_EQ(openWithCaption("Hafne"), "Hafne Hafne");
-  EXPECT_EQ(openWithCaption("Hafen"), "Hafen Hafen");
-  FrameSettings& frame = session.frames().front();
-  CblIptcBlock edited(readFrameIptc(frame, session.deviceStore()));
+  EXPECT_EQ(openWith("-Caption-Abstract=Hafen -By-line=Anna"), "Hafen Anna");
+  CblIptcBlock edited(session.document().captionOf(session.frames().front()));
   edited.setFirstValue(Iptc::caption, "Kai");
-  ASSERT_TRUE(writeFrameIptc(frame, session.frames(), session.deviceStore(), edited.serialise()));
-  EXPECT_EQ(openWithCaption("Werft"), "Kai Werft");
+  ASSERT_TRUE(session.document().writeCaption(edited.serialise()));
+  EXPECT_EQ(openWith("-By-line=Otto"), "Kai Otto");
+  EXPECT_EQ(openWith("-Caption-Abstract=Werft"), "Werft Otto");
 }
 
 TEST_F(SessionOfPicture, AFileThatHasGotACaptionHereCanStillBeRead) {

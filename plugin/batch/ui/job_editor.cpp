@@ -59,7 +59,7 @@ bool JobEditor::edit(QWidget* owner, int position) {
   if (isEditing() && !settleChanges(owner)) return false;
   JobEntry entry = job_.list().entries.at(position);
   const std::string path = sourcePathOf(entry, workbench_.session().ownPicturePath());
-  const EntrySurroundings around = job_.surroundings({path});
+  const EntrySurroundings around = job_.surroundings();
   DocumentFile file;
   const Outcome outcome = attempt([&] {
     runWithProgress(owner, {.message = getFileNamePart(path), .compact = true}, [&](Progress& progress) {
@@ -71,18 +71,18 @@ bool JobEditor::edit(QWidget* owner, int position) {
   if (outcome.hasFailed()) showError(outcome.reason, owner);
   if (!outcome.isDone()) return false;
   stepsBefore_ = job_.list().entries.at(position).automaticSteps();
-  show(entry, std::move(file), around.typedCaption);
+  show(entry, std::move(file));
   return true;
 }
 
-void JobEditor::show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption) {
+void JobEditor::show(const JobEntry& entry, DocumentFile file) {
   if (!isEditing())
     formerView_ = {workbench_.zoom().area(), workbench_.measuringPoints(),
                    loadGreyConversionSettings(workbench_.appStore())};
   workbench_.switchImageSource([&](Session& session) {
     session.setPictureAside(std::move(file), preferencesFor(entry, session.settings().preferences()),
                             copyEntryOptions);
-    showEntry(entry, session.document(), typedCaption);
+    showEntry(entry, session.document());
     edited_ = entry.id;
     unchanged_ = shownEntry();
     return true;

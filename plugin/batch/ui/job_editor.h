@@ -48,7 +48,7 @@ class JobEditor : public QObject {
   JobEntry shownEntry() const;
   bool store(QWidget* owner);
   bool settleChanges(QWidget* owner);
-  void show(const JobEntry& entry, DocumentFile file, const TypedCaption& typedCaption);
+  void show(const JobEntry& entry, DocumentFile file);
   void showFormerView();
 
   MainWorkbench& workbench_;

@@ -25,8 +25,5 @@ struct JobLinks {
   /// `WorkFailed` while some are still on their way into an album.
   std::function<std::vector<DroppedPicture>(const std::string& folder)> albumPictures =
       [](const std::string&) { return std::vector<DroppedPicture>(); };
-  /// What was typed below these pictures in their albums, as of now.
-  std::function<TypedCaption(const std::vector<std::string>& paths)> typedCaptions =
-      [](const std::vector<std::string>&) { return TypedCaption(); };
   std::function<void(const std::string& path)> fileWritten = [](const std::string&) {};
 };

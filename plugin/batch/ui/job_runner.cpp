@@ -72,7 +72,7 @@ void JobRunner::startBatch(QWidget* owner, std::vector<int> positions) {
 /// The check reads pictures, so the windows stay alive meanwhile.
 bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vector<std::string>& sources) {
   RunFindings findings;
-  const auto check = [&, typedCaption = job_.surroundings(sources).typedCaption,
+  const auto check = [&,
                       disks = job_.isOpen() ? job_.list().disks : KnownDisks()](Progress& progress) mutable {
     for (const JobPlan& plan : plans) {
       if (plan.empty()) continue;
@@ -80,7 +80,7 @@ bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vect
       disks.add(folder);
       disks.require(folder);
     }
-    findings = preRunCheck(plans, sources, typedCaption, progress);
+    findings = preRunCheck(plans, sources, progress);
   };
   const Outcome outcome =
       attempt([&] { runWithProgress(owner, {.message = "Dateien prüfen...", .compact = true}, check); });
@@ -126,11 +126,9 @@ void JobRunner::run(const JobPlan& planned) {
     job_.noteEntryChanged(position);
     if (entry.status == JobEntryStatus::running) emit entryStarted(position);
   };
-  std::vector<std::string> sources;
-  for (const PlannedEntry& entry : planned) sources.push_back(entry.source);
   job_.pauseThumbnails(true);
   run_ = std::make_unique<JobRun>(
-      job_.list(), planned, job_.surroundings(sources),
+      job_.list(), planned, job_.surroundings(),
       JobRun::Listener{
           showStatus, links_.fileWritten, [this](double fraction) { emit progressed(fraction); },
           [this] { QMetaObject::invokeMethod(this, &JobRunner::endRun, Qt::QueuedConnection); }});

@@ -10,9 +10,8 @@
 OpenJob::OpenJob(Session& session, const JobLinks& links)
     : session_(session), links_(links), follower_([this](auto changes) { followMoves(changes); }) {}
 
-EntrySurroundings OpenJob::surroundings(const std::vector<std::string>& captioned) const {
-  return {session_.settings(), session_.ownPicturePath(),
-          captioned.empty() ? TypedCaption() : links_.typedCaptions(captioned)};
+EntrySurroundings OpenJob::surroundings() const {
+  return {session_.settings(), session_.ownPicturePath()};
 }
 
 bool OpenJob::askSaveJobChanges(QWidget* owner) {

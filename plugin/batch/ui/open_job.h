@@ -28,8 +28,7 @@ class OpenJob : public QObject {
   JobList& list() { return *job_; }
   const JobList& list() const { return *job_; }
   int entryCount() const { return job_ ? int(job_->entries.size()) : 0; }
-  /// The captions of `captioned` count as their albums know them.
-  EntrySurroundings surroundings(const std::vector<std::string>& captioned = {}) const;
+  EntrySurroundings surroundings() const;
   Session& session() const { return session_; }
 
   /// It answers false when the user cancels, or the job could not be saved.

@@ -8,7 +8,6 @@
 
 #include "captions/ui/iptc_editor.h"
 #include "filing/followers.h"
-#include "imagefiles/tags/iptc_fields.h"
 #include "settings/stores/record_store.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/notices.h"
@@ -18,19 +17,12 @@ namespace {
 
 struct ReadCaptions {
   std::vector<IptcImageRecord> shown;
-  std::vector<CblIptcBlock> ofFiles;  ///< in the same order, as are their states
-  std::vector<std::optional<PictureMark>> marks;
+  std::vector<std::optional<PictureMark>> marks;  ///< of the files, in the same order
   std::vector<FileFailure> failures;
 };
 
-std::string typedBelow(const std::string& path, const TypedCaptions& typed) {
-  const auto found = typed.find(path);
-  return found == typed.end() ? std::string() : found->second;
-}
-
 /// The lists are empty after a cancel.
-ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCaptions& typed,
-                          Progress& progress) {
+ReadCaptions readCaptions(const std::vector<std::string>& paths, Progress& progress) {
   const CaptionFinder finder;
   ReadCaptions read;
   std::set<std::string> known;
@@ -39,9 +31,7 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
     if (!known.insert(path).second) continue;
     const Outcome found = attempt([&] {
       const auto mark = markPicture(path);
-      FoundCaption caption = finder.find({path, {}, typedBelow(path, typed)});
-      read.shown.push_back({path, std::move(caption.holding)});
-      read.ofFiles.push_back(std::move(caption.ofFile));
+      read.shown.push_back({path, finder.find(path)});
       read.marks.push_back(mark);
     });
     if (found.hasFailed()) read.failures.push_back({path, found.reason});
@@ -49,22 +39,15 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, const TypedCapt
   return read;
 }
 
-/// Only what the user has changed is written. A caption that was typed in the album stays there until then.
-std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after,
-                                     const TypedCaptions& typed) {
+/// Only what the user has changed is written.
+std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vector<IptcImageRecord>& after) {
   std::vector<CaptionChange> changes;
   for (std::size_t i = 0; i < after.size(); ++i) {
-    const CblIptcBlock &shown = before.shown[i].block, &ofFile = before.ofFiles[i];
-    CblIptcBlock edited = after[i].block;
-    if (edited == shown) continue;
-    const bool isNewCaption = edited.values(Iptc::caption) != shown.values(Iptc::caption);
-    if (!isNewCaption) edited.setValues(Iptc::caption, ofFile.values(Iptc::caption));
-    changes.push_back({.path = after[i].path,
-                       .before = ofFile,
-                       .after = std::move(edited),
-                       .replacesTyped = isNewCaption,
-                       .readAs = before.marks[i],
-                       .typed = typedBelow(after[i].path, typed)});
+    if (after[i].block != before.shown[i].block)
+      changes.push_back({.path = after[i].path,
+                         .before = before.shown[i].block,
+                         .after = after[i].block,
+                         .readAs = before.marks[i]});
   }
   return changes;
 }
@@ -90,14 +73,13 @@ std::function<void()> renameNoticeFor(QWidget* owner) {
 }
 
 void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, const CaptionLinks& links) {
-  const TypedCaptions typed = links.typedCaptions ? links.typedCaptions(paths) : TypedCaptions();
   const ReadCaptions before =
       runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
-                      [&](Progress& progress) { return readCaptions(paths, typed, progress); });
+                      [&](Progress& progress) { return readCaptions(paths, progress); });
   if (!before.failures.empty()) showError(describeFailures(before.failures, "gelesen werden"), owner);
   std::vector<IptcImageRecord> after = before.shown;
   if (!runIptcEditor(owner, after, links.appStore)) return;
-  const std::vector<CaptionChange> changes = changesOf(before, after, typed);
+  const std::vector<CaptionChange> changes = changesOf(before, after);
   if (changes.empty()) return;
   CaptionReport report;
   runWithProgress(owner, {.message = stringText(Text::processing)},
@@ -110,8 +92,7 @@ std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& pat
   CblRenameFilesDialog dialog(owner, CblRenameFilesDialog::Kind::apply, {.paths = paths}, std::move(albums),
                               links.appStore);
   if (dialog.runModal() != okCommand) return {};
-  MoveRenameJob job = dialog.job();
-  if (links.typedCaptions) job.typedCaptions = links.typedCaptions(job.paths);
+  const MoveRenameJob job = dialog.job();
   const int mode = int(job.mode);
   const MoveRenameResult result =
       runWithProgress(owner, {.message = stringText(textAfter(Text::renameTitle, mode))},

@@ -12,8 +12,6 @@ struct CaptionLinks {
   TaggedRecordFile& appStore;
   /// Frames and albums take the new captions over, and the open picture is read anew.
   std::function<void(std::span<const CaptionChange> changes)> onCaptionsMade = {};
-  /// What was typed in the albums of these pictures. The editor begins with it.
-  std::function<TypedCaptions(const std::vector<std::string>& paths)> typedCaptions = {};
 };
 
 // These run the dialog and then the work, and tell the user what failed.

@@ -136,42 +136,6 @@ TEST_F(CaptionDialogs, EditorKeepsWhatAnotherProgramWritesMeanwhile) {
   EXPECT_EQ(readFileIptc(path), block);
 }
 
-TEST_F(CaptionDialogs, TheCaptionOfAnAlbumIsAddedToAndNotLost) {
-  const std::vector paths = {putPicture("a.jpg"), putPicture("b.jpg", "alt")};
-  whenDialogOpens<CblIptcEditor>([](CblIptcEditor& editor) {
-    editor.sendCommand(CblIptcEditor::nextImage);
-    click(editor, CblIptcEditor::addToAll);
-    click(editor, CblIptcEditor::accept);
-  });
-  const auto typed = [&](const auto&) { return TypedCaptions{{paths[0], "Am Riff"}}; };
-  editIptcOfSelection(nullptr, paths, {store_, {}, typed});
-  EXPECT_EQ(captionIn(paths[0]), "Am Riff; alt");
-}
-
-TEST_F(CaptionDialogs, EditorWritesNoCaptionOfAnAlbumThatTheUserLeavesAsItIs) {
-  const std::string longText(520, 'l');
-  const std::vector paths = {putPicture("a.jpg", longText), putPicture("b.jpg", "alt")};
-  const auto typed = [&](const auto&) {
-    return TypedCaptions{{paths[0], longText.substr(0, longestAlbumCaption)}, {paths[1], "Am Riff"}};
-  };
-  const std::string before = contentsOf(paths[0]) + contentsOf(paths[1]);
-  for (const bool addsKeyword : {false, true}) {
-    whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
-      goToSection(editor, 2);
-      if (addsKeyword) typeText(pageOf(editor), IptcPage::keywordEntry, "Meer");
-      editor.sendCommand(CblIptcEditor::nextImage);
-      if (addsKeyword) typeText(pageOf(editor), IptcPage::keywordEntry, "Riff");
-      click(editor, CblIptcEditor::accept);
-    });
-    editIptcOfSelection(nullptr, paths, {store_, {}, typed});
-    EXPECT_EQ(contentsOf(paths[0]) + contentsOf(paths[1]) == before, !addsKeyword);
-  }
-  EXPECT_EQ(captionIn(paths[0]), longText);
-  EXPECT_EQ(captionIn(paths[1]), "alt");
-  EXPECT_EQ(readFileIptc(paths[0]).values(Iptc::keywords), std::vector<std::string>{"Meer"});
-  EXPECT_EQ(readFileIptc(paths[1]).values(Iptc::keywords), std::vector<std::string>{"Riff"});
-}
-
 TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
   using Dialog = CblRenameFilesDialog;
   whenDialogOpens<Dialog>([](Dialog& dialog) {

@@ -6,6 +6,7 @@
 #include "host/wiring/captions.h"
 #include "imagefiles/ui/album_row.h"
 #include "mainwindow/main_workbench.h"
+#include "platform/string_table.h"
 #include "session/session.h"
 #include "widgets/standard/progress_window.h"
 #include "widgets/windows/program_windows.h"
@@ -17,18 +18,16 @@ class WiredAlbums : public QObject {
   explicit WiredAlbums(MainWorkbench& workbench)
       : QObject(&workbench), shelf(workbench.preferences().Special_Album_Folder) {
     shelf.runLongWork = [](const std::function<void()>& work) {
-      runWithProgress(getOwnerWindow(), {.message = "Album lesen...", .canCancel = false, .compact = true},
+      runWithProgress(getOwnerWindow(),
+                      {.message = stringText(Text::processing), .canCancel = false, .compact = true},
                       [&](Progress&) { work(); });
     };
     connect(&workbench, &Workbench::preferencesChanged, this,
             [this, &workbench] { shelf.changeRoot(workbench.preferences().Special_Album_Folder); });
-    const auto takeCaption = [this, &workbench] { followTypedCaption(workbench.session(), shelf); };
-    connect(&workbench, &Workbench::pictureChanged, this, takeCaption);
-    // The picture may go into another folder before the light table is left, and the text into its file.
-    shelf.onCaptionTyped = [takeCaption, &workbench](const std::string& path) {
-      if (path == workbench.session().image().path) takeCaption();
+    shelf.onCaptionTyped = [&workbench](const CaptionReport& report) {
+      followCaptionOfOpenPicture(workbench, report.made);
+      if (report.someTakeNoData) renameNoticeFor(getOwnerWindow())();
     };
-    takeCaption();
     const auto albumOfOpenPicture = [this, &session = workbench.session()] {
       const bool isFromAlbum = readAlbumOutputFlag(session.deviceStore());
       return isFromAlbum ? shelf.nameOfFolder(splitPath(session.image().path).folder) : std::string();

@@ -3,10 +3,8 @@
 #include "albums/album_shelf.h"
 #include "cameraraw/camera_raw_reader.h"
 #include "captions/ui/iptc_editor.h"
-#include "document/frame_iptc.h"
 #include "filing/followers.h"
 #include "mainwindow/main_workbench.h"
-#include "platform/files/file_stamp.h"
 #include "print/layout/layout_document.h"
 #include "session/session.h"
 #include "session/ui/open_picture.h"
@@ -30,7 +28,7 @@ void editFrameIptc(MainWorkbench& workbench, AlbumShelf& shelf) {
 }
 
 bool hasCaption(const MainWorkbench& workbench) {
-  return !workbench.session().document().captionOf(workbench.frame()).empty();
+  return !CblIptcBlock(workbench.session().document().captionOf(workbench.frame())).isEmpty();
 }
 
 void showOpenPictureAnew(MainWorkbench& workbench) {
@@ -67,17 +65,6 @@ void followFiledPictures(MainWorkbench& workbench, std::span<const FiledPicture>
   followInKeptLayout(workbench.appStore(), moves);
 }
 
-/// Other pictures follow their files when they are opened next.
-void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
-  const std::string path = workbench.session().image().path;
-  const auto change = std::ranges::find(changes, path, &CaptionChange::path);
-  if (change == changes.end()) return;
-  noteNewFile(workbench.session().deviceStore(), path);
-  followCaption(workbench.session().deviceStore(), *change);
-  workbench.session().document().followFile(path);
-  showOpenPictureAnew(workbench);
-}
-
 class WiredFollower : public QObject {
  public:
   explicit WiredFollower(MainWorkbench& workbench)
@@ -102,43 +89,20 @@ void wireFrameCaption(MainWorkbench& workbench, AlbumShelf& shelf) {
                             .state = [&] { return CommandState{.isInUse = hasCaption(workbench)}; }});
 }
 
-TypedCaption captionsTypedBelow(AlbumShelf& shelf, const std::vector<std::string>& paths) {
-  const auto findTyped = shelf.typedCaptionFinder(paths);
-  if (!findTyped) return {};
-  return [findTyped, finder = std::make_shared<const CaptionFinder>()](const std::string& path) {
-    const std::string typed = findTyped(path);
-    std::vector<std::byte> caption;
-    // Whoever opens the picture tells the user when its file can't be read.
-    if (!typed.empty()) (void)attempt([&] { caption = finder->find({path, {}, typed}).holding.serialise(); });
-    return caption;
-  };
-}
-
-void followTypedCaption(Session& session, AlbumShelf& shelf) {
+void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
+  Session& session = workbench.session();
   const std::string path = session.image().path;
-  const auto stamp = readFileStamp(path);
-  // Another picture may have taken its path.
-  if (session.isPictureAside() || !stamp || session.image().stamp != stamp) return;
-  const auto findTyped = shelf.typedCaptionFinder({path});
-  const std::string typed = findTyped ? findTyped(path) : std::string();
-  std::vector<std::byte> caption = findIptcForFile(path);
-  if (!typed.empty()) {
-    // What else was typed for a frame stays its own.
-    (void)attempt([&] {
-      const IptcEdit edit = CaptionFinder().find({path, {}, typed}).typedInAlbum(CblIptcBlock(caption));
-      followIptcEdit(session.deviceStore(), edit);
-      caption = edit.after.serialise();
-    });
-  }
-  session.document().importCaption(std::move(caption));
+  const auto change = std::ranges::find(changes, path, &CaptionChange::path);
+  if (change == changes.end()) return;
+  noteNewFile(session.deviceStore(), path);
+  session.document().followCaption(change->before, change->after);
+  session.document().followFile(path);
+  showOpenPictureAnew(workbench);
 }
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
-  return {workbench.appStore(),
-          [&workbench, &shelf](std::span<const CaptionChange> changes) {
-            // The picture takes what stands below it in its album.
+  return {workbench.appStore(), [&workbench, &shelf](std::span<const CaptionChange> changes) {
             shelf.noteCaptions(changes);
             followCaptionOfOpenPicture(workbench, changes);
-          },
-          [&shelf](const std::vector<std::string>& paths) { return shelf.typedCaptions(paths); }};
+          }};
 }

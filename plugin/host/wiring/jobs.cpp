@@ -76,7 +76,6 @@ JobLinks jobLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
           .isLightTableShown = isShown,
           .albumCaption = [&shelf](const std::string& folder) { return shelf.nameOfFolder(folder); },
           .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::ref(shelf)),
-          .typedCaptions = std::bind_front(captionsTypedBelow, std::ref(shelf)),
           .fileWritten = [&shelf](const std::string& path) { shelf.noteSavedFile(path, SavedBy::job); }};
 }
 

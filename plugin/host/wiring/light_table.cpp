@@ -71,7 +71,6 @@ class LightTableHost : public QObject {
   void closeLightTable() {
     if (!others_ || !window_->mayLeave()) return;
     window_->hideLightTable();
-    followTypedCaption(session_, shelf_);
     setMainWindow(workbench_.window());
     others_.reset();
     workbench_.window()->activateWindow();

@@ -27,9 +27,7 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
 
 bool copyLayersAndCaption(const FrameSettings& source, FrameSettings& target, TaggedRecordFile& deviceStore) {
   target.defectSettings = source.defectSettings;
-  target.iptcRecordId = 0;
-  const std::vector<std::byte> caption = readFrameIptc(source, deviceStore);
-  return caption.empty() || writeFrameIptc(target, {}, deviceStore, caption);
+  return copyFrameIptc(source, target, deviceStore);
 }
 
 FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former) {

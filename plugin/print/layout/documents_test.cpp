@@ -1,7 +1,7 @@
 #include <filesystem>
 
-#include "albums/album_file.h"
-#include "albums/test_albums.h"
+#include "captions/test_captions.h"
+#include "document/iptc_store.h"
 #include "platform/files/test_files.h"
 #include "print/layout/layout_document.h"
 #include "print/layout/layout_export.h"
@@ -207,14 +207,12 @@ TEST_F(LayoutExport, LeavesNothingAfterAFailureOrACancel) {
   EXPECT_TRUE(std::filesystem::is_empty(at("out")));
 }
 
-using ExportOfAlbum = AlbumsTest;
+using ExportOfPictures = PicturesTest;
 
-TEST_F(ExportOfAlbum, TakesTheCaptionsAlongThatWereTypedThere) {
-  const std::string source = putPicture(albumPath("a.jpg"));
-  startAgain();
-  ASSERT_TRUE(shelf_->typeCaption(source, "Küste").isDone());
-  ASSERT_TRUE(waitFor([&] { return readTypedCaption(source) == "Küste"; }));
-  ASSERT_EQ(captionIn(source), "");
+TEST_F(ExportOfPictures, TakesTheCaptionsAlongThatNoFileHas) {
+  const std::string source = putPicture("a.jpg");
+  IptcStore store(IptcStore::Access::change);
+  ASSERT_TRUE(store.put(source, captionBlock("Küste").serialise()) && store.save());
   ASSERT_TRUE(createFolderTree(at("out")));
   Progress progress;
   exportLayout(layoutWith({pictureAt({10, 20, 50, 25}, 0, source)}), at("out/a.xml"), progress);

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <unordered_set>
 
-#include "albums/album_file.h"
 #include "captions/captions.h"
 #include "filing/filing.h"
 #include "platform/files/files.h"
@@ -50,13 +49,13 @@ ExportPlan planExport(const Layout& layout, const std::string& folder) {
   return plan;
 }
 
-/// The pages show captions that stand in albums and stores of this computer alone.
+/// The pages show captions that stand in stores of this computer alone.
 void captionCopies(std::span<const FiledPicture> copies, Progress& progress) {
   const CaptionFinder finder;
   std::vector<CaptionChange> changes;
   for (const FiledPicture& copy : copies) {
     CblIptcBlock shown;
-    (void)attempt([&] { shown = finder.findForOutput({copy.source, {}, readTypedCaption(copy.source)}); });
+    (void)attempt([&] { shown = finder.findForOutput(copy.source); });
     if (!shown.isEmpty()) changes.push_back({.path = copy.target, .before = {}, .after = shown});
   }
   CaptionReport report;

@@ -2,7 +2,6 @@
 
 #include <QDate>
 
-#include "albums/album_file.h"
 #include "captions/captions.h"
 #include "imagefiles/tags/exif_texts.h"
 #include "imagefiles/tags/iptc_fields.h"
@@ -19,7 +18,7 @@ PictureMetadata readPictureMetadata(const std::string& path) {
     metadata.exifText += (metadata.exifText.empty() ? "" : "\n") + label + ": " + value;
   }
   CblIptcBlock iptc;
-  (void)attempt([&] { iptc = CaptionFinder().findForOutput({path, {}, readTypedCaption(path)}); });
+  (void)attempt([&] { iptc = CaptionFinder().findForOutput(path); });
   metadata.iptcText = formatIptcText(iptc);
   for (const IptcField& field : getIptcFieldTable())
     metadata.values[field.label] =

@@ -12,7 +12,6 @@
 #include <filesystem>
 #include <numeric>
 
-#include "document/frame_iptc.h"
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/record_text.h"
@@ -101,7 +100,7 @@ TEST_F(SaveFrames, CaptionOfTheSourceReachesFrameAndFile) {
   std::string jpeg = readTextFile(at("picture.jpg")).value();
   jpeg.insert(2, "\xFF\xED\x00\x26Photoshop 3.0\0008BIM\x04\x04\0\0\0\0\0\x0A"s + caption);
   ASSERT_TRUE(session.openPicture(put("captioned.jpg", jpeg)).isDone());
-  EXPECT_EQ(readFrameIptc(session.frames().front(), session.deviceStore()).size(), caption.size());
+  EXPECT_EQ(session.document().captionOf(session.frames().front()).size(), caption.size());
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("captioned.tif")));
   EXPECT_THAT(readTextFile(at("captioned.tif")).value_or(""), HasSubstr(caption));
 
