@@ -273,6 +273,15 @@ TEST(FileOrientations, LeavePicturesAsTheirCellsLie) {
     followFile(layout, {}, {"/a.jpg", 300, 200, 0, {}, 1}, true);
     EXPECT_EQ(layout.page().elements[1].angle, 90);
     EXPECT_EQ(layout.page().elements[1].isCropped(), isCropped);
+
+    // A square one stands upright in any cell.
+    layout = layoutWith({pictureAt({0, 0, 30, 30}), cellAt({20, 0, 60, 80})});
+    dropImageOnFrame(layout.page(), 1, 2, true, isCropped);
+    layout.page().elements[1].fileOrientation = 1;
+    const DoubleRect square = layout.page().elements[1].frame;
+    followFile(layout, {}, {"/a.jpg", 300, 300, 0, {}, 6}, true);
+    EXPECT_EQ(layout.page().elements[1].angle, 90);
+    EXPECT_EQ(standingFrame(layout.page().elements[1]), square);
   }
 }
 

@@ -124,7 +124,9 @@ void placeTurned(const LayoutPage& page, LayoutElement& element, const DoubleRec
   const LayoutElement* cell = page.findById(element.partner);
   const DoubleRect turned{before.x, before.y, now.width, now.height},
       place = cell ? standingFrame(*cell) : before;
-  if (cell && turnsToFit && (place.width - place.height) * (now.width - now.height) < 0) {
+  const DoubleRect& picture = element.pictureRect;
+  const double widerBy = (picture.width - picture.height) * (liesOnItsSide(element) ? -1 : 1);
+  if (cell && turnsToFit && (place.width - place.height) * widerBy < 0) {
     element.angle = normalizedAngle(element.angle + 90);
     now = standingFrame(element);
   }
