@@ -101,17 +101,19 @@ class LightTableHost : public QObject {
 
   bool openPicture(const ListedPicture& picture, bool isFromAlbum) {
     if (!workbench_.isOpen(picture.path) && !workbench_.openPicture(picture.path)) return false;
-    if (picture.orientation) takeTurn(*picture.orientation);
+    if (isFromAlbum) takeTurn(picture.orientation);
     writeAlbumOutputFlag(session_.deviceStore(), isFromAlbum);
     return true;
   }
 
-  /// Each turn on the light table is taken once. How the user turns the picture here afterwards stays.
-  void takeTurn(const PreviewOrientation& shown) {
+  /// Each turn in the album is taken once, also that back to how the file lies. How the user turns the
+  /// picture here afterwards stays.
+  void takeTurn(const std::optional<PreviewOrientation>& inAlbum) {
     constexpr RecordType takenTurnType = "AlbO";
     constexpr std::int32_t takenTurnId = 1;
     TaggedRecordFile& store = session_.deviceStore();
     PreviewOrientation taken = orientationFromExifCode(session_.image().exifOrientation);
+    const PreviewOrientation shown = inAlbum.value_or(taken);
     store.readRecord(takenTurnType, takenTurnId, taken);
     if (orientationEntry(shown) == orientationEntry(taken)) return;
     store.writeRecord(takenTurnType, takenTurnId, shown, "");

@@ -35,6 +35,9 @@ TEST_F(WiredLightTable, APictureStaysAsItWasTurnedLast) {
   slide.orientation = upsideDown;
   ASSERT_TRUE(links.openPicture(slide, true));
   EXPECT_EQ(session.orientation(), upsideDown);
+  slide.orientation.reset();
+  ASSERT_TRUE(links.openPicture(slide, true));
+  EXPECT_EQ(session.orientation(), PreviewOrientation()) << "it was turned back in the album";
 }
 
 TEST_F(WiredLightTable, TheOpenPictureHasTheCaptionThatStandsBelowItInItsAlbum) {
