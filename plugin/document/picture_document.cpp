@@ -210,6 +210,7 @@ void PictureDocument::followFile(const std::string& path) {
   followName(formerPath);
   file_.image.stamp = readFileStamp(path);
   file_.iptc = findIptcForFile(path);
+  describePicture();
 }
 
 void PictureDocument::beginStep() {

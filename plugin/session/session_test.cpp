@@ -63,6 +63,7 @@ TEST_F(SessionOfPicture, TheOpenPictureStaysOpenUnderItsNewName) {
   ASSERT_TRUE(createFolderTree(at("elsewhere")) && moveFile(at("picture.jpg"), at("elsewhere/one.jpg")));
   session.followPicture(at("picture.jpg"), at("elsewhere/one.jpg"));
   EXPECT_EQ(session.image().path, at("elsewhere/one.jpg"));
+  EXPECT_EQ(session.picture().path, at("elsewhere/one.jpg"));
   EXPECT_EQ(textFromField(session.frames().front().name), "one");
   EXPECT_EQ(loadCurrentSource(session.appStore()).path, at("elsewhere/one.jpg"));
   EXPECT_THAT(recentNames(session), ElementsAre("one.jpg"));
