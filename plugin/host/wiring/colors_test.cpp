@@ -30,6 +30,31 @@ TEST_F(WiredColors, GreyOnTrialShowsOnThePreviewButInNoFile) {
   EXPECT_EQ(skyLevel(), plain);
 }
 
+TEST_F(WiredColors, ACancelledConversionToGreyChangesNoFilter) {
+  wireColors(workbench);
+  PictureWork work = session.document().work();
+  work.frames.front().colorMode = FrameColorMode::oneChannel;
+  work.settings.greyFilter = 2;  // New pictures begin with white.
+  workbench.takeWork(work);
+  const auto skyLevel = [&] {
+    waitForPreview();
+    return workbench.preview().corrected->color(20, 10).green;
+  };
+  whenDialogOpens([&](CblDialog& question) {
+    whenDialogOpens([&](CblDialog& dialog) {
+      const int plain = skyLevel();
+      for (int color = 0; color < 6; ++color)
+        typeText(dialog, GreyConversionDialog::firstValue + color, "60");
+      EXPECT_LT(skyLevel(), plain);
+      dialog.sendCommand(cancelCommand);
+    });
+    clickText(question, "Ja");
+  });
+  ASSERT_TRUE(commands.run(command::greyConversion));
+  EXPECT_EQ(session.document().ownSettings().greyFilter, 2);
+  EXPECT_EQ(session.runSettings().picture.greyFilter, 0);
+}
+
 TEST_F(WiredColors, TheAutomaticSaturationMeasuresTheWholeFrameWhateverTheZoomShows) {
   wireColors(workbench);
   const auto measure = [&] {

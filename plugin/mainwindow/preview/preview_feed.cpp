@@ -165,7 +165,10 @@ void PreviewFeed::startRendering(const PreviewView& view) {
   if (!shown_.source) return;
   if (!order_) order_ = orderForAllFrames(session_);
   order_->frame = session_.frames().front();
-  if (greyOnTrial_) order_->records.greyConversion = *greyOnTrial_;
+  if (greyOnTrial_) {
+    order_->records.greyConversion = *greyOnTrial_;
+    order_->settings.picture.greyFilter = PictureSettings().greyFilter;
+  }
   order_->image.raw.development = session_.image().raw.development;
   shown_.geometry.orientation = orientationEntry(session_.orientation());
   const auto work = [this, loaded = shown_, order = *order_, frames = session_.frames(),

@@ -30,18 +30,14 @@ void centre(QWidget& text) {
 }  // namespace
 
 void runGreyConversionDialog(Workbench& workbench, const GreyTrial& tryOut) {
-  const std::uint8_t filterBefore = workbench.preferences().Special_Colour_Filter;
-  const auto setFilter = [&](std::uint8_t filter) {
+  const bool isOneChannel = workbench.preferences().Special_Colour_Filter != whiteFilter;
+  if (isOneChannel && askYesNo(Text::noteCaption, Text::askForWhiteFilter, workbench.window()) != Answer::yes)
+    return;
+  if (GreyConversionDialog(workbench, tryOut).runModal() == okCommand && isOneChannel) {
     workbench.editPreferences(
-        [=](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = filter; });
-  };
-  if (filterBefore != whiteFilter) {
-    if (askYesNo(Text::noteCaption, Text::askForWhiteFilter, workbench.window()) != Answer::yes) return;
-    setFilter(whiteFilter);
+        [](PreferencesRecord& preferences) { preferences.Special_Colour_Filter = whiteFilter; });
   }
-  const bool isCancelled = GreyConversionDialog(workbench, tryOut).runModal() != okCommand;
   tryOut({});
-  if (isCancelled && filterBefore != whiteFilter) setFilter(filterBefore);
 }
 
 GreyConversionDialog::GreyConversionDialog(Workbench& workbench, GreyTrial tryOut)

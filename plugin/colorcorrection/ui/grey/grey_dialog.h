@@ -10,7 +10,7 @@
 
 class PresetList;
 
-/// Makes the preview show these settings, and without any the stored ones again.
+/// Makes the preview show these settings, whatever filter is chosen, and without any the stored ones again.
 using GreyTrial = std::function<void(const std::optional<GreyConversionSettings>& settings)>;
 
 /// Opens the dialog, unless grey is made of one channel alone and the user wants to keep that.
