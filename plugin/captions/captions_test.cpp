@@ -141,6 +141,12 @@ TEST_F(Captions, LeaveAScanItsInfraredChannelWhateverOtherProgramsDo) {
   EXPECT_TRUE(write({at("scan.tif")}, captionBlock("Hafen")).failures.empty());
   shell("tiffset -s 315 Anna scan.tif");
   EXPECT_TRUE(infrared() == channel);
+
+  // Now the channel isn't last any more, and goes, but the tag still tells of it.
+  const auto print = readPicturePrint(at("scan.tif"));
+  shell("exiftool -q -m -overwrite_original -XMP:Subject=" + std::string(9000, 'x') + " scan.tif");
+  EXPECT_TRUE(write({at("scan.tif")}, captionBlock("Nebel")).failures.empty());
+  EXPECT_EQ(readPicturePrint(at("scan.tif")), print);
 }
 
 TEST_F(Captions, LeaveAFileThatCannotTakeThemAsItWas) {

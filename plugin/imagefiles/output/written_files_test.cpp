@@ -211,7 +211,7 @@ TEST_F(WrittenFile, OddTagsOfTheSourceAreRepairedOrLeftOut) {
 }
 
 TEST_F(WrittenFile, LargeTiffHasAReducedPictureAndItsInfraredChannel) {
-  const RowFormat format{4001, 2501, grey}, infrared{7, 3, grey};
+  const RowFormat format{4001, 2501, grey}, infrared{4001, 2 * 2501, grey};
   OutputMetadata metadata;
   metadata.infrared = [&] { return testRows(infrared); };
   Progress progress;
@@ -223,7 +223,7 @@ TEST_F(WrittenFile, LargeTiffHasAReducedPictureAndItsInfraredChannel) {
   EXPECT_EQ(reader->info().width, 1333);
   const auto whole = openImageReader(at("large.tif"));
   ASSERT_EQ(whole->readInfo(), ReaderResult::done);
-  EXPECT_EQ(whole->info().scan.infraredPosition + 7 * 3, getFileSize(at("large.tif")));
+  EXPECT_EQ(whole->info().scan.infraredPosition + 4001 * 2 * 2501, getFileSize(at("large.tif")));
   EXPECT_EQ(differenceFromTestPicture(at("large.tif"), infrared), 0);
 
   EXPECT_THAT(writeTestPicture(tiff, {30'000, 30'000, rgb, 16}, at("huge.tif")).reason, HasSubstr("4GByte"));

@@ -158,12 +158,14 @@ std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize
   const std::int64_t noted = bytes.size() == 8   ? std::int64_t(bytes.u64())
                              : bytes.size() == 4 ? std::int64_t(bytes.u32())
                                                  : 0;
+  if (noted == 0) return 0;
   const auto number = [&](std::uint16_t tag) { return double(file.readNumber(tag, 0)); };
-  const double last = double(fileSize) - 2 * number(Tag::imageWidth) * number(Tag::imageLength);
+  const double last = double(fileSize) - 2 * number(Tag::imageWidth) * number(Tag::imageLength),
+               endOfPicture = number(Tag::stripOffsets) + number(Tag::stripByteCounts);
   // A file that has become shorter was cut off, unless the channel now follows the picture.
-  const bool isThere =
-      last >= double(noted) || last == number(Tag::stripOffsets) + number(Tag::stripByteCounts);
-  return noted != 0 && isThere && last > file.directory().position ? std::int64_t(last) : noted;
+  const bool isLast = last == endOfPicture || last >= std::max(double(noted), endOfPicture);
+  if (isLast && last > file.directory().position) return std::int64_t(last);
+  return double(noted) >= endOfPicture && double(noted) <= last ? noted : fileSize;
 }
 
 ImageInfoRecord CblTiffReader::parseInfo() {

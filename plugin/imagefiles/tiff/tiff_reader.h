@@ -49,7 +49,7 @@ class CblTiffReader : public CblImageReader {
 /// The file's tags as its full image has them. Throws `DataError`.
 TiffMetadata openMainImage(CblFileStream& stream);
 
-/// The position of the infrared channel that the program adds to a scan; 0 when there is none. The channel
-/// ends the file. Programs that write a file anew keep its end, but the tag goes on saying where that was.
-/// Only a directory that another program has appended may follow.
+/// The position of the infrared channel that the program adds to a scan; 0 when there is none, and the end of
+/// the file when it has been lost. The channel ends the file. Some programs that write a file anew keep its
+/// end, others don't, but the tag goes on saying where the channel was. Only appended directories may follow.
 std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize);
