@@ -159,9 +159,12 @@ std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize
                              : bytes.size() == 4 ? std::int64_t(bytes.u32())
                                                  : 0;
   if (noted == 0) return 0;
-  const auto number = [&](std::uint16_t tag) { return double(file.readNumber(tag, 0)); };
-  const double last = double(fileSize) - 2 * number(Tag::imageWidth) * number(Tag::imageLength),
-               endOfPicture = number(Tag::stripOffsets) + number(Tag::stripByteCounts);
+  const auto lastNumber = [&](std::uint16_t tag) {
+    const auto numbers = file.readTag(tag);
+    return numbers && numbers->count() > 0 ? double(numbers->wholeAt(numbers->count() - 1)) : 0;
+  };
+  const double last = double(fileSize) - 2 * lastNumber(Tag::imageWidth) * lastNumber(Tag::imageLength),
+               endOfPicture = lastNumber(Tag::stripOffsets) + lastNumber(Tag::stripByteCounts);
   // A file that has become shorter was cut off, unless the channel now follows the picture.
   const bool isLast = last == endOfPicture || last >= std::max(double(noted), endOfPicture);
   if (isLast && last > file.directory().position) return std::int64_t(last);
