@@ -162,6 +162,9 @@ TEST_F(WrittenFile, TheOwnNoteComesBackUntilAnotherProgramRewritesTheFile) {
   const std::string unprocessed = write(tiff, {30, 20}, metadata);
   EXPECT_EQ(readSourceMetadata(unprocessed).sourceTags.getMakerNoteValue(MakerNoteId::gamma), 1.8);
   EXPECT_EQ(infoOf(unprocessed).scanResolution, 2400.5);
+  // Some programs that write tags spoil a note that isn't of the camera's maker.
+  outputOf("exiftool -q -m -overwrite_original -MakerNotes:all= " + unprocessed);
+  EXPECT_EQ(infoOf(unprocessed).gamma, 1.8);
 
   // Older files have it in the tag of maker notes.
   CblTagDirectory older = readSourceMetadata(path).sourceTags;

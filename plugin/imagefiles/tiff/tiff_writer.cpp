@@ -198,8 +198,7 @@ class TiffFile {
 
   void appendImageResources() {
     ByteWriter block = buildImageResources(thumbnail_, order_.metadata);
-    if (!tags_.hasTag(Tag::makerNote))
-      writeImageResource(block, ImageResourceId::ownMakerNote, buildOwnMakerNote(order_.metadata));
+    writeImageResource(block, ImageResourceId::ownMakerNote, buildOwnMakerNote(order_.metadata));
     file_.replace(*tags_.getTagFileOffset(Tag::imageResources) + countInEntry,
                   bytesOf(std::uint32_t(block.size()), nextEvenPosition()));
     file_.append(block.written());
