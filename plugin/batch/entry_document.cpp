@@ -95,8 +95,11 @@ void putRecords(const JobEntry& entry, PictureDocument& document) {
   for (const auto& [name, mask] : records.named.redEyeMasks)
     saveStoredMask(store, redEyeMaskType, name, mask);
   for (const auto& [id, strokes] : records.named.cloneStrokes) writeCloneRecord(store, id, strokes);
-  if (entry.frame.iptcRecordId >= firstUserRecordId)
+  if (entry.frame.iptcRecordId >= firstUserRecordId) {
     store.writeRecord(frameIptcType, entry.frame.iptcRecordId, std::span(records.caption), {});
+    // So the caption counts as it stands, also where the file says more by now.
+    store.writeRecord(iptcBesideFrameType, entry.frame.iptcRecordId, document.captionOf({}), {});
+  }
   if (records.assignment) document.assignProfile(assignmentFrom(*records.assignment, document.image()));
 }
 
