@@ -120,9 +120,11 @@ std::vector<PlannedName> RenamePlanner::plan(const MoveRenameJob& job) {
 
 namespace {
 
-/// An album keeps places and captions in a file among its pictures, and would lose them with its name.
+/// An album keeps places and marks in a file among its pictures, and would lose them with its name. While it
+/// is open, a lock stands beside that.
 bool isPassedOver(const std::filesystem::path& path) {
-  return path.filename().native().starts_with('.') || path.filename() == "info.alb";
+  const std::string name = path.filename();
+  return name.starts_with('.') || name.starts_with("info.alb");
 }
 
 void listFilesBelow(const std::string& folder, std::vector<std::string>& files) {

@@ -94,7 +94,7 @@ TEST_F(MoveRename, AddsTheCaptionToWhatHasArrived) {
 }
 
 TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesLinkedFoldersAndWhatAlbumsKeep) {
-  for (const char* name : {"d/a", "d/.b", "d/info.alb", "d/e/c", "d/.f/g"}) put(name);
+  for (const char* name : {"d/a", "d/.b", "d/info.alb", "d/info.alb.lock", "d/e/c", "d/.f/g"}) put(name);
   std::filesystem::create_directory_symlink(at("d"), at("d/loop"));
   EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
 }
