@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <fstream>
 #include <random>
 #include <set>
 
@@ -138,6 +139,10 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
   EXPECT_TRUE(shelf_->typeCaption(path, longText).hasFailed());
   EXPECT_TRUE(shelf_->typeCaption(inAlbum("long.jpg"), "kurz").hasFailed());
   EXPECT_EQ(captionIn(inAlbum("long.jpg")), longText);
+  {
+    const std::ofstream scanner(path, std::ios::app);
+    EXPECT_TRUE(shelf_->typeCaption(path, "zu früh").hasFailed()) << "the rest of the picture is to come";
+  }
   EXPECT_EQ(told, std::vector{path});
   EXPECT_FALSE(isStoredBeside);
 

@@ -10,6 +10,7 @@
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/files/unfinished_files.h"
 #include "platform/tasks.h"
 #include "platform/text.h"
@@ -198,6 +199,7 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
 }
 
 CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& text) {
+  requireComplete(PlainFile(path));  // Neither the file nor the store could keep it.
   const CblIptcBlock present = CaptionFinder().find(path);
   CaptionChange change{.path = path, .before = present, .after = present};
   if (iptcDisplayText(change.before.firstValue(Iptc::caption)).size() > longestAlbumCaption)
