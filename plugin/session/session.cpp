@@ -270,7 +270,7 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   moveRecentImage(appStore(), oldPath, newPath);
   if (isCurrent) saveCurrentSource(appStore(), newPath);
   if (!document_ || ownPicturePath() != oldPath) return;
-  PictureDocument& own = aside_ ? aside_->document : *document_;
+  PictureDocument& own = ownDocument();
   noteNewFile(own.store(), newPath);
   own.followFile(newPath);
   noteStoreProblem(save().reason);

@@ -119,6 +119,8 @@ class Session {
 
   /// It is the same object for every picture, and so are its store and its list of frames.
   PictureDocument& document() { return *document_; }
+  /// That of the open picture, also while it is set aside.
+  PictureDocument& ownDocument() { return aside_ ? aside_->document : *document_; }
   const PictureDocument& document() const { return *document_; }
 
   // These are short for the same in the document.

@@ -1,5 +1,8 @@
 #include "host/wiring/captions.h"
 
+#include <algorithm>
+#include <set>
+
 #include "albums/album_shelf.h"
 #include "cameraraw/camera_raw_reader.h"
 #include "captions/ui/iptc_editor.h"
@@ -91,13 +94,16 @@ void wireFrameCaption(MainWorkbench& workbench, AlbumShelf& shelf) {
 
 void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const CaptionChange> changes) {
   Session& session = workbench.session();
-  const std::string path = session.image().path;
-  const auto change = std::ranges::find(changes, path, &CaptionChange::path);
-  if (change == changes.end()) return;
-  noteNewFile(session.deviceStore(), path);
-  session.document().followCaption(change->before, change->after);
-  session.document().followFile(path);
-  showOpenPictureAnew(workbench);
+  // An entry of a job may be shown in place of the picture.
+  for (PictureDocument* open : std::set{&session.document(), &session.ownDocument()}) {
+    const std::string path = open->image().path;
+    const auto change = std::ranges::find(changes, path, &CaptionChange::path);
+    if (change == changes.end()) continue;
+    noteNewFile(open->store(), path);
+    open->followCaption(change->before, change->after);
+    open->followFile(path);
+    if (open == &session.document()) showOpenPictureAnew(workbench);
+  }
 }
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {

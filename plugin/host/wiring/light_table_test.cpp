@@ -113,4 +113,21 @@ TEST_F(WiredLightTable, ATextForThePageLeavesItsFramesTheirs) {
   EXPECT_EQ(second.firstValue(Iptc::caption), "Klassentreffen");
 }
 
+TEST_F(WiredLightTable, APictureFollowsItsFileWhileAnEntryOfAJobIsShownInItsPlace) {
+  ASSERT_TRUE(shelf.create("Reise").isDone());
+  const std::string path = shelf.folderOf("Reise") + "a.jpg";
+  std::filesystem::copy_file(at("picture.jpg"), path);
+  for (const std::string& shown : {path, at("picture.jpg")}) {
+    ASSERT_TRUE(workbench.openPicture(path));
+    Progress progress;
+    session.setPictureAside(readDocumentFile(shown, session.runSettings(), progress), session.preferences(),
+                            [](const PreferencesRecord&, PreferencesRecord&) {});
+    ASSERT_TRUE(shelf.typeCaption(path, "Zu " + shown).isDone());
+    session.takePictureBack();
+    EXPECT_TRUE(workbench.isOpen(path));
+    const CblIptcBlock caption(session.document().captionOf(workbench.frame()));
+    EXPECT_EQ(caption.firstValue(Iptc::caption), "Zu " + shown);
+  }
+}
+
 }  // namespace
