@@ -154,6 +154,21 @@ class AlbumChange {
 
 }  // namespace
 
+void keepOlderCaptions(const NamedPath& album, Progress& progress) {
+  AlbumFile file(album.name, album.path);
+  if (file.isInUseElsewhere()) return;
+  file.matchWithFolder(file.ownSheet());
+  const CaptionFinder finder;
+  for (int done = 0, count = int(file.album.entries.size()); AlbumEntry & entry : file.album.entries) {
+    if (progress.update(done++, count)) break;
+    if (!entry.hasOlderCaption || entry.isWaiting) continue;
+    if (const ReadPicture read = readPictureOf(entry, finder); read.mark) takeRead(entry, read);
+  }
+  file.isChanged = true;
+  file.save(file.ownSheet());
+  file.close();
+}
+
 AlbumShelf::AlbumShelf(const std::string& albumRoot)
     : follower_([this](std::span<const FiledPicture> changes) { follow(changes); }),
       reading_({.atOnce = 1, .priority = TaskGroup::Priority::low}) {
