@@ -7,7 +7,6 @@
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
 #include "albums/picture_matching.h"
-#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
@@ -27,9 +26,8 @@ struct ReadPicture {
 
 /// The text goes into the file, behind what that says.
 std::string keepOlderCaption(const AlbumEntry& entry, const CblIptcBlock& ofFile) {
-  CblIptcBlock typed;
-  typed.setFirstValue(Iptc::caption, iptcStoredText(entry.caption));
-  const CaptionChange change{.path = entry.path, .before = ofFile, .after = mergeIptcBlocks(ofFile, typed)};
+  const CaptionChange change{
+      .path = entry.path, .before = ofFile, .after = withAddedText(ofFile, entry.caption)};
   Progress unwatched;
   CaptionReport report;
   writeCaptions({&change, 1}, unwatched, report);
@@ -508,7 +506,7 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   const AlbumEntry entry = *found;
   CaptionReport report;
   Outcome outcome;
-  const auto write = [&] { report = changeCaptionText(path, entry.mark, text); };
+  const auto write = [&] { report = changeCaptionText(path, entry.mark, entry.caption, text); };
   runLongWork([&] { outcome = attempt(write); });
   if (!outcome.isDone()) return outcome;
   const CaptionChange& change = report.made.front();

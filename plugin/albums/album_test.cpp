@@ -133,6 +133,8 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
     told.push_back(report.made.front().path);
     isStoredBeside = report.someTakeNoData;
   };
+  EXPECT_TRUE(shelf_->typeCaption(path, "neu").isDone());
+  EXPECT_EQ(captionIn(path), "alt; neu") << "the album didn't show yet what the file says";
   EXPECT_TRUE(shelf_->typeCaption(path, "Am Riff\nbei Flut").isDone());
   EXPECT_EQ(captionIn(path), "Am Riff\rbei Flut");
   EXPECT_EQ(entries().front().caption, "Am Riff\nbei Flut");
@@ -143,7 +145,7 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
     const std::ofstream scanner(path, std::ios::app);
     EXPECT_TRUE(shelf_->typeCaption(path, "zu früh").hasFailed()) << "the rest of the picture is to come";
   }
-  EXPECT_EQ(told, std::vector{path});
+  EXPECT_EQ(told, (std::vector{path, path}));
   EXPECT_FALSE(isStoredBeside);
 
   put(albumPath("b.nef"), "a camera file");

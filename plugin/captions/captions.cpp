@@ -198,14 +198,26 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
   writeIntoSweptFolders({changes.begin(), changes.end()}, CaptionFinder(), progress, report);
 }
 
-CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& text) {
+CblIptcBlock withAddedText(const CblIptcBlock& block, const std::string& text) {
+  CblIptcBlock added;
+  added.setFirstValue(Iptc::caption, iptcStoredText(text));
+  return mergeIptcBlocks(block, added);
+}
+
+CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& shown,
+                                const std::string& text) {
   requireComplete(PlainFile(path));  // Neither the file nor the store could keep it.
   const CblIptcBlock present = CaptionFinder().find(path);
   CaptionChange change{.path = path, .before = present, .after = present};
   if (iptcDisplayText(change.before.firstValue(Iptc::caption)).size() > longestAlbumCaption)
     throw WorkFailed(
         "Die Datei hat einen längeren Text, als das Album zeigt. Ändern Sie ihn im IPTC-Editor.");
-  change.after.setFirstValue(Iptc::caption, iptcStoredText(text));
+  // It takes a while to read the captions of a full album, and other programs write some, too.
+  if (albumCaptionOf(present) == shown) {
+    change.after.setFirstValue(Iptc::caption, iptcStoredText(text));
+  } else {
+    change.after = withAddedText(present, text);
+  }
   if (noted.hasPrint()) change.readAs = noted;
   Progress unwatched;
   CaptionReport report;

@@ -59,9 +59,13 @@ struct CaptionReport {
 /// does. Cancelling works between files. The results are added to `report`.
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report);
 
-/// Gives the picture that was noted at this path another text, and leaves its other data. Throws `WorkFailed`
-/// when that can't be kept, and when the present text is longer than an album shows.
-CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& text);
+/// The text stands behind what the block says already.
+CblIptcBlock withAddedText(const CblIptcBlock& block, const std::string& text);
+/// Gives the picture that was noted at this path another text in place of the one that was shown, and leaves
+/// its other data. A text that wasn't shown stays before it. Throws `WorkFailed` when that can't be kept, and
+/// when the present text is longer than an album shows.
+CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& shown,
+                                const std::string& text);
 
 /// Adds `added` to the caption of a picture that was just filed, and to its sidecar's. A copy gets what was
 /// typed for the picture's only frame, if it has no caption.

@@ -18,6 +18,14 @@ class WiredLightTable : public MainWindowTest {
   }
   ~WiredLightTable() override { emit workbench.closing(); }
 
+  /// The user sees what he changes.
+  void typeBelow(const std::string& path, const std::string& text) {
+    shelf.open("Reise");
+    shelf.readCaptionAgain(path);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !shelf.current().entries.front().awaitsCaption; }));
+    ASSERT_TRUE(shelf.typeCaption(path, text).isDone());
+  }
+
   AlbumShelf shelf{at("albums")};
   LightTableLinks& links = wireLightTable(workbench, shelf);
 };
@@ -77,10 +85,8 @@ TEST_F(WiredLightTable, TheOnlyFrameOfTheOpenPictureHasTheTextThatWasTypedLast) 
     writeCaptions({&change, 1}, progress, report);
     captionLinksOf(workbench, shelf).onCaptionsMade(report.made);
   };
-  const auto typeBelow = [&](const std::string& text) {
-    ASSERT_TRUE(shelf.typeCaption(path, text).isDone());
-  };
-  const std::function<void(const std::string&)> places[] = {typeForFrame, editOnLightTable, typeBelow};
+  const auto typeInAlbum = [&](const std::string& text) { typeBelow(path, text); };
+  const std::function<void(const std::string&)> places[] = {typeForFrame, editOnLightTable, typeInAlbum};
   for (const auto& first : places) {
     for (const auto& then : places) {
       for (const bool isClosedBetween : {false, true}) {
@@ -107,7 +113,7 @@ TEST_F(WiredLightTable, ATextForThePageLeavesItsFramesTheirs) {
   typed.setFirstValue(Iptc::caption, "Anna");
   ASSERT_TRUE(session.document().writeCaption(typed.serialise()) && session.saveToDisk().isDone());
   session.frames().emplace_back(session.frames().front()).iptcRecordId = 0;
-  ASSERT_TRUE(shelf.typeCaption(path, "Klassentreffen").isDone());
+  typeBelow(path, "Klassentreffen");
   EXPECT_EQ(CblIptcBlock(session.document().captionOf(session.frames().front())), typed);
   const CblIptcBlock second(session.document().captionOf(session.frames().back()));
   EXPECT_EQ(second.firstValue(Iptc::caption), "Klassentreffen");
@@ -122,7 +128,7 @@ TEST_F(WiredLightTable, APictureFollowsItsFileWhileAnEntryOfAJobIsShownInItsPlac
     Progress progress;
     session.setPictureAside(readDocumentFile(shown, session.runSettings(), progress), session.preferences(),
                             [](const PreferencesRecord&, PreferencesRecord&) {});
-    ASSERT_TRUE(shelf.typeCaption(path, "Zu " + shown).isDone());
+    typeBelow(path, "Zu " + shown);
     session.takePictureBack();
     EXPECT_TRUE(workbench.isOpen(path));
     const CblIptcBlock caption(session.document().captionOf(workbench.frame()));
