@@ -157,7 +157,8 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
 }
 
 TEST_F(Albums, GiveTheirPicturesTheCaptionsThatEarlierVersionsHaveKeptInTheAlbumAlone) {
-  const std::pair<const char*, const char*> pictures[] = {{"a.jpg", ""}, {"b.jpg", "alt"}, {"c.jpg", "Oma"}};
+  const std::pair<const char*, const char*> pictures[] = {
+      {"a.jpg", ""}, {"b.jpg", "alt"}, {"c.jpg", "Oma"}, {"d.jpg", "Om"}};
   for (const auto& [name, ofFile] : pictures) putPicture(albumPath(name), ofFile);
   shelf_->open("Reise");
   shelf_->edit([](Album& album) {
@@ -169,6 +170,7 @@ TEST_F(Albums, GiveTheirPicturesTheCaptionsThatEarlierVersionsHaveKeptInTheAlbum
       waitFor([&] { return std::ranges::count(entries(), true, &AlbumEntry::hasOlderCaption) == 0; }));
   EXPECT_EQ(captionIn(inAlbum("a.jpg")), "Oma");
   EXPECT_EQ(captionIn(inAlbum("b.jpg")), "alt; Oma");
+  EXPECT_EQ(captionIn(inAlbum("d.jpg")), "Oma") << "it was only completed";
   EXPECT_EQ(contentsOf(inAlbum("c.jpg")), unchanged);
   EXPECT_EQ(entries()[1].caption, "alt; Oma");
 }
