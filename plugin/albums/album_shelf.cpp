@@ -496,7 +496,8 @@ void AlbumShelf::noteSavedFiles(const std::string& name, std::optional<AlbumPict
   for (const auto& [path, savedBy] : saved) noteSavedFile(path, savedBy);
 }
 
-Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text) {
+Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text,
+                                const std::optional<std::string>& shown) {
   if (text.size() > longestAlbumCaption)
     return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
                            " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
@@ -506,7 +507,9 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   const AlbumEntry entry = *found;
   CaptionReport report;
   Outcome outcome;
-  const auto write = [&] { report = changeCaptionText(path, entry.mark, entry.caption, text); };
+  const auto write = [&] {
+    report = changeCaptionText(path, entry.mark, shown.value_or(entry.caption), text);
+  };
   runLongWork([&] { outcome = attempt(write); });
   if (!outcome.isDone()) return outcome;
   const CaptionChange& change = report.made.front();

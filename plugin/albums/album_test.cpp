@@ -133,8 +133,9 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
     told.push_back(report.made.front().path);
     isStoredBeside = report.someTakeNoData;
   };
-  EXPECT_TRUE(shelf_->typeCaption(path, "neu").isDone());
-  EXPECT_EQ(captionIn(path), "alt; neu") << "the album didn't show yet what the file says";
+  EXPECT_TRUE(waitFor([&] { return entries().front().caption == "alt"; }));
+  EXPECT_TRUE(shelf_->typeCaption(path, "neu", "").isDone());
+  EXPECT_EQ(captionIn(path), "alt; neu") << "the file hadn't been read yet when the user began";
   EXPECT_TRUE(shelf_->typeCaption(path, "Am Riff\nbei Flut").isDone());
   EXPECT_EQ(captionIn(path), "Am Riff\rbei Flut");
   EXPECT_EQ(entries().front().caption, "Am Riff\nbei Flut");

@@ -278,7 +278,7 @@ void CblAlbumPane::editCaption(const std::string& path, const QRect& line) {
   const bool hasLines = before.find_first_of("\r\n") != before.npos;
   std::optional typed = before;
   while ((typed = showTextEntry(window(), placeOnScreen(line), *typed, hasLines)) && *typed != before) {
-    const Outcome kept = shelf_.typeCaption(path, *typed);
+    const Outcome kept = shelf_.typeCaption(path, *typed, before);
     if (kept.isDone()) return;
     showError(kept.reason, window());
   }
