@@ -513,11 +513,11 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
   runLongWork([&] { outcome = attempt(write); });
   if (!outcome.isDone()) return outcome;
   const CaptionChange& change = report.made.front();
+  if (onCaptionTyped) onCaptionTyped(report);
   noteCaptions(report.made);
   step_ = {current(), current(),
            TypedCaption{entry, albumCaptionOf(change.before), albumCaptionOf(change.after)}};
   if (listener.onStep) listener.onStep();
-  if (onCaptionTyped) onCaptionTyped(report);
   return {};
 }
 

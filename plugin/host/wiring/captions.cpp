@@ -101,6 +101,7 @@ void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const Captio
     if (change == changes.end()) continue;
     noteNewFile(open->store(), path);
     open->followCaption(change->before, change->after);
+    (void)open->store().wait();  // The album reads it from the disk.
     open->followFile(path);
     if (open == &session.document()) showOpenPictureAnew(workbench);
   }
@@ -108,7 +109,7 @@ void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const Captio
 
 CaptionLinks captionLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
   return {workbench.appStore(), [&workbench, &shelf](std::span<const CaptionChange> changes) {
-            shelf.noteCaptions(changes);
             followCaptionOfOpenPicture(workbench, changes);
+            shelf.noteCaptions(changes);
           }};
 }

@@ -103,6 +103,24 @@ TEST_F(WiredLightTable, TheOnlyFrameOfTheOpenPictureHasTheTextThatWasTypedLast) 
   }
 }
 
+TEST_F(WiredLightTable, ATextOfTheOpenPicturesFrameCanBeDeletedInTheAlbum) {
+  ASSERT_TRUE(shelf.create("Reise").isDone());
+  const std::string path = shelf.folderOf("Reise") + "a.jpg";
+  std::filesystem::copy_file(at("picture.jpg"), path);
+  ASSERT_TRUE(workbench.openPicture(path));
+  CblIptcBlock typed;
+  typed.setFirstValue(Iptc::caption, "Anna");
+  ASSERT_TRUE(session.document().writeCaption(typed.serialise()) && session.saveToDisk().isDone());
+  shelf.open("Reise");
+  const auto shown = [&] {
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !shelf.current().entries.at(0).awaitsCaption; }));
+    return shelf.current().entries.at(0).caption;
+  };
+  EXPECT_EQ(shown(), "Anna");
+  ASSERT_TRUE(shelf.typeCaption(path, "").isDone());
+  EXPECT_EQ(shown(), "");
+}
+
 /// The second frame isn't in the store yet.
 TEST_F(WiredLightTable, ATextForThePageLeavesItsFramesTheirs) {
   ASSERT_TRUE(shelf.create("Reise").isDone());
