@@ -56,6 +56,7 @@ TEST_F(HotFolderWindow, SendsTheListAfterEveryChange) {
   open();
   EXPECT_THAT(kinds, testing::IsEmpty());
   EXPECT_TRUE(panel->findItem(HotFolderSettings::noArchiveWarning)->isVisible());
+  EXPECT_FALSE(panel->findItem(HotFolderSettings::cropToFrame)->isEnabled());
   click(*window, HotFolderDialog::add);
   EXPECT_FALSE(window->findItem(HotFolderDialog::add)->isEnabled());
   entries->item(1)->setText("Łódź");

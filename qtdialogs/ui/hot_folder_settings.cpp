@@ -36,6 +36,11 @@ std::vector<HotFolderChoiceEntry> inOrderOfPopup(std::vector<HotFolderChoiceEntr
   return choices;
 }
 
+/// The current frame was drawn on another picture.
+bool hasFrameToCropTo(const HotFolderRecord& record) {
+  return record.settingsId != 0;
+}
+
 bool hasFormatOptions(const HotFolderRecord& record) {
   return record.fileFormat == hot_folder_format::jpeg || record.fileFormat == hot_folder_format::jpeg2000;
 }
@@ -64,17 +69,21 @@ Node HotFolderSettings::inputGroup() {
   const auto sizeChoice = [this](Item id, const std::string& text, std::int32_t mode) {
     return radio(id, text).chooses(record_, &HotFolderRecord::sizeMode, mode);
   };
-  const auto option = [this](Item id, const std::string& text, bool HotFolderRecord::*field) {
-    return row({label(""), check(id, text).bound(record_, field), space()});
-  };
   return group(
       stringText(Text::hotFolderInputGroup),
       {folderRow(stringText(Text::hotFolderInput), inputFolder, &HotFolderRecord::inputFolder,
                  quietLabel(stringText(Text::hotFolderNotChosen))),
        choiceRows(stringText(Text::hotFolderSettingsSet), settingsSet, block_.settingsChoices,
                   &HotFolderRecord::settingsId),
-       option(imageAutomatic, stringText(Text::hotFolderAutomatic), &HotFolderRecord::applyImageAutomatic),
-       option(cropToFrame, stringText(Text::hotFolderCrop), &HotFolderRecord::cropToFrame),
+       row({label(""),
+            check(imageAutomatic, stringText(Text::hotFolderAutomatic))
+                .bound(record_, &HotFolderRecord::applyImageAutomatic),
+            space()}),
+       row({label(""),
+            check(cropToFrame, stringText(Text::hotFolderCrop))
+                .bound(record_, &HotFolderRecord::cropToFrame)
+                .enabledWhen(record_, hasFrameToCropTo),
+            space()}),
        row({label(stringText(Text::hotFolderSize)),
             sizeChoice(sizeUnchanged, stringText(Text::hotFolderSizeUnchanged), hot_folder_size::unchanged),
             space()}),
