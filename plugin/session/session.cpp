@@ -301,7 +301,7 @@ ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOpti
   const auto usual =
       next.store && !options.deleteStore ? usualProfileOf(next.store->name, image) : std::nullopt;
   // The document names a path, and another picture may have taken that.
-  if (next.store) {
+  if (next.store && next.store->name == recentStoreOf(appStore(), image.path)) {
     if (auto restored = readCurrentImageXml(documents_->currentImage.text(), image)) {
       restored->isUsersChoice = usual.has_value();
       return *restored;
