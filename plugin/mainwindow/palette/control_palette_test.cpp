@@ -2,7 +2,9 @@
 
 #include <QComboBox>
 #include <QDockWidget>
+#include <QLabel>
 #include <QLineEdit>
+#include <algorithm>
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "film/factory_films.h"
@@ -250,6 +252,19 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_EQ(workbench.frames().size(), 2);
   EXPECT_EQ(workbench.frame().scanWidth, 0.5);
   EXPECT_TRUE(sets.matches(record));
+}
+
+TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
+  for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
+    workbench.editFrame([](FrameSettings& frame) { frame.resolution = 100; });
+    const RecordBytes record = sets.current();
+    workbench.editFrame([](FrameSettings& frame) { frame.resolution = 300; });
+    workbench.shell().showNote("");
+    sets.apply(record);
+    EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel*>(), [](const QLabel* label) {
+      return label->text().contains("120 x 80 statt 360 x 240");
+    }));
+  }
 }
 
 TEST_F(PaletteTest, APictureThatWasScannedAnewIsOpenedFromTheListOfRecentOnes) {

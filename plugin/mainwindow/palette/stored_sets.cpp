@@ -132,14 +132,15 @@ void showSet(MainWorkbench& workbench, const FrameList& frames, const FrameList&
 }
 
 /// A set brings its resolution along, while the scale may go on saying "100 %".
-void tellOfOtherPixelCount(MainWorkbench& workbench, const FrameSettings& changed) {
+void tellOfOtherPixelCount(MainWorkbench& workbench, const FrameSettings& before,
+                           const FrameSettings& after) {
   const auto pixelsOf = [&](const FrameSettings& frame) {
     const PixelSize size = frameGeometry(frame, workbench.session().device()).delivered;
     return std::to_string(size.width) + " x " + std::to_string(size.height);
   };
-  const std::string before = pixelsOf(workbench.frame()), after = pixelsOf(changed);
-  if (before != after)
-    workbench.shell().showNote("Mit diesen Einstellungen hat das Bild " + after + " statt " + before +
+  const std::string pixels = pixelsOf(after), former = pixelsOf(before);
+  if (pixels != former)
+    workbench.shell().showNote("Mit diesen Einstellungen hat das Bild " + pixels + " statt " + former +
                                " Pixel.");
 }
 
@@ -172,7 +173,7 @@ Presets settingsSets(MainWorkbench& workbench) {
                 const PictureRecords records = recordsOfSet(record, sizeof(FrameSettings), session);
                 const FrameList changed = adopted(frameWithSettings(record, session), records, workbench);
                 if (changed.empty()) return;
-                tellOfOtherPixelCount(workbench, changed.front());
+                tellOfOtherPixelCount(workbench, workbench.frame(), changed.front());
                 FrameList frames = workbench.frames();
                 frames.front() = changed.front();
                 showSet(workbench, frames, changed, records);
@@ -199,7 +200,11 @@ Presets frameSets(MainWorkbench& workbench) {
               [&](const RecordBytes& record) {
                 const PictureRecords records = recordsOfSet(record, sizeOfFrameSet(record), session);
                 const FrameList frames = adopted(framesOfSet(record, session), records, workbench);
-                if (!frames.empty()) showSet(workbench, frames, frames, records);
+                if (frames.empty()) return;
+                FrameSettings before = frames.front();
+                before.resolution = workbench.frame().resolution;
+                tellOfOtherPixelCount(workbench, before, frames.front());
+                showSet(workbench, frames, frames, records);
               },
           .matches =
               [&](const RecordBytes& record) {
