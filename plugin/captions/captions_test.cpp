@@ -320,8 +320,28 @@ TEST_F(Captions, OfAnOnlyFrameFollowTheFileButForWhatWasTypedSince) {
   EXPECT_EQ(printed(path), "Kai Anna");
   write({path}, captionBlock("Hafen"));
   EXPECT_EQ(printed(path), "Hafen Anna");
-  write({path}, {});
+  const CaptionChange deleted{path, CaptionFinder().find(path), {}};
+  Progress progress;
+  CaptionReport report;
+  writeCaptions({&deleted, 1}, progress, report);
   EXPECT_EQ(printed(path), " Anna") << "a deleted caption stays deleted";
+}
+
+TEST_F(Captions, OfAnOnlyFrameOutliveTheTextOfTheCameraThatTheyReplace) {
+  const CblIptcBlock ofCamera = captionBlock("DIGITAL CAMERA"), ofFrame = captionBlock("Anna");
+  for (const std::string name : {"other-program.jpg", "light-table.jpg"}) {
+    const std::string path = putPicture(name, "DIGITAL CAMERA");
+    typeForOnlyFrame(path, ofFrame);
+    const CaptionChange deleted{path, ofCamera, {}};
+    Progress progress;
+    CaptionReport report;
+    if (name == "light-table.jpg")
+      writeCaptions({&deleted, 1}, progress, report);
+    else
+      writeIptcIntoFile({}, path);
+    EXPECT_EQ(captionIn(path), "");
+    EXPECT_EQ(CaptionFinder().findForOutput(path), ofFrame) << name;
+  }
 }
 
 TEST_F(Captions, OfSeveralFramesStayWhenThatOfTheirPageChanges) {

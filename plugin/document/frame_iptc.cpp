@@ -17,6 +17,15 @@ std::optional<std::vector<std::byte>> iptcBesideFrame(const FrameSettings& frame
   return ofFile ? ofFile : deviceStore.readRecord(iptcBesideFrameType, firstIptcId);
 }
 
+/// The file's caption has changed like this. Who deletes a text there hasn't seen another that was typed for
+/// the frame, such as in place of what a camera writes.
+CblIptcBlock followingFile(const CblIptcBlock& own, const CblIptcBlock& before, const CblIptcBlock& after) {
+  CblIptcBlock next = withIptcEdits(own, before, after);
+  if (after.values(Iptc::caption).empty() && own.values(Iptc::caption) != before.values(Iptc::caption))
+    next.setValues(Iptc::caption, own.values(Iptc::caption));
+  return next;
+}
+
 }  // namespace
 
 std::vector<std::byte> findIptcForFile(const std::string& imagePath) {
@@ -48,16 +57,18 @@ CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame
   const CblIptcBlock own(typed);
   const auto noted = iptcBesideFrame(frame, deviceStore);
   const CblIptcBlock former(noted.value_or(std::vector<std::byte>()));
-  return noted && isOnlyFrame ? withIptcEdits(own, former, ofFile) : withIptcEdits(ofFile, former, own);
+  return noted && isOnlyFrame ? followingFile(own, former, ofFile) : withIptcEdits(ofFile, former, own);
 }
 
 void followIptcEdit(TaggedRecordFile& deviceStore, const CblIptcBlock& before, const CblIptcBlock& after) {
   TaggedRecordFile::Changes changes(deviceStore);
   for (const std::int32_t id : deviceStore.recordIds(frameIptcType)) {
     const auto own = deviceStore.readRecord(frameIptcType, id);
-    if (own && !own->empty())
-      deviceStore.writeRecord(frameIptcType, id, withIptcEdits(CblIptcBlock(*own), before, after).serialise(),
-                              deviceStore.getRecordName(frameIptcType, id));
+    if (!own || own->empty()) continue;
+    const CblIptcBlock next = followingFile(CblIptcBlock(*own), before, after);
+    deviceStore.writeRecord(frameIptcType, id, next.serialise(),
+                            deviceStore.getRecordName(frameIptcType, id));
+    deviceStore.writeRecord(iptcBesideFrameType, id, after.serialise(), "");
   }
   (void)changes.save();
 }
