@@ -6,6 +6,7 @@
 #include "pipeline/image_run.h"
 #include "pipeline/source/read_area.h"
 #include "pipeline/source/source_failure.h"
+#include "pipeline/source/source_image.h"
 #include "pipeline/steps/band_steps.h"
 #include "pipeline/steps/reorient.h"
 #include "platform/string_table.h"
@@ -21,9 +22,11 @@ constexpr int infraredLevels = 65536;
 }
 
 Rows readStoredInfrared(const SourceImage& image, const Rect& area) {
-  const std::int64_t position = image.info.scan.infraredPosition,
+  // A caption that was written into the file of the open picture has moved the channel.
+  const std::int64_t position = openSourceReader(image)->info().scan.infraredPosition,
                      rowBytes = 2 * std::int64_t(image.info.width);
-  if (position == 0) throw WorkFailed(stringText(Text::infraredIsMissing));
+  if (image.info.scan.infraredPosition == 0 || position == 0)
+    throw WorkFailed(stringText(Text::infraredIsMissing));
   auto file = std::make_shared<CblFileStream>(image.path);
   if (!file->openForReading() || !file->readByteOrderMark()) failToOpen(image.path);
   if (position < 0 || (file->size() - position) / rowBytes < image.info.height) failAsCutOff(image.path);

@@ -31,6 +31,7 @@ class DustStep : public RoadTest {
 
 TEST_F(DustStep, TheInfraredChannelOfTheFileCleansThePicture) {
   RunOrder order = orderForScan(DefectRemovalMode::infraredAutomatic);
+  order.image.info.scan.infraredPosition -= 700;  // A caption has been written before the channel since.
   const double planted = scan_.errorOf(scan_.dusty, scan_.bounds());
   const auto cleaned = run<std::uint16_t>(order);
   EXPECT_LT(scan_.errorOf(cleaned, scan_.bounds()), planted / 8);

@@ -20,7 +20,8 @@ constexpr int cacheDepth = 2;
 /// tells at a glance whether an image has one.
 constexpr char endOfPrint = '_';
 
-/// Others stand in front of it in the name of the decoded file, which mustn't become longer than names may be.
+/// Others stand in front of it in the name of the decoded file, which mustn't become longer than names may
+/// be.
 std::string nameInCache(const std::string& imagePath) {
   constexpr std::size_t longest = 150;
   return std::string(fittingText(getFileNamePart(imagePath), longest));
