@@ -36,8 +36,6 @@ class AlbumFile {
   bool giveBackMissing(AlbumEntry& entry);
   /// The places move apart or together when they were made for thumbnails of another size.
   void fitThumbnails(const AlbumSheet& sheet);
-  /// A sheet with thumbnails of the size for which the places were made.
-  AlbumSheet ownSheet() const { return {.sizeStep = sizeStep_.value_or(AlbumSheet().sizeStep)}; }
   /// The file is replaced in one step, in the background.
   void save(const AlbumSheet& sheet);
   /// Waits until the last change is on the disk.

@@ -7,9 +7,11 @@
 #include "albums/album_file.h"
 #include "albums/album_transfers.h"
 #include "albums/picture_matching.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/files/plain_file.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
 
@@ -24,10 +26,14 @@ struct ReadPicture {
   std::optional<std::string> caption = {};
 };
 
-/// The text goes into the file, behind what that says.
+/// The text goes into a file that has none. Another one holds there, unless the user has typed this for the
+/// file as it is: then older marks have numbers.
 std::string keepOlderCaption(const AlbumEntry& entry, const CblIptcBlock& ofFile) {
-  const CaptionChange change{
-      .path = entry.path, .before = ofFile, .after = withAddedText(ofFile, entry.caption)};
+  const bool isNewer = entry.mark.formerNumbers != PictureMark().formerNumbers;
+  if (!isNewer && !ofFile.firstValue(Iptc::caption).empty()) return albumCaptionOf(ofFile);
+  requireComplete(PlainFile(entry.path));  // Neither the file nor the store could keep it.
+  CaptionChange change{.path = entry.path, .before = ofFile, .after = ofFile};
+  change.after.setFirstValue(Iptc::caption, iptcStoredText(entry.caption));
   Progress unwatched;
   CaptionReport report;
   writeCaptions({&change, 1}, unwatched, report);
@@ -151,21 +157,6 @@ class AlbumChange {
 };
 
 }  // namespace
-
-void keepOlderCaptions(const NamedPath& album, Progress& progress) {
-  AlbumFile file(album.name, album.path);
-  if (file.isInUseElsewhere()) return;
-  file.matchWithFolder(file.ownSheet());
-  const CaptionFinder finder;
-  for (int done = 0, count = int(file.album.entries.size()); AlbumEntry & entry : file.album.entries) {
-    if (progress.update(done++, count)) break;
-    if (!entry.hasOlderCaption || entry.isWaiting) continue;
-    if (const ReadPicture read = readPictureOf(entry, finder); read.mark) takeRead(entry, read);
-  }
-  file.isChanged = true;
-  file.save(file.ownSheet());
-  file.close();
-}
 
 AlbumShelf::AlbumShelf(const std::string& albumRoot)
     : follower_([this](std::span<const FiledPicture> changes) { follow(changes); }),

@@ -171,7 +171,3 @@ class AlbumShelf {
   std::set<AlbumEntryId> unreadable_;  ///< Their files are read when the album is next opened.
   CopyQueue copies_;
 };
-
-/// Earlier versions have kept what was typed below pictures in their albums alone. It goes into the files as
-/// soon as an album is opened; this does it for one that isn't, on any thread.
-void keepOlderCaptions(const NamedPath& album, Progress& progress);

@@ -198,11 +198,11 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
   writeIntoSweptFolders({changes.begin(), changes.end()}, CaptionFinder(), progress, report);
 }
 
-CblIptcBlock withAddedText(CblIptcBlock block, const std::string& text) {
+/// The text stands behind the block's own, unless it has that in it.
+static CblIptcBlock withAddedText(CblIptcBlock block, const std::string& text) {
   CblIptcBlock added;
   added.setFirstValue(Iptc::caption, iptcStoredText(text));
   const std::string present = block.firstValue(Iptc::caption);
-  // The user may have gone on writing in it.
   if (added.firstValue(Iptc::caption).find(present) != std::string::npos)
     block.setFirstValue(Iptc::caption, "");
   return mergeIptcBlocks(block, added);

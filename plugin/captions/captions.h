@@ -59,8 +59,6 @@ struct CaptionReport {
 /// does. Cancelling works between files. The results are added to `report`.
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report);
 
-/// The text stands behind the block's own, unless one has the other in it.
-CblIptcBlock withAddedText(CblIptcBlock block, const std::string& text);
 /// Gives the picture that was noted at this path another text in place of the one that was shown, and leaves
 /// its other data. A text that wasn't shown stays before it. Throws `WorkFailed` when that can't be kept, and
 /// when the present text is longer than an album shows.

@@ -1,10 +1,7 @@
 #include "host/start_step.h"
 
 #include <QGuiApplication>
-#include <algorithm>
 
-#include "albums/album_file.h"
-#include "albums/album_shelf.h"
 #include "dialoglibrary/qt_library.h"
 #include "document/frame_files.h"
 #include "host/log_facts.h"
@@ -54,24 +51,6 @@ void attendToSettingsFiles(const Acquisition& state) {
     closeSplash();
     runServiceDialog(nullptr, writeLogForSupport);
   }
-}
-
-/// What earlier versions have kept in albums alone goes into the files once, before any of these is opened.
-void keepCaptionsOfAlbums(Session& session) {
-  constexpr RecordType doneType = "AlbC";
-  if (session.appStore().countRecords(doneType) > 0) return;
-  std::vector<NamedPath> albums = AlbumShelf(session.preferences().Special_Album_Folder).folders();
-  std::erase_if(albums, [](const NamedPath& album) {
-    return std::ranges::none_of(readAlbumEntries(album.path), &AlbumEntry::hasOlderCaption);
-  });
-  if (!albums.empty()) closeSplash();
-  const auto keep = [&](Progress& progress) {
-    for (const NamedPath& album : albums) keepOlderCaptions(album, progress);
-    return !progress.cancelled();
-  };
-  const std::string message = "Bildtexte der Alben in die Dateien schreiben...";
-  if (albums.empty() || runWithProgress(nullptr, {.message = message}, keep))
-    session.appStore().writeRecord(doneType, 1, std::uint8_t{1}, "");
 }
 
 /// Opens the picture of the launcher's command line, else the last one, else any that the user has.
@@ -154,7 +133,6 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
 }
 
 bool workOnSession(Session& session, Acquisition& state, const MainWindowSlot& runMainWindow) {
-  keepCaptionsOfAlbums(session);
   if (!openFirstPicture(session, state)) return false;
   if (state.isPrepared) tellOfMissingProfiles(session);
   const std::optional<int> jobFrame = frameOfRunningJob(session, state);

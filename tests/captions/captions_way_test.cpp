@@ -1,11 +1,9 @@
-#include "albums/album_shelf.h"
 #include "captions/test_captions.h"
 #include "captions/ui/iptc_editor.h"
 #include "captions/ui/rename_dialog.h"
 #include "firstpicture/first_picture.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "lighttable/ui/light_table_items.h"
-#include "platform/files/folders.h"
 #include "tests/program/program_test.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
@@ -62,22 +60,6 @@ TEST_F(CaptionsWay, TheOpenPictureIsCaptionedAndRenamedAndGoesOnBeingSaved) {
       },
       picture);
   EXPECT_EQ(captionIn(at("shoot/shoot.jpg")), "Datei");
-}
-
-TEST_F(CaptionsWay, WhatAnEarlierVersionHasKeptInAnAlbumAloneIsWrittenWithItsPicture) {
-  std::string picture;
-  {
-    AlbumShelf shelf(getSpecialFolder());
-    shelf.open("");
-    picture = shelf.folderOf(shelf.current().name) + "a.jpg";
-    ASSERT_TRUE(writeFirstPicture(picture, 300));
-    shelf.open(shelf.current().name);
-    shelf.edit([](Album& album) {
-      album.entries.at(0).caption = "Am See";
-      album.entries.at(0).hasOlderCaption = true;
-    });
-  }
-  runProgram([&] { EXPECT_EQ(captionOfScan("one.tif"), "Am See"); }, picture);
 }
 
 }  // namespace
