@@ -38,6 +38,12 @@ bool isXmpSegment(const JpegSegment& segment) {
   return segment.is(JpegMarker::app1, "http://ns.adobe.");
 }
 
+/// Editors count the places of the faces that they name from the corner of the stored picture.
+bool namesFaces(const SegmentBytes& xmp) {
+  const std::string_view text = ByteReader(xmp).characters(xmp.size());
+  return text.find("stArea:") != text.npos || text.find("MPReg:Rectangle") != text.npos;
+}
+
 SegmentBytes& contentsToChange(const JpegSegments& file, JpegSegment& segment) {
   return *(segment.newContents = file.readContents(segment));
 }
@@ -68,7 +74,7 @@ std::vector<std::byte> moveJpegBlocks(std::span<const std::byte> jpeg, int exifC
   return {bytes.begin(), bytes.end()};
 }
 
-/// It writes nothing, and says false, when anything would be dropped.
+/// It writes nothing, and says false, when anything would be dropped or put elsewhere.
 bool writeTurnedBlocks(CblMemoryStream& jpeg, int exifCode, NewFile& target) try {
   JpegSegments old(jpeg);
   if (exifCode == 1 || !holdsOnlyScans(jpeg.contents().subspan(std::size_t(old.scanPosition()))))
@@ -80,7 +86,10 @@ bool writeTurnedBlocks(CblMemoryStream& jpeg, int exifCode, NewFile& target) try
     SegmentBytes& contents = contentsToChange(old, segment);
     if (&segment == old.findExif()) turnExifSegment(contents, steps);
     if (segment.is(JpegMarker::app13, "Photoshop 3.0")) turnResourceSegment(contents, steps);
-    if (isXmpSegment(segment)) setXmpOrientation(contents, 1);
+    if (isXmpSegment(segment)) {
+      if (namesFaces(contents)) return false;
+      setXmpOrientation(contents, 1);
+    }
     metadata.push_back(segment);
   }
   const bool isProgressive = std::ranges::count(old.list, progressiveFrameMarker, &JpegSegment::marker) != 0;

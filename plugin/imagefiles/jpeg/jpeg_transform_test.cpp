@@ -103,13 +103,15 @@ TEST_F(JpegTurnTest, SizesAndThumbnailsFollowAndOtherTagsStay) {
   }
 }
 
-TEST_F(JpegTurnTest, SetsOnlyTheTagWhereAnythingWouldBeDropped) {
+TEST_F(JpegTurnTest, SetsOnlyTheTagWhereAnythingWouldBeDroppedOrPutElsewhere) {
   const std::string sound = *readTextFile(makePhoto("sound.jpg", 96, 64, "-Artist=Anna"));
   std::string damaged = sound;
   damaged.replace(damaged.size() - 300, 2, "\xFF\xD3");
   const std::string bare = *readTextFile(makePhoto("bare.jpg", 90, 60));
+  const std::string faces =
+      *readTextFile(makePhoto("faces.jpg", 96, 64, "-Artist=Anna -RegionName=Oma -RegionAreaX=0.2"));
   for (const std::string& contents :
-       {sound + "a second picture", sound.substr(0, sound.size() - 200), damaged, bare}) {
+       {sound + "a second picture", sound.substr(0, sound.size() - 200), damaged, bare, faces}) {
     const std::string photo = put("photo.jpg", contents);
     ASSERT_TRUE(transformJpegFileLossless(photo, quarterTurn).isDone());
     EXPECT_EQ(orientationTagOf(photo), 6);
