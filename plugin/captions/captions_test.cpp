@@ -138,6 +138,12 @@ TEST_F(Captions, LeaveAScanItsInfraredChannelWhateverOtherProgramsDo) {
     shell("exiftool -q -m -overwrite_original -Make=Scanner -XMP:Subject="s + keyword + " scan.tif");
     EXPECT_TRUE(infrared() == channel) << keyword;
   }
+  shell("convert -size 300x300 plasma: page.tif && cp scan.tif pages.tif && tiffcp -a page.tif pages.tif");
+  const auto pages = [&] { return shell("identify -quiet -format '%#\n' pages.tif"); };
+  const std::string pagesBefore = pages();
+  EXPECT_TRUE(write({at("pages.tif")}, captionBlock("Hafen")).failures.empty());
+  EXPECT_EQ(pages(), pagesBefore);
+
   EXPECT_TRUE(write({at("scan.tif")}, captionBlock("Hafen")).failures.empty());
   shell("tiffset -s 315 Anna scan.tif");
   EXPECT_TRUE(infrared() == channel);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <set>
 #include <string_view>
 
@@ -84,6 +85,13 @@ std::vector<TiffDirectory> TiffMetadata::readDirectoryChain(std::size_t limit) c
     chain.push_back(std::move(*directory));
   }
   return chain;
+}
+
+std::uint32_t TiffMetadata::lastDirectoryPosition() const {
+  std::uint32_t last = 0;
+  for (const TiffDirectory& directory : readDirectoryChain(std::numeric_limits<std::size_t>::max()))
+    last = std::max(last, directory.position);
+  return last;
 }
 
 TagEntry TiffMetadata::readValue(const TiffEntry& entry) const {
