@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <QAbstractButton>
 #include <QAbstractScrollArea>
@@ -9,7 +9,9 @@
 #include <QUrl>
 #include <thread>
 
+#include "imagefiles/picture_print.h"
 #include "lighttable/ui/light_table_items.h"
+#include "platform/files/files.h"
 #include "platform/picture_request.h"
 #include "tests/program/program_test.h"
 #include "widgets/picture/picture_view.h"
@@ -203,7 +205,10 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
     press("Ja");
     EXPECT_TRUE(waitUntil([&] { return !mainWindow->windowTitle().contains("c.jpg"); }));
   });
-  EXPECT_EQ(readFile(at(".local/share/Trash/files/c.jpg")), readFile(at("shoot/c.jpg")));
+  const std::string deleted = at(".local/share/Trash/files/c.jpg");
+  EXPECT_EQ(readPicturePrint(deleted), readPicturePrint(at("shoot/c.jpg")));
+  EXPECT_THAT(readTextFile(deleted).value_or(""), testing::HasSubstr("Blue"))
+      << "it was typed below the picture";
 }
 
 }  // namespace
