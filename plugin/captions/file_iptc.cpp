@@ -166,8 +166,7 @@ void copyTiffWithIptc(CblFileStream& stream, int source, const CblIptcBlock& blo
   }
   // The infrared channel of a scan stays last. Other programs drop what stands between a file's parts.
   const std::int64_t infrared = findInfraredChannel(old, stream.size());
-  const std::int64_t end =
-      infrared > old.lastDirectoryPosition() ? std::min(infrared, stream.size()) : stream.size();
+  const std::int64_t end = infrared >= old.endOfPages() ? std::min(infrared, stream.size()) : stream.size();
   const AppendedDirectory directory = appendDirectory(old.directory(), tags, old.byteOrder(), end);
   copy.writeFrom(source, 0, end);
   copy.write(directory.bytes);

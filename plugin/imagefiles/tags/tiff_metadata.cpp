@@ -87,11 +87,20 @@ std::vector<TiffDirectory> TiffMetadata::readDirectoryChain(std::size_t limit) c
   return chain;
 }
 
-std::uint32_t TiffMetadata::lastDirectoryPosition() const {
-  std::uint32_t last = 0;
-  for (const TiffDirectory& directory : readDirectoryChain(std::numeric_limits<std::size_t>::max()))
-    last = std::max(last, directory.position);
-  return last;
+std::int64_t TiffMetadata::endOfPages() const {
+  std::int64_t end = 0;
+  const auto addPieces = [&](const TiffDirectory& directory, std::uint16_t offsetsTag,
+                             std::uint16_t lengthsTag) {
+    const auto offsets = readTagOf(directory, offsetsTag), lengths = readTagOf(directory, lengthsTag);
+    if (offsets && lengths && offsets->count() > 0 && lengths->count() > 0)
+      end = std::max(end, offsets->wholeAt(offsets->count() - 1) + lengths->wholeAt(lengths->count() - 1));
+  };
+  for (const TiffDirectory& directory : readDirectoryChain(std::numeric_limits<std::size_t>::max())) {
+    end = std::max(end, std::int64_t(directory.position) + 1);
+    addPieces(directory, Tag::stripOffsets, Tag::stripByteCounts);
+    addPieces(directory, Tag::tileOffsets, Tag::tileByteCounts);
+  }
+  return end;
 }
 
 TagEntry TiffMetadata::readValue(const TiffEntry& entry) const {

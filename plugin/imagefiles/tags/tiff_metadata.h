@@ -46,8 +46,9 @@ class TiffMetadata {
   TiffDirectory readDirectory(std::uint32_t position) const;
   /// The first directories, at most `limit`. Ends where the chain is broken or repeats itself.
   std::vector<TiffDirectory> readDirectoryChain(std::size_t limit) const;
-  /// Of the chain's directories, the one that stands last in the file. Another program may have added pages.
-  std::uint32_t lastDirectoryPosition() const;
+  /// All directories of the chain start before it, and their pixels end there. Another program may have added
+  /// pages, with their directories before or behind their pixels.
+  std::int64_t endOfPages() const;
 
   /// The directory that the questions below are about; the first one unless a reader chose another.
   const TiffDirectory& directory() const { return directory_; }

@@ -167,7 +167,7 @@ std::int64_t findInfraredChannel(const TiffMetadata& file, std::int64_t fileSize
                endOfPicture = lastNumber(Tag::stripOffsets) + lastNumber(Tag::stripByteCounts);
   // A file that has become shorter was cut off, unless the channel now follows the picture.
   const bool isLast = last == endOfPicture || last >= std::max(double(noted), endOfPicture);
-  if (isLast && last > file.lastDirectoryPosition()) return std::int64_t(last);
+  if (isLast && last >= double(file.endOfPages())) return std::int64_t(last);
   return double(noted) >= endOfPicture && double(noted) <= last ? noted : fileSize;
 }
 
