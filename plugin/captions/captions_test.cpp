@@ -350,6 +350,22 @@ TEST_F(Captions, OfAnOnlyFrameOutliveTheTextOfTheCameraThatTheyReplace) {
   }
 }
 
+TEST_F(Captions, OfAnOnlyFrameKeepWhatAnotherProgramHasAddedToTheFile) {
+  const std::string path = putPicture("a.jpg");
+  typeForOnlyFrame(path, captionBlock("Anna"));
+  CblIptcBlock keywords;
+  keywords.setValues(Iptc::keywords, {"Meer"});
+  writeIptcIntoFile(keywords, path);
+  CaptionChange change{path, CaptionFinder().find(path), CaptionFinder().find(path)};
+  change.after.setFirstValue(Iptc::caption, "Bea");
+  Progress progress;
+  CaptionReport report;
+  writeCaptions({&change, 1}, progress, report);
+  const CblIptcBlock printed = CaptionFinder().findForOutput(path);
+  EXPECT_EQ(printed.firstValue(Iptc::caption), "Bea");
+  EXPECT_EQ(printed.firstValue(Iptc::keywords), "Meer");
+}
+
 TEST_F(Captions, OfSeveralFramesStayWhenThatOfTheirPageChanges) {
   const std::string path = putPicture("page.jpg", "Seite");
   TaggedRecordFile store = storeFor(path);

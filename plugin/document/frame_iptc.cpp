@@ -63,9 +63,12 @@ CblIptcBlock frameIptcFor(const CblIptcBlock& ofFile, const FrameSettings& frame
 void followIptcEdit(TaggedRecordFile& deviceStore, const CblIptcBlock& before, const CblIptcBlock& after) {
   TaggedRecordFile::Changes changes(deviceStore);
   for (const std::int32_t id : deviceStore.recordIds(frameIptcType)) {
-    const auto own = deviceStore.readRecord(frameIptcType, id);
-    if (!own || own->empty()) continue;
-    const CblIptcBlock next = followingFile(CblIptcBlock(*own), before, after);
+    FrameSettings frame;
+    frame.iptcRecordId = id;
+    if (readFrameIptc(frame, deviceStore).empty()) continue;
+    // Another program may have written into the file since the frame's text was typed.
+    const CblIptcBlock own = frameIptcFor(before, frame, deviceStore, true),
+                       next = followingFile(own, before, after);
     deviceStore.writeRecord(frameIptcType, id, next.serialise(),
                             deviceStore.getRecordName(frameIptcType, id));
     deviceStore.writeRecord(iptcBesideFrameType, id, after.serialise(), "");
