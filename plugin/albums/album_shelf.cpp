@@ -24,18 +24,18 @@ struct ReadPicture {
   FileStamp noted = {};                  ///< The entry knew the file by this.
   std::optional<PictureMark> mark = {};  ///< It is missing when the file can't be read.
   std::optional<std::string> caption = {};
+  CaptionReport written = {};
 };
 
 /// The text goes into a file that has none. Another one holds there, unless the user has typed this for the
 /// file as it is: then older marks have numbers.
-std::string keepOlderCaption(const AlbumEntry& entry, const CblIptcBlock& ofFile) {
+std::string keepOlderCaption(const AlbumEntry& entry, const CblIptcBlock& ofFile, CaptionReport& report) {
   const bool isNewer = entry.mark.formerNumbers != PictureMark().formerNumbers;
   if (!isNewer && !ofFile.firstValue(Iptc::caption).empty()) return albumCaptionOf(ofFile);
   requireComplete(PlainFile(entry.path));  // Neither the file nor the store could keep it.
   CaptionChange change{.path = entry.path, .before = ofFile, .after = ofFile};
   change.after.setFirstValue(Iptc::caption, iptcStoredText(entry.caption));
   Progress unwatched;
-  CaptionReport report;
   writeCaptions({&change, 1}, unwatched, report);
   if (report.made.empty()) throw WorkFailed(report.failures.front().reason);
   return albumCaptionOf(report.made.front().after);
@@ -50,7 +50,7 @@ ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) 
       const CblIptcBlock ofFile = finder.find(entry.path);
       read.caption = albumCaptionOf(ofFile);
       if (entry.hasOlderCaption && entry.caption != read.caption)
-        read.caption = keepOlderCaption(entry, ofFile);
+        read.caption = keepOlderCaption(entry, ofFile, read.written);
       mark->stamp = readFileStamp(entry.path).value_or(FileStamp());
     } else {
       mark = markPicture(entry.path);
@@ -375,6 +375,11 @@ void AlbumShelf::readFiles() {
         }
       }
     });
+    // One of the files may be that of the open picture.
+    CaptionReport written;
+    for (const auto& [id, picture] : pictures)
+      written.made.insert(written.made.end(), picture.written.made.begin(), picture.written.made.end());
+    if (!written.made.empty() && onCaptionTyped) onCaptionTyped(written);
     readFiles();
     tellChanges();
   });
@@ -580,8 +585,10 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     entry.mark.stamp = {};
     entry.awaitsCaption = true;
     entry.isSelected = false;  // The user may have selected others since.
-    if (!to && change == moved && entry.hasOlderCaption)
-      (void)attempt([&] { keepOlderCaption(entry, CaptionFinder().find(target)); });
+    if (!to && change == moved && entry.hasOlderCaption) {
+      CaptionReport report;
+      (void)attempt([&] { keepOlderCaption(entry, CaptionFinder().find(target), report); });
+    }
     if (to) to->add(std::move(entry));
   };
   unreadable_.clear();  // They may have been looked for under their old names.
