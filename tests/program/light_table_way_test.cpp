@@ -192,7 +192,11 @@ TEST_F(LightTableWay, AnAlbumIsAsItWasLeftAndItsOpenPictureCanBeDeleted) {
       QTest::keyClicks(entry->focusWidget(), "Blue");
       QTest::keyClick(entry->focusWidget(), Qt::Key_Return);
     });
-    ASSERT_TRUE(waitUntil([&] { return !entry; }));
+    // Clicks count again when the text is in the file.
+    const std::string typed = at("Pictures/Brightlane/Albums/Unbenannt-1/c.jpg");
+    ASSERT_TRUE(
+        waitUntil([&] { return readTextFile(typed).value_or("").find("Blue") != std::string::npos; }));
+    waitForEndOfWork();
     act([=] { QTest::mouseClick(paneOf(table, albumPane), Qt::LeftButton, {}, place); });
     before = albumImage(table);
   });
