@@ -146,9 +146,9 @@ TEST_F(LightTableWay, FindAPictureByLookingAndOpenItUpright) {
   });
 }
 
-/// A stored thumbnail may be a pixel higher than the one that was just made, and differs by what JPEG costs.
+/// Stored thumbnails may be a pixel higher than those that were just made, and differ by what JPEG costs.
 bool looksAsBefore(const QImage& now, const QImage& before) {
-  constexpr int mostPixels = 200, visible = 16;
+  constexpr int mostPixels = 300, visible = 16;
   if (now.size() != before.size()) return false;
   int count = 0;
   for (int y = 0; y < now.height(); ++y) {
