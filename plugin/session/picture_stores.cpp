@@ -285,6 +285,11 @@ void claimStore(TaggedRecordFile& store, const std::string& picturePath, const P
   (void)changes.save();
 }
 
+bool hasPictureOf(const TaggedRecordFile& store, const std::string& picturePath) {
+  const PictureMark mark = markOf(store);
+  return !mark.hasPrint() || isSamePicture(mark, picturePath);
+}
+
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
   claimStore(store, picturePath, markOf(store).print);
   noteStorePath(store, picturePath);

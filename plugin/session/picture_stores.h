@@ -61,6 +61,8 @@ std::string newStoreName(const std::string& picturePath, const PicturePrint& pri
 
 /// Notes in a store which file it belongs to.
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PicturePrint& print);
+/// A scanner may have written its next picture to the path of the one that the store belongs to.
+bool hasPictureOf(const TaggedRecordFile& store, const std::string& picturePath);
 /// The file has another name, or was written anew, and has the same picture.
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The program has written a closed picture's file anew, with another caption or turn. Its own store, which

@@ -271,6 +271,7 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   if (isCurrent) saveCurrentSource(appStore(), newPath);
   if (!document_ || ownPicturePath() != oldPath) return;
   PictureDocument& own = ownDocument();
+  if (!hasPictureOf(own.store(), newPath)) return;
   noteNewFile(own.store(), newPath);
   own.followFile(newPath);
   noteStoreProblem(save().reason);

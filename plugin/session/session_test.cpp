@@ -75,6 +75,13 @@ TEST_F(SessionOfPicture, TheOpenPictureStaysOpenUnderItsNewName) {
   EXPECT_EQ(next.orientation().quarterTurns, 1);
 }
 
+/// A scanner writes each picture to the same path.
+TEST_F(SessionOfPicture, TheNextPictureIsntTakenForTheOpenOneWhenItIsRenamed) {
+  std::filesystem::rename(putPicture("next.jpg", 300), at("renamed.jpg"));
+  session.followPicture(at("picture.jpg"), at("renamed.jpg"));
+  EXPECT_EQ(session.image().path, at("picture.jpg"));
+}
+
 TEST_F(SessionOfPicture, TheWorkOnACopyOutlastsAFullDisk) {
   session.frames().front().usmStrength = 123;
   const std::string copy = copyPicture("copy.jpg");

@@ -98,7 +98,7 @@ void followCaptionOfOpenPicture(MainWorkbench& workbench, std::span<const Captio
   for (PictureDocument* open : std::set{&session.document(), &session.ownDocument()}) {
     const std::string path = open->image().path;
     const auto change = std::ranges::find(changes, path, &CaptionChange::path);
-    if (change == changes.end()) continue;
+    if (change == changes.end() || !hasPictureOf(open->store(), path)) continue;
     noteNewFile(open->store(), path);
     open->followCaption(change->before, change->after);
     (void)open->store().wait();  // The album reads it from the disk.

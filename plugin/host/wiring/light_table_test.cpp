@@ -154,4 +154,15 @@ TEST_F(WiredLightTable, APictureFollowsItsFileWhileAnEntryOfAJobIsShownInItsPlac
   }
 }
 
+/// A scanner writes each picture to the same path.
+TEST_F(WiredLightTable, TheNextPictureIsntTakenForTheOpenOneWhenItGetsAText) {
+  ASSERT_TRUE(shelf.create("Reise").isDone());
+  const std::string path = shelf.folderOf("Reise") + "a.jpg";
+  std::filesystem::copy_file(at("picture.jpg"), path);
+  ASSERT_TRUE(workbench.openPicture(path));
+  std::filesystem::rename(putPicture("next.jpg", 300), path);
+  typeBelow(path, "Das nächste");
+  EXPECT_FALSE(workbench.isOpen(path));
+}
+
 }  // namespace
