@@ -23,9 +23,14 @@ bool isSameWork(const PictureWork& one, const PictureWork& other) {
          (one.frames == other.frames || std::ranges::is_permutation(framesAsSet(one), framesAsSet(other)));
 }
 
-/// A frame is known by its place. One that was moved in the last step, or is left of several after a reset,
-/// is the first at another.
+/// A frame that has changed since is known by its place. One that was moved in the last step, or is left of
+/// several after a reset, is the first at another.
 FrameSettings* formerOfCurrent(FrameList& former, const FrameList& frames) {
+  const auto isUnchanged = [present = frames.front()](const FrameSettings& other) mutable {
+    present.iptcRecordId = other.iptcRecordId;
+    return present == other;
+  };
+  if (const auto same = std::ranges::find_if(former, isUnchanged); same != former.end()) return &*same;
   const auto isAtPlaceOf = [](const FrameSettings& frame) {
     return [&frame](const FrameSettings& other) { return other.frameRect == frame.frameRect; };
   };

@@ -18,6 +18,7 @@
 #include "film/factory_films.h"
 #include "film/film_stores.h"
 #include "film/negative_conversion.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "imagefiles/test_bytes.h"
 #include "imagefiles/test_pictures.h"
 #include "pipeline/image_run.h"
@@ -896,6 +897,25 @@ TEST_F(SessionOfPicture, NewPicturesDoNotBeginWithAChoiceThatWasTakenBack) {
   EXPECT_EQ(choicesNow(), before) << "an old picture has its own again";
   open(putPicture("third.jpg", 310));
   EXPECT_EQ(choicesNow(), newest);
+}
+
+/// Such as one in colours and one in greys.
+TEST_F(SessionOfPicture, UndoKnowsTwoFramesOfTheWholePictureApart) {
+  PictureDocument& document = session.document();
+  FrameList& frames = session.frames();
+  frames.emplace_back(frames.front()).usmStrength = 77;
+  document.extendStep();
+  document.beginStep();
+  frames.front().resolution = 150;
+  makeFrameCurrent(frames, frames.back());
+  document.beginStep();
+  CblIptcBlock caption;
+  caption.setFirstValue(Iptc::caption, "Anna");
+  ASSERT_TRUE(document.writeCaption(caption.serialise()));
+  session.takeWork(document.exchangeStep().value());
+  EXPECT_EQ(frames.front().usmStrength, 77) << "the user has chosen it";
+  EXPECT_TRUE(document.hasOwnCaption(frames.front()));
+  EXPECT_FALSE(document.hasOwnCaption(frames.back()));
 }
 
 TEST_F(SessionOfPicture, AFinishedNegativeKeepsAFilmOfTheProgramThatAnImportReplaces) {
