@@ -493,19 +493,20 @@ void AlbumShelf::noteSavedFiles(const std::string& name, std::optional<AlbumPict
 }
 
 Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text,
-                                const std::optional<std::string>& shown) {
+                                const std::optional<AlbumEntry>& shown) {
   if (text.size() > longestAlbumCaption)
     return Outcome::failed("Unter einem Bild haben " + std::to_string(longestAlbumCaption) +
                            " Zeichen Platz; Umlaute zählen doppelt. Der IPTC-Editor nimmt längere Texte.");
   AlbumFile* file = loadAround(path);
-  const AlbumEntry* found = file ? file->album.findPath(path) : nullptr;
-  if (!found) return {};
-  const AlbumEntry entry = *found;
+  const AlbumEntry* found = !file   ? nullptr
+                            : shown ? file->album.find(shown->id)
+                                    : file->album.findPath(path);
+  if (!found) return Outcome::failed("Das Bild liegt nicht mehr im Album.");
+  AlbumEntry entry = shown.value_or(*found);
+  entry.path = found->path;
   CaptionReport report;
   Outcome outcome;
-  const auto write = [&] {
-    report = changeCaptionText(path, entry.mark, shown.value_or(entry.caption), text);
-  };
+  const auto write = [&] { report = changeCaptionText(entry.path, entry.mark, entry.caption, text); };
   runLongWork([&] { outcome = attempt(write); });
   if (!outcome.isDone()) return outcome;
   const CaptionChange& change = report.made.front();

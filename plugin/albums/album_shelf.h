@@ -117,10 +117,10 @@ class AlbumShelf {
   /// renewed. What the user has saved is selected. The answer is the album's name, or empty.
   std::string noteSavedFile(const std::string& path, SavedBy savedBy = SavedBy::user);
 
-  /// What the user types below a picture goes into its file. `shown` stood there when he began, and another
-  /// text may stand there by now. A failure has the text for the user.
+  /// What the user types below a picture goes into its file. `shown` is the entry as it was when he began.
+  /// Another text may stand there by now, or another picture. A failure has the text for the user.
   Outcome typeCaption(const std::string& path, const std::string& text,
-                      const std::optional<std::string>& shown = {});
+                      const std::optional<AlbumEntry>& shown = {});
   /// The entries of these pictures show their new captions.
   void noteCaptions(std::span<const CaptionChange> changes);
   /// The same after something else has changed than the file, such as the caption of a frame.

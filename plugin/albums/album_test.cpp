@@ -133,8 +133,9 @@ TEST_F(Albums, WriteWhatIsTypedBelowAPictureIntoItsFile) {
     told.push_back(report.made.front().path);
     isStoredBeside = report.someTakeNoData;
   };
+  const AlbumEntry unread = entries().front();
   EXPECT_TRUE(waitFor([&] { return entries().front().caption == "alt"; }));
-  EXPECT_TRUE(shelf_->typeCaption(path, "neu", "").isDone());
+  EXPECT_TRUE(shelf_->typeCaption(path, "neu", unread).isDone());
   EXPECT_EQ(captionIn(path), "alt; neu") << "the file hadn't been read yet when the user began";
   EXPECT_TRUE(shelf_->typeCaption(path, "Am Riff\nbei Flut").isDone());
   EXPECT_EQ(captionIn(path), "Am Riff\rbei Flut");
@@ -201,6 +202,22 @@ TEST_F(Albums, AreNotBegunAnewWhereTheirDiskIsMissing) {
   EXPECT_EQ(shelf_->create("Neu").reason, "");
   shelf_->open("Reise");
   EXPECT_EQ(shelf_->current().name, "Reise");
+}
+
+TEST_F(Albums, GiveATextToThePictureBelowWhichItWasBegun) {
+  const std::string path = putPicture(albumPath("a.jpg"));
+  shelf_->open("Reise");
+  EXPECT_TRUE(waitFor([&] { return entries().front().mark.hasPrint(); }));
+  const AlbumEntry shown = entries().front();
+  std::filesystem::rename(path, inAlbum("b.jpg"));
+  shelf_->open("Reise");
+  EXPECT_TRUE(shelf_->typeCaption(path, "Anna", shown).isDone());
+  EXPECT_EQ(captionIn(inAlbum("b.jpg")), "Anna");
+  std::filesystem::remove(inAlbum("b.jpg"));
+  ASSERT_TRUE(writeTestPicture(EblSaveType::jpeg, {.width = 64, .height = 32}, path, {}).isDone());
+  shelf_->open("Reise");
+  EXPECT_TRUE(shelf_->typeCaption(path, "Anna Huber", shown).hasFailed());
+  EXPECT_EQ(captionIn(path), "");
 }
 
 /// Pictures that were taken within one second. Each says in its own caption which it is.
