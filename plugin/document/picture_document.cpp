@@ -299,8 +299,15 @@ PictureWork PictureDocument::begunWith(FrameList frames) const {
   begun.frames = std::move(frames);
   if (const auto set =
           settings_->appStore().readRecord(settingsSetType, preferences().Internal_defaultSettingRsrcId))
-    takeSharedChoices(recordsBehind(*set), begun.frames.front(), begun);
+    takeSharedChoices(recordsOfSet(*set), begun.frames.front(), begun);
   return begun;
+}
+
+PictureRecords PictureDocument::recordsOfSet(std::span<const std::byte> set, std::size_t framesSize) const {
+  PictureRecords present;
+  present.named.greyConversion = loadGreyConversionSettings(store_, settings_->appStore());
+  present.settings = ownSettings_;
+  return recordsBehind(set, framesSize, present);
 }
 
 void PictureDocument::takeWork(const PictureWork& work) {

@@ -113,15 +113,6 @@ FrameList frameWithSettings(const RecordBytes& record, const Session& session) {
   return applySettingsRecord(record, frame, true) ? FrameList{frame} : FrameList();
 }
 
-/// What stands behind the frames of a set. One of an earlier version leaves the picture the choices that it
-/// doesn't know.
-PictureRecords recordsOfSet(const RecordBytes& record, std::size_t framesSize, const Session& session) {
-  PictureRecords present;
-  present.named.greyConversion = session.document().work().greyConversion;
-  present.settings = session.document().ownSettings();
-  return recordsBehind(record, framesSize, present);
-}
-
 /// Shows `frames` with the choices that the set brings for `changed`.
 void showSet(MainWorkbench& workbench, const FrameList& frames, const FrameList& changed,
              const PictureRecords& records) {
@@ -170,7 +161,7 @@ Presets settingsSets(MainWorkbench& workbench) {
           .current = [&] { return settingsSetRecord(workbench.frame(), session.document()); },
           .apply =
               [&](const RecordBytes& record) {
-                const PictureRecords records = recordsOfSet(record, sizeof(FrameSettings), session);
+                const PictureRecords records = session.document().recordsOfSet(record);
                 const FrameList changed = adopted(frameWithSettings(record, session), records, workbench);
                 if (changed.empty()) return;
                 tellOfOtherPixelCount(workbench, workbench.frame(), changed.front());
@@ -182,8 +173,7 @@ Presets settingsSets(MainWorkbench& workbench) {
               [&](const RecordBytes& record) {
                 const FrameList frames = fittedToPicture(frameWithSettings(record, session), session);
                 return haveSameSettings(frames, fittedToPicture({workbench.frame()}, session)) &&
-                       hasSharedChoices(session, frames,
-                                        recordsOfSet(record, sizeof(FrameSettings), session));
+                       hasSharedChoices(session, frames, session.document().recordsOfSet(record));
               },
           .namePrompt = Text::frameSetPrompt,
           .namePrefix = stringText(Text::settingsSetPrefix),
@@ -198,7 +188,8 @@ Presets frameSets(MainWorkbench& workbench) {
           .current = [&] { return frameSetRecord(framesForSet(workbench), session.document()); },
           .apply =
               [&](const RecordBytes& record) {
-                const PictureRecords records = recordsOfSet(record, sizeOfFrameSet(record), session);
+                const PictureRecords records =
+                    session.document().recordsOfSet(record, sizeOfFrameSet(record));
                 const FrameList frames = adopted(framesOfSet(record, session), records, workbench);
                 if (frames.empty()) return;
                 FrameSettings before = frames.front();
@@ -213,7 +204,7 @@ Presets frameSets(MainWorkbench& workbench) {
                   return false;
                 const FrameList frames = fittedToPicture(framesOfSet(record, session), session);
                 return haveSameSettings(frames, fittedToPicture(workbench.frames(), session)) &&
-                       hasSharedChoices(session, frames, recordsOfSet(record, size, session));
+                       hasSharedChoices(session, frames, session.document().recordsOfSet(record, size));
               },
           .namePrompt = Text::frameSetPrompt,
           .namePrefix = stringText(Text::frameSetPrefix),
