@@ -416,6 +416,11 @@ TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
                            [](std::size_t, const FiledPicture&) {});
   EXPECT_EQ(captionIn(at("stick/b.jpg")), "Anna");
   EXPECT_EQ(captionIn(path), "");
+
+  const CaptionChange deletion{at("stick/b.jpg"), captionBlock("Anna"), {}};
+  writeCaptions({&deletion, 1}, progress, report);
+  EXPECT_EQ(CaptionFinder().findForOutput(at("stick/b.jpg")), CblIptcBlock());
+  EXPECT_EQ(CaptionFinder().findForOutput(path), captionBlock("Anna"));
 }
 
 TEST_F(Captions, AreNotGivenToAnotherPictureThatHasTakenThePathMeanwhile) {

@@ -304,11 +304,18 @@ static void noteNewFileOfClosed(TaggedRecordFile& store, const std::string& pict
 
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change) {
-  if (!before || !before->isOwn) return;
-  changeUnused(before->name, [&](TaggedRecordFile& store) {
+  if (!before) return;
+  const auto follow = [&](TaggedRecordFile& store) {
     noteNewFileOfClosed(store, picturePath);
     if (change) change(store);
-  });
+  };
+  if (before->isOwn) return changeUnused(before->name, follow);
+  if (!change || before->isOlder) return;
+  TaggedRecordFile copy = openToLook(before->name).scratchCopy();
+  if (!before->goesOn) forgetPlaces(copy);
+  follow(copy);
+  (void)copy.keepAt(deviceStorePath(newStoreName(picturePath, markOf(copy).print)));
+  (void)copy.close();
 }
 
 void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path) {

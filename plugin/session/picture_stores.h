@@ -66,7 +66,8 @@ bool hasPictureOf(const TaggedRecordFile& store, const std::string& picturePath)
 /// The file has another name, or was written anew, and has the same picture.
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 /// The program has written a closed picture's file anew, with another caption or turn. Its own store, which
-/// was found before that, goes on with it, and takes this change.
+/// was found before that, goes on with it, and takes this change. For a change, a copy gets its own store
+/// now, since it is no longer like the other file.
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change = {});
 
