@@ -153,7 +153,8 @@ void requireDisk(const CardImport& order) {
 }  // namespace
 
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder) {
-  const auto work = [entries = std::move(entries), folder](Progress& progress, const OnFiled& report) {
+  const auto work = [entries = std::move(entries), folder](Progress& progress, const OnFiled& report,
+                                                           CaptionReport& captions) {
     std::vector<FilingOrder> orders;
     std::vector<std::size_t> indices;
     for (std::size_t index = 0; index < entries.size() && !progress.cancelled(); ++index) {
@@ -162,15 +163,17 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
       orders.back().waitsForWriters = true;
       indices.push_back(index);
     }
+    const CaptionFinder finder;
     filePictures(orders, progress, [&](std::size_t place, FiledPicture filed) {
       const std::size_t index = indices[place];
       filed.hasOtherPixels = filed.outcome.isDone() && !progress.cancelled() &&
                              turnCopy(entries[index], filed.target, turnJpegPicture);
+      if (filed.outcome.isDone()) captionFiledPicture(finder, filed, {}, captions);
       report(index, filed);
     });
     return std::string();
   };
-  return {.title = stringText(Text::lightTableCopyingFiles), .work = work};
+  return captioningRun({.title = stringText(Text::lightTableCopyingFiles)}, work, {});
 }
 
 std::vector<std::string> findReplacedFiles(const AlbumExport& order) {

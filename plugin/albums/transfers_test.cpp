@@ -7,9 +7,12 @@
 #include "albums/cards.h"
 #include "albums/test_albums.h"
 #include "captions/move_rename.h"
+#include "captions/test_captions.h"
+#include "document/frame_iptc.h"
 #include "filing/test_disks.h"
 #include "platform/files/folders.h"
 #include "session/picture_stores.h"
+#include "settings/frames/frame_list.h"
 #include "thumbnails/file_facts.h"
 
 namespace {
@@ -113,6 +116,11 @@ TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   TaggedRecordFile store;
   ASSERT_EQ(store.open(deviceStorePath(newStoreName(path, print))), StoreStatus::open);
   claimStore(store, path, print);
+  CblIptcBlock typed;
+  typed.setFirstValue(Iptc::caption, "Anna");
+  FrameList frames(1);
+  ASSERT_TRUE(writeFrameIptc(frames.front(), frames, store, typed.serialise()));
+  ASSERT_TRUE(store.writeRecord(frameListRecordType({}), firstFrameId, frames.front(), ""));
   ASSERT_TRUE(store.close());
   shelf_->addPictures("Reise", {{path, orientationFromExifCode(6)}});
   shelf_->copies().finish();
@@ -120,6 +128,7 @@ TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   EXPECT_EQ(orientationEntry(readFileOrientation(entries()[0].path)),
             orientationEntry(orientationFromExifCode(6)));
   EXPECT_TRUE(PictureStores().find(entries()[0].path));
+  EXPECT_EQ(captionIn(entries()[0].path), "Anna");
 }
 
 TEST_F(Transfers, IntoAnAlbumWhoseDiskHasGoneAreRefused) {
