@@ -220,6 +220,7 @@ void storeSettings(JobEntry& entry, const JobEntry& edited) {
   entry.records = edited.records;
   entry.picture = edited.picture;
   entry.thumbnail = nullptr;
+  entry.status = JobEntryStatus::pending;
 }
 
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {

@@ -37,7 +37,7 @@ class FileEntryMaker {
   bool keepsResolution_;
 };
 
-/// Takes over all that `edited` says about the picture. Kind, source and status stay.
+/// Takes over all that `edited` says about the picture. Kind and source stay, and the entry waits for a run.
 void storeSettings(JobEntry& entry, const JobEntry& edited);
 /// What the program works out by itself, such as the measurement of a film, makes no difference.
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);

@@ -355,7 +355,6 @@ TEST_F(JobRunning, AnEntryThatGetsTheNameOfAnotherLeavesItsFileAlone) {
   JobEntry edited = job.entries[0];
   setFrameTitle(edited.frame, "b");
   storeSettings(job.entries[0], edited);
-  job.resetStatus({0});
   EXPECT_THAT(plannedNames(), ElementsAre("b_1.jpg"));
 }
 
