@@ -227,6 +227,16 @@ TEST_F(PrintRecords, KeepTheLayout) {
   EXPECT_EQ(loadKeptLayout(store), richLayout());
 }
 
+TEST_F(PrintRecords, KeepACropHoweverOftenTheyAreWritten) {
+  Layout layout = layoutWith({pictureAt({20.0 / 3, 10, 60, 181.26 / 6})});
+  layout.page().elements[0].pictureRect = {20.0 / 3, -20, 60, 240};
+  ASSERT_TRUE(saveKeptLayout(store, layout));
+  const Layout first = loadKeptLayout(store);
+  EXPECT_THAT(first.page().elements[0].pictureRect, isRect(6.667, -20, 60, 240));
+  ASSERT_TRUE(saveKeptLayout(store, first));
+  EXPECT_EQ(loadKeptLayout(store), first);
+}
+
 TEST_F(PrintRecords, TheKeptLayoutFollowsMovedPicturesAndFolders) {
   using enum FiledPicture::Change;
   ASSERT_TRUE(saveKeptLayout(store, richLayout("/in/a.jpg", "/input/b.tif")));

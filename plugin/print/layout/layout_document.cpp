@@ -40,11 +40,17 @@ Rect inHundredths(const DoubleRect& rect) {
           hundredths(rect.y + rect.height)};
 }
 
-/// Only how the picture's stored rectangle lies to the frame's counts, so both may have any unit.
+/// Only how the picture's stored rectangle lies to the frame's counts, so both may have any unit. Hundredths
+/// of this program are taken as they are, or the picture would change a little each time that it is stored.
 DoubleRect pictureRectOf(const PrintPicture& stored, const DoubleRect& frame) {
   const Rect &picture = stored.thumbnailPosition, &cell = stored.framePosition;
   if (picture == cell || cell.right <= cell.left || cell.bottom <= cell.top) return frame;
   const auto way = [](double from, double to) { return to - from; };
+  if (cell == inHundredths(frame)) {
+    const DoubleRect rect{picture.left / 100.0, picture.top / 100.0, way(picture.left, picture.right) / 100,
+                          way(picture.top, picture.bottom) / 100};
+    return isSoundRect(rect) ? unitedRect(rect, frame) : frame;
+  }
   const double scaleX = frame.width / way(cell.left, cell.right),
                scaleY = frame.height / way(cell.top, cell.bottom);
   const DoubleRect rect{frame.x + way(cell.left, picture.left) * scaleX,
