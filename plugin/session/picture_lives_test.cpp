@@ -173,7 +173,7 @@ class PictureLives : public SessionTest, public testing::WithParamInterface<unsi
 };
 
 TEST_P(PictureLives, EveryFileKeepsItsOwnWork) {
-  for (int step = 0; step < 40 && !HasFailure(); ++step) live();
+  for (int step = 0; step < 60 && !HasFailure(); ++step) live();
   for (const auto& [path, file] : std::map(files_))
     if (!HasFailure()) look(path);
 }

@@ -87,6 +87,12 @@ FileIdentity identityOf(const std::string& path) {
   return {file.stx_ino, std::uint64_t(file.stx_btime.tv_sec), file.stx_btime.tv_nsec};
 }
 
+/// It stays when the folder is renamed. The root folders of all disks have one number.
+std::uint64_t folderKeyOf(const std::string& path) {
+  const FileIdentity folder = identityOf(fs::path(path).parent_path());
+  return folder.number ^ folder.second << 24 ^ folder.nanosecond << 34;
+}
+
 enum class Ownership { none, likely, sure };
 
 /// Memory cards and some network drives give a file another number with each mounting. There its path, size
@@ -120,15 +126,19 @@ void changeUnused(const std::string& storeName, Change change) {
   if (store.close()) fs::last_write_time(path, lastUse, missing);
 }
 
-/// When a store's file was last seen at each of its paths.
-using Places = std::map<std::string, std::int64_t>;
+/// When a store's file was last seen at a path, and in which folder, which may have another name by now.
+struct Place {
+  std::int64_t seen = 0;
+  std::uint64_t folder = 0;
+};
+using Places = std::map<std::string, Place>;
 
 Places placesOf(const TaggedRecordFile& store) try {
   Places places;
   const auto record = store.readRecord(placesType, ownerId).value_or(std::vector<std::byte>());
   for (ByteReader in(record); !in.atEnd();) {
-    const auto time = in.value<std::int64_t>();
-    places[std::string(in.characters(in.u32()))] = time;
+    const Place place{in.value<std::int64_t>(), in.value<std::uint64_t>()};
+    places[std::string(in.characters(in.u32()))] = place;
   }
   return places;
 } catch (const DataError&) {
@@ -139,20 +149,21 @@ Places placesOf(const TaggedRecordFile& store) try {
 /// same, and the later a store's file was seen there, the more likely it is this one. All others are copies,
 /// and begin with the newest work.
 struct Nearness {
+  bool wasHere = false;
   std::ptrdiff_t commonNames = 0;
   std::int64_t seen = 0;
-  bool isGone = false;  ///< The store's file isn't where it was in the end.
   fs::file_time_type lastUse = {};
 
   auto operator<=>(const Nearness&) const = default;
 };
 
-Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, bool isGone,
-                    fs::file_time_type lastUse) {
+Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, fs::file_time_type lastUse) {
   Nearness nearest{.lastUse = lastUse};
-  for (const auto& [place, time] : placesOf(store)) {
-    if (const auto names = countCommonNames(place, path); names > 0)
-      nearest = std::max(nearest, {names, time, isGone, lastUse});
+  const std::uint64_t folder = folderKeyOf(path);
+  for (const auto& [former, place] : placesOf(store)) {
+    const bool isSameFolder = place.folder == folder && getFileNamePart(former) == getFileNamePart(path);
+    if (const auto names = countCommonNames(former, path); names > 0)
+      nearest = std::max(nearest, {former == path || isSameFolder, names, place.seen, lastUse});
   }
   return nearest;
 }
@@ -187,12 +198,11 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     if (const PictureMark mark = markOf(store); !mark.hasPrint() || mark.print != print) continue;
     const std::string lastPath = ownerOf(store).value_or(picturePath);
     const bool isGone = ownershipOf(store, lastPath) == Ownership::none;
-    const std::pair fit(ownershipOf(store, picturePath),
-                        nearnessOf(store, picturePath, isGone, timeOf(name)));
+    const std::pair fit(ownershipOf(store, picturePath), nearnessOf(store, picturePath, timeOf(name)));
     if (best && fit <= best->first) continue;
     // Where the file was last, another program may have written it anew.
     const bool isElsewhere = lastPath != picturePath && fileExists(lastPath);
-    const bool goesOn = isGone && !isElsewhere && fit.second.commonNames > 0;
+    const bool goesOn = isGone && !isElsewhere && fit.second.wasHere;
     best = {fit, {name, fit.first != Ownership::none, namesPathOf(store).value_or(picturePath), goesOn}};
   }
   if (!best || !best->second.isOwn) {
@@ -328,12 +338,14 @@ void followCopiedMove(const PictureStores& stores, const std::string& formerPath
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   constexpr std::size_t mostPlaces = 16;
   Places places = placesOf(store);
-  places[picturePath] = std::chrono::system_clock::now().time_since_epoch().count();
+  if (const std::uint64_t folder = folderKeyOf(picturePath); folder != 0)
+    places[picturePath] = {std::chrono::system_clock::now().time_since_epoch().count(), folder};
   if (places.size() > mostPlaces)
-    places.erase(std::ranges::min_element(places, {}, [](const auto& place) { return place.second; }));
+    places.erase(std::ranges::min_element(places, {}, [](const auto& place) { return place.second.seen; }));
   ByteWriter out;
-  for (const auto& [path, time] : places) {
-    out.value(time);
+  for (const auto& [path, place] : places) {
+    out.value(place.seen);
+    out.value(place.folder);
     out.u32(std::uint32_t(path.size()));
     out.characters(path);
   }
