@@ -107,8 +107,7 @@ RenderedPreview LivePreview::renderCoarsely(const RunOrder& order, const FrameLi
   result.screen = orientedBitmap(doubled(*coarse.screen), loaded_.geometry.orientation, pool_);
   result.currentLook = coarse.currentLook;
   result.sizeOfLookPixel = 2;
-  result.placeOfAdaptiveContrast.reset();
-  if (frames.front().adaptiveContrastOn)
-    result.placeOfAdaptiveContrast.emplace(frames.front(), loaded_.geometry);
+  result.placeOfDependentColors.reset();
+  if (coarse.placeOfDependentColors) result.placeOfDependentColors.emplace(frames.front(), loaded_.geometry);
   return result;
 }

@@ -216,6 +216,11 @@ void markQuickView(QuickView view, const RunOrder& order, const FrameSettings& f
   markDibPixelsBySum(bitmap, measuredAreaOf(FramePlace(frame, geometry, border)), red + green + blue);
 }
 
+/// What becomes of a pixel doesn't follow from its colour alone.
+bool dependsOnSurroundings(const FrameSettings& frame) {
+  return frame.adaptiveContrastOn || frame.cloneStrokesActive || frame.redEyeMaskName[0] != 0;
+}
+
 RgbColor meanColor(const Bitmap& bitmap, const Rect& rect) {
   Bitmap mean(1, 1, bitmap.bitsPerPixel());
   stretchDibIntoDib(bitmap, rect, mean, mean.bounds());
@@ -258,8 +263,8 @@ RenderedPreview PreviewRenderer::render(const PreviewPictures& loaded, const Run
     result.pictures.largeSource.reset();  // it isn't developed, and would give other measurements
   }
   corrected->render(order.records, frames, view, pool, progress, result);
-  if (frames.front().adaptiveContrastOn)
-    result.placeOfAdaptiveContrast.emplace(frames.front(), loaded.geometry);
+  if (dependsOnSurroundings(frames.front()))
+    result.placeOfDependentColors.emplace(frames.front(), loaded.geometry);
   meanwhile.wait();
   result.monitor = monitor;
 
@@ -290,7 +295,7 @@ std::optional<RenderedPreview::Colors> RenderedPreview::readColor(Point position
   if (!samples) return std::nullopt;
   const Point place{pixel.left, pixel.top};
   const RgbColor before = plainLook->colorOf(*samples, place);
-  const RowSpan span = placeOfAdaptiveContrast ? placeOfAdaptiveContrast->spanOfRow(place.y) : RowSpan();
+  const RowSpan span = placeOfDependentColors ? placeOfDependentColors->spanOfRow(place.y) : RowSpan();
   if (place.x >= span.first && place.x < span.last)
     return Colors{before,
                   meanColor(*pictures.corrected, squareOnPicture(position, radius, pictures.geometry))};

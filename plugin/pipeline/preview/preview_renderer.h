@@ -42,7 +42,7 @@ struct RenderedPreview {
   std::shared_ptr<const FrameLook> plainLook, currentLook;  ///< without and with corrections
   int sizeOfLookPixel = 1;  ///< so many pixels of the preview, across and down, are one for `currentLook`
   /// Where the current frame's colours depend on their surroundings, so that only the picture knows them.
-  std::optional<FramePlace> placeOfAdaptiveContrast;
+  std::optional<FramePlace> placeOfDependentColors;
   std::shared_ptr<const MonitorColors> monitor;
 };
 

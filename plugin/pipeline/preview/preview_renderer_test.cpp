@@ -149,6 +149,15 @@ TEST_F(Renderer, ReadsColorsWhereTheUserPoints) {
   const RenderedPreview lifted = render();
   EXPECT_NE(lifted.pictures.corrected->color(30, 30), preview.pictures.corrected->color(30, 30));
   EXPECT_EQ(lifted.readColor({129, 30}, 0)->after, lifted.pictures.corrected->color(30, 30));
+
+  frames.front().adaptiveContrastOn = 0;
+  frames.front().cloneStrokesActive = 1, frames.front().cloneRecordId = 128;
+  order.records.cloneStrokes[128] = {.frame = everything,
+                                     .unitsPerInch = resolution,
+                                     .strokes = {{80, 80, {.shape = 9}, false, {{{160, 80}, {0, 40}}}}}};
+  const RenderedPreview cloned = render();
+  EXPECT_NE(cloned.pictures.corrected->color(90, 50), preview.pictures.corrected->color(90, 50));
+  EXPECT_EQ(cloned.readColor({109, 90}, 0)->after, cloned.pictures.corrected->color(90, 50));
   EXPECT_FALSE(preview.readColor({160, 10}, 2));
   EXPECT_FALSE(RenderedPreview().readColor({0, 0}, 0));
 }
