@@ -289,6 +289,7 @@ TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnother
     FrameSettings& frame = session.frames().front();
     frame.setUprightRect({0.3, 0.2, 0.6, 0.4});
     frame.resolution = std::int16_t(resolution);
+    frame.fixpointPositions[0] = {0.5, 0.25};  // a part of the picture's sides
     const CloneRecord strokes{.frame = frame.scanRect(),
                               .picture = {0, 0, session.device().width, session.device().height},
                               .strokes = {{.width = 40, .height = 40, .points = {{{120, 240}, {360, 0}}}}}};
@@ -301,6 +302,7 @@ TEST_F(SessionOfPicture, FramesAndStrokesStayOnTheirPixelsWhenTheFileGetsAnother
     const FrameSettings& after = session.frames().front();
     EXPECT_EQ(frameGeometry(after, session.device()).pixels, before.pixels);
     EXPECT_NEAR(after.scanLeft, 1.2, 1e-9);
+    EXPECT_EQ(after.fixpointPositions[0], (DoublePoint{0.5, 0.25}));
     EXPECT_TRUE(isFilmMeasured(after));
     EXPECT_EQ(after.resolution, resolution == 300 ? 75 : resolution);
     const CloneRecord moved = readCloneRecord(session.deviceStore(), after.cloneRecordId).value();

@@ -42,17 +42,14 @@ void followResolution(FrameSettings& frame, int resolution) {
   if (former <= 0 || former == resolution) return;
   const double scale = double(former) / resolution;
   std::vector<FrameValue> found;
-  for (const FrameValue value : {FrameValue::place, FrameValue::tones, FrameValue::film})
+  for (const FrameValue value : {FrameValue::place, FrameValue::film})
     if (isFound(frame, value)) found.push_back(value);
-  const std::uint64_t tonesOrigin = frame.foundTonesOrigin;
   DoubleRect scanRect = frame.scanRect();
   for (DoubleRect* rect : {&scanRect, &frame.frameRect, &frame.rotationBox, &frame.focusPoint})
     *rect = {rect->x * scale, rect->y * scale, rect->width * scale, rect->height * scale};
   frame.setScanRect(scanRect);
-  for (auto* points : {&frame.fixpointPositions, &frame.it8Corners})
-    for (DoublePoint& point : *points) point = {point.x * scale, point.y * scale};
+  for (DoublePoint& corner : frame.it8Corners) corner = {corner.x * scale, corner.y * scale};
   for (const FrameValue value : found) noteFound(frame, value);
-  frame.foundTonesOrigin = tonesOrigin;
   if (frame.resolution == former) {
     frame.resolution = std::int16_t(std::min<int>(resolution, std::numeric_limits<std::int16_t>::max()));
   } else {
