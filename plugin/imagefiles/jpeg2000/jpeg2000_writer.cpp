@@ -16,12 +16,22 @@ constexpr int tileSide = jpeg2000TileSide;
 /// Tiles have numbers of 16 bits.
 constexpr int longestJp2Side = 255 * tileSide;
 constexpr std::string_view endOfCodestream = "\xFF\xD9";
+constexpr int byRatio = 2, byFileSize = 3;
 
 /// Bits per pixel; 0 for any size.
 double jpeg2000RateForQuality(int quality) {
   constexpr double rates[] = {0.05, 0.1, 0.25, 0.4,  0.5, 0.6, 0.7, 0.8, 0.9, 1.0,
                               1.15, 1.3, 1.5,  1.75, 2.0, 2.4, 3.0, 4.0, 4.5, 0};
   return quality >= 1 && quality <= 100 ? rates[(quality - 1) / 5] : rates[0];
+}
+
+/// A profile, which may be larger than the picture, takes nothing of that; of a file whose size the user has
+/// named, at most half.
+std::int64_t sizeLimitWith(std::span<const std::byte> header, const WriteOrder& order) {
+  const JPEG2000Options& options = order.options.jpeg2000;
+  const std::int64_t limit = jpeg2000SizeLimit(order.rows.format(), options);
+  if (limit == 0) return 0;
+  return std::max(limit, std::ssize(header) + (options.lossyMode == byFileSize ? limit / 2 : limit));
 }
 
 int tilesAlong(int length) {
@@ -53,7 +63,8 @@ class Jpeg2000File {
       : order_(order),
         format_(order.rows.format()),
         tilesAcross_(tilesAlong(format_.width)),
-        sizeLimit_(jpeg2000SizeLimit(format_, order.options.jpeg2000)),
+        header_(buildJp2Header(format_, order.metadata.profile)),
+        sizeLimit_(sizeLimitWith(header_, order)),
         file_(order.file),
         tiles_(std::size_t(tilesAcross_ * tilesAlong(format_.height))) {}
 
@@ -144,7 +155,7 @@ class Jpeg2000File {
   }
 
   void encodeRows(RowSource& rows) {
-    file_.append(buildJp2Header(format_, order_.metadata.profile));
+    file_.append(header_);
     consumeBands<Sample>(rows, bandRows(), order_.progress, [this](ImageView<Sample> band, int firstRow) {
       encodeBand(band, firstTile(firstRow));
     });
@@ -168,6 +179,7 @@ class Jpeg2000File {
   const WriteOrder& order_;
   RowFormat format_;
   int tilesAcross_;
+  std::vector<std::byte> header_;
   std::int64_t sizeLimit_;
   OutputFile& file_;
   std::vector<TileBudget> tiles_;
@@ -176,7 +188,6 @@ class Jpeg2000File {
 }  // namespace
 
 std::int64_t jpeg2000SizeLimit(const RowFormat& format, const JPEG2000Options& options) {
-  constexpr int byRatio = 2, byFileSize = 3;
   if (options.lossless) return 0;
   if (options.lossyMode == byFileSize) return std::int64_t(std::max(options.fileSizeKB, 1)) * 1024;
   const std::int64_t plainBytes = format.rowBytes() * format.height;

@@ -281,6 +281,12 @@ TEST_F(WrittenFile, Jpeg2000IsExactOrMeetsItsSize) {
   ASSERT_EQ(reader->readInfo(), ReaderResult::done);
   EXPECT_EQ(std::pair(reader->info().xResolution, reader->info().yResolution), std::pair(300, 150));
 
+  metadata.profile.resize(50'000);  // as large as that of a printer
+  for (const JPEG2000Options& options : {JPEG2000Options{}, {.lossyMode = 3, .fileSizeKB = 6}})
+    EXPECT_LT(differenceAfter(decode(write(jpeg2000, {200, 120, rgb}, metadata, {.jpeg2000 = options})),
+                              {200, 120, rgb}),
+              1);
+
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 80}), 300'000);
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.quality = 96}), 0);
   EXPECT_EQ(jpeg2000SizeLimit({1000, 1000}, {.lossyMode = 2, .ratio = 10}), 300'000);
