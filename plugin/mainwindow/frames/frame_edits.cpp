@@ -61,6 +61,7 @@ FrameSettings withShape(FrameSettings frame, const FrameShape& shape) {
   frame.rotationBox.x = std::max(frame.rotationBox.x, 0.0);
   frame.rotationBox.y = std::max(frame.rotationBox.y, 0.0);
   frame.setScanRect(frame.rotationBox);
+  if (shape.angle == 0) frame.setUprightRect(frame.rotationBox);
   return frame;
 }
 

@@ -6,6 +6,7 @@
 #include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/preview/zoom_steps.h"
+#include "settings/frames/frame_list.h"
 #include "settings/frames/frame_order.h"
 #include "workbench/preview_transform.h"
 
@@ -62,6 +63,22 @@ TEST(FrameEdits, MovingAndResizingStopAtThePicturesEdge) {
   expectNear(resizedFrame(frame, DragHandle::bottomRight, {20, 1}, {picture}).scanRect(), {2, 2, 10, 4});
   expectNear(resizedFrame(frame, DragHandle::left, {9, 1}, {picture, {0.5, 0.5}}).scanRect(),
              {5.5, 2, 0.5, 3});
+}
+
+TEST(FrameEdits, WhatWasMeasuredInAFrameAtTheEdgeCountsWhenItIsLoaded) {
+  for (int pixels = 1000; pixels < 1050; ++pixels) {
+    const DoubleRect scan{0, 0, pixels / 300.0, pixels / 240.0};
+    FrameList frames{frameAt({0.7, 0.6, 1.1, 1.3})};
+    const auto load = [&] { validateFrames(frames, {scan.width, scan.height}); };
+    load();
+    for (const DragHandle corner : {DragHandle::topLeft, DragHandle::bottomRight}) {
+      const double step = corner == DragHandle::topLeft ? -9 : 9;
+      frames.front() = resizedFrame(frames.front(), corner, {step, step}, {scan});
+      markFilmMeasured(frames.front());
+      load();
+      ASSERT_TRUE(isFilmMeasured(frames.front())) << pixels << int(corner);
+    }
+  }
 }
 
 TEST(FrameEdits, TheOppositeCornerOfATurnedFrameStays) {
