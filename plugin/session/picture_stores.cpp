@@ -168,6 +168,17 @@ Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, fs::
   return nearest;
 }
 
+/// Where the store's file was last, another program may have written it anew. That folder may have a former
+/// name again.
+bool isElsewhere(const TaggedRecordFile& store, const std::string& lastPath, const std::string& path) {
+  Places places = placesOf(store);
+  const std::uint64_t folder = places[lastPath].folder;
+  return std::ranges::any_of(places, [&](const auto& place) {
+    return place.second.folder == folder && getFileNamePart(place.first) == getFileNamePart(lastPath) &&
+           place.first != path && fileExists(place.first);
+  });
+}
+
 }  // namespace
 
 PictureStores::PictureStores() : folder_(getPrefsFolder()) {
@@ -200,9 +211,7 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     const bool isGone = ownershipOf(store, lastPath) == Ownership::none;
     const std::pair fit(ownershipOf(store, picturePath), nearnessOf(store, picturePath, timeOf(name)));
     if (best && fit <= best->first) continue;
-    // Where the file was last, another program may have written it anew.
-    const bool isElsewhere = lastPath != picturePath && fileExists(lastPath);
-    const bool goesOn = isGone && !isElsewhere && fit.second.wasHere;
+    const bool goesOn = isGone && fit.second.wasHere && !isElsewhere(store, lastPath, picturePath);
     best = {fit, {name, fit.first != Ownership::none, namesPathOf(store).value_or(picturePath), goesOn}};
   }
   if (!best || !best->second.isOwn) {
