@@ -135,6 +135,7 @@ void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   entry.frame.setUprightRect({0, 0, image.device.width, image.device.height});
   FrameSettings captioned;
   captioned.iptcRecordId = entry.frame.iptcRecordId;
+  captioned.pictureResolution = image.device.pictureResolution;
   copyPictureRecords(captioned, entry.frame);
   setFrameOrientation(entry.frame, orientationFromExifCode(image.exifOrientation));
   entry.orientation = orientationOfFrame(entry.frame);

@@ -366,6 +366,7 @@ std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile
   adoptFilms(loadOwnFilms(store), work.frames);
   for (FrameSettings& frame : work.frames) {
     copyPictureRecords({}, frame);
+    frame.pictureResolution = device().pictureResolution;
     frame.iptcRecordId = frames_.front().iptcRecordId;
   }
   work.masks = masksOf(work.frames, store);

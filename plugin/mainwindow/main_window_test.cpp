@@ -6,6 +6,7 @@
 #include <QUrl>
 
 #include "document/frame_iptc.h"
+#include "imagefiles/test_pictures.h"
 #include "mainwindow/command_button.h"
 #include "mainwindow/commands/scanner_commands.h"
 #include "mainwindow/frames/frame_drag.h"
@@ -56,6 +57,19 @@ TEST_F(Window, FramesAreResizedDrawnChosenAndMovedInEveryOrientation) {
     dragOnPreview({0.6, 0.25}, {0.6, 0.225});
     EXPECT_NEAR(workbench.frame().rotationAngle, 0.1, 0.02);
   }
+}
+
+TEST_F(Window, FramesOfAnyOriginStayOnTheirPixelsWhenTheFileGetsAnotherResolution) {
+  setFrame({0, 0, 0.2, 0.2});
+  dragOnPreview({0.7, 0.5}, {1, 0.7});
+  const auto data = frameDragData(workbench);
+  dropOnPreview(workbench, *data, toPreview({0.4, 0.6}, workbench.preview().geometry));
+  runProgram("exiftool -q -overwrite_original -n -XResolution=150 -YResolution=150 " + at("picture.jpg"));
+  ASSERT_TRUE(workbench.openPicture(at("picture.jpg")));
+  waitForPreview();
+  expectFrame({0.5, 1, 0.6, 0.4});
+  clickOnPreview({1.7, 1.2});
+  expectFrame({1.4, 1, 0.6, 0.4});
 }
 
 TEST_F(Window, AGestureIsDroppedByEscapeAndTakenBackByUndo) {

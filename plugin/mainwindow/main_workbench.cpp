@@ -107,6 +107,7 @@ bool MainWorkbench::isOpen(const std::string& path) const {
 FrameSettings MainWorkbench::furtherFrame() const {
   FrameSettings further = session_.newFrame();
   copyPictureRecords({}, further);
+  further.pictureResolution = session_.device().pictureResolution;
   further.filmProfileId = frame().filmProfileId;
   further.filmExposure = frame().filmExposure;
   further.filmMakerCode = frame().filmMakerCode;

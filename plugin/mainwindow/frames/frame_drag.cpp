@@ -118,6 +118,7 @@ void dropOnPreview(MainWorkbench& workbench, const QMimeData& data, QPointF prev
   frame.chosenNumber = 0;
   // Its records are those of another picture.
   copyPictureRecords({}, frame);
+  frame.pictureResolution = workbench.session().device().pictureResolution;
   setFrameOrientation(frame, workbench.session().orientation());
   FrameList frames = workbench.frames();
   frames.push_front(frame);
