@@ -54,7 +54,7 @@ void completeSets(TaggedRecordFile& appStore, RecordType type, std::size_t start
 
 void keepCommonRecords(TaggedRecordFile& appStore, const RunSettings& settings) {
   if (!appStore.isOpen() || fileExists(commonStorePath())) return;
-  nameOlderStoresByPath();
+  nameOlderStores();
   TaggedRecordFile common = appStore.scratchCopy();
   saveOwnSettings(common, settings.picture);
   saveUsualProfile(common, settings.colors);

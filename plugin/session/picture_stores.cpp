@@ -87,10 +87,14 @@ FileIdentity identityOf(const std::string& path) {
   return {file.stx_ino, std::uint64_t(file.stx_btime.tv_sec), file.stx_btime.tv_nsec};
 }
 
-/// It stays when the folder is renamed. The root folders of all disks have one number.
+/// The root folders of all disks have one number.
+std::uint64_t keyOf(const FileIdentity& file) {
+  return file.number ^ file.second << 24 ^ file.nanosecond << 34;
+}
+
+/// It stays when the folder is renamed.
 std::uint64_t folderKeyOf(const std::string& path) {
-  const FileIdentity folder = identityOf(fs::path(path).parent_path());
-  return folder.number ^ folder.second << 24 ^ folder.nanosecond << 34;
+  return keyOf(identityOf(fs::path(path).parent_path()));
 }
 
 enum class Ownership { none, likely, sure };
@@ -220,16 +224,18 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
   return best ? std::optional(best->second) : std::nullopt;
 }
 
-/// Stores of earlier versions count for the path, and more than the work on a copy.
+/// Stores of earlier versions count for the path or the file, and more than the work on a copy.
 std::optional<PictureStores::Found> PictureStores::findOlder(const std::string& picturePath) const {
   const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
   for (const std::string& name : newestOfName(picturePath)) {
     const TaggedRecordFile store = openToLook(name);
-    if (!store.isOpen() || ownerOf(store).value_or(picturePath) != picturePath) continue;
+    const std::string owner = ownerOf(store).value_or(picturePath);
+    if (!store.isOpen() || (owner != picturePath && ownershipOf(store, picturePath) != Ownership::sure))
+      continue;
     const PictureMark mark = markOf(store);
     const bool isOlder =
         mark == PictureMark() || (!mark.hasPrint() && isSameButForCaptions(mark.stamp, stamp));
-    if (isOlder) return Found{.name = name, .picturePath = picturePath, .isOlder = true};
+    if (isOlder) return Found{.name = name, .picturePath = owner, .isOlder = true};
   }
   return std::nullopt;
 }
@@ -247,10 +253,12 @@ TaggedRecordFile PictureStores::open(const std::string& picturePath) const {
 /// A scanner may have given thousands of pictures one name.
 std::vector<std::string> PictureStores::newestOfName(const std::string& picturePath) const {
   constexpr std::size_t mostLooks = 50;
-  const std::string start = nameBeforeDigits(picturePath), older = imageDisplayName(picturePath);
+  const std::string start = nameBeforeDigits(picturePath), older = imageDisplayName(picturePath),
+                    file = digitsOf({keyOf(identityOf(picturePath))});
   std::vector<std::pair<fs::file_time_type, std::string>> found;
   for (const std::string& name : names_)
-    if (name.starts_with(start) || name == older) found.emplace_back(timeOf(name), name);
+    if (name.starts_with(start) || name == older || name.find(file) != name.npos)
+      found.emplace_back(timeOf(name), name);
   std::ranges::sort(found, std::greater());
   std::vector<std::string> names;
   for (const auto& [time, name] : std::span(found).first(std::min(found.size(), mostLooks)))
@@ -373,14 +381,16 @@ void forgetPlaces(TaggedRecordFile& store) {
   store.deleteRecord(placesType, ownerId);
 }
 
-void nameOlderStoresByPath() {
+void nameOlderStores() {
   const PictureStores all;
   for (const std::string& name : all.names()) {
     const TaggedRecordFile store = openToLook(name);
     const auto owner = ownerOf(store);
-    if (!owner || markOf(store).hasPrint() || name.starts_with(nameBeforeDigits(*owner))) continue;
+    if (!owner || markOf(store).hasPrint()) continue;
+    FileIdentity file;
+    store.readRecord(fileType, ownerId, file);
     std::error_code failure;
-    fs::rename(all.pathOf(name), deviceStorePath(newStoreName(*owner, {})), failure);
+    fs::rename(all.pathOf(name), deviceStorePath(newStoreName(*owner, {keyOf(file)})), failure);
   }
 }
 

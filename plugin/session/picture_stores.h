@@ -80,11 +80,12 @@ void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 /// The store begins anew with a copy of its file.
 void forgetPlaces(TaggedRecordFile& store);
 
-/// The store of an earlier version is found by the path of its picture, until that is known.
+/// The store of an earlier version is found by the path or the file of its picture, until the print is known.
 void notePrint(const std::string& olderStore, const std::string& picturePath, const PicturePrint& print);
 
-/// Stores of earlier versions have the first names of their pictures. They are found by the last ones.
-void nameOlderStoresByPath();
+/// Stores of earlier versions have the first names of their pictures. They are found by the last ones, and
+/// when the files were renamed or moved since.
+void nameOlderStores();
 
 /// Deletes the caches of a picture, unless they are in use. Its store stays.
 void deletePreviews(const std::string& storeName);

@@ -345,22 +345,42 @@ TEST_F(SessionOfPicture, StoresOfEarlierVersionsCountByTheirPath) {
   }
 }
 
-TEST_F(SessionOfPicture, AStoreOfAnEarlierVersionIsFoundByThePicturesLastName) {
-  FrameSettings frame = session.newFrame();
-  frame.usmStrength = 123;
-  const std::string path = copyPicture("renamed.jpg");
-  TaggedRecordFile old;
-  ASSERT_EQ(old.open(deviceStorePath("first.jpg 0123456789abcdef")), StoreStatus::open);
-  old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
-  old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
-  ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close() && session.close().isDone());
-  std::filesystem::remove(getPrefsFolder() + "BL Gemeinsame Korrekturen.prf");
+class WorkOfAnEarlierVersion : public SessionOfPicture {
+ protected:
+  const std::string path_ = copyPicture("renamed.jpg");
+
+  WorkOfAnEarlierVersion() {
+    FrameSettings frame = session.newFrame();
+    frame.usmStrength = 123;
+    struct statx file {};
+    EXPECT_EQ(statx(AT_FDCWD, path_.c_str(), 0, STATX_INO | STATX_BTIME, &file), 0);
+    const std::array<std::uint64_t, 3> identity{file.stx_ino, std::uint64_t(file.stx_btime.tv_sec),
+                                                file.stx_btime.tv_nsec};
+    TaggedRecordFile old;
+    EXPECT_EQ(old.open(deviceStorePath("first.jpg 0123456789abcdef")), StoreStatus::open);
+    old.writeRecord("SrcP", 128, std::as_bytes(std::span(path_)), "");
+    old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path_).value(), {1}, {2}}, "");
+    old.writeRecord("SrcI", 128, identity, "");
+    EXPECT_TRUE(saveFrames({frame}, old, {}) && old.close() && session.close().isDone());
+    std::filesystem::remove(getPrefsFolder() + "BL Gemeinsame Korrekturen.prf");
+  }
+};
+
+TEST_F(WorkOfAnEarlierVersion, IsFoundByThePicturesLastName) {
   // It has got a caption since.
-  std::filesystem::last_write_time(path,
-                                   std::filesystem::last_write_time(path) + std::chrono::microseconds(1));
+  std::filesystem::last_write_time(path_,
+                                   std::filesystem::last_write_time(path_) + std::chrono::microseconds(1));
   Session next({});
-  ASSERT_TRUE(next.openPicture(path).isDone());
+  ASSERT_TRUE(next.openPicture(path_).isDone());
   EXPECT_EQ(next.frames().front().usmStrength, 123) << "and not the work on the picture that it is a copy of";
+}
+
+TEST_F(WorkOfAnEarlierVersion, IsFoundWhenItsPictureHasMovedBeforeItIsOpened) {
+  Session next({});
+  ASSERT_TRUE(createFolderTree(at("elsewhere")));
+  std::filesystem::rename(path_, at("elsewhere/new.jpg"));
+  ASSERT_TRUE(next.openPicture(at("elsewhere/new.jpg")).isDone());
+  EXPECT_EQ(next.frames().front().usmStrength, 123);
 }
 
 TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictures) {
