@@ -1,5 +1,8 @@
 #include "settings/frames/found_values.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "platform/byte_reader.h"
 
 namespace {
@@ -62,4 +65,10 @@ void noteTonesFoundFor(FrameSettings& frame, bool isNegative) {
 
 bool areTonesFoundFor(const FrameSettings& frame, bool isNegative) {
   return isFound(frame, FrameValue::tones) && frame.foundTonesOrigin == originOf(isNegative);
+}
+
+bool isSamePlace(const DoubleRect& a, const DoubleRect& b) {
+  constexpr double inches = 1e-5;
+  return std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.width - b.width),
+                   std::abs(a.height - b.height)}) < inches;
 }

@@ -28,7 +28,8 @@ void keepInsideImage(FrameSettings& frame, const FrameRules& rules) {
   if (rules.imageWidth <= 0 || rules.imageHeight <= 0) return;
   const DoubleRect old = frame.scanRect();
   DoubleRect box = old;
-  if (!clampScanRectToImage(box, rules.imageWidth, rules.imageHeight)) return;
+  // What was found and measured there counts for this very place.
+  if (!clampScanRectToImage(box, rules.imageWidth, rules.imageHeight) || isSamePlace(box, old)) return;
   frame.setScanRect(box);
   frame.frameRect.x += box.x + box.width / 2 - (old.x + old.width / 2);
   frame.frameRect.y += box.y + box.height / 2 - (old.y + old.height / 2);

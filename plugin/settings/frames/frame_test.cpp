@@ -5,6 +5,7 @@
 #include "imaging/geometry/quad.h"
 #include "platform/record_text.h"
 #include "settings/frames/channel_selection.h"
+#include "settings/frames/found_values.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_defaults.h"
 #include "settings/frames/frame_list.h"
@@ -224,6 +225,18 @@ TEST(FrameListTest, KeepsFramesInsideThePicture) {
   EXPECT_TRUE(isQuadInsideRect(rotateQuadAbout(quadFromRect(large.frameRect), 0.5, {3, 2}),
                                {-0.01, -0.01, 6.02, 4.02}));
   EXPECT_NEAR(large.frameRect.width / large.frameRect.height, 1.5, 1e-9);
+}
+
+TEST(FrameListTest, LeavesFramesAtThePicturesEdgeWhatWasMeasuredThere) {
+  constexpr double width = 1.2, height = 0.8;
+  for (int part = 1; part < 100; ++part) {
+    FrameList frames{defaultFrame()};
+    const double left = part * width / 100, top = part * height / 100;
+    frames.front().setUprightRect({left, top, width - left, height - top});
+    noteFound(frames.front(), FrameValue::film);
+    validateFrames(frames, {.imageWidth = width, .imageHeight = height});
+    EXPECT_TRUE(isFound(frames.front(), FrameValue::film)) << part;
+  }
 }
 
 TEST(FrameListTest, MakesAFrameCurrent) {

@@ -1,22 +1,11 @@
 #include "retouch/ui/clone/clone_guard.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/string_table.h"
 #include "retouch/clone/clone_record.h"
+#include "settings/frames/found_values.h"
 #include "widgets/standard/alerts.h"
-
-namespace {
-
-/// Fitting a frame to its picture anew may change its last digits.
-bool isSamePlace(const DoubleRect& a, const DoubleRect& b) {
-  constexpr double inches = 1e-5;
-  return std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.width - b.width),
-                   std::abs(a.height - b.height)}) < inches;
-}
-
-}  // namespace
 
 void CloneGuard::check() {
   const FrameSettings& frame = workbench_.frame();
