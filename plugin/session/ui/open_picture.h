@@ -17,9 +17,9 @@ std::string chooseImageFile(QWidget* owner, const Session& session);
 
 /// Saves the session, and tells the user when the settings could not be kept.
 void saveAndReport(QWidget* owner, Session& session);
-/// Tells what the session has to say about its stores, if anything.
 /// Tells why edits can't be stored, and asks whether to go on without them.
 bool mayLoseEdits(QWidget* owner, const std::string& reason);
+/// Tells what the session has to say about its stores, if anything.
 void reportStoreProblem(QWidget* owner, Session& session);
 
 /// `Session::openLastPicture`, with a progress window when a picture has to be decoded or drawn first.
