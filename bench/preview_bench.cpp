@@ -9,10 +9,10 @@
 #include "film/film_catalogue.h"
 #include "imagefiles/output/image_writer.h"
 #include "masked_layers.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/preview/preview_renderer.h"
 #include "pipeline/steps/color_steps.h"
+#include "pipeline/steps/film_step.h"
 #include "platform/files/temporary_file.h"
 #include "scan_picture.h"
 #include "threads.h"
@@ -117,7 +117,7 @@ void changeFilm(benchmark::State& state, bool isHighBit, void (*change)(RunOrder
   order.image.mode.negative = true;
   order.image.device.isHighBit = isHighBit;
   order.records.films[filmChoiceOf(order.frame)] = factoryFilms().front().curves;
-  order.frame = updateNegativeConversion(order, pictures);
+  order.frame = measureFilm(order, pictures);
 
   PreviewRenderer renderer;
   Progress progress;

@@ -3,6 +3,7 @@
 
 #include "document/frame_files.h"
 #include "pipeline/preview/load_preview.h"
+#include "pipeline/steps/film_step.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/tasks.h"
@@ -132,7 +133,7 @@ TEST_F(ManyPictures, ANegativeIsMeasuredOnItsOwnFrameUnlessThePreviewHasDoneSo) 
   Progress progress;
   const RunOrder order = session.orderFor(unmeasured);
   const PreviewGeometry small = fitPreview(unmeasured.scanRect(), false, {}, 90, 60);
-  FrameSettings seen = updateNegativeConversion(order, loadPreview(order, small, {}, progress));
+  FrameSettings seen = measureFilm(order, loadPreview(order, small, {}, progress));
   byHand = seen;
   byHand.filmConversionFlag = 1;
   EXPECT_TRUE(fileOf(seen) == fileOf(byHand));

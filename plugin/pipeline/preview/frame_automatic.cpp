@@ -110,17 +110,10 @@ GreyValue16 greyValueOf(const RunOrder& order) {
   };
 }
 
-FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures) {
-  FrameSettings frame = order.frame;
-  if (order.image.mode.negative && !isFilmMeasured(frame))
-    updateNegativeConversion(frame, negativeOf(order, pictures));
-  return frame;
-}
-
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,
                                   const UserMotifs& userMotifs, const AutomaticCall& call) {
   if (!pictures.source) return order.frame;
-  order.frame = updateNegativeConversion(order, pictures);
+  order.frame = measureFilm(order, pictures);
   const bool takesLarge = order.settings.automatic.measuresLargePreview && pictures.largeSource;
   const bool isShownAsItIs = pictures.uncorrected && !order.image.mode.negative && isColorFrame(order.frame);
   const PreviewPictures measured =

@@ -12,9 +12,6 @@ PreviewPictures renderHiddenPreview(const RunOrder& order, Progress& progress);
 /// What a grey frame makes of a colour of the uncorrected preview.
 GreyValue16 greyValueOf(const RunOrder& order);
 
-/// The order's frame with its film measured, if that wasn't done where it lies; that of a positive as it is.
-FrameSettings updateNegativeConversion(const RunOrder& order, const PreviewPictures& pictures);
-
 /// The order's frame after the image automatic. `pictures` needs `uncorrected` only to save time. A negative
 /// is measured as the positive that it gives. Throws `WorkFailed`.
 FrameSettings applyImageAutomatic(RunOrder order, const PreviewPictures& pictures,

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "colormanagement/profiles/test_profiles.h"
+#include "film/factory_films.h"
 #include "pipeline/preview/test_preview.h"
 
 namespace {
@@ -78,6 +79,12 @@ TEST_F(FrameAutomatic, SmallLightsCountInTheLargePreviewAndANegativeIsMeasuredAs
   EXPECT_GT(green().highlight, 210);
   order.image.mode = {.transparency = true, .negative = true};
   EXPECT_GT(green().midtones, 0);
+}
+
+TEST_F(FrameAutomatic, ItKnowsABlackAndWhiteFilmInYellowLight) {
+  open([](int x, int) { return Color{0.2 + 0.001 * x, 0.2 + 0.001 * x, 0.02}; });
+  order.image.mode = {.transparency = true, .negative = true};
+  EXPECT_EQ(applyImageAutomatic(order, load(), {}).filmProfileId, monochromeFilmId);
 }
 
 }  // namespace

@@ -2,8 +2,8 @@
 
 #include "film/factory_films.h"
 #include "film/film_catalogue.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/load_preview.h"
+#include "pipeline/steps/film_step.h"
 #include "pipeline/test_orders.h"
 
 namespace {
@@ -70,7 +70,7 @@ class NegativeChart : public RoadTest {
     PreviewGeometry geometry;
     geometry.area = {0, 0, width, height};
     geometry.shown = order.frame.scanRect();
-    order.frame = updateNegativeConversion(order, loadPreview(order, geometry, {}, progress_));
+    order.frame = measureFilm(order, loadPreview(order, geometry, {}, progress_));
 
     const Image<Sample> positive = run<Sample>(order);
     const auto patch = [&](int index) {
@@ -103,7 +103,7 @@ TEST_F(NegativeChart, BlackAndWhiteFilmIsGreyInAnyLight) {
   PreviewGeometry geometry;
   geometry.area = {0, 0, width, height};
   geometry.shown = order.frame.scanRect();
-  order.frame = updateNegativeConversion(order, loadPreview(order, geometry, {}, progress_));
+  order.frame = measureFilm(order, loadPreview(order, geometry, {}, progress_));
   const auto positive = run<std::uint8_t>(order);
   EXPECT_TRUE(std::ranges::equal(positive.view().plane(7, 0), positive.view().plane(7, 2)));
 }

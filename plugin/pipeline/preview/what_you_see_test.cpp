@@ -9,9 +9,9 @@
 #include "film/film_catalogue.h"
 #include "film/negative_conversion.h"
 #include "pipeline/image_run.h"
-#include "pipeline/preview/frame_automatic.h"
 #include "pipeline/preview/test_preview.h"
 #include "pipeline/source/read_area.h"
+#include "pipeline/steps/film_step.h"
 
 namespace {
 
@@ -220,8 +220,7 @@ std::vector<Correction> WhatYouSee::corrections() {
 
 TEST_P(WhatYouSee, ColorsAgree) {
   GetParam().apply(order);
-  if (hasAutomaticExpansion(order.frame))
-    order.frame = updateNegativeConversion(order, load(GetParam().shown));
+  if (hasAutomaticExpansion(order.frame)) order.frame = measureFilm(order, load(GetParam().shown));
   // Numbers can be compared when the monitor has the file's profile.
   const PreviewView view{.monitor = describeDelivery(order).profile};
   const RenderedPreview preview =
