@@ -4,6 +4,7 @@
 #include <QDockWidget>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <algorithm>
 
 #include "colormanagement/profiles/standard_profiles.h"
@@ -267,11 +268,21 @@ TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
   }
 }
 
-TEST_F(PaletteTest, APictureThatWasScannedAnewIsOpenedFromTheListOfRecentOnes) {
-  constexpr int firstRecentPicture = 10000;
-  putPicture("picture.jpg", 300);
-  commands.run(firstRecentPicture);
-  EXPECT_EQ(workbench.picture().width, 300);
+TEST_F(PaletteTest, TheListOfRecentPicturesOpensTheOneThatItShows) {
+  const auto choose = [this](const char* name, const std::function<void()>& meanwhile) {
+    QMenu menu;
+    commands.fillMenu(command::openOrPreview, menu);
+    meanwhile();
+    for (QAction* entry : menu.actions())
+      if (entry->text() == name) entry->trigger();
+    QCoreApplication::processEvents();
+  };
+  choose("picture.jpg", [this] { putPicture("picture.jpg", 300); });
+  EXPECT_EQ(workbench.picture().width, 300) << "a scanner has written it anew";
+  for (int number = 1; number <= 6; ++number)
+    ASSERT_TRUE(session.openPicture(putPicture(std::to_string(number) + ".jpg")).isDone());
+  choose("3.jpg", [this] { session.keepPicture(); });
+  EXPECT_EQ(workbench.picture().path, at("3.jpg")) << "the oldest has left the list under the open menu";
 }
 
 TEST_F(PaletteTest, ASetBringsItsMasksAlongAndSparesThoseOfThePicture) {

@@ -6,10 +6,11 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "widgets/literal_text.h"
 
 namespace {
 
-constexpr int firstRecentPicture = 10000, firstOutputColor = 10100;
+constexpr int firstOutputColor = 10100;
 
 constexpr std::pair<OutputColor, Text> outputs[] = {{OutputColor::rgb, Text::outputRgb},
                                                     {OutputColor::profile, Text::outputByProfile},
@@ -41,33 +42,26 @@ std::string labelOf(const std::string& path, const std::vector<RecentImage>& pic
   return isAmbiguous ? name + " – " + imageDisplayName(getFolderOfPath(path)) : name;
 }
 
-void addRecentPictureCommand(MainWorkbench& workbench, const PaletteLinks& links, std::size_t index) {
-  const auto pathOf = [&workbench, index] {
-    const std::vector<RecentImage> pictures = workbench.session().recentImages();
-    return index < pictures.size() ? pictures[index].path : std::string();
-  };
-  const auto open = [&workbench, pathOf](const CommandCall&) {
-    if (!workbench.isOpen(pathOf())) workbench.openPicture(pathOf());
-  };
-  const auto state = [&workbench, &links, pathOf] {
-    const std::string path = pathOf();
-    return CommandState{.isVisible = !path.empty() && !links.isEditingJob(),
-                        .isPressed = path == workbench.picture().path};
-  };
-  workbench.commands().add(firstRecentPicture + int(index),
-                           {.run = open, .needs = Needs::nothing, .state = state});
+/// The list may change while the menu is open, so each entry knows its picture.
+void listRecentPictures(MainWorkbench& workbench, QMenu& menu) {
+  const std::vector<RecentImage> pictures = workbench.session().recentImages();
+  for (const RecentImage& picture : pictures) {
+    QAction* entry = menu.addAction(literalText(labelOf(picture.path, pictures)));
+    entry->setCheckable(picture.path == workbench.picture().path);
+    entry->setChecked(entry->isCheckable());
+    const auto open = [&workbench, path = picture.path] {
+      if (!workbench.isOpen(path)) workbench.openPicture(path);
+    };
+    QObject::connect(entry, &QAction::triggered, &workbench, open, Qt::QueuedConnection);
+  }
 }
 
 }  // namespace
 
 void addPaletteMenus(MainWorkbench& workbench, const PaletteLinks& links) {
   CommandRegistry& commands = workbench.commands();
-  for (std::size_t index = 0; index < mostRecentImages; ++index)
-    addRecentPictureCommand(workbench, links, index);
   const auto listPictures = [&](QMenu& menu) {
-    const std::vector<RecentImage> pictures = workbench.session().recentImages();
-    for (int id = firstRecentPicture; const RecentImage& picture : pictures)
-      commands.appendEntry(menu, id++, labelOf(picture.path, pictures));
+    if (!links.isEditingJob()) listRecentPictures(workbench, menu);
   };
   for (const int owner : {int(command::openOrPreview), int(command::scan), command::previewMenu}) {
     commands.addMenuEntries(owner, listPictures);
