@@ -149,6 +149,7 @@ FilmParameters FilmBench::findFilmParameters() {
 }
 
 void FilmBench::write(FrameSettings changed) {
+  if (changed.filmMode != 0 && frame().filmMode == 0) readWholeFrame();  // A part doesn't tell of the cast.
   const bool needsMeasuring =
       !isMeasured(frame()) || (hasAutomaticExpansion(changed) && !hasAutomaticExpansion(frame()));
   if (!edited_) balanceFilmChannels(changed, negativeWith(curves_, picturesToMeasure(changed)));

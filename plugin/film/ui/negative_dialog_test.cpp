@@ -180,6 +180,19 @@ TEST_F(NegativeDialogTest, UnderAZoomTheWholeFrameIsMeasuredOnAHiddenPreview) {
   EXPECT_EQ(frame().filmChannelGains, measured.filmChannelGains);
 }
 
+TEST_F(NegativeDialogTest, UnderAZoomTheCastOfTheWholeFrameIsRemoved) {
+  open(true);
+  const std::array<float, 3> gains = frame().filmChannelGains;
+  click(*dialog, NegativeDialog::castRemoval);
+  workbench.editFrame([](FrameSettings& other) { other.filmChannelGains = {1.2F, 1, 0.8F}; });
+  bench->measureFrames();
+  wholePicture = workbench.pictures;
+  workbench.pictures.geometry.isZoomed = true;
+  workbench.pictures.geometry.shown = {0, 0, 1, 1};
+  click(*dialog, NegativeDialog::castRemoval);
+  EXPECT_EQ(frame().filmChannelGains, gains);
+}
+
 TEST_F(NegativeDialogTest, ACameraFileThatIsDevelopedAnewIsMeasuredAnew) {
   open(true);
   emit workbench.previewChanged();
