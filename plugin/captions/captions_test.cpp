@@ -488,6 +488,8 @@ TEST_F(Captions, OfCameraFilesStayWithCopiesAndWithFilesThatWereRated) {
   std::ofstream(first, std::ios::app) << "a rating";
   EXPECT_EQ(CaptionFinder().find(first), captionBlock("eins"));
   EXPECT_EQ(CblIptcBlock(findIptcForFile(first)), captionBlock("eins"));
+  std::filesystem::rename(first, at("3.nef"));
+  EXPECT_EQ(CaptionFinder().find(at("3.nef")), captionBlock("eins")) << "another program has renamed it, too";
   put("1.nef", std::string(std::filesystem::file_size(backup), 'x'));
   EXPECT_TRUE(CaptionFinder().find(first).isEmpty()) << "another picture has the name";
   const FiledPicture renamed = filePicture({first, at("2.nef"), Transfer::move});

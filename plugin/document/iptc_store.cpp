@@ -90,7 +90,8 @@ class IptcStore::Inquiry {
     // Some network drives give what comes to them a new time.
     const bool isUnchanged = hasSizeAndTimeOf(noted) || (hasMoved_ && hasItsPath && hasSizeOf(noted));
     // So do copies and backups, and other programs write ratings into camera files.
-    if (!isUnchanged) return (hasSizeOf(noted) || noted.name == note_.name) && hasPictureOf(noted);
+    if (!isUnchanged)
+      return (hasSizeOf(noted) || noted.name == note_.name || mayHaveComeFrom(noted)) && hasPictureOf(noted);
     const bool isExact = noted.changedAt == note_.changedAt && !isCoarseTime(note_.changedAt);
     if (!noted.mark) return isExact || noted.name == note_.name;
     return (isExact && hasItsPath) || (mark() && mayBeSamePicture(noted, note_));
@@ -99,6 +100,13 @@ class IptcStore::Inquiry {
   bool isLaterStateOf(const FileNote& noted) { return noted.path == note_.path && hasPictureOf(noted); }
 
  private:
+  /// A program that rates a camera file may also rename it there. Tags add little, so few others are read.
+  bool mayHaveComeFrom(const FileNote& noted) const {
+    constexpr std::uint64_t sizeOfTags = 65'536;
+    const auto [smaller, larger] = std::minmax(noted.size, note_.size);
+    return larger - smaller <= sizeOfTags && splitPath(noted.path).folder == splitPath(note_.path).folder &&
+           !fileExists(noted.path);
+  }
   bool hasPictureOf(const FileNote& noted) {
     return noted.mark && mark() && noted.mark->print == mark()->print;
   }

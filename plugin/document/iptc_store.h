@@ -21,9 +21,9 @@ struct KeptIptc {
 
 /// "BL_IPTC.prf" keeps the captions of files that can't take them. An entry is found by the size and time of
 /// its file, whatever that is called by now; name and path only choose among copies. Where size or time have
-/// changed, the pixels tell; they are read for a file with the same size or name. When the store is full it
-/// goes on in "BL_IPTC-2.prf", since an entry may be all that is left of a caption. Any thread may make an
-/// object of its own.
+/// changed, the pixels tell; they are read for a file with the same size or name, or with about the size of
+/// one that is gone from the same folder. When the store is full it goes on in "BL_IPTC-2.prf", since an
+/// entry may be all that is left of a caption. Any thread may make an object of its own.
 class IptcStore {
  public:
   static constexpr int entriesPerFile = 980;
