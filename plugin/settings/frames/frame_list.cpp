@@ -142,10 +142,6 @@ void validateFrames(FrameList& frames, const FrameRules& rules) {
 
 bool clampScanRectToImage(DoubleRect& rect, double imageWidth, double imageHeight) {
   const auto clampSide = [](double& start, double& length, double imageLength) {
-    // A frame that was pushed against the edge keeps its last digits, and so what was measured in it.
-    constexpr double rounding = 1e-6;
-    const bool isInside = start >= -rounding && start + length <= imageLength + rounding;
-    if (isInside && length >= imageLength * 0.01) return;
     length = std::clamp(length, imageLength * 0.01, imageLength);
     start = std::clamp(start, 0.0, imageLength - length);
   };
