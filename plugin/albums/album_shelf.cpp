@@ -41,22 +41,20 @@ std::string keepOlderCaption(const AlbumEntry& entry, const CblIptcBlock& ofFile
   return albumCaptionOf(report.made.front().after);
 }
 
-/// Captions are read first, and shown. A print takes ten times as long.
+/// Captions are read first, and shown. A print takes ten times as long, but only that leads to the text of a
+/// frame whose picture was renamed, and past that of a copy.
 ReadPicture readPictureOf(const AlbumEntry& entry, const CaptionFinder& finder) {
   ReadPicture read{entry.path, entry.mark.stamp};
   (void)attempt([&] {
-    std::optional mark = entry.mark;
-    if (entry.awaitsCaption) {
-      const CblIptcBlock ofFile = finder.find(entry.path);
-      read.caption = albumCaptionOf(ofFile);
-      if (entry.hasOlderCaption && entry.caption != read.caption)
-        read.caption = keepOlderCaption(entry, ofFile, read.written);
-      mark->stamp = readFileStamp(entry.path).value_or(FileStamp());
-    } else {
-      mark = markPicture(entry.path);
-    }
+    std::optional mark = entry.awaitsCaption ? entry.mark : markPicture(entry.path);
+    if (!mark) return;
+    const CblIptcBlock ofFile = finder.find(entry.path, {}, *mark);
+    read.caption = albumCaptionOf(ofFile);
+    if (entry.hasOlderCaption && entry.caption != read.caption)
+      read.caption = keepOlderCaption(entry, ofFile, read.written);
+    if (entry.awaitsCaption) mark->stamp = readFileStamp(entry.path).value_or(FileStamp());
     // Another picture may have got this name meanwhile.
-    if (mark && mark->stamp == readFileStamp(entry.path)) read.mark = mark;
+    if (mark->stamp == readFileStamp(entry.path)) read.mark = mark;
   });
   return read;
 }
@@ -540,7 +538,7 @@ void AlbumShelf::readCaptionAgain(const std::string& path) {
   AlbumFile* file = loadAround(path);
   AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
   if (!entry) return;
-  entry->awaitsCaption = true;
+  entry->noteRewritten();  // What is being read just now may be the former text.
   unreadable_.erase(entry->id);
   noteChange(*file);
   tellChanges();

@@ -23,7 +23,8 @@ enum class CaptionPlace { untried, otherPicture, file, fileHadIt, takesNoData, r
 
 /// Another program has written into the file meanwhile.
 void changeNewerFile(CaptionChange& change) {
-  const CblIptcBlock former = std::exchange(change.before, CaptionFinder().find(change.path));
+  const CblIptcBlock former =
+      std::exchange(change.before, CaptionFinder().find(change.path, {}, *change.readAs));
   change.after = withIptcEdits(change.before, former, change.after);
 }
 
@@ -141,6 +142,14 @@ static TaggedRecordFile openOwnStore(const PictureStores& stores, const std::str
   return store;
 }
 
+static TaggedRecordFile openStoreOf(const PictureStores& stores, const std::string& path,
+                                    const PictureMark& known) {
+  if (!known.hasPrint()) return stores.openByStamp(path);
+  TaggedRecordFile store;
+  if (const auto found = stores.find(path, known.print)) store.openForReading(stores.pathOf(found->name));
+  return store;
+}
+
 CblIptcBlock CaptionFinder::findOfFile(const std::string& path, const std::string& formerPath) const {
   const auto stored = store_.findMoved(formerPath.empty() ? path : formerPath, path);
   if (!stored) return readFileIptc(path);
@@ -148,11 +157,12 @@ CblIptcBlock CaptionFinder::findOfFile(const std::string& path, const std::strin
   return stored->isOlder ? withMissingFields(readFileIptc(path), kept) : kept;
 }
 
-CblIptcBlock CaptionFinder::find(const std::string& path, const std::string& formerPath) const {
+CblIptcBlock CaptionFinder::find(const std::string& path, const std::string& formerPath,
+                                 const PictureMark& known) const {
   CblIptcBlock ofFile = findOfFile(path, formerPath);
   if (!ofFile.firstValue(Iptc::caption).empty()) return ofFile;
   const TaggedRecordFile store = formerPath.empty()
-                                     ? stores_.openByStamp(path)
+                                     ? openStoreOf(stores_, path, known)
                                      : openOwnStore(stores_, fileExists(formerPath) ? formerPath : path);
   const auto frame = onlyFrameIn(store);
   // What was deleted for the frame stays in the file.
@@ -211,7 +221,7 @@ static CblIptcBlock withAddedText(CblIptcBlock block, const std::string& text) {
 CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& shown,
                                 const std::string& text) {
   requireComplete(PlainFile(path));  // Neither the file nor the store could keep it.
-  const CblIptcBlock present = CaptionFinder().find(path);
+  const CblIptcBlock present = CaptionFinder().find(path, {}, noted);
   CaptionChange change{.path = path, .before = present, .after = present};
   if (iptcDisplayText(change.before.firstValue(Iptc::caption)).size() > longestAlbumCaption)
     throw WorkFailed(

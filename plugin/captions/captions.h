@@ -20,8 +20,9 @@
 class CaptionFinder {
  public:
   /// This is the caption to show and to edit. Where the file has none, that of the picture's only frame adds
-  /// what is missing.
-  CblIptcBlock find(const std::string& path, const std::string& formerPath = {}) const;
+  /// what is missing; its mark leads to that of a renamed picture.
+  CblIptcBlock find(const std::string& path, const std::string& formerPath = {},
+                    const PictureMark& known = {}) const;
   /// The same without frames.
   CblIptcBlock findOfFile(const std::string& path, const std::string& formerPath = {}) const;
   /// This is the caption to print. What was edited for the picture's only frame comes first.

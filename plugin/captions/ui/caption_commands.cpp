@@ -31,7 +31,7 @@ ReadCaptions readCaptions(const std::vector<std::string>& paths, Progress& progr
     if (!known.insert(path).second) continue;
     const Outcome found = attempt([&] {
       const auto mark = markPicture(path);
-      read.shown.push_back({path, finder.find(path)});
+      read.shown.push_back({path, finder.find(path, {}, mark.value_or(PictureMark()))});
       read.marks.push_back(mark);
     });
     if (found.hasFailed()) read.failures.push_back({path, found.reason});

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "albums/album_shelf.h"
+#include "filing/followers.h"
 #include "host/wiring/captions.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "mainwindow/test_window.h"
@@ -103,7 +104,8 @@ TEST_F(WiredLightTable, TheOnlyFrameOfTheOpenPictureHasTheTextThatWasTypedLast) 
   }
 }
 
-TEST_F(WiredLightTable, ATextOfTheOpenPicturesFrameCanBeDeletedInTheAlbum) {
+TEST_F(WiredLightTable, ATextOfTheOpenPicturesFrameStaysInTheAlbumUnderANewNameUntilItIsDeletedThere) {
+  wireCaptions(workbench);
   ASSERT_TRUE(shelf.create("Reise").isDone());
   const std::string path = shelf.folderOf("Reise") + "a.jpg";
   std::filesystem::copy_file(at("picture.jpg"), path);
@@ -117,7 +119,10 @@ TEST_F(WiredLightTable, ATextOfTheOpenPicturesFrameCanBeDeletedInTheAlbum) {
     return shelf.current().entries.at(0).caption;
   };
   EXPECT_EQ(shown(), "Anna");
-  ASSERT_TRUE(shelf.typeCaption(path, "").isDone());
+  const std::string renamed = shelf.folderOf("Reise") + "b.jpg";
+  followPicture(filePicture({path, renamed, Transfer::move}));
+  EXPECT_EQ(shown(), "Anna");
+  ASSERT_TRUE(shelf.typeCaption(renamed, "").isDone());
   EXPECT_EQ(shown(), "");
 }
 
