@@ -1,13 +1,12 @@
 #include "settings/stores/background_commit.h"
 
+#include <utility>
+
 void BackgroundCommit::start(std::unique_ptr<NewFile> version) {
-  {
-    const std::lock_guard lock(mutex_);
-    waiting_ = std::move(version);
-    result_.reset();
-    if (isRunning_) return;
-    isRunning_ = true;
-  }
+  const std::lock_guard lock(mutex_);
+  waiting_ = std::move(version);
+  result_.reset();
+  if (std::exchange(isRunning_, true)) return;
   worker_ = std::async(std::launch::async, [this] { run(); });
 }
 
@@ -17,7 +16,10 @@ std::optional<bool> BackgroundCommit::result() {
 }
 
 bool BackgroundCommit::wait() {
-  if (worker_.valid()) worker_.wait();
+  std::unique_lock lock(mutex_);
+  const std::shared_future<void> worker = worker_;
+  lock.unlock();
+  if (worker.valid()) worker.wait();
   return result().value_or(true);
 }
 

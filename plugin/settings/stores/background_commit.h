@@ -15,7 +15,8 @@ class BackgroundCommit {
   /// Tells whether the newest version took its place; nothing as long as one is on its way, or when there was
   /// none.
   std::optional<bool> result();
-  /// Waits for the newest version; false when it failed.
+  /// Waits for the newest version; false when it failed. Any thread may wait while another starts a newer
+  /// one.
   bool wait();
 
  private:
@@ -25,5 +26,5 @@ class BackgroundCommit {
   std::unique_ptr<NewFile> waiting_;
   bool isRunning_ = false;
   std::optional<bool> result_;
-  std::future<void> worker_;
+  std::shared_future<void> worker_;
 };

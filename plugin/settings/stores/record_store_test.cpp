@@ -145,6 +145,16 @@ TEST_F(RecordStore, UndoesUnsavedChanges) {
   EXPECT_EQ(store.getRecordName("A", 1), "kept");
 }
 
+/// The window goes on while tasks wait for the disk.
+TEST_F(RecordStore, IsSavedAgainWhileOtherThreadsWaitForTheDisk) {
+  std::vector<std::jthread> waiting(16);
+  for (std::jthread& thread : waiting)
+    thread = std::jthread([this](const std::stop_token& end) {
+      while (!end.stop_requested()) EXPECT_TRUE(store.wait());
+    });
+  for (int value = 0; value < 40; ++value) EXPECT_TRUE(store.writeRecord("A", 1, value, "") && store.wait());
+}
+
 TEST_F(RecordStore, LetsOneInstanceWrite) {
   EXPECT_TRUE(store.writeRecord("A", 1, 1, ""));
   reopen();
