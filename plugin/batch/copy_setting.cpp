@@ -273,8 +273,7 @@ void copySettings(const JobEntry& source, JobEntry& target, const CopySettingsCh
   repairFrame(target.frame);
   // An entry that uses the stores goes on doing so, or it would lose its strokes and red eyes.
   if (target.records && records != *target.records) target.keepRecords(std::move(records));
-  target.thumbnail = nullptr;
-  target.status = JobEntryStatus::pending;
+  target.noteChange();
 }
 
 void revalidateOutputSize(FrameSettings& frame, const DeviceDescription& device) {

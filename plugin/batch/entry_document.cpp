@@ -220,8 +220,7 @@ void storeSettings(JobEntry& entry, const JobEntry& edited) {
   if (entry.ownFileName(0) != name) entry.nameNumber = 0;
   entry.records = edited.records;
   entry.picture = edited.picture;
-  entry.thumbnail = nullptr;
-  entry.status = JobEntryStatus::pending;
+  entry.noteChange();
 }
 
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
@@ -230,18 +229,19 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
   return first != second;
 }
 
-bool followTurn(JobEntry& entry, const SourceImage& image) {
+void followTurn(JobEntry& entry, const SourceImage& image) {
   if (isWholeBeforeTurn(entry.frame, image.device)) {
     takeWholePicture(entry, image);
-    return true;
+    return entry.noteChange();
   }
   const std::int32_t noted = std::exchange(entry.fileOrientation, fileOrientationOf(image));
-  if (noted == 0 || noted == entry.fileOrientation) return false;
+  if (noted == 0 || noted == entry.fileOrientation) return;
   const PreviewOrientation turned = followExifCode(entry.orientation, noted, entry.fileOrientation);
+  if (turned == entry.orientation) return;
   setFrameOrientation(entry.frame,
                       followOrientation(orientationOfFrame(entry.frame), entry.orientation, turned));
   entry.orientation = turned;
-  return true;
+  entry.noteChange();
 }
 
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
@@ -256,7 +256,6 @@ void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
     entry.takeFile(entry.filePath);
   }
   followTurn(entry, image);
-  entry.thumbnail = nullptr;
 }
 
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {

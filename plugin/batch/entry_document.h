@@ -43,8 +43,8 @@ void storeSettings(JobEntry& entry, const JobEntry& edited);
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 
 /// The file may have been turned since the entry was made: by its tag, or with its pixels, as is seen where
-/// the frame is the whole picture. Tells whether it was.
-bool followTurn(JobEntry& entry, const SourceImage& image);
+/// the frame is the whole picture.
+void followTurn(JobEntry& entry, const SourceImage& image);
 /// The entry's file was turned or mirrored, perhaps with its pixels. Only an entry of the whole picture, on
 /// which nothing was drawn, goes on with new ones; any other waits for the old ones. Throws `WorkFailed`.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);

@@ -46,7 +46,13 @@ void JobEntry::followFile(const std::string& path) {
 void JobEntry::takeFile(const std::string& path) {
   filePath = path;
   picture = {readFileStamp(path).value_or(FileStamp())};
+  noteChange();
+}
+
+void JobEntry::noteChange() {
   thumbnail = nullptr;
+  status = JobEntryStatus::pending;
+  failure.clear();
 }
 
 bool JobEntry::isOutputRgb() const {

@@ -93,6 +93,8 @@ struct JobEntry : EntrySettings {
   void followFile(const std::string& path);
   /// From now on the entry is for the file that stands there.
   void takeFile(const std::string& path);
+  /// The entry gives another file than before, which waits for its run.
+  void noteChange();
   /// See `titleOfFrame`.
   std::string title() const;
   /// See `fileNameOfFrame`. A number follows unless it is 0.

@@ -210,7 +210,7 @@ void followTurnedSources(JobList& job, const RunSettings& settings, Progress& pr
     (void)attempt([&] {
       if (entry.picture.hasPrint()) return followTurnedFile(entry, settings);
       // Perhaps it only got a caption, and lies as the user has turned it.
-      if (followTurn(entry, glanceAtSourceImage(entry.filePath, settings))) entry.thumbnail = nullptr;
+      followTurn(entry, glanceAtSourceImage(entry.filePath, settings));
     });
   }
 }

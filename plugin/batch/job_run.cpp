@@ -108,12 +108,10 @@ void JobRun::stop() {
 
 /// An entry reports several steps that each count from 0, and the bar should not go back.
 void JobRun::noteProgress(int position, float fraction) {
-  const auto [running, isNew] = fractions_.try_emplace(position);
-  running->second = std::max(running->second, fraction);
-  if (isNew) {
-    job_.entries[position].status = JobEntryStatus::running;
-    listener_.statusChanged(position);
-  }
+  using enum JobEntryStatus;
+  float& most = fractions_[position];
+  most = std::max(most, fraction);
+  if (std::exchange(job_.entries[position].status, running) != running) listener_.statusChanged(position);
   tellProgress();
 }
 

@@ -157,6 +157,7 @@ TEST_F(JobRunning, AnotherPictureInPlaceOfADroppedFileComesOutWhole) {
   entry.picture = markPicture(at("a.jpg")).value();
   putPicture("a.jpg", 200);
   EXPECT_FALSE(check().exchangedSources.empty());
+  entry.status = done;  // The former picture has run.
   Progress progress;
   const auto change = [](const std::string& path) {
     return MissingFileAnswer{MissingFileAnswer::Kind::change, path};
