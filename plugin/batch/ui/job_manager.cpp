@@ -5,6 +5,7 @@
 
 #include "batch/ui/job_window.h"
 #include "mainwindow/main_workbench.h"
+#include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/windows/program_windows.h"
 
@@ -58,10 +59,12 @@ bool JobManager::eventFilter(QObject*, QEvent* event) {
   return false;
 }
 
-/// The light table and the main window take each other's place.
+/// The light table and the main window take each other's place. A modal dialog would take the window with it
+/// when it ends.
 void JobManager::followOwner() {
   const QWidget* owner = getOwnerWindow();
-  if (window_ && owner && owner != window_->parentWidget() && owner->isVisible()) openJobList();
+  if (window_ && owner && owner != window_->parentWidget() && owner->isVisible() && takesInput(*window_))
+    openJobList();
 }
 
 bool JobManager::askSaveJobBeforeExit() {
