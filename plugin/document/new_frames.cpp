@@ -44,6 +44,7 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
     set->frameRect = frame.frameRect;
     set->rotationBox = frame.rotationBox;
     set->rotationAngle = frame.rotationAngle;
+    fitFrameIntoScanRect(*set);
   }
   frame = *set;
   return true;

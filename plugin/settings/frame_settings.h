@@ -358,6 +358,10 @@ inline bool isUnprocessed(const FrameSettings& frame) {
 inline bool isLineArt(const FrameSettings& frame) {
   return frame.bitDepth == 1;
 }
+/// Line art and frames that keep their infrared channel are always upright.
+inline bool canBeTurned(const FrameSettings& frame) {
+  return !isLineArt(frame) && !frame.keepInfrared;
+}
 /// Neither grey nor line art.
 inline bool isColorFrame(const FrameSettings& frame) {
   return frame.colorMode == FrameColorMode::color && !isLineArt(frame);

@@ -13,10 +13,6 @@ constexpr double smallestSide = 10;  // pixels
 constexpr double negligibleTurn = 0.3;
 constexpr int largestInset = 20;  // percent
 
-bool mustBeUpright(const FrameSettings& frame) {
-  return frame.keepInfrared != 0 || isLineArt(frame);
-}
-
 void dropName(FrameSettings& frame) {
   frame.hasName = 0;
   std::ranges::fill(frame.name, 0);
@@ -61,7 +57,7 @@ TurnedBox keptInside(TurnedBox box, const Rect& bounds) {
 
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing) {
   TurnedBox box = insetBoxOf(pixels, placing.insetPercent);
-  if (!placing.mayTurn || mustBeUpright(frame)) box = TurnedBox::upright(quadBoundsRect(box.corners()));
+  if (!placing.mayTurn || !canBeTurned(frame)) box = TurnedBox::upright(quadBoundsRect(box.corners()));
   box = keptInside(box, placing.geometry.area);
   if (!(box.width() > smallestSide && box.height() > smallestSide)) return false;
 
@@ -101,7 +97,7 @@ FrameList copySettingsToAllFrames(const FrameList& frames) {
     FrameSettings& copy = copies.emplace_back(frames.front());
     keepOwnWork(*own, copy);
     copy.setUprightRect(own->scanRect());
-    if (mustBeUpright(copy)) continue;
+    if (!canBeTurned(copy)) continue;
     copy.frameRect = own->frameRect;
     copy.rotationBox = own->rotationBox;
     copy.rotationAngle = own->rotationAngle;

@@ -4,6 +4,7 @@
 
 #include "document/frame_iptc.h"
 #include "film/negative_conversion.h"
+#include "settings/frames/frame_check.h"
 #include "settings/frames/frame_fields.h"
 
 void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
@@ -22,7 +23,7 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
   copyFields<&F::fastScan, &F::focusMode, &F::useCalibration, &F::sourceParamA, &F::sourceParamB,
              &F::multiSamplingLevel, &F::multiExposure>(source, target);
   std::ranges::copy(source.maskName, target.maskName);
-  if (target.keepInfrared) target.setUprightRect(target.scanRect());
+  fitFrameIntoScanRect(target);
 }
 
 bool copyLayersAndCaption(const FrameSettings& source, FrameSettings& target, TaggedRecordFile& deviceStore) {

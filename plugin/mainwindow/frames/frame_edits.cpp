@@ -65,10 +65,6 @@ FrameSettings withShape(FrameSettings frame, const FrameShape& shape) {
   return frame;
 }
 
-bool canBeTurned(const FrameSettings& frame) {
-  return frame.bitDepth != 1 && !frame.keepInfrared;
-}
-
 FrameSettings movedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds) {
   const DoubleRect box = frame.scanRect();
   return withShape(frame,

@@ -8,8 +8,6 @@
 
 FrameShape shapeOf(const FrameSettings& frame);
 FrameSettings withShape(FrameSettings frame, const FrameShape& shape);
-/// Line art and frames that keep their infrared channel are always upright.
-bool canBeTurned(const FrameSettings& frame);
 
 /// Moves it as far as the bounds let it go. A frame that stands out of them already doesn't go further out.
 FrameSettings movedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds);

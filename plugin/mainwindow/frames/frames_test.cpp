@@ -2,12 +2,15 @@
 
 #include <numbers>
 
+#include "document/new_frames.h"
 #include "film/negative_conversion.h"
 #include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/preview/zoom_steps.h"
+#include "settings/frames/frame_check.h"
 #include "settings/frames/frame_list.h"
 #include "settings/frames/frame_order.h"
+#include "settings/stores/presets.h"
 #include "workbench/preview_transform.h"
 
 namespace {
@@ -106,6 +109,21 @@ TEST(FrameEdits, TurningSnapsAndStaysInThePicture) {
   EXPECT_NEAR(turnedFrame(frame, {8, 4}, {8, 3.5}, false, picture)->rotationAngle, std::atan(0.25), 1e-6);
   EXPECT_NEAR(turnedFrame(frame, {8, 4}, {8, 2.5}, true, picture)->rotationAngle, std::numbers::pi / 4, 1e-6);
   EXPECT_FALSE(turnedFrame(frameAt(picture), {12, 4}, {12, 3}, false, picture));
+}
+
+TEST(FrameEdits, ATurnedFrameThatBecomesLineArtStandsUpright) {
+  const FrameSettings turned = frameAt({4, 3, 3, 2}, 0.3);
+  FrameSettings lineArt = frameAt(picture);
+  lineArt.bitDepth = 1;
+  FrameSettings copied = turned, set = turned, edited = turned;
+  copyFrameSettings(lineArt, copied);
+  EXPECT_TRUE(applySettingsRecord(bytesOfRecord(lineArt), set, true));
+  edited.bitDepth = 1;
+  repairFrame(edited);
+  for (const FrameSettings& frame : {copied, set, edited}) {
+    EXPECT_EQ(frame.rotationAngle, 0);
+    EXPECT_EQ(frame.frameRect, turned.scanRect());
+  }
 }
 
 TEST(FrameOrder, FollowsWhatTheUserSees) {

@@ -259,7 +259,8 @@ void fitFrameIntoScanRect(FrameSettings& frame) {
     rect.width *= factor;
     rect.height *= factor;
   }
-  if (frame.rotationAngle == 0 || !(rect.width > 0 && rect.height > 0)) return frame.setUprightRect(box);
+  if (frame.rotationAngle == 0 || !canBeTurned(frame) || !(rect.width > 0 && rect.height > 0))
+    return frame.setUprightRect(box);
 
   const double left = box.x + (box.width - rect.width) / 2, top = box.y + (box.height - rect.height) / 2;
   if (std::abs(rect.x - left) > slack || std::abs(rect.y - top) > slack) rect.x = left, rect.y = top;
