@@ -134,6 +134,7 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
 
 bool workOnSession(Session& session, Acquisition& state, const MainWindowSlot& runMainWindow) {
   if (!openFirstPicture(session, state)) return false;
+  reportStoreProblem(nullptr, session);
   if (state.isPrepared) tellOfMissingProfiles(session);
   const std::optional<int> jobFrame = frameOfRunningJob(session, state);
   const bool isWanted = jobFrame || runMainWindow(session);

@@ -95,9 +95,11 @@ const PictureFacts& MainWorkbench::picture() const {
 }
 
 bool MainWorkbench::openPicture(const std::string& path, bool deleteStore) {
-  return mayLeavePicture() && switchImageSource([&](Session& session) {
-           return openPictureAndReport(window(), session, path, deleteStore);
-         });
+  if (!mayLeavePicture()) return false;
+  const bool isOpened = switchImageSource(
+      [&](Session& session) { return openPictureAndReport(window(), session, path, deleteStore); });
+  reportStoreProblem(window(), session_);
+  return isOpened;
 }
 
 bool MainWorkbench::isOpen(const std::string& path) const {

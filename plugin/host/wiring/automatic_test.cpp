@@ -3,9 +3,12 @@
 #include "autodetect/motif_presets.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/new_frames.h"
+#include "imagefiles/output/image_writer.h"
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
+#include "platform/files/files.h"
+#include "widgets/dialog_driver.h"
 
 namespace {
 
@@ -107,6 +110,34 @@ TEST_F(WiredAutomatic, WhatItHasFoundStaysUntilThePictureBecomesANegative) {
   workbench.runPrescan();
   waitForPreview();
   EXPECT_NE(green(), found);
+}
+
+/// The user is told of its damage, and may take time to read that.
+TEST_F(WiredAutomatic, ADamagedPictureIsntMeasuredOnTheOneBefore) {
+  session.editPreferences([](PreferencesRecord& preferences) {
+    preferences.Auto_On_Open = true;
+    preferences.Special_cmPolicies_askMissing = false;
+  });
+  const std::string whole = readTextFile(at("picture.jpg")).value();
+  ASSERT_TRUE(writeTextFile(at("cut.jpg"), whole.substr(0, whole.size() * 3 / 4)));
+  const Rows dark = makeRows({1200, 800, PixelColor::rgb, 8, 100, 100}, [](auto band, int top) {
+    for (int y = 0; y < band.rows; ++y)
+      for (auto& sample : band.row(y)) sample = (top + y) / 20;
+  });
+  Progress progress;
+  ASSERT_TRUE(runImageWriter(EblSaveType::tiff, *dark, {}, {}, at("dark.tif"), progress).isDone());
+  const auto tonesAfterOpening = [&] {
+    whenDialogOpens([this](CblDialog& alert) {
+      EXPECT_TRUE(QTest::qWaitFor([this] { return workbench.feed().isIdle(); }, 60000));
+      alert.sendCommand(okCommand);
+    });
+    EXPECT_TRUE(workbench.openPicture(at("cut.jpg"), true));
+    waitForPreview();
+    return green();
+  };
+  const ChannelCurveBlock found = tonesAfterOpening();
+  ASSERT_TRUE(workbench.openPicture(at("dark.tif")));
+  EXPECT_EQ(tonesAfterOpening(), found);
 }
 
 TEST_F(WiredAutomatic, ThePictureKeepsTheProfileThatItsTonesWereFoundWith) {

@@ -32,7 +32,6 @@ bool openPictureAndReport(QWidget* owner, Session& session, const std::string& p
              .mayLoseEdits = [owner](const std::string& reason) { return mayLoseEdits(owner, reason); },
              .runLongWork = longWorkUnder(owner)});
   if (outcome.hasFailed()) showError(outcome.reason, owner);
-  reportStoreProblem(owner, session);
   return outcome.isDone();
 }
 

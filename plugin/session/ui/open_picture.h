@@ -7,8 +7,8 @@
 class QWidget;
 class Session;
 
-/// Opens the picture, asks for its profile where that is due, and tells the user what went wrong. It answers
-/// false when the former picture stays.
+/// Opens the picture, asks for its profile where that is due, and tells the user why it can't be opened. It
+/// answers false when the former picture stays. Call `reportStoreProblem` once nothing shows that any more.
 bool openPictureAndReport(QWidget* owner, Session& session, const std::string& path,
                           bool deleteStore = false);
 
