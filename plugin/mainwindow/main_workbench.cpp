@@ -261,6 +261,7 @@ void MainWorkbench::takeWork(const PictureWork& work) {
   if (isOtherKind) emit pictureChanged();
   reloadRecords();
   showFrames(Refresh::settled);
+  emit workTaken();
 }
 
 void MainWorkbench::beginPictureAgain() {

@@ -116,6 +116,8 @@ class MainWorkbench : public Workbench {
   void prescanFinished();
   /// The user has let go of a frame that was drawn, moved, resized or turned.
   void frameGestureEnded();
+  /// The frames have other settings at once: those of a set, or what Undo brings back.
+  void workTaken();
   void measuringPointsChanged();
   /// "Bearbeiten" has written the current frame, or a batch, to files.
   void filesWritten();

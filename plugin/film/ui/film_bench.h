@@ -53,7 +53,8 @@ class FilmBench : public QObject {
   /// The same at the user's wish. When the zoom shows only a part of the current frame, all of it is read
   /// first.
   void measureWholeFrame();
-  /// The user has moved or trimmed the current frame: as above, unless it was measured there before.
+  /// The user has moved, trimmed or replaced the current frame, or made it a negative: as above, unless it
+  /// was measured before.
   void endGesture();
   /// What the automatic expansion finds for the current frame, which stays as it is.
   FilmParameters findFilmParameters();

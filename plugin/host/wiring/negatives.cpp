@@ -35,7 +35,8 @@ class Negatives : public QObject {
  public:
   explicit Negatives(MainWorkbench& workbench)
       : QObject(&workbench), workbench_(workbench), bench_(workbench, filmLinksOf(workbench)) {
-    connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::endGesture);
+    for (const auto change : {&MainWorkbench::frameGestureEnded, &MainWorkbench::workTaken})
+      connect(&workbench, change, &bench_, &FilmBench::endGesture);
     connect(&workbench, &Workbench::preferencesChanged, this, &Negatives::showOrHideNegativeDialog);
     connect(&bench_, &FilmBench::editingChanged, this, &Negatives::lockOtherPanels);
     workbench.commands().add(togglePolarity,
@@ -52,7 +53,7 @@ class Negatives : public QObject {
     workbench_.editPreferences(
         [=](PreferencesRecord& preferences) { preferences.Internal_Negative = isNegative; });
     emit workbench_.pictureChanged();
-    bench_.measureFrames();
+    bench_.endGesture();
     // What the automatic has found for the other kind of picture is of no use now.
     if (workbench_.preferences().Auto_On_Open && !workbench_.session().isPictureAside())
       workbench_.runPrescan();

@@ -41,6 +41,21 @@ TEST_F(WiredNegatives, UnderAZoomThePreviewShowsATrimmedFrameAsTheFileWillHaveIt
   EXPECT_NE(workbench.frame().filmParameters, whole.filmParameters);
 }
 
+TEST_F(WiredNegatives, UnderAZoomTheWholeFrameIsMeasuredWhenItBecomesANegativeOrGetsASet) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  workbench.zoom().zoomToImageRect({0.3, 0.2, 0.4, 0.3});
+  waitForPreview();
+  palette.negatives.choose(true);
+  EXPECT_TRUE(isFilmMeasured(workbench.frame()));
+  const auto measured = workbench.frame().filmParameters;
+
+  PictureWork work = session.document().work();
+  work.frames.front().filmParameters.fill({0.4F, 0.5F});
+  workbench.takeWork(work);
+  EXPECT_EQ(workbench.frame().filmParameters, measured);
+}
+
 TEST_F(WiredNegatives, AToleranceChangesTheCurrentFrameAloneAndUndoTakesItBack) {
   PaletteLinks palette;
   wireNegatives(workbench, palette);
