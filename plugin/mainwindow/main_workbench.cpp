@@ -95,11 +95,13 @@ const PictureFacts& MainWorkbench::picture() const {
 }
 
 bool MainWorkbench::openPicture(const std::string& path, bool deleteStore) {
-  if (!mayLeavePicture()) return false;
-  const bool isOpened = switchImageSource(
-      [&](Session& session) { return openPictureAndReport(window(), session, path, deleteStore); });
-  reportStoreProblem(window(), session_);
-  return isOpened;
+  return mayLeavePicture() && switchImageSource([&](Session& session) {
+           const bool isOpened = openPictureAndReport(window(), session, path, deleteStore);
+           // What still arrives of the former picture while the user reads would be taken for this one's.
+           if (isOpened) feed_->clear();
+           reportStoreProblem(window(), session);
+           return isOpened;
+         });
 }
 
 bool MainWorkbench::isOpen(const std::string& path) const {
