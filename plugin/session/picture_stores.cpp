@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <utility>
 
 #include "platform/byte_reader.h"
@@ -341,6 +342,9 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   TaggedRecordFile copy = openToLook(before->name).scratchCopy();
   if (!before->goesOn) forgetPlaces(copy);
   follow(copy);
+  // Copies of one name may be written side by side.
+  static std::mutex naming;
+  const std::lock_guard lock(naming);
   (void)copy.keepAt(deviceStorePath(newStoreName(picturePath, markOf(copy).print)));
   (void)copy.close();
 }
