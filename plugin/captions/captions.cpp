@@ -134,14 +134,6 @@ static std::optional<FrameSettings> onlyFrameIn(const TaggedRecordFile& store) {
   return {};
 }
 
-/// The store of a picture that was renamed since has its first name, so only the picture itself tells.
-static TaggedRecordFile openOwnStore(const PictureStores& stores, const std::string& path) {
-  TaggedRecordFile store = stores.openByStamp(path);
-  const auto found = store.isOpen() ? std::nullopt : stores.find(path);
-  if (found && found->isOwn) store.openForReading(stores.pathOf(found->name));
-  return store;
-}
-
 static TaggedRecordFile openStoreOf(const PictureStores& stores, const std::string& path,
                                     const PictureMark& known) {
   if (!known.hasPrint()) return stores.openByStamp(path);
@@ -163,7 +155,7 @@ CblIptcBlock CaptionFinder::find(const std::string& path, const std::string& for
   if (!ofFile.firstValue(Iptc::caption).empty()) return ofFile;
   const TaggedRecordFile store = formerPath.empty()
                                      ? openStoreOf(stores_, path, known)
-                                     : openOwnStore(stores_, fileExists(formerPath) ? formerPath : path);
+                                     : stores_.open(fileExists(formerPath) ? formerPath : path);
   const auto frame = onlyFrameIn(store);
   // What was deleted for the frame stays in the file.
   return frame ? withMissingFields(ofFile, frameIptcFor(ofFile, *frame, store, true)) : ofFile;
@@ -244,7 +236,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
                          CaptionReport& report) {
   const bool isCopy = filed.change == FiledPicture::Change::copied && filed.source != filed.target;
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
-    if (added.isEmpty() && !(isCopy && openOwnStore(finder.pictureStores(), formerPath).isOpen())) return;
+    if (added.isEmpty() && !(isCopy && finder.pictureStores().open(formerPath).isOpen())) return;
     const CblIptcBlock before = finder.find(path, formerPath);
     if (added.isEmpty() && before == finder.findOfFile(path, formerPath)) return;
     Progress unwatched;

@@ -409,12 +409,15 @@ TEST_F(Captions, ThatWereTypedForTheOnlyFrameGoAlongWithACopy) {
   const std::string path = at("renamed.jpg");
   typeForOnlyFrame(putPicture("a.jpg"), captionBlock("Anna"));
   std::filesystem::rename(at("a.jpg"), path);
+  std::filesystem::copy_file(path, at("by file manager.jpg"));
   ASSERT_TRUE(createFolderTree(at("stick")));
   Progress progress;
   CaptionReport report;
-  filePicturesWithCaptions(std::vector<FilingOrder>{{path, at("stick/b.jpg")}}, {}, progress, report,
-                           [](std::size_t, const FiledPicture&) {});
+  filePicturesWithCaptions(
+      std::vector<FilingOrder>{{path, at("stick/b.jpg")}, {at("by file manager.jpg"), at("stick/c.jpg")}}, {},
+      progress, report, [](std::size_t, const FiledPicture&) {});
   EXPECT_EQ(captionIn(at("stick/b.jpg")), "Anna");
+  EXPECT_EQ(captionIn(at("stick/c.jpg")), "Anna");
   EXPECT_EQ(captionIn(path), "");
 
   const CaptionChange deletion{at("stick/b.jpg"), captionBlock("Anna"), {}};
