@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "cameraraw/raw_settings.h"
+#include "captions/captions.h"
 #include "colorcorrection/color_layers.h"
 #include "colormanagement/profiles/standard_profiles.h"
 #include "colormanagement/separation/separation.h"
@@ -322,6 +323,11 @@ FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySur
   if (entry.hasFilePath() && !entry.isMadeFor(entry.filePath))
     throw WorkFailed("Die Datei „" + entry.filePath + "“ enthält jetzt ein anderes Bild.");
   if (const std::string note = describeUselessProfile(document.image()); !note.empty()) writeErrorLog(note);
+  if (entry.kind == JobEntryKind::imageFile && entry.frame.iptcRecordId == 0) {
+    // Albums, pages and copies have it, too, where it only stands with the picture's frame.
+    const CblIptcBlock shown = CaptionFinder().findForOutput(entry.filePath);
+    if (shown != CblIptcBlock(document.captionOf({}))) target.iptc = shown.serialise();
+  }
   FrameFile file =
       planFrameFile(document, document.frames().front(), std::move(target), entry.automaticSteps());
   requireColorFiles(file.run.order);

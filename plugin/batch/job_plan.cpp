@@ -7,14 +7,15 @@
 #include <map>
 #include <set>
 
+#include "captions/captions.h"
 #include "document/frame_files.h"
-#include "document/frame_iptc.h"
 #include "imagefiles/output/output_metadata.h"
 #include "imagefiles/output/save_rules.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/files/unfinished_files.h"
+#include "platform/outcome.h"
 #include "platform/text.h"
 
 namespace {
@@ -48,12 +49,13 @@ PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const Pla
 }
 
 /// What was typed into a finished file since it was written is in no entry and no source.
-bool losesCaption(const PlannedEntry& entry) {
+bool losesCaption(const PlannedEntry& entry, const CaptionFinder& finder) {
   const CblIptcBlock before(readSourceMetadata(entry.target.path).iptc);
   if (before.isEmpty()) return false;
-  std::vector<std::byte> next = entry.records ? entry.records->caption : std::vector<std::byte>();
-  if (next.empty()) next = findIptcForFile(entry.source);
-  return losesIptcFields(before, CblIptcBlock(next));
+  const std::vector<std::byte> own = entry.records ? entry.records->caption : std::vector<std::byte>();
+  CblIptcBlock next(own);
+  if (own.empty()) (void)attempt([&] { next = finder.findForOutput(entry.source); });
+  return losesIptcFields(before, next);
 }
 
 /// The template may hold points, so it gets an extension that can be taken off again.
@@ -109,6 +111,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
     if (const auto identity = identityOf(source)) sourceFiles.insert(*identity);
 
   RunFindings findings;
+  const CaptionFinder finder;
   std::map<std::string, const JobPlan*> writers;
   for (JobPlan& plan : plans) {
     // A killed run may have left plates of a picture aside, which belong to what stands there.
@@ -126,7 +129,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
             plans.size() > 1 && writers.try_emplace(placeOf(path), &plan).first->second != &plan;
         findings.jobsShareFiles |= isFromOtherJob;
         if (identity || isFromOtherJob) entry.target.replaced.push_back(path);
-        findings.losesCaptions |= identity && !findings.losesCaptions && losesCaption(entry);
+        findings.losesCaptions |= identity && !findings.losesCaptions && losesCaption(entry, finder);
       }
     }
   }

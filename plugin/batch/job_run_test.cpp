@@ -227,6 +227,19 @@ TEST_F(JobRunning, ACaptionThatWasDeletedForItsFrameStaysDeleted) {
   EXPECT_THAT(contentsButTime(at("out/a.jpg")), testing::Not(HasSubstr("Am See")));
 }
 
+TEST_F(JobRunning, ADroppedFileHasTheCaptionThatStandsWithItsOnlyFrame) {
+  CblIptcBlock caption;
+  caption.setFirstValue(Iptc::caption, "Anna");
+  ASSERT_TRUE(session.openPicture(drop("a.jpg").filePath).isDone());
+  ASSERT_TRUE(session.document().writeCaption(caption.serialise()));
+  ASSERT_TRUE(session.saveToDisk().isDone());
+  run();
+  EXPECT_NE(contentsButTime(at("out/a.jpg")).find("Anna"), std::string::npos);
+  job.entries[0].status = pending;
+  JobPlan next = planJob(job, job.allPositions(), {session.preferences()});
+  EXPECT_FALSE(check({&next, 1}).losesCaptions);
+}
+
 TEST_F(JobRunning, AFailedEntryNamesItsReasonAndSparesTheOthers) {
   job.output.naming = {.resetBeforeBatch = false, .startIndex = 10, .ignoreFrameNames = true};
   std::filesystem::remove(drop("missing.jpg").filePath);
