@@ -60,6 +60,8 @@ std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, cons
     // caption in the program's store.
     const bool isAsRead = change.readAs && readFileStamp(change.path) == change.readAs->stamp;
     if (!outcome.isDone() && !isAsRead) return;
+    // A copy that was just made has none yet.
+    if (!change.formerPath.empty() && store && !store->isOwn) return;
     followRewrittenFile(store, change.path, [&](TaggedRecordFile& own) {
       if (!hasSeveralFrames(own)) followIptcEdit(own, change.before, change.after);
     });
@@ -255,6 +257,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     for (const std::string& sidecar : findSidecars(filed.target)) sidecars.push_back({sidecar, sidecar});
   for (const auto& [formerPath, path] : sidecars)
     if (!hasExtension(path, "xmp")) tryToCaption(path, formerPath);
+  if (isCopy) followCopy(finder.pictureStores(), filed.source, filed.target);
 }
 
 void filePicturesWithCaptions(std::span<const FilingOrder> orders, const CblIptcBlock& added,

@@ -99,22 +99,27 @@ TEST_F(MoveRename, TakesDroppedFoldersWithoutHiddenFilesLinkedFoldersAndWhatAlbu
   EXPECT_THAT(listDroppedFiles({at("d"), put(".h")}), testing::ElementsAre(at("d/a"), at("d/e/c")));
 }
 
-TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkToAnotherDisk) {
+TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkAlong) {
   const OtherDisk disk;
-  MoveRenameJob job{.nameTemplate = "%Ix01-1-01", .mode = MoveRenameMode::move, .folder = disk.at("")};
+  MoveRenameJob job{.nameTemplate = "%Ix01-1-01"};
   const auto openWork = [&](const std::string& path) -> auto& {
     EXPECT_EQ(session.openPicture(path).reason, "");
     return session.frames().front().usmStrength;
   };
-  for (std::int16_t work = 111; const char* name : {"farbig.jpg", "grau.jpg"}) {
+  for (std::int16_t work = 111; const char* name : {"farbig.jpg", "grau.jpg", "offen.jpg"}) {
     std::filesystem::copy(at("picture.jpg"), at(name));
     openWork(job.paths.emplace_back(at(name))) = work++;
   }
-  openWork(at("picture.jpg"));
-  Progress progress;
-  moveAndRename(job, progress);
-  EXPECT_EQ(openWork(disk.at("1.jpg")), 111);
-  EXPECT_EQ(openWork(disk.at("2.jpg")), 112);
+  EXPECT_TRUE(session.saveToDisk().isDone());
+  for (const auto& [mode, folder] :
+       {std::pair(MoveRenameMode::copy, at("copies/")), std::pair(MoveRenameMode::move, disk.at(""))}) {
+    job.mode = mode;
+    job.folder = folder;
+    Progress progress;
+    moveAndRename(job, progress);
+    for (const int version : {1, 2, 3})
+      EXPECT_EQ(openWork(folder + std::to_string(version) + ".jpg"), 110 + version);
+  }
 }
 
 }  // namespace

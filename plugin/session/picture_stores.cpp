@@ -356,6 +356,15 @@ void followCopiedMove(const PictureStores& stores, const std::string& formerPath
     changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
 }
 
+void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
+  const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
+  auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
+  const auto isVersion = [&](const std::string& name) { return name.find(digitsOf(*print)) != name.npos; };
+  if (!source || std::ranges::count_if(stores.names(), isVersion) < 2) return;
+  source->isOwn = source->goesOn = false;
+  followRewrittenFile(source, path, [](TaggedRecordFile&) {});
+}
+
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath) {
   constexpr std::size_t mostPlaces = 16;
   Places places = placesOf(store);

@@ -74,6 +74,9 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
 /// The picture went to another disk, where it is a new file. Its store goes along.
 void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path);
 
+/// Where several files have this picture, each with work of its own, the copy takes that of its source along.
+void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
+
 /// The path comes with the frames, since these have names that follow it.
 void noteStorePath(TaggedRecordFile& store, const std::string& picturePath);
 
