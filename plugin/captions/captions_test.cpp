@@ -547,6 +547,23 @@ TEST_F(Captions, OfCameraFilesStayWithThemWhenTheirRenumberingIsKilled) {
   expectCaptions(step);
 }
 
+/// Both have the size and second of the other.
+TEST_F(Captions, OfCameraFilesOnACardAreTheNewestAfterNamesWereExchangedAndExchangedBack) {
+  const std::string first = put("1.nef", "one"), second = put("2.nef", "two");
+  for (const std::string& path : {first, second})
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type(std::chrono::hours(1)));
+  const auto exchangeNames = [&] {
+    std::filesystem::rename(first, at("3.nef"));
+    std::filesystem::rename(second, first);
+    std::filesystem::rename(at("3.nef"), second);
+  };
+  write({first}, captionBlock("alt"));
+  exchangeNames();
+  write({second}, captionBlock("neu"));
+  exchangeNames();
+  EXPECT_EQ(CaptionFinder().find(first), captionBlock("neu"));
+}
+
 TEST_F(Captions, AreStoredAfterAnotherProgramHasStoredItsOwn) {
   TaggedRecordFile other;
   ASSERT_EQ(other.open(getPrefsFolder() + "BL_IPTC.prf"), StoreStatus::open);

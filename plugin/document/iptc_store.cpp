@@ -207,8 +207,7 @@ const IptcStore::Entry* IptcStore::findEntry(Inquiry& file) const {
 }
 
 bool IptcStore::isAtItsPath(const FileNote& noted) {
-  Inquiry file(noted.path, noted.path);
-  return file.hasSizeAndTimeOf(noted) || file.isLaterStateOf(noted);
+  return Inquiry(noted.path, noted.path).fits(noted);
 }
 
 bool IptcStore::mayBeSamePicture(const FileNote& a, const FileNote& b) {
