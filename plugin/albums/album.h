@@ -31,7 +31,8 @@ struct AlbumEntry {
   /// never deleted, renamed or turned.
   bool isWaiting = false;
   bool awaitsCaption = false;  ///< The file's caption hasn't been read yet.
-  /// An earlier version has kept this caption here alone. It goes into the file when that is read.
+  /// An earlier version has kept this caption here alone, or perhaps another computer for a camera file. It
+  /// goes to the file when that is read, unless it has one.
   bool hasOlderCaption = false;
   std::string alternatePath = {};
   /// By this the entry knows its picture again.

@@ -7,6 +7,7 @@
 
 #include "albums/picture_matching.h"
 #include "filing/sidecar.h"
+#include "imagefiles/image_files.h"
 #include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -89,7 +90,10 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
                    .awaitsCaption = stored.awaitsCaption == 1,
                    .alternatePath = pathInField(stored.alternatePath)};
   std::memcpy(&entry.mark, stored.mark, sizeof stored.mark);
-  entry.hasOlderCaption = stored.hasCaptionOfFile != 1 && !entry.caption.empty();
+  // Only JPEG and TIFF files take their texts along to another computer.
+  const EblImageFileType type = imageTypeOfFile(entry.path);
+  const bool takesCaption = type == EblImageFileType::jpeg || type == EblImageFileType::tiff;
+  entry.hasOlderCaption = (stored.hasCaptionOfFile != 1 || !takesCaption) && !entry.caption.empty();
   entry.awaitsCaption |= entry.hasOlderCaption;
   // An album may come from a system that parts its paths with backslashes.
   const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;

@@ -178,6 +178,25 @@ TEST_F(Albums, GiveTheirPicturesTheCaptionsThatEarlierVersionsHaveKeptInTheAlbum
   EXPECT_EQ(entries()[1].caption, "alt");
 }
 
+TEST_F(Albums, BringTheCaptionsOfTheirCameraFilesToAnotherComputer) {
+  for (const char* name : {"a.nef", "b.nef", "c.nef"}) put(albumPath(name), name);
+  shelf_->open("Reise");
+  for (const char* name : {"a.nef", "b.nef", "c.nef"})
+    EXPECT_TRUE(shelf_->typeCaption(inAlbum(name), "Am Kai").isDone());
+  EXPECT_TRUE(
+      waitFor([&] { return std::ranges::all_of(entries(), &PictureMark::hasPrint, &AlbumEntry::mark); }));
+  shelf_.reset();
+  setenv("XDG_DATA_HOME", at("other").c_str(), 1);
+  std::filesystem::last_write_time(inAlbum("b.nef"), {});  // A copy has another time.
+  put(albumPath("c.nef"), "another picture");
+  startAgain();
+  EXPECT_TRUE(waitFor([&] { return std::ranges::none_of(entries(), &AlbumEntry::awaitsCaption); }));
+  for (const auto& [name, caption] : {std::pair("a.nef", "Am Kai"), {"b.nef", "Am Kai"}, {"c.nef", ""}}) {
+    EXPECT_EQ(CaptionFinder().find(inAlbum(name)).firstValue(Iptc::caption), caption) << name;
+    EXPECT_EQ(std::ranges::find(entries(), inAlbum(name), &AlbumEntry::path)->caption, caption) << name;
+  }
+}
+
 TEST_F(Albums, InUseElsewhereAreShownButNotChanged) {
   put(albumPath("a.jpg"));
   AlbumShelf second(at("root"));

@@ -126,8 +126,10 @@ bool findPicturesAgain(std::vector<AlbumEntry>& entries, AlbumPictures& pictures
     isChanged = true;
     entry.path = file ? file->path : std::string();
     if (!file || entry.mark.stamp == stampOf(*file)) continue;
-    const auto print = pictures.prints.find(file->path);
-    entry.mark = {stampOf(*file), print == pictures.prints.end() ? PicturePrint() : print->second};
+    const auto found = pictures.prints.find(file->path);
+    const PicturePrint print = found == pictures.prints.end() ? PicturePrint() : found->second;
+    if (entry.mark.hasPrint() && entry.mark.print != print) entry.hasOlderCaption = false;  // another picture
+    entry.mark = {stampOf(*file), print};
     entry.awaitsCaption = true;  // The file may say something else by now.
   }
   std::erase_if(entries, [](const AlbumEntry& entry) { return entry.path.empty(); });
