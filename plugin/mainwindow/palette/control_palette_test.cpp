@@ -255,6 +255,15 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_TRUE(sets.matches(record));
 }
 
+TEST_F(PaletteTest, AFrameSetDoesNotNameTheNextPictureAfterAFinishedFile) {
+  const Presets sets = frameSets(workbench);
+  workbench.editFrame([](FrameSettings& frame) { textToField("finished", frame.name); });
+  const RecordBytes record = sets.current();
+  ASSERT_TRUE(workbench.openPicture(putPicture("next.jpg", 300)));
+  sets.apply(record);
+  EXPECT_STREQ(workbench.frame().name, "next");
+}
+
 TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
   for (const Presets& sets : {settingsSets(workbench), frameSets(workbench)}) {
     workbench.editFrame([](FrameSettings& frame) { frame.resolution = 100; });
