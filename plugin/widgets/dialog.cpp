@@ -197,6 +197,9 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
   auto* control = qobject_cast<QWidget*>(watched);
   if (!control) return false;
   switch (event->type()) {
+    case QEvent::MouseButtonPress:
+      window()->setAttribute(Qt::WA_KeyboardFocusChange, false);  // Qt only ever sets it.
+      return false;
     case QEvent::FocusOut:
       if (changing_ != 0 && control == findItem(changing_)) endChange();
       return false;
@@ -245,7 +248,8 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
     sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
-    if (!button) button = findDefaultButton();
+    // One that was clicked still has the focus when the user has gone on with the mouse.
+    if (!button || !testAttribute(Qt::WA_KeyboardFocusChange)) button = findDefaultButton();
     if (button && button->isVisible()) button->click();
   } else {
     QWidget::keyPressEvent(event);

@@ -134,6 +134,23 @@ TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
   }
 }
 
+/// Nobody sees where the focus is while the mouse is used.
+TEST(Dialog, AClickLeavesEnterToOk) {
+  enum Way { byKey, byClick, fromDisabledButton };
+  for (const Way way : {byKey, byClick, fromDisabledButton}) {
+    Recorder dialog(column({edit(14), row({button(20, "Rückschritt"), button(cancelCommand, "Abbrechen"),
+                                           defaultButton(okCommand, "OK")})}));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    item<QWidget>(dialog, 14)->setFocus();
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+    if (way != byKey) click(dialog, 20);
+    if (way == fromDisabledButton) enableDlgItem(dialog, 20, false);
+    dialog.commands.clear();
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+    EXPECT_THAT(dialog.commands, ElementsAre(way == byKey ? 20 : int(okCommand))) << way;
+  }
+}
+
 TEST(Dialog, OtherWindowsWaitForAModalDialog) {
   Recorder below(button(20, "Los"));
   Recorder modal(column({button(21, "Weiter"), defaultButton(1, "OK")}));
