@@ -112,20 +112,21 @@ bool isDefaultButton(const QStyleOption& option) {
 }
 
 void drawButton(const QStyleOption& option, QPainter& painter) {
+  // After a click the Enter key is still that of the default button.
+  bool isReachedByKey =
+      (option.state & QStyle::State_HasFocus) && (option.state & QStyle::State_KeyboardFocusChange);
   if (isDefaultButton(option)) {
     QColor accent = option.palette.highlight().color();
     bool isPressed = option.state & QStyle::State_Sunken;
     bool isHovered = option.state & QStyle::State_MouseOver;
     QColor fill = isPressed ? accent.darker(115) : isHovered ? accent.lighter(108) : accent;
     drawBox(painter, option.rect, fill, Qt::NoPen);
-    bool isReachedByKey =
-        (option.state & QStyle::State_HasFocus) && (option.state & QStyle::State_KeyboardFocusChange);
     if (isReachedByKey)
       drawBox(painter, option.rect.adjusted(2, 2, -2, -2), Qt::NoBrush, QPen(Qt::white, 1), 3);
   } else {
     bool isOn = option.state & QStyle::State_On;
     drawBox(painter, option.rect, buttonFill(option),
-            isOn ? QPen(option.palette.highlight(), 1) : focusPen(option));
+            isOn || isReachedByKey ? QPen(option.palette.highlight(), 1) : Qt::NoPen);
   }
 }
 
