@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <functional>
 #include <utility>
 
 #include "albums/picture_matching.h"
@@ -10,6 +11,7 @@
 #include "imagefiles/image_files.h"
 #include "platform/files/file_stamp.h"
 #include "platform/files/files.h"
+#include "platform/files/folders.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
 #include "platform/record_text.h"
@@ -17,7 +19,7 @@
 
 namespace {
 
-constexpr RecordType albumType = "LTLT";
+constexpr RecordType albumType = "LTLT", storedByType = "LTLC";
 constexpr std::int32_t albumId = 129, markedTag = 3;
 constexpr char cannotBeStored[] =
     "lässt sich nicht beschreiben. Was Sie hier anordnen, wird nicht gesichert.";
@@ -78,7 +80,17 @@ StoredAlbumEntry storedEntryOf(const AlbumEntry& entry, const CellShape& shape) 
   return stored;
 }
 
-AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& folder) {
+/// Every user of every computer has texts of camera files of his own.
+std::uint64_t keyOfUser() {
+  return std::hash<std::string>()(readTextFile("/etc/machine-id").value_or("") + getPrefsFolder());
+}
+
+bool comesFromElsewhere(const TaggedRecordFile& store) {
+  std::uint64_t storedBy = 0;
+  return store.readRecord(storedByType, albumId, storedBy) && storedBy != keyOfUser();
+}
+
+AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& folder, bool isFromElsewhere) {
   AlbumEntry entry{.path = pathInField(stored.path),
                    .place = {std::clamp(stored.cell.left, 0, farthestAlbumPlace),
                              std::clamp(stored.cell.top, 0, farthestAlbumPlace)},
@@ -92,8 +104,9 @@ AlbumEntry entryOfStored(const StoredAlbumEntry& stored, const std::string& fold
   std::memcpy(&entry.mark, stored.mark, sizeof stored.mark);
   // Only JPEG and TIFF files take their texts along to another computer.
   const EblImageFileType type = imageTypeOfFile(entry.path);
-  const bool takesCaption = type == EblImageFileType::jpeg || type == EblImageFileType::tiff;
-  entry.hasOlderCaption = (stored.hasCaptionOfFile != 1 || !takesCaption) && !entry.caption.empty();
+  const bool hasCaption =
+      !isFromElsewhere || type == EblImageFileType::jpeg || type == EblImageFileType::tiff;
+  entry.hasOlderCaption = (stored.hasCaptionOfFile != 1 || !hasCaption) && !entry.caption.empty();
   entry.awaitsCaption |= entry.hasOlderCaption;
   // An album may come from a system that parts its paths with backslashes.
   const bool isForeign = !entry.path.starts_with('/') && entry.path.find(":\\") == 1;
@@ -119,8 +132,9 @@ std::vector<StoredAlbumEntry> storedEntriesIn(const TaggedRecordFile& store, Rec
 
 std::vector<AlbumEntry> entriesInStore(const TaggedRecordFile& store, const std::string& folder) {
   std::vector<AlbumEntry> entries;
+  const bool areFromElsewhere = comesFromElsewhere(store);
   for (const StoredAlbumEntry& stored : storedEntriesIn(store, albumType, albumId)) {
-    AlbumEntry entry = entryOfStored(stored, folder);
+    AlbumEntry entry = entryOfStored(stored, folder, areFromElsewhere);
     // A source whose path was too long for its field can't be found again.
     if (entry.isWaiting ? entry.path.starts_with('/')
                         : isPlainFileName(getFileNamePart(entry.path)) || fileExists(entry.path))
@@ -165,7 +179,7 @@ std::vector<AlbumEntry> readUndoEntries(const TaggedRecordFile& appStore, const 
   for (const StoredAlbumEntry& stored : storedEntriesIn(appStore, undoCopyType, entriesId)) {
     std::string path = pathInField(stored.path);
     if (!path.starts_with('/')) std::ranges::replace(path, '\\', '/');
-    AlbumEntry entry = entryOfStored(stored, album.folder);
+    AlbumEntry entry = entryOfStored(stored, album.folder, false);
     if (!entry.isWaiting && getFileNamePart(getFolderOfPath(path)) == album.name)
       entries.push_back(std::move(entry));
   }
@@ -289,6 +303,7 @@ void AlbumFile::save(const AlbumSheet& sheet) {
   stored.reserve(album.entries.size());
   for (const AlbumEntry& entry : album.entries) stored.push_back(storedEntryOf(entry, sheet.cell()));
   TaggedRecordFile::Changes changes(store_);
+  store_.writeRecord(storedByType, albumId, keyOfUser(), "");
   store_.deleteRecord(albumType, albumId);
   if (!stored.empty()) store_.writeRecord(albumType, albumId, std::as_bytes(std::span(stored)), "");
   isChanged = !changes.save();

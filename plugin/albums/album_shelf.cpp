@@ -538,8 +538,6 @@ void AlbumShelf::readCaptionAgain(const std::string& path) {
   AlbumFile* file = loadAround(path);
   AlbumEntry* entry = file ? file->album.findPath(path) : nullptr;
   if (!entry) return;
-  const bool isOfEarlierVersion = entry->mark.formerNumbers != PictureMark().formerNumbers;
-  entry->hasOlderCaption &= isOfEarlierVersion;
   entry->noteRewritten();  // What is being read just now may be the former text.
   unreadable_.erase(entry->id);
   noteChange(*file);

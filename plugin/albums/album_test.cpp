@@ -197,6 +197,16 @@ TEST_F(Albums, BringTheCaptionsOfTheirCameraFilesToAnotherComputer) {
   }
 }
 
+TEST_F(Albums, GiveCameraFilesNoTextsOnTheirOwnComputer) {
+  put(albumPath("a.nef"), "a camera file");
+  shelf_->open("Reise");
+  EXPECT_TRUE(waitFor([&] { return entries().front().mark.hasPrint(); }));
+  shelf_->edit([](Album& album) { album.entries.front().caption = "of a frame that is one of several now"; });
+  startAgain();
+  EXPECT_TRUE(waitFor([&] { return !entries().front().awaitsCaption; }));
+  EXPECT_TRUE(CaptionFinder().find(inAlbum("a.nef")).isEmpty());
+}
+
 TEST_F(Albums, InUseElsewhereAreShownButNotChanged) {
   put(albumPath("a.jpg"));
   AlbumShelf second(at("root"));
