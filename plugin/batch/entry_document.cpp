@@ -156,6 +156,14 @@ bool isDrawnOn(const FrameRecords& named) {
   return !named.masks.empty() || !named.redEyeMasks.empty() || !named.cloneStrokes.empty();
 }
 
+/// Albums, pages and copies have it, too, where it only stands with the picture's frame.
+void takeShownCaption(PictureDocument& document) {
+  (void)attempt([&] {
+    const CblIptcBlock shown = CaptionFinder().findForOutput(document.image().path);
+    if (shown != CblIptcBlock(document.captionOf({}))) document.replaceFileCaption(shown.serialise());
+  });
+}
+
 Bitmap fittedThumbnail(const Bitmap& picture) {
   Bitmap fitted(std::min(picture.width(), entryThumbnailSide), std::min(picture.height(), entryThumbnailSide),
                 32);
@@ -273,6 +281,7 @@ void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSetting
 
 void showEntry(JobEntry entry, PictureDocument& document) {
   followTurn(entry, document.image());
+  if (entry.kind == JobEntryKind::imageFile) takeShownCaption(document);
   FrameList frames{entry.frame};
   document.changePolarity(entry.mode.negative);
   const bool hasAssignment = entry.records && entry.records->assignment;
@@ -323,11 +332,6 @@ FrameFile planEntryFile(const JobEntry& entry, FileTarget target, const EntrySur
   if (entry.hasFilePath() && !entry.isMadeFor(entry.filePath))
     throw WorkFailed("Die Datei „" + entry.filePath + "“ enthält jetzt ein anderes Bild.");
   if (const std::string note = describeUselessProfile(document.image()); !note.empty()) writeErrorLog(note);
-  if (entry.kind == JobEntryKind::imageFile && entry.frame.iptcRecordId == 0) {
-    // Albums, pages and copies have it, too, where it only stands with the picture's frame.
-    const CblIptcBlock shown = CaptionFinder().findForOutput(entry.filePath);
-    if (shown != CblIptcBlock(document.captionOf({}))) target.iptc = shown.serialise();
-  }
   FrameFile file =
       planFrameFile(document, document.frames().front(), std::move(target), entry.automaticSteps());
   requireColorFiles(file.run.order);

@@ -235,6 +235,9 @@ TEST_F(JobRunning, ADroppedFileHasTheCaptionThatStandsWithItsOnlyFrame) {
   ASSERT_TRUE(session.saveToDisk().isDone());
   run();
   EXPECT_NE(contentsButTime(at("out/a.jpg")).find("Anna"), std::string::npos);
+  Progress progress;
+  const PictureDocument edited = openEntryDocument(job.entries[0], {session.settings(), {}}, progress);
+  EXPECT_EQ(CblIptcBlock(edited.captionOf(edited.frames().front())), caption);
   job.entries[0].status = pending;
   JobPlan next = planJob(job, job.allPositions(), {session.preferences()});
   EXPECT_FALSE(check({&next, 1}).losesCaptions);

@@ -95,6 +95,8 @@ class PictureDocument {
   /// The frame's own caption, or else that of the file.
   std::vector<std::byte> captionOf(const FrameSettings& frame) const;
   bool hasOwnCaption(const FrameSettings& frame) const;
+  /// From now on this counts as the file's caption.
+  void replaceFileCaption(std::vector<std::byte> iptc) { file_.iptc = std::move(iptc); }
   /// Gives the current frame a caption, which Undo leaves; false when the store refuses.
   bool writeCaption(std::span<const std::byte> iptc);
   /// The user has changed the picture's caption, which is newer than that of its only frame.
