@@ -161,4 +161,22 @@ TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
   EXPECT_EQ(contentsOf(at("Reise/Rom0002.jpg")), "b");
 }
 
+TEST_F(CaptionDialogs, RenamingShowsTheCaptionOfTheLastTimeBeforeItAddsIt) {
+  std::vector<std::string> shown;
+  for (int time = 0; time < 2; ++time) {
+    whenDialogOpens<CblRenameFilesDialog>([&](CblRenameFilesDialog& dialog) {
+      whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
+        const int caption = findIptcField(Iptc::caption)->item;
+        shown.push_back(getDlgItemText(pageOf(editor), caption));
+        typeText(pageOf(editor), caption, "Rom");
+        click(editor, CblIptcEditor::accept);
+      });
+      click(dialog, CblRenameFilesDialog::addsIptc);
+      dialog.sendCommand(cancelCommand);
+    });
+    runMoveAndRename(nullptr, {put("a.jpg", "a")}, {}, {store_});
+  }
+  EXPECT_EQ(shown, (std::vector<std::string>{"", "Rom"}));
+}
+
 }  // namespace

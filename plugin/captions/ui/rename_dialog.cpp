@@ -189,7 +189,8 @@ void CblRenameFilesDialog::onCommand(int id) {
       break;
     case addsIptc:
     case editIptc:
-      if (id == editIptc || (choice_.addsIptc && addedIptc_.isEmpty())) editAddedIptc();
+      // The text is the one of the last time, which may have been about other pictures.
+      if (id == editIptc || choice_.addsIptc) editAddedIptc();
       break;
     case fileList:
       return;
