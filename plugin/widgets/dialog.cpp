@@ -256,9 +256,12 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// A dialog that stands beside this window is its child, too, but has an Enter key of its own. A panel that
+/// is torn off has none.
 QPushButton* CblDialog::findDefaultButton() const {
   for (auto* button : findChildren<QPushButton*>()) {
-    if (button->isDefault()) return button;
+    const auto* dialog = dynamic_cast<const CblDialog*>(button->window());
+    if (button->isDefault() && (!dialog || dialog == this)) return button;
   }
   return nullptr;
 }

@@ -151,6 +151,13 @@ TEST(Dialog, AClickLeavesEnterToOk) {
   }
 }
 
+TEST(Dialog, EnterNeverPressesTheButtonOfAWindowBeside) {
+  Recorder window(list(16, {"Eins"}));
+  Recorder beside(defaultButton(20, "Starten"), &window);
+  QTest::keyClick(item<QWidget>(window, 16), Qt::Key_Return);
+  EXPECT_THAT(beside.commands, IsEmpty());
+}
+
 TEST(Dialog, OtherWindowsWaitForAModalDialog) {
   Recorder below(button(20, "Los"));
   Recorder modal(column({button(21, "Weiter"), defaultButton(1, "OK")}));
