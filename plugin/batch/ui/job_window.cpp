@@ -5,6 +5,7 @@
 #include <QLayout>
 #include <QMenuBar>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QScreen>
 
 #include "batch/job_folder.h"
@@ -223,5 +224,7 @@ void JobWindow::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Delete && !event->isAutoRepeat()) return sendCommand(deleteEntries);
   // An Enter that was meant for a dialog before must not start the job.
   const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-  if (!isEnter || qobject_cast<QAbstractButton*>(focusWidget())) CblDialog::keyPressEvent(event);
+  const bool isForButton =
+      testAttribute(Qt::WA_KeyboardFocusChange) && qobject_cast<QPushButton*>(focusWidget());
+  if (!isEnter || isForButton) CblDialog::keyPressEvent(event);
 }

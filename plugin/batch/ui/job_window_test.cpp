@@ -187,6 +187,14 @@ TEST_F(JobWindowTest, AJobKeepsItsFolderWhileAPictureOfAnAlbumIsOpen) {
   EXPECT_EQ(job().output.folder(), at("out/"));
 }
 
+TEST_F(JobWindowTest, AnotherEnterAfterTheOutputSettingsDoesNotStartTheJob) {
+  dropFiles({putPicture("a.jpg", 30)});
+  answers = {"Speichern"};
+  click(jobWindow, JobWindow::outputSettings);
+  QTest::keyClick(jobWindow.focusWidget(), Qt::Key_Return);
+  EXPECT_FALSE(jobs.runner().isRunning());
+}
+
 TEST_F(JobWindowTest, EntriesThatCannotBeCopiedAreNotCut) {
   answers = {"OK"};
   click(jobWindow, JobWindow::addFrame);
