@@ -163,20 +163,22 @@ TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
 
 TEST_F(CaptionDialogs, RenamingShowsTheCaptionOfTheLastTimeBeforeItAddsIt) {
   std::vector<std::string> shown;
-  for (int time = 0; time < 2; ++time) {
+  for (const int answer : {int(CblIptcEditor::accept), int(CblIptcEditor::accept), cancelCommand}) {
     whenDialogOpens<CblRenameFilesDialog>([&](CblRenameFilesDialog& dialog) {
       whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
         const int caption = findIptcField(Iptc::caption)->item;
         shown.push_back(getDlgItemText(pageOf(editor), caption));
         typeText(pageOf(editor), caption, "Rom");
-        click(editor, CblIptcEditor::accept);
+        editor.sendCommand(answer);
       });
       click(dialog, CblRenameFilesDialog::addsIptc);
+      EXPECT_EQ(item<QAbstractButton>(dialog, CblRenameFilesDialog::addsIptc)->isChecked(),
+                answer != cancelCommand);
       dialog.sendCommand(cancelCommand);
     });
     runMoveAndRename(nullptr, {put("a.jpg", "a")}, {}, {store_});
   }
-  EXPECT_EQ(shown, (std::vector<std::string>{"", "Rom"}));
+  EXPECT_EQ(shown, (std::vector<std::string>{"", "Rom", "Rom"}));
 }
 
 }  // namespace

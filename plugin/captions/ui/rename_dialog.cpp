@@ -188,9 +188,11 @@ void CblRenameFilesDialog::onCommand(int id) {
       chooseFolder();
       break;
     case addsIptc:
-    case editIptc:
       // The text is the one of the last time, which may have been about other pictures.
-      if (id == editIptc || choice_.addsIptc) editAddedIptc();
+      if (choice_.addsIptc) choice_.addsIptc = editAddedIptc();
+      break;
+    case editIptc:
+      editAddedIptc();
       break;
     case fileList:
       return;
@@ -211,9 +213,10 @@ void CblRenameFilesDialog::chooseFolder() {
   if (choice_.folder.empty()) choice_.mode = MoveRenameMode::rename;
 }
 
-void CblRenameFilesDialog::editAddedIptc() {
-  if (runIptcEditor(this, addedIptc_, appStore_))
-    appStore_.writeRecord(addedIptcType, firstUserRecordId, addedIptc_.serialise(), "");
+bool CblRenameFilesDialog::editAddedIptc() {
+  if (!runIptcEditor(this, addedIptc_, appStore_)) return false;
+  appStore_.writeRecord(addedIptcType, firstUserRecordId, addedIptc_.serialise(), "");
+  return true;
 }
 
 void CblRenameFilesDialog::add(const std::vector<std::string>& paths) {

@@ -80,7 +80,8 @@ class CblRenameFilesDialog : public CblDialog {
   void add(const std::vector<std::string>& paths);
   void removeSelected();
   void chooseFolder();
-  void editAddedIptc();
+  /// The answer tells whether the user has agreed to the text.
+  bool editAddedIptc();
   void showNames();
 
   Kind kind_;
