@@ -345,8 +345,12 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   // Copies of one name may be written side by side.
   static std::mutex naming;
   const std::lock_guard lock(naming);
-  (void)copy.keepAt(deviceStorePath(newStoreName(picturePath, markOf(copy).print)));
-  (void)copy.close();
+  const std::string path = deviceStorePath(newStoreName(picturePath, markOf(copy).print));
+  (void)copy.keepAt(path);
+  // Nobody has worked on the copy yet, so others begin with its source.
+  std::error_code missing;
+  const fs::file_time_type lastUse = fs::last_write_time(deviceStorePath(before->name), missing);
+  if (copy.close() && !missing) fs::last_write_time(path, lastUse - std::chrono::milliseconds(1), missing);
 }
 
 void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path) {
