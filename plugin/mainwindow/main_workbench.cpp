@@ -263,7 +263,7 @@ void MainWorkbench::takeWork(const PictureWork& work) {
   if (isOtherKind) emit pictureChanged();
   reloadRecords();
   showFrames(Refresh::settled);
-  emit workTaken();
+  emit workTaken(Refresh::settled);
 }
 
 void MainWorkbench::beginPictureAgain() {

@@ -116,8 +116,9 @@ class MainWorkbench : public Workbench {
   void prescanFinished();
   /// The user has let go of a frame that was drawn, moved, resized or turned.
   void frameGestureEnded();
-  /// The frames have other settings at once: those of a set, or what Undo brings back.
-  void workTaken();
+  /// The picture has another development, or its frames other settings at once: those of a set or of another
+  /// frame, or what Undo brings back.
+  void workTaken(Refresh refresh);
   void measuringPointsChanged();
   /// "Bearbeiten" has written the current frame, or a batch, to files.
   void filesWritten();

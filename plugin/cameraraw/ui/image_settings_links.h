@@ -20,7 +20,7 @@ struct Overview {
 struct ImageSettingsLinks {
   using Development = std::optional<RawDevelopmentSettings>;
 
-  // Only asked while a camera file is open.
+  /// That of another picture is empty.
   std::function<const RawPicture&()> raw;
   std::function<void(const RawDevelopmentSettings& settings, Refresh refresh)> develop;
   // These measure; they give nothing when there is no pixel to go by.

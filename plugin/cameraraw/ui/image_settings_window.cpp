@@ -138,7 +138,7 @@ void ImageSettingsWindow::onCommand(int id) {
 }
 
 void ImageSettingsWindow::onChangeSettled(int id) {
-  if (id >= exposure && id <= colorNoiseNumber) workbench_.changeFrame(workbench_.frame(), Refresh::settled);
+  if (id >= exposure && id <= colorNoiseNumber) links_.develop(links_.raw().development, Refresh::settled);
 }
 
 void ImageSettingsWindow::develop(const ImageSettingsLinks::Development& settings) {

@@ -140,6 +140,11 @@ void FilmBench::endGesture() {
   isNegative() && !isMeasured(frame()) ? measureWholeFrame() : measureFrames();
 }
 
+void FilmBench::followWork(Refresh refresh) {
+  hidden_ = {};
+  if (refresh == Refresh::settled) endGesture();
+}
+
 FilmParameters FilmBench::findFilmParameters() {
   readWholeFrame();
   FrameSettings trial = frame();

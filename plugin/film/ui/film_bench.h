@@ -56,6 +56,8 @@ class FilmBench : public QObject {
   /// The user has moved, trimmed or replaced the current frame, or made it a negative: as above, unless it
   /// was measured before.
   void endGesture();
+  /// The same when a camera file may have another development than before.
+  void followWork(Refresh refresh);
   /// What the automatic expansion finds for the current frame, which stays as it is.
   FilmParameters findFilmParameters();
 

@@ -51,6 +51,7 @@ ImageSettingsLinks linksOf(MainWorkbench& workbench) {
               [&](const RawDevelopmentSettings& settings, Refresh refresh) {
                 workbench.session().changeRawDevelopment(settings);
                 workbench.changeFrame(workbench.frame(), refresh);
+                emit workbench.workTaken(refresh);
               },
           .firstDevelopment = [&] { return measured(workbench, firstRawDevelopment); },
           .measuredDevelopment = [&] { return measured(workbench, remeasureRawDevelopment); },

@@ -7,8 +7,11 @@
 #include "cameraraw/test_dng.h"
 #include "cameraraw/ui/image_settings_rows.h"
 #include "cameraraw/ui/image_settings_window.h"
+#include "film/negative_conversion.h"
+#include "host/wiring/negatives.h"
 #include "host/wiring/tones.h"
 #include "imaging/numbers/vector3.h"
+#include "mainwindow/palette/palette_links.h"
 #include "mainwindow/preview/preview_zoom.h"
 #include "mainwindow/test_window.h"
 #include "platform/files/temporary_file.h"
@@ -79,6 +82,27 @@ TEST_F(ImageSettingsTest, EachControlMovesACameraFileItsWayAndResetGoesBack) {
   click(*settings, measured);
   EXPECT_EQ(workbench.session().image().raw.development.balance, BalanceKind::measured);
   EXPECT_NE(delivered(), first);
+}
+
+TEST_F(ImageSettingsTest, UnderAZoomANegativeThatIsDevelopedAnewIsShownWithTheTonesOfItsFile) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  open(TestCamera{.width = 900, .height = 600}.photograph(cameraFile.path(), [](int x, int y) {
+    return (0.2 + 1e-6 * x * y) * Vector3{0.9, 0.5, 0.3};
+  }));
+  palette.negatives.choose(true);
+  workbench.zoom().zoomToImageRect({3, 2, 2, 2});
+  waitForPreview();
+  workbench.editPreferences([](PreferencesRecord& changed) { changed.General_No_Realtime = true; });
+  const auto lowest = [&](const std::string& exposure) {
+    typeText(*settings, exposureNumber, exposure);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return isFilmMeasured(workbench.frame()); }));
+    waitForPreview();
+    return workbench.frame().filmParameters[0].low;
+  };
+  const float before = workbench.frame().filmParameters[0].low;
+  EXPECT_LT(lowest("-1"), before * 0.7);
+  EXPECT_NEAR(lowest("0"), before, 0.01);
 }
 
 TEST_F(ImageSettingsTest, TheDevelopmentStaysWithItsPicture) {

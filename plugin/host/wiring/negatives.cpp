@@ -35,8 +35,8 @@ class Negatives : public QObject {
  public:
   explicit Negatives(MainWorkbench& workbench)
       : QObject(&workbench), workbench_(workbench), bench_(workbench, filmLinksOf(workbench)) {
-    for (const auto change : {&MainWorkbench::frameGestureEnded, &MainWorkbench::workTaken})
-      connect(&workbench, change, &bench_, &FilmBench::endGesture);
+    connect(&workbench, &MainWorkbench::frameGestureEnded, &bench_, &FilmBench::endGesture);
+    connect(&workbench, &MainWorkbench::workTaken, &bench_, &FilmBench::followWork);
     connect(&workbench, &Workbench::preferencesChanged, this, &Negatives::showOrHideNegativeDialog);
     connect(&bench_, &FilmBench::editingChanged, this, &Negatives::lockOtherPanels);
     workbench.commands().add(togglePolarity,

@@ -56,6 +56,23 @@ TEST_F(WiredNegatives, UnderAZoomTheWholeFrameIsMeasuredWhenItBecomesANegativeOr
   EXPECT_EQ(workbench.frame().filmParameters, measured);
 }
 
+TEST_F(WiredNegatives, UnderAZoomAFrameThatGetsTheSettingsOfAnotherKeepsItsOwnFilmRange) {
+  PaletteLinks palette;
+  wireNegatives(workbench, palette);
+  FrameSettings first = workbench.frame(), second = workbench.furtherFrame();
+  first.setUprightRect({0, 0, 0.5, 0.8});
+  second.setUprightRect({0.6, 0, 0.6, 0.8});
+  workbench.replaceFrames({first, second});
+  palette.negatives.choose(true);
+  const auto measured = workbench.frames().back().filmParameters;
+  workbench.zoom().zoomToImageRect({0.3, 0.2, 0.6, 0.4});
+  waitForPreview();
+  clickOnPreview({0.8, 0.4}, Qt::AltModifier);
+  EXPECT_EQ(workbench.frame().frameRect, second.frameRect);
+  EXPECT_TRUE(isFilmMeasured(workbench.frame()));
+  EXPECT_NEAR(workbench.frame().filmParameters[0].low, measured[0].low, 0.01);
+}
+
 TEST_F(WiredNegatives, AToleranceChangesTheCurrentFrameAloneAndUndoTakesItBack) {
   PaletteLinks palette;
   wireNegatives(workbench, palette);

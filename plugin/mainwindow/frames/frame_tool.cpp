@@ -219,6 +219,7 @@ void FrameTool::copySettingsInto(int place, bool withCaption) {
       !withCaption || copyLayersAndCaption(frames.front(), target, workbench_.deviceStore());
   makeFrameCurrent(frames, target);
   workbench_.replaceFrames(std::move(frames));
+  emit workbench_.workTaken(Refresh::settled);
   if (!isComplete) showError(Text::frameDataNotCopied, workbench_.window());
 }
 
