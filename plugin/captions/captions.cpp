@@ -237,6 +237,7 @@ CaptionReport changeCaptionText(const std::string& path, const PictureMark& note
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const CblIptcBlock& added,
                          CaptionReport& report) {
   const bool isCopy = filed.change == FiledPicture::Change::copied && filed.source != filed.target;
+  const bool keepsWork = isCopy && !filed.hasReplaced && isBack(finder.pictureStores(), filed.target);
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
     if (added.isEmpty() && !(isCopy && finder.pictureStores().open(formerPath).isOpen())) return;
     const CblIptcBlock before = finder.find(path, formerPath);
@@ -251,13 +252,13 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
     const Outcome captioned = attempt([&] { caption(path, formerPath); });
     if (captioned.hasFailed()) report.failures.push_back({path, captioned.reason});
   };
-  tryToCaption(filed.target, filed.source);
+  tryToCaption(filed.target, keepsWork ? filed.target : filed.source);
   std::vector<FiledPicture::Sidecar> sidecars = filed.sidecars;
   if (filed.source == filed.target)
     for (const std::string& sidecar : findSidecars(filed.target)) sidecars.push_back({sidecar, sidecar});
   for (const auto& [formerPath, path] : sidecars)
     if (!hasExtension(path, "xmp")) tryToCaption(path, formerPath);
-  if (isCopy) followCopy(finder.pictureStores(), filed.source, filed.target);
+  if (isCopy && !keepsWork) followCopy(finder.pictureStores(), filed.source, filed.target);
 }
 
 void filePicturesWithCaptions(std::span<const FilingOrder> orders, const CblIptcBlock& added,

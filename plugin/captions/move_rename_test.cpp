@@ -122,4 +122,34 @@ TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkAlong) {
   }
 }
 
+TEST_F(SessionTest, ACopyHasTheWorkOfItsPlaceUnlessItReplacesAFileThere) {
+  const auto openWork = [&](const std::string& path) -> auto& {
+    EXPECT_EQ(session.openPicture(path).reason, "");
+    return session.frames().front().usmStrength;
+  };
+  const std::string card = at("picture.jpg"), unopened = at("unopened.jpg");
+  std::filesystem::copy(card, unopened);
+  for (const std::string& source : {unopened, card}) {
+    const std::string folder = source + " imported/";
+    ASSERT_TRUE(createFolderTree(folder));
+    for (std::int16_t work = 111; const char* name : {"1.jpg", "copy.jpg"}) {
+      std::filesystem::copy(source, folder + name);
+      openWork(folder + name) = work++;
+      EXPECT_TRUE(session.document().writeCaption(captionBlock(name).serialise()));
+    }
+    EXPECT_TRUE(session.saveToDisk().isDone());
+    std::filesystem::remove(folder + "1.jpg");
+    Progress progress;
+    moveAndRename({{source}, "%Ix01-1-01", MoveRenameMode::copy, folder}, progress);
+    EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("1.jpg")) << source;
+    EXPECT_EQ(openWork(folder + "1.jpg"), 111) << source;
+    const FilingOrder replacing{
+        .source = folder + "copy.jpg", .target = folder + "1.jpg", .replaced = {folder + "1.jpg"}};
+    CaptionReport report;
+    filePicturesWithCaptions({&replacing, 1}, {}, progress, report, [](std::size_t, const FiledPicture&) {});
+    EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("copy.jpg")) << source;
+    EXPECT_EQ(openWork(folder + "1.jpg"), 112) << source;
+  }
+}
+
 }  // namespace

@@ -162,6 +162,7 @@ class PictureInTransit {
                        .outcome = outcome_};
     if (!outcome_.isDone()) return filed;
     filed.target = picture_.place();
+    filed.hasReplaced = mayReplace(filed.target);
     for (const FileInTransit& sidecar : sidecars_) {
       if (!sidecar.place().empty() && sidecar.place() != sidecar.source())
         filed.sidecars.push_back({sidecar.source(), sidecar.place()});

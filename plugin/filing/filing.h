@@ -63,6 +63,7 @@ struct FiledPicture {
   std::vector<Sidecar> sidecars = {};  ///< Those that went along.
   bool hasOtherPixels = false;         ///< The copy was turned, so nothing of the source fits it.
   bool isNewFile = false;              ///< The picture was copied, also where its source has gone.
+  bool hasReplaced = false;            ///< The user has given up what stood there.
   Outcome outcome = {};                ///< A failure's reason doesn't name the file.
 };
 

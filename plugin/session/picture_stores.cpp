@@ -360,6 +360,10 @@ void followCopiedMove(const PictureStores& stores, const std::string& formerPath
     changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
 }
 
+bool isBack(const PictureStores& stores, const std::string& path) {
+  return stores.find(path).value_or(PictureStores::Found()).goesOn;
+}
+
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
