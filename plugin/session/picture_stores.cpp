@@ -297,12 +297,16 @@ std::string deviceStorePath(std::string_view storeName) {
   return joinPath(getPrefsFolder(), deviceStoreFileName(storeName));
 }
 
-std::string newStoreName(const std::string& picturePath, const PicturePrint& print) {
-  const std::string name = nameBeforeDigits(picturePath) + digitsOf(print);
+/// The numbers up to this one are taken.
+static std::string freeStoreName(const std::string& name, int& number) {
   std::string free = name;
-  for (int number = 1; fileExists(deviceStorePath(free)); ++number)
-    free = name + '_' + std::to_string(number);
+  while (fileExists(deviceStorePath(free))) free = name + '_' + std::to_string(++number);
   return free;
+}
+
+std::string newStoreName(const std::string& picturePath, const PicturePrint& print) {
+  int number = 0;
+  return freeStoreName(nameBeforeDigits(picturePath) + digitsOf(print), number);
 }
 
 void claimStore(TaggedRecordFile& store, const std::string& picturePath, const PicturePrint& print) {
@@ -404,14 +408,16 @@ void forgetPlaces(TaggedRecordFile& store) {
 
 void nameOlderStores() {
   const PictureStores all;
+  std::map<std::string, int> numbers;  // A scanner may have written thousands of pictures into one file.
   for (const std::string& name : all.names()) {
     const TaggedRecordFile store = openToLook(name);
     const auto owner = ownerOf(store);
     if (!owner || markOf(store).hasPrint()) continue;
     FileIdentity file;
     store.readRecord(fileType, ownerId, file);
+    const std::string next = nameBeforeDigits(*owner) + digitsOf({keyOf(file)});
     std::error_code failure;
-    fs::rename(all.pathOf(name), deviceStorePath(newStoreName(*owner, {keyOf(file)})), failure);
+    fs::rename(all.pathOf(name), deviceStorePath(freeStoreName(next, numbers[next])), failure);
   }
 }
 
