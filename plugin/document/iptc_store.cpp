@@ -104,8 +104,9 @@ class IptcStore::Inquiry {
   bool mayHaveComeFrom(const FileNote& noted) const {
     constexpr std::uint64_t sizeOfTags = 65'536;
     const auto [smaller, larger] = std::minmax(noted.size, note_.size);
-    return larger - smaller <= sizeOfTags && splitPath(noted.path).folder == splitPath(note_.path).folder &&
-           !fileExists(noted.path);
+    const std::size_t folderEnd = note_.path.rfind('/');
+    return larger - smaller <= sizeOfTags && noted.path.rfind('/') == folderEnd &&
+           noted.path.compare(0, folderEnd, note_.path, 0, folderEnd) == 0 && !fileExists(noted.path);
   }
   bool hasPictureOf(const FileNote& noted) {
     return noted.mark && mark() && noted.mark->print == mark()->print;

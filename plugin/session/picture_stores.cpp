@@ -228,7 +228,7 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
 /// Stores of earlier versions count for the path or the file, and more than the work on a copy.
 std::optional<PictureStores::Found> PictureStores::findOlder(const std::string& picturePath) const {
   const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
-  for (const std::string& name : newestOfName(picturePath)) {
+  for (const std::string& name : newestOfName(picturePath, digitsOf({keyOf(identityOf(picturePath))}))) {
     const TaggedRecordFile store = openToLook(name);
     const std::string owner = ownerOf(store).value_or(picturePath);
     if (!store.isOpen() || (owner != picturePath && ownershipOf(store, picturePath) != Ownership::sure))
@@ -252,13 +252,13 @@ TaggedRecordFile PictureStores::open(const std::string& picturePath) const {
 }
 
 /// A scanner may have given thousands of pictures one name.
-std::vector<std::string> PictureStores::newestOfName(const std::string& picturePath) const {
+std::vector<std::string> PictureStores::newestOfName(const std::string& picturePath,
+                                                     const std::string& orDigits) const {
   constexpr std::size_t mostLooks = 50;
-  const std::string start = nameBeforeDigits(picturePath), older = imageDisplayName(picturePath),
-                    file = digitsOf({keyOf(identityOf(picturePath))});
+  const std::string start = nameBeforeDigits(picturePath), older = imageDisplayName(picturePath);
   std::vector<std::pair<fs::file_time_type, std::string>> found;
   for (const std::string& name : names_)
-    if (name.starts_with(start) || name == older || name.find(file) != name.npos)
+    if (name.starts_with(start) || name == older || (!orDigits.empty() && name.find(orDigits) != name.npos))
       found.emplace_back(timeOf(name), name);
   std::ranges::sort(found, std::greater());
   std::vector<std::string> names;

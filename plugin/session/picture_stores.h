@@ -47,7 +47,8 @@ class PictureStores {
 
  private:
   std::optional<Found> findOlder(const std::string& picturePath) const;
-  std::vector<std::string> newestOfName(const std::string& picturePath) const;
+  std::vector<std::string> newestOfName(const std::string& picturePath,
+                                        const std::string& orDigits = {}) const;
 
   std::string folder_;
   std::vector<std::string> names_;
