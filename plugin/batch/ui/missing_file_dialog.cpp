@@ -1,6 +1,7 @@
 #include "batch/ui/missing_file_dialog.h"
 
 #include <QApplication>
+#include <QPushButton>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -94,12 +95,12 @@ class MissingFileDialog : public CblDialog {
     answer_.newPath = *chosen;
     setDlgItemText(*this, newFolder, getFolderOfPath(*chosen));
     showNewPath();
+    for (const int id : {int(change), cancelCommand}) item<QPushButton>(*this, id)->setDefault(id == change);
   }
 
   void showNewPath() {
     const bool isFound = !answer_.newPath.empty();
-    for (const Item id : {change, changeAll}) enableDlgItem(*this, id, isFound);
-    showDlgItem(*this, changeLines, isFound);
+    for (const Item id : {change, changeAll, changeLines}) enableDlgItem(*this, id, isFound);
   }
 
   std::string path_;
