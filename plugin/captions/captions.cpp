@@ -237,7 +237,8 @@ CaptionReport changeCaptionText(const std::string& path, const PictureMark& note
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const CblIptcBlock& added,
                          CaptionReport& report) {
   const bool isCopy = filed.change == FiledPicture::Change::copied && filed.source != filed.target;
-  const bool keepsWork = isCopy && !filed.hasReplaced && isBack(finder.pictureStores(), filed.target);
+  const bool keepsWork =
+      isCopy && !filed.hasReplaced && isBack(finder.pictureStores(), filed.source, filed.target);
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
     if (added.isEmpty() && !(isCopy && finder.pictureStores().open(formerPath).isOpen())) return;
     const CblIptcBlock before = finder.find(path, formerPath);

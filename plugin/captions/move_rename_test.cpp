@@ -152,4 +152,25 @@ TEST_F(SessionTest, ACopyHasTheWorkOfItsPlaceUnlessItReplacesAFileThere) {
   }
 }
 
+TEST_F(SessionTest, ACopyHasTheWorkThatWasDoneOnItsSourceAfterAFormerCopyHasGone) {
+  const std::string source = at("picture.jpg"), copy = at("copies/picture.jpg");
+  ASSERT_TRUE(createFolderTree(at("copies")));
+  const auto openWork = [&](const std::string& path) -> auto& {
+    EXPECT_EQ(session.openPicture(path).reason, "");
+    return session.frames().front().usmStrength;
+  };
+  for (const std::int16_t work : {111, 112}) {
+    openWork(source) = work;
+    const CblIptcBlock text = captionBlock(std::to_string(work));
+    EXPECT_TRUE(session.document().writeCaption(text.serialise()));
+    EXPECT_TRUE(session.saveToDisk().isDone());
+    Progress progress;
+    moveAndRename({{source}, "", MoveRenameMode::copy, at("copies/")}, progress);
+    EXPECT_EQ(captionIn(copy), std::to_string(work));
+    EXPECT_EQ(openWork(copy), work);
+    EXPECT_TRUE(session.saveToDisk().isDone());
+    std::filesystem::remove(copy);
+  }
+}
+
 }  // namespace

@@ -364,8 +364,11 @@ void followCopiedMove(const PictureStores& stores, const std::string& formerPath
     changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
 }
 
-bool isBack(const PictureStores& stores, const std::string& path) {
-  return stores.find(path).value_or(PictureStores::Found()).goesOn;
+bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
+  const auto former = stores.find(path);
+  if (!former || !former->goesOn) return false;
+  const auto source = stores.find(sourcePath);
+  return !source || !source->isOwn || stores.timeOf(source->name) <= stores.timeOf(former->name);
 }
 
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
