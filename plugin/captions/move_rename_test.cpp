@@ -127,50 +127,46 @@ TEST_F(SessionTest, ACopyHasTheWorkOfItsPlaceUnlessItReplacesAFileThere) {
     EXPECT_EQ(session.openPicture(path).reason, "");
     return session.frames().front().usmStrength;
   };
-  const std::string card = at("picture.jpg"), unopened = at("unopened.jpg");
-  std::filesystem::copy(card, unopened);
-  for (const std::string& source : {unopened, card}) {
-    const std::string folder = source + " imported/";
-    ASSERT_TRUE(createFolderTree(folder));
-    for (std::int16_t work = 111; const char* name : {"1.jpg", "copy.jpg"}) {
-      std::filesystem::copy(source, folder + name);
-      openWork(folder + name) = work++;
-      EXPECT_TRUE(session.document().writeCaption(captionBlock(name).serialise()));
-    }
-    EXPECT_TRUE(session.saveToDisk().isDone());
-    std::filesystem::remove(folder + "1.jpg");
-    Progress progress;
-    moveAndRename({{source}, "%Ix01-1-01", MoveRenameMode::copy, folder}, progress);
-    EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("1.jpg")) << source;
-    EXPECT_EQ(openWork(folder + "1.jpg"), 111) << source;
-    const FilingOrder replacing{
-        .source = folder + "copy.jpg", .target = folder + "1.jpg", .replaced = {folder + "1.jpg"}};
-    CaptionReport report;
-    filePicturesWithCaptions({&replacing, 1}, {}, progress, report, [](std::size_t, const FiledPicture&) {});
-    EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("copy.jpg")) << source;
-    EXPECT_EQ(openWork(folder + "1.jpg"), 112) << source;
+  const std::string card = at("card.jpg"), folder = at("imported/");
+  std::filesystem::copy(at("picture.jpg"), card);
+  ASSERT_TRUE(createFolderTree(folder));
+  for (std::int16_t work = 111; const char* name : {"1.jpg", "copy.jpg"}) {
+    std::filesystem::copy(card, folder + name);
+    openWork(folder + name) = work++;
+    EXPECT_TRUE(session.document().writeCaption(captionBlock(name).serialise()));
   }
+  EXPECT_TRUE(session.saveToDisk().isDone());
+  std::filesystem::remove(folder + "1.jpg");
+  Progress progress;
+  moveAndRename({{card}, "%Ix01-1-01", MoveRenameMode::copy, folder}, progress);
+  EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("1.jpg"));
+  EXPECT_EQ(openWork(folder + "1.jpg"), 111);
+  const FilingOrder replacing{
+      .source = folder + "copy.jpg", .target = folder + "1.jpg", .replaced = {folder + "1.jpg"}};
+  CaptionReport report;
+  filePicturesWithCaptions({&replacing, 1}, {}, progress, report, [](std::size_t, const FiledPicture&) {});
+  EXPECT_EQ(CaptionFinder().findForOutput(folder + "1.jpg"), captionBlock("copy.jpg"));
+  EXPECT_EQ(openWork(folder + "1.jpg"), 112);
 }
 
-TEST_F(SessionTest, ACopyHasTheWorkThatWasDoneOnItsSourceAfterAFormerCopyHasGone) {
+TEST_F(SessionTest, ACopyHasTheWorkOfItsSourceWhereAnEarlierOneHasBecomeAnotherVersion) {
   const std::string source = at("picture.jpg"), copy = at("copies/picture.jpg");
   ASSERT_TRUE(createFolderTree(at("copies")));
-  const auto openWork = [&](const std::string& path) -> auto& {
+  const auto work = [&](const std::string& path, std::int16_t strength, const char* text) {
     EXPECT_EQ(session.openPicture(path).reason, "");
-    return session.frames().front().usmStrength;
+    session.frames().front().usmStrength = strength;
+    EXPECT_TRUE(session.document().writeCaption(captionBlock(text).serialise()));
   };
-  for (const std::int16_t work : {111, 112}) {
-    openWork(source) = work;
-    const CblIptcBlock text = captionBlock(std::to_string(work));
-    EXPECT_TRUE(session.document().writeCaption(text.serialise()));
-    EXPECT_TRUE(session.saveToDisk().isDone());
-    Progress progress;
-    moveAndRename({{source}, "", MoveRenameMode::copy, at("copies/")}, progress);
-    EXPECT_EQ(captionIn(copy), std::to_string(work));
-    EXPECT_EQ(openWork(copy), work);
-    EXPECT_TRUE(session.saveToDisk().isDone());
-    std::filesystem::remove(copy);
-  }
+  work(source, 111, "farbig");
+  std::filesystem::copy(source, copy);
+  work(copy, 112, "grau");
+  EXPECT_TRUE(session.saveToDisk().isDone());
+  std::filesystem::rename(copy, at("copies/grau.jpg"));
+  Progress progress;
+  moveAndRename({{source}, "", MoveRenameMode::copy, at("copies/")}, progress);
+  EXPECT_EQ(captionIn(copy), "farbig");
+  EXPECT_EQ(session.openPicture(copy).reason, "");
+  EXPECT_EQ(session.frames().front().usmStrength, 111);
 }
 
 }  // namespace

@@ -365,10 +365,11 @@ void followCopiedMove(const PictureStores& stores, const std::string& formerPath
 }
 
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
-  const auto former = stores.find(path);
-  if (!former || !former->goesOn) return false;
-  const auto source = stores.find(sourcePath);
-  return !source || !source->isOwn || stores.timeOf(source->name) <= stores.timeOf(former->name);
+  const auto hasWork = [&](const std::string& picturePath) {
+    const auto found = stores.find(picturePath);
+    return found && (found->isOwn || found->goesOn);
+  };
+  return hasWork(path) && !hasWork(sourcePath);
 }
 
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {

@@ -75,8 +75,8 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
 /// The picture went to another disk, where it is a new file. Its store goes along.
 void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path);
 
-/// A copy from a card or a backup stands where its picture has had work of its own, and nobody has worked on
-/// its source since.
+/// A copy from a card or a backup stands where its picture has had work of its own. Where the source has
+/// some, the user has copied that.
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
 
 /// Where several files have this picture, each with work of its own, the copy takes that of its source along.
