@@ -1,6 +1,7 @@
 #include "captions/captions.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <set>
 #include <utility>
 
@@ -265,10 +266,12 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
 void filePicturesWithCaptions(std::span<const FilingOrder> orders, const CblIptcBlock& added,
                               Progress& progress, CaptionReport& report, const OnFiled& onFiled) {
   const CaptionFinder finder;
+  std::vector<std::uint64_t> formerFiles;
+  for (const FilingOrder& order : orders) formerFiles.push_back(fileKeyOf(order.source));
   filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
     if (filed.outcome.isDone()) {
       if (filed.change == FiledPicture::Change::moved && filed.isNewFile)
-        followCopiedMove(finder.pictureStores(), filed.source, filed.target);
+        followCopiedMove(finder.pictureStores(), formerFiles[index], filed.source, filed.target);
       captionFiledPicture(finder, filed, added, report);
     }
     onFiled(index, filed);

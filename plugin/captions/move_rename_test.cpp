@@ -119,6 +119,11 @@ TEST_F(SessionTest, VersionsOfAPictureTakeTheirOwnWorkAlong) {
     moveAndRename(job, progress);
     for (const int version : {1, 2, 3})
       EXPECT_EQ(openWork(folder + std::to_string(version) + ".jpg"), 110 + version);
+    if (mode == MoveRenameMode::move) break;
+    for (std::string& path : job.paths) {
+      std::filesystem::rename(path, path + ".jpg");
+      path += ".jpg";
+    }
   }
 }
 

@@ -357,11 +357,24 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   if (copy.close() && !missing) fs::last_write_time(path, lastUse - std::chrono::milliseconds(1), missing);
 }
 
-void followCopiedMove(const PictureStores& stores, const std::string& formerPath, const std::string& path) {
+std::uint64_t fileKeyOf(const std::string& path) {
+  return keyOf(identityOf(path));
+}
+
+void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, const std::string& formerPath,
+                      const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
-  if (found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath)
-    changeUnused(found->name, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
+  if (!found) return;
+  std::string own = found->goesOn && ownerOf(openToLook(found->name)) == formerPath ? found->name : "";
+  // The picture may have got its last name while it was closed.
+  for (const std::string& name : stores.names()) {
+    FileIdentity noted;
+    if (name.find(digitsOf(*print)) != name.npos && openToLook(name).readRecord(fileType, ownerId, noted) &&
+        keyOf(noted) == formerFile)
+      own = name;
+  }
+  if (!own.empty()) changeUnused(own, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
 }
 
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
