@@ -6,7 +6,9 @@
 #include "captions/rename_template.h"
 #include "captions/test_captions.h"
 #include "filing/test_disks.h"
+#include "session/picture_stores.h"
 #include "session/test_session.h"
+#include "settings/frames/frame_list.h"
 
 namespace {
 
@@ -172,6 +174,30 @@ TEST_F(SessionTest, ACopyHasTheWorkOfItsSourceWhereAnEarlierOneHasBecomeAnotherV
   EXPECT_EQ(captionIn(copy), "farbig");
   EXPECT_EQ(session.openPicture(copy).reason, "");
   EXPECT_EQ(session.frames().front().usmStrength, 111);
+}
+
+/// The new version has not opened them yet.
+TEST_F(SessionTest, PicturesOfAnEarlierVersionTakeTheirWorkAlong) {
+  const OtherDisk disk;
+  std::int16_t work = 111;
+  for (const MoveRenameMode mode : {MoveRenameMode::rename, MoveRenameMode::move}) {
+    for (const CblIptcBlock& added : {CblIptcBlock(), captionBlock("dazu")}) {
+      const std::string name = std::to_string(++work), path = putPicture(name + ".jpg", 2 * work);
+      FrameSettings frame = session.newFrame();
+      frame.usmStrength = work;
+      TaggedRecordFile old;
+      ASSERT_EQ(old.open(deviceStorePath("first.jpg 0123456789abc" + name)), StoreStatus::open);
+      claimStore(old, path, {});
+      old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
+      old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
+      ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
+      nameOlderStores();
+      Progress progress;
+      const auto result = moveAndRename({{path}, "%nWneu" + name, mode, disk.at(""), added}, progress);
+      EXPECT_EQ(session.openPicture(result.filed.front().target).reason, "");
+      EXPECT_EQ(session.frames().front().usmStrength, work);
+    }
+  }
 }
 
 }  // namespace

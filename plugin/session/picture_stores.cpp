@@ -323,7 +323,8 @@ bool hasPictureOf(const TaggedRecordFile& store, const std::string& picturePath)
 }
 
 void noteNewFile(TaggedRecordFile& store, const std::string& picturePath) {
-  claimStore(store, picturePath, markOf(store).print);
+  const PictureMark mark = markOf(store);
+  claimStore(store, picturePath, mark.hasPrint() ? mark.print : PicturePrint());
   noteStorePath(store, picturePath);
 }
 
@@ -334,18 +335,39 @@ static void noteNewFileOfClosed(TaggedRecordFile& store, const std::string& pict
   if (named != picturePath) store.writeRecord(namesType, ownerId, std::as_bytes(std::span(named)), "");
 }
 
+/// The number of its picture's file leads to it, and the picture's last name.
+static void nameOlderStore(const std::string& name, std::map<std::string, int>& numbers) {
+  const TaggedRecordFile store = openToLook(name);
+  const auto owner = ownerOf(store);
+  if (!owner || markOf(store).hasPrint()) return;
+  FileIdentity file;
+  store.readRecord(fileType, ownerId, file);
+  const std::string next = nameBeforeDigits(*owner) + digitsOf({keyOf(file)});
+  std::error_code failure;
+  fs::rename(deviceStorePath(name), deviceStorePath(freeStoreName(next, numbers[next])), failure);
+}
+
+static void followClosed(const std::string& storeName, const std::string& picturePath,
+                         const std::function<void(TaggedRecordFile& store)>& change = {}) {
+  changeUnused(storeName, [&](TaggedRecordFile& store) {
+    noteNewFileOfClosed(store, picturePath);
+    if (change) change(store);
+  });
+  std::map<std::string, int> numbers;
+  nameOlderStore(storeName, numbers);
+}
+
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change) {
   if (!before) return;
-  const auto follow = [&](TaggedRecordFile& store) {
-    noteNewFileOfClosed(store, picturePath);
-    if (change) change(store);
-  };
-  if (before->isOwn) return changeUnused(before->name, follow);
-  if (!change || before->isOlder) return;
+  // The text of an earlier version's frame follows when the picture is opened.
+  if (before->isOlder) return followClosed(before->name, picturePath);
+  if (before->isOwn) return followClosed(before->name, picturePath, change);
+  if (!change) return;
   TaggedRecordFile copy = openToLook(before->name).scratchCopy();
   if (!before->goesOn) forgetPlaces(copy);
-  follow(copy);
+  noteNewFileOfClosed(copy, picturePath);
+  change(copy);
   // Copies of one name may be written side by side.
   static std::mutex naming;
   const std::lock_guard lock(naming);
@@ -364,17 +386,20 @@ std::uint64_t fileKeyOf(const std::string& path) {
 void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, const std::string& formerPath,
                       const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
-  const auto found = print ? stores.find(formerPath, *print) : std::nullopt;
-  if (!found) return;
-  std::string own = found->goesOn && ownerOf(openToLook(found->name)) == formerPath ? found->name : "";
+  if (!print) return;
+  std::string own;
+  if (const auto found = stores.find(formerPath, *print);
+      found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath)
+    own = found->name;
   // The picture may have got its last name while it was closed.
   for (const std::string& name : stores.names()) {
     FileIdentity noted;
-    if (name.find(digitsOf(*print)) != name.npos && openToLook(name).readRecord(fileType, ownerId, noted) &&
-        keyOf(noted) == formerFile)
+    const bool mayBeIts =
+        name.find(digitsOf(*print)) != name.npos || name.find(digitsOf({formerFile})) != name.npos;
+    if (mayBeIts && openToLook(name).readRecord(fileType, ownerId, noted) && keyOf(noted) == formerFile)
       own = name;
   }
-  if (!own.empty()) changeUnused(own, [&](TaggedRecordFile& store) { noteNewFileOfClosed(store, path); });
+  if (!own.empty()) followClosed(own, path);
 }
 
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
@@ -426,16 +451,7 @@ void forgetPlaces(TaggedRecordFile& store) {
 void nameOlderStores() {
   const PictureStores all;
   std::map<std::string, int> numbers;  // A scanner may have written thousands of pictures into one file.
-  for (const std::string& name : all.names()) {
-    const TaggedRecordFile store = openToLook(name);
-    const auto owner = ownerOf(store);
-    if (!owner || markOf(store).hasPrint()) continue;
-    FileIdentity file;
-    store.readRecord(fileType, ownerId, file);
-    const std::string next = nameBeforeDigits(*owner) + digitsOf({keyOf(file)});
-    std::error_code failure;
-    fs::rename(all.pathOf(name), deviceStorePath(freeStoreName(next, numbers[next])), failure);
-  }
+  for (const std::string& name : all.names()) nameOlderStore(name, numbers);
 }
 
 static void whileUnused(const std::string& storeName,

@@ -375,10 +375,12 @@ TEST_F(WorkOfAnEarlierVersion, IsFoundByThePicturesLastName) {
   EXPECT_EQ(next.frames().front().usmStrength, 123) << "and not the work on the picture that it is a copy of";
 }
 
-TEST_F(WorkOfAnEarlierVersion, IsFoundWhenItsPictureHasMovedBeforeItIsOpened) {
+TEST_F(WorkOfAnEarlierVersion, IsFoundWhenItsPictureHasMovedAndWasTurnedBeforeItIsOpened) {
   Session next({});
   ASSERT_TRUE(createFolderTree(at("elsewhere")));
-  std::filesystem::rename(path_, at("elsewhere/new.jpg"));
+  std::filesystem::rename(path_, at("moved.jpg"));
+  ASSERT_TRUE(turnJpegPicture(at("moved.jpg"), {.quarterTurns = 1}).isDone());
+  std::filesystem::rename(at("moved.jpg"), at("elsewhere/new.jpg"));
   ASSERT_TRUE(next.openPicture(at("elsewhere/new.jpg")).isDone());
   EXPECT_EQ(next.frames().front().usmStrength, 123);
 }
