@@ -192,7 +192,13 @@ TEST_F(SessionTest, PicturesOfAnEarlierVersionTakeTheirWorkAlong) {
       old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
       ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
       nameOlderStores();
+      // Versions that this one has opened, and one more.
+      for (const std::string& version : {at("a" + name + ".jpg"), at("b" + name + ".jpg")}) {
+        std::filesystem::copy(path, version);
+        EXPECT_EQ(session.openPicture(version).reason, "");
+      }
       Progress progress;
+      moveAndRename({{path}, "", MoveRenameMode::copy, at("copies/"), added}, progress);
       const auto result = moveAndRename({{path}, "%nWneu" + name, mode, disk.at(""), added}, progress);
       EXPECT_EQ(session.openPicture(result.filed.front().target).reason, "");
       EXPECT_EQ(session.frames().front().usmStrength, work);

@@ -414,7 +414,7 @@ void followCopy(const PictureStores& stores, const std::string& sourcePath, cons
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
   const auto isVersion = [&](const std::string& name) { return name.find(digitsOf(*print)) != name.npos; };
-  if (!source || std::ranges::count_if(stores.names(), isVersion) < 2) return;
+  if (!source || source->isOlder || std::ranges::count_if(stores.names(), isVersion) < 2) return;
   source->isOwn = source->goesOn = false;
   followRewrittenFile(source, path, [](TaggedRecordFile&) {});
 }
