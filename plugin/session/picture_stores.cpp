@@ -360,8 +360,11 @@ static void followClosed(const std::string& storeName, const std::string& pictur
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change) {
   if (!before) return;
-  // The text of an earlier version's frame follows when the picture is opened.
-  if (before->isOlder) return followClosed(before->name, picturePath);
+  if (before->isOlder) {
+    // One that tells no owner may be that of another picture of this name. Texts follow at the next opening.
+    if (ownerOf(openToLook(before->name))) followClosed(before->name, picturePath);
+    return;
+  }
   if (before->isOwn) return followClosed(before->name, picturePath, change);
   if (!change) return;
   TaggedRecordFile copy = openToLook(before->name).scratchCopy();
@@ -405,7 +408,7 @@ void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, con
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
   const auto hasWork = [&](const std::string& picturePath) {
     const auto found = stores.find(picturePath);
-    return found && (found->isOwn || found->goesOn);
+    return found && (found->isOwn || found->goesOn || found->isOlder);
   };
   return hasWork(path) && !hasWork(sourcePath);
 }
