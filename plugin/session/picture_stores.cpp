@@ -360,13 +360,10 @@ static void followClosed(const std::string& storeName, const std::string& pictur
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change) {
   if (!before) return;
-  if (before->isOlder) {
-    // One that tells no owner may be that of another picture of this name. Texts follow at the next opening.
-    if (ownerOf(openToLook(before->name))) followClosed(before->name, picturePath);
-    return;
-  }
-  if (before->isOwn) return followClosed(before->name, picturePath, change);
-  if (!change) return;
+  // One of an earlier version that tells no owner may be that of another picture of this name.
+  if (before->isOwn || (before->isOlder && ownerOf(openToLook(before->name))))
+    return followClosed(before->name, picturePath, change);
+  if (!change || before->isOlder) return;
   TaggedRecordFile copy = openToLook(before->name).scratchCopy();
   if (!before->goesOn) forgetPlaces(copy);
   noteNewFileOfClosed(copy, picturePath);
