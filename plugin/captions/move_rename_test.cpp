@@ -201,7 +201,15 @@ TEST_F(SessionTest, PicturesOfAnEarlierVersionTakeTheirWorkAlong) {
       moveAndRename({{path}, "", MoveRenameMode::copy, at("copies/"), added}, progress);
       const auto result = moveAndRename({{path}, "%nWneu" + name, mode, disk.at(""), added}, progress);
       EXPECT_EQ(session.openPicture(result.filed.front().target).reason, "");
-      EXPECT_EQ(session.frames().front().usmStrength, work);
+      EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 99), work);
+      // From now on the work of this version counts.
+      EXPECT_EQ(session.openPicture(at("a" + name + ".jpg")).reason, "");
+      const std::string last = at("copies/" + name + ".jpg");
+      std::filesystem::remove(last);
+      moveAndRename({{result.filed.front().target}, "%nW" + name, MoveRenameMode::move, at("copies/")},
+                    progress);
+      EXPECT_EQ(session.openPicture(last).reason, "");
+      EXPECT_EQ(session.frames().front().usmStrength, 99) << int(mode);
     }
   }
 }

@@ -388,17 +388,18 @@ void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, con
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   if (!print) return;
   std::string own;
-  if (const auto found = stores.find(formerPath, *print);
-      found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath)
-    own = found->name;
-  // The picture may have got its last name while it was closed.
+  // An earlier version's store stays behind when the picture is opened, and names the same file.
   for (const std::string& name : stores.names()) {
-    FileIdentity noted;
     const bool mayBeIts =
         name.find(digitsOf(*print)) != name.npos || name.find(digitsOf({formerFile})) != name.npos;
-    if (mayBeIts && openToLook(name).readRecord(fileType, ownerId, noted) && keyOf(noted) == formerFile)
+    FileIdentity noted;
+    if (mayBeIts && openToLook(name).readRecord(fileType, ownerId, noted) && keyOf(noted) == formerFile &&
+        (own.empty() || stores.timeOf(name) > stores.timeOf(own)))
       own = name;
   }
+  // Another program has written the file anew.
+  const auto found = own.empty() ? stores.find(formerPath, *print) : std::nullopt;
+  if (found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath) own = found->name;
   if (!own.empty()) followClosed(own, path);
 }
 
