@@ -214,6 +214,13 @@ const Album& AlbumShelf::current() const {
   return file == loaded_.end() ? none : file->second->album;
 }
 
+std::vector<AlbumEntry> AlbumShelf::picturesOf(const std::string& name) {
+  std::optional<AlbumPictures> pictures;
+  if (!hasBeenRead(name)) runLongWork([&] { pictures = findAlbumPictures(folderOf(name)); });
+  saveSoon();
+  return entriesInReadingOrder(load(name, std::move(pictures)).album, sheet);
+}
+
 void AlbumShelf::open(std::string name) {
   const int changes = changes_;
   std::optional<AlbumPictures> pictures;

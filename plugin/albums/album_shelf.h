@@ -71,6 +71,9 @@ class AlbumShelf {
   std::vector<NamedPath> folders() const;
   /// The name is empty for a folder that is no album.
   std::string nameOfFolder(const std::string& folder) const;
+  /// Gives the pictures of any album in the order in which they lie there. One that isn't open may have to
+  /// be read.
+  std::vector<AlbumEntry> picturesOf(const std::string& name);
   /// "Unbenannt-" and the first number that is free.
   std::string proposeName() const;
   /// A failure has the text for the user. The new album doesn't become current.

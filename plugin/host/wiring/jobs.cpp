@@ -57,13 +57,12 @@ void askBeforeLogout(JobManager& jobs, QSessionManager& desktop) {
   desktop.release();
 }
 
-std::vector<DroppedPicture> picturesOfCurrentAlbum(AlbumShelf& shelf, const std::string& folder) {
+std::vector<DroppedPicture> picturesOfAlbum(AlbumShelf& shelf, const std::string& folder) {
   const std::string album = shelf.nameOfFolder(folder);
-  if (!album.empty() && shelf.copies().isBusy()) throw WorkFailed(stringText(Text::importNotFinished));
-  if (album != shelf.current().name) return {};
+  if (album.empty()) return {};
+  if (shelf.copies().isBusy()) throw WorkFailed(stringText(Text::importNotFinished));
   std::vector<DroppedPicture> pictures;
-  for (const AlbumEntry& entry : entriesInReadingOrder(shelf.current(), shelf.sheet))
-    pictures.push_back({entry.path, entry.orientation});
+  for (const AlbumEntry& entry : shelf.picturesOf(album)) pictures.push_back({entry.path, entry.orientation});
   return pictures;
 }
 
@@ -75,7 +74,7 @@ JobLinks jobLinksOf(MainWorkbench& workbench, AlbumShelf& shelf) {
   return {.toggleLightTable = toggle,
           .isLightTableShown = isShown,
           .albumCaption = [&shelf](const std::string& folder) { return shelf.nameOfFolder(folder); },
-          .albumPictures = std::bind_front(picturesOfCurrentAlbum, std::ref(shelf)),
+          .albumPictures = std::bind_front(picturesOfAlbum, std::ref(shelf)),
           .fileWritten = [&shelf](const std::string& path) { shelf.noteSavedFile(path, SavedBy::job); }};
 }
 

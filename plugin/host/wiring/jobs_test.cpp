@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QSessionManager>
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
 #include "albums/album_shelf.h"
@@ -30,7 +31,7 @@ class WiredJobs : public MainWindowTest {
  protected:
   WiredJobs() {
     lightTable.turnFile = transformJpegFileLossless;
-    wireJobs(workbench, palette_, lightTable, shelf_);
+    wireJobs(workbench, palette_, lightTable, shelf);
   }
   ~WiredJobs() override { emit workbench.closing(); }
 
@@ -53,10 +54,10 @@ class WiredJobs : public MainWindowTest {
   }
 
   LightTableLinks lightTable;
+  AlbumShelf shelf{at("albums")};
 
  private:
   PaletteLinks palette_;
-  AlbumShelf shelf_{at("albums")};
 };
 
 TEST_F(WiredJobs, APictureWithAFrameInTheJobKeepsItsPixelsWhenItIsTurned) {
@@ -70,6 +71,30 @@ TEST_F(WiredJobs, APictureWithAFrameInTheJobKeepsItsPixelsWhenItIsTurned) {
     const auto print = readPicturePrint(path);
     ASSERT_EQ(lightTable.turnFile(path, {.quarterTurns = 1}).reason, "");
     EXPECT_EQ(readPicturePrint(path) == print, hasFrame);
+  }
+}
+
+TEST_F(WiredJobs, AnAlbumGoesIntoAJobAsItLiesThereAlsoWhileAnotherIsOpen) {
+  std::string turned;
+  {
+    AlbumShelf yesterday(at("albums"));
+    for (const char* name : {"Scans", "Zwei"}) ASSERT_TRUE(yesterday.create(name).isDone());
+    const std::string folder = yesterday.folderOf("Scans");
+    for (const char* name : {"a.jpg", "b.jpg"}) std::filesystem::copy(putPicture(name), folder);
+    yesterday.open("Scans");
+    yesterday.edit([&](Album& album) {
+      std::swap(album.entries[0].place, album.entries[1].place);
+      album.entries[0].orientation = PreviewOrientation{.quarterTurns = 1};
+      turned = album.entries[0].path;
+    });
+  }
+  const auto& picturesOf = workbench.findChild<JobManager*>()->links().albumPictures;
+  for (const char* open : {"Zwei", "Scans"}) {
+    shelf.open(open);
+    const std::vector<DroppedPicture> pictures = picturesOf(shelf.folderOf("Scans"));
+    ASSERT_EQ(pictures.size(), 2) << open;
+    EXPECT_EQ(pictures[1].path, turned) << open;
+    EXPECT_EQ(pictures[1].orientation, (PreviewOrientation{.quarterTurns = 1})) << open;
   }
 }
 
