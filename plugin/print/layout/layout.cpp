@@ -8,6 +8,7 @@
 
 #include "filing/followers.h"
 #include "platform/files/paths.h"
+#include "print/layout/frame_geometry.h"
 
 namespace {
 
@@ -195,8 +196,10 @@ std::vector<ElementId> cellsInReadingOrder(const LayoutPage& page, const Paper& 
   for (const LayoutElement& element : page.elements) {
     if (element.isCell) cells.push_back(&element);
   }
-  std::ranges::stable_sort(
-      cells, {}, [&](const LayoutElement* cell) { return cell->frame.y * rowWeight + cell->frame.x; });
+  std::ranges::stable_sort(cells, {}, [&](const LayoutElement* cell) {
+    const DoubleRect bounds = getRotatedBounds(*cell);
+    return bounds.y * rowWeight + bounds.x;
+  });
   std::vector<ElementId> ids;
   for (const LayoutElement* cell : cells) ids.push_back(cell->id);
   return ids;

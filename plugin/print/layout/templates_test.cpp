@@ -72,6 +72,14 @@ TEST_F(Templates, APictureStaysInItsCellWhenItsTemplateIsAppliedAgain) {
   EXPECT_EQ(centerOf(page.findById(2)->frame), places[1]);
 }
 
+TEST_F(Templates, AnUprightPictureKeepsItsPlaceInARowUnderItsPagesTemplate) {
+  // The first stands upright by a quarter turn, as a camera's portraits do.
+  Layout layout = layoutWith({pictureAt({-5, 15, 60, 40}, 90), pictureAt({55, 5, 60, 40})});
+  applyTemplateToPage(layout, 0, pageToTemplate(layout.page(), "Mein", {}), {}, {});
+  EXPECT_THAT(getRotatedBounds(*layout.page().findById(1)), isRect(5, 5, 40, 60));
+  EXPECT_THAT(getRotatedBounds(*layout.page().findById(2)), isRect(55, 5, 60, 40));
+}
+
 TEST_F(Templates, APageBecomesOneOfTheUsersOwn) {
   Layout layout = layoutWith({pictureAt({10, 20, 40, 20}, 90), cellAt({100, 100, 50, 50})});
   layout.page().elements[0].borders[1] = {true, 20, -5, 1, 2, 3};
