@@ -128,10 +128,6 @@ Outcome AlbumShelf::fileAlbumFolder(const std::string& name, const std::function
 /// `newName` is empty for an album that is gone.
 void AlbumShelf::followAlbumFolder(const std::string& name, const std::string& newName) {
   loaded_.erase(name);
-  if (step_ && step_->before.name == name) {
-    step_->before.name = newName;
-    if (newName.empty()) step_.reset();
-  }
   isListChanged_ = true;
   const std::string cache = getCacheFolder(root_);
   if (newName.empty() || !moveFile(joinPath(cache, name), joinPath(cache, newName)))

@@ -295,6 +295,12 @@ bool AlbumShelf::noteStep(Album before) {
   return true;
 }
 
+/// What was done to files can't be taken back. Whoever tries must not lose a caption or a turn from before.
+void AlbumShelf::forgetStep() {
+  step_.reset();
+  if (listener.onStep) listener.onStep();
+}
+
 Outcome AlbumShelf::undo() {
   if (!canUndo()) return {};
   // A picture that is still being copied would come back by itself.
@@ -524,6 +530,7 @@ Outcome AlbumShelf::typeCaption(const std::string& path, const std::string& text
 }
 
 void AlbumShelf::noteCaptions(std::span<const CaptionChange> changes) {
+  forgetStep();
   for (const CaptionChange& change : changes) {
     const std::string caption = albumCaptionOf(change.after);
     const bool isNew = caption != albumCaptionOf(change.before);
@@ -553,6 +560,7 @@ void AlbumShelf::readCaptionAgain(const std::string& path) {
 
 void AlbumShelf::fileIntoFolder(const std::vector<std::string>& paths, const std::string& folder,
                                 Transfer transfer, std::function<void()> onSomeTakeNoData) {
+  forgetStep();
   FolderOrder order{paths, folder, transfer};
   // An entry that moves into another album stays turned.
   const bool staysTurned = transfer == Transfer::move && !nameOfFolder(folder).empty();
@@ -606,7 +614,8 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     change.end(sheet);
     noteChange(*file);
   }
-  if (current().entries.size() < before.entries.size()) noteStep(std::move(before));
+  const bool hasLeftAlbum = current().entries.size() < before.entries.size();
+  if (mayLeave && !(hasLeftAlbum && noteStep(std::move(before)))) forgetStep();
   for (const FiledPicture& filed : changes) {
     const std::string name = filed.change == copied ? "" : nameOfFolder(filed.source);
     if (!name.empty()) followAlbumFolder(name, nameOfFolder(filed.target));

@@ -47,7 +47,7 @@ class AlbumShelf {
     std::function<void()> onCurrentChanged;
     /// An album has come, gone or been renamed, or holds another number of pictures.
     std::function<void()> onListChanged;
-    /// The user has done something to the current album that `undo` takes back.
+    /// The user has done something. `canUndo` tells whether `undo` takes it back.
     std::function<void()> onStep;
     /// An album is in use elsewhere, was damaged, or can't be stored. The text is for the user.
     std::function<void(const std::string& message)> onProblem;
@@ -157,6 +157,7 @@ class AlbumShelf {
   void saveSoon();
   void noteChange(AlbumFile& file);
   bool noteStep(Album before);
+  void forgetStep();
   void tellChanges();
   void tell(const std::string& problem) const;
 

@@ -148,8 +148,7 @@ TEST_F(AlbumUndo, GivesNothingToAnotherPictureThatHasGotTheName) {
 TEST_F(AlbumUndo, WritesTheFormerCaptionUnlessThatWasEditedSince) {
   arrange();
   EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), "Hafen").isDone());
-  ASSERT_TRUE(shelf_->rename("Reise", "Ferien").isDone());
-  const std::string path = shelf_->folderOf("Ferien") + "a.jpg";
+  const std::string path = inAlbum("a.jpg");
   for (const char* text : {"Datei", "Hafen"}) {
     EXPECT_TRUE(shelf_->undo().isDone());
     EXPECT_EQ(captionIn(path), text);
@@ -159,19 +158,33 @@ TEST_F(AlbumUndo, WritesTheFormerCaptionUnlessThatWasEditedSince) {
   EXPECT_EQ(captionIn(path), "Hafen");
 }
 
-TEST_F(AlbumUndo, FollowsARenamedAlbumAndEndsWithADeletedOne) {
+/// Whoever has deleted the wrong file, or given it a wrong name, tries Ctrl+Z.
+TEST_F(AlbumUndo, TouchesNoCaptionFromBeforeSomethingWasDoneToFiles) {
   arrange();
-  const Point byHand = entries().front().place;
-  shelf_->editAsStep([&](Album& album) { sortAndArrange(album, SortMode::name, shelf_->sheet); });
-  ASSERT_TRUE(shelf_->rename("Reise", "Ferien").isDone());
-  EXPECT_TRUE(shelf_->undo().isDone());
-  EXPECT_EQ(entries().front().place, byHand);
+  const std::string other = putPicture("shoot/c.jpg");
+  const std::function<void()> ways[] = {
+      [&] { followPicture(trashPicture(other)); },
+      [&] {
+        followPicture(filePicture({inAlbum("b.jpg"), inAlbum("c.jpg"), Transfer::move}));
+      },
+      [&] {
+        shelf_->noteCaptions(std::vector<CaptionChange>{{other, captionBlock(""), captionBlock("Kai")}});
+      },
+      [&] { shelf_->fileIntoFolder({inAlbum("c.jpg")}, at("shoot"), Transfer::copy); },
+      [&] { EXPECT_TRUE(shelf_->rename("Reise", "Ferien").isDone()); }};
+  for (int count = 0; const auto& act : ways) {
+    const std::string text = "Hafen " + std::to_string(++count);
+    EXPECT_TRUE(shelf_->typeCaption(inAlbum("a.jpg"), text).isDone());
+    ASSERT_TRUE(shelf_->canUndo());
+    act();
+    shelf_->copies().finish();
+    EXPECT_FALSE(shelf_->canUndo());
+    EXPECT_TRUE(shelf_->undo().isDone());
+    EXPECT_EQ(captionIn(shelf_->current().folder + "a.jpg"), text);
+  }
+  EXPECT_TRUE(shelf_->typeCaption(shelf_->current().folder + "a.jpg", "Kai").isDone());
   ASSERT_TRUE(shelf_->create("Zwei").isDone());
   shelf_->open("Zwei");
-  EXPECT_FALSE(shelf_->canUndo());
-  ASSERT_TRUE(shelf_->trash("Ferien").isDone());
-  ASSERT_TRUE(shelf_->create("Ferien").isDone());
-  shelf_->open("Ferien");
   EXPECT_FALSE(shelf_->canUndo());
 }
 

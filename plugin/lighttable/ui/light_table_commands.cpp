@@ -8,7 +8,6 @@
 #include "browser/folder_list.h"
 #include "browser/info_pane.h"
 #include "browser/navigator.h"
-#include "filing/followers.h"
 #include "lighttable/ui/album_pane.h"
 #include "lighttable/ui/album_selector.h"
 #include "lighttable/ui/exif_dialog.h"
@@ -40,37 +39,27 @@ int oppositeTurn(int turn) {
   return turn == light_table::turnLeft ? light_table::turnRight : light_table::turnLeft;
 }
 
-/// Files that get other names before their turn is taken back.
-struct FollowedFiles {
-  explicit FollowedFiles(const std::vector<std::string>& paths) {
-    for (const std::string& path : paths) files.emplace_back(path, timeOf(path));
+/// Files whose turn may be taken back. A scanner may have written its next picture to one of these paths.
+class TurnedFiles {
+ public:
+  explicit TurnedFiles(const std::vector<std::string>& paths) {
+    for (const std::string& path : paths) files_.emplace_back(path, timeOf(path));
   }
 
-  /// The time of a file without its size, which a caption changes.
-  static FileStamp timeOf(const std::string& path) {
-    return {0, readFileStamp(path).value_or(FileStamp()).changed};
-  }
-  /// A scanner may have written its next picture to one of these paths.
   std::vector<std::string> paths() const {
     std::vector<std::string> found;
-    for (const auto& [path, time] : files)
+    for (const auto& [path, time] : files_)
       if (isStillNoted(time, timeOf(path))) found.push_back(path);
     return found;
   }
 
-  std::vector<std::pair<std::string, FileStamp>> files;
-  PictureFollower follower{[this](std::span<const FiledPicture> changes) {
-    // Within a run one file may take the name that another one had.
-    for (auto& [path, time] : files) {
-      for (const FiledPicture& filed : changes) {
-        const std::string moved = pathAfterMove(path, filed);
-        if (!moved.empty()) {
-          path = moved;
-          break;
-        }
-      }
-    }
-  }};
+ private:
+  /// The time of a file without its size, which a caption changes.
+  static FileStamp timeOf(const std::string& path) {
+    return {0, readFileStamp(path).value_or(FileStamp()).changed};
+  }
+
+  std::vector<std::pair<std::string, FileStamp>> files_;
 };
 
 }  // namespace
@@ -296,8 +285,8 @@ void LightTableWindow::rotateItems(const CblThumbnailGrid& pane, const std::vect
   reloadFiles(turned.onDisk);
   std::ranges::transform(turned.onDisk, turned.onDisk.begin(), resolveShortcut);
   if (!done.empty())
-    noteStep([this, &pane, back = oppositeTurn(turn), files = std::make_shared<FollowedFiles>(done)] {
-      rotateItems(pane, files->paths(), back);
+    noteStep([this, &pane, back = oppositeTurn(turn), files = TurnedFiles(done)] {
+      rotateItems(pane, files.paths(), back);
     });
   if (!turned.onDisk.empty()) links_.onPicturesTurned(turned.onDisk);
 }

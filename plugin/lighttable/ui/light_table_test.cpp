@@ -497,6 +497,8 @@ TEST_F(LightTableTest, UndoTakesBackWhatWasDoneLastToTheAlbumOrThePanes) {
   EXPECT_EQ(readImageSize(folder + "a.jpg")->width, 96);
   pressUndo();
   EXPECT_EQ(readImageSize(folder + "a.jpg")->width, 64);
+  followPicture(trashPicture(inShoot("b.jpg")));
+  EXPECT_FALSE(isOffered()) << "the turn from before isn't meant";
 
   const auto shown = [&] {
     return std::tuple(window->isShown(pane), window->overview().getFolder(), shelf->current().name);
