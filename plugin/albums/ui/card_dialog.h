@@ -43,6 +43,7 @@ class CardImportDialog : public CblDialog {
     toFolder = 1465,
     folderPath = 1466,
     browse = 1467,
+    keptTexts = 1468,
   };
 
   /// `newCard` is empty when the user has asked for the dialog.

@@ -59,6 +59,21 @@ TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForN
   EXPECT_TRUE(kept.renames && !kept.offersNewCards && kept.nameTemplate == "%oF");
 }
 
+TEST_F(AlbumDialogs, ACardsPicturesGetNoTextOfTheLastTimeUnseen) {
+  TaggedRecordFile store;
+  store.open(at("store"));
+  const auto shown = [&] {
+    const CardImportDialog dialog(nullptr, *shelf_, store, {});
+    return getDlgItemText(dialog, CardImportDialog::keptTexts);
+  };
+  CardImportSettings settings{.nameTemplate = "%nWHochzeit_%Ix04-1-01", .iptc = captionBlock("Anna und Max")};
+  saveCardImportSettings(store, settings);
+  EXPECT_EQ(shown(), "");
+  settings.renames = settings.addsIptc = true;
+  saveCardImportSettings(store, settings);
+  EXPECT_EQ(shown(), "Alle Bilder erhalten: Hochzeit_, Anna und Max");
+}
+
 TEST_F(AlbumDialogs, ACardGoesOntoADiskOnlyWhileThatIsMounted) {
   TaggedRecordFile store;
   store.open(at("store"));
