@@ -189,8 +189,10 @@ void CblIptcEditor::spreadToAll(bool replaces) {
     other.block = replaces ? withIptcFieldsOf(block(), other.block)
                            : mergeIptcBlocks(other.block, fieldsToAdd(other.block));
   }
+  // Who replaces keywords doesn't see the page on which each picture had a description of its own.
   setDlgItemText(*this, spreadNote,
-                 replaces ? "Ersetzt; OK schreibt die Dateien." : "Hinzugefügt; OK schreibt die Dateien.");
+                 replaces ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
+                          : "Hinzugefügt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::loadParameters() {
