@@ -1,7 +1,6 @@
 #include "captions/captions.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <set>
 #include <utility>
 
@@ -266,12 +265,12 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
 void filePicturesWithCaptions(std::span<const FilingOrder> orders, const CblIptcBlock& added,
                               Progress& progress, CaptionReport& report, const OnFiled& onFiled) {
   const CaptionFinder finder;
-  std::vector<std::uint64_t> formerFiles;
-  for (const FilingOrder& order : orders) formerFiles.push_back(fileKeyOf(order.source));
+  std::vector<FormerFile> formerFiles;
+  for (const FilingOrder& order : orders) formerFiles.push_back(noteFile(order.source));
   filePictures(orders, progress, [&](std::size_t index, const FiledPicture& filed) {
     if (filed.outcome.isDone()) {
       if (filed.change == FiledPicture::Change::moved && filed.isNewFile)
-        followCopiedMove(finder.pictureStores(), formerFiles[index], filed.source, filed.target);
+        followCopiedMove(finder.pictureStores(), formerFiles[index], filed.target);
       captionFiledPicture(finder, filed, added, report);
     }
     onFiled(index, filed);

@@ -176,6 +176,26 @@ TEST_F(SessionTest, ACopyHasTheWorkOfItsSourceWhereAnEarlierOneHasBecomeAnotherV
   EXPECT_EQ(session.frames().front().usmStrength, 111);
 }
 
+TEST_F(SessionTest, AScanThatWasWrittenOverAnotherGoesToAnotherDiskWithoutThatOnesWork) {
+  const OtherDisk disk;
+  const std::string path = putPicture("scan.jpg", 300);
+  FrameSettings frame = session.newFrame();
+  frame.usmStrength = 99;
+  TaggedRecordFile old;
+  ASSERT_EQ(old.open(deviceStorePath("scan.jpg 0123456789abcdef")), StoreStatus::open);
+  claimStore(old, path, {});
+  old.writeRecord("SrcP", 128, std::as_bytes(std::span(path)), "");
+  old.writeRecord("SrcM", 128, PictureMark{readFileStamp(path).value(), {1}, {2}}, "");
+  ASSERT_TRUE(saveFrames({frame}, old, {}) && old.close());
+  nameOlderStores();
+  std::ofstream(path, std::ios::binary)
+      << std::ifstream(putPicture("next.jpg", 306), std::ios::binary).rdbuf();
+  Progress progress;
+  const auto result = moveAndRename({{path}, "", MoveRenameMode::move, disk.at("")}, progress);
+  EXPECT_EQ(session.openPicture(result.filed.front().target).reason, "");
+  EXPECT_NE(session.frames().front().usmStrength, 99);
+}
+
 /// The new version has not opened them yet.
 TEST_F(SessionTest, PicturesOfAnEarlierVersionTakeTheirWorkAlong) {
   const OtherDisk disk;

@@ -379,27 +379,30 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   if (copy.close() && !missing) fs::last_write_time(path, lastUse - std::chrono::milliseconds(1), missing);
 }
 
-std::uint64_t fileKeyOf(const std::string& path) {
-  return keyOf(identityOf(path));
+FormerFile noteFile(const std::string& path) {
+  return {path, keyOf(identityOf(path)), readFileStamp(path).value_or(FileStamp())};
 }
 
-void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, const std::string& formerPath,
-                      const std::string& path) {
+void followCopiedMove(const PictureStores& stores, const FormerFile& former, const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   if (!print) return;
+  const std::string digits = digitsOf(*print), olderDigits = digitsOf({former.key});
   std::string own;
   // An earlier version's store stays behind when the picture is opened, and names the same file.
   for (const std::string& name : stores.names()) {
-    const bool mayBeIts =
-        name.find(digitsOf(*print)) != name.npos || name.find(digitsOf({formerFile})) != name.npos;
+    if (name.find(digits) == name.npos && name.find(olderDigits) == name.npos) continue;
+    const TaggedRecordFile store = openToLook(name);
+    const PictureMark mark = markOf(store);
+    const bool hasPicture =
+        mark.hasPrint() ? mark.print == *print : isSameButForCaptions(mark.stamp, former.stamp);
     FileIdentity noted;
-    if (mayBeIts && openToLook(name).readRecord(fileType, ownerId, noted) && keyOf(noted) == formerFile &&
+    if (hasPicture && store.readRecord(fileType, ownerId, noted) && keyOf(noted) == former.key &&
         (own.empty() || stores.timeOf(name) > stores.timeOf(own)))
       own = name;
   }
   // Another program has written the file anew.
-  const auto found = own.empty() ? stores.find(formerPath, *print) : std::nullopt;
-  if (found && found->goesOn && ownerOf(openToLook(found->name)) == formerPath) own = found->name;
+  const auto found = own.empty() ? stores.find(former.path, *print) : std::nullopt;
+  if (found && found->goesOn && ownerOf(openToLook(found->name)) == former.path) own = found->name;
   if (!own.empty()) followClosed(own, path);
 }
 

@@ -72,11 +72,15 @@ void noteNewFile(TaggedRecordFile& store, const std::string& picturePath);
 void followRewrittenFile(const std::optional<PictureStores::Found>& before, const std::string& picturePath,
                          const std::function<void(TaggedRecordFile& store)>& change = {});
 
-/// It stays when the file is renamed.
-std::uint64_t fileKeyOf(const std::string& path);
+/// This leads to a file's store when the file has gone.
+struct FormerFile {
+  std::string path;
+  std::uint64_t key = 0;  ///< It stays when the file is renamed, and when another picture is written into it.
+  FileStamp stamp = {};
+};
+FormerFile noteFile(const std::string& path);
 /// The picture went to another disk, where it is a new file. The store of the former one goes along.
-void followCopiedMove(const PictureStores& stores, std::uint64_t formerFile, const std::string& formerPath,
-                      const std::string& path);
+void followCopiedMove(const PictureStores& stores, const FormerFile& former, const std::string& path);
 
 /// A copy from a card or a backup stands where its picture has had work of its own. Where the source has
 /// some, the user has copied that.
