@@ -195,7 +195,7 @@ class GroupCopy {
     if (!target_.hasFilePath()) return;
     target_.developSettings = source_.developSettings;
     target_.frame.filmMeasurementMark = 0;
-    copy<&F::imageSaturation, &F::rawColorNoiseReduction, &F::rawLuminanceSmoothing>();
+    copyImageSettings(source_.frame, target_.frame);
   }
 
   void copyGeometry() {

@@ -126,6 +126,15 @@ TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   EXPECT_TRUE(target.frame.cloneRecordId == 0 && target.frame.redEyeMaskName[0] == 0);
 }
 
+TEST_F(CopySetting, PictureSettingsOfAPhotographTakeItsExposureAlong) {
+  JobEntry source = drop("a.jpg"), target = source;
+  source.frame.imageExposure = 20;
+  source.frame.imageWhiteBalance = -10;
+  copySettings(source, target, choiceOf({Group::pictureSettings}));
+  EXPECT_EQ(target.frame.imageExposure, 20);
+  EXPECT_EQ(target.frame.imageWhiteBalance, -10);
+}
+
 TEST_F(CopySetting, ACopiedConversionCountsMoreThanTheProfileThatThePictureWasCorrectedWith) {
   ASSERT_TRUE(writeFile(at("scanner.icc"), standardProfile(StandardProfile::wideGamut).readWholeProfile()));
   session.assignProfile({ProfileAssignment::Kind::other, CblIcmProfile(at("scanner.icc")), true});

@@ -13,7 +13,9 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
              &F::colorMode, &F::scaleX, &F::scaleY, &F::flipX, &F::flipY, &F::quarterTurns, &F::rawOutput,
              &F::keepInfrared>(source, target);
   copyFilterFields(source, target);
-  copyFields<&F::lineArtScreen, &F::defectRemovalMode>(source, target);
+  copyImageSettings(source, target);
+  copyFields<&F::lineArtScreen, &F::defectRemovalMode, &F::adaptiveContrastOn, &F::adaptiveContrastAmount,
+             &F::adaptiveContrastLights, &F::adaptiveContrastShadows>(source, target);
   copyFields<&F::toneBlocks, &F::toneAdjust, &F::curveBaseOutputs, &F::invert, &F::originalType,
              &F::globalCorrectionSetting, &F::histogramSetting, &F::fixpointPositions, &F::cm6SectorBytes,
              &F::cm6SectorExtras, &F::cm6Gains, &F::reserved92, &F::colorMatrix, &F::selectiveKind,

@@ -126,6 +126,19 @@ TEST(FrameEdits, ATurnedFrameThatBecomesLineArtStandsUpright) {
   }
 }
 
+TEST(FrameEdits, AnotherFrameGetsTheSameCorrectionsAsFromASet) {
+  FrameSettings source = frameAt(picture);
+  source.imageExposure = source.imageSaturation = 20;
+  source.imageWhiteBalance = -10;
+  source.adaptiveContrastOn = 1;
+  source.adaptiveContrastAmount = 70;
+  FrameSettings copied = frameAt({4, 3, 3, 2}), set = copied;
+  copyFrameSettings(source, copied);
+  repairFrame(copied);
+  EXPECT_TRUE(applySettingsRecord(bytesOfRecord(source), set, true));
+  EXPECT_TRUE(copied == set);
+}
+
 TEST(FrameOrder, FollowsWhatTheUserSees) {
   FrameList frames;
   // Named by their `resolution`; the rows are not quite straight.

@@ -18,3 +18,10 @@ inline void copyFilterFields(const FrameSettings& source, FrameSettings& target)
              &F::autoDescreenIntense, &F::descreenValueA, &F::descreenValueB, &F::descreenSensitivity,
              &F::descreenAdaptation, &F::descreenKeepEdges, &F::descreenKeepText>(source, target);
 }
+
+/// What the user sets beside the picture, for the whole frame.
+inline void copyImageSettings(const FrameSettings& source, FrameSettings& target) {
+  using F = FrameSettings;
+  copyFields<&F::imageExposure, &F::imageWhiteBalance, &F::imageSaturation, &F::rawColorNoiseReduction,
+             &F::rawLuminanceSmoothing>(source, target);
+}
