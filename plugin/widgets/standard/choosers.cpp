@@ -52,10 +52,13 @@ QStringList patternsOf(const FileFilter& filter) {
   return QString::fromStdString(filter.patterns).split(';', Qt::SkipEmptyParts);
 }
 
+/// With another type, Qt would put the extension of its first pattern behind the last dot of the name, in
+/// place of the year in "Fest 12.6.2026". So the first has none.
 QStringList describeFilters(const FileChoice& choice) {
   QStringList filters;
   for (const FileFilter& filter : choice.filters) {
-    filters.append(QString("%1 (%2)").arg(QString::fromStdString(filter.name), patternsOf(filter).join(' ')));
+    filters.append(
+        QString("%1 (*. %2)").arg(QString::fromStdString(filter.name), patternsOf(filter).join(' ')));
   }
   return filters;
 }
@@ -182,8 +185,14 @@ class FileDialog : public QFileDialog {
     selectNameFilter(names[first]);
     useFilter(first, choice.onFilter);
     if (acceptMode() != AcceptSave) return;
-    connect(findChild<QLineEdit*>(), &QLineEdit::textEdited, this,
+    auto* field = findChild<QLineEdit*>();
+    connect(field, &QLineEdit::textEdited, this,
             [=, this](const QString& name) { followTypedExtension(name, choice.onFilter); });
+    connect(this, &QFileDialog::filterSelected, this, [=, this] {
+      if (QFileInfo(field->text()).suffix().isEmpty()) return;
+      findChild<QTreeView*>()->clearSelection();  // It would count before the name.
+      field->setText(withExtension(field->text()));
+    });
   }
 
   /// Who types "Kuh.jpg" wants a JPEG file.

@@ -84,6 +84,26 @@ TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
   });
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Schaf.v2.tif"));
 
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    name->selectAll();
+    QTest::keyClicks(name, "Fest 12.6.2026");
+    QTest::keyClick(chooser.findChild<QComboBox*>("fileTypeCombo"), Qt::Key_Down);
+    EXPECT_EQ(name->text(), "Fest 12.6.2026.jpg");
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Fest 12.6.2026.jpg"));
+
+  choice.name = "Boot";
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return chooser.findChild<QTreeView*>()->selectionModel()->hasSelection(); }));
+    QTest::keyClick(chooser.findChild<QComboBox*>("fileTypeCombo"), Qt::Key_Down);
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Boot.jpg"));
+
+  used.clear();
   choice.name = "Kuh.tif";
   choice.filter = 2;
   whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
@@ -93,7 +113,7 @@ TEST_F(ChoosersTest, TheNameToSaveFollowsTheFileType) {
     accept(chooser);
   });
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), at("Kuh.jpg"));
-  EXPECT_THAT(used, testing::ElementsAre(1, 1, 2, 1, 2));
+  EXPECT_THAT(used, testing::ElementsAre(2, 1, 2));
 
   whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
     auto* name = chooser.findChild<QLineEdit*>();
