@@ -219,6 +219,10 @@ TEST_F(SessionTest, PicturesOfAnEarlierVersionTakeTheirWorkAlong) {
       }
       Progress progress;
       moveAndRename({{path}, "", MoveRenameMode::copy, at("copies/"), added}, progress);
+      const auto copy =
+          moveAndRename({{path}, "%nWkopie" + name, MoveRenameMode::copy, at("copies/"), added}, progress);
+      EXPECT_EQ(session.openPicture(copy.filed.front().target).reason, "");
+      EXPECT_EQ(session.frames().front().usmStrength, work);
       const auto result = moveAndRename({{path}, "%nWneu" + name, mode, disk.at(""), added}, progress);
       EXPECT_EQ(session.openPicture(result.filed.front().target).reason, "");
       EXPECT_EQ(std::exchange(session.frames().front().usmStrength, 99), work);

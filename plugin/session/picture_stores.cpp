@@ -220,25 +220,30 @@ std::optional<PictureStores::Found> PictureStores::find(const std::string& pictu
     best = {fit, {name, fit.first != Ownership::none, namesPathOf(store).value_or(picturePath), goesOn}};
   }
   if (!best || !best->second.isOwn) {
-    if (auto older = findOlder(picturePath)) return older;
+    if (auto older = findOlder(picturePath); older && (older->isOlder || !best)) return older;
   }
   return best ? std::optional(best->second) : std::nullopt;
 }
 
-/// Stores of earlier versions count for the path or the file, and more than the work on a copy.
+/// Stores of earlier versions count for the path or the file, and more than the work on a copy. A copy, and a
+/// picture that went to another disk, have the name and the time, and begin with a copy of the store.
 std::optional<PictureStores::Found> PictureStores::findOlder(const std::string& picturePath) const {
+  std::optional<Found> ofCopy;
   const FileStamp stamp = readFileStamp(picturePath).value_or(FileStamp());
   for (const std::string& name : newestOfName(picturePath, digitsOf({keyOf(identityOf(picturePath))}))) {
     const TaggedRecordFile store = openToLook(name);
     const std::string owner = ownerOf(store).value_or(picturePath);
-    if (!store.isOpen() || (owner != picturePath && ownershipOf(store, picturePath) != Ownership::sure))
-      continue;
+    if (!store.isOpen()) continue;
     const PictureMark mark = markOf(store);
     const bool isOlder =
         mark == PictureMark() || (!mark.hasPrint() && isSameButForCaptions(mark.stamp, stamp));
-    if (isOlder) return Found{.name = name, .picturePath = owner, .isOlder = true};
+    if (!isOlder) continue;
+    if (owner == picturePath || ownershipOf(store, picturePath) == Ownership::sure)
+      return Found{.name = name, .picturePath = owner, .isOlder = true};
+    if (!ofCopy && mark != PictureMark() && getFileNamePart(owner) == getFileNamePart(picturePath))
+      ofCopy = Found{.name = name, .picturePath = owner};
   }
-  return std::nullopt;
+  return ofCopy;
 }
 
 std::optional<PictureStores::Found> PictureStores::find(const std::string& picturePath) const {
@@ -367,6 +372,8 @@ void followRewrittenFile(const std::optional<PictureStores::Found>& before, cons
   TaggedRecordFile copy = openToLook(before->name).scratchCopy();
   if (!before->goesOn) forgetPlaces(copy);
   noteNewFileOfClosed(copy, picturePath);
+  if (!markOf(copy).hasPrint())
+    claimStore(copy, picturePath, readPicturePrint(picturePath).value_or(PicturePrint()));
   change(copy);
   // Copies of one name may be written side by side.
   static std::mutex naming;
@@ -418,8 +425,9 @@ void followCopy(const PictureStores& stores, const std::string& sourcePath, cons
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
   const auto isVersion = [&](const std::string& name) { return name.find(digitsOf(*print)) != name.npos; };
-  if (!source || source->isOlder || std::ranges::count_if(stores.names(), isVersion) < 2) return;
-  source->isOwn = source->goesOn = false;
+  // The copy finds an only version by its print, and that of an earlier version by nothing but its name.
+  if (!source || (!source->isOlder && std::ranges::count_if(stores.names(), isVersion) == 1)) return;
+  source->isOwn = source->goesOn = source->isOlder = false;
   followRewrittenFile(source, path, [](TaggedRecordFile&) {});
 }
 

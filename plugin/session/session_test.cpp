@@ -385,6 +385,27 @@ TEST_F(WorkOfAnEarlierVersion, IsFoundWhenItsPictureHasMovedAndWasTurnedBeforeIt
   EXPECT_EQ(next.frames().front().usmStrength, 123);
 }
 
+TEST_F(WorkOfAnEarlierVersion, IsFoundByCopiesAndOnAnotherDisk) {
+  const PictureStores all;
+  for (const std::string& name : all.names())
+    if (!name.starts_with("first")) deletePictureStore(name);
+  for (const char* folder : {"album", "disk"}) {
+    ASSERT_TRUE(createFolderTree(at(folder)));
+    const std::string copy = joinPath(at(folder), "renamed.jpg");
+    std::filesystem::copy(path_, copy);
+    std::filesystem::last_write_time(copy, std::filesystem::last_write_time(path_));
+  }
+  Session next({});
+  // This one gets a caption and another name before it is opened.
+  followRewrittenFile(PictureStores().find(at("disk/renamed.jpg")), at("disk/renamed.jpg"),
+                      [](TaggedRecordFile&) {});
+  std::filesystem::rename(at("disk/renamed.jpg"), at("disk/new.jpg"));
+  for (const std::string& path : {at("album/renamed.jpg"), at("disk/new.jpg"), path_}) {
+    ASSERT_TRUE(next.openPicture(path).isDone());
+    EXPECT_EQ(next.frames().front().usmStrength, 123) << path;
+  }
+}
+
 TEST_F(SessionOfPicture, StoresThatTakeTooMuchRoomGoWhenTheirPathsHoldOtherPictures) {
   for (int width = 300; const char* name : {"gone.jpg", "scan.jpg", "tagged.jpg"})
     open(putPicture(name, width += 6));
