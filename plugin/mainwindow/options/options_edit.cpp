@@ -134,5 +134,8 @@ void OptionsEdit::askForProfile(QWidget* owner, const ProfileQuestion& question)
   const auto answer = runAssignProfileDialog(owner, question);
   if (!answer) return;
   workbench_.session().assignProfile(*answer);
-  change([&](PreferencesRecord& options) { rememberProfileAnswer(options, *answer); });
+  change([&](PreferencesRecord& options) {
+    // What the user wishes for one picture says nothing about those that nobody is asked about.
+    if (!question.isUsersWish) rememberProfileAnswer(options, *answer);
+  });
 }
