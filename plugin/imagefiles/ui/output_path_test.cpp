@@ -250,6 +250,38 @@ TEST_F(OutputPathTest, OptionsAreChangedByOkAlone) {
   }
 }
 
+TEST_F(OutputPathTest, TheOptionsOfTheLastTimeAreShown) {
+  constexpr int optionsText = 1467;
+  const auto shownIn = [](const QWidget& dialog) {
+    const auto* extras = dialog.findChild<AlbumRow*>()->parentWidget();
+    return getDlgItemText(*dynamic_cast<const CblDialog*>(extras), optionsText);
+  };
+  preferences.SaveFile_FileFormat = int(EblSaveType::jpeg);
+  ASSERT_TRUE(saveJpegOptions(store, {.quality = 10}));
+  whenDialogOpens<QFileDialog>([&](QFileDialog& dialog) {
+    EXPECT_EQ(shownIn(dialog), "Qualität 1 von 10");
+    dialog.reject();
+  });
+  EXPECT_FALSE(ask());
+  preferences.SaveFile_Batch = true;
+  whenDialogOpens([&](CblDialog& dialog) {
+    EXPECT_EQ(shownIn(dialog), "Qualität 1 von 10");
+    comboSelectByData(dialog, typeList, int(EblSaveType::tiff));
+    dialog.sendCommand(typeList);
+    EXPECT_EQ(shownIn(dialog), "");
+    click(dialog, cancel);
+  });
+  EXPECT_FALSE(ask());
+
+  const auto describe = [](const JPEG2000Options& options) {
+    return describeTypeOptions(EblSaveType::jpeg2000, {.jpeg2000 = options});
+  };
+  EXPECT_EQ(describe({}), "Qualität 80 von 100");
+  EXPECT_EQ(describe({.lossless = 1}), "verlustfrei");
+  EXPECT_EQ(describe({.lossyMode = 2}), "10 zu 1");
+  EXPECT_EQ(describe({.lossyMode = 3}), "1000 kB");
+}
+
 TEST_F(OutputPathTest, ChosenOptionsCountWithOrWithoutAStore) {
   constexpr int progressive = 1484;
   preferences.SaveFile_Batch = true;

@@ -31,6 +31,7 @@ enum Item {
   namePreview = 1460,
   indexGroup = 1461,
   optionsButton = 1466,
+  optionsText = 1467,
   resetBeforeBatch = 1471,
   startLabel = 1475,
   startNumber = 1476,
@@ -106,7 +107,8 @@ Node outputSettings(const AlbumChoice& album) {
   return column(
       {row({label("Ordner:"), control<CblPathLabel>(folderPath), button(folderButton, "Wählen...")}),
        control<AlbumRow>(albumRow, album),
-       row({label(stringText(Text::fileTypeLabel)), combo(typeList), button(optionsButton, "Optionen...")}),
+       row({label(stringText(Text::fileTypeLabel)), combo(typeList), label(optionsText),
+            button(optionsButton, "Optionen...")}),
        group(namingGroup, "Dateibenennung", naming),
        group(indexGroup, "Index",
              {check(resetBeforeBatch, "Vor jedem Stapel-Scan zurücksetzen"),
@@ -217,6 +219,7 @@ class OutputSettingsDialog : public CblDialog {
     enableDlgItem(*this, folderButton, !album);
     setDlgItemText(*this, folderPath, choice_.folder);
     enableDlgItem(*this, optionsButton, hasTypeOptions(choice_.type));
+    setDlgItemText(*this, optionsText, describeTypeOptions(choice_.type, choice_.options));
     setDlgItemInt(*this, startNumber, choice_.naming.firstNumber());
     for (const Item id : {startLabel, startNumber})
       enableDlgItem(*this, id, !choice_.naming.resetBeforeBatch);

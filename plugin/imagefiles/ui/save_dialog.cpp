@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int saveDialogId = 1612, saveOptionsButton = 1466, saveAlbumRow = 1447;
+constexpr int saveDialogId = 1612, saveOptionsButton = 1466, saveOptionsText = 1467, saveAlbumRow = 1447;
 
 struct AlbumSaveSettings {
   std::uint8_t savesIntoAlbum = 0;
@@ -33,9 +33,9 @@ constexpr std::int32_t albumSaveId = 128;
 class SaveExtras : public CblDialog {
  public:
   SaveExtras(WriterOptions& options, const AlbumChoice& album)
-      : CblDialog(
-            nullptr, {},
-            row({control<AlbumRow>(saveAlbumRow, album), space(), button(saveOptionsButton, "Optionen...")})),
+      : CblDialog(nullptr, {},
+                  row({control<AlbumRow>(saveAlbumRow, album), space(), label(saveOptionsText),
+                       button(saveOptionsButton, "Optionen...")})),
         options_(options) {
     registerDialogToolTips(*this, saveDialogId);
     layout()->setContentsMargins({});
@@ -52,12 +52,16 @@ class SaveExtras : public CblDialog {
   void noteFileTypeChoice(EblSaveType type) {
     type_ = type;
     enableDlgItem(*this, saveOptionsButton, hasTypeOptions(type));
+    showTypeOptions();
   }
 
  private:
   void onCommand(int id) override {
     if (id == saveOptionsButton) openTypeOptionsDialog(window(), type_, options_);
+    showTypeOptions();
   }
+
+  void showTypeOptions() { setDlgItemText(*this, saveOptionsText, describeTypeOptions(type_, options_)); }
 
   /// The file dialog itself puts names and whole paths into the field, too.
   void showEvent(QShowEvent* event) override {

@@ -133,6 +133,21 @@ bool hasTypeOptions(EblSaveType type) {
   return type == EblSaveType::jpeg || type == EblSaveType::jpeg2000 || type == EblSaveType::dcs;
 }
 
+std::string describeTypeOptions(EblSaveType type, const WriterOptions& options) {
+  const auto quality = [](int chosen, int best) {
+    return "Qualität " + std::to_string(chosen) + " von " + std::to_string(best);
+  };
+  const JPEG2000Options& jpeg2000 = options.jpeg2000;
+  if (type == EblSaveType::jpeg)
+    return quality(jpegStepForQuality(options.jpeg.quality), int(jpegQualities.size()));
+  if (type == EblSaveType::dcs) return options.dcs.multiFile ? "Mehrfachdatei" : "Einzeldatei";
+  if (type != EblSaveType::jpeg2000) return {};
+  if (jpeg2000.lossless) return "verlustfrei";
+  if (jpeg2000.lossyMode == 1) return quality(jpeg2000.quality, 100);
+  return jpeg2000.lossyMode == 2 ? std::to_string(jpeg2000.ratio) + " zu 1"
+                                 : std::to_string(jpeg2000.fileSizeKB) + " kB";
+}
+
 bool openTypeOptionsDialog(QWidget* owner, EblSaveType type, WriterOptions& options) {
   enum Dialog { dcsDialog = 433, jpegDialog = 434, jpeg2000Dialog = 515 };
   if (type == EblSaveType::jpeg2000)
