@@ -4,6 +4,7 @@
 
 #include "autodetect/finder/frame_quads.h"
 #include "autodetect/finder/turned_box.h"
+#include "imaging/geometry/frame_shape.h"
 #include "settings/frames/frame_fields.h"
 
 namespace {
@@ -30,7 +31,16 @@ void keepOwnWork(const FrameSettings& own, FrameSettings& copy) {
   std::ranges::copy(own.redEyeMaskName, copy.redEyeMaskName);
   copy.redEyeStrength = own.redEyeStrength;
   copy.redEyeSoftness = own.redEyeSoftness;
-  if (own.iptcRecordId >= firstUserRecordId) copy.iptcRecordId = own.iptcRecordId;
+  copy.iptcRecordId = own.iptcRecordId;
+}
+
+/// That of the whole scan belongs to all pictures on it, and any other to the one that it was typed for.
+std::int32_t captionAt(const DoubleRect& place, const FrameList& frames) {
+  const DoublePoint centre = FrameShape{place}.centre();
+  const auto there = std::ranges::find_if(frames, [centre](const FrameSettings& frame) {
+    return pointInRotatedFrame({frame.scanRect()}, centre);
+  });
+  return there == frames.end() ? 0 : there->iptcRecordId;
 }
 
 TurnedBox insetBoxOf(const Quad& quad, int insetPercent) {
@@ -77,12 +87,12 @@ FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, co
     if (!quads.empty()) placeFrameOnQuad(moved.front(), quads.front(), placing);
     return moved;
   }
-  frame.iptcRecordId = frames.front().iptcRecordId;
   frame.hasName = frames.front().hasName;
   std::ranges::copy(frames.front().name, frame.name);
   FrameList found;
   for (const Quad& quad : quads) {
     if (!placeFrameOnQuad(frame, quad, placing)) continue;
+    frame.iptcRecordId = captionAt(frame.scanRect(), frames);
     found.push_back(frame);
     dropName(frame);
   }

@@ -15,8 +15,8 @@ struct FramePlacing {
 /// the frame stays, when 10 pixels or less are left.
 bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlacing& placing);
 
-/// One frame for each picture in place of the former ones. They are like `fresh`, with the caption of the
-/// current frame; without a picture, the frames stay. A zoomed preview keeps its frames, and the current one
+/// One frame for each picture in place of the former ones. They are like `fresh`, with the captions of those
+/// that lay there; without a picture, the frames stay. A zoomed preview keeps its frames, and the current one
 /// moves to the first picture.
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
                         FrameSettings fresh);

@@ -58,7 +58,7 @@ TEST_F(FoundFrames, AFrameIsTurnedInsetAndKeptInThePreview) {
 }
 
 TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
-  const std::vector quads{askew, quadFromRect({0, 0, 50, 40})};
+  const std::vector quads{askew, quadFromRect({110, 0, 50, 40})};
   placing.geometry.isZoomed = true;
   const FrameList zoomed = framesOnQuads(frames, quads, placing, fresh);
   EXPECT_LT(cornerError(cornersOf(zoomed.front()), askew), 0.01);
@@ -72,7 +72,7 @@ TEST_F(FoundFrames, TheyTakeThePlaceOfTheFormerOnesUnlessZoomed) {
   EXPECT_EQ(std::tuple(found.back().resolution, found.back().hasName, found.back().rotationAngle),
             std::tuple(300, 0, 0));
   EXPECT_FALSE(found.front().hasName);
-  EXPECT_EQ(found.back().iptcRecordId, 128);
+  EXPECT_EQ(std::pair(found.front().iptcRecordId, found.back().iptcRecordId), std::pair(0, 129));
 }
 
 TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndEveryFramesOwnWork) {
@@ -93,6 +93,8 @@ TEST_F(FoundFrames, CopiedSettingsLeavePlacesAndEveryFramesOwnWork) {
       std::tuple(copied.back().cloneRecordId, copied.back().cloneStrokesActive, copied.back().iptcRecordId),
       std::tuple(131, 1, 129));
   EXPECT_EQ(textFromField(copied.back().redEyeMaskName), "Augen");
+  frames.back().iptcRecordId = 0;
+  EXPECT_EQ(copySettingsToAllFrames(frames).back().iptcRecordId, 0) << "its file's caption stays";
 }
 
 }  // namespace
