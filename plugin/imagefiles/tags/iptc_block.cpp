@@ -69,10 +69,10 @@ bool saysSomething(const IptcDataset& dataset) {
   return dataset.key != Iptc::characterSet && dataset.key != Iptc::recordVersion;
 }
 
-/// Captions from old Macintosh programs have these letters at other places.
+/// Captions from old Macintosh programs have these letters at other places. Where they have "í" and "ñ", all
+/// others have an apostrophe and a dash, which are more frequent.
 std::string textFromOldCaption(std::string_view bytes) {
-  constexpr std::string_view macintosh = "\x8A\x9A\x9F\x8E\x8F\x90\x92\x96",
-                             windows = "\xE4\xF6\xFC\xE9\xE8\xEA\xED\xF1";
+  constexpr std::string_view macintosh = "\x8A\x9A\x9F\x8E\x8F\x90", windows = "\xE4\xF6\xFC\xE9\xE8\xEA";
   std::string text;
   for (const char byte : bytes) {
     const std::size_t letter = macintosh.find(byte);

@@ -41,6 +41,8 @@ TEST(IptcBlock, ReadsThreeCharacterSetsAndWritesUtf8) {
     EXPECT_EQ(iptcBytesOf(iptcBlockOf(bytes + preview)),
               utf8 + version + iptcSet(2, 120, "Grün €") + preview);
   }
+  EXPECT_EQ(iptcBlockOf(iptcSet(2, 120, "M\xFCller\x92s Hof \x96 Rom")).firstValue(Iptc::caption),
+            "Müller’s Hof – Rom");
   EXPECT_EQ(iptcBytesOf(iptcBlockOf(iptcSet(2, 5, "x"))), version + iptcSet(2, 5, "x"));
   EXPECT_TRUE(iptcBlockOf(utf8 + version).isEmpty());
 }
