@@ -1,3 +1,4 @@
+#include <QFileDialog>
 #include <QListWidget>
 
 #include "captions/test_captions.h"
@@ -107,6 +108,31 @@ TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
   click(editor, CblIptcEditor::addToAll);
   EXPECT_EQ(editor.records()[1].block, taken("zwei; eins", "20230704"));
   EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
+}
+
+TEST_F(CaptionDialogs, AParameterFileLeavesWhatItDoesNotMention) {
+  CblIptcBlock photographer, block = captionBlock("Hafen");
+  photographer.setFirstValue(Iptc::byline, "Anna");
+  const auto press = [this](CblIptcEditor& editor, int button) {
+    whenDialogOpens<QFileDialog>([this](QFileDialog& chooser) {
+      chooser.findChild<QLineEdit*>()->setText(QString::fromStdString(at("anna.ipt")));
+      static_cast<QDialog&>(chooser).accept();
+    });
+    click(editor, button);
+  };
+  CblIptcEditor first(nullptr, {{{}, photographer}}, store_);
+  first.show();
+  press(first, CblIptcEditor::save);
+  for (const char* byline : {"Otto", "Anna"}) {
+    block.setFirstValue(Iptc::byline, byline);
+    CblIptcEditor editor(nullptr, {{"a", block}, {"b", {}}}, store_);
+    editor.show();
+    press(editor, CblIptcEditor::load);
+    click(editor, CblIptcEditor::addToAll);
+    EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "Hafen");
+    EXPECT_EQ(editor.records().front().block.firstValue(Iptc::byline), "Anna");
+    EXPECT_EQ(editor.records().back().block, photographer);
+  }
 }
 
 TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {

@@ -4,6 +4,7 @@
 
 #include "captions/ui/iptc_page.h"
 #include "captions/ui/iptc_parameters.h"
+#include "document/frame_iptc.h"
 #include "platform/text.h"
 #include "settings/stores/record_store.h"
 #include "widgets/controls/path_label.h"
@@ -201,7 +202,9 @@ void CblIptcEditor::loadParameters() {
       askYesNo(Text::warningCaption, Text::askDiscardIptcChanges, this) != Answer::yes)
     return;
   if (const auto loaded = loadIptcParameters(this, appStore_)) {
-    block() = withIptcFieldsOf(*loaded, block());
+    // It counts as entered, also where the picture has said the same before.
+    for (const IptcDataset& dataset : loaded->datasets()) opening_[index_].block.setValues(dataset.key, {});
+    block() = withMissingFields(withIptcFieldsOf(*loaded), block());
     showPage();
   }
 }

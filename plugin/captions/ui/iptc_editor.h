@@ -64,7 +64,7 @@ class CblIptcEditor : public CblDialog {
   void loadParameters();
 
   std::vector<IptcImageRecord> records_;
-  const std::vector<IptcImageRecord> opening_;
+  std::vector<IptcImageRecord> opening_;
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
   std::int32_t section_ = 1;
