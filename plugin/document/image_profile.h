@@ -31,8 +31,8 @@ KeptAssignment keptAssignment(const ProfileAssignment& assignment, const SourceI
 /// The profile may be gone.
 ProfileAssignment assignmentFrom(const KeptAssignment& kept, const SourceImage& image);
 
-/// What the settings assign to the picture. One of 8 bits that lacks its profile gets what the question for
-/// it proposes; deeper ones may be raw scans, which no such guess fits.
+/// What the settings assign to the picture. One that lacks its profile gets what the question for it
+/// proposes.
 ProfileAssignment applyProfileAssignment(const UserSettings& settings, const SourceImage& image);
 
 /// What the user needs to know to assign a profile. Profiles that can't be used are invalid.
