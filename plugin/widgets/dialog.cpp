@@ -245,7 +245,7 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
   if (sendAccelerator(*event)) return;
   if (!isWindow()) return QWidget::keyPressEvent(event);
   if (event->key() == Qt::Key_Escape) {
-    sendCommand(cancelCommand);
+    if (mayEscape()) sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
     // One that was clicked still has the focus when the user has gone on with the mouse.

@@ -148,6 +148,25 @@ TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
   }
 }
 
+TEST_F(CaptionDialogs, AStrayEscapeLosesNoTypedText) {
+  const std::string path = putPicture("a.jpg", "alt");
+  whenDialogOpens<CblIptcEditor>([this](CblIptcEditor& editor) {
+    QWidget* field = pageOf(editor).findItem(findIptcField(Iptc::caption)->item);
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "neu");
+    expectAlert();
+    QTest::keyClick(field, Qt::Key_Escape);
+    EXPECT_TRUE(editor.isVisible());
+    editor.sendCommand(CblIptcEditor::accept);
+  });
+  editIptcOfSelection(nullptr, {path}, {store_});
+  EXPECT_EQ(alerts_, 1);
+  EXPECT_EQ(captionIn(path), "neu");
+
+  whenDialogOpens<CblIptcEditor>([](CblIptcEditor& editor) { QTest::keyClick(&editor, Qt::Key_Escape); });
+  editIptcOfSelection(nullptr, {path}, {store_});
+  EXPECT_EQ(alerts_, 1) << "nothing was typed";
+}
+
 TEST_F(CaptionDialogs, EditorKeepsWhatAnotherProgramWritesMeanwhile) {
   CblIptcBlock block = captionBlock("alt");
   const std::string path = putPicture("a.jpg", "alt");

@@ -123,6 +123,12 @@ void CblIptcEditor::onCommand(int id) {
   }
 }
 
+bool CblIptcEditor::mayEscape() {
+  return !hasTypedText() ||
+         askYesNo(Text::warningCaption, "Die eingegebenen Texte gehen verloren. Trotzdem abbrechen?", this) ==
+             Answer::yes;
+}
+
 bool CblIptcEditor::readPage() {
   const auto read = item<IptcPage>(*this, page)->readBlock();
   if (read) block() = *read;

@@ -52,6 +52,7 @@ class CblIptcEditor : public CblDialog {
  private:
   Node content() const;
   void onCommand(int id) override;
+  bool mayEscape() override;
   CblIptcBlock& block() { return records_[index_].block; }
   bool readPage();
   void showPage();

@@ -142,6 +142,12 @@ void CloneDialog::onCommand(int id) {
   CorrectionDialog::onCommand(id);
 }
 
+bool CloneDialog::mayEscape() {
+  return !hasOtherStrokes_ ||
+         askYesNo(Text::warningCaption, "Die Retusche aus diesem Fenster geht verloren. Trotzdem abbrechen?",
+                  this) == Answer::yes;
+}
+
 void CloneDialog::addStroke(CloneStroke stroke) {
   record_.strokes.push_back(std::move(stroke));
   hasOtherStrokes_ = true;

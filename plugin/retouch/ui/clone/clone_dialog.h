@@ -29,6 +29,7 @@ class CloneDialog : public CorrectionDialog {
   Node content();
   Node sizeRow(const std::string& name, int sliderId, int numberId, float CloneBrush::*side);
   void onCommand(int id) override;
+  bool mayEscape() override;
   void setBrush(CloneBrush brush);
   void showBrush(const CloneBrush& brush);
   void chooseShape();

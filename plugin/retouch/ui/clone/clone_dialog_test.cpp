@@ -68,6 +68,21 @@ TEST_F(Cloning, CancelAndALaterUndoBringBackEarlierStrokes) {
   EXPECT_EQ(strokes(), before);
 }
 
+TEST_F(Cloning, AStrayEscapeLosesNoStrokes) {
+  CloneDialog dialog(bench);
+  dialog.show();
+  bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
+  bench.dragOnPreview({{150, 120}});
+  for (const int answer : {int(cancelCommand), int(okCommand)}) {
+    EXPECT_TRUE(dialog.isVisible());
+    whenDialogOpens([answer](CblDialog& question) {
+      answer == okCommand ? clickText(question, "Ja") : question.sendCommand(answer);
+    });
+    QTest::keyClick(&dialog, Qt::Key_Escape);
+  }
+  EXPECT_FALSE(dialog.isVisible());
+}
+
 TEST_F(Cloning, PaintStaysOnTheScreenUntilThePreviewHasIt) {
   CloneDialog dialog(bench);
   dialog.show();
