@@ -150,3 +150,8 @@ bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferenc
   }
   return frame.fixpointPositions == plain.fixpointPositions;
 }
+
+bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
+                        const ScanMode& mode) {
+  return frame.imageExposure == 0 && frame.imageWhiteBalance == 0 && mayFindTones(frame, preferences, mode);
+}

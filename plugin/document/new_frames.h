@@ -55,3 +55,7 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode);
 /// Tells whether an automatic that nobody watches may set the frame's tones. It leaves alone what a user has
 /// set, be it in colour or in grey, and what was found for the frame as it lies.
 bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode);
+/// The same for a run whose result nobody sees beforehand. Exposure and white balance of the picture settings
+/// stay on top of the tones that are found, so a picture that they have brightened would become too light.
+bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
+                        const ScanMode& mode);

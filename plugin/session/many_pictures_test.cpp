@@ -53,6 +53,9 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   open(at("picture.jpg"));
   expectSteps(true, true);
 
+  session.frames().front().imageExposure = 20;
+  expectSteps(false, true);
+  session.frames().front().imageExposure = 0;
   session.frames().front().toneBlocks[1].highlight = 200;
   session.frames().front().setUprightRect({0.1, 0.1, 0.5, 0.5});
   expectSteps(false, false);

@@ -71,7 +71,7 @@ class JobOptionsDialog : public CblDialog {
   /// It would replace tones that the user has chosen.
   bool mayRunAutomatic(std::span<const FrameSettings> frames) const {
     return std::ranges::all_of(frames, [&](const FrameSettings& frame) {
-      return mayFindTones(frame, open_.preferences(), open_.mode());
+      return mayFindTonesUnseen(frame, open_.preferences(), open_.mode());
     });
   }
 
