@@ -19,7 +19,8 @@ void requireProfile(const std::string& path) {
 AutomaticSteps stepsInBatch(const PictureDocument& document, const FrameSettings& frame) {
   const PreferencesRecord& preferences = document.preferences();
   if (!preferences.SaveFile_Batch) return {};
-  return {preferences.Auto_With_ADF && mayFindTonesUnseen(frame, preferences, document.mode()),
+  return {preferences.Auto_With_ADF && !isDevelopedByHand(document.image()) &&
+              mayFindTonesUnseen(frame, preferences, document.mode()),
           preferences.AutoFrame_With_ADF && isFound(frame, FrameValue::place)};
 }
 

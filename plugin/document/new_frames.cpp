@@ -155,3 +155,8 @@ bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& pre
                         const ScanMode& mode) {
   return frame.imageExposure == 0 && frame.imageWhiteBalance == 0 && mayFindTones(frame, preferences, mode);
 }
+
+bool isDevelopedByHand(const SourceImage& image) {
+  const RawDevelopmentSettings& development = image.raw.development;
+  return image.isCameraRaw && (development.exposure != 0 || development.balance == BalanceKind::byHand);
+}

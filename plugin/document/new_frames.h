@@ -59,3 +59,5 @@ bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferenc
 /// stay on top of the tones that are found, so a picture that they have brightened would become too light.
 bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
                         const ScanMode& mode);
+/// Tells whether the user has set a camera file's exposure or white balance, which such a run would undo.
+bool isDevelopedByHand(const SourceImage& image);

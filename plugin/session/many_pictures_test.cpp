@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <regex>
 
+#include "cameraraw/test_dng.h"
 #include "document/frame_files.h"
 #include "pipeline/preview/load_preview.h"
 #include "pipeline/steps/film_step.h"
@@ -71,6 +72,21 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   expectSteps(false, false);
   session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
   expectSteps(true, false);
+}
+
+TEST_F(ManyPictures, ABatchKeepsTheExposureOfACameraFile) {
+  session.editPreferences(
+      [](PreferencesRecord& preferences) { preferences.SaveFile_Batch = preferences.Auto_With_ADF = true; });
+  const auto scene = [](int x, int) { return Vector3{x / 200.0, 0.2, 0.3}; };
+  ASSERT_TRUE(session.openPicture(TestCamera().photograph(at("camera.dng"), scene)).isDone());
+  const auto findsTones = [&] {
+    return planRun(session.document(), session.frames().front()).steps.imageAutomatic;
+  };
+  EXPECT_TRUE(findsTones());
+  RawDevelopmentSettings development = session.image().raw.development;
+  development.exposure = -1;
+  session.changeRawDevelopment(development);
+  EXPECT_FALSE(findsTones());
 }
 
 TEST_F(ManyPictures, TenFilesAreDeliveredBesideTheOpenPictureAndChangeNothing) {

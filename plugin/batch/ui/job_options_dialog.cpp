@@ -70,6 +70,7 @@ class JobOptionsDialog : public CblDialog {
  private:
   /// It would replace tones that the user has chosen.
   bool mayRunAutomatic(std::span<const FrameSettings> frames) const {
+    if (!frames_.empty() && isDevelopedByHand(open_.image())) return false;
     return std::ranges::all_of(frames, [&](const FrameSettings& frame) {
       return mayFindTonesUnseen(frame, open_.preferences(), open_.mode());
     });
