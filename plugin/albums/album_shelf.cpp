@@ -615,7 +615,9 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     noteChange(*file);
   }
   const bool hasLeftAlbum = current().entries.size() < before.entries.size();
-  if (mayLeave && !(hasLeftAlbum && noteStep(std::move(before)))) forgetStep();
+  const bool isUsersStep = std::ranges::any_of(
+      changes, [](const auto& filed) { return filed.change != copied && !filed.isInBackground; });
+  if (!(hasLeftAlbum && noteStep(std::move(before))) && isUsersStep) forgetStep();
   for (const FiledPicture& filed : changes) {
     const std::string name = filed.change == copied ? "" : nameOfFolder(filed.source);
     if (!name.empty()) followAlbumFolder(name, nameOfFolder(filed.target));

@@ -88,5 +88,5 @@ void CopyQueue::deliver(Running& running) {
   isCutShort_ |= std::ranges::any_of(results, &Outcome::isCancelled, &FiledPicture::outcome);
   for (std::size_t i = 0; i < results.size() && running.run.onFiled; ++i)
     running.run.onFiled(indices[i], results[i]);
-  followPictures(results);
+  followBackgroundWork(results);
 }

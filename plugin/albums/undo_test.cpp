@@ -61,9 +61,11 @@ TEST_F(AlbumUndo, TakesBackTheLastStepAndThenThatAndSparesWhatOthersDid) {
     const auto after = both();
     EXPECT_NE(before, after);
 
-    // A job writes into the album meanwhile, and the user selects something.
+    // A job writes into the album meanwhile, a hot folder puts an original away, and the user selects
+    // something.
     const std::string result = "result" + std::to_string(saved++) + ".jpg";
     EXPECT_EQ(shelf_->noteSavedFile(putPicture(albumPath(result))), "Reise");
+    followBackgroundWork({filePicture({putPicture("hot.jpg"), at(result), Transfer::move})});
     shelf_->edit(&Album::clearSelection);
     for (const auto& expected : {before, after, before}) {
       EXPECT_TRUE(shelf_->undo().isDone());

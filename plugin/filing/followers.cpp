@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <vector>
 
 namespace {
 
@@ -39,4 +38,9 @@ void followPictures(std::span<const FiledPicture> results) {
   for (PictureFollower* follower : std::vector(livingFollowers())) {
     if (std::ranges::count(livingFollowers(), follower) > 0) follower->follow_(changes);
   }
+}
+
+void followBackgroundWork(std::vector<FiledPicture> results) {
+  for (FiledPicture& filed : results) filed.isInBackground = true;
+  followPictures(results);
 }

@@ -3,6 +3,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "filing/filing.h"
 
@@ -14,6 +15,8 @@ void followPictures(std::span<const FiledPicture> results);
 inline void followPicture(const FiledPicture& result) {
   followPictures({&result, 1});
 }
+/// The same for what was done while the user went on.
+void followBackgroundWork(std::vector<FiledPicture> results);
 
 /// Where a file stands after the change. It is empty unless the file has moved: itself, as a sidecar, or with
 /// its folder.

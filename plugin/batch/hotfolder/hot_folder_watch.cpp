@@ -240,7 +240,7 @@ void HotFolderWatch::endOldestRun(const SettledFile& settled) {
   runs_.pop_front();
   follow(*run, settled);
   if (!settled.resultPath.empty()) listener_.fileWritten(settled.resultPath);
-  if (settled.filed) followPicture(*settled.filed);
+  if (settled.filed) followBackgroundWork({*settled.filed});
   if (!settled.problem.empty()) listener_.problem(settled.problem);
   tellOldestRun();
   beginRuns();
