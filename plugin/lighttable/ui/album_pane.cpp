@@ -276,9 +276,8 @@ void CblAlbumPane::editName(const std::string& path, const QRect& line) {
 void CblAlbumPane::editCaption(const std::string& path, const QRect& line) {
   const AlbumEntry shown = *std::ranges::find(shelf_.current().entries, path, &AlbumEntry::path);
   const std::string& before = shown.caption;
-  const bool hasLines = before.find_first_of("\r\n") != before.npos;
   std::optional typed = before;
-  while ((typed = showTextEntry(window(), placeOnScreen(line), *typed, hasLines)) && *typed != before) {
+  while ((typed = showTextEntry(window(), placeOnScreen(line), *typed)) && *typed != before) {
     const Outcome kept = shelf_.typeCaption(path, *typed, shown);
     if (kept.isDone()) return;
     showError(kept.reason, window());

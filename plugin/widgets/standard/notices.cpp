@@ -84,12 +84,11 @@ namespace {
 
 class TextEntry : public CblDialog {
  public:
-  TextEntry(QWidget* owner, const std::string& text, bool enterMakesNewLine)
+  TextEntry(QWidget* owner, const std::string& text)
       : CblDialog(
             owner, "",
             column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbrechen"),
-                                                         defaultButton(okCommand, stringText(Text::ok))})})),
-        enterMakesNewLine_(enterMakesNewLine) {
+                                                         defaultButton(okCommand, stringText(Text::ok))})})) {
     setWindowFlag(Qt::FramelessWindowHint);
     field()->selectAll();
     field()->setFocus();
@@ -100,9 +99,6 @@ class TextEntry : public CblDialog {
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
-
- private:
-  bool enterMakesNewLine_;
 };
 
 /// Puts the text field where the edited text is.
@@ -116,9 +112,8 @@ void TextEntry::placeOver(const QRect& anchor) {
 
 bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
   if (watched == field() && event->type() == QEvent::KeyPress) {
-    auto* key = static_cast<QKeyEvent*>(event);
-    bool confirms = key->key() == Qt::Key_Enter || (key->key() == Qt::Key_Return && !enterMakesNewLine_);
-    if (confirms) {
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    if (key == Qt::Key_Enter || key == Qt::Key_Return) {
       sendCommand(1);
       return true;
     }
@@ -128,9 +123,8 @@ bool TextEntry::eventFilter(QObject* watched, QEvent* event) {
 
 }  // namespace
 
-std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
-                                         bool enterMakesNewLine) {
-  TextEntry dialog(owner, text, enterMakesNewLine);
+std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text) {
+  TextEntry dialog(owner, text);
   if (!anchor.isEmpty()) dialog.placeOver(anchor);
   if (dialog.runModal() != 1) return std::nullopt;
   return getDlgItemText(dialog, textField);

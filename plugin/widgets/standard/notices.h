@@ -42,7 +42,6 @@ bool showZoomFunctionsNotice(QWidget* owner);
 void showBatchEndNotice(QWidget* owner, bool& playSound);
 
 /// Lets the user edit a text in place, over `anchor` on the screen or, when that is empty, over the owner.
-/// Enter confirms; when it makes new lines instead, the keypad's Enter does. It gives nothing when the user
-/// cancels.
-std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text,
-                                         bool enterMakesNewLine = false);
+/// Enter confirms, also a text of several lines: all of it is selected, and a new line would replace it. It
+/// gives nothing when the user cancels.
+std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, const std::string& text);

@@ -112,22 +112,13 @@ TEST(Notices, AreNotShownAgainWhenTickedOff) {
   setNoticeRecords({});
 }
 
-TEST(Notices, TextEntryTakesEnterAsConfirmationOrNewLine) {
-  struct Case {
-    bool enterMakesNewLine;
-    Qt::Key key;
-    std::optional<std::string> result;
-  };
-  for (auto [enterMakesNewLine, key, result] : {Case{false, Qt::Key_Return, "Küste"},
-                                                {false, Qt::Key_Escape, std::nullopt},
-                                                {true, Qt::Key_Enter, "Küste"},
-                                                {true, Qt::Key_Return, "Küste\n"}}) {
-    whenDialogOpens([key = key](CblDialog& dialog) {
-      typeText(dialog, 1402, "Küste");
-      QTest::keyClick(item<QWidget>(dialog, 1402), key);
-      if (dialog.isVisible()) click(dialog, 1);
-    });
-    EXPECT_EQ(showTextEntry(nullptr, QRect(), "Meer", enterMakesNewLine), result);
+TEST(Notices, TextEntryKeepsItsLinesWhenEnterConfirms) {
+  const std::string lines = "Meer\nund Küste";
+  for (auto [key, result] : {std::pair{Qt::Key_Return, std::optional(lines)},
+                             {Qt::Key_Enter, lines},
+                             {Qt::Key_Escape, std::nullopt}}) {
+    whenDialogOpens([key = key](CblDialog& dialog) { QTest::keyClick(item<QWidget>(dialog, 1402), key); });
+    EXPECT_EQ(showTextEntry(nullptr, QRect(), lines), result);
   }
 }
 
