@@ -226,7 +226,7 @@ bool CblDialog::sendAccelerator(const QKeyEvent& key) {
   }
   for (std::span<const Accelerator> table : accelerators_) {
     if (int command = findAccelerator(table, key.keyCombination())) {
-      sendCommand(command);
+      if (command != closeWindowCommand || mayEscape()) sendCommand(command);
       return true;
     }
   }
@@ -236,7 +236,7 @@ bool CblDialog::sendAccelerator(const QKeyEvent& key) {
 /// A window that stays open keeps the program from ending.
 void CblDialog::closeEvent(QCloseEvent* event) {
   QPointer<CblDialog> self = this;
-  sendCommand(cancelCommand);
+  if (mayEscape()) sendCommand(cancelCommand);
   event->setAccepted(!self || isHidden());
 }
 

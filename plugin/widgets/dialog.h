@@ -94,8 +94,9 @@ class CblDialog : public QWidget {
   /// Mouse and keyboard input for a window that this modal dialog keeps from input; true when the dialog has
   /// used it.
   virtual bool onOutsideInput(QWidget& /*target*/, QEvent& /*input*/) { return false; }
-  /// Escape is soon pressed by mistake. A dialog with much that was typed or drawn by hand asks the user
-  /// here; its button and the end of the program don't.
+  /// Escape is soon pressed by mistake, and who closes a window often thinks that its work is done. A dialog
+  /// with much that was typed or drawn by hand asks the user here; its button and the end of the program
+  /// don't.
   virtual bool mayEscape() { return true; }
   /// Since the dialog has opened, in fields for text.
   bool hasTypedText() const { return hasTypedText_; }

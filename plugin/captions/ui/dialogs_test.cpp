@@ -155,16 +155,18 @@ TEST_F(CaptionDialogs, AStrayEscapeLosesNoTypedText) {
     typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "neu");
     expectAlert();
     QTest::keyClick(field, Qt::Key_Escape);
+    expectAlert();
+    editor.close();
     EXPECT_TRUE(editor.isVisible());
     editor.sendCommand(CblIptcEditor::accept);
   });
   editIptcOfSelection(nullptr, {path}, {store_});
-  EXPECT_EQ(alerts_, 1);
+  EXPECT_EQ(alerts_, 2);
   EXPECT_EQ(captionIn(path), "neu");
 
   whenDialogOpens<CblIptcEditor>([](CblIptcEditor& editor) { QTest::keyClick(&editor, Qt::Key_Escape); });
   editIptcOfSelection(nullptr, {path}, {store_});
-  EXPECT_EQ(alerts_, 1) << "nothing was typed";
+  EXPECT_EQ(alerts_, 2) << "nothing was typed";
 }
 
 TEST_F(CaptionDialogs, EditorKeepsWhatAnotherProgramWritesMeanwhile) {

@@ -68,18 +68,22 @@ TEST_F(Cloning, CancelAndALaterUndoBringBackEarlierStrokes) {
   EXPECT_EQ(strokes(), before);
 }
 
-TEST_F(Cloning, AStrayEscapeLosesNoStrokes) {
+TEST_F(Cloning, AStrayEscapeOrAClosedWindowLosesNoStrokes) {
   CloneDialog dialog(bench);
   dialog.show();
   bench.dragOnPreview({{100, 100}}, Qt::AltModifier);
   bench.dragOnPreview({{150, 120}});
-  for (const int answer : {int(cancelCommand), int(okCommand)}) {
+  const auto pressEscape = [&] { QTest::keyClick(&dialog, Qt::Key_Escape); };
+  const auto pressCtrlW = [&] { QTest::keyClick(&dialog, Qt::Key_W, Qt::ControlModifier); };
+  const auto clickCloseBox = [&] { dialog.close(); };
+  for (const std::function<void()>& end :
+       {std::function<void()>(pressEscape), {pressCtrlW}, {clickCloseBox}}) {
+    whenDialogOpens([](CblDialog& question) { question.sendCommand(cancelCommand); });
+    end();
     EXPECT_TRUE(dialog.isVisible());
-    whenDialogOpens([answer](CblDialog& question) {
-      answer == okCommand ? clickText(question, "Ja") : question.sendCommand(answer);
-    });
-    QTest::keyClick(&dialog, Qt::Key_Escape);
   }
+  whenDialogOpens([](CblDialog& question) { clickText(question, "Ja"); });
+  clickCloseBox();
   EXPECT_FALSE(dialog.isVisible());
 }
 
