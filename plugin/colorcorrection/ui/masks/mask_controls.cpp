@@ -218,6 +218,7 @@ void MaskControls::keep(const StoredMask& mask, bool isNew) {
     showError(fillText(Text::maskNotSaved, {*name}), &dialog_);
     return;
   }
+  hasDrawn_ = true;
   description_.setName(*name);
   if (action_ == MaskAction::replace) takeTool(MaskAction::add);
   if (action_ == MaskAction::move) putToolDown();

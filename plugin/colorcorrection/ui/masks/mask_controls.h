@@ -62,6 +62,8 @@ class MaskControls : public QObject {
   /// Shows name and list anew; it does so by itself when the frame changes.
   void showMask();
   std::optional<StoredMask> currentMask() const;
+  /// The user has drawn or changed a mask here.
+  bool hasDrawn() const { return hasDrawn_; }
 
   void takeTool(MaskAction action);
   void putToolDown();
@@ -96,4 +98,5 @@ class MaskControls : public QObject {
   std::optional<MaskAction> action_;  ///< nothing while no tool is in hand
   std::optional<std::vector<std::string>> listed_;
   std::set<std::string> shared_;  ///< masks that the user lets change in the whole picture
+  bool hasDrawn_ = false;
 };

@@ -10,6 +10,7 @@
 #include "settings/preferences.h"
 #include "widgets/controls/help_button.h"
 #include "widgets/dialog_items.h"
+#include "widgets/standard/alerts.h"
 
 namespace {
 
@@ -169,6 +170,12 @@ void SelectiveCorrectionDialog::onCommand(int id) {
       masks_->onCommand(id);
       CorrectionDialog::onCommand(id);
   }
+}
+
+bool SelectiveCorrectionDialog::mayEscape() {
+  return !masks_->hasDrawn() ||
+         askYesNo(Text::warningCaption, "Die Masken aus diesem Fenster gehen verloren. Trotzdem abbrechen?",
+                  this) == Answer::yes;
 }
 
 bool SelectiveCorrectionDialog::onContextMenu(int id, QPoint place) {

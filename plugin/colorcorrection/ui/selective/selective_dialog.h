@@ -42,6 +42,7 @@ class SelectiveCorrectionDialog : public CorrectionDialog {
   Node layerRow();
   Node kindButton(int id, const std::string& text, SelectiveKind kind);
   void onCommand(int id) override;
+  bool mayEscape() override;
   bool onContextMenu(int id, QPoint place) override;
   void reset() override;
   void resetAll() override;

@@ -127,6 +127,14 @@ TEST_F(SelectiveDialog, UndoAndCancelBringBackTheMasksWithTheFrame) {
   EXPECT_EQ(bench.appStore().countRecords(correctionMaskType), 0);
 }
 
+TEST_F(SelectiveDialog, AnotherEscapeAfterDrawingLosesNoMask) {
+  drawMask();
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(cancelCommand); });
+  QTest::keyClick(&dialog, Qt::Key_Escape);
+  EXPECT_TRUE(dialog.isVisible());
+  EXPECT_EQ(maskRegion(), Region({10, 10, 110, 60}));
+}
+
 TEST_F(SelectiveDialog, UndoBringsBackADeletedMask) {
   constexpr int deleteEntry = 4, deleteButton = 1469, closeButton = 1470;
   drawMask();
