@@ -110,6 +110,20 @@ TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
   EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
 }
 
+TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
+  for (const std::string typed : {"", "Ein Taucher"}) {
+    CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}}, store_);
+    editor.show();
+    goToSection(editor, 1);
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, typed);
+    goToSection(editor, 2);
+    typeText(pageOf(editor), IptcPage::keywordEntry, "Urlaub");
+    click(editor, CblIptcEditor::addToAll);
+    const std::string note = getDlgItemText(editor, CblIptcEditor::spreadNote);
+    EXPECT_EQ(note.find("Beschreibungen") != note.npos, !typed.empty());
+  }
+}
+
 TEST_F(CaptionDialogs, AParameterFileLeavesWhatItDoesNotMention) {
   CblIptcBlock photographer, block = captionBlock("Hafen");
   photographer.setFirstValue(Iptc::byline, "Anna");

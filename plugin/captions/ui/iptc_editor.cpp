@@ -191,15 +191,17 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
 
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
+  const bool hasDescription = !fieldsToAdd(block()).firstValue(Iptc::caption).empty();
   for (IptcImageRecord& other : records_) {
     if (&other.block == &block()) continue;
     other.block = replaces ? withIptcFieldsOf(block(), other.block)
                            : mergeIptcBlocks(other.block, fieldsToAdd(other.block));
   }
-  // Who replaces keywords doesn't see the page on which each picture had a description of its own.
+  // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,
-                 replaces ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
-                          : "Hinzugefügt; OK schreibt die Dateien.");
+                 replaces         ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
+                 : hasDescription ? "Auch Beschreibungen ergänzt; OK schreibt die Dateien."
+                                  : "Hinzugefügt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::loadParameters() {
