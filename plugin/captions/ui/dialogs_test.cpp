@@ -110,6 +110,27 @@ TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
   EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
 }
 
+TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne) {
+  for (const int spread : {CblIptcEditor::addToAll, CblIptcEditor::replaceInAll}) {
+    CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}, {"c", captionBlock("Otto")}},
+                         store_);
+    editor.show();
+    goToSection(editor, 1);
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Sommerfest");
+    click(editor, spread);
+    editor.sendCommand(CblIptcEditor::nextImage);
+    click(editor, CblIptcEditor::addToAll);
+    goToSection(editor, 2);
+    typeText(pageOf(editor), IptcPage::keywordEntry, "Garten");
+    click(editor, CblIptcEditor::addToAll);
+    const bool isAdded = spread == CblIptcEditor::addToAll;
+    EXPECT_EQ(editor.records()[0].block.firstValue(Iptc::caption), "Sommerfest");
+    EXPECT_EQ(editor.records()[2].block.firstValue(Iptc::caption),
+              isAdded ? "Otto; Sommerfest" : "Sommerfest");
+    EXPECT_EQ(editor.records()[2].block.firstValue(Iptc::keywords), "Garten");
+  }
+}
+
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
   for (const std::string typed : {"", "Ein Taucher"}) {
     CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}}, store_);

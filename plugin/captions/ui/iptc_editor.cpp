@@ -54,6 +54,7 @@ CblIptcEditor::CblIptcEditor(QWidget* owner, std::vector<IptcImageRecord> record
     : CblDialog(owner, stringText(Text::iptcFiles)),
       records_(std::move(records)),
       opening_(records_),
+      given_(records_),
       appStore_(appStore) {
   setContent(content());
   appStore_.readRecord(iptcEditorType, lastSectionId, section_);
@@ -165,7 +166,7 @@ void CblIptcEditor::goToImage(int index) {
 }
 
 CblIptcBlock CblIptcEditor::changedFields() const {
-  const CblIptcBlock &now = records_[index_].block, &before = opening_[index_].block;
+  const CblIptcBlock &now = records_[index_].block, &before = given_[index_].block;
   CblIptcBlock changed;
   for (const IptcField& field : getIptcFieldTable()) {
     std::vector<std::string> values = now.values(field.key);
@@ -180,7 +181,8 @@ CblIptcBlock CblIptcEditor::changedFields() const {
 
 /// Without a change the user means all that the picture says. The other one has its own day and urgency.
 CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
-  if (CblIptcBlock changed = changedFields(); !changed.isEmpty()) return changed;
+  CblIptcBlock changed = changedFields();
+  if (!changed.isEmpty() || records_[index_].block != opening_[index_].block) return changed;
   CblIptcBlock all = withIptcFieldsOf(records_[index_].block);
   for (const IptcField& field : getIptcFieldTable()) {
     const bool hasOneValue = field.kind == IptcField::Kind::date || field.kind == IptcField::Kind::digit;
@@ -192,10 +194,13 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
   const bool hasDescription = !fieldsToAdd(block()).firstValue(Iptc::caption).empty();
-  for (IptcImageRecord& other : records_) {
-    if (&other.block == &block()) continue;
-    other.block = replaces ? withIptcFieldsOf(block(), other.block)
-                           : mergeIptcBlocks(other.block, fieldsToAdd(other.block));
+  const auto spreadTo = [&](CblIptcBlock& other) {
+    other = replaces ? withIptcFieldsOf(block(), other) : mergeIptcBlocks(other, fieldsToAdd(other));
+  };
+  for (std::size_t other = 0; other < records_.size(); ++other) {
+    if (other == index_) continue;
+    spreadTo(records_[other].block);
+    spreadTo(given_[other].block);
   }
   // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,
@@ -211,7 +216,7 @@ void CblIptcEditor::loadParameters() {
     return;
   if (const auto loaded = loadIptcParameters(this, appStore_)) {
     // It counts as entered, also where the picture has said the same before.
-    for (const IptcDataset& dataset : loaded->datasets()) opening_[index_].block.setValues(dataset.key, {});
+    for (const IptcDataset& dataset : loaded->datasets()) given_[index_].block.setValues(dataset.key, {});
     block() = withMissingFields(withIptcFieldsOf(*loaded), block());
     showPage();
   }

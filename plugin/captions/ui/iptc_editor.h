@@ -66,6 +66,7 @@ class CblIptcEditor : public CblDialog {
 
   std::vector<IptcImageRecord> records_;
   std::vector<IptcImageRecord> opening_;
+  std::vector<IptcImageRecord> given_;  ///< The same with what other pictures have spread since.
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
   std::int32_t section_ = 1;
