@@ -65,7 +65,7 @@ class CblIptcEditor : public CblDialog {
   void loadParameters();
 
   std::vector<IptcImageRecord> records_;
-  std::vector<IptcImageRecord> opening_;
+  const std::vector<IptcImageRecord> opening_;
   std::vector<IptcImageRecord> given_;  ///< The same with what other pictures have spread since.
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
