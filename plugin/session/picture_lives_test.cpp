@@ -178,6 +178,6 @@ TEST_P(PictureLives, EveryFileKeepsItsOwnWork) {
     if (!HasFailure()) look(path);
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, PictureLives, testing::Range(1U, 4U));
+INSTANTIATE_TEST_SUITE_P(Seeds, PictureLives, testing::Values(1U, 2U, 572U));
 
 }  // namespace

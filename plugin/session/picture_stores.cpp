@@ -167,8 +167,9 @@ Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, fs::
   const std::uint64_t folder = folderKeyOf(path);
   for (const auto& [former, place] : placesOf(store)) {
     const bool isSameFolder = place.folder == folder && getFileNamePart(former) == getFileNamePart(path);
-    if (const auto names = countCommonNames(former, path); names > 0)
-      nearest = std::max(nearest, {former == path || isSameFolder, names, place.seen, lastUse});
+    const bool wasHere = former == path || isSameFolder;
+    if (const auto names = countCommonNames(wasHere ? path : former, path); names > 0)
+      nearest = std::max(nearest, {wasHere, names, place.seen, lastUse});
   }
   return nearest;
 }
