@@ -110,6 +110,19 @@ TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
   EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
 }
 
+TEST_F(CaptionDialogs, APictureFromWhichATextWasRemovedStillGivesTheOthersAllThatItSays) {
+  CblIptcBlock block = captionBlock("falsch");
+  block.setFirstValue(Iptc::keywords, "Rom");
+  CblIptcEditor editor(nullptr, {{"a", block}, {"b", {}}}, store_);
+  editor.show();
+  goToSection(editor, 1);
+  QTest::keyClick(pageOf(editor).findItem(findIptcField(Iptc::caption)->item), Qt::Key_Delete,
+                  Qt::ControlModifier);
+  click(editor, CblIptcEditor::addToAll);
+  EXPECT_EQ(editor.records()[0].block.firstValue(Iptc::caption), "");
+  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::keywords), "Rom");
+}
+
 TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne) {
   for (const int spread : {CblIptcEditor::addToAll, CblIptcEditor::replaceInAll}) {
     CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}, {"c", captionBlock("Otto")}},

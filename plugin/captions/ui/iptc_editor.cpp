@@ -179,10 +179,11 @@ CblIptcBlock CblIptcEditor::changedFields() const {
   return changed;
 }
 
-/// Without a change the user means all that the picture says. The other one has its own day and urgency.
+/// Without a change the user means all that the picture says, unless it has got some of that from the others.
+/// The other one has its own day and urgency.
 CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
   CblIptcBlock changed = changedFields();
-  if (!changed.isEmpty() || records_[index_].block != opening_[index_].block) return changed;
+  if (!changed.isEmpty() || given_[index_].block != opening_[index_].block) return changed;
   CblIptcBlock all = withIptcFieldsOf(records_[index_].block);
   for (const IptcField& field : getIptcFieldTable()) {
     const bool hasOneValue = field.kind == IptcField::Kind::date || field.kind == IptcField::Kind::digit;
