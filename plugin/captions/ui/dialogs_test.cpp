@@ -133,6 +133,7 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
     click(editor, spread);
     editor.sendCommand(CblIptcEditor::nextImage);
     click(editor, CblIptcEditor::addToAll);
+    EXPECT_EQ(getDlgItemText(editor, CblIptcEditor::spreadNote).find("Hinzugefügt"), std::string::npos);
     goToSection(editor, 2);
     typeText(pageOf(editor), IptcPage::keywordEntry, "Garten");
     click(editor, CblIptcEditor::addToAll);

@@ -194,7 +194,7 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
 
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
-  const bool hasDescription = !fieldsToAdd(block()).firstValue(Iptc::caption).empty();
+  const CblIptcBlock added = fieldsToAdd({});
   const auto spreadTo = [&](CblIptcBlock& other) {
     other = replaces ? withIptcFieldsOf(block(), other) : mergeIptcBlocks(other, fieldsToAdd(other));
   };
@@ -205,9 +205,11 @@ void CblIptcEditor::spreadToAll(bool replaces) {
   }
   // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,
-                 replaces         ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
-                 : hasDescription ? "Auch Beschreibungen ergänzt; OK schreibt die Dateien."
-                                  : "Hinzugefügt; OK schreibt die Dateien.");
+                 replaces          ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
+                 : added.isEmpty() ? "Für dieses Bild ist nichts Neues eingegeben."
+                 : added.firstValue(Iptc::caption).empty()
+                     ? "Hinzugefügt; OK schreibt die Dateien."
+                     : "Auch Beschreibungen ergänzt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::loadParameters() {
