@@ -259,17 +259,19 @@ TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
 
 TEST_F(CaptionDialogs, RenamingShowsTheCaptionOfTheLastTimeBeforeItAddsIt) {
   std::vector<std::string> shown;
-  for (const int answer : {int(CblIptcEditor::accept), int(CblIptcEditor::accept), cancelCommand}) {
-    whenDialogOpens<CblRenameFilesDialog>([&](CblRenameFilesDialog& dialog) {
+  using Dialog = CblRenameFilesDialog;
+  for (const auto& [button, answer] : {std::pair{Dialog::addsIptc, int(CblIptcEditor::accept)},
+                                       {Dialog::editIptc, int(CblIptcEditor::accept)},
+                                       {Dialog::addsIptc, cancelCommand}}) {
+    whenDialogOpens<Dialog>([&](Dialog& dialog) {
       whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
         const int caption = findIptcField(Iptc::caption)->item;
         shown.push_back(getDlgItemText(pageOf(editor), caption));
         typeText(pageOf(editor), caption, "Rom");
         editor.sendCommand(answer);
       });
-      click(dialog, CblRenameFilesDialog::addsIptc);
-      EXPECT_EQ(item<QAbstractButton>(dialog, CblRenameFilesDialog::addsIptc)->isChecked(),
-                answer != cancelCommand);
+      click(dialog, button);
+      EXPECT_EQ(item<QAbstractButton>(dialog, Dialog::addsIptc)->isChecked(), answer != cancelCommand);
       dialog.sendCommand(cancelCommand);
     });
     runMoveAndRename(nullptr, {put("a.jpg", "a")}, {}, {store_});

@@ -192,7 +192,7 @@ void CblRenameFilesDialog::onCommand(int id) {
       if (choice_.addsIptc) choice_.addsIptc = editAddedIptc();
       break;
     case editIptc:
-      editAddedIptc();
+      if (editAddedIptc()) choice_.addsIptc = true;
       break;
     case fileList:
       return;
