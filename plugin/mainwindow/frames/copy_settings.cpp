@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "document/frame_iptc.h"
 #include "film/negative_conversion.h"
 #include "settings/frames/frame_check.h"
 #include "settings/frames/frame_fields.h"
@@ -14,8 +13,9 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
              &F::keepInfrared>(source, target);
   copyFilterFields(source, target);
   copyImageSettings(source, target);
-  copyFields<&F::lineArtScreen, &F::defectRemovalMode, &F::adaptiveContrastOn, &F::adaptiveContrastAmount,
-             &F::adaptiveContrastLights, &F::adaptiveContrastShadows>(source, target);
+  copyFields<&F::lineArtScreen, &F::defectRemovalMode, &F::defectSettings, &F::adaptiveContrastOn,
+             &F::adaptiveContrastAmount, &F::adaptiveContrastLights, &F::adaptiveContrastShadows>(source,
+                                                                                                  target);
   copyFields<&F::toneBlocks, &F::toneAdjust, &F::curveBaseOutputs, &F::invert, &F::originalType,
              &F::globalCorrectionSetting, &F::histogramSetting, &F::fixpointPositions, &F::cm6SectorBytes,
              &F::cm6SectorExtras, &F::cm6Gains, &F::reserved92, &F::colorMatrix, &F::selectiveKind,
@@ -26,11 +26,6 @@ void copyFrameSettings(const FrameSettings& source, FrameSettings& target) {
              &F::multiSamplingLevel, &F::multiExposure>(source, target);
   std::ranges::copy(source.maskName, target.maskName);
   fitFrameIntoScanRect(target);
-}
-
-bool copyLayersAndCaption(const FrameSettings& source, FrameSettings& target, TaggedRecordFile& deviceStore) {
-  target.defectSettings = source.defectSettings;
-  return copyFrameIptc(source, target, deviceStore);
 }
 
 FrameSettings withNameAndCaption(FrameSettings fresh, const FrameSettings& former) {

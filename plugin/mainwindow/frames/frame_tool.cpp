@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "document/frame_iptc.h"
 #include "mainwindow/frames/copy_settings.h"
 #include "mainwindow/frames/frame_edits.h"
 #include "mainwindow/frames/frame_painting.h"
@@ -215,8 +216,7 @@ void FrameTool::copySettingsInto(int place, bool withCaption) {
   FrameList frames = workbench_.frames();
   FrameSettings& target = *std::next(frames.begin(), place);
   copyFrameSettings(frames.front(), target);
-  const bool isComplete =
-      !withCaption || copyLayersAndCaption(frames.front(), target, workbench_.deviceStore());
+  const bool isComplete = !withCaption || copyFrameIptc(frames.front(), target, workbench_.deviceStore());
   makeFrameCurrent(frames, target);
   workbench_.replaceFrames(std::move(frames));
   emit workbench_.workTaken(Refresh::settled);

@@ -132,6 +132,8 @@ TEST(FrameEdits, AnotherFrameGetsTheSameCorrectionsAsFromASet) {
   source.imageWhiteBalance = -10;
   source.adaptiveContrastOn = 1;
   source.adaptiveContrastAmount = 70;
+  source.defectRemovalMode = DefectRemovalMode::layers;
+  source.defectSettings = {.layerCount = 2, .currentLayer = 1};
   FrameSettings copied = frameAt({4, 3, 3, 2}), set = copied;
   copyFrameSettings(source, copied);
   repairFrame(copied);
