@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QTreeView>
 
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/ui/album_row.h"
@@ -114,6 +115,29 @@ TEST_F(OutputPathTest, PicturesGoIntoTheAlbumThatWasChosenOrOpenedFrom) {
   whenDialogOpens([](CblDialog& dialog) { click(dialog, ok); });
   EXPECT_TRUE(ask());
   EXPECT_EQ(splitPath(nextFile()).folder, at("")) << "nor does a batch of other pictures";
+  setAlbumLinks({});
+}
+
+TEST_F(OutputPathTest, WhoGoesToAnotherFolderLeavesTheAlbum) {
+  setAlbumLinks({.albums =
+                     [&] {
+                       return std::vector<NamedPath>{{"Ferien", at("Ferien/")}};
+                     },
+                 .currentAlbum = [] { return "Ferien"; },
+                 .albumOfOpenPicture = [] { return "Ferien"; },
+                 .createNewAlbum = {}});
+  ASSERT_TRUE(createFolderTree(at("Stick/")));
+  whenDialogOpens<QFileDialog>([](QFileDialog& dialog) {
+    const auto& album = *dialog.findChild<AlbumRow*>();
+    EXPECT_TRUE(isItemChecked(album, AlbumRow::savesIntoAlbum));
+    auto& files = *dialog.findChild<QTreeView*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return files.model()->rowCount(files.rootIndex()) == 1; }));
+    emit files.activated(files.model()->index(0, 0, files.rootIndex()));
+    EXPECT_FALSE(isItemChecked(album, AlbumRow::savesIntoAlbum));
+    QTest::keyClick(dialog.findChild<QLineEdit*>("fileNameEdit"), Qt::Key_Return);
+  });
+  EXPECT_TRUE(ask());
+  EXPECT_EQ(nextFile(), at("Stick/Unbenannt-1.tif"));
   setAlbumLinks({});
 }
 

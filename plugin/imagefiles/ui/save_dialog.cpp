@@ -1,5 +1,6 @@
 #include "imagefiles/ui/save_dialog.h"
 
+#include <QFileSystemModel>
 #include <QLayout>
 #include <QLineEdit>
 #include <algorithm>
@@ -61,6 +62,13 @@ class SaveExtras : public CblDialog {
     showTypeOptions();
   }
 
+  /// Who goes to another folder wants the picture there.
+  void leaveAlbum() {
+    auto& album = *item<AlbumRow>(*this, saveAlbumRow);
+    setItemCheck(album, AlbumRow::savesIntoAlbum, false);
+    album.sendCommand(AlbumRow::savesIntoAlbum);
+  }
+
   void showTypeOptions() { setDlgItemText(*this, saveOptionsText, describeTypeOptions(type_, options_)); }
 
   /// The file dialog itself puts names and whole paths into the field, too.
@@ -73,6 +81,8 @@ class SaveExtras : public CblDialog {
             [this](const QString& text) { hasTypedFolder_ = text.contains('/'); });
     connect(name, &QLineEdit::textChanged, this,
             [this](const QString& text) { hasTypedFolder_ &= text.contains('/'); });
+    connect(window()->findChild<QFileSystemModel*>(), &QFileSystemModel::rootPathChanged, this,
+            &SaveExtras::leaveAlbum);
   }
 
   WriterOptions& options_;
