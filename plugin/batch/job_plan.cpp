@@ -44,6 +44,7 @@ PlannedEntry planEntry(const JobEntry& entry, const JobOutput& output, const Pla
           sourcePathOf(entry, around.openPicture),
           {{}, refusal ? EblSaveType::tiff : output.type, options},
           refusal,
+          !refusal && output.type == EblSaveType::jpeg && entry.frame.bitDepth == 16,
           entry.picture,
           entry.records};
 }
@@ -119,6 +120,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
     for (PlannedEntry& entry : plan) {
       progress.throwIfCancelled();
       if (entry.refusal) findings.incompatible = entry.refusal;
+      findings.writesDeepJpegs |= entry.isDeepJpeg;
       entry.isExchanged = fileExists(entry.source) && !seemsMarkedPicture(entry.picture, entry.source);
       if (entry.isExchanged) findings.exchangedSources.push_back(entry.source);
       for (const std::string& path : pathsOfTarget(entry.target)) {

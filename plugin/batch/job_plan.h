@@ -17,6 +17,8 @@ struct PlannedEntry {
   FileTarget target;
   /// Says why the job's type can't hold the picture, which is written as TIFF then.
   std::optional<Text> refusal = {};
+  /// It becomes a JPEG file with 12 bits for each colour, which hardly any other program opens.
+  bool isDeepJpeg = false;
   PictureMark picture = {};
   std::shared_ptr<const RecordsFile> records = {};
   int number = 0, nameNumber = 0;  ///< See `JobEntry`.
@@ -46,6 +48,7 @@ struct RunFindings {
   bool jobsShareFiles = false;
   /// Files that will be replaced have captions which the new ones won't have.
   bool losesCaptions = false;
+  bool writesDeepJpegs = false;
   std::vector<std::string> exchangedSources = {};
 };
 /// `sources` are all the pictures that must not be written over, whether they run now or not. The plans note

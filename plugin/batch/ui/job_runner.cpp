@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "session/session.h"
 #include "widgets/standard/alerts.h"
+#include "widgets/standard/notices.h"
 #include "widgets/standard/progress_window.h"
 
 namespace {
@@ -85,7 +86,9 @@ bool JobRunner::mayRun(QWidget* owner, std::span<JobPlan> plans, const std::vect
   const Outcome outcome =
       attempt([&] { runWithProgress(owner, {.message = "Dateien prüfen...", .compact = true}, check); });
   if (outcome.hasFailed()) showError(outcome.reason, owner);
-  return outcome.isDone() && agreesToFindings(owner, findings);
+  if (!outcome.isDone() || !agreesToFindings(owner, findings)) return false;
+  if (findings.writesDeepJpegs) showDeepJpegNotice(owner);
+  return true;
 }
 
 void JobRunner::startMultiJob(QWidget* owner, const std::vector<std::string>& names, bool resetsStatus) {

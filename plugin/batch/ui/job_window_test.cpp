@@ -109,6 +109,16 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, JpegFilesThatHardlyAnyProgramOpensAreAnnounced) {
+  dropFiles({putPicture("a.jpg", 60)});
+  job().entries[0].frame.bitDepth = 16;
+  answers = {"OK"};
+  click(jobWindow, JobWindow::start);
+  EXPECT_THAT(said, HasSubstr("12-bit"));
+  waitForRun();
+  EXPECT_TRUE(fileExists(at("out/a.jpg")));
+}
+
 TEST_F(JobWindowTest, RefusedFilesAreNamedAndAllAreLogged) {
   std::vector<std::string> paths{putPicture("good.jpg", 60)};
   for (const char digit : std::string("1234567")) {

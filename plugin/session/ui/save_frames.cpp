@@ -112,8 +112,7 @@ void warnOfDeepJpeg(QWidget* owner, const std::vector<FrameFile>& files) {
   const auto isDeepJpeg = [](const FrameFile& file) {
     return file.target.type == EblSaveType::jpeg && file.run.order.frame.bitDepth == 16;
   };
-  if (std::ranges::any_of(files, isDeepJpeg))
-    showNoticeOnce(owner, "JpgW", 128, stringText(Text::deepJpegNotice));
+  if (std::ranges::any_of(files, isDeepJpeg)) showDeepJpegNotice(owner);
 }
 
 /// Stops at the first file that isn't written.

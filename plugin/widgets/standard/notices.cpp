@@ -56,6 +56,10 @@ bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, c
   return dontShowAgain && noticeRecords.write && noticeRecords.write(recordType, recordId);
 }
 
+bool showDeepJpegNotice(QWidget* owner) {
+  return showNoticeOnce(owner, "JpgW", 128, stringText(Text::deepJpegNotice));
+}
+
 bool showPrescanAutofocusNotice(QWidget* owner) {
   return showNoticeOnce(owner, "FANP", 128, stringText(Text::prescanAutofocusNotice));
 }

@@ -34,6 +34,7 @@ void setNoticeRecords(NoticeRecords records);
 /// true when it exists now.
 bool showNoticeOnce(QWidget* owner, std::string_view recordType, int recordId, const std::string& message,
                     const NoticeOptions& options = {});
+bool showDeepJpegNotice(QWidget* owner);
 bool showPrescanAutofocusNotice(QWidget* owner);
 bool showShortcutsChangedNotice(QWidget* owner);
 bool showZoomFunctionsNotice(QWidget* owner);
