@@ -1,4 +1,5 @@
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QListWidget>
 
 #include "captions/test_captions.h"
