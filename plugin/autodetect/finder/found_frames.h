@@ -21,6 +21,6 @@ bool placeFrameOnQuad(FrameSettings& frame, const Quad& pixels, const FramePlaci
 FrameList framesOnQuads(const FrameList& frames, std::span<const Quad> quads, const FramePlacing& placing,
                         FrameSettings fresh);
 
-/// The other frames get all settings of the current one and lose their names. Their places, clone strokes,
-/// red eyes and captions stay.
+/// The other frames get all settings of the current one. Their places, names, clone strokes, red eyes and
+/// captions stay.
 FrameList copySettingsToAllFrames(const FrameList& frames);
