@@ -219,6 +219,12 @@ void PictureDocument::beginStep() {
   lastStep_.begin(std::move(present));
 }
 
+std::optional<PictureWork> PictureDocument::exchangeStep() {
+  std::optional<PictureWork> former = lastStep_.exchange(work());
+  if (former) keepProfile();
+  return former;
+}
+
 void PictureDocument::keepProfile() {
   assignment_.isUsersChoice = true;
   if (!assignment_.profile.isValid()) assignment_.kind = ProfileAssignment::Kind::none;

@@ -90,7 +90,7 @@ class PictureDocument {
   void extendStep() { lastStep_.extend(work()); }
   void offerWork(PictureWork former) { lastStep_.offer(std::move(former)); }
   /// Gives what `takeWork` has to take then.
-  std::optional<PictureWork> exchangeStep() { return lastStep_.exchange(work()); }
+  std::optional<PictureWork> exchangeStep();
 
   /// The frame's own caption, or else that of the file.
   std::vector<std::byte> captionOf(const FrameSettings& frame) const;

@@ -121,7 +121,13 @@ Session::NextPicture Session::readPicture(const std::string& path, const std::st
   moveDeviceStoreToPrefsFolder(getProductProgramFolder(), imageDisplayName(path));
   const PictureStores stores;
   next.store = stores.find(path, next.print);
-  if (!next.store) {
+  if (next.store) {
+    TaggedRecordFile store;
+    store.openForReading(deviceStorePath(next.store->name));
+    next.keptProfile = loadChosenProfile(store, next.file.image);
+  }
+  // A picture that was only looked at has kept none yet.
+  if (!next.store || (next.store->isOwn && !next.keptProfile)) {
     next.former = stores.openFormer(path, next.print, recentStore).scratchCopy();
     takeCommonRecords(next.former);
   }
@@ -277,16 +283,6 @@ void Session::followPicture(const std::string& oldPath, const std::string& newPa
   noteStoreProblem(save().reason);
 }
 
-/// It counted when the picture was open before.
-std::optional<ProfileAssignment> Session::keptProfile(const NextPicture& next) const {
-  if (!next.store) return std::nullopt;
-  const SourceImage& image = next.file.image;
-  if (document_ && next.store->name == storeName_) return loadChosenProfile(deviceStore(), image);
-  TaggedRecordFile store;
-  store.openForReading(deviceStorePath(next.store->name));
-  return loadChosenProfile(store, image);
-}
-
 /// What earlier versions gave to all pictures, unless they asked.
 static std::optional<ProfileAssignment> usualProfileOf(const std::string& storeName,
                                                        const SourceImage& image) {
@@ -298,7 +294,7 @@ static std::optional<ProfileAssignment> usualProfileOf(const std::string& storeN
 ProfileAssignment Session::chooseProfile(const NextPicture& next, const OpenOptions& options) {
   const AskForProfile& ask = options.askForProfile;
   const SourceImage& image = next.file.image;
-  if (auto kept = options.deleteStore ? std::nullopt : keptProfile(next)) return *kept;
+  if (next.keptProfile && !options.deleteStore) return *next.keptProfile;
   const auto usual =
       next.store && !options.deleteStore ? usualProfileOf(next.store->name, image) : std::nullopt;
   // The document names a path, and another picture may have taken that.

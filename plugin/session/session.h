@@ -83,7 +83,7 @@ class Session {
   void followPicture(const std::string& oldPath, const std::string& newPath);
 
   /// When another picture has taken the place of one that the user had worked on: what was done with that. It
-  /// is given once.
+  /// is given once for each opening, until the user works on the new one.
   std::optional<PictureWork> takeFormerWork() { return std::exchange(formerWork_, {}); }
 
   /// The preferences follow, as far as they say what kind of picture it is and what new ones begin with.
@@ -168,7 +168,8 @@ class Session {
     DocumentFile file;
     PicturePrint print = {};
     std::optional<PictureStores::Found> store;
-    TaggedRecordFile former;  ///< of another picture that stood at the path before, when this one is new
+    std::optional<ProfileAssignment> keptProfile;  ///< with which the user has worked on it
+    TaggedRecordFile former;  ///< of another picture that stood at the path before, until then
   };
 
   static NextPicture readPicture(const std::string& path, const std::string& recentStore,
@@ -178,7 +179,6 @@ class Session {
   void closeDeviceStore(const OpenOptions& options);
   TaggedRecordFile openDeviceStore(const NextPicture& next, bool deleteFirst);
   ProfileAssignment chooseProfile(const NextPicture& next, const OpenOptions& options);
-  std::optional<ProfileAssignment> keptProfile(const NextPicture& next) const;
   bool savePicture();
   void noteStoreProblem(const std::string& problem);
 

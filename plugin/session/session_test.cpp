@@ -172,6 +172,16 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_EQ(former->orientation.quarterTurns, 1);
   EXPECT_EQ(former->masks.at("Himmel"), mask);
   EXPECT_FALSE(session.takeFormerWork());
+
+  open(at("picture.jpg"));
+  open(path);
+  session.document().offerWork(session.takeFormerWork().value());  // Until now he may not have seen it.
+  session.takeWork(session.document().exchangeStep().value());
+  session.document().extendStep();
+  open(at("picture.jpg"));
+  open(path);
+  EXPECT_EQ(session.frames().front().usmStrength, 123);
+  EXPECT_FALSE(session.takeFormerWork());
 }
 
 TEST_F(SessionOfPicture, AnAnswerForAPictureOutlastsTheListOfRecentOnes) {
