@@ -183,6 +183,10 @@ TEST_F(CaptionDialogs, AParameterFileLeavesWhatItDoesNotMention) {
     EXPECT_EQ(editor.records().front().block.firstValue(Iptc::byline), "Anna");
     EXPECT_EQ(editor.records().back().block, photographer);
   }
+  CblIptcEditor forNext(nullptr, {{{}, block}}, store_);
+  forNext.show();
+  press(forNext, CblIptcEditor::load);
+  EXPECT_EQ(forNext.records().front().block, photographer);
 }
 
 TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {

@@ -220,7 +220,9 @@ void CblIptcEditor::loadParameters() {
   if (const auto loaded = loadIptcParameters(this, appStore_)) {
     // It counts as entered, also where the picture has said the same before.
     for (const IptcDataset& dataset : loaded->datasets()) given_[index_].block.setValues(dataset.key, {});
-    block() = withMissingFields(withIptcFieldsOf(*loaded), block());
+    // Texts that wait for the next pictures may be about the last ones.
+    const CblIptcBlock own = records_[index_].path.empty() ? CblIptcBlock() : block();
+    block() = withMissingFields(withIptcFieldsOf(*loaded), own);
     showPage();
   }
 }
