@@ -398,6 +398,7 @@ void AlbumShelf::readFiles() {
 
 void AlbumShelf::addPictures(const std::string& name, const std::vector<PictureForAlbum>& pictures) {
   if (name.empty()) return tell(describeMissingFolder());
+  forgetStep();
   const auto added = std::make_shared<std::vector<NewAlbumEntry>>();
   const auto present = std::make_shared<std::optional<AlbumPictures>>();
   const auto look = [added, present, pictures, folder = folderOf(name),

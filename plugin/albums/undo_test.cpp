@@ -164,6 +164,7 @@ TEST_F(AlbumUndo, WritesTheFormerCaptionUnlessThatWasEditedSince) {
 TEST_F(AlbumUndo, TouchesNoCaptionFromBeforeSomethingWasDoneToFiles) {
   arrange();
   const std::string other = putPicture("shoot/c.jpg");
+  ASSERT_TRUE(shelf_->create("Zwei").isDone());
   const std::function<void()> ways[] = {
       [&] { followPicture(trashPicture(other)); },
       [&] {
@@ -173,6 +174,7 @@ TEST_F(AlbumUndo, TouchesNoCaptionFromBeforeSomethingWasDoneToFiles) {
         shelf_->noteCaptions(std::vector<CaptionChange>{{other, captionBlock(""), captionBlock("Kai")}});
       },
       [&] { shelf_->fileIntoFolder({inAlbum("c.jpg")}, at("shoot"), Transfer::copy); },
+      [&] { shelf_->addPictures("Zwei", {{.path = other}}); },
       [&] { EXPECT_TRUE(shelf_->rename("Reise", "Ferien").isDone()); }};
   for (int count = 0; const auto& act : ways) {
     const std::string text = "Hafen " + std::to_string(++count);
@@ -185,7 +187,6 @@ TEST_F(AlbumUndo, TouchesNoCaptionFromBeforeSomethingWasDoneToFiles) {
     EXPECT_EQ(captionIn(shelf_->current().folder + "a.jpg"), text);
   }
   EXPECT_TRUE(shelf_->typeCaption(shelf_->current().folder + "a.jpg", "Kai").isDone());
-  ASSERT_TRUE(shelf_->create("Zwei").isDone());
   shelf_->open("Zwei");
   EXPECT_FALSE(shelf_->canUndo());
 }
