@@ -616,8 +616,7 @@ void AlbumShelf::follow(std::span<const FiledPicture> changes) {
     noteChange(*file);
   }
   const bool hasLeftAlbum = current().entries.size() < before.entries.size();
-  const bool isUsersStep = std::ranges::any_of(
-      changes, [](const auto& filed) { return filed.change != copied && !filed.isInBackground; });
+  const bool isUsersStep = !std::ranges::all_of(changes, &FiledPicture::isInBackground);
   if (!(hasLeftAlbum && noteStep(std::move(before))) && isUsersStep) forgetStep();
   for (const FiledPicture& filed : changes) {
     const std::string name = filed.change == copied ? "" : nameOfFolder(filed.source);

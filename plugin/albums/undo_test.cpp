@@ -171,6 +171,9 @@ TEST_F(AlbumUndo, TouchesNoCaptionFromBeforeSomethingWasDoneToFiles) {
         followPicture(filePicture({inAlbum("b.jpg"), inAlbum("c.jpg"), Transfer::move}));
       },
       [&] {
+        followPicture(filePicture({inAlbum("c.jpg"), at("shoot/d.jpg"), Transfer::copy}));
+      },
+      [&] {
         shelf_->noteCaptions(std::vector<CaptionChange>{{other, captionBlock(""), captionBlock("Kai")}});
       },
       [&] { shelf_->fileIntoFolder({inAlbum("c.jpg")}, at("shoot"), Transfer::copy); },
