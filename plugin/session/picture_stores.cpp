@@ -13,6 +13,8 @@
 #include <mutex>
 #include <utility>
 
+#include "document/image_profile.h"
+#include "document/picture_records.h"
 #include "platform/byte_reader.h"
 #include "platform/files/file_lock.h"
 #include "platform/files/files.h"
@@ -290,7 +292,8 @@ TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const
   if (!recentName.empty()) names.insert(names.begin(), recentName);
   for (const std::string& name : names) {
     TaggedRecordFile store = openToLook(name);
-    if (ownerOf(store) == picturePath && markOf(store).print != print) return store;
+    const bool hasWork = hasChosenProfile(store) || !hasOwnSettings(store);  // Earlier versions don't tell.
+    if (hasWork && ownerOf(store) == picturePath && markOf(store).print != print) return store;
   }
   return {};
 }

@@ -36,8 +36,9 @@ class PictureStores {
   TaggedRecordFile open(const std::string& picturePath) const;
   /// The same by the file's name, size and time alone, for work on thousands of pictures.
   TaggedRecordFile openByStamp(const std::string& picturePath) const;
-  /// The store of the picture that stood at this path before the one with this print. Pictures that were
-  /// renamed have stores of their first names, and only the list of recent pictures tells the last of these.
+  /// The store of the picture that the user had worked on at this path before the one with this print came.
+  /// Pictures that were renamed have stores of their first names, and only the list of recent pictures tells
+  /// the last of these.
   TaggedRecordFile openFormer(const std::string& picturePath, const PicturePrint& print,
                               const std::string& recentName) const;
   const std::vector<std::string>& names() const { return names_; }

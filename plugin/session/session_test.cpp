@@ -174,8 +174,10 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 
   open(at("picture.jpg"));
+  open(putPicture("scan.jpg", 310));  // Until now he may not have seen it.
+  open(at("picture.jpg"));
   open(path);
-  session.document().offerWork(session.takeFormerWork().value());  // Until now he may not have seen it.
+  session.document().offerWork(session.takeFormerWork().value());
   session.takeWork(session.document().exchangeStep().value());
   session.document().extendStep();
   open(at("picture.jpg"));
