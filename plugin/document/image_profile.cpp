@@ -130,10 +130,6 @@ bool saveChosenProfile(TaggedRecordFile& deviceStore, const SourceImage& image,
          deviceStore.writeRecord(chosenProfileType, chosenProfileId, record, "");
 }
 
-bool hasChosenProfile(const TaggedRecordFile& deviceStore) {
-  return deviceStore.getRecordSize(chosenProfileType, chosenProfileId).has_value();
-}
-
 bool saveUsualProfile(TaggedRecordFile& store, const ColorSettings& colors) {
   const Kind kind = kindOfMatching(colors.inputMatching);
   return store.writeRecord(chosenProfileType, chosenProfileId,

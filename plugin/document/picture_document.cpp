@@ -215,14 +215,19 @@ void PictureDocument::followFile(const std::string& path) {
 
 void PictureDocument::beginStep() {
   PictureWork present = work();
-  if (lastStep_.isStep(present)) keepProfile();
+  if (lastStep_.isStep(present)) noteWork();
   lastStep_.begin(std::move(present));
 }
 
 std::optional<PictureWork> PictureDocument::exchangeStep() {
   std::optional<PictureWork> former = lastStep_.exchange(work());
-  if (former) keepProfile();
+  if (former) noteWork();
   return former;
+}
+
+void PictureDocument::noteWork() {
+  keepProfile();
+  noteOnlySeen(store_, false);
 }
 
 void PictureDocument::keepProfile() {
@@ -232,7 +237,7 @@ void PictureDocument::keepProfile() {
 
 bool PictureDocument::save() {
   if (!store_.isOpen()) return true;
-  if (lastStep_.isStep(work())) keepProfile();
+  if (lastStep_.isStep(work())) noteWork();
   TaggedRecordFile::Changes changes(store_);
   return keepRecords() && saveFrames(frames_, store_, mode()) &&
          savePreviewOrientation(store_, orientation_) && saveScanMode(store_, mode()) &&

@@ -145,6 +145,7 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
+  void noteWork();
   bool keepRecords();
   bool keepFilms();
   void adoptFilms(const FilmProfiles& from, FrameList& frames) const;

@@ -15,7 +15,7 @@ namespace {
 constexpr std::string_view recordsMark = "BLJR";
 constexpr std::int32_t recordsVersion = 1;
 constexpr std::size_t hashDigits = 32;
-constexpr RecordType ownSettingsType = "PicS", ownFilmsType = "PicF";
+constexpr RecordType ownSettingsType = "PicS", ownFilmsType = "PicF", onlySeenType = "Seen";
 constexpr std::int32_t ownRecordId = 16000;
 
 void writeBlock(ByteWriter& out, std::span<const std::byte> block) {
@@ -163,6 +163,18 @@ PictureRecords readPictureRecords(std::span<const std::byte> bytes, const Pictur
 
 bool hasOwnSettings(const TaggedRecordFile& store) {
   return store.getRecordSize(ownSettingsType, ownRecordId).has_value();
+}
+
+bool isOnlySeen(const TaggedRecordFile& store) {
+  return store.getRecordSize(onlySeenType, ownRecordId).has_value();
+}
+
+void noteOnlySeen(TaggedRecordFile& store, bool isOnlySeen) {
+  if (isOnlySeen) {
+    store.writeRecord(onlySeenType, ownRecordId, std::uint8_t(1), "");
+  } else {
+    store.deleteRecord(onlySeenType, ownRecordId);
+  }
 }
 
 PictureSettings loadOwnSettings(const TaggedRecordFile& store, const PictureSettings& otherwise) try {

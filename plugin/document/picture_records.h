@@ -25,6 +25,9 @@ PictureRecords readPictureRecords(std::span<const std::byte> bytes, const Pictur
 
 /// A picture without choices in its own store is new, or was saved by an earlier version.
 bool hasOwnSettings(const TaggedRecordFile& store);
+/// The user has opened the picture, but hasn't worked on it yet. Stores of earlier versions don't tell.
+bool isOnlySeen(const TaggedRecordFile& store);
+void noteOnlySeen(TaggedRecordFile& store, bool isOnlySeen);
 /// Those that the store lacks are as in `otherwise`.
 PictureSettings loadOwnSettings(const TaggedRecordFile& store, const PictureSettings& otherwise);
 bool saveOwnSettings(TaggedRecordFile& store, const PictureSettings& settings);

@@ -13,7 +13,6 @@
 #include <mutex>
 #include <utility>
 
-#include "document/image_profile.h"
 #include "document/picture_records.h"
 #include "platform/byte_reader.h"
 #include "platform/files/file_lock.h"
@@ -292,8 +291,7 @@ TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const
   if (!recentName.empty()) names.insert(names.begin(), recentName);
   for (const std::string& name : names) {
     TaggedRecordFile store = openToLook(name);
-    const bool hasWork = hasChosenProfile(store) || !hasOwnSettings(store);  // Earlier versions don't tell.
-    if (hasWork && ownerOf(store) == picturePath && markOf(store).print != print) return store;
+    if (!isOnlySeen(store) && ownerOf(store) == picturePath && markOf(store).print != print) return store;
   }
   return {};
 }

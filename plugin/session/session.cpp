@@ -6,6 +6,7 @@
 
 #include "document/kept_choices.h"
 #include "document/new_frames.h"
+#include "document/picture_records.h"
 #include "document/run_settings_of.h"
 #include "film/film_stores.h"
 #include "firstpicture/first_picture.h"
@@ -121,13 +122,14 @@ Session::NextPicture Session::readPicture(const std::string& path, const std::st
   moveDeviceStoreToPrefsFolder(getProductProgramFolder(), imageDisplayName(path));
   const PictureStores stores;
   next.store = stores.find(path, next.print);
+  bool isNew = !next.store;
   if (next.store) {
     TaggedRecordFile store;
     store.openForReading(deviceStorePath(next.store->name));
     next.keptProfile = loadChosenProfile(store, next.file.image);
+    isNew = next.store->isOwn && isOnlySeen(store);
   }
-  // A picture that was only looked at has kept none yet.
-  if (!next.store || (next.store->isOwn && !next.keptProfile)) {
+  if (isNew) {
     next.former = stores.openFormer(path, next.print, recentStore).scratchCopy();
     takeCommonRecords(next.former);
   }
@@ -353,6 +355,7 @@ TaggedRecordFile Session::openDeviceStore(const NextPicture& next, bool deleteFi
     if (next.store && !next.store->goesOn) forgetPlaces(store);
   }
   claimStore(store, picturePath, next.print);
+  if (!next.store || deleteFirst) noteOnlySeen(store, true);
   if (!isOwn) status = store.keepAt(path);
   if (next.store && next.store->isOlder && status == StoreStatus::open)
     notePrint(next.store->name, picturePath, next.print);

@@ -147,10 +147,11 @@ TEST_F(SessionOfPicture, VersionsOfOnePictureKeepTheirWorkOnAnotherDisk) {
 
 TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   const std::string path = putWithoutProfile("scan.jpg");
-  open(path, {.askForProfile = [](const ProfileQuestion&) {
-         return ProfileAssignment{ProfileAssignment::Kind::other, standardProfile(StandardProfile::wideGamut),
-                                  true};
-       }});
+  const OpenOptions asking{.askForProfile = [](const ProfileQuestion&) {
+    return ProfileAssignment{ProfileAssignment::Kind::other, standardProfile(StandardProfile::wideGamut),
+                             true};
+  }};
+  open(path, asking);
   FrameSettings& frame = session.frames().front();
   frame.usmStrength = 123;
   frame.cloneRecordId = 128;
@@ -174,7 +175,9 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 
   open(at("picture.jpg"));
-  open(putPicture("scan.jpg", 310));  // Until now he may not have seen it.
+  open(putWithoutProfile("scan.jpg", 310), asking);  // Until now he may not have seen it.
+  open(at("picture.jpg"));
+  open(putWithoutProfile("scan.jpg", 320), asking);
   open(at("picture.jpg"));
   open(path);
   session.document().offerWork(session.takeFormerWork().value());
