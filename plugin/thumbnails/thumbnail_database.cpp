@@ -124,10 +124,9 @@ void ThumbnailDatabase::storeThumbnail(const PictureFile& file, const StoredThum
 void ThumbnailDatabase::copyCachedThumbnail(const std::string& source, const std::string& target) {
   const auto file = findPictureFile(target);
   if (!file || source == target) return;
-  // A source that has changed since its thumbnail was made must not pass that on. One that is gone can't tell
-  // when it was renamed.
-  const PictureFile stamp = findPictureFile(source).value_or(PictureFile{source, file->size, file->changed});
-  if (const auto thumbnail = lookupThumbnail(stamp)) storeThumbnail(*file, *thumbnail);
+  // After a renumbering the next picture may have been seen under the source's name already.
+  if (const auto thumbnail = lookupThumbnail({source, file->size, file->changed}))
+    storeThumbnail(*file, *thumbnail);
 }
 
 void ThumbnailDatabase::removeCachedThumbnail(const std::string& path) {

@@ -98,6 +98,19 @@ TEST_F(ThumbnailsTest, PicturesOfABurstKeepTheirOwnThumbnailsWhenTheyAreRenamed)
   EXPECT_GT(redOf(second), 200);
 }
 
+/// The folder is read again while a renumbering is still going on.
+TEST_F(ThumbnailsTest, APictureKeepsItsThumbnailThoughTheNextWasSeenUnderItsFormerName) {
+  const std::string first = at("1.jpg"), second = at("2.jpg"), third = at("3.jpg");
+  makePicture("2.jpg", "-fill red -colorize 100");
+  makePicture("3.jpg", "-fill blue -colorize 100");
+  for (const std::string& path : {second, third}) newService().loadThumbnail(path, 64);
+  fs::rename(second, first);
+  fs::rename(third, second);
+  newService().loadThumbnail(second, 64);
+  newService().database().copyCachedThumbnail(second, first);
+  EXPECT_GT(newService().loadThumbnail(first, 64).pixels->color(32, 24).red, 200);
+}
+
 TEST_F(ThumbnailsTest, OnlyWhatIsSurelyBrokenCountsAsDamaged) {
   using namespace std::string_literals;
   const auto startOf = [](const std::string& path, std::size_t bytes) {
