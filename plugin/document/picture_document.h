@@ -91,6 +91,8 @@ class PictureDocument {
   void offerWork(PictureWork former) { lastStep_.offer(std::move(former)); }
   /// Gives what `takeWork` has to take then.
   std::optional<PictureWork> exchangeStep();
+  /// The user has worked on the picture, or it begins with the corrections of another one.
+  void noteWork();
 
   /// The frame's own caption, or else that of the file.
   std::vector<std::byte> captionOf(const FrameSettings& frame) const;
@@ -145,7 +147,6 @@ class PictureDocument {
   void describePicture();
   void orientFramesAsPreview();
   void loadFrames(const std::function<FrameSettings()>& first);
-  void noteWork();
   bool keepRecords();
   bool keepFilms();
   void adoptFilms(const FilmProfiles& from, FrameList& frames) const;

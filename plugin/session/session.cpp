@@ -179,7 +179,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (kept && !next.store) {
     document_->changeOwnSettings(keptSettings);
     saveGreyConversionSettings(deviceStore(), keptRecords.greyConversion);
-    if (isCorrected) document_->keepProfile();
+    if (isCorrected) document_->noteWork();
     document_->extendStep();
   } else if (!next.store || options.deleteStore) {
     document_->takeWork(document_->begunWith(frames()));

@@ -626,6 +626,8 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   EXPECT_EQ(session.frames().front().usmStrength, 77);
   EXPECT_EQ(session.frames().front().quarterTurns, 1) << "it stands upright all the same";
   EXPECT_EQ(session.orientation().quarterTurns, 1);
+  open(putPicture("small.jpg", 310));
+  EXPECT_TRUE(session.takeFormerWork()) << "another program has retouched it";
 
   session.editPreferences([](auto& preferences) {
     preferences.General_Keep_Setting = false;
