@@ -175,6 +175,13 @@ Nearness nearnessOf(const TaggedRecordFile& store, const std::string& path, fs::
   return nearest;
 }
 
+/// The store's file was here last. The folder may have had another name then.
+bool wasLastHere(const TaggedRecordFile& store, const std::string& path) {
+  const std::string lastPath = ownerOf(store).value_or("");
+  return lastPath == path || (getFileNamePart(lastPath) == getFileNamePart(path) &&
+                              placesOf(store)[lastPath].folder == folderKeyOf(path));
+}
+
 /// Where the store's file was last, another program may have written it anew. That folder may have a former
 /// name again.
 bool isElsewhere(const TaggedRecordFile& store, const std::string& lastPath, const std::string& path) {
@@ -291,7 +298,7 @@ TaggedRecordFile PictureStores::openFormer(const std::string& picturePath, const
   if (!recentName.empty()) names.insert(names.begin(), recentName);
   for (const std::string& name : names) {
     TaggedRecordFile store = openToLook(name);
-    if (!isOnlySeen(store) && ownerOf(store) == picturePath && markOf(store).print != print) return store;
+    if (!isOnlySeen(store) && wasLastHere(store, picturePath) && markOf(store).print != print) return store;
   }
   return {};
 }

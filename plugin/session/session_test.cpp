@@ -189,6 +189,16 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 }
 
+TEST_F(SessionOfPicture, WorkOnARetouchedPictureIsOfferedAlsoWhenItsFolderWasRenamed) {
+  open(putPicture("Rom/one.jpg", 300));
+  session.frames().front().usmStrength = 123;
+  open(at("picture.jpg"));
+  putPicture("Rom/one.jpg", 310);
+  std::filesystem::rename(at("Rom"), at("Rom 2026"));
+  open(at("Rom 2026/one.jpg"));
+  EXPECT_EQ(session.takeFormerWork().value().frames.front().usmStrength, 123);
+}
+
 TEST_F(SessionOfPicture, AnAnswerForAPictureOutlastsTheListOfRecentOnes) {
   int questions = 0;
   const OpenOptions asking{.askForProfile = [&](const ProfileQuestion&) {
