@@ -127,7 +127,7 @@ Session::NextPicture Session::readPicture(const std::string& path, const std::st
     TaggedRecordFile store;
     store.openForReading(deviceStorePath(next.store->name));
     next.keptProfile = loadChosenProfile(store, next.file.image);
-    isNew = next.store->isOwn && isOnlySeen(store);
+    isNew = isOnlySeen(store);
   }
   if (isNew) {
     next.former = stores.openFormer(path, next.print, recentStore).scratchCopy();

@@ -189,7 +189,7 @@ TEST_F(SessionOfPicture, AnotherPictureOfTheSameNameBeginsAfresh) {
   EXPECT_FALSE(session.takeFormerWork());
 }
 
-TEST_F(SessionOfPicture, WorkOnARetouchedPictureIsOfferedAlsoWhenItsFolderWasRenamed) {
+TEST_F(SessionOfPicture, WorkOnARetouchedPictureIsOfferedAlsoWhenItsFolderWasRenamedAndItWasTagged) {
   open(putPicture("Rom/one.jpg", 300));
   session.frames().front().usmStrength = 123;
   open(at("picture.jpg"));
@@ -197,6 +197,11 @@ TEST_F(SessionOfPicture, WorkOnARetouchedPictureIsOfferedAlsoWhenItsFolderWasRen
   std::filesystem::rename(at("Rom"), at("Rom 2026"));
   open(at("Rom 2026/one.jpg"));
   EXPECT_EQ(session.takeFormerWork().value().frames.front().usmStrength, 123);
+  open(at("picture.jpg"));
+  std::filesystem::copy(at("Rom 2026/one.jpg"), at("tagged"));
+  std::filesystem::rename(at("tagged"), at("Rom 2026/one.jpg"));
+  open(at("Rom 2026/one.jpg"));
+  EXPECT_TRUE(session.takeFormerWork());
 }
 
 TEST_F(SessionOfPicture, AnAnswerForAPictureOutlastsTheListOfRecentOnes) {
