@@ -35,7 +35,11 @@ class BrushWeights {
     // From the nearer edge.
     const int column = std::min(x, width_ - 1 - x), row = std::min(y, height_ - 1 - y);
     const int dx = halfWidth_ - column, dy = halfHeight_ - row;
-    const auto fromCentre = [&] { return distance(dx, dy, halfWidth_, halfHeight_); };
+    // The centre of an even side lies between two pixels. Were it rounded, a small brush would hardly paint.
+    const auto fromCentre = [&] {
+      const double columns = x - (width_ - 1) / 2.0, rows = y - (height_ - 1) / 2.0;
+      return std::hypot(columns, rows * halfWidth_ / halfHeight_);
+    };
     switch (Shape(tip_.shape)) {
       case cone:
         return fromCentre() < halfWidth_ ? int(255 - fill_ * fromCentre() / halfWidth_) : 0;

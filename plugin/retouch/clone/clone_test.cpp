@@ -63,6 +63,18 @@ TEST(Cloning, BrushesWeighTheirPixels) {
   EXPECT_EQ(unorientBrushShape(7, turned), 8);
 }
 
+/// The preview shows with a small brush what the file gets from a large one.
+TEST(Cloning, ABrushCoversTheSameShareAtAnySize) {
+  const auto shareOf = [](int side) {
+    const BrushMask mask = buildBrushMask(side, side, {});
+    double sum = 0;
+    for (int y = 0; y < side; ++y)
+      for (const std::uint8_t weight : mask.view().row(y)) sum += weight;
+    return sum / (255 * side * side);
+  };
+  for (const int side : {5, 6, 7, 8, 19, 20, 30}) EXPECT_NEAR(shareOf(side), 0.11, 0.03) << side;
+}
+
 TEST(Cloning, RecordsSurviveAndDamageTakesOnlyWhatFollows) {
   const CloneRecord record = twoStrokes();
   std::vector<std::byte> bytes = serializeCloneStrokes(record);
