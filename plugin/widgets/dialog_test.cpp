@@ -84,6 +84,16 @@ TEST(Dialog, WhatTheUserDoesIsACommand) {
   EXPECT_THAT(dialog.commands, ElementsAre(10, 12, 13, 14, 15, 16, 17, 19));
 }
 
+TEST(Dialog, TypingThatIsTakenBackIsACommandToo) {
+  Recorder dialog(column({edit(14, "Sommer"), multilineEdit(15, "Sommer")}));
+  for (const int id : {14, 15}) {
+    typeText(dialog, id, "x");
+    QTest::keyClick(item<QWidget>(dialog, id), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(getDlgItemText(dialog, id), "Sommer");
+  }
+  EXPECT_THAT(dialog.commands, ElementsAre(14, 14, 15, 15));
+}
+
 TEST(Dialog, OnlyTheUsersTurnOfATabIsACommand) {
   Recorder dialog(column({tabs(10, {page("A", {edit(14)}), page("B", {edit(15)})}), tabBar(11, {"C", "D"})}));
   auto* pages = item<QTabWidget>(dialog, 10);

@@ -135,9 +135,10 @@ void connectUserInput(QWidget& item, const UserInput& input) {
   } else if (auto* edit = qobject_cast<QLineEdit*>(&item)) {
     QObject::connect(edit, &QLineEdit::textEdited, edit, input.change);
   } else if (auto* text = qobject_cast<QPlainTextEdit*>(&item)) {
-    // Code replaces the whole text, which leaves nothing to undo.
+    // Code replaces the whole text, which leaves nothing to undo or redo.
     QObject::connect(text, &QPlainTextEdit::textChanged, text, [=] {
-      if (text->document()->isUndoAvailable()) input.change();
+      const QTextDocument& document = *text->document();
+      if (document.isUndoAvailable() || document.isRedoAvailable()) input.change();
     });
   }
 }
