@@ -22,6 +22,7 @@
 #include "platform/record_text.h"
 #include "widgets/dialog_driver.h"
 #include "widgets/dialog_items.h"
+#include "widgets/picture/draw_bitmap.h"
 
 namespace {
 
@@ -166,6 +167,18 @@ TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
   framePage.sendCommand(0);
   typeText(framePage, name, workbench.frames().back().name);
   EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
+}
+
+TEST_F(PaletteTest, ANameThatIsTypedLeavesThePreviewSharp) {
+  window.resize(1400, 1000);
+  QCoreApplication::processEvents();
+  waitForPreview();
+  const QImage before = imageOfBitmap(*workbench.feed().rendered().screen).copy();
+  for (const char* typed : {"a", "b", "c", "d"}) {
+    typeText(framePage, name, typed);
+    waitForPreview();
+  }
+  EXPECT_EQ(imageOfBitmap(*workbench.feed().rendered().screen), before);
 }
 
 TEST_F(PaletteTest, OtherModulesAreOfferedOnceTheyAreThere) {

@@ -146,13 +146,11 @@ void FramePage::enterName() {
     text = nameBeforeTyping_;
   }
   const QScopedValueRollback typing(isTypingName_, true);
-  workbench_.editFrame(
-      [&](FrameSettings& frame) {
-        std::ranges::fill(frame.name, 0);
-        std::ranges::copy(text, frame.name);
-        frame.hasName = !text.empty();
-      },
-      Refresh::live);
+  workbench_.editFrame([&](FrameSettings& frame) {
+    std::ranges::fill(frame.name, 0);
+    std::ranges::copy(text, frame.name);
+    frame.hasName = !text.empty();
+  });
   text == entry ? nameCorrection_.stop() : nameCorrection_.start(wrongEntryStays);
 }
 
