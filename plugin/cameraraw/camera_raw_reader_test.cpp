@@ -175,7 +175,10 @@ TEST_F(CameraRawReaderTest, IdentifiesWithoutDecodingAndLeavesScansAlone) {
     EXPECT_EQ(reader->cameraRecord().orientation, orientation);
     EXPECT_EQ(reader->readTagValue(Tag::orientation, 0)->wholeAt(), orientation);
   }
-  EXPECT_FALSE(open(TestCamera{.kind = TestCamera::Kind::scan}.photograph(at("scan.tif"), chart)));
+  for (const auto& [maker, model] : {std::pair("NIKON", "Eins"), std::pair("FUJIFILM", "X-T4")}) {
+    const TestCamera scanner{.kind = TestCamera::Kind::scan, .maker = maker, .model = model};
+    EXPECT_FALSE(open(scanner.photograph(at("scan.tif"), chart))) << maker;
+  }
   EXPECT_FALSE(open(put("text.nef", "no picture")));
   EXPECT_TRUE(cacheFiles().empty());
 }

@@ -21,12 +21,14 @@ namespace {
 constexpr int whiteLevelUnit = 16384;
 constexpr std::int64_t psdHeaderSize = 40, damagePosition = 6, whiteLevelPosition = 10;
 
-/// Scanners and editors write a maker's name too, and LibRaw takes their grey pictures for mosaics.
-bool isFinishedTiff(CblFileStream& stream, int sensorWidth) try {
+/// Scanners and editors write a maker's name too, and LibRaw takes their grey pictures for mosaics. For some
+/// cameras it tells the sensor's width whatever the file holds.
+bool isFinishedTiff(CblFileStream& stream, const RawFile& file, int sensorWidth) try {
   constexpr int mosaic = 32803;
   const TiffMetadata tags(stream);
   return tags.readNumber(Tag::photometric, mosaic) != mosaic &&
-         tags.readNumber(Tag::imageWidth, 0) >= sensorWidth;
+         (tags.readNumber(Tag::imageWidth, 0) >= sensorWidth ||
+          tags.readNumber(Tag::stripOffsets, 0) == file.samplesStart());
 } catch (const DataError&) {
   return false;
 }
@@ -141,7 +143,7 @@ std::optional<RawCameraRecord> identifyRawFile(const std::string& path) {
   const bool hasMosaic = file->hasMosaic();
   RawCameraRecord camera = file->identify();
   if (camera.width <= 0 || camera.height <= 0) return std::nullopt;
-  if (named != cameraRaw && !file->isDng() && (!hasMosaic || isFinishedTiff(stream, camera.width)))
+  if (named != cameraRaw && !file->isDng() && (!hasMosaic || isFinishedTiff(stream, *file, camera.width)))
     return std::nullopt;
   return camera;
 }

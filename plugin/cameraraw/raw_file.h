@@ -20,6 +20,7 @@ class RawFile : private LibRaw {
 
   bool isDng() const { return imgdata.idata.dng_version != 0; }
   bool hasMosaic() const { return imgdata.idata.filters != 0; }
+  std::int64_t samplesStart() const { return libraw_internal_data.unpacker_data.data_offset; }
   /// With white level and damage once the file is decoded.
   const RawCameraRecord& camera() const { return camera_; }
   /// Nothing can be decoded afterwards.

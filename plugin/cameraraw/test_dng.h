@@ -23,6 +23,7 @@ struct TestCamera {
   double clipsAt = 1;  ///< of the white that the file states
   /// The fourth colour lies between green and blue. A scan is no DNG, but a grey TIFF by a maker of cameras.
   enum class Kind { usual, withoutMatrix, oneColor, fourColors, scan } kind = Kind::usual;
+  std::string maker = "Testwerk", model = "Eins";
 
   /// What the sensor reads of a surface that has these linear values in sRGB.
   Vector3 see(const Vector3& color) const {
@@ -73,8 +74,8 @@ struct TestCamera {
                              {258, {word, {16}}},
                              {259, {word, {1}}},
                              {photometricTag, {word, {isDng ? 32803.0 : 1}}},
-                             {271, letters(isDng ? "Testwerk" : "NIKON")},
-                             {272, letters("Eins")},
+                             {271, letters(maker)},
+                             {272, letters(model)},
                              {273, number(headerSize)},
                              {274, {word, {double(orientation)}}},
                              {277, {word, {1}}},
