@@ -233,6 +233,9 @@ bool CblImageReader::drawPhotoshopThumbnail(Bitmap& target) {
 bool CblImageReader::drawStoredThumbnail(const Bitmap& thumbnail, Bitmap& target) {
   if (std::max(thumbnail.width(), thumbnail.height()) < std::max(target.width(), target.height()))
     return false;
+  // Programs that turn the pixels often leave the thumbnail as it was.
+  if (thumbnail.width() > thumbnail.height() && info_.width < info_.height) return false;
+  if (thumbnail.width() < thumbnail.height() && info_.width > info_.height) return false;
   const Bitmap picture = convertBitmapDepth(thumbnail, target.bitsPerPixel());
   // Cameras fill thumbnails up with black bars to a shape that isn't the picture's.
   const Rect withoutBars = fitSizeInRect(info_.width, info_.height, picture.bounds());

@@ -157,6 +157,13 @@ TEST(JpegReader, FindsMetadata) {
   EXPECT_NEAR(large.color(299, 0).red, 255, 8);
 }
 
+TEST(JpegReader, LeavesOutAThumbnailFromBeforeTheTurn) {
+  const TemporaryFile jpeg = makeJpeg("", 60, 90), thumbnail = makeJpeg("", 160, 120);
+  runProgram("exiftool -overwrite_original '-ThumbnailImage<=" + thumbnail.path() + "' " + jpeg.path());
+  Bitmap target(60, 90, 24);
+  EXPECT_FALSE(openReader(jpeg.path())->drawThumbnail(target, ThumbnailSource::embeddedOnly));
+}
+
 TEST(JpegReader, LeavesOutTheBarsOfThumbnails) {
   const TemporaryFile jpeg = makeJpeg("", 90, 60), thumbnail("thumbnail.jpg");
   runProgram("convert -size 160x106 xc:white -gravity center -background black -extent 160x120 " +
