@@ -165,6 +165,22 @@ TEST_F(ChoosersTest, ATypedNameStaysWhenAClickedFolderIsOpened) {
             at("Album/Ziege.tif"));
 }
 
+TEST_F(ChoosersTest, QuotesInNamesOfFilesAndFoldersCutNothingOff) {
+  const std::string folder = at("Museum \"Belvedere\"");
+  EXPECT_TRUE(createFolderTree(folder));
+  FileChoice choice{.filters = {{"TIFF", "*.tif"}}, .folder = folder, .name = "Klimt \"Judith\""};
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) { accept(chooser); });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), folder + "/Klimt 'Judith'.tif");
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    auto* name = chooser.findChild<QLineEdit*>();
+    name->selectAll();
+    QTest::keyClicks(name, "Klimt \"Der Kuss\" 1908");
+    EXPECT_EQ(name->text(), "Klimt 'Der Kuss' 1908");
+    accept(chooser);
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, choice), folder + "/Klimt 'Der Kuss' 1908.tif");
+}
+
 TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
   std::string previewed;
   setPreviewReader([&](const std::string& file, int side) {
