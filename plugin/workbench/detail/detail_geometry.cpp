@@ -12,8 +12,21 @@ constexpr int contrastCells = 256, contrastReach = 3;
 /// apart.
 constexpr int textBlockSteps = 34, textReach = 150;
 constexpr double descreenResolution = 600;
-/// Keeps an edge that lies between two pixels from being rounded to the one before.
+/// Keeps an edge or a length that lies between two pixels from being rounded to the other one.
 constexpr double slack = 0.01;
+
+struct Stretch {
+  double start = 0, length = 0;
+};
+
+/// The inches of some pixels along one axis. As for the file, the frame's own inches are divided among its
+/// pixels: these seldom begin where one of the whole picture does, and small dust looks different then.
+Stretch stretchOf(int first, int end, const Stretch& frame, int frameFirst, int frameEnd, double scale) {
+  const double pixel = frame.length / std::max(frameEnd - frameFirst, 1);
+  const double place = (frame.start + pixel * (first - frameFirst)) * scale;
+  return {std::clamp(place, first + slack, first + 1 - slack) / scale,
+          std::max(pixel * (end - first), (end - first - 0.5 + 2 * slack) / scale)};
+}
 
 }  // namespace
 
@@ -47,9 +60,13 @@ Rect DetailGeometry::withSurroundings(const Rect& pixels, const FrameSettings& f
 
 DoubleRect DetailGeometry::areaOf(const Rect& pixels) const {
   const Rect upright = unorientRect(pixels, geometry_.picture, steps_);
-  const double x = geometry_.xScale, y = geometry_.yScale;
-  return {(upright.left + slack) / x, (upright.top + slack) / y, rectWidth(upright) / x,
-          rectHeight(upright) / y};
+  const Rect& frame = geometry_.pixels;
+  const DoubleRect& area = geometry_.area;
+  const Stretch x =
+      stretchOf(upright.left, upright.right, {area.x, area.width}, frame.left, frame.right, geometry_.xScale);
+  const Stretch y = stretchOf(upright.top, upright.bottom, {area.y, area.height}, frame.top, frame.bottom,
+                              geometry_.yScale);
+  return {x.start, y.start, x.length, y.length};
 }
 
 DoublePoint DetailGeometry::middleOf(const Rect& pixels) const {

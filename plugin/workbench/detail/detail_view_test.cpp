@@ -89,6 +89,25 @@ TEST(DetailGeometry, StaysInTheFrameAndLeadsBackFromTurnedPixels) {
   EXPECT_EQ(turned.viewAround(turned.middleOf(view), {21, 41}), view);
 }
 
+TEST(DetailGeometry, DividesTheFrameAsItsFileDoes) {
+  TestWorkbench bench;
+  FrameSettings frame = bench.frame();
+  frame.resolution = 75;
+  for (const double width : {1.5, 1.508, 1.51}) {  // 112.5, 113.1 and 113.25 pixels
+    const DoubleRect area{0.1075, 0.2095, width, 0.98};
+    frame.setUprightRect(area);
+    const DetailGeometry geometry(frame, bench.facts);
+    const Rect whole = geometry.framePixels();
+    const DoubleRect seen = geometry.areaOf(whole);
+    EXPECT_NEAR(seen.x, area.x, 0.0005);
+    EXPECT_NEAR(seen.y, area.y, 0.0005);
+    EXPECT_NEAR(seen.width, area.width, 0.0005);
+    for (Rect part = whole; part.left < part.right; ++part.left) {
+      EXPECT_EQ(frameGeometry(geometry.frameOf(part, frame), describeDevice(bench.facts)).pixels, part);
+    }
+  }
+}
+
 TEST(DetailGeometry, BeginsWhereABlockOfTheSearchForTextBegins) {
   TestWorkbench bench;
   FrameSettings frame = bench.frame();
