@@ -108,7 +108,12 @@ Outcome AlbumShelf::rename(const std::string& name, const std::string& newName) 
 Outcome AlbumShelf::trash(const std::string& name) {
   if (folderOf(name).empty()) return noAlbumName();
   if (copies_.isBusy()) return Outcome::failed(stringText(Text::importNotFinished));
-  return fileAlbumFolder(name, [&] { return trashPicture(albumsFolder_ + name); });
+  return fileAlbumFolder(name, [&] {
+    // The album that takes the place of the last one leaves its name free, so that it can be restored.
+    std::error_code error;
+    if (names().size() == 1) std::filesystem::create_directory(folderOf(proposeName()), error);
+    return trashPicture(albumsFolder_ + name);
+  });
 }
 
 /// The album's file is closed first, since it is written in the background under its old path.

@@ -534,6 +534,9 @@ TEST_F(Albums, TakeOnlyPlainNamesAndGoToTheTrash) {
   EXPECT_EQ(readAlbumEntries(at("data/Trash/files/Reise")).size(), 1U);
   EXPECT_EQ(shelf_->names(), std::vector<std::string>{"Unbenannt-1"});
   EXPECT_EQ(shelf_->current().name, "Unbenannt-1");
+  EXPECT_TRUE(shelf_->trash("Unbenannt-1").isDone());
+  EXPECT_EQ(shelf_->names(), std::vector<std::string>{"Unbenannt-2"});
+  EXPECT_EQ(shelf_->current().name, "Unbenannt-2");
 }
 
 }  // namespace
