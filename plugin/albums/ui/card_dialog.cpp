@@ -7,7 +7,6 @@
 #include "albums/ui/album_dialogs.h"
 #include "captions/ui/iptc_editor.h"
 #include "captions/ui/rename_dialog.h"
-#include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/disks.h"
 #include "platform/files/folders.h"
 #include "platform/record_text.h"
@@ -52,20 +51,6 @@ void fillWithPaths(const CblDialog& dialog, int id, const std::vector<std::strin
 std::string chosenEntry(const CblDialog& dialog, int id, const std::vector<std::string>& entries) {
   const int chosen = comboGetSelection(dialog, id);
   return chosen > 0 ? entries.at(std::size_t(chosen - 1)) : std::string();
-}
-
-/// Names and captions are kept from one time to the next, when the pictures show something else.
-std::string describeKeptTexts(const CardImport& order) {
-  constexpr std::size_t longestShown = 200;
-  std::string texts = readNameSettings(order.nameTemplate).word;
-  for (const IptcField& field : getIptcFieldTable()) {
-    for (const std::string& value : order.addedIptc.values(field.key)) {
-      if (field.kind == IptcField::Kind::digit) continue;
-      texts += (texts.empty() ? "" : ", ") +
-               (field.kind == IptcField::Kind::date ? formatIptcDate(value) : iptcDisplayText(value));
-    }
-  }
-  return texts.empty() ? texts : "Alle Bilder erhalten: " + std::string(fittingText(texts, longestShown));
 }
 
 }  // namespace
@@ -176,7 +161,7 @@ CardImport CardImportDialog::order() const {
 void CardImportDialog::updateControls() {
   edit_.showAll();
   const bool hasCards = !cards_.empty();
-  const std::string kept = describeKeptTexts(order());
+  const std::string kept = describeKeptTexts(readNameSettings(order().nameTemplate).word, order().addedIptc);
   setDlgItemText(*this, keptTexts, kept);
   showDlgItem(*this, keptTexts, !kept.empty());
   setDlgItemText(*this, messageText,

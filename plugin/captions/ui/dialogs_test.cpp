@@ -277,6 +277,8 @@ TEST_F(CaptionDialogs, RenamingShowsTheCaptionOfTheLastTimeBeforeItAddsIt) {
       });
       click(dialog, button);
       EXPECT_EQ(item<QAbstractButton>(dialog, Dialog::addsIptc)->isChecked(), answer != cancelCommand);
+      EXPECT_EQ(getDlgItemText(dialog, Dialog::keptTexts),
+                answer == cancelCommand ? "" : "Alle Bilder erhalten: Rom");
       dialog.sendCommand(cancelCommand);
     });
     runMoveAndRename(nullptr, {put("a.jpg", "a")}, {}, {store_});

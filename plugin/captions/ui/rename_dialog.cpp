@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "captions/ui/iptc_editor.h"
+#include "imagefiles/tags/iptc_fields.h"
 #include "platform/text.h"
 #include "settings/stores/record_store.h"
 #include "widgets/controls/path_label.h"
@@ -45,6 +46,18 @@ std::string shownNewName(const PlannedName& name) {
 }
 
 }  // namespace
+
+std::string describeKeptTexts(std::string texts, const CblIptcBlock& addedIptc) {
+  constexpr std::size_t longestShown = 200;
+  for (const IptcField& field : getIptcFieldTable()) {
+    for (const std::string& value : addedIptc.values(field.key)) {
+      if (field.kind == IptcField::Kind::digit) continue;
+      texts += (texts.empty() ? "" : ", ") +
+               (field.kind == IptcField::Kind::date ? formatIptcDate(value) : iptcDisplayText(value));
+    }
+  }
+  return texts.empty() ? texts : "Alle Bilder erhalten: " + std::string(fittingText(texts, longestShown));
+}
 
 CblRenameFilesDialog::CblRenameFilesDialog(QWidget* owner, Kind kind, const MoveRenameJob& job,
                                            TargetAlbums albums, TaggedRecordFile& appStore)
@@ -149,7 +162,8 @@ Node CblRenameFilesDialog::actions() {
                        .enabledWhen(edit_, &Choice::goesToAlbum)})})
            .enabledWhen(edit_, &Choice::hasTarget),
        row({check(addsIptc, stringText(Text::renameAddIptc)).bound(edit_, &Choice::addsIptc), space(),
-            button(editIptc, stringText(Text::renameIptc))})});
+            button(editIptc, stringText(Text::renameIptc))}),
+       paragraph(keptTexts)});
 }
 
 MoveRenameJob CblRenameFilesDialog::job() const {
@@ -242,6 +256,11 @@ void CblRenameFilesDialog::removeSelected() {
 }
 
 void CblRenameFilesDialog::showNames() {
+  if (kind_ == Kind::apply) {
+    const std::string kept = choice_.addsIptc ? describeKeptTexts({}, addedIptc_) : "";
+    setDlgItemText(*this, keptTexts, kept);
+    showDlgItem(*this, keptTexts, !kept.empty());
+  }
   MoveRenameJob planned = job();
   const bool lacksTarget = choice_.hasTarget() && !planned.folder.starts_with('/');
   // Until there is a target, the names are those that an empty folder would get.

@@ -17,6 +17,9 @@ struct TargetAlbums {
   std::string current = {};  ///< This name is chosen at first.
 };
 
+/// Names and captions are kept from one time to the next, when the pictures show something else.
+std::string describeKeptTexts(std::string texts, const CblIptcBlock& addedIptc);
+
 /// Lets the user put a job of moving and renaming together. It changes no file.
 class CblRenameFilesDialog : public CblDialog {
  public:
@@ -52,6 +55,7 @@ class CblRenameFilesDialog : public CblDialog {
     editIptc = 1446,
     addsIptc = 1447,
     targetPanel = 1448,
+    keptTexts = 1449,
   };
   /// With `namesOnly` the caller has its own target and caption, and takes only the template.
   enum class Kind { apply, namesOnly };
