@@ -286,4 +286,11 @@ TEST_F(CaptionDialogs, RenamingShowsTheCaptionOfTheLastTimeBeforeItAddsIt) {
   EXPECT_EQ(shown, (std::vector<std::string>{"", "Rom", "Rom"}));
 }
 
+TEST_F(CaptionDialogs, ALongTextHidesNoOtherThatAllPicturesGet) {
+  CblIptcBlock texts = captionBlock(std::string(300, 'x'));
+  texts.setValues(Iptc::keywords, {"Rom", "Meer"});
+  EXPECT_EQ(describeKeptTexts("Reise", texts),
+            "Alle Bilder erhalten: Reise, " + std::string(100, 'x') + "…, Rom, Meer");
+}
+
 }  // namespace

@@ -48,15 +48,20 @@ std::string shownNewName(const PlannedName& name) {
 }  // namespace
 
 std::string describeKeptTexts(std::string texts, const CblIptcBlock& addedIptc) {
-  constexpr std::size_t longestShown = 200;
+  constexpr std::size_t longestShown = 100;
   for (const IptcField& field : getIptcFieldTable()) {
+    if (field.kind == IptcField::Kind::digit) continue;
+    std::string entry;
     for (const std::string& value : addedIptc.values(field.key)) {
-      if (field.kind == IptcField::Kind::digit) continue;
-      texts += (texts.empty() ? "" : ", ") +
+      entry += (entry.empty() ? "" : ", ") +
                (field.kind == IptcField::Kind::date ? formatIptcDate(value) : iptcDisplayText(value));
     }
+    if (entry.empty()) continue;
+    // A long text must not hide those of the other fields.
+    const std::string_view shown = fittingText(entry, longestShown);
+    texts += (texts.empty() ? "" : ", ") + std::string(shown) + (shown.size() < entry.size() ? "…" : "");
   }
-  return texts.empty() ? texts : "Alle Bilder erhalten: " + std::string(fittingText(texts, longestShown));
+  return texts.empty() ? texts : "Alle Bilder erhalten: " + texts;
 }
 
 CblRenameFilesDialog::CblRenameFilesDialog(QWidget* owner, Kind kind, const MoveRenameJob& job,
