@@ -189,6 +189,8 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
   if (next.store) document_->followName(next.store->picturePath);
   formerWork_.reset();
   if (!options.deleteStore) formerWork_ = document_->workOfAnother(next.former);
+  // It is offered until the user works on this one, also when that begins with corrections of the last one.
+  if (formerWork_) noteOnlySeen(deviceStore(), true);
   noteStoreProblem(describeDamage(image()));
   if (!assignment.isUsersChoice) noteStoreProblem(describeUselessProfile(image()));
   noteStoreProblem(save().reason);

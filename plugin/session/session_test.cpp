@@ -643,6 +643,9 @@ TEST_F(SessionOfPicture, NewPictureGetsKeptSettingsOrTheChosenSet) {
   EXPECT_EQ(session.orientation().quarterTurns, 1);
   open(putPicture("small.jpg", 310));
   EXPECT_TRUE(session.takeFormerWork()) << "another program has retouched it";
+  open(portrait);
+  open(at("small.jpg"));
+  EXPECT_TRUE(session.takeFormerWork()) << "he hasn't worked on it since";
 
   session.editPreferences([](auto& preferences) {
     preferences.General_Keep_Setting = false;
