@@ -51,11 +51,8 @@ std::string describeKeptTexts(std::string texts, const CblIptcBlock& addedIptc) 
   constexpr std::size_t longestShown = 100;
   for (const IptcField& field : getIptcFieldTable()) {
     if (field.kind == IptcField::Kind::digit) continue;
-    std::string entry;
-    for (const std::string& value : addedIptc.values(field.key)) {
-      entry += (entry.empty() ? "" : ", ") +
-               (field.kind == IptcField::Kind::date ? formatIptcDate(value) : iptcDisplayText(value));
-    }
+    const std::string entry =
+        formatIptcText(addedIptc, {.separator = ", ", .hasLabels = false, .onlyLabel = field.label});
     if (entry.empty()) continue;
     // A long text must not hide those of the other fields.
     const std::string_view shown = fittingText(entry, longestShown);
