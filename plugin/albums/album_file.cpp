@@ -155,7 +155,7 @@ std::optional<int> sizeStepInStore(const TaggedRecordFile& store) {
   return {};
 }
 
-/// Tells whether `copy` is what copying the source into an album leaves. The copy of a turned JPEG picture
+/// Tells whether `copy` is what copying the source into an album leaves. One that got a caption
 /// has the time of its source but for a microsecond.
 bool isAlbumCopy(const PictureFile& copy, const PictureFile& source) {
   constexpr std::int64_t microsecond = 1000;
@@ -290,7 +290,6 @@ void AlbumFile::takeFinishedCopy(AlbumEntry& entry, std::unordered_set<std::stri
   const auto source = findPictureFile(entry.path), copy = findPictureFile(path);
   if (!source || !copy || !isAlbumCopy(*copy, *source)) return;
   unclaimed.erase(path);
-  if (copy->changed != source->changed) entry.orientation.reset();
   entry.path = path;
   entry.isWaiting = false;
   isChanged = true;

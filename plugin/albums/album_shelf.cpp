@@ -462,10 +462,7 @@ void AlbumShelf::noteCopied(AlbumFile& file, AlbumEntryId id, const FiledPicture
   entry.path = filed.target;
   entry.mark = {readFileStamp(filed.target).value_or(FileStamp())};
   entry.isWaiting = false;
-  if (filed.hasOtherPixels) entry.orientation.reset();
   noteChange(file);
-  // Followers don't hear of a turned copy.
-  if (filed.hasOtherPixels) tellChanges();
 }
 
 std::string AlbumShelf::noteSavedFile(const std::string& path, SavedBy savedBy) {

@@ -16,7 +16,6 @@
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
-#include "session/turned_pictures.h"
 #include "thumbnails/file_facts.h"
 #include "thumbnails/folder_listing.h"
 
@@ -61,18 +60,11 @@ FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder, co
   return order;
 }
 
-/// A copy that can't be turned is whole all the same, and its entry goes on showing it turned.
-bool turnCopy(const AlbumEntry& entry, const std::string& copy, decltype(turnJpegPicture)& turnFile) {
-  if (!isJpegPath(copy)) return false;
-  const PreviewOrientation own = readFileOrientation(copy), shown = entry.orientation.value_or(own);
-  return orientationEntry(shown) != orientationEntry(PreviewOrientation()) && turnFile(copy, shown).isDone();
-}
-
-/// The view of other kinds can be turned, but not the file.
+/// Only the album showed it turned, and the copy can't be turned with its pixels.
 bool isTurnedInAlbumOnly(const AlbumEntry& entry, const std::string& copy) {
   return entry.orientation &&
          orientationEntry(*entry.orientation) != orientationEntry(readFileOrientation(copy)) &&
-         !turnCopy(entry, copy, transformJpegFileLossless);
+         !(isJpegPath(copy) && transformJpegFileLossless(copy, *entry.orientation).isDone());
 }
 
 using CaptioningWork =
@@ -163,14 +155,9 @@ CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder)
       orders.back().waitsForWriters = true;
       indices.push_back(index);
     }
-    const CaptionFinder finder;
-    filePictures(orders, progress, [&](std::size_t place, FiledPicture filed) {
-      const std::size_t index = indices[place];
-      filed.hasOtherPixels = filed.outcome.isDone() && !progress.cancelled() &&
-                             turnCopy(entries[index], filed.target, turnJpegPicture);
-      if (filed.outcome.isDone()) captionFiledPicture(finder, filed, {}, captions);
-      report(index, filed);
-    });
+    filePicturesWithCaptions(
+        orders, {}, progress, captions,
+        [&](std::size_t place, const FiledPicture& filed) { report(indices[place], filed); });
     return std::string();
   };
   return captioningRun({.title = stringText(Text::lightTableCopyingFiles)}, work, {});

@@ -11,7 +11,7 @@
 // The runs that bring pictures into an album and out of it. No copy changes its source. `onSomeTakeNoData` is
 // called at the end when a caption could only be stored beside its file.
 
-/// A taken name gets a number behind it. The copy of a JPEG picture that is shown turned is turned.
+/// A taken name gets a number behind it.
 CopyRun albumCopyRun(std::vector<AlbumEntry> entries, const std::string& folder);
 
 struct AlbumExport {

@@ -88,8 +88,8 @@ TEST_F(Transfers, LoseNoOriginalWhateverGoesWrong) {
   }
 }
 
-TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
-  const std::string turned = putPicture("in/a.jpeg"), before = contentsOf(turned);
+TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndShowThePicturesAsBefore) {
+  const std::string turned = putPicture("in/a.jpeg");
   put(albumPath("b.crw"));
   put("in/b.thm");
   shelf_->open("Reise");
@@ -102,9 +102,8 @@ TEST_F(Transfers, IntoAnAlbumGoOnAfterAFailureAndTurnOnlyTheCopy) {
   EXPECT_THAT(told_, testing::StartsWith("1 Datei konnte nicht kopiert werden"));
   ASSERT_EQ(entries().size(), 3U);
   EXPECT_EQ(entries()[1].place, (Point{200, 300}));
-  EXPECT_FALSE(entries()[1].orientation);
-  EXPECT_EQ(readImageSize(entries()[1].path)->width, 32);
-  EXPECT_EQ(contentsOf(turned), before);
+  EXPECT_EQ(entries()[1].orientation, orientationFromExifCode(6));
+  EXPECT_EQ(contentsOf(entries()[1].path), contentsOf(turned));
   EXPECT_EQ(entries()[2].path, inAlbum("b_1.crw"));
   EXPECT_TRUE(fileExists(inAlbum("b_1.thm")));
 }
@@ -125,8 +124,6 @@ TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   shelf_->addPictures("Reise", {{path, orientationFromExifCode(6)}});
   shelf_->copies().finish();
   ASSERT_EQ(entries().size(), 1U);
-  EXPECT_EQ(orientationEntry(readFileOrientation(entries()[0].path)),
-            orientationEntry(orientationFromExifCode(6)));
   EXPECT_TRUE(PictureStores().find(entries()[0].path));
   EXPECT_EQ(captionIn(entries()[0].path), "Anna");
 }
@@ -167,21 +164,24 @@ TEST_F(Transfers, ThatEndedJustBeforeAKillAreNotMadeAgain) {
   ASSERT_EQ(entries().size(), 2U);
   EXPECT_EQ(entries()[0].path, inAlbum("a.tif"));
   EXPECT_EQ(entries()[1].path, inAlbum("b.jpg"));
-  EXPECT_FALSE(entries()[1].orientation);
+  EXPECT_EQ(entries()[1].orientation, orientationFromExifCode(6));
 }
 
 TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   const AlbumEntry raw{.path = put(albumPath("c.raw"))},
-      turned{.path = putPicture(albumPath("d.tif")), .orientation = orientationFromExifCode(6)};
+      turned{.path = putPicture(albumPath("d.tif")), .orientation = orientationFromExifCode(6)},
+      photo{.path = putPicture(albumPath("e.jpg")), .orientation = orientationFromExifCode(6)};
   put(albumPath("c.jpg"));
   put("out/c.jpg", "foreign");
-  AlbumExport order{{raw, turned}, at("out")};
+  AlbumExport order{{raw, turned, photo}, at("out")};
   order.replaced = findReplacedFiles(order);
   EXPECT_EQ(order.replaced, std::vector{at("out/c.jpg")});
   std::filesystem::remove(inAlbum("c.jpg"));
   shelf_->copies().start(albumExportRun(order));
   shelf_->copies().finish();
+  EXPECT_THAT(told_, testing::StartsWith("1 Datei"));
   EXPECT_THAT(told_, testing::HasSubstr("d.tif"));
+  EXPECT_EQ(readImageSize(at("out/e.jpg"))->width, 32) << "it lies as the album shows it";
 }
 
 TEST_F(Transfers, OutOfAnAlbumTellWhichPicturesLieAsTheirFiles) {

@@ -152,10 +152,6 @@ bool isWholeBeforeTurn(const FrameSettings& frame, const DeviceDescription& devi
          isAlmost(frame.scanHeight * scale, device.width) && !isAlmost(device.width, device.height);
 }
 
-bool isDrawnOn(const FrameRecords& named) {
-  return !named.masks.empty() || !named.redEyeMasks.empty() || !named.cloneStrokes.empty();
-}
-
 /// Albums, pages and copies have it, too, where it only stands with the picture's frame.
 void takeShownCaption(PictureDocument& document) {
   (void)attempt([&] {
@@ -254,17 +250,7 @@ void followTurn(JobEntry& entry, const SourceImage& image) {
 }
 
 void followTurnedFile(JobEntry& entry, const RunSettings& settings) {
-  constexpr double almostAll = 0.99;
-  const SourceImage image = glanceAtSourceImage(entry.filePath, settings);
-  if (!isSamePicture(entry.picture, entry.filePath)) {
-    const DeviceDescription& device = image.device;
-    const DoubleRect former = entry.frame.scanRect();
-    const bool isWhole = former.width * former.height > almostAll * device.width * device.height;
-    if (!isWhole || (entry.records && isDrawnOn(entry.records->named))) return;
-    takeWholePicture(entry, image);
-    entry.takeFile(entry.filePath);
-  }
-  followTurn(entry, image);
+  if (entry.isMadeFor(entry.filePath)) followTurn(entry, glanceAtSourceImage(entry.filePath, settings));
 }
 
 void takeOtherPicture(JobEntry& entry, const std::string& path, const RunSettings& settings) {

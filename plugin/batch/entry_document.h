@@ -45,8 +45,8 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 /// The file may have been turned since the entry was made: by its tag, or with its pixels, as is seen where
 /// the frame is the whole picture.
 void followTurn(JobEntry& entry, const SourceImage& image);
-/// The entry's file was turned or mirrored, perhaps with its pixels. Only an entry of the whole picture, on
-/// which nothing was drawn, goes on with new ones; any other waits for the old ones. Throws `WorkFailed`.
+/// The same for an entry that isn't shown. One whose picture has gone from its path waits for that. Throws
+/// `WorkFailed`.
 void followTurnedFile(JobEntry& entry, const RunSettings& settings);
 /// The user wants the other picture that stands at this path by now. It gets neither the caption nor the
 /// strokes of the former. A dropped file that nobody has edited is the whole of it.

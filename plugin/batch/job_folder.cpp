@@ -203,15 +203,8 @@ void followTurnedSources(JobList& job, const RunSettings& settings, Progress& pr
     progress.throwIfCancelled();
     const auto stamp = entry.hasFilePath() ? readFileStamp(entry.filePath) : std::nullopt;
     if (!stamp || stamp == entry.picture.stamp) continue;
-    // Other programs turn pictures, too.
-    if (!isSameButForCaptions(entry.picture.stamp, *stamp) && !isSamePicture(entry.picture, entry.filePath))
-      continue;
     // The user is asked about one whose frame doesn't fit any more.
-    (void)attempt([&] {
-      if (entry.picture.hasPrint()) return followTurnedFile(entry, settings);
-      // Perhaps it only got a caption, and lies as the user has turned it.
-      followTurn(entry, glanceAtSourceImage(entry.filePath, settings));
-    });
+    (void)attempt([&] { followTurnedFile(entry, settings); });
   }
 }
 

@@ -421,7 +421,7 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
     std::filesystem::rename(at("b.jpg"), at("a.jpg"));
     std::filesystem::rename(at("c.jpg"), at("b.jpg"));
     job.entries[0].followFile(at("b.jpg")), job.entries[1].followFile(at("a.jpg"));
-    ASSERT_EQ(transformJpegFileLossless(at("turned.jpg"), {.quarterTurns = 1}).reason, "");
+    ASSERT_EQ(turnJpegFileByTag(at("turned.jpg"), {.quarterTurns = 1}).reason, "");
     followTurnedFile(job.entries[2], session.runSettings());
     putPicture("next.jpg", 90);
   });
@@ -431,19 +431,6 @@ TEST_F(JobRunning, PicturesThatAreMovedOrTurnedWhileTheyWaitComeOutAsTheyAreNow)
   EXPECT_EQ(widthOf("out/turned.jpg"), 320);
   EXPECT_EQ(job.entries[2].frame.iptcRecordId, firstUserRecordId) << "its own caption stays";
   EXPECT_THAT(job.entries[3].failure, HasSubstr("anderes Bild"));
-}
-
-TEST_F(JobRunning, StrokesAreNotDroppedSilentlyWhenThePixelsBelowThemAreTurned) {
-  drop("a.jpg");
-  JobEntry& entry = job.entries[0];
-  takeOtherPicture(entry, putPicture("a.jpg", 480), session.runSettings());
-  entry.picture = markPicture(at("a.jpg")).value();
-  PictureRecords records = *entry.records;
-  records.named.cloneStrokes[firstUserRecordId] = {};
-  entry.keepRecords(records);
-  ASSERT_EQ(transformJpegFileLossless(at("a.jpg"), {.quarterTurns = 1}).reason, "");
-  followTurnedFile(entry, session.runSettings());
-  EXPECT_FALSE(entry.isMadeFor(at("a.jpg"))) << "the user is asked about it";
 }
 
 TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) {
@@ -459,7 +446,7 @@ TEST_F(JobRunning, PicturesThatAreTurnedWhileTheJobIsClosedComeOutAsTheyAreNow) 
     ASSERT_EQ(turnJpegFileByTag(at("part.jpg"), {.quarterTurns = 1}).reason, "");
     std::filesystem::last_write_time(at("part.jpg"),
                                      std::filesystem::file_time_type::clock::now() + std::chrono::seconds(1));
-    ASSERT_EQ(transformJpegFileLossless(at("whole.jpg"), {.quarterTurns = 1}).reason, "");
+    ASSERT_EQ(turnJpegFileByTag(at("whole.jpg"), {.quarterTurns = 1}).reason, "");
     job = loadJobFile("Job", session.settings());
     Progress progress;
     if (wasSeen) {

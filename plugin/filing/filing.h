@@ -61,7 +61,6 @@ struct FiledPicture {
   /// done. A trashed picture has none.
   std::string target = {};
   std::vector<Sidecar> sidecars = {};  ///< Those that went along.
-  bool hasOtherPixels = false;         ///< The copy was turned, so nothing of the source fits it.
   bool isNewFile = false;              ///< The picture was copied, also where its source has gone.
   bool hasReplaced = false;            ///< The user has given up what stood there.
   bool isInBackground = false;         ///< The user may have done something else since he asked for it.

@@ -31,7 +31,7 @@ std::string pathAfterMove(const std::string& path, const FiledPicture& filed) {
 void followPictures(std::span<const FiledPicture> results) {
   std::vector<FiledPicture> changes;
   std::ranges::copy_if(results, std::back_inserter(changes), [](const FiledPicture& filed) {
-    return filed.outcome.isDone() && filed.source != filed.target && !filed.hasOtherPixels;
+    return filed.outcome.isDone() && filed.source != filed.target;
   });
   if (changes.empty()) return;
   // A follower may end another one.

@@ -300,13 +300,7 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   EXPECT_EQ(job().entries[1].title(), "c.jpg");
 
   const std::string turned = at("new/a.jpg");
-  ASSERT_EQ(transformJpegFileLossless(turned, {.quarterTurns = 1}).reason, "");
-  jobs.job().followTurnedPictures({turned});
-  EXPECT_LT(job().entries[0].frame.scanWidth, job().entries[0].frame.scanHeight);
-
-  // A turn by the tag alone leaves the pixels to which a frame belongs.
   JobEntry& part = job().entries[0];
-  part.picture = markPicture(turned).value();
   part.frame.setUprightRect({0, 0, 0.05, 0.05});
   part.status = Status::done;
   ASSERT_EQ(turnJpegFileByTag(turned, {.quarterTurns = 1}).reason, "");

@@ -52,8 +52,6 @@ class OpenJob : public QObject {
   void addFiles(std::vector<DroppedPicture> pictures, const NewEntryOptions& options);
   bool isAdding() const { return adding_.isBusy(); }
 
-  /// An entry has a frame or corrections for the pixels of this file.
-  bool isDrawnOn(const std::string& path) const;
   /// These files were turned or mirrored, and their entries go on with them as they lie now.
   void followTurnedPictures(const std::vector<std::string>& paths);
 

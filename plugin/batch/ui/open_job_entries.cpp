@@ -152,12 +152,6 @@ void OpenJob::followMoves(std::span<const FiledPicture> changes) {
   }
 }
 
-bool OpenJob::isDrawnOn(const std::string& path) const {
-  return job_ && std::ranges::any_of(job_->entries, [&](const JobEntry& entry) {
-           return !entry.isPlainFile() && resolveShortcut(entry.filePath) == path;
-         });
-}
-
 void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
   for (int position = 0; position < entryCount(); ++position) {
     JobEntry& entry = job_->entries[position];

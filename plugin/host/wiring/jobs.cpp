@@ -11,7 +11,6 @@
 #include "mainwindow/palette/palette_links.h"
 #include "platform/outcome.h"
 #include "platform/string_table.h"
-#include "session/turned_pictures.h"
 #include "widgets/input/modal_scope.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
@@ -86,11 +85,6 @@ void wireJobs(MainWorkbench& workbench, PaletteLinks& palette, LightTableLinks& 
   palette.jobEditing = {[&jobs] { return jobs.editor().isEditing(); },
                         [&jobs](const std::string& name) { return jobs.editor().isTitleTaken(name); }};
   jobs.links() = jobLinksOf(workbench, shelf);
-  lightTable.turnFile = [&jobs, turn = lightTable.turnFile](const std::string& path,
-                                                            const PreviewOrientation& shown) {
-    const bool keepsPixels = askOnInterface([&] { return jobs.job().isDrawnOn(path); });
-    return keepsPixels ? turnJpegPictureByTag(path, shown) : turn(path, shown);
-  };
   lightTable.onPicturesTurned =
       [&jobs, followInWindow = lightTable.onPicturesTurned](const std::vector<std::string>& paths) {
         followInWindow(paths);

@@ -8,7 +8,6 @@
 
 #include "albums/album_shelf.h"
 #include "batch/ui/job_manager.h"
-#include "imagefiles/jpeg/jpeg_transform.h"
 #include "lighttable/ui/light_table_links.h"
 #include "mainwindow/palette/palette_links.h"
 #include "mainwindow/test_window.h"
@@ -29,10 +28,7 @@ namespace {
 
 class WiredJobs : public MainWindowTest {
  protected:
-  WiredJobs() {
-    lightTable.turnFile = transformJpegFileLossless;
-    wireJobs(workbench, palette_, lightTable, shelf);
-  }
+  WiredJobs() { wireJobs(workbench, palette_, lightTable, shelf); }
   ~WiredJobs() override { emit workbench.closing(); }
 
   /// Tells whether the session ends after `answer`, which is empty when there must be no question.
@@ -59,20 +55,6 @@ class WiredJobs : public MainWindowTest {
  private:
   PaletteLinks palette_;
 };
-
-TEST_F(WiredJobs, APictureWithAFrameInTheJobKeepsItsPixelsWhenItIsTurned) {
-  OpenJob& job = workbench.findChild<JobManager*>()->job();
-  Progress progress;
-  for (const bool hasFrame : {false, true}) {
-    const std::string path = putPicture("turned.jpg", 480);
-    JobEntry entry = FileEntryMaker(session.document(), {}).entryOfFile(path);
-    if (hasFrame) entry = entryOfFrame(openPictureDocument(path, session.settings(), progress), entry.frame);
-    job.addEntries(&window, {entry});
-    const auto print = readPicturePrint(path);
-    ASSERT_EQ(lightTable.turnFile(path, {.quarterTurns = 1}).reason, "");
-    EXPECT_EQ(readPicturePrint(path) == print, hasFrame);
-  }
-}
 
 TEST_F(WiredJobs, AnAlbumGoesIntoAJobAsItLiesThereAlsoWhileAnotherIsOpen) {
   std::string turned;

@@ -131,9 +131,7 @@ void CblAlbumPane::storeOrientations(const ListedPictures& pictures) {
       AlbumEntry* entry = album.findPath(picture.path);
       if (!entry) continue;
       entry->orientation = picture.orientation;
-      if (picture.orientation) continue;
-      entry->noteRewritten();  // The file itself was turned, and has other pixels.
-      entry->mark.print = {};
+      if (!picture.orientation) entry->noteRewritten();  // The file itself was turned.
     }
   });
 }
