@@ -141,7 +141,8 @@ FrameSettings withoutDerivedValues(FrameSettings frame, const ScanMode& mode) {
 }
 
 bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferences, const ScanMode& mode) {
-  if (isFound(frame, FrameValue::tones)) return !areTonesFoundFor(frame, mode.negative);
+  if (wereTonesFoundFor(frame, mode.negative)) return false;
+  if (isFound(frame, FrameValue::tones)) return true;
   FrameSettings plain;
   setDefaultFrameSettings(plain, preferences, {}, false);
   for (int channel = 0; channel < std::ssize(frame.toneBlocks); ++channel) {

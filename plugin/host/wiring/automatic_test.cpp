@@ -112,6 +112,22 @@ TEST_F(WiredAutomatic, WhatItHasFoundStaysUntilThePictureBecomesANegative) {
   EXPECT_NE(green(), found);
 }
 
+TEST_F(WiredAutomatic, OnOpeningItStaysAwayFromAPictureWhereTheUserHasTakenItBack) {
+  session.editPreferences([](PreferencesRecord& preferences) { preferences.Auto_On_Open = true; });
+  const ChannelCurveBlock plain = green();
+  const auto tonesAfterOpening = [&](const std::string& path) {
+    EXPECT_TRUE(workbench.openPicture(path));
+    waitForPreview();
+    return green();
+  };
+  const std::string other = putPicture("other.jpg", 330);
+  EXPECT_NE(tonesAfterOpening(other), plain);
+  commands.run(command::imageAutomatic, {.modifiers = Qt::AltModifier});
+  EXPECT_EQ(green(), plain);
+  tonesAfterOpening(at("picture.jpg"));
+  EXPECT_EQ(tonesAfterOpening(other), plain);
+}
+
 /// The user is told of its damage, and may take time to read that.
 TEST_F(WiredAutomatic, ADamagedPictureIsntMeasuredOnTheOneBefore) {
   session.editPreferences([](PreferencesRecord& preferences) {

@@ -64,7 +64,11 @@ void noteTonesFoundFor(FrameSettings& frame, bool isNegative) {
 }
 
 bool areTonesFoundFor(const FrameSettings& frame, bool isNegative) {
-  return isFound(frame, FrameValue::tones) && frame.foundTonesOrigin == originOf(isNegative);
+  return isFound(frame, FrameValue::tones) && wereTonesFoundFor(frame, isNegative);
+}
+
+bool wereTonesFoundFor(const FrameSettings& frame, bool isNegative) {
+  return frame.foundTonesOrigin == originOf(isNegative);
 }
 
 bool isSamePlace(const DoubleRect& a, const DoubleRect& b) {

@@ -21,6 +21,8 @@ bool isFound(const FrameSettings& frame, FrameValue value);
 void noteTonesFoundFor(FrameSettings& frame, bool isNegative);
 /// Tells whether they still suit it.
 bool areTonesFoundFor(const FrameSettings& frame, bool isNegative);
+/// Also when the user has changed them since, or taken them back.
+bool wereTonesFoundFor(const FrameSettings& frame, bool isNegative);
 
 /// Tells whether only rounding tells them apart. The hash of a place counts every digit.
 bool isSamePlace(const DoubleRect& a, const DoubleRect& b);
