@@ -353,6 +353,15 @@ TEST(NumberField, CorrectsAWrongEntryAfterTwoSeconds) {
   }
 }
 
+TEST(NumberField, ADoubleClickSelectsTheWholeNumber) {
+  CblNumberField field(0, 100, 1);
+  field.setValue(32.1);
+  field.show();
+  QTest::mouseDClick(&field, Qt::LeftButton, {}, field.rect().center());
+  QTest::keyClicks(&field, "15");
+  EXPECT_EQ(field.text(), "15");
+}
+
 TEST(NumberField, CanHideZero) {
   CblNumberField field(-50, 50);
   field.hideZero();

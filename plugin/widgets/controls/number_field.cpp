@@ -125,6 +125,12 @@ void CblNumberField::keyPressEvent(QKeyEvent* event) {
   }
 }
 
+/// Qt would select the digits on one side of the point, and a 15 typed over "32.1" would become 15.1.
+void CblNumberField::mouseDoubleClickEvent(QMouseEvent* event) {
+  QLineEdit::mouseDoubleClickEvent(event);
+  selectAll();
+}
+
 void CblNumberField::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
   if (!correction_.isActive()) showValue();
