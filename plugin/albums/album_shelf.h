@@ -23,7 +23,7 @@ class AlbumFile;
 /// A picture or folder that was dropped on an album.
 struct PictureForAlbum {
   std::string path;
-  std::optional<PreviewOrientation> orientation = {};  ///< A JPEG's copy is turned to it.
+  std::optional<PreviewOrientation> orientation = {};  ///< Otherwise the file's own.
   std::optional<Point> place = {};                     ///< The wished top left corner of its cell.
 };
 
