@@ -146,19 +146,17 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
   }
 }
 
-TEST_F(CaptionDialogs, ATextThatIsCorrectedAndAddedAgainStandsInPlaceOfTheFirstOne) {
-  CblIptcEditor editor(nullptr,
-                       {{"a", {}}, {"b", captionBlock("Anna")}, {"c", {}}, {"d", captionBlock("Sommerfest")}},
-                       store_);
+TEST_F(CaptionDialogs, ATextThatWasAddedToAllStaysThereWhenItsPictureGetsAnotherOne) {
+  CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
   editor.show();
   goToSection(editor, 1);
-  for (const char* text : {"Sommerfets", "Sommerfest", "Sommerfest 2026"}) {
-    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, text);
-    click(editor, CblIptcEditor::addToAll);
-  }
-  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::caption), "Anna; Sommerfest 2026");
-  EXPECT_EQ(editor.records()[2].block.firstValue(Iptc::caption), "Sommerfest 2026");
-  EXPECT_EQ(editor.records()[3].block.firstValue(Iptc::caption), "Sommerfest; Sommerfest 2026") << "its own";
+  typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Hochzeit");
+  click(editor, CblIptcEditor::addToAll);
+  typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Der Pfarrer");
+  goToSection(editor, 2);
+  typeText(pageOf(editor), IptcPage::keywordEntry, "Garten");
+  click(editor, CblIptcEditor::addToAll);
+  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::caption), "Hochzeit; Der Pfarrer");
 }
 
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {

@@ -192,32 +192,16 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
   return all;
 }
 
-/// Who corrects a text and adds it again wants it in place of the first one.
-static void removeFormerTexts(CblIptcBlock& block, const CblIptcBlock& opening, const CblIptcBlock& former,
-                              const CblIptcBlock& added) {
-  for (const IptcDataset& dataset : added.datasets()) {
-    const std::string value = block.firstValue(dataset.key), last = former.firstValue(dataset.key);
-    const std::string behindOthers = "; " + last;
-    if (findIptcField(dataset.key)->kind != IptcField::Kind::text || last.empty() ||
-        value == opening.firstValue(dataset.key))
-      continue;
-    if (value == last) block.setFirstValue(dataset.key, {});
-    if (value.ends_with(behindOthers))
-      block.setFirstValue(dataset.key, value.substr(0, value.size() - behindOthers.size()));
-  }
-}
-
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
   const CblIptcBlock added = fieldsToAdd({});
-  const Addition former = std::exchange(lastAddition_, {index_, replaces ? CblIptcBlock() : added});
+  const auto spreadTo = [&](CblIptcBlock& other) {
+    other = replaces ? withIptcFieldsOf(block(), other) : mergeIptcBlocks(other, fieldsToAdd(other));
+  };
   for (std::size_t other = 0; other < records_.size(); ++other) {
     if (other == index_) continue;
-    for (CblIptcBlock* each : {&records_[other].block, &given_[other].block}) {
-      if (!replaces && former.from == index_)
-        removeFormerTexts(*each, opening_[other].block, former.fields, added);
-      *each = replaces ? withIptcFieldsOf(block(), *each) : mergeIptcBlocks(*each, fieldsToAdd(*each));
-    }
+    spreadTo(records_[other].block);
+    spreadTo(given_[other].block);
   }
   // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,

@@ -50,11 +50,6 @@ class CblIptcEditor : public CblDialog {
   const std::vector<IptcImageRecord>& records() const { return records_; }
 
  private:
-  struct Addition {
-    std::size_t from = 0;
-    CblIptcBlock fields = {};
-  };
-
   Node content() const;
   void onCommand(int id) override;
   bool mayEscape() override;
@@ -72,7 +67,6 @@ class CblIptcEditor : public CblDialog {
   std::vector<IptcImageRecord> records_;
   const std::vector<IptcImageRecord> opening_;
   std::vector<IptcImageRecord> given_;  ///< The same with what other pictures have spread since.
-  Addition lastAddition_;
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
   std::int32_t section_ = 1;
