@@ -9,13 +9,13 @@
 #include "albums/cards.h"
 #include "captions/move_rename.h"
 #include "filing/sidecar.h"
-#include "imagefiles/jpeg/jpeg_transform.h"
 #include "platform/files/disks.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/string_table.h"
 #include "platform/text.h"
+#include "session/turned_pictures.h"
 #include "thumbnails/file_facts.h"
 #include "thumbnails/folder_listing.h"
 
@@ -60,11 +60,11 @@ FilingOrder exportOrderOf(const AlbumEntry& entry, const std::string& folder, co
   return order;
 }
 
-/// Only the album showed it turned, and the copy can't be turned with its pixels.
+/// Only the album showed it turned, and its copy can't be turned.
 bool isTurnedInAlbumOnly(const AlbumEntry& entry, const std::string& copy) {
   return entry.orientation &&
          orientationEntry(*entry.orientation) != orientationEntry(readFileOrientation(copy)) &&
-         !(isJpegPath(copy) && transformJpegFileLossless(copy, *entry.orientation).isDone());
+         !(isJpegPath(copy) && turnJpegPicture(copy, *entry.orientation).isDone());
 }
 
 using CaptioningWork =

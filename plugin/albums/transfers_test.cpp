@@ -126,6 +126,10 @@ TEST_F(Transfers, IntoAnAlbumBringFramesAndCorrectionsAlong) {
   ASSERT_EQ(entries().size(), 1U);
   EXPECT_TRUE(PictureStores().find(entries()[0].path));
   EXPECT_EQ(captionIn(entries()[0].path), "Anna");
+  ASSERT_TRUE(createFolderTree(at("out")));
+  shelf_->copies().start(albumExportRun({entries(), at("out")}));
+  shelf_->copies().finish();
+  EXPECT_TRUE(PictureStores().find(at("out/a.jpg")));
 }
 
 TEST_F(Transfers, IntoAnAlbumWhoseDiskHasGoneAreRefused) {
@@ -181,7 +185,7 @@ TEST_F(Transfers, OutOfAnAlbumTellWhatTheCopiesLackAndWhatTheyReplace) {
   shelf_->copies().finish();
   EXPECT_THAT(told_, testing::StartsWith("1 Datei"));
   EXPECT_THAT(told_, testing::HasSubstr("d.tif"));
-  EXPECT_EQ(readImageSize(at("out/e.jpg"))->width, 32) << "it lies as the album shows it";
+  EXPECT_EQ(readFileOrientation(at("out/e.jpg")), orientationFromExifCode(6));
 }
 
 TEST_F(Transfers, OutOfAnAlbumTellWhichPicturesLieAsTheirFiles) {
