@@ -357,7 +357,10 @@ TEST(NumberField, ADoubleClickSelectsTheWholeNumber) {
   CblNumberField field(0, 100, 1);
   field.setValue(32.1);
   field.show();
-  QTest::mouseDClick(&field, Qt::LeftButton, {}, field.rect().center());
+  const QPoint place = field.rect().center(), next = place - QPoint(1, 0);
+  QTest::mouseDClick(&field, Qt::LeftButton, {}, place);
+  QMouseEvent move(QEvent::MouseMove, next, field.mapToGlobal(next), Qt::NoButton, Qt::LeftButton, {});
+  QApplication::sendEvent(&field, &move);
   QTest::keyClicks(&field, "15");
   EXPECT_EQ(field.text(), "15");
 }

@@ -131,6 +131,11 @@ void CblNumberField::mouseDoubleClickEvent(QMouseEvent* event) {
   selectAll();
 }
 
+/// The hand moves a little in a double click, which would leave a part selected.
+void CblNumberField::mouseMoveEvent(QMouseEvent* event) {
+  if (selectedText() != text()) QLineEdit::mouseMoveEvent(event);
+}
+
 void CblNumberField::focusOutEvent(QFocusEvent* event) {
   QLineEdit::focusOutEvent(event);
   if (!correction_.isActive()) showValue();
