@@ -40,7 +40,6 @@ find_package(Qt6 REQUIRED COMPONENTS Core Widgets Svg Test)
 pkg_check_modules(pixman REQUIRED IMPORTED_TARGET pixman-1)
 pkg_check_modules(lcms2 REQUIRED IMPORTED_TARGET lcms2)
 pkg_check_modules(jpeg REQUIRED IMPORTED_TARGET libjpeg)
-pkg_check_modules(turbojpeg REQUIRED IMPORTED_TARGET libturbojpeg)
 pkg_check_modules(openjpeg REQUIRED IMPORTED_TARGET libopenjp2)
 pkg_check_modules(tiff QUIET IMPORTED_TARGET libtiff-4)  # for tests and benchmarks
 

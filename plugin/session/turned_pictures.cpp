@@ -5,7 +5,7 @@
 
 Outcome turnJpegPicture(const std::string& path, const PreviewOrientation& shown) {
   const auto store = PictureStores().find(path);
-  Outcome outcome = turnJpegFileByTag(path, shown);
+  Outcome outcome = transformJpegFileLossless(path, shown);
   if (outcome.isDone()) followRewrittenFile(store, path);
   return outcome;
 }

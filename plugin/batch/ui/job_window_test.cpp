@@ -303,7 +303,7 @@ TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   JobEntry& part = job().entries[0];
   part.frame.setUprightRect({0, 0, 0.05, 0.05});
   part.status = Status::done;
-  ASSERT_EQ(turnJpegFileByTag(turned, {.quarterTurns = 1}).reason, "");
+  ASSERT_EQ(transformJpegFileLossless(turned, {.quarterTurns = 1}).reason, "");
   jobs.job().followTurnedPictures({turned});
   EXPECT_EQ(part.status, Status::pending) << "its file lies as before";
   EXPECT_EQ(part.frame.quarterTurns, 1);

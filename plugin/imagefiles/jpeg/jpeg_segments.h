@@ -51,8 +51,7 @@ class JpegSegments {
   /// Writes the whole file; `source` is the descriptor of the old one. The index of further pictures, which
   /// follow the first one, is kept right.
   void write(int source, NewFile& file);
-  /// Writes what stands in front of the pixels, which begin at `scanPosition` of the old file.
-  void writeSegments(NewFile& file) const;
+  /// Here the pixels begin in the old file.
   std::int64_t scanPosition() const { return scanPosition_; }
   /// The picture's pixels end here. Smaller copies, films and notes of the camera may follow.
   std::int64_t endOfPixels();
@@ -61,6 +60,7 @@ class JpegSegments {
   JpegSegment* findPictureIndex();
   std::int64_t secondPicturePosition();
   void moveFurtherPictures();
+  void writeSegments(NewFile& file) const;
 
   CblFileStream& stream_;
   std::int64_t scanPosition_ = 0;

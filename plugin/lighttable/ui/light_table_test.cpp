@@ -42,7 +42,7 @@ class LightTableTest : public FolderTest {
     EXPECT_TRUE(createFolderTree(at("shoot")) && createFolderTree(at("data")));
     EXPECT_EQ(store.open(at("store.prf")), StoreStatus::open);
     links.openPicturePath = [this] { return openPath; };
-    links.turnFile = turnJpegFileByTag;
+    links.turnFile = transformJpegFileLossless;
     links.onPicturesTurned = [this](const std::vector<std::string>& paths) { turned = paths; };
     for (const auto& [name, color] : {std::pair("a.jpg", "red"), {"b.jpg", "lime"}, {"c.tif", "blue"}})
       runProgram("convert -size 96x64 xc:" + std::string(color) +
