@@ -143,15 +143,6 @@ void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   entry.fileOrientation = fileOrientationOf(image);
 }
 
-/// The frame was the whole picture, and lies as that did before its pixels were turned.
-bool isWholeBeforeTurn(const FrameSettings& frame, const DeviceDescription& device) {
-  const auto isAlmost = [](double length, double side) { return std::abs(length - side) < 0.01 * side; };
-  const double scale =
-      frame.pictureResolution > 0 ? double(frame.pictureResolution) / device.pictureResolution : 1;
-  return isAlmost(frame.scanWidth * scale, device.height) &&
-         isAlmost(frame.scanHeight * scale, device.width) && !isAlmost(device.width, device.height);
-}
-
 /// Albums, pages and copies have it, too, where it only stands with the picture's frame.
 void takeShownCaption(PictureDocument& document) {
   (void)attempt([&] {
@@ -235,10 +226,6 @@ bool settingsDiffer(const EntrySettings& a, const EntrySettings& b) {
 }
 
 void followTurn(JobEntry& entry, const SourceImage& image) {
-  if (isWholeBeforeTurn(entry.frame, image.device)) {
-    takeWholePicture(entry, image);
-    return entry.noteChange();
-  }
   const std::int32_t noted = std::exchange(entry.fileOrientation, fileOrientationOf(image));
   if (noted == 0 || noted == entry.fileOrientation) return;
   const PreviewOrientation turned = followExifCode(entry.orientation, noted, entry.fileOrientation);

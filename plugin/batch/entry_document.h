@@ -42,8 +42,7 @@ void storeSettings(JobEntry& entry, const JobEntry& edited);
 /// What the program works out by itself, such as the measurement of a film, makes no difference.
 bool settingsDiffer(const EntrySettings& a, const EntrySettings& b);
 
-/// The file may have been turned since the entry was made: by its tag, or with its pixels, as is seen where
-/// the frame is the whole picture.
+/// The file may have been turned since the entry was made.
 void followTurn(JobEntry& entry, const SourceImage& image);
 /// The same for an entry that isn't shown. One whose picture has gone from its path waits for that. Throws
 /// `WorkFailed`.
