@@ -146,17 +146,28 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
   }
 }
 
-TEST_F(CaptionDialogs, ATextThatWasAddedToAllStaysThereWhenItsPictureGetsAnotherOne) {
-  CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
-  editor.show();
-  goToSection(editor, 1);
-  typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Hochzeit");
-  click(editor, CblIptcEditor::addToAll);
-  typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Der Pfarrer");
-  goToSection(editor, 2);
-  typeText(pageOf(editor), IptcPage::keywordEntry, "Garten");
-  click(editor, CblIptcEditor::addToAll);
-  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::caption), "Hochzeit; Der Pfarrer");
+TEST_F(CaptionDialogs, ATextThatOthersShareIsCorrectedForAllOrChangedForOnePicture) {
+  constexpr IptcKey caption = Iptc::caption;
+  for (const int answer : {okCommand, cancelCommand}) {
+    CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}, {"c", {}}}, store_);
+    editor.show();
+    const auto addText = [&](const char* text, const char* keyword) {
+      goToSection(editor, 1);
+      typeText(pageOf(editor), findIptcField(caption)->item, text);
+      goToSection(editor, 2);
+      typeText(pageOf(editor), IptcPage::keywordEntry, keyword);
+      click(editor, CblIptcEditor::addToAll);
+    };
+    addText("Sommerfets", "Garten");
+    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
+    addText("Sommerfest", "Fest");
+    const bool isForAll = answer == okCommand;
+    EXPECT_EQ(editor.records()[0].block.firstValue(caption), "Sommerfest");
+    EXPECT_EQ(editor.records()[1].block.firstValue(caption),
+              isForAll ? "Anna; Sommerfest" : "Anna; Sommerfets");
+    EXPECT_EQ(editor.records()[2].block.firstValue(caption), isForAll ? "Sommerfest" : "Sommerfets");
+    EXPECT_EQ(editor.records()[2].block.values(Iptc::keywords), (std::vector<std::string>{"Garten", "Fest"}));
+  }
 }
 
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {

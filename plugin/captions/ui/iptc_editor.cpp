@@ -192,8 +192,45 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
   return all;
 }
 
+/// Puts `now` in place of `before` where that is the whole value, or was added to it.
+static bool correctText(CblIptcBlock& block, const IptcDataset& before, const std::string& now) {
+  std::string value = block.firstValue(before.key);
+  if (value != before.value && !value.ends_with("; " + before.value)) return false;
+  value.replace(value.size() - before.value.size(), value.npos, now);
+  block.setFirstValue(before.key, std::string(fittingText(value, findIptcField(before.key)->longest)));
+  return true;
+}
+
+/// A text that others have, too, was corrected for all, or changed for this picture alone.
+void CblIptcEditor::askAboutSharedTexts() {
+  const CblIptcBlock before = withMissingFields(given_[index_].block, opening_[index_].block),
+                     changed = changedFields();
+  std::vector<IptcImageRecord> corrected = records_, correctedGiven = given_;
+  CblIptcBlock shared;
+  for (const IptcDataset& now : changed.datasets()) {
+    const IptcDataset text{now.key, before.firstValue(now.key)};
+    if (findIptcField(now.key)->kind != IptcField::Kind::text || text.value.empty()) continue;
+    for (std::size_t other = 0; other < records_.size(); ++other) {
+      if (other == index_ || !correctText(corrected[other].block, text, now.value)) continue;
+      correctText(correctedGiven[other].block, text, now.value);
+      shared.setFirstValue(now.key, now.value);
+    }
+  }
+  if (shared.isEmpty()) return;
+  if (askYesNo(Text::warningCaption,
+               "Andere Bilder haben auch den Text, den Sie hier geändert haben.\n\nSoll der neue dort an "
+               "seine Stelle treten? Bei „Nein“ bekommt ihn nur dieses Bild.",
+               this) == Answer::yes) {
+    records_ = std::move(corrected);
+    given_ = std::move(correctedGiven);
+  } else {
+    for (const IptcDataset& now : shared.datasets()) given_[index_].block.setFirstValue(now.key, now.value);
+  }
+}
+
 void CblIptcEditor::spreadToAll(bool replaces) {
   if (!readPage()) return;
+  if (!replaces) askAboutSharedTexts();
   const CblIptcBlock added = fieldsToAdd({});
   const auto spreadTo = [&](CblIptcBlock& other) {
     other = replaces ? withIptcFieldsOf(block(), other) : mergeIptcBlocks(other, fieldsToAdd(other));
@@ -203,10 +240,11 @@ void CblIptcEditor::spreadToAll(bool replaces) {
     spreadTo(records_[other].block);
     spreadTo(given_[other].block);
   }
+  given_[index_].block = block();
   // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,
                  replaces          ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
-                 : added.isEmpty() ? "Für dieses Bild ist nichts Neues eingegeben."
+                 : added.isEmpty() ? "Es gibt nichts Neues hinzuzufügen."
                  : added.firstValue(Iptc::caption).empty()
                      ? "Hinzugefügt; OK schreibt die Dateien."
                      : "Auch Beschreibungen ergänzt; OK schreibt die Dateien.");

@@ -61,12 +61,13 @@ class CblIptcEditor : public CblDialog {
   void goToImage(int index);
   CblIptcBlock changedFields() const;
   CblIptcBlock fieldsToAdd(const CblIptcBlock& other) const;
+  void askAboutSharedTexts();
   void spreadToAll(bool replaces);
   void loadParameters();
 
   std::vector<IptcImageRecord> records_;
   const std::vector<IptcImageRecord> opening_;
-  std::vector<IptcImageRecord> given_;  ///< The same with what other pictures have spread since.
+  std::vector<IptcImageRecord> given_;  ///< The same with what has been spread since.
   TaggedRecordFile& appStore_;
   std::size_t index_ = 0;
   std::int32_t section_ = 1;
