@@ -10,6 +10,8 @@
 #include "imagefiles/test_pictures.h"
 #include "platform/files/test_files.h"
 
+using namespace std::string_literals;
+
 namespace {
 
 class JpegTurnTest : public FolderTest {
@@ -81,13 +83,19 @@ TEST_F(JpegTurnTest, NothingButTheOrientationChanges) {
 TEST_F(JpegTurnTest, KeepsWhatStandsBehindThePictureAndWhatIsDamaged) {
   const std::string sound = *readTextFile(makePhoto("sound.jpg", 96, 64, "-Artist=Anna"));
   const std::string bare = *readTextFile(makePhoto("bare.jpg", 90, 60));
+  // Programs that take the orientation away can leave a directory without entries.
+  const std::string emptied =
+      "\xFF\xD8\xFF\xE1\0\x16"
+      "Exif\0\0MM\0*\0\0\0\x08\0\0\0\0\0\0"s +
+      bare.substr(2);
   for (const std::string& contents :
-       {sound + "a second picture", sound.substr(0, sound.size() - 200), bare}) {
+       {sound + "a second picture", sound.substr(0, sound.size() - 200), bare, emptied}) {
     const std::string photo = put("photo.jpg", contents);
     ASSERT_TRUE(transformJpegFileLossless(photo, quarterTurn).isDone());
     EXPECT_EQ(orientationTagOf(photo), 6);
     EXPECT_TRUE(readTextFile(photo)->ends_with(contents.substr(contents.find("\xFF\xDB"))));
-    EXPECT_EQ(outputOf("exiftool -s3 -Artist " + photo), contents == bare ? "" : "Anna\n");
+    EXPECT_EQ(outputOf("exiftool -s3 -Artist " + photo),
+              contents.find("Anna") == contents.npos ? "" : "Anna\n");
   }
 }
 

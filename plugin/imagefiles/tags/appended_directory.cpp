@@ -47,7 +47,7 @@ std::vector<std::byte> withAppendedTags(std::vector<std::byte> structure, std::s
   constexpr std::size_t firstLink = 4;
   CblMemoryStream stream(structure);
   const TiffMetadata old(stream);
-  if (old.directory().entries.empty()) throw DataError("no directory");
+  if (old.directory().position == 0) throw DataError("no directory");
   const AppendedDirectory added =
       appendDirectory(old.directory(), tags, old.byteOrder(), std::ssize(structure));
   ByteWriter out(old.byteOrder());
