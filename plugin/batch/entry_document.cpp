@@ -1,7 +1,6 @@
 #include "batch/entry_document.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "cameraraw/raw_settings.h"
 #include "captions/captions.h"
