@@ -106,6 +106,7 @@ TEST_F(CaptionDialogs, AddingAllThatAPictureSaysLeavesTheOthersTheirDays) {
   CblIptcEditor editor(
       nullptr, {{"a", taken("eins", "20240131")}, {"b", taken("zwei", "20230704")}, {"c", {}}}, store_);
   editor.show();
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
   click(editor, CblIptcEditor::addToAll);
   EXPECT_EQ(editor.records()[1].block, taken("zwei; eins", "20230704"));
   EXPECT_EQ(editor.records()[2].block, taken("eins", "20240131"));
@@ -131,6 +132,8 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
     editor.show();
     goToSection(editor, 1);
     typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Sommerfest");
+    if (spread == CblIptcEditor::addToAll)
+      whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
     click(editor, spread);
     editor.sendCommand(CblIptcEditor::nextImage);
     click(editor, CblIptcEditor::addToAll);
@@ -146,28 +149,47 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
   }
 }
 
-TEST_F(CaptionDialogs, ATextThatOthersShareIsCorrectedForAllOrChangedForOnePicture) {
+TEST_F(CaptionDialogs, ATextGoesToPicturesThatHaveTheirOwnOnlyWhenItIsMeantForThem) {
   constexpr IptcKey caption = Iptc::caption;
   for (const int answer : {okCommand, cancelCommand}) {
     CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}, {"c", {}}}, store_);
     editor.show();
-    const auto addText = [&](const char* text, const char* keyword) {
+    const auto addText = [&](const char* text, const char* keyword, int answerNow) {
       goToSection(editor, 1);
       typeText(pageOf(editor), findIptcField(caption)->item, text);
       goToSection(editor, 2);
       typeText(pageOf(editor), IptcPage::keywordEntry, keyword);
+      whenDialogOpens([=](CblDialog& question) { question.sendCommand(answerNow); });
       click(editor, CblIptcEditor::addToAll);
     };
-    addText("Sommerfets", "Garten");
-    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
-    addText("Sommerfest", "Fest");
+    addText("Sommerfets", "Garten", okCommand);
+    addText("Sommerfest", "Fest", answer);
+    addText("Sommerfest 2019", "Verein", answer);
     const bool isForAll = answer == okCommand;
-    EXPECT_EQ(editor.records()[0].block.firstValue(caption), "Sommerfest");
+    EXPECT_EQ(editor.records()[0].block.firstValue(caption), "Sommerfest 2019");
     EXPECT_EQ(editor.records()[1].block.firstValue(caption),
-              isForAll ? "Anna; Sommerfest" : "Anna; Sommerfets");
-    EXPECT_EQ(editor.records()[2].block.firstValue(caption), isForAll ? "Sommerfest" : "Sommerfets");
-    EXPECT_EQ(editor.records()[2].block.values(Iptc::keywords), (std::vector<std::string>{"Garten", "Fest"}));
+              isForAll ? "Anna; Sommerfest 2019" : "Anna; Sommerfets");
+    EXPECT_EQ(editor.records()[2].block.firstValue(caption), isForAll ? "Sommerfest 2019" : "Sommerfets");
+    EXPECT_EQ(editor.records()[2].block.values(Iptc::keywords),
+              (std::vector<std::string>{"Garten", "Fest", "Verein"}));
+    if (isForAll) continue;
+    whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
+    click(editor, CblIptcEditor::addToAll);
+    EXPECT_EQ(editor.records()[2].block.firstValue(caption), "Sommerfest 2019")
+        << "the user has thought again";
   }
+}
+
+TEST_F(CaptionDialogs, ATextThatOnlyThisPictureGetsBackStaysWithIt) {
+  CblIptcEditor editor(nullptr, {{"a", captionBlock("Anna")}, {"b", captionBlock("Anna")}}, store_);
+  editor.show();
+  goToSection(editor, 1);
+  for (const auto& [text, answer] : {std::pair("Otto", okCommand), std::pair("Anna", cancelCommand)}) {
+    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, text);
+    whenDialogOpens([answer](CblDialog& question) { question.sendCommand(answer); });
+    click(editor, CblIptcEditor::addToAll);
+  }
+  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::caption), "Otto");
 }
 
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
@@ -178,6 +200,7 @@ TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
     typeText(pageOf(editor), findIptcField(Iptc::caption)->item, typed);
     goToSection(editor, 2);
     typeText(pageOf(editor), IptcPage::keywordEntry, "Urlaub");
+    if (!typed.empty()) whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
     click(editor, CblIptcEditor::addToAll);
     const std::string note = getDlgItemText(editor, CblIptcEditor::spreadNote);
     EXPECT_EQ(note.find("Beschreibungen") != note.npos, !typed.empty());

@@ -112,8 +112,11 @@ void CblIptcEditor::onCommand(int id) {
     case nextImage:
       return goToImage(int(index_) + (id == nextImage ? 1 : -1));
     case addToAll:
+      if (readPage()) addToOthers();
+      return;
     case replaceInAll:
-      return spreadToAll(id == replaceInAll);
+      if (readPage()) replaceInOthers();
+      return;
     case load:
       return loadParameters();
     case save:
@@ -192,62 +195,82 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
   return all;
 }
 
-/// Puts `now` in place of `before` where that is the whole value, or was added to it.
-static bool correctText(CblIptcBlock& block, const IptcDataset& before, const std::string& now) {
-  std::string value = block.firstValue(before.key);
-  if (value != before.value && !value.ends_with("; " + before.value)) return false;
-  value.replace(value.size() - before.value.size(), value.npos, now);
-  block.setFirstValue(before.key, std::string(fittingText(value, findIptcField(before.key)->longest)));
-  return true;
+/// Where `former` is the whole text, or was added to it, `now` takes its place.
+static void correctText(CblIptcBlock& block, IptcKey key, const std::string& former, const std::string& now) {
+  std::string text = block.firstValue(key);
+  if (former.empty() || (text != former && !text.ends_with("; " + former))) return;
+  text.replace(text.size() - former.size(), text.npos, now);
+  block.setFirstValue(key, std::string(fittingText(text, findIptcField(key)->longest)));
 }
 
-/// A text that others have, too, was corrected for all, or changed for this picture alone.
-void CblIptcEditor::askAboutSharedTexts() {
-  const CblIptcBlock before = withMissingFields(given_[index_].block, opening_[index_].block),
-                     changed = changedFields();
-  std::vector<IptcImageRecord> corrected = records_, correctedGiven = given_;
-  CblIptcBlock shared;
-  for (const IptcDataset& now : changed.datasets()) {
-    const IptcDataset text{now.key, before.firstValue(now.key)};
-    if (findIptcField(now.key)->kind != IptcField::Kind::text || text.value.empty()) continue;
-    for (std::size_t other = 0; other < records_.size(); ++other) {
-      if (other == index_ || !correctText(corrected[other].block, text, now.value)) continue;
-      correctText(correctedGiven[other].block, text, now.value);
-      shared.setFirstValue(now.key, now.value);
-    }
-  }
-  if (shared.isEmpty()) return;
-  if (askYesNo(Text::warningCaption,
-               "Andere Bilder haben auch den Text, den Sie hier geändert haben.\n\nSoll der neue dort an "
-               "seine Stelle treten? Bei „Nein“ bekommt ihn nur dieses Bild.",
-               this) == Answer::yes) {
-    records_ = std::move(corrected);
-    given_ = std::move(correctedGiven);
-  } else {
-    for (const IptcDataset& now : shared.datasets()) given_[index_].block.setFirstValue(now.key, now.value);
-  }
-}
-
-void CblIptcEditor::spreadToAll(bool replaces) {
-  if (!readPage()) return;
-  if (!replaces) askAboutSharedTexts();
+/// Who gives all pictures a keyword may have changed this one's description for itself alone.
+std::vector<IptcKey> CblIptcEditor::askForTextsToKeepHere() {
+  constexpr std::size_t shownBytes = 200;
   const CblIptcBlock added = fieldsToAdd({});
-  const auto spreadTo = [&](CblIptcBlock& other) {
-    other = replaces ? withIptcFieldsOf(block(), other) : mergeIptcBlocks(other, fieldsToAdd(other));
+  std::vector<IptcKey> keys;
+  std::string shown;
+  for (const IptcDataset& text : added.datasets()) {
+    const auto hasOwn = [&](const IptcImageRecord& record) {
+      const std::string own = record.block.firstValue(text.key);
+      return !own.empty() && own != text.value;
+    };
+    if (findIptcField(text.key)->kind != IptcField::Kind::text || std::ranges::none_of(records_, hasOwn))
+      continue;
+    keys.push_back(text.key);
+    shown.append("\n\n„").append(fittingText(text.value, shownBytes)).append("“");
+  }
+  if (!keys.empty() &&
+      askYesNo(
+          Text::warningCaption,
+          "Sollen auch Bilder, die schon einen Text haben, diesen dazubekommen?" + shown +
+              "\n\nWo noch der steht, den Sie hier geändert haben, tritt er an dessen Stelle. Bei „Nein“ "
+              "bleibt er bei diesem Bild.",
+          this) == Answer::yes)
+    keys.clear();
+  return keys;
+}
+
+void CblIptcEditor::addToOthers() {
+  const std::vector<IptcKey> kept = askForTextsToKeepHere();
+  const CblIptcBlock former = withMissingFields(given_[index_].block, opening_[index_].block);
+  const auto withoutKept = [&](CblIptcBlock fields) {
+    for (const IptcKey key : kept) fields.setValues(key, {});
+    return fields;
   };
+  const auto addTo = [&](CblIptcBlock& other) {
+    const CblIptcBlock fields = withoutKept(fieldsToAdd(other));
+    for (const IptcDataset& text : fields.datasets()) {
+      if (findIptcField(text.key)->kind == IptcField::Kind::text)
+        correctText(other, text.key, former.firstValue(text.key), text.value);
+    }
+    other = mergeIptcBlocks(other, fields);
+  };
+  const CblIptcBlock added = withoutKept(fieldsToAdd({}));
   for (std::size_t other = 0; other < records_.size(); ++other) {
     if (other == index_) continue;
-    spreadTo(records_[other].block);
-    spreadTo(given_[other].block);
+    addTo(records_[other].block);
+    addTo(given_[other].block);
   }
-  given_[index_].block = block();
+  // What was kept here is asked about the next time, too.
+  CblIptcBlock given = block();
+  for (const IptcKey key : kept) given.setValues(key, given_[index_].block.values(key));
+  given_[index_].block = given;
   // Who spreads keywords doesn't see the page on which each picture has a description of its own.
   setDlgItemText(*this, spreadNote,
-                 replaces          ? "Auch Beschreibungen ersetzt; OK schreibt die Dateien."
-                 : added.isEmpty() ? "Es gibt nichts Neues hinzuzufügen."
+                 added.isEmpty() ? "Es gibt nichts Neues hinzuzufügen."
                  : added.firstValue(Iptc::caption).empty()
                      ? "Hinzugefügt; OK schreibt die Dateien."
                      : "Auch Beschreibungen ergänzt; OK schreibt die Dateien.");
+}
+
+void CblIptcEditor::replaceInOthers() {
+  for (std::size_t other = 0; other < records_.size(); ++other) {
+    if (other == index_) continue;
+    for (CblIptcBlock* each : {&records_[other].block, &given_[other].block})
+      *each = withIptcFieldsOf(block(), *each);
+  }
+  given_[index_].block = block();
+  setDlgItemText(*this, spreadNote, "Auch Beschreibungen ersetzt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::loadParameters() {

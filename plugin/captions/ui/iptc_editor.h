@@ -61,8 +61,9 @@ class CblIptcEditor : public CblDialog {
   void goToImage(int index);
   CblIptcBlock changedFields() const;
   CblIptcBlock fieldsToAdd(const CblIptcBlock& other) const;
-  void askAboutSharedTexts();
-  void spreadToAll(bool replaces);
+  std::vector<IptcKey> askForTextsToKeepHere();
+  void addToOthers();
+  void replaceInOthers();
   void loadParameters();
 
   std::vector<IptcImageRecord> records_;
