@@ -192,6 +192,17 @@ TEST_F(CaptionDialogs, ATextThatOnlyThisPictureGetsBackStaysWithIt) {
   EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::caption), "Otto");
 }
 
+TEST_F(CaptionDialogs, ATextThatCameTooLongKeepsItsEndWhenItIsCorrectedForAll) {
+  const std::string text(2500, 'x');
+  CblIptcEditor editor(nullptr, {{"a", captionBlock(text)}, {"b", captionBlock(text)}}, store_);
+  editor.show();
+  goToSection(editor, 1);
+  QTest::keyClick(pageOf(editor).findItem(findIptcField(Iptc::caption)->item), Qt::Key_Delete);
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
+  click(editor, CblIptcEditor::addToAll);
+  EXPECT_EQ(editor.records()[1].block, captionBlock(text.substr(1)));
+}
+
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
   for (const std::string typed : {"", "Ein Taucher"}) {
     CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}}, store_);

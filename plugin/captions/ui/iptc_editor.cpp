@@ -199,8 +199,10 @@ CblIptcBlock CblIptcEditor::fieldsToAdd(const CblIptcBlock& other) const {
 static void correctText(CblIptcBlock& block, IptcKey key, const std::string& former, const std::string& now) {
   std::string text = block.firstValue(key);
   if (former.empty() || (text != former && !text.ends_with("; " + former))) return;
+  // One that came too long keeps its end.
+  const std::size_t longest = std::max(text.size(), findIptcField(key)->longest);
   text.replace(text.size() - former.size(), text.npos, now);
-  block.setFirstValue(key, std::string(fittingText(text, findIptcField(key)->longest)));
+  block.setFirstValue(key, std::string(fittingText(text, longest)));
 }
 
 /// Who gives all pictures a keyword may have changed this one's description for itself alone.
