@@ -203,6 +203,17 @@ TEST_F(CaptionDialogs, ATextThatCameTooLongKeepsItsEndWhenItIsCorrectedForAll) {
   EXPECT_EQ(editor.records()[1].block, captionBlock(text.substr(1)));
 }
 
+TEST_F(CaptionDialogs, AddingSeveralPhotographersKeepsTheirOrder) {
+  CblIptcBlock both, one;
+  both.setValues(Iptc::byline, {"Anna", "Otto"});
+  one.setValues(Iptc::byline, {"Anna"});
+  CblIptcEditor editor(nullptr, {{"a", both}, {"b", one}}, store_);
+  editor.show();
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
+  click(editor, CblIptcEditor::addToAll);
+  EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::byline), "Anna; Otto");
+}
+
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {
   for (const std::string typed : {"", "Ein Taucher"}) {
     CblIptcEditor editor(nullptr, {{"a", {}}, {"b", captionBlock("Anna")}}, store_);

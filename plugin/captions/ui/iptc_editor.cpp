@@ -239,13 +239,13 @@ void CblIptcEditor::addToOthers() {
     for (const IptcKey key : kept) fields.setValues(key, {});
     return fields;
   };
+  const CblIptcBlock corrected = withoutKept(changedFields());
   const auto addTo = [&](CblIptcBlock& other) {
-    const CblIptcBlock fields = withoutKept(fieldsToAdd(other));
-    for (const IptcDataset& text : fields.datasets()) {
+    for (const IptcDataset& text : corrected.datasets()) {
       if (findIptcField(text.key)->kind == IptcField::Kind::text)
         correctText(other, text.key, former.firstValue(text.key), text.value);
     }
-    other = mergeIptcBlocks(other, fields);
+    other = mergeIptcBlocks(other, withoutKept(fieldsToAdd(other)));
   };
   const CblIptcBlock added = withoutKept(fieldsToAdd({}));
   for (std::size_t other = 0; other < records_.size(); ++other) {
