@@ -209,9 +209,27 @@ TEST_F(CaptionDialogs, AddingSeveralPhotographersKeepsTheirOrder) {
   one.setValues(Iptc::byline, {"Anna"});
   CblIptcEditor editor(nullptr, {{"a", both}, {"b", one}}, store_);
   editor.show();
-  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
   click(editor, CblIptcEditor::addToAll);
   EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::byline), "Anna; Otto");
+}
+
+TEST_F(CaptionDialogs, APlaceIsCorrectedForAllWhileADescriptionStaysWithItsPicture) {
+  constexpr IptcKey city = iptcKey(2, 90);
+  CblIptcBlock block = captionBlock("Anna");
+  block.setFirstValue(city, "Hambrug");
+  CblIptcEditor editor(nullptr, {{"a", block}, {"b", block}}, store_);
+  editor.show();
+  goToSection(editor, 1);
+  typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Otto");
+  goToSection(editor, 5);
+  typeText(pageOf(editor), findIptcField(city)->item, "Hamburg");
+  whenDialogOpens([](CblDialog& aboutDescription) {
+    aboutDescription.sendCommand(cancelCommand);
+    whenDialogOpens([](CblDialog& aboutPlace) { aboutPlace.sendCommand(okCommand); });
+  });
+  click(editor, CblIptcEditor::addToAll);
+  block.setFirstValue(city, "Hamburg");
+  EXPECT_EQ(editor.records()[1].block, block);
 }
 
 TEST_F(CaptionDialogs, SpreadingKeywordsTellsThatADescriptionGoesAlong) {

@@ -205,30 +205,26 @@ static void correctText(CblIptcBlock& block, IptcKey key, const std::string& for
   block.setFirstValue(key, std::string(fittingText(text, longest)));
 }
 
-/// Who gives all pictures a keyword may have changed this one's description for itself alone.
+/// Who gives all pictures a place may have changed this one's description for itself alone.
 std::vector<IptcKey> CblIptcEditor::askForTextsToKeepHere() {
   constexpr std::size_t shownBytes = 200;
   const CblIptcBlock added = fieldsToAdd({});
   std::vector<IptcKey> keys;
-  std::string shown;
-  for (const IptcDataset& text : added.datasets()) {
+  for (const IptcField& field : getIptcFieldTable()) {
+    const std::string text = added.firstValue(field.key);
     const auto hasOwn = [&](const IptcImageRecord& record) {
-      const std::string own = record.block.firstValue(text.key);
-      return !own.empty() && own != text.value;
+      const std::string own = record.block.firstValue(field.key);
+      return &record != &records_[index_] && !own.empty() && own != text;
     };
-    if (findIptcField(text.key)->kind != IptcField::Kind::text || std::ranges::none_of(records_, hasOwn))
-      continue;
-    keys.push_back(text.key);
-    shown.append("\n\n„").append(fittingText(text.value, shownBytes)).append("“");
+    if (field.kind == IptcField::Kind::text && !text.empty() && std::ranges::any_of(records_, hasOwn) &&
+        askYesNo(
+            Text::warningCaption,
+            "Ist dieser Text für alle Bilder?\n\n„" + std::string(fittingText(text, shownBytes)) +
+                "“\n\nManche haben dort schon einen anderen. Bei „Ja“ kommt dieser dahinter; wo noch der "
+                "frühere Text dieses Bildes steht, ersetzt er ihn. Bei „Nein“ bekommt ihn nur dieses Bild.",
+            this) != Answer::yes)
+      keys.push_back(field.key);
   }
-  if (!keys.empty() &&
-      askYesNo(
-          Text::warningCaption,
-          "Sollen auch Bilder, die schon einen Text haben, diesen dazubekommen?" + shown +
-              "\n\nWo noch der steht, den Sie hier geändert haben, tritt er an dessen Stelle. Bei „Nein“ "
-              "bleibt er bei diesem Bild.",
-          this) == Answer::yes)
-    keys.clear();
   return keys;
 }
 
