@@ -213,6 +213,19 @@ TEST_F(CaptionDialogs, AddingSeveralPhotographersKeepsTheirOrder) {
   EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::byline), "Anna; Otto");
 }
 
+TEST_F(CaptionDialogs, KeywordsThatAreAddedToAllOneAfterTheOtherStayWithTheirPicture) {
+  CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
+  editor.show();
+  goToSection(editor, 2);
+  for (const char* keyword : {"Garten", "Fest"}) {
+    typeText(pageOf(editor), IptcPage::keywordEntry, keyword);
+    click(editor, CblIptcEditor::addToAll);
+  }
+  for (const IptcImageRecord& record : editor.records())
+    EXPECT_EQ(record.block.values(Iptc::keywords), (std::vector<std::string>{"Garten", "Fest"}))
+        << record.path;
+}
+
 TEST_F(CaptionDialogs, APlaceIsCorrectedForAllWhileADescriptionStaysWithItsPicture) {
   constexpr IptcKey city = iptcKey(2, 90);
   CblIptcBlock block = captionBlock("Anna");

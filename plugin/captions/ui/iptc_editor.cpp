@@ -135,8 +135,10 @@ bool CblIptcEditor::mayEscape() {
 
 bool CblIptcEditor::readPage() {
   const auto read = item<IptcPage>(*this, page)->readBlock();
-  if (read) block() = *read;
-  return read.has_value();
+  if (!read) return false;
+  block() = *read;
+  showPage();  // A keyword that was only typed stands in the list from now on.
+  return true;
 }
 
 void CblIptcEditor::showPage() {
