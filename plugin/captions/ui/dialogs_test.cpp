@@ -213,6 +213,21 @@ TEST_F(CaptionDialogs, AddingSeveralPhotographersKeepsTheirOrder) {
   EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::byline), "Anna; Otto");
 }
 
+TEST_F(CaptionDialogs, AChangedDateReplacesThoseOfOthersOnlyWhenItIsMeantForThem) {
+  for (const int answer : {okCommand, cancelCommand}) {
+    CblIptcBlock block;
+    block.setFirstValue(Iptc::dateCreated, "20240131");
+    CblIptcEditor editor(nullptr, {{"a", block}, {"b", block}}, store_);
+    editor.show();
+    goToSection(editor, 5);
+    typeText(pageOf(editor), IptcPage::date, "1.2.2024");
+    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
+    click(editor, CblIptcEditor::addToAll);
+    EXPECT_EQ(editor.records()[1].block.firstValue(Iptc::dateCreated),
+              answer == okCommand ? "20240201" : "20240131");
+  }
+}
+
 TEST_F(CaptionDialogs, KeywordsThatAreAddedToAllOneAfterTheOtherStayWithTheirPicture) {
   CblIptcEditor editor(nullptr, {{"a", {}}, {"b", {}}}, store_);
   editor.show();

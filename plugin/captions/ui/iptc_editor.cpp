@@ -207,31 +207,39 @@ static void correctText(CblIptcBlock& block, IptcKey key, const std::string& for
   block.setFirstValue(key, std::string(fittingText(text, longest)));
 }
 
-/// Who gives all pictures a place may have changed this one's description for itself alone.
-std::vector<IptcKey> CblIptcEditor::askForTextsToKeepHere() {
+/// Who gives all pictures a keyword may have changed this one's description or date for itself alone.
+std::vector<IptcKey> CblIptcEditor::askWhatToKeepHere() {
   constexpr std::size_t shownBytes = 200;
-  const CblIptcBlock added = fieldsToAdd({});
+  const CblIptcBlock added = fieldsToAdd({}), changed = changedFields();
   std::vector<IptcKey> keys;
   for (const IptcField& field : getIptcFieldTable()) {
-    const std::string text = added.firstValue(field.key);
-    const auto hasOwn = [&](const IptcImageRecord& record) {
+    const bool isText = field.kind == IptcField::Kind::text;
+    const std::string entry = (isText ? added : changed).firstValue(field.key);
+    const auto hasOther = [&](const IptcImageRecord& record) {
       const std::string own = record.block.firstValue(field.key);
-      return &record != &records_[index_] && !own.empty() && own != text;
+      return &record != &records_[index_] && !own.empty() && own != entry;
     };
-    if (field.kind == IptcField::Kind::text && !text.empty() && std::ranges::any_of(records_, hasOwn) &&
-        askYesNo(
-            Text::warningCaption,
-            "Ist dieser Text für alle Bilder?\n\n„" + std::string(fittingText(text, shownBytes)) +
-                "“\n\nManche haben dort schon einen anderen. Bei „Ja“ kommt dieser dahinter; wo noch der "
-                "frühere Text dieses Bildes steht, ersetzt er ihn. Bei „Nein“ bekommt ihn nur dieses Bild.",
-            this) != Answer::yes)
+    if (field.kind == IptcField::Kind::list || entry.empty() || std::ranges::none_of(records_, hasOther))
+      continue;
+    const std::string shown = field.kind == IptcField::Kind::date
+                                  ? formatIptcDate(entry)
+                                  : std::string(fittingText(entry, shownBytes));
+    const std::string ifYes = isText
+                                  ? "kommt dieser dahinter; wo noch der frühere dieses Bildes steht, ersetzt "
+                                    "er ihn"
+                                  : "ersetzt er ihn";
+    if (askYesNo(Text::warningCaption,
+                 "Ist dieser Eintrag für alle Bilder?\n\n„" + shown +
+                     "“\n\nManche haben dort schon einen anderen. Bei „Ja“ " + ifYes +
+                     ". Bei „Nein“ bekommt ihn nur dieses Bild.",
+                 this) != Answer::yes)
       keys.push_back(field.key);
   }
   return keys;
 }
 
 void CblIptcEditor::addToOthers() {
-  const std::vector<IptcKey> kept = askForTextsToKeepHere();
+  const std::vector<IptcKey> kept = askWhatToKeepHere();
   const CblIptcBlock former = withMissingFields(given_[index_].block, opening_[index_].block);
   const auto withoutKept = [&](CblIptcBlock fields) {
     for (const IptcKey key : kept) fields.setValues(key, {});

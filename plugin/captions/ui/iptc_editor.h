@@ -61,7 +61,7 @@ class CblIptcEditor : public CblDialog {
   void goToImage(int index);
   CblIptcBlock changedFields() const;
   CblIptcBlock fieldsToAdd(const CblIptcBlock& other) const;
-  std::vector<IptcKey> askForTextsToKeepHere();
+  std::vector<IptcKey> askWhatToKeepHere();
   void addToOthers();
   void replaceInOthers();
   void loadParameters();
