@@ -84,13 +84,14 @@ void ThumbnailDatabase::withConnection(const Work& work) {
   }
 }
 
-std::optional<StoredThumbnail> ThumbnailDatabase::lookupThumbnail(const PictureFile& file) {
+std::optional<StoredThumbnail> ThumbnailDatabase::lookupThumbnail(const PictureFile& file,
+                                                                  std::int64_t hadNameUntil) {
   std::optional<StoredThumbnail> found;
   withConnection([&, key = ThumbnailKey(file.path)](SqliteConnection& connection) {
     SqliteQuery row = connection.query(
-        "SELECT jpeg, orientation FROM pictures "
-        "WHERE folder = ? AND name = ? AND size = ? AND changed = ? AND ? IN (renamed, 0)",
-        key.folder, key.name, file.size, file.changed, file.renamed);
+        "SELECT jpeg, orientation FROM pictures WHERE folder = ? AND name = ? AND size = ? AND changed = ? "
+        "AND ? IN (renamed, 0) AND ? NOT BETWEEN 1 AND renamed",
+        key.folder, key.name, file.size, file.changed, file.renamed, hadNameUntil);
     if (!row.next()) return;
     const auto jpeg = row.bytes(0);
     found = {{jpeg.begin(), jpeg.end()}, int(row.number(1))};
@@ -124,8 +125,9 @@ void ThumbnailDatabase::storeThumbnail(const PictureFile& file, const StoredThum
 void ThumbnailDatabase::copyCachedThumbnail(const std::string& source, const std::string& target) {
   const auto file = findPictureFile(target);
   if (!file || source == target) return;
-  // After a renumbering the next picture may have been seen under the source's name already.
-  if (const auto thumbnail = lookupThumbnail({source, file->size, file->changed}))
+  // After a renumbering the next picture may have been seen under the source's name already. Within a burst
+  // only the time of its renaming tells.
+  if (const auto thumbnail = lookupThumbnail({source, file->size, file->changed}, file->renamed))
     storeThumbnail(*file, *thumbnail);
 }
 

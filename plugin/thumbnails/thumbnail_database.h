@@ -32,7 +32,8 @@ class ThumbnailDatabase {
   explicit ThumbnailDatabase(std::string path = thumbnailDatabasePath(), std::int64_t mostBytes = usualLimit);
   ~ThumbnailDatabase();
 
-  std::optional<StoredThumbnail> lookupThumbnail(const PictureFile& file);
+  /// A file that has had this name until a moment has no thumbnail from after that.
+  std::optional<StoredThumbnail> lookupThumbnail(const PictureFile& file, std::int64_t hadNameUntil = 0);
   /// The same without reading the thumbnail's bytes.
   std::optional<int> lookupOrientation(const PictureFile& file);
   /// Above the limit, the thumbnails of the folders that were seen longest ago go.

@@ -96,6 +96,13 @@ TEST_F(ThumbnailsTest, PicturesOfABurstKeepTheirOwnThumbnailsWhenTheyAreRenamed)
   fs::rename(at("aside.tif"), second);
   EXPECT_LT(redOf(first), 50);
   EXPECT_GT(redOf(second), 200);
+
+  // The program renumbers them, and the folder is read again meanwhile.
+  fs::rename(first, at("aside.tif"));
+  fs::rename(second, first);
+  EXPECT_GT(redOf(first), 200);
+  newService().database().copyCachedThumbnail(first, at("aside.tif"));
+  EXPECT_LT(redOf(at("aside.tif")), 50);
 }
 
 /// The folder is read again while a renumbering is still going on.
