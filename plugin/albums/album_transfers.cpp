@@ -95,7 +95,7 @@ std::string describeLeftOut(const std::string& source) {
   for (const std::string& path : listDroppedFiles({source})) {
     if (isBrowsableImageFile(path)) {
       pictureFolders.insert(splitPath(path).folder);
-    } else if (!hasExtension(path, "thm") && !hasExtension(path, "xmp")) {  // They go along with pictures.
+    } else if (!hasExtension(path, "thm") && !holdsEdits(path)) {  // They go along with pictures.
       others.push_back(path);
     }
   }

@@ -258,7 +258,7 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
   if (filed.source == filed.target)
     for (const std::string& sidecar : findSidecars(filed.target)) sidecars.push_back({sidecar, sidecar});
   for (const auto& [formerPath, path] : sidecars)
-    if (!hasExtension(path, "xmp")) tryToCaption(path, formerPath);
+    if (!holdsEdits(path)) tryToCaption(path, formerPath);
   if (isCopy && !keepsWork) followCopy(finder.pictureStores(), filed.source, filed.target);
 }
 

@@ -95,6 +95,7 @@ TEST_P(Filing, TakesAllThatBelongsToThePictureAndNothingOfAnother) {
         {{"a.raw", "a.JPG", "a.JPG.xmp", "a.XMP"}, {"a.JPG"}, {"a.JPG.xmp"}},
         {{"a.cr2", "a.jpg", "a.xmp", "a.cr2.xmp", "a.jpg.xmp"}, {"a.jpg"}, {"a.jpg.xmp"}},
         {{"a.cr2", "a.jpg", "a.xmp"}, {"a.jpg", "a.cr2"}, {"a.xmp"}},
+        {{"a.cr2", "a.jpg", "a.cr2.pp3", "a.jpg.pp3"}, {"a.cr2"}, {"a.cr2.pp3"}},
         {{"a.cr2", "a.NEF", "a.xmp"}, {"a.cr2"}, {}},
         {{"a.cr2", "a.NEF", "a.xmp"}, {"a.cr2", "a.NEF"}, {"a.xmp"}},
         {{"a.crw", "a.mrw", "a.thm"}, {"a.crw"}, {}},

@@ -87,7 +87,7 @@ std::string findSmallPicture(const std::string& picture, const LeavesToo& leaves
 std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds,
                                       const LeavesToo& leavesToo) {
   const std::string stem = withoutExtension(picture);
-  const bool isSidecar = hasExtension(picture, "xmp") || hasExtension(picture, "thm");
+  const bool isSidecar = holdsEdits(picture) || hasExtension(picture, "thm");
   if (kinds == Sidecars::none || stem == picture || isSidecar || isDirectory(picture)) return {};
   std::vector<std::string> found;
   const std::string small = findSmallPicture(picture, leavesToo);
@@ -95,10 +95,15 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
   if (!isPicture || (kinds == Sidecars::all && !(leavesToo && leavesToo(small))))
     found = {small, isPicture ? findFile(small, "xmp") : ""};
   found.push_back(findFile(picture, "xmp"));
+  found.push_back(findFile(picture, "pp3"));
   if (std::string edits = findFile(stem, "xmp"); !edits.empty() && !isEditOfAnother(picture, leavesToo))
     found.push_back(std::move(edits));
   std::erase(found, "");
   return found;
+}
+
+bool holdsEdits(const std::string& path) {
+  return hasExtension(path, "xmp") || hasExtension(path, "pp3");
 }
 
 bool hasXmpFile(const std::string& picture) {

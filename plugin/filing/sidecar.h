@@ -6,8 +6,8 @@
 #include <vector>
 
 // Some cameras write a small picture beside the camera file, under the same name: ".thm" for CRW, MRW and
-// ORF, ".jpg" for RAW. Other programs keep their edits of "a.cr2" in "a.cr2.xmp" or "a.xmp". Upper and lower
-// case of the extensions are the same.
+// ORF, ".jpg" for RAW. Other programs keep their edits of "a.cr2" in "a.cr2.xmp", "a.cr2.pp3" or "a.xmp".
+// Upper and lower case of the extensions are the same.
 
 /// Which of them go along with their picture. The JPEG file beside a RAW file is also a picture of its own.
 enum class Sidecars { all, allButPictures, none };
@@ -18,6 +18,9 @@ enum class Sidecars { all, allButPictures, none };
 using LeavesToo = std::function<bool(const std::string& path)>;
 std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds = Sidecars::all,
                                       const LeavesToo& leavesToo = {});
+
+/// Tells whether a file is of the kinds in which other programs keep their edits.
+bool holdsEdits(const std::string& path);
 
 /// Tells whether other programs may have left edits of the picture beside it.
 bool hasXmpFile(const std::string& picture);
