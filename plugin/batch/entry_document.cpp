@@ -142,14 +142,6 @@ void takeWholePicture(JobEntry& entry, const SourceImage& image) {
   entry.fileOrientation = fileOrientationOf(image);
 }
 
-/// Albums, pages and copies have it, too, where it only stands with the picture's frame.
-void takeShownCaption(PictureDocument& document) {
-  (void)attempt([&] {
-    const CblIptcBlock shown = CaptionFinder().findForOutput(document.image().path);
-    if (shown != CblIptcBlock(document.captionOf({}))) document.replaceFileCaption(shown.serialise());
-  });
-}
-
 Bitmap fittedThumbnail(const Bitmap& picture) {
   Bitmap fitted(std::min(picture.width(), entryThumbnailSide), std::min(picture.height(), entryThumbnailSide),
                 32);

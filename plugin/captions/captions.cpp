@@ -6,6 +6,7 @@
 
 #include "captions/file_iptc.h"
 #include "document/frame_iptc.h"
+#include "document/picture_document.h"
 #include "imagefiles/tags/iptc_fields.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
@@ -168,6 +169,13 @@ CblIptcBlock CaptionFinder::findForOutput(const std::string& path) const {
   const TaggedRecordFile store = stores_.open(path);
   const auto frame = onlyFrameIn(store);
   return frame ? frameIptcFor(ofFile, *frame, store, true) : ofFile;
+}
+
+void takeShownCaption(PictureDocument& document) {
+  (void)attempt([&] {
+    const CblIptcBlock shown = CaptionFinder().findForOutput(document.image().path);
+    if (shown != CblIptcBlock(document.captionOf({}))) document.replaceFileCaption(shown.serialise());
+  });
 }
 
 std::string albumCaptionOf(const CblIptcBlock& block) {

@@ -12,6 +12,8 @@
 #include "imagefiles/tags/iptc_block.h"
 #include "session/picture_stores.h"
 
+class PictureDocument;
+
 // A picture's caption stands in its file, or in the store for files that take none, wherever the user has
 // typed it. What he has typed for a frame stays with that. Any thread may use all this.
 
@@ -34,6 +36,10 @@ class CaptionFinder {
   IptcStore store_;
   PictureStores stores_;
 };
+
+/// Albums, pages and copies have a caption, too, where it only stands with the picture's frame. So has a
+/// document that is made for a run of its own.
+void takeShownCaption(PictureDocument& document);
 
 /// An album shows so many bytes of a caption.
 constexpr std::size_t longestAlbumCaption = 255;

@@ -1,6 +1,7 @@
 #include "batch/hotfolder/hot_folder_recipe.h"
 
 #include "batch/hotfolder/folder_check.h"
+#include "captions/captions.h"
 #include "colorcorrection/color_layers.h"
 #include "document/new_frames.h"
 #include "document/picture_records.h"
@@ -117,6 +118,7 @@ HotFolderRecipe makeHotFolderRecipe(const HotFolderRecord& entry, const PictureD
 FrameFile planHotFolderFile(const HotFolderRecipe& recipe, const std::string& source, Progress& progress) {
   const HotFolderRecord& entry = recipe.entry;
   PictureDocument document = openPictureDocument(source, recipe.settings, progress);
+  takeShownCaption(document);
   const PreferencesRecord& preferences = document.preferences();
   document.assignProfile(assignUnasked(recipe.settings, document.image()));
   const FrameSettings frame = frameOfRecipe(recipe, document);
