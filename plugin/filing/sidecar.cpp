@@ -106,8 +106,9 @@ bool holdsEdits(const std::string& path) {
   return hasExtension(path, "xmp") || hasExtension(path, "pp3");
 }
 
-bool hasXmpFile(const std::string& picture) {
-  return !findFile(picture, "xmp").empty() || !findFile(withoutExtension(picture), "xmp").empty();
+bool hasEdits(const std::string& picture) {
+  return !findFile(picture, "xmp").empty() || !findFile(picture, "pp3").empty() ||
+         !findFile(withoutExtension(picture), "xmp").empty();
 }
 
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar) {

@@ -23,7 +23,7 @@ std::vector<std::string> findSidecars(const std::string& picture, Sidecars kinds
 bool holdsEdits(const std::string& path);
 
 /// Tells whether other programs may have left edits of the picture beside it.
-bool hasXmpFile(const std::string& picture);
+bool hasEdits(const std::string& picture);
 
 /// Tells where a sidecar of `picture` belongs when that is called `newPicture`. It keeps its own extension.
 std::string sidecarPathFor(std::string_view newPicture, std::string_view picture, std::string_view sidecar);

@@ -448,11 +448,13 @@ TEST_F(HotFolders, APictureWithEditsBesideItIsNotDeleted) {
   entry.errorFolder.clear();
   put("in/a.jpg", photograph);
   put("in/a.XMP", "edits");
+  put("in/b.jpg", photograph);
+  put("in/b.jpg.pp3", "edits");
   start({entry});
   letFilesRest();
-  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg"));
-  EXPECT_THAT(namesIn("in"), ElementsAre("a.XMP", "a.jpg"));
-  EXPECT_THAT(problems, ElementsAre(HasSubstr("XMP")));
+  EXPECT_THAT(namesIn("out"), ElementsAre("a.jpg", "b.jpg"));
+  EXPECT_THAT(namesIn("in"), ElementsAre("a.XMP", "a.jpg", "b.jpg", "b.jpg.pp3"));
+  EXPECT_THAT(problems, ElementsAre(HasSubstr("Bearbeitungen"), HasSubstr("Bearbeitungen")));
 }
 
 TEST_F(HotFolders, EditsGoToTheArchiveOrTheErrorFolderWithTheirPictures) {

@@ -75,7 +75,7 @@ std::string reasonToKeepSource(const FrameFile& file, const HotFolderRecipe& rec
   if (isCropped(recipe.entry)) return "Nur das Original hat, was außerhalb des Rahmens liegt";
   if (isWriteProtected(image.path)) return "Das Original ist schreibgeschützt";
   if (image.isCameraRaw) return "Nur das Original hat die Rohdaten der Kamera";
-  if (hasXmpFile(image.path)) return "Zum Original gehört eine XMP-Datei";
+  if (hasEdits(image.path)) return "Zum Original gehört eine Datei mit Bearbeitungen";
   switch (findUnreadContent(image.path)) {
     case UnreadContent::pages:
       return "Nur das Original hat die weiteren Seiten";
