@@ -61,7 +61,7 @@ bool isWriteProtected(const std::string& path) {
 bool hasUsersWork(const std::string& path) {
   const PictureStores stores;
   const auto found = stores.find(path);
-  if (!found || !found->isOwn) return false;
+  if (!found || !(found->isOwn || found->goesOn)) return false;
   TaggedRecordFile store;
   store.openForReading(stores.pathOf(found->name));
   return !isOnlySeen(store);
