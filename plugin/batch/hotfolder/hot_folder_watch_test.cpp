@@ -432,6 +432,11 @@ TEST_F(HotFolders, APictureThatTheUserHasWorkedOnIsNotDeleted) {
   letFilesRest();
   EXPECT_THAT(namesIn("out"), ElementsAre("copy.jpg", "edited.jpg", "seen.jpg", "tagged.jpg"));
   EXPECT_THAT(namesIn("in"), ElementsAre("edited.jpg", "tagged.jpg"));
+  // As a move from another disk does.
+  put("in/moved.jpg", contentsOf("in/edited.jpg"));
+  fs::remove(edited);
+  letFilesRest();
+  EXPECT_THAT(namesIn("in"), ElementsAre("moved.jpg", "tagged.jpg"));
   EXPECT_THAT(problems, Each(HasSubstr("im Hauptfenster bearbeitet")));
 }
 

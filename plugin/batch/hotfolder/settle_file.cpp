@@ -57,11 +57,11 @@ bool isWriteProtected(const std::string& path) {
   return stat(path.c_str(), &file) == 0 && (file.st_mode & 0222) == 0;
 }
 
-/// A copy leaves that to the picture from which it was made.
+/// A copy leaves that to the picture from which it was made, as long as that is there.
 bool hasUsersWork(const std::string& path) {
   const PictureStores stores;
   const auto found = stores.find(path);
-  if (!found || !(found->isOwn || found->goesOn)) return false;
+  if (!found || (!found->isOwn && found->picturePath != path && fileExists(found->picturePath))) return false;
   TaggedRecordFile store;
   store.openForReading(stores.pathOf(found->name));
   return !isOnlySeen(store);
