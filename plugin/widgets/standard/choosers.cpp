@@ -118,6 +118,9 @@ class FileDialog : public QFileDialog {
     setOption(DontConfirmOverwrite, !choice.asksToReplace);
     setOption(DontUseNativeDialog);
     setSidebarUrls(placesOfPictures());
+    // A press that slips from a file to a folder would move the file there, without a word.
+    for (auto* list : findChildren<QAbstractItemView*>())
+      list->setDragDropMode(QAbstractItemView::NoDragDrop);
     if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));
     if (choice.extra) addBelow(*choice.extra);
     if (!choice.filters.empty()) useFilters(choice);

@@ -48,6 +48,24 @@ TEST_F(ChoosersTest, AFolderEndsWithASlash) {
   EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
 }
 
+TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndMovesNone) {
+  put("Kuh.tif");
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+    auto* files = chooser.findChild<QTreeView*>();
+    const auto placeOf = [&](const std::string& name) {
+      const auto entry = chooser.findChild<QFileSystemModel*>()->index(QString::fromStdString(at(name)));
+      return files->visualRect(entry).center();
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return placeOf("Kuh.tif").y() > placeOf("Boot.tif").y(); }));
+    QTest::mousePress(files->viewport(), Qt::LeftButton, {}, placeOf("Boot.tif"));
+    for (const int step : {1, 0}) QTest::mouseMove(files->viewport(), placeOf("Kuh.tif") + QPoint(step, 0));
+    QTest::mouseRelease(files->viewport(), Qt::LeftButton, {}, placeOf("Kuh.tif"));
+    accept(chooser);
+  });
+  EXPECT_THAT(showOpenFilesDialog(nullptr, {.folder = at("")}),
+              testing::ElementsAre(at("Boot.tif"), at("Kuh.tif")));
+}
+
 TEST_F(ChoosersTest, ATypedPathCountsWhateverFolderWasSelectedOnItsWay) {
   put("Album/Kuh.tif");
   whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
