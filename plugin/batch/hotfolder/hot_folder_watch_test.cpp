@@ -412,14 +412,15 @@ TEST_F(HotFolders, TheOpenPictureIsNotDeletedSinceItsSettingsCount) {
 }
 
 TEST_F(HotFolders, APictureThatTheUserHasWorkedOnIsNotDeleted) {
-  constexpr int seenWidth = 300, editedWidth = 330, taggedWidth = 360;
+  constexpr int seenWidth = 300, editedWidth = 330, taggedWidth = 360, scanWidth = 390, nextWidth = 420;
   entry.archiveFolder.clear();
   entry.errorFolder.clear();
   const std::string seen = putPicture("in/seen.jpg", seenWidth),
                     edited = putPicture("in/edited.jpg", editedWidth),
-                    tagged = putPicture("in/tagged.jpg", taggedWidth);
+                    tagged = putPicture("in/tagged.jpg", taggedWidth),
+                    scan = putPicture("scan.jpg", scanWidth);
   ASSERT_TRUE(session.openPicture(seen).isDone());
-  for (const std::string& path : {edited, tagged}) {
+  for (const std::string& path : {edited, tagged, scan}) {
     ASSERT_TRUE(session.openPicture(path).isDone());
     session.frames().front().usmStrength += 1;
   }
@@ -435,8 +436,12 @@ TEST_F(HotFolders, APictureThatTheUserHasWorkedOnIsNotDeleted) {
   // As a move from another disk does.
   put("in/moved.jpg", contentsOf("in/edited.jpg"));
   fs::remove(edited);
+  // The scanner has written its next picture to the path of this one.
+  put("in/scanned.jpg", contentsOf("scan.jpg"));
+  fs::remove(scan);
+  putPicture("scan.jpg", nextWidth);
   letFilesRest();
-  EXPECT_THAT(namesIn("in"), ElementsAre("moved.jpg", "tagged.jpg"));
+  EXPECT_THAT(namesIn("in"), ElementsAre("moved.jpg", "scanned.jpg", "tagged.jpg"));
   EXPECT_THAT(problems, Each(HasSubstr("im Hauptfenster bearbeitet")));
 }
 

@@ -12,6 +12,7 @@
 #include "filing/file_errors.h"
 #include "filing/sidecar.h"
 #include "imagefiles/output/output_file.h"
+#include "imagefiles/picture_print.h"
 #include "imagefiles/unread_content.h"
 #include "platform/files/files.h"
 #include "platform/files/new_file.h"
@@ -61,7 +62,10 @@ bool isWriteProtected(const std::string& path) {
 bool hasUsersWork(const std::string& path) {
   const PictureStores stores;
   const auto found = stores.find(path);
-  if (!found || (!found->isOwn && found->picturePath != path && fileExists(found->picturePath))) return false;
+  if (!found) return false;
+  if (!found->isOwn && found->picturePath != path &&
+      readPicturePrint(found->picturePath) == readPicturePrint(path))
+    return false;
   TaggedRecordFile store;
   store.openForReading(stores.pathOf(found->name));
   return !isOnlySeen(store);
