@@ -1,6 +1,7 @@
 #include "widgets/standard/choosers.h"
 
 #include <QAbstractItemView>
+#include <QAction>
 #include <QApplication>
 #include <QComboBox>
 #include <QCompleter>
@@ -10,6 +11,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListView>
+#include <QShortcut>
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <QTreeView>
@@ -121,6 +123,9 @@ class FileDialog : public QFileDialog {
     // A press that slips from a file to a folder would move the file there, without a word.
     for (auto* list : findChildren<QAbstractItemView*>())
       list->setDragDropMode(QAbstractItemView::NoDragDrop);
+    // What is deleted here would go for good, whole folders too. The light table has a trash.
+    qDeleteAll(findChildren<QShortcut*>());
+    findChild<QAction*>("qt_delete_action")->setVisible(false);
     if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));
     if (choice.extra) addBelow(*choice.extra);
     if (!choice.filters.empty()) useFilters(choice);

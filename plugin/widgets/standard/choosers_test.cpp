@@ -48,7 +48,7 @@ TEST_F(ChoosersTest, AFolderEndsWithASlash) {
   EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
 }
 
-TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndMovesNone) {
+TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndNoneIsMovedOrDeleted) {
   put("Kuh.tif");
   whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
     auto* files = chooser.findChild<QTreeView*>();
@@ -60,6 +60,7 @@ TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndMovesNone) {
     QTest::mousePress(files->viewport(), Qt::LeftButton, {}, placeOf("Boot.tif"));
     for (const int step : {1, 0}) QTest::mouseMove(files->viewport(), placeOf("Kuh.tif") + QPoint(step, 0));
     QTest::mouseRelease(files->viewport(), Qt::LeftButton, {}, placeOf("Kuh.tif"));
+    QTest::keyClick(files, Qt::Key_Delete);
     accept(chooser);
   });
   EXPECT_THAT(showOpenFilesDialog(nullptr, {.folder = at("")}),
