@@ -1,6 +1,6 @@
 #include "print/dialog/print_dialog.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDockWidget>
 #include <QKeyEvent>
 #include <cmath>
@@ -21,6 +21,7 @@
 #include "print/layout/frame_geometry.h"
 #include "print/ui/run_job.h"
 #include "widgets/controls/help_button.h"
+#include "widgets/controls/number_field.h"
 #include "widgets/dialog_items.h"
 #include "widgets/input/held_keys.h"
 #include "widgets/standard/alerts.h"
@@ -183,6 +184,13 @@ void CblPrintDialog::finish() {
     if (askYesNo(Text::warningCaption, question, this) == Answer::no) return;
   }
   endDialog(0);
+}
+
+/// Tools and page numbers take no focus, but a number that is still being typed belongs to what was selected.
+bool CblPrintDialog::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::MouseButtonPress && qobject_cast<CblNumberField*>(QApplication::focusWidget()))
+    canvas().setFocus();
+  return CblMainWindow::eventFilter(watched, event);
 }
 
 void CblPrintDialog::onCommand(int id) {

@@ -51,6 +51,7 @@ class CblPrintDialog : public CblMainWindow {
   PageTextEditing& texts() const { return *texts_; }
 
  protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
   void onCommand(int id) override;
 
  private:

@@ -276,6 +276,25 @@ TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
   EXPECT_EQ(topmost().frame, moved);
 }
 
+TEST_F(PrintDialogTest, ATypedSizeCountsForItsPictureWhateverIsClickedNext) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  click(*dialog_, addPage);
+  const auto showPage = [&](int page) {
+    auto* numbers = item<CblPageNumberBar>(*dialog_, pageNumbers);
+    QTest::mouseClick(numbers, Qt::LeftButton, {}, numbers->rectOfPage(page).center());
+  };
+  const auto widthOfFirst = [&] { return layout().pages[0].elements.back().frame.width; };
+  showPage(0);
+  typeText(fields(), resolutionField, "200");
+  showPage(1);
+  EXPECT_NEAR(widthOfFirst(), 50.8, 0.01);
+  showPage(0);
+  typeText(fields(), resolutionField, "100");
+  click(*dialog_, addPage);
+  EXPECT_NEAR(widthOfFirst(), 101.6, 0.01);
+}
+
 TEST_F(PrintDialogTest, ALayoutKeepsItsPaperUntilTheUserChoosesAnother) {
   open();
   choosePaper("A3");
