@@ -10,6 +10,7 @@
 #include "browser/info_pane.h"
 #include "browser/navigator.h"
 #include "browser/thumbnail_grid.h"
+#include "browser/written_files.h"
 #include "imagefiles/tags/exif_field_table.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/files/test_files.h"
@@ -170,6 +171,15 @@ TEST_F(BrowserTest, TheTreeIsSortedFollowsTheDiskAndKeepsItsSelection) {
   list.expand(list.model()->index(0, 0, list.rootIndex()));
   EXPECT_TRUE(comesToShow({"z/a.jpg", "a.jpg", "c.jpg", "d.jpg", "f.jpg"}));
   EXPECT_EQ(list.selectedPaths(), std::vector{at(".base/d.jpg")});
+}
+
+/// What another computer has changed in a shared folder shows only in the folder's time.
+TEST_F(BrowserTest, AFolderThatAnotherComputerHasChangedIsLookedAtAgain) {
+  int told = 0;
+  WrittenFiles written([&] { ++told; });
+  written.watch(at("."));
+  std::filesystem::last_write_time(at("."), {});
+  EXPECT_TRUE(QTest::qWaitFor([&] { return told > 0; }, 30'000));
 }
 
 TEST_F(BrowserTest, TheNavigatorLeadsUpAndToFavourites) {

@@ -10,10 +10,15 @@
 
 WrittenFiles::WrittenFiles(std::function<void()> onWritten)
     : events_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
-  constexpr int tellingMilliseconds = 400;
+  constexpr int tellingMilliseconds = 400, lookingMilliseconds = 3000;
   telling_.setSingleShot(true);
   telling_.setInterval(tellingMilliseconds);
-  telling_.callOnTimeout(std::move(onWritten));
+  telling_.callOnTimeout([this, tell = std::move(onWritten)] {
+    seen_ = readFileStamp(folder_);
+    tell();
+  });
+  looking_.setInterval(lookingMilliseconds);
+  looking_.callOnTimeout([this] { lookAtFolder(); });
   if (events_ < 0) return;  // too many programs watch something
   notifier_.emplace(events_, QSocketNotifier::Read);
   QObject::connect(&*notifier_, &QSocketNotifier::activated, &*notifier_, [this] { takeEvents(); });
@@ -25,11 +30,22 @@ WrittenFiles::~WrittenFiles() {
 }
 
 void WrittenFiles::watch(const std::string& folder) {
+  folder_ = folder;
+  seen_ = readFileStamp(folder);
+  looking_.start();
   if (events_ < 0) return;
   const int former = std::exchange(
       watched_, inotify_add_watch(events_, folder.c_str(),
                                   IN_CLOSE_WRITE | IN_MOVE | IN_DELETE | IN_MOVE_SELF | IN_DELETE_SELF));
   if (former >= 0 && former != watched_) inotify_rm_watch(events_, former);
+}
+
+void WrittenFiles::lookAtFolder() {
+  if (tasks_.isBusy()) return;
+  const auto look = [folder = folder_](Progress&) { return readFileStamp(folder); };
+  tasks_.start(look, [this, folder = folder_](const Outcome& outcome, const std::optional<FileStamp>& now) {
+    if (outcome.isDone() && folder == folder_ && now != seen_ && !telling_.isActive()) telling_.start();
+  });
 }
 
 void WrittenFiles::takeEvents() {

@@ -6,9 +6,13 @@
 #include <optional>
 #include <string>
 
+#include "platform/files/file_stamp.h"
+#include "platform/tasks.h"
+
 /// Tells soon after a picture of one folder has been written to its end, has got another name or has gone, or
 /// the folder itself has. `QFileSystemWatcher` says nothing about a file that is written over in its place,
-/// and follows a folder that gets another name.
+/// and follows a folder that gets another name. The system tells nothing of what other computers do in a
+/// shared folder, so the folder's time is looked at, too.
 class WrittenFiles {
  public:
   explicit WrittenFiles(std::function<void()> onWritten);
@@ -21,8 +25,12 @@ class WrittenFiles {
 
  private:
   void takeEvents();
+  void lookAtFolder();
 
   int events_, watched_ = -1;
-  QTimer telling_;
+  std::string folder_;
+  std::optional<FileStamp> seen_;  ///< the folder as it was when that was last told
+  QTimer telling_, looking_;
   std::optional<QSocketNotifier> notifier_;
+  TaskGroup tasks_{{.atOnce = 1}};
 };
