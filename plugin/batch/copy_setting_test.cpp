@@ -126,6 +126,18 @@ TEST_F(CopySetting, MasksGoAlongButStrokesAndRedEyesStay) {
   EXPECT_TRUE(target.frame.cloneRecordId == 0 && target.frame.redEyeMaskName[0] == 0);
 }
 
+TEST_F(CopySetting, CurvesGoFromColourToGreyAndBack) {
+  JobEntry color = drop("a.jpg"), grey = color;
+  grey.frame.colorMode = FrameColorMode::oneChannel;
+  JobEntry greyTarget = grey, colorTarget = color;
+  for (const int channel : {1, 2, 3}) color.frame.toneBlocks[channel].highlight = 200;
+  copySettings(color, greyTarget, choiceOf({Group::curves}));
+  EXPECT_EQ(greyTarget.frame.toneBlocks[0].highlight, 200);
+  grey.frame.toneBlocks[0].highlight = 190;
+  copySettings(grey, colorTarget, choiceOf({Group::curves}));
+  for (const int channel : {1, 2, 3}) EXPECT_EQ(colorTarget.frame.toneBlocks[channel].highlight, 190);
+}
+
 TEST_F(CopySetting, PictureSettingsOfAPhotographTakeItsExposureAlong) {
   JobEntry source = drop("a.jpg"), target = source;
   source.frame.imageExposure = 20;
