@@ -2,6 +2,7 @@
 
 #include <QAbstractSlider>
 #include <QComboBox>
+#include <QMenu>
 #include <QWheelEvent>
 #include <array>
 
@@ -138,6 +139,26 @@ TEST(Binding, TheWheelChangesNothingInPassing) {
       EXPECT_EQ(id == strength ? dialog.values.strength != 150 : dialog.values.matrix != 5, isFocused) << id;
     }
   }
+}
+
+TEST(Menus, ARightClickThatSlipsChoosesNothing) {
+  const std::unique_ptr<QStyle> look(makeCalmStyle());
+  QMenu menu;
+  menu.setStyle(look.get());
+  int chosen = 0;
+  QAction* first = menu.addAction("Löschen", [&] { ++chosen; });
+  menu.popup({100, 100});
+  const QPoint place = menu.actionGeometry(first).center();
+  for (int step = -9; step <= 0; ++step) {
+    const QPoint way = place + QPoint(step, 0);
+    QMouseEvent move(QEvent::MouseMove, way, menu.mapToGlobal(way), Qt::NoButton, Qt::RightButton, {});
+    QApplication::sendEvent(&menu, &move);
+  }
+  QTest::mouseRelease(&menu, Qt::RightButton, {}, place);
+  EXPECT_EQ(chosen, 0);
+  EXPECT_TRUE(menu.isVisible());
+  QTest::mouseClick(&menu, Qt::RightButton, {}, place);
+  EXPECT_EQ(chosen, 1);
 }
 
 }  // namespace

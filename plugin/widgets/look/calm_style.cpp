@@ -4,7 +4,8 @@
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDockWidget>
-#include <QEvent>
+#include <QMenu>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QScrollBar>
@@ -40,6 +41,19 @@ class WheelGuard : public QObject {
   }
 };
 
+/// A right click opens a menu when the button goes down. Where the hand slips before it comes up, that would
+/// choose the first entry, such as "Löschen". So it chooses only what was pressed in the menu.
+class MenuGuard : public QObject {
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::Show) isPressed_ = false;
+    if (event->type() == QEvent::MouseButtonPress) isPressed_ = true;
+    return event->type() == QEvent::MouseButtonRelease && !isPressed_ &&
+           static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
+  }
+
+  bool isPressed_ = false;
+};
+
 /// Fusion with flat controls. Where nothing is drawn here, Fusion does it in the same colours.
 class CalmStyle : public QProxyStyle {
  public:
@@ -65,6 +79,7 @@ class CalmStyle : public QProxyStyle {
 
  private:
   WheelGuard wheelGuard_;
+  MenuGuard menuGuard_;
 };
 
 QPen borderPen(const QStyleOption& option) {
@@ -442,6 +457,7 @@ void CalmStyle::polish(QWidget* widget) {
   const bool isSlider = qobject_cast<QAbstractSlider*>(widget) && !qobject_cast<QScrollBar*>(widget);
   if (isSlider || qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
     wheelGuard_.watch(*widget);
+  if (qobject_cast<QMenu*>(widget)) widget->installEventFilter(&menuGuard_);
 }
 
 int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
