@@ -174,16 +174,8 @@ class GroupCopy {
 
   /// The image automatic would set the tones anew, and the copy would be in vain.
   void copyCurves() {
-    copy<&F::toneBlocks, &F::fixpointPositions, &F::toneAdjust, &F::curveBaseOutputs>();
+    copyTones(source_.frame, target_.frame);
     target_.imageAutomaticFirst = false;
-    const FrameSettings& from = source_.frame;
-    FrameSettings& to = target_.frame;
-    if (from.colorMode == to.colorMode || isLineArt(from) || isLineArt(to)) return;
-    // Grey has tones of its own, and green is nearest to it.
-    if (isColorFrame(to))
-      to.toneBlocks.fill(from.toneBlocks[0]);
-    else
-      to.toneBlocks[0] = from.toneBlocks[2];
   }
 
   void copySelectiveColor() {

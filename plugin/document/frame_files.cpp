@@ -68,9 +68,10 @@ FrameSettings frameForFile(FrameSettings frame, const SourceImage& image, bool k
   copyPictureRecords({}, frame);
   if (keepsResolution) keepPictureResolution(frame, device);
   if (frame.bitDepth == 16 && !device.isHighBit) frame.bitDepth = 8;
-  if (device.isGrey && frame.colorMode == FrameColorMode::color) {
+  if (device.isGrey && isColorFrame(frame)) {
+    const FrameSettings inColor = frame;
     frame.colorMode = FrameColorMode::oneChannel;
-    frame.toneBlocks[0] = frame.toneBlocks[2];  // Grey has tones of its own, and green is nearest to it.
+    copyTones(inColor, frame);
   }
 
   FrameList frames{frame};

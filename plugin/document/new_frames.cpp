@@ -25,6 +25,16 @@ void copyPictureRecords(const FrameSettings& from, FrameSettings& to) {
   std::ranges::copy(from.redEyeMaskName, to.redEyeMaskName);
 }
 
+void copyTones(const FrameSettings& from, FrameSettings& to) {
+  copyFields<&FrameSettings::toneBlocks, &FrameSettings::fixpointPositions, &FrameSettings::toneAdjust,
+             &FrameSettings::curveBaseOutputs>(from, to);
+  if (from.colorMode == to.colorMode || isLineArt(from) || isLineArt(to)) return;
+  if (isColorFrame(to))
+    to.toneBlocks.fill(from.toneBlocks[0]);
+  else
+    to.toneBlocks[0] = from.toneBlocks[2];
+}
+
 bool applySettingsSetToFrame(const TaggedRecordFile& appStore, std::int32_t id, FrameSettings& frame,
                              bool keepsRectangle) {
   const auto record = appStore.readRecord(settingsSetType, id);

@@ -31,6 +31,10 @@ bool applySettingsRecord(std::span<const std::byte> record, FrameSettings& frame
 /// was measured and found holds for one picture too; elsewhere the user has chosen it.
 void copyPictureRecords(const FrameSettings& from, FrameSettings& to);
 
+/// What histogram, curves and global correction have set. Grey has tones of its own, and green's are nearest
+/// to them.
+void copyTones(const FrameSettings& from, FrameSettings& to);
+
 /// The settings of a frame of one picture for the whole of another. That stands upright, turned by as much as
 /// the user has turned the first.
 FrameSettings carryOverFrame(FrameSettings frame, const SourceImage& from, const SourceImage& to);
