@@ -91,6 +91,17 @@ TEST_F(Window, AGestureIsDroppedByEscapeAndTakenBackByUndo) {
   expectFrame({0, 0, 1.2, 0.8});
 }
 
+TEST_F(Window, AClickThatSlipsChoosesAFrameAndLeavesItWhereItIs) {
+  setFrame({0.1, 0.1, 0.4, 0.4});
+  const DoubleRect before = workbench.frame().scanRect();
+  dragOnPreview({0.7, 0.2}, {1.0, 0.6});
+  const QPoint place = pointAt({0.3, 0.3}), slipped = place + QPoint(3, 2);
+  mouse(QEvent::MouseButtonPress, place);
+  mouse(QEvent::MouseMove, slipped);
+  mouse(QEvent::MouseButtonRelease, slipped);
+  EXPECT_EQ(workbench.frame().scanRect(), before);
+}
+
 TEST_F(Window, AltCopiesAFrameOrItsSettings) {
   ASSERT_TRUE(workbench.deviceStore().writeRecord("IPTF", 200, 7, "IPTC_200"));
   setFrame({0.1, 0.1, 0.5, 0.5});
