@@ -378,6 +378,9 @@ TEST_F(CaptionDialogs, RenamingStartsOnlyWithNamesAndATarget) {
     typeText(dialog, Dialog::word, "../x");
     EXPECT_FALSE(canStart());
     typeText(dialog, Dialog::word, "Rom");
+    EXPECT_TRUE(canStart());
+    QTest::keyClick(dialog.findItem(Dialog::word), Qt::Key_Return);
+    EXPECT_TRUE(dialog.isVisible());
     click(dialog, Dialog::usesIndex);
     EXPECT_EQ(getDlgItemText(dialog, Dialog::templateText), "%nWRom%Ix04-0-01");
     click(dialog, Dialog::move);

@@ -76,10 +76,11 @@ CblRenameFilesDialog::CblRenameFilesDialog(QWidget* owner, Kind kind, const Move
   Nodes settings = {namesGroup()};
   if (kind == Kind::apply) settings.push_back(actions());
   settings.push_back(space());
-  setContent(column(
-      {row({filesColumn().stretched(), column(settings)}).stretched(),
-       row({space(), button(cancelCommand, stringText(Text::renameCancel)),
-            defaultButton(okCommand, stringText(kind == Kind::apply ? Text::renameStart : Text::ok))})}));
+  // Enter only ends the typing of a piece: nothing gives the files their old names back.
+  const Node accept = kind == Kind::apply ? button(okCommand, stringText(Text::renameStart))
+                                          : defaultButton(okCommand, stringText(Text::ok));
+  setContent(column({row({filesColumn().stretched(), column(settings)}).stretched(),
+                     row({space(), button(cancelCommand, stringText(Text::renameCancel)), accept})}));
   auto* files = item<QListWidget>(*this, fileList);
   files->setSelectionMode(QAbstractItemView::ExtendedSelection);
   files->setUniformItemSizes(true);
