@@ -108,6 +108,7 @@ TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   click(editor, CblIptcEditor::addToAll);
   editor.sendCommand(CblIptcEditor::nextImage);
   EXPECT_EQ(getDlgItemText(pageOf(editor), IptcPage::date), "01.02.1985");
+  whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
   click(editor, CblIptcEditor::replaceInAll);
   EXPECT_EQ(editor.records().front().block.firstValue(Iptc::caption), "zwei") << "only the date was added";
   EXPECT_EQ(editor.records().front().block.firstValue(timeCreated), "101500");
@@ -149,8 +150,7 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
     editor.show();
     goToSection(editor, 1);
     typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Sommerfest");
-    if (spread == CblIptcEditor::addToAll)
-      whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
+    whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
     click(editor, spread);
     editor.sendCommand(CblIptcEditor::nextImage);
     click(editor, CblIptcEditor::addToAll);
@@ -163,6 +163,16 @@ TEST_F(CaptionDialogs, WhatCameFromAnotherPictureIsNotSpreadAsEnteredForThisOne)
     EXPECT_EQ(editor.records()[2].block.firstValue(Iptc::caption),
               isAdded ? "Otto; Sommerfest" : "Sommerfest");
     EXPECT_EQ(editor.records()[2].block.firstValue(Iptc::keywords), "Garten");
+  }
+}
+
+TEST_F(CaptionDialogs, TextsOfOtherPicturesAreReplacedOnlyAfterAQuestion) {
+  for (const int answer : {int(okCommand), cancelCommand}) {
+    CblIptcEditor editor(nullptr, {{"a", captionBlock("Anna")}, {"b", captionBlock("Otto")}}, store_);
+    editor.show();
+    whenDialogOpens([=](CblDialog& question) { question.sendCommand(answer); });
+    click(editor, CblIptcEditor::replaceInAll);
+    EXPECT_EQ(editor.records()[1].block, captionBlock(answer == okCommand ? "Anna" : "Otto"));
   }
 }
 
@@ -326,6 +336,7 @@ TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
   for (const int end : {CblIptcEditor::cancel, CblIptcEditor::accept}) {
     whenDialogOpens<CblIptcEditor>([end](CblIptcEditor& editor) {
       typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Grüße");
+      whenDialogOpens([](CblDialog& question) { question.sendCommand(okCommand); });
       click(editor, CblIptcEditor::replaceInAll);
       click(editor, end);
     });

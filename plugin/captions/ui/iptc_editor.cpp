@@ -272,13 +272,23 @@ void CblIptcEditor::addToOthers() {
 }
 
 void CblIptcEditor::replaceInOthers() {
+  // Who enters an author doesn't see the page on which each picture has a description of its own.
+  const auto losesTexts = [&](const IptcImageRecord& record) {
+    return losesIptcFields(record.block, block());
+  };
+  if (std::ranges::any_of(records_, losesTexts) &&
+      askYesNo(Text::warningCaption,
+               "Die anderen Bilder bekommen genau die Einträge dieses Bildes, auch die Beschreibung. Deren "
+               "eigene gehen verloren. Trotzdem ersetzen?",
+               this) != Answer::yes)
+    return;
   for (std::size_t other = 0; other < records_.size(); ++other) {
     if (other == index_) continue;
     for (CblIptcBlock* each : {&records_[other].block, &given_[other].block})
       *each = withIptcFieldsOf(block(), *each);
   }
   given_[index_].block = block();
-  setDlgItemText(*this, spreadNote, "Auch Beschreibungen ersetzt; OK schreibt die Dateien.");
+  setDlgItemText(*this, spreadNote, "Ersetzt; OK schreibt die Dateien.");
 }
 
 void CblIptcEditor::loadParameters() {
