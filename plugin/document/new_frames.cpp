@@ -164,7 +164,9 @@ bool mayFindTones(const FrameSettings& frame, const PreferencesRecord& preferenc
 
 bool mayFindTonesUnseen(const FrameSettings& frame, const PreferencesRecord& preferences,
                         const ScanMode& mode) {
-  return frame.imageExposure == 0 && frame.imageWhiteBalance == 0 && mayFindTones(frame, preferences, mode);
+  const bool isFilmSetByHand = mode.negative && !hasAutomaticExpansion(frame);
+  return frame.imageExposure == 0 && frame.imageWhiteBalance == 0 && !isFilmSetByHand &&
+         mayFindTones(frame, preferences, mode);
 }
 
 bool isDevelopedByHand(const SourceImage& image) {

@@ -72,6 +72,8 @@ TEST_F(ManyPictures, ABatchFindsOnlyWhatNobodyHasSetForThePicture) {
   expectSteps(false, false);
   session.editPreferences([](PreferencesRecord& preferences) { preferences.Internal_Negative = true; });
   expectSteps(true, false);
+  session.frames().front().filmConversionFlag = 1;
+  expectSteps(false, false);
 }
 
 TEST_F(ManyPictures, ABatchKeepsTheExposureOfACameraFile) {
