@@ -51,8 +51,6 @@ AlbumRow::AlbumRow(const AlbumChoice& choice)
     return;
   }
   registerDialogToolTips(*this, albumRowTips);
-  // After a click on it Enter still saves.
-  findItem(newAlbum)->setFocusPolicy(Qt::TabFocus);
   const std::string chosen = choice.name.empty() ? links.currentAlbum() : choice.name;
   fillAlbumCombo(chosen);
   // A picture never goes to another album because the remembered one is gone.

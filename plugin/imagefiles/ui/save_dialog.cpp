@@ -40,8 +40,6 @@ class SaveExtras : public CblDialog {
         options_(options) {
     registerDialogToolTips(*this, saveDialogId);
     layout()->setContentsMargins({});
-    // After a click on it Enter still saves.
-    findItem(saveOptionsButton)->setFocusPolicy(Qt::TabFocus);
   }
 
   const AlbumRow& albumRow() const { return *item<AlbumRow>(*this, saveAlbumRow); }
