@@ -92,6 +92,31 @@ TEST(Alerts, EnterLosesNothing) {
               answer);
 }
 
+TEST(Alerts, AreNotClosedUnreadByWhoeverIsTyping) {
+  whenDialogOpens([&](CblDialog& entry) {
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&entry));
+    const auto typeWord = [] {
+      for (const char letter : std::string("am Meer ")) {
+        QTest::keyClick(QApplication::focusWidget(), letter);
+        QTest::qWait(50);
+      }
+    };
+    typeWord();
+    QTimer::singleShot(0, [] { showError("Drei Bilder wurden nicht kopiert."); });
+    whenDialogOpens([&](CblDialog& alert) {
+      EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
+      typeWord();
+      QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+      EXPECT_TRUE(alert.isVisible());
+      QTest::qWait(700);
+      QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+      EXPECT_FALSE(alert.isVisible());
+      entry.sendCommand(okCommand);
+    });
+  });
+  EXPECT_EQ(showTextEntry(nullptr, {}, ""), "am Meer ");
+}
+
 TEST(Notices, AreNotShownAgainWhenTickedOff) {
   std::set<std::pair<std::string, int>> records;
   setNoticeRecords(
