@@ -133,7 +133,9 @@ bool LightTableWindow::onPaneCommand(int id) {
       if (pane && links_.editIptc) links_.editIptc(this, pane->pictures(EblItemFilter::selected));
       break;
     case deleteFromAlbum:
-      if (isShown(*album_)) deleteFiles(pathsOf(album_->pictures(EblItemFilter::selected)));
+      // Whoever has chosen a folder doesn't mean the pictures that are still selected in the album.
+      if (isShown(*album_) && !navigator_->isAncestorOf(focusWidget()))
+        deleteFiles(pathsOf(album_->pictures(EblItemFilter::selected)));
       break;
     case selectAll:
       emit paneForKeys().touched();

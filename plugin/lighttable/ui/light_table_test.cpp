@@ -278,6 +278,20 @@ TEST_F(LightTableTest, AfterAClickOnAFolderTheKeysActOnItsPictures) {
   EXPECT_EQ(item<CblImageInfoPane>(*window, light_table::infoPane)->path(), inShoot("a.jpg"));
 }
 
+TEST_F(LightTableTest, DeleteInTheNavigatorLeavesTheAlbumItsPictures) {
+  fillAlbum();
+  CblFolderDropList& folders = item<CblFolderPathField>(*window, light_table::navigator)->list();
+  const QModelIndex folder = folders.model()->index(0, 0, folders.rootIndex());
+  QTest::mouseClick(folders.viewport(), Qt::LeftButton, {}, folders.visualRect(folder).center());
+  EXPECT_EQ(namesIn(window->album(), EblItemFilter::selected), "ac");
+  answer({"Ja"});
+  QTest::keyClick(&folders, Qt::Key_Delete);
+  EXPECT_EQ(namesIn(window->album()), "ac");
+  window->album().setFocus();
+  QTest::keyClick(&window->album(), Qt::Key_Delete);
+  EXPECT_EQ(namesIn(window->album()), "");
+}
+
 TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
   const std::string folder = shelf->current().folder;
   for (int i = 0; i < 100; ++i)
