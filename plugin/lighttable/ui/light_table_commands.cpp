@@ -133,8 +133,8 @@ bool LightTableWindow::onPaneCommand(int id) {
       if (pane && links_.editIptc) links_.editIptc(this, pane->pictures(EblItemFilter::selected));
       break;
     case deleteFromAlbum:
-      // Whoever has chosen a folder doesn't mean the pictures that are still selected in the album.
-      if (isShown(*album_) && !navigator_->isAncestorOf(focusWidget()))
+      // Whoever has chosen a folder or set ticks doesn't mean the pictures that are still selected.
+      if (isShown(*album_) && !navigator_->isAncestorOf(focusWidget()) && !album_->isMarkMode())
         deleteFiles(pathsOf(album_->pictures(EblItemFilter::selected)));
       break;
     case selectAll:

@@ -278,7 +278,7 @@ TEST_F(LightTableTest, AfterAClickOnAFolderTheKeysActOnItsPictures) {
   EXPECT_EQ(item<CblImageInfoPane>(*window, light_table::infoPane)->path(), inShoot("a.jpg"));
 }
 
-TEST_F(LightTableTest, DeleteInTheNavigatorLeavesTheAlbumItsPictures) {
+TEST_F(LightTableTest, DeleteMeansNoPicturesThatWereSelectedBeforeAnotherChoice) {
   fillAlbum();
   CblFolderDropList& folders = item<CblFolderPathField>(*window, light_table::navigator)->list();
   const QModelIndex folder = folders.model()->index(0, 0, folders.rootIndex());
@@ -287,9 +287,18 @@ TEST_F(LightTableTest, DeleteInTheNavigatorLeavesTheAlbumItsPictures) {
   answer({"Ja"});
   QTest::keyClick(&folders, Qt::Key_Delete);
   EXPECT_EQ(namesIn(window->album()), "ac");
-  window->album().setFocus();
-  QTest::keyClick(&window->album(), Qt::Key_Delete);
-  EXPECT_EQ(namesIn(window->album()), "");
+
+  CblAlbumPane& pane = window->album();
+  const std::string jpeg = shelf->current().folder + "a.jpg", tiff = shelf->current().folder + "c.tif";
+  pane.selectElementByPath(jpeg);
+  window->sendCommand(light_table::markMode);
+  QTest::mouseClick(pane.viewport(), Qt::LeftButton, {},
+                    CellParts(*pane.findItemByPath(tiff), pane.cellShape()).cell.center());
+  QTest::keyClick(&pane, Qt::Key_Delete);
+  EXPECT_EQ(namesIn(pane), "ac");
+  window->sendCommand(light_table::markMode);
+  QTest::keyClick(&pane, Qt::Key_Delete);
+  EXPECT_EQ(namesIn(pane), "c");
 }
 
 TEST_F(LightTableTest, APictureSavedIntoAFullAlbumComesIntoSight) {
