@@ -3,6 +3,7 @@
 #include <QAbstractSlider>
 #include <QComboBox>
 #include <QMenu>
+#include <QPushButton>
 #include <QWheelEvent>
 #include <array>
 
@@ -139,6 +140,22 @@ TEST(Binding, TheWheelChangesNothingInPassing) {
       EXPECT_EQ(id == strength ? dialog.values.strength != 150 : dialog.values.matrix != 5, isFocused) << id;
     }
   }
+}
+
+TEST(DoubleClicks, TheSecondClickIsForTheWindowOfTheFirst) {
+  const std::unique_ptr<QStyle> look(makeCalmStyle());
+  look->polish(qApp);
+  QPushButton first, next;
+  int clicks = 0;
+  QObject::connect(&next, &QPushButton::clicked, [&] { ++clicks; });
+  first.show();
+  next.show();
+  QTest::mouseClick(&first, Qt::LeftButton);
+  QTest::mouseDClick(&next, Qt::LeftButton);
+  QTest::mouseRelease(&next, Qt::LeftButton);
+  EXPECT_EQ(clicks, 0);
+  doubleClick(&next);
+  EXPECT_EQ(clicks, 2);
 }
 
 TEST(Menus, ARightClickThatSlipsChoosesNothing) {

@@ -19,6 +19,13 @@ inline void click(const CblDialog& dialog, int id) {
   QTest::mouseClick(control, Qt::LeftButton, {}, {8, control->height() / 2});
 }
 
+/// Qt's own double click is no more than the second press.
+inline void doubleClick(QWidget* control, QPoint place = {}) {
+  QTest::mouseClick(control, Qt::LeftButton, {}, place);
+  QTest::mouseDClick(control, Qt::LeftButton, {}, place);
+  QTest::mouseRelease(control, Qt::LeftButton, {}, place);
+}
+
 /// For the buttons of alerts, whose places depend on what they do.
 inline void clickText(const CblDialog& dialog, const QString& text) {
   for (auto* button : dialog.findChildren<QAbstractButton*>())

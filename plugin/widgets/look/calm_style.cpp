@@ -2,11 +2,13 @@
 
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
 #include <QDockWidget>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPointer>
 #include <QProxyStyle>
 #include <QScrollBar>
 #include <QStackedWidget>
@@ -54,12 +56,27 @@ class MenuGuard : public QObject {
   bool isPressed_ = false;
 };
 
+/// The second click of a double click is for the window that got the first. It must not answer the question
+/// that has come up since, or choose from the list behind the dialog that has closed.
+class DoubleClickGuard : public QObject {
+  bool eventFilter(QObject* watched, QEvent* event) override {
+    const bool isPress = event->type() == QEvent::MouseButtonPress;
+    if ((!isPress && event->type() != QEvent::MouseButtonDblClick) || !watched->isWidgetType()) return false;
+    QWidget* window = static_cast<QWidget*>(watched)->window();
+    if (isPress) pressed_ = window;
+    return pressed_ != window;
+  }
+
+  QPointer<QWidget> pressed_;
+};
+
 /// Fusion with flat controls. Where nothing is drawn here, Fusion does it in the same colours.
 class CalmStyle : public QProxyStyle {
  public:
   CalmStyle() : QProxyStyle(QStyleFactory::create("Fusion")) {}
 
   using QProxyStyle::polish;
+  void polish(QApplication* application) override;
   void polish(QWidget* widget) override;
   void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override;
@@ -80,6 +97,7 @@ class CalmStyle : public QProxyStyle {
  private:
   WheelGuard wheelGuard_;
   MenuGuard menuGuard_;
+  DoubleClickGuard doubleClickGuard_;
 };
 
 QPen borderPen(const QStyleOption& option) {
@@ -450,6 +468,11 @@ QRect CalmStyle::subElementRect(SubElement element, const QStyleOption* option, 
   if (element == SE_TabWidgetTabContents) element = SE_TabWidgetTabPane;  // there is no frame around it
   QRect rect = QProxyStyle::subElementRect(element, option, widget);
   return element == SE_LineEditContents ? rect.adjusted(2, 0, -2, 0) : rect;
+}
+
+void CalmStyle::polish(QApplication* application) {
+  QProxyStyle::polish(application);
+  application->installEventFilter(&doubleClickGuard_);
 }
 
 void CalmStyle::polish(QWidget* widget) {
