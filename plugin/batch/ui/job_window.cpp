@@ -89,7 +89,11 @@ void JobWindow::followManager() {
   const JobRunner* runner = &manager_.runner();
   connect(&manager_.job(), &OpenJob::stateChanged, this, &JobWindow::showState);
   connect(&manager_.job(), &OpenJob::listChanged, this, [this] { setDlgItemText(*this, summary, ""); });
-  connect(&manager_.editor(), &JobEditor::editingChanged, this, &JobWindow::showState);
+  connect(&manager_.editor(), &JobEditor::editingChanged, this, [this] {
+    // An entry that was selected to be shown isn't the only one that the next start is for.
+    if (!manager_.editor().isEditing()) list().clearSelection();
+    showState();
+  });
   const auto followPreferences = [this] {
     list().screenColors = ScreenColors(manager_.workbench().feed().view().monitor);
     list().viewport()->update();

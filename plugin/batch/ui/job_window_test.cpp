@@ -109,6 +109,17 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, AfterAnEntryWasEditedTheWholeJobRuns) {
+  dropFiles({putPicture("a.jpg", 60), putPicture("b.jpg", 60)});
+  doubleClick(list().viewport(), list().visualRect(list().model()->index(0, 0)).center());
+  ASSERT_TRUE(QTest::qWaitFor([&] { return jobs.editor().isEditing(); }, 60000));
+  waitForPreview();
+  click(jobWindow, JobWindow::editEntry);
+  click(jobWindow, JobWindow::start);
+  waitForRun();
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && fileExists(at("out/b.jpg")));
+}
+
 TEST_F(JobWindowTest, JpegFilesThatHardlyAnyProgramOpensAreAnnounced) {
   dropFiles({putPicture("a.jpg", 60)});
   job().entries[0].frame.bitDepth = 16;
