@@ -36,9 +36,9 @@ bool LayoutEditor::change(const Change& apply) {
   return take(layout_, apply);
 }
 
-void LayoutEditor::amend(const Change& apply) {
+bool LayoutEditor::amend(const Change& apply) {
   endRun();
-  take(layout_, apply);
+  return take(layout_, apply);
 }
 
 void LayoutEditor::beginRun() {

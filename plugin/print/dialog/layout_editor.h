@@ -29,7 +29,7 @@ class LayoutEditor : public QObject {
   /// One step of Undo. A layout that would be too large for its document is refused, and the answer is false.
   bool change(const Change& apply);
   /// It belongs to the step before, as a change of the selection or of the current page does.
-  void amend(const Change& apply);
+  bool amend(const Change& apply);
 
   /// A run is a drag or a typed number: one step of Undo, in which each change starts anew from the layout
   /// that the run began with. Any other change ends it.

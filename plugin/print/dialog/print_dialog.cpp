@@ -202,7 +202,7 @@ void CblPrintDialog::onCommand(int id) {
       return editor_.undo();
     case selectAllKey:
       return panel_->browser().hasListFocus() ? panel_->browser().selectAll()
-                                              : editor_.amend(selectAllOnPage);
+                                              : void(editor_.amend(selectAllOnPage));
     case toggleAidsKey:
       return toggleAids();
     case scaleUpKey:

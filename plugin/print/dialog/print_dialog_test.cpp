@@ -111,6 +111,18 @@ class PrintDialogTest : public PrintTest {
     settle();
   }
 
+  void clickTemplate(const QString& name, bool isDoubleClick = false) {
+    item<QTabWidget>(dialog_->panel(), PrintPanel::pages)->setCurrentIndex(1);
+    auto* list = item<QTreeWidget>(*item<CblDialog>(dialog_->panel(), PrintPanel::templatesPart), 1469);
+    list->expandAll();
+    QTreeWidgetItem* row = list->findItems(name, Qt::MatchRecursive | Qt::MatchStartsWith).value(0);
+    ASSERT_TRUE(row);
+    list->scrollToItem(row);
+    const QPoint place = list->visualItemRect(row).center();
+    isDoubleClick ? doubleClick(list->viewport(), place)
+                  : QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, place);
+  }
+
   std::vector<PrintedRaster> printAll() {
     whenDialogOpens<QDialog>([](QDialog& question) { QTest::keyClick(&question, Qt::Key_Return); });
     click(dialog_->panel(), PrintPanel::print);
@@ -488,13 +500,7 @@ TEST_F(PrintDialogTest, APictureThatWasExchangedSinceIsNamedAtTheNextOpening) {
 TEST_F(PrintDialogTest, ThePhotoSizeOfATemplateIsPrintedInItsSize) {
   open();
   dialog_->editor().changeSettings([](PrintDialogSettings& settings) { settings.cropToFit = true; });
-  item<QTabWidget>(dialog_->panel(), PrintPanel::pages)->setCurrentIndex(1);
-  auto* list = item<QTreeWidget>(*item<CblDialog>(dialog_->panel(), PrintPanel::templatesPart), 1469);
-  list->expandAll();
-  QTreeWidgetItem* row = list->findItems("10x15 cm / 4x6 inch (1)", Qt::MatchRecursive).value(0);
-  ASSERT_TRUE(row);
-  list->scrollToItem(row);
-  QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualItemRect(row).center());
+  clickTemplate("10x15 cm / 4x6 inch (1)");
   drop({quartersFile()}, {100, 150});
   click(*dialog_, addPage);
   EXPECT_TRUE(topmost().isPictureCell());
@@ -506,6 +512,25 @@ TEST_F(PrintDialogTest, ThePhotoSizeOfATemplateIsPrintedInItsSize) {
   EXPECT_NEAR(right - left, 100, 0.2);
   EXPECT_NEAR(bottom - top, 150, 0.2);
   EXPECT_EQ(rasters[1].samples.find_first_not_of('\xff'), std::string::npos);
+}
+
+TEST_F(PrintDialogTest, UndoBringsTheOwnArrangementBackAfterSeveralTemplates) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  dialog_->editor().change([](Layout& edited) {
+    for (const double wide : {31.7, 43.3})
+      appendElement(edited, 0,
+                    ::pictureAt({20, 4 * wide, wide, wide / 2}, 0, edited.page().elements[0].path));
+  });
+  const std::vector<LayoutElement> own = layout().page().elements;
+  clickTemplate("10x15 cm", true);
+  EXPECT_NE(layout().page().elements, own);
+  press(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(layout().page().elements, own) << "after a double click";
+  clickTemplate("10x15 cm");
+  clickTemplate("9x13 cm");
+  press(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(layout().page().elements, own);
 }
 
 TEST_F(PrintDialogTest, TextsAreTypedInPlaceAndEveryEndKeepsThem) {

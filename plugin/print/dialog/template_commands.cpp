@@ -101,10 +101,16 @@ PrintDialogSettings LayoutCommands::templateSettings(const TemplateRecord& recor
 }
 
 bool LayoutCommands::applyTemplate(const TemplateRecord& record) {
-  return templateFits(record) && editor_.change([&](Layout& layout) {
+  if (!templateFits(record)) return false;
+  const auto apply = [&](Layout& layout) {
     applyTemplateToPage(layout, layout.currentPage, record, editor_.paper(),
                         templateSettings(record, layout.page()));
-  });
+  };
+  // Undo leads from all templates that were tried in a row to the user's own arrangement.
+  const bool goesOnTrying = tried_ == editor_.layout() && editor_.canUndo();
+  const bool isApplied = goesOnTrying ? editor_.amend(apply) : editor_.change(apply);
+  tried_ = editor_.layout();
+  return isApplied;
 }
 
 bool LayoutCommands::saveTemplate(const CblTemplateEntry& entry) {
