@@ -15,6 +15,8 @@ class CblRoundButton : public QAbstractButton {
  protected:
   void paintEvent(QPaintEvent* event) override;
   bool hitButton(const QPoint& place) const override;
+  /// It counts as one click, or the second would remove the next entry of a list, too.
+  void mouseDoubleClickEvent(QMouseEvent*) override {}
 
  private:
   QPainterPath shape() const;

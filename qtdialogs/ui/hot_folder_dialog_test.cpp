@@ -81,6 +81,14 @@ TEST_F(HotFolderWindow, SendsTheListAfterEveryChange) {
   EXPECT_THAT(records, testing::ElementsAre(testing::Field(&HotFolderRecord::name, "Unbenannt")));
 }
 
+TEST_F(HotFolderWindow, ADoubleClickRemovesOneEntry) {
+  block.maxRecords = 3;
+  block.records.resize(3);
+  open();
+  doubleClick(window->findItem(HotFolderDialog::remove));
+  EXPECT_EQ(records.size(), 2);
+}
+
 TEST_F(HotFolderWindow, RefusesTheInputFolderOfAnotherEntry) {
   const QTemporaryDir temporary;
   const std::string folder = temporary.path().toStdString();
