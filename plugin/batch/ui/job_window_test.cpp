@@ -120,6 +120,15 @@ TEST_F(JobWindowTest, AfterAnEntryWasEditedTheWholeJobRuns) {
   EXPECT_TRUE(fileExists(at("out/a.jpg")) && fileExists(at("out/b.jpg")));
 }
 
+TEST_F(JobWindowTest, PicturesThatAreAddedRunWithTheOthersWhateverWasSelected) {
+  dropFiles({putPicture("a.jpg", 60)});
+  QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, {20, 20});
+  dropFiles({putPicture("b.jpg", 60)});
+  click(jobWindow, JobWindow::start);
+  waitForRun();
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && fileExists(at("out/b.jpg")));
+}
+
 TEST_F(JobWindowTest, JpegFilesThatHardlyAnyProgramOpensAreAnnounced) {
   dropFiles({putPicture("a.jpg", 60)});
   job().entries[0].frame.bitDepth = 16;
