@@ -64,23 +64,6 @@ TEST_F(CaptionDialogs, EditorChangesOnlyWhatTheUserChanges) {
   EXPECT_EQ(alerts_, 1);
 }
 
-TEST_F(CaptionDialogs, EachLineOfAPastedListIsAKeyword) {
-  CblIptcEditor editor(nullptr, {{}}, store_);
-  editor.show();
-  goToSection(editor, 2);
-  auto* entry = item<QLineEdit>(pageOf(editor), IptcPage::keywordEntry);
-  entry->insert("Rom\nMeer\n");
-  QTest::keyClick(entry, Qt::Key_Return);
-  item<QListWidget>(pageOf(editor), IptcPage::keywordList)->setCurrentRow(0);
-  entry->selectAll();
-  entry->insert("Elbe\r\nHafen");
-  click(pageOf(editor), IptcPage::replaceKeyword);
-  entry->insert("Kran\n");
-  editor.sendCommand(CblIptcEditor::accept);
-  EXPECT_EQ(editor.records().front().block.values(Iptc::keywords),
-            (std::vector<std::string>{"Elbe", "Hafen", "Meer", "Kran"}));
-}
-
 TEST_F(CaptionDialogs, DeletingAWordByKeyDoesNotCloseTheEditor) {
   CblIptcEditor editor(nullptr, {{{}, captionBlock("eins zwei")}}, store_);
   editor.show();

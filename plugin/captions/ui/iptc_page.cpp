@@ -32,16 +32,6 @@ void placeCursor(QWidget& control, int position) {
   lines.setTextCursor(cursor);
 }
 
-/// Words that are pasted together stand on lines of their own. The field shows the line ends as blanks, and
-/// the list would show one value as several.
-std::vector<std::string> wordsOf(const std::string& entry, std::size_t longest) {
-  std::vector<std::string> words;
-  for (const QString& line :
-       QString::fromStdString(entry).replace('\r', '\n').split('\n', Qt::SkipEmptyParts))
-    words.emplace_back(fittingText(line.toStdString(), longest));
-  return words;
-}
-
 }  // namespace
 
 IptcPage::IptcPage() : CblDialog(nullptr, {}, column({panel(iptcFieldsPanel, {}).stretched()})) {
@@ -158,9 +148,8 @@ std::vector<std::string> IptcPage::listedValues(const IptcField& field) {
   std::vector<std::string> values = block_.values(field.key);
   const int entry = itemsOfList(field).entry;
   const std::string text = getDlgItemText(*this, entry);
-  if (text == shownTexts_[entry]) return values;
-  for (const std::string& word : wordsOf(text, field.longest))
-    if (std::ranges::count(values, word) == 0) values.push_back(word);
+  if (!text.empty() && text != shownTexts_[entry] && std::ranges::count(values, text) == 0)
+    values.emplace_back(fittingText(text, field.longest));
   return values;
 }
 
@@ -190,12 +179,11 @@ void IptcPage::changeList(const IptcField& field, int id) {
   if (id == items.entry) keepWithin(id, field.longest);
   if (id == items.list && row >= 0) showText(items.entry, list->item(row)->text().toStdString());
 
-  const std::vector<std::string> words = wordsOf(getDlgItemText(*this, items.entry), field.longest);
+  const std::string text(fittingText(getDlgItemText(*this, items.entry), field.longest));
   std::vector<std::string> values = block_.values(field.key);
-  const bool replaces = id == items.replace && !words.empty();
-  if ((id == items.remove || replaces) && row >= 0) values.erase(values.begin() + row);
-  if (id == items.add) values.insert(values.end(), words.begin(), words.end());
-  if (replaces && row >= 0) values.insert(values.begin() + row, words.begin(), words.end());
+  if (id == items.add && !text.empty()) values.push_back(text);
+  if (id == items.replace && !text.empty() && row >= 0) values[std::size_t(row)] = text;
+  if (id == items.remove && row >= 0) values.erase(values.begin() + row);
   if (id == items.add || id == items.replace || id == items.remove) {
     block_.setValues(field.key, values);
     item<QWidget>(*this, items.entry)->setFocus();
@@ -203,8 +191,8 @@ void IptcPage::changeList(const IptcField& field, int id) {
     list->scrollToItem(list->item(id == items.add ? list->count() - 1 : std::min(row, list->count() - 1)));
     return;
   }
-  enableDlgItem(*this, items.add, !words.empty());
-  enableDlgItem(*this, items.replace, !words.empty() && row >= 0);
+  enableDlgItem(*this, items.add, !text.empty());
+  enableDlgItem(*this, items.replace, !text.empty() && row >= 0);
   enableDlgItem(*this, items.remove, row >= 0);
 }
 
