@@ -96,15 +96,13 @@ QList<QUrl> placesOfPictures() {
   return places;
 }
 
-/// Qt would take only what stands between double quotes for the name: "Der Kuss" of a painting by Klimt. It
-/// also keeps the line end that comes along when a name is pasted, and shows it as a blank.
-class PlainNameValidator : public QValidator {
+/// Qt would take only what stands between double quotes for the name: "Der Kuss" of a painting by Klimt.
+class NameWithoutQuotes : public QValidator {
  public:
   using QValidator::QValidator;
 
   State validate(QString& name, int&) const override {
     name.replace('"', '\'');
-    name.removeIf([](QChar c) { return c < u' '; });
     return Acceptable;
   }
 };
@@ -217,7 +215,7 @@ class FileDialog : public QFileDialog {
     useFilter(first, choice.onFilter);
     if (acceptMode() != AcceptSave) return;
     auto* field = findChild<QLineEdit*>();
-    field->setValidator(new PlainNameValidator(field));
+    field->setValidator(new NameWithoutQuotes(field));
     connect(field, &QLineEdit::textEdited, this,
             [=, this](const QString& name) { followTypedExtension(name, choice.onFilter); });
     connect(this, &QFileDialog::filterSelected, this, [=, this] {

@@ -221,17 +221,6 @@ TEST_F(ChoosersTest, QuotesInNamesOfFilesAndFoldersCutNothingOff) {
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), folder + "/Klimt 'Der Kuss' 1908.tif");
 }
 
-TEST_F(ChoosersTest, APastedNameLosesItsLineEnd) {
-  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
-    auto* name = chooser.findChild<QLineEdit*>();
-    name->selectAll();
-    name->insert("Haus 7\r\n");
-    accept(chooser);
-  });
-  EXPECT_EQ(showSaveFileDialog(nullptr, {.filters = {{"TIFF", "*.tif"}}, .folder = at(""), .name = "Kuh"}),
-            at("Haus 7.tif"));
-}
-
 TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
   std::string previewed;
   setPreviewReader([&](const std::string& file, int side) {
