@@ -94,6 +94,12 @@ TEST(Dialog, TypingThatIsTakenBackIsACommandToo) {
   EXPECT_THAT(dialog.commands, ElementsAre(14, 14, 15, 15));
 }
 
+TEST(Dialog, AFieldOfOneLineTakesNoLineBreaksFromTables) {
+  Recorder dialog(column({edit(14, "Anna ")}));
+  item<QLineEdit>(dialog, 14)->insert("heiratet\tJörg\nin Rom\r\n");
+  EXPECT_EQ(getDlgItemText(dialog, 14), "Anna heiratet Jörg in Rom");
+}
+
 TEST(Dialog, OnlyTheUsersTurnOfATabIsACommand) {
   Recorder dialog(column({tabs(10, {page("A", {edit(14)}), page("B", {edit(15)})}), tabBar(11, {"C", "D"})}));
   auto* pages = item<QTabWidget>(dialog, 10);

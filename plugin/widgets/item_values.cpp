@@ -3,9 +3,11 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QGroupBox>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMetaProperty>
 #include <QPlainTextEdit>
+#include <algorithm>
 #include <cassert>
 #include <cmath>
 
@@ -46,8 +48,13 @@ void setItemNumber(QWidget& item, double number) {
   }
 }
 
+QString asOneLine(const QString& text) {
+  return std::ranges::any_of(text, [](QChar c) { return c < u' '; }) ? text.simplified() : text;
+}
+
 std::string getItemText(const QWidget& item) {
   if (auto* combo = qobject_cast<const QComboBox*>(&item)) return combo->currentText().toStdString();
+  if (auto* field = qobject_cast<const QLineEdit*>(&item)) return asOneLine(field->text()).toStdString();
   if (auto* field = qobject_cast<const QPlainTextEdit*>(&item)) return field->toPlainText().toStdString();
   if (auto* group = qobject_cast<const QGroupBox*>(&item)) return textOfLiteral(group->title());
   if (auto* button = qobject_cast<const QAbstractButton*>(&item)) return textOfLiteral(button->text());

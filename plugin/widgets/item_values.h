@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QString>
 #include <string>
 
 class QWidget;
@@ -12,6 +13,9 @@ class QWidget;
 double getItemNumber(const QWidget& item);
 void setItemNumber(QWidget& item, double number);
 
+/// Texts pasted from tables and mails bring tabs and line breaks into fields of one line, which show them as
+/// spaces, or not at all.
+QString asOneLine(const QString& text);
 std::string getItemText(const QWidget& item);
 void setItemText(QWidget& item, const std::string& text);
 

@@ -22,6 +22,7 @@
 #include "platform/string_table.h"
 #include "widgets/dialog.h"
 #include "widgets/dialog_items.h"
+#include "widgets/item_values.h"
 #include "widgets/standard/image_file_preview.h"
 #include "widgets/windows/hints.h"
 
@@ -96,14 +97,25 @@ QList<QUrl> placesOfPictures() {
   return places;
 }
 
-/// Qt would take only what stands between double quotes for the name: "Der Kuss" of a painting by Klimt.
-class NameWithoutQuotes : public QValidator {
+class OneLine : public QValidator {
  public:
   using QValidator::QValidator;
 
-  State validate(QString& name, int&) const override {
-    name.replace('"', '\'');
+  State validate(QString& text, int& cursor) const override {
+    cursor = int(asOneLine(text.left(cursor)).size());
+    text = asOneLine(text);
     return Acceptable;
+  }
+};
+
+/// Qt would take only what stands between double quotes for the name: "Der Kuss" of a painting by Klimt.
+class NameWithoutQuotes : public OneLine {
+ public:
+  using OneLine::OneLine;
+
+  State validate(QString& name, int& cursor) const override {
+    name.replace('"', '\'');
+    return OneLine::validate(name, cursor);
   }
 };
 
@@ -127,6 +139,7 @@ class FileDialog : public QFileDialog {
     // What is deleted here would go for good, whole folders too. The light table has a trash.
     qDeleteAll(findChildren<QShortcut*>());
     findChild<QAction*>("qt_delete_action")->setVisible(false);
+    findChild<QLineEdit*>()->setValidator(new OneLine(this));
     if (!choice.folder.empty()) setDirectory(QString::fromStdString(choice.folder));
     if (choice.extra) addBelow(*choice.extra);
     // Who has chosen a type or an album goes on with the name, whose letters would choose another.

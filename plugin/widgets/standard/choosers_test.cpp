@@ -221,6 +221,20 @@ TEST_F(ChoosersTest, QuotesInNamesOfFilesAndFoldersCutNothingOff) {
   EXPECT_EQ(showSaveFileDialog(nullptr, choice), folder + "/Klimt 'Der Kuss' 1908.tif");
 }
 
+TEST_F(ChoosersTest, NamesAndPathsFromTablesHaveNoLineBreaks) {
+  const auto paste = [](const std::string& text) {
+    whenDialogOpens<QFileDialog>([=](QFileDialog& chooser) {
+      chooser.findChild<QLineEdit*>()->insert(QString::fromStdString(text));
+      accept(chooser);
+      if (chooser.isVisible()) chooser.reject();
+    });
+  };
+  paste("Schaf\n");
+  EXPECT_EQ(showSaveFileDialog(nullptr, {.filters = {{"TIFF", "*.tif"}}, .folder = at("")}), at("Schaf.tif"));
+  paste(at("Album") + "\n");
+  EXPECT_EQ(browseForFolder(nullptr, "", "/"), at("Album/"));
+}
+
 TEST_F(ChoosersTest, PicturesHaveAPreviewAndExtrasStayWithTheCaller) {
   std::string previewed;
   setPreviewReader([&](const std::string& file, int side) {

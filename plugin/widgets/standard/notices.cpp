@@ -108,7 +108,7 @@ class TextEntry : public CblDialog {
 /// Puts the text field where the edited text is.
 void TextEntry::placeOver(const QRect& anchor) {
   field()->setMinimumWidth(anchor.width());
-  field()->setFixedHeight(std::max(anchor.height(), field()->fontMetrics().height() * 2));
+  field()->setFixedHeight(std::max(anchor.height(), field()->fontMetrics().height() * 3));
   adjustSize();
   layout()->setGeometry(rect());
   move(anchor.topLeft() - field()->mapTo(this, QPoint()));
@@ -131,5 +131,7 @@ std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, co
   TextEntry dialog(owner, text);
   if (!anchor.isEmpty()) dialog.placeOver(anchor);
   if (dialog.runModal() != 1) return std::nullopt;
-  return getDlgItemText(dialog, textField);
+  std::string typed = getDlgItemText(dialog, textField);
+  typed.erase(typed.find_last_not_of('\n') + 1);  // Tables end what is copied from them with a line break.
+  return typed;
 }

@@ -143,7 +143,7 @@ TEST(Notices, TextEntryKeepsItsLinesWhenEnterConfirms) {
                              {Qt::Key_Enter, lines},
                              {Qt::Key_Escape, std::nullopt}}) {
     whenDialogOpens([key = key](CblDialog& dialog) { QTest::keyClick(item<QWidget>(dialog, 1402), key); });
-    EXPECT_EQ(showTextEntry(nullptr, QRect(), lines), result);
+    EXPECT_EQ(showTextEntry(nullptr, QRect(), lines + "\n"), result);
   }
 }
 
