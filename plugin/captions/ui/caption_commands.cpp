@@ -52,6 +52,17 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
   return changes;
 }
 
+/// Leaves the pictures whose files took no text.
+void keepFailedOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after,
+                    const std::vector<FileFailure>& failures) {
+  for (std::size_t i = after.size(); i-- > 0;) {
+    if (std::ranges::count(failures, after[i].path, &FileFailure::path) > 0) continue;
+    after.erase(after.begin() + std::ptrdiff_t(i));
+    before.shown.erase(before.shown.begin() + std::ptrdiff_t(i));
+    before.marks.erase(before.marks.begin() + std::ptrdiff_t(i));
+  }
+}
+
 void endCaptionRun(QWidget* owner, const CaptionReport& report, std::string message,
                    const CaptionLinks& links) {
   if (links.onCaptionsMade && !report.made.empty()) links.onCaptionsMade(report.made);
@@ -73,18 +84,20 @@ std::function<void()> renameNoticeFor(QWidget* owner) {
 }
 
 void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, const CaptionLinks& links) {
-  const ReadCaptions before =
-      runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
-                      [&](Progress& progress) { return readCaptions(paths, progress); });
+  ReadCaptions before = runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
+                                        [&](Progress& progress) { return readCaptions(paths, progress); });
   if (!before.failures.empty()) showError(describeFailures(before.failures, "gelesen werden"), owner);
   std::vector<IptcImageRecord> after = before.shown;
-  if (!runIptcEditor(owner, after, links.appStore)) return;
-  const std::vector<CaptionChange> changes = changesOf(before, after);
-  if (changes.empty()) return;
-  CaptionReport report;
-  runWithProgress(owner, {.message = stringText(Text::processing)},
-                  [&](Progress& progress) { writeCaptions(changes, progress, report); });
-  endCaptionRun(owner, report, {}, links);
+  while (runIptcEditor(owner, after, links.appStore)) {
+    const std::vector<CaptionChange> changes = changesOf(before, after);
+    if (changes.empty()) return;
+    CaptionReport report;
+    runWithProgress(owner, {.message = stringText(Text::processing)},
+                    [&](Progress& progress) { writeCaptions(changes, progress, report); });
+    endCaptionRun(owner, report, {}, links);
+    // What was typed for write-protected pictures is still there when they can be written.
+    keepFailedOnes(before, after, report.failures);
+  }
 }
 
 std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& paths, TargetAlbums albums,
