@@ -169,6 +169,21 @@ TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
   EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
 }
 
+TEST_F(PaletteTest, KeysThatMeanThePictureLeaveATypedNameAlone) {
+  typeText(framePage, name, "Kuh");
+  QWidget* field = framePage.findItem(name);
+  QTest::keyClick(field, Qt::Key_Return);
+  click(sizes, samePixels);
+  EXPECT_TRUE(workbench.frame().keepPixelCount);
+  QTest::keyClick(field, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_FALSE(workbench.frame().keepPixelCount);
+  EXPECT_EQ(workbench.frame().name, std::string("Kuh"));
+
+  typeText(framePage, name, "Boot");
+  QTest::keyClick(field, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(getDlgItemText(framePage, name), "Kuh");
+}
+
 TEST_F(PaletteTest, ANameThatIsTypedLeavesThePreviewSharp) {
   window.resize(1400, 1000);
   QCoreApplication::processEvents();

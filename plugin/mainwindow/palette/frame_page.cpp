@@ -84,6 +84,15 @@ void FramePage::onCommand(int id) {
   if (id == name) enterName();
 }
 
+/// The field keeps the keyboard while the user works on the picture, so Undo means the last step here too.
+bool FramePage::eventFilter(QObject* watched, QEvent* event) {
+  const bool isUndo = event->type() == QEvent::KeyPress && watched == findItem(name) &&
+                      static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
+  if (!isUndo) return CblDialog::eventFilter(watched, event);
+  event->ignore();
+  return true;
+}
+
 /// Enter ends an entry; it doesn't deliver the picture.
 void FramePage::keyPressEvent(QKeyEvent* event) {
   auto* field = qobject_cast<QLineEdit*>(QApplication::focusWidget());

@@ -29,6 +29,7 @@ class FramePage : public CblDialog {
  private:
   void onChangeStart(int id) override;
   void onCommand(int id) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
 
   void chooseMode();
