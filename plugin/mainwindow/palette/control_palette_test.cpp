@@ -173,6 +173,9 @@ TEST_F(PaletteTest, KeysThatMeanThePictureLeaveATypedNameAlone) {
   typeText(framePage, name, "Kuh");
   QWidget* field = framePage.findItem(name);
   QTest::keyClick(field, Qt::Key_Return);
+  QTest::keyClick(field, Qt::Key_Space);
+  EXPECT_EQ(workbench.frame().name, std::string("Kuh"));
+
   click(sizes, samePixels);
   EXPECT_TRUE(workbench.frame().keepPixelCount);
   QTest::keyClick(field, Qt::Key_Z, Qt::ControlModifier);
