@@ -2,6 +2,7 @@
 
 #include <QAbstractSlider>
 #include <QComboBox>
+#include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
 #include <QWheelEvent>
@@ -176,6 +177,26 @@ TEST(Menus, ARightClickThatSlipsChoosesNothing) {
   EXPECT_TRUE(menu.isVisible());
   QTest::mouseClick(&menu, Qt::RightButton, {}, place);
   EXPECT_EQ(chosen, 1);
+}
+
+TEST(Lists, AClickThatSlipsSelectsOnlyWhatWasPressed) {
+  const std::unique_ptr<QStyle> look(makeCalmStyle());
+  QListWidget list;
+  list.setStyle(look.get());
+  list.setSelectionMode(QAbstractItemView::ExtendedSelection);
+  list.addItems({"Boot", "Haus", "Kuh"});
+  list.show();
+  const auto dragTo = [&](QPoint end) {
+    const QPoint start = list.visualItemRect(list.item(0)).bottomLeft() + QPoint(20, -1);
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, start);
+    QMouseEvent move(QEvent::MouseMove, end, list.viewport()->mapToGlobal(end), Qt::NoButton, Qt::LeftButton,
+                     {});
+    QApplication::sendEvent(list.viewport(), &move);
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, end);
+    return list.selectedItems().size();
+  };
+  EXPECT_EQ(dragTo(list.visualItemRect(list.item(1)).topLeft() + QPoint(21, 2)), 1);
+  EXPECT_EQ(dragTo(list.visualItemRect(list.item(2)).center()), 3);
 }
 
 }  // namespace

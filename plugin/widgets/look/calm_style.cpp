@@ -1,10 +1,12 @@
 #include "widgets/look/calm_style.h"
 
+#include <QAbstractItemView>
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QDockWidget>
+#include <QHeaderView>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
@@ -16,6 +18,7 @@
 #include <QStyleOption>
 #include <QTabBar>
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <unordered_map>
 
@@ -70,6 +73,24 @@ class DoubleClickGuard : public QObject {
   QPointer<QWidget> pressed_;
 };
 
+/// A list selects all that a drag touches. A click whose hand slips over the edge of an entry would take the
+/// next one too, and "Löschen" both.
+class ListGuard : public QObject {
+  bool eventFilter(QObject* viewport, QEvent* event) override {
+    if (event->type() == QEvent::MouseButtonRelease) press_.reset();
+    if (event->type() == QEvent::MouseButtonPress) press_ = static_cast<QMouseEvent*>(event)->pos();
+    if (event->type() != QEvent::MouseMove || !press_) return false;
+    const QPoint way = static_cast<QMouseEvent*>(event)->pos() - *press_;
+    // A list whose entries can be dragged away waits by itself.
+    const bool isClick = way.manhattanLength() < QApplication::startDragDistance() &&
+                         !static_cast<QAbstractItemView*>(viewport->parent())->dragEnabled();
+    if (!isClick) press_.reset();
+    return isClick;
+  }
+
+  std::optional<QPoint> press_;
+};
+
 /// Fusion with flat controls. Where nothing is drawn here, Fusion does it in the same colours.
 class CalmStyle : public QProxyStyle {
  public:
@@ -98,6 +119,7 @@ class CalmStyle : public QProxyStyle {
   WheelGuard wheelGuard_;
   MenuGuard menuGuard_;
   DoubleClickGuard doubleClickGuard_;
+  ListGuard listGuard_;
 };
 
 QPen borderPen(const QStyleOption& option) {
@@ -481,6 +503,8 @@ void CalmStyle::polish(QWidget* widget) {
   if (isSlider || qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
     wheelGuard_.watch(*widget);
   if (qobject_cast<QMenu*>(widget)) widget->installEventFilter(&menuGuard_);
+  if (auto* list = qobject_cast<QAbstractItemView*>(widget); list && !qobject_cast<QHeaderView*>(widget))
+    list->viewport()->installEventFilter(&listGuard_);
 }
 
 int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
