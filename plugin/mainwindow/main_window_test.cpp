@@ -204,6 +204,19 @@ TEST_F(Window, AToolFindsEarlierEditsStoredAndLeavesUndoAloneWhenItIsCancelled) 
   }
 }
 
+TEST_F(Window, UndoBringsBackBothFramesThatADoubleClickHasDeleted) {
+  setFrame({0.1, 0.1, 0.3, 0.3});
+  dragOnPreview({0.6, 0.1}, {0.8, 0.3});
+  dragOnPreview({0.6, 0.5}, {0.8, 0.7});
+  ASSERT_EQ(workbench.frames().size(), 3u);
+  const QWidget* button = tool(command::deleteFrame);
+  QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {},
+                     button->mapTo(&window, button->rect().center()));
+  EXPECT_EQ(workbench.frames().size(), 1u);
+  QTest::keyClick(canvas(), Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(workbench.frames().size(), 3u);
+}
+
 TEST_F(Window, WhatTheProgramFindsWhileAToolIsOpenDoesNotDivideItsStep) {
   const auto setStrength = [this](std::int16_t value) {
     workbench.editFrame([value](FrameSettings& frame) { frame.usmStrength = value; });

@@ -13,13 +13,15 @@ void UserSteps::beginIn(QWidget* control) {
   typedInto_ = control;
 }
 
-bool UserSteps::eventFilter(QObject*, QEvent* event) {
+bool UserSteps::eventFilter(QObject* watched, QEvent* event) {
   switch (event->type()) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick: {
       const auto& mouse = static_cast<QMouseEvent&>(*event);
       isDragging_ = mouse.buttons() != mouse.button();
-      beginIn(nullptr);
+      // A double click is one step, such as two frames that it has deleted. Before its control hears of it,
+      // the window sees another press.
+      if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType()) beginIn(nullptr);
       isDragging_ = true;
       break;
     }
