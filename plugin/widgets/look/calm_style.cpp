@@ -1,95 +1,25 @@
 #include "widgets/look/calm_style.h"
 
-#include <QAbstractItemView>
 #include <QAbstractScrollArea>
-#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QDockWidget>
-#include <QHeaderView>
-#include <QMenu>
-#include <QMouseEvent>
 #include <QPainter>
-#include <QPointer>
 #include <QProxyStyle>
-#include <QScrollBar>
 #include <QStackedWidget>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QTabBar>
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <unordered_map>
 
+#include "widgets/input/slip_guards.h"
 #include "widgets/look/artwork.h"
 #include "widgets/look/look.h"
 #include "widgets/windows/dock_tabs.h"
 
 namespace {
-
-/// Scrolling past a control, or a zoom that slips off the preview, must not change it, least of all choose an
-/// entry such as "Löschen...". The wheel is for the one that has the keyboard.
-class WheelGuard : public QObject {
- public:
-  void watch(QWidget& control) {
-    // Otherwise the wheel would give it the keyboard first.
-    if (control.focusPolicy() == Qt::WheelFocus) control.setFocusPolicy(Qt::StrongFocus);
-    control.installEventFilter(this);
-  }
-
- private:
-  bool eventFilter(QObject* control, QEvent* event) override {
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(control)->hasFocus()) return false;
-    event->ignore();
-    return true;
-  }
-};
-
-/// A right click opens a menu when the button goes down. Where the hand slips before it comes up, that would
-/// choose the first entry, such as "Löschen". So it chooses only what was pressed in the menu.
-class MenuGuard : public QObject {
-  bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() == QEvent::Show) isPressed_ = false;
-    if (event->type() == QEvent::MouseButtonPress) isPressed_ = true;
-    return event->type() == QEvent::MouseButtonRelease && !isPressed_ &&
-           static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
-  }
-
-  bool isPressed_ = false;
-};
-
-/// The second click of a double click is for the window that got the first. It must not answer the question
-/// that has come up since, or choose from the list behind the dialog that has closed.
-class DoubleClickGuard : public QObject {
-  bool eventFilter(QObject* watched, QEvent* event) override {
-    const bool isPress = event->type() == QEvent::MouseButtonPress;
-    if ((!isPress && event->type() != QEvent::MouseButtonDblClick) || !watched->isWidgetType()) return false;
-    QWidget* window = static_cast<QWidget*>(watched)->window();
-    if (isPress) pressed_ = window;
-    return pressed_ != window;
-  }
-
-  QPointer<QWidget> pressed_;
-};
-
-/// A list selects all that a drag touches. A click whose hand slips over the edge of an entry would take the
-/// next one too, and "Löschen" both.
-class ListGuard : public QObject {
-  bool eventFilter(QObject* viewport, QEvent* event) override {
-    if (event->type() == QEvent::MouseButtonRelease) press_.reset();
-    if (event->type() == QEvent::MouseButtonPress) press_ = static_cast<QMouseEvent*>(event)->pos();
-    if (event->type() != QEvent::MouseMove || !press_) return false;
-    const QPoint way = static_cast<QMouseEvent*>(event)->pos() - *press_;
-    // A list whose entries can be dragged away waits by itself.
-    const bool isClick = way.manhattanLength() < QApplication::startDragDistance() &&
-                         !static_cast<QAbstractItemView*>(viewport->parent())->dragEnabled();
-    if (!isClick) press_.reset();
-    return isClick;
-  }
-
-  std::optional<QPoint> press_;
-};
 
 /// Fusion with flat controls. Where nothing is drawn here, Fusion does it in the same colours.
 class CalmStyle : public QProxyStyle {
@@ -116,10 +46,7 @@ class CalmStyle : public QProxyStyle {
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
 
  private:
-  WheelGuard wheelGuard_;
-  MenuGuard menuGuard_;
-  DoubleClickGuard doubleClickGuard_;
-  ListGuard listGuard_;
+  SlipGuards slipGuards_;
 };
 
 QPen borderPen(const QStyleOption& option) {
@@ -494,17 +421,12 @@ QRect CalmStyle::subElementRect(SubElement element, const QStyleOption* option, 
 
 void CalmStyle::polish(QApplication* application) {
   QProxyStyle::polish(application);
-  application->installEventFilter(&doubleClickGuard_);
+  slipGuards_.watch(*application);
 }
 
 void CalmStyle::polish(QWidget* widget) {
   QProxyStyle::polish(widget);
-  const bool isSlider = qobject_cast<QAbstractSlider*>(widget) && !qobject_cast<QScrollBar*>(widget);
-  if (isSlider || qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))
-    wheelGuard_.watch(*widget);
-  if (qobject_cast<QMenu*>(widget)) widget->installEventFilter(&menuGuard_);
-  if (auto* list = qobject_cast<QAbstractItemView*>(widget); list && !qobject_cast<QHeaderView*>(widget))
-    list->viewport()->installEventFilter(&listGuard_);
+  slipGuards_.watch(*widget);
 }
 
 int CalmStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
