@@ -5,7 +5,9 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 
+#include <atomic>
 #include <fstream>
+#include <thread>
 
 #include "platform/files/file_lock.h"
 #include "platform/files/new_file.h"
@@ -103,6 +105,20 @@ TEST_F(Files, ThatStoodAsideReplaceNothingThatCameSince) {
   sweepUnfinishedFilesBeside(last);
   EXPECT_EQ(names(), (Names{"free", "newer", "newer_1", "restored", "restored_1"}));
   for (const char* name : {"newer", "restored"}) EXPECT_EQ(readTextFile(at(name)), "another's");
+}
+
+TEST_F(Files, CanBeWrittenWhileTheFormerOneIsBeingReplacedInSteps) {
+  const std::string path = put("a");
+  std::atomic<bool> isOver = false;
+  // As NTFS disks do: for a moment the name is missing.
+  std::thread disk([&] {
+    for (; !isOver; std::ofstream(path) << "x") fs::remove(path);
+  });
+  int failures = 0;
+  for (int i = 0; i < 5000; ++i) failures += !NewFile(path).isGood();
+  isOver = true;
+  disk.join();
+  EXPECT_EQ(failures, 0);
 }
 
 TEST_F(Files, OfEndedProgramsAreSweptAndNoOthers) {

@@ -113,7 +113,7 @@ NewFile::NewFile(const std::string& path, bool mayReplace)
     fail(EISDIR);
     return;
   }
-  if (exists && access(path_.c_str(), W_OK) != 0) {
+  if (exists && access(path_.c_str(), W_OK) != 0 && errno != ENOENT) {
     fail(errno);
     return;
   }
