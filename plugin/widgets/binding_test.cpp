@@ -157,6 +157,15 @@ TEST(DoubleClicks, TheSecondClickIsForTheWindowOfTheFirst) {
   EXPECT_EQ(clicks, 0);
   doubleClick(&next);
   EXPECT_EQ(clicks, 2);
+
+  QMenu menu;
+  menu.addAction("Drehen");
+  menu.popup({100, 100});
+  QTest::mouseClick(&menu, Qt::LeftButton, {}, {-9, -9});
+  EXPECT_FALSE(menu.isVisible());
+  QTest::mouseDClick(&next, Qt::LeftButton);
+  QTest::mouseRelease(&next, Qt::LeftButton);
+  EXPECT_EQ(clicks, 3) << "after a click that only closed a menu";
 }
 
 TEST(Menus, ARightClickThatSlipsChoosesNothing) {

@@ -51,9 +51,12 @@ class DoubleClickGuard : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override {
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if ((!isPress && event->type() != QEvent::MouseButtonDblClick) || !watched->isWidgetType()) return false;
-    QWidget* window = static_cast<QWidget*>(watched)->window();
-    if (isPress) pressed_ = window;
-    return pressed_ != window;
+    const auto* control = static_cast<QWidget*>(watched);
+    QWidget* window = control->window();
+    // A click beside an open menu only closes it, and the next one is the first for what lies there.
+    const QPoint place = control->mapTo(window, static_cast<QMouseEvent*>(event)->pos());
+    if (isPress && window->rect().contains(place)) pressed_ = window;
+    return !isPress && pressed_ != window;
   }
 
   QPointer<QWidget> pressed_;
