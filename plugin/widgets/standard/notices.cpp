@@ -132,6 +132,7 @@ std::optional<std::string> showTextEntry(QWidget* owner, const QRect& anchor, co
   if (!anchor.isEmpty()) dialog.placeOver(anchor);
   if (dialog.runModal() != 1) return std::nullopt;
   std::string typed = getDlgItemText(dialog, textField);
-  typed.erase(typed.find_last_not_of('\n') + 1);  // Tables end what is copied from them with a line break.
+  // Tables end what is copied from them with a line break.
+  if (typed != text) typed.erase(typed.find_last_not_of('\n') + 1);
   return typed;
 }

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QDesktopServices>
+#include <QPlainTextEdit>
 #include <set>
 
 #include "platform/string_table.h"
@@ -142,9 +143,14 @@ TEST(Notices, TextEntryKeepsItsLinesWhenEnterConfirms) {
   for (auto [key, result] : {std::pair{Qt::Key_Return, std::optional(lines)},
                              {Qt::Key_Enter, lines},
                              {Qt::Key_Escape, std::nullopt}}) {
-    whenDialogOpens([key = key](CblDialog& dialog) { QTest::keyClick(item<QWidget>(dialog, 1402), key); });
-    EXPECT_EQ(showTextEntry(nullptr, QRect(), lines + "\n"), result);
+    whenDialogOpens([key = key](CblDialog& dialog) {
+      item<QPlainTextEdit>(dialog, 1402)->appendPlainText("");
+      QTest::keyClick(item<QWidget>(dialog, 1402), key);
+    });
+    EXPECT_EQ(showTextEntry(nullptr, QRect(), lines), result);
   }
+  whenDialogOpens([](CblDialog& dialog) { dialog.sendCommand(okCommand); });
+  EXPECT_EQ(showTextEntry(nullptr, QRect(), lines + "\n"), lines + "\n") << "nothing was typed";
 }
 
 TEST(Notices, TextEntryStandsOverTheText) {
