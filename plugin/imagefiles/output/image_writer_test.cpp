@@ -146,11 +146,10 @@ TEST(SaveRules, OfferWhatCanHoldTheFrames) {
 TEST(OutputNames, StayInTheFolderAndNeverRepeat) {
   OutputNames names("/out/%nWScan%Ix03-0-01.tif", jpeg,
                     NamingSettings{.resetBeforeBatch = false, .startIndex = 7});
-  const std::pair<const char*, const char*> cases[] = {{"", "/out/Scan008.jpg"},
-                                                       {"../../Ha\nfen.tif", "/out/Hafen.jpg"},
-                                                       {"Hafen", "/out/Hafen_1.jpg"},
-                                                       {"Mai 20.06", "/out/Mai 20.06.jpg"},
-                                                       {"..", "/out/Scan012.jpg"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"", "/out/Scan008.jpg"},      {"../../Ha\nfen.tif", "/out/Hafen.jpg"},
+      {"Hafen", "/out/Hafen_1.jpg"}, {"Mai 20.06", "/out/Mai 20.06.jpg"},
+      {"..", "/out/Scan012.jpg"},    {"Mole  ", "/out/Mole.jpg"}};
   for (const auto& [name, path] : cases) {
     FrameSettings frame;
     frame.hasName = 1;

@@ -14,6 +14,8 @@ namespace {
 std::string plainName(std::string name) {
   name.erase(0, name.find_last_of("/\\") + 1);
   std::erase_if(name, [](unsigned char character) { return character < ' ' || character == 0x7F; });
+  // The space bar that moves the zoomed picture also writes into a name that was typed just before.
+  name.erase(name.find_last_not_of(' ') + 1);
   return name == "." || name == ".." ? std::string() : name;
 }
 
