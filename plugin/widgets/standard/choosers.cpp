@@ -175,6 +175,7 @@ class FileDialog : public QFileDialog {
  protected:
   void accept() override {
     QLineEdit& field = *findChild<QLineEdit*>();
+    field.setFocus();  // The name of a new folder may still be being typed.
     // While a path is typed Qt selects each folder on its way, and may take one of them for the answer.
     if (field.text().contains('/')) findChild<QTreeView*>()->selectionModel()->reset();
     QString name = selectedFiles().value(0);

@@ -4,6 +4,7 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QLabel>
@@ -203,6 +204,19 @@ TEST_F(ChoosersTest, ATypedNameStaysWhenAClickedFolderIsOpened) {
   });
   EXPECT_EQ(showSaveFileDialog(nullptr, {.filters = {{"TIFF", "*.tif"}}, .folder = at(""), .name = "Kuh"}),
             at("Album/Ziege.tif"));
+}
+
+TEST_F(ChoosersTest, AClickWhileANewFolderIsNamedOpensItUnderThatName) {
+  whenDialogOpens<QFileDialog>([](QFileDialog& chooser) {
+    EXPECT_TRUE(QTest::qWaitForWindowActive(&chooser));
+    QTest::mouseClick(chooser.findChild<QAbstractButton*>("newFolderButton"), Qt::LeftButton);
+    for (const char letter : std::string("Hochzeit")) QTest::keyClick(chooser.focusWidget(), letter);
+    QAbstractButton* save = chooser.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Save);
+    for (int click = 0; click < 2; ++click) QTest::mouseClick(save, Qt::LeftButton);
+    if (chooser.isVisible()) chooser.reject();
+  });
+  EXPECT_EQ(showSaveFileDialog(nullptr, {.filters = {{"TIFF", "*.tif"}}, .folder = at(""), .name = "Kuh"}),
+            at("Hochzeit/Kuh.tif"));
 }
 
 TEST_F(ChoosersTest, QuotesInNamesOfFilesAndFoldersCutNothingOff) {
