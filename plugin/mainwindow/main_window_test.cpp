@@ -96,10 +96,15 @@ TEST_F(Window, AClickThatSlipsChoosesAFrameAndLeavesItWhereItIs) {
   const DoubleRect before = workbench.frame().scanRect();
   dragOnPreview({0.7, 0.2}, {1.0, 0.6});
   const QPoint place = pointAt({0.3, 0.3}), slipped = place + QPoint(3, 2);
-  mouse(QEvent::MouseButtonPress, place);
-  mouse(QEvent::MouseMove, slipped);
-  mouse(QEvent::MouseButtonRelease, slipped);
+  const auto drag = [&] {
+    mouse(QEvent::MouseButtonPress, place);
+    mouse(QEvent::MouseMove, slipped);
+    mouse(QEvent::MouseButtonRelease, slipped);
+  };
+  drag();
   EXPECT_EQ(workbench.frame().scanRect(), before);
+  drag();
+  EXPECT_NE(workbench.frame().scanRect(), before) << "the chosen one can be moved by as little";
 }
 
 TEST_F(Window, AltCopiesAFrameOrItsSettings) {
