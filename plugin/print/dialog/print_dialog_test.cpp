@@ -288,6 +288,16 @@ TEST_F(PrintDialogTest, AGestureIsOneStepOfUndoAndEscapeDropsIt) {
   EXPECT_EQ(topmost().frame, moved);
 }
 
+TEST_F(PrintDialogTest, AClickThatSlipsSelectsAPictureAndLeavesItWhereItIs) {
+  open();
+  drop({quartersFile()}, {100, 70});
+  const DoubleRect start = topmost().frame;
+  clickAt({100, 260});
+  drag({100, 70}, onScreen({100, 70}) + QPoint(3, 2));
+  EXPECT_TRUE(topmost().isSelected);
+  EXPECT_EQ(topmost().frame, start);
+}
+
 TEST_F(PrintDialogTest, ATypedSizeCountsForItsPictureWhateverIsClickedNext) {
   open();
   drop({quartersFile()}, {100, 70});

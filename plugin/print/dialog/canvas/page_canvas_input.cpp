@@ -146,7 +146,8 @@ void CblPageCanvas::continueGesture(QPointF placeOnScreen, Qt::KeyboardModifiers
   if (gesture_ && !editor_.isInRun()) dropGesture();
   pointerOnScreen_ = placeOnScreen;
   const PagePointer pointer = pointerAt(placeOnScreen, keys);
-  constexpr double trembling = 3;
+  // The hand slips a little in the click that selects a picture, which must not move it.
+  const double trembling = gesture_ && gesture_->steps.reachesOtherPages ? 5 : 3;
   if (gesture_ &&
       (gesture_->hasMoved || (placeOnScreen - gesture_->pressedAt).manhattanLength() > trembling)) {
     gesture_->hasMoved = true;
