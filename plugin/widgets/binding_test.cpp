@@ -157,15 +157,16 @@ TEST(DoubleClicks, TheSecondClickIsForTheWindowOfTheFirst) {
   EXPECT_EQ(clicks, 0);
   doubleClick(&next);
   EXPECT_EQ(clicks, 2);
-
-  QMenu menu;
-  menu.addAction("Drehen");
-  menu.popup({100, 100});
-  QTest::mouseClick(&menu, Qt::LeftButton, {}, {-9, -9});
-  EXPECT_FALSE(menu.isVisible());
-  QTest::mouseDClick(&next, Qt::LeftButton);
-  QTest::mouseRelease(&next, Qt::LeftButton);
-  EXPECT_EQ(clicks, 3) << "after a click that only closed a menu";
+  // The first click only closes a list of proposals.
+  QWidget proposals(nullptr, Qt::Popup);
+  proposals.setGeometry(next.geometry().translated(next.width() + 9, 0));
+  proposals.show();
+  const QPoint place = next.rect().center();
+  QTest::mouseClick(&proposals, Qt::LeftButton, {}, proposals.mapFromGlobal(next.mapToGlobal(place)));
+  EXPECT_FALSE(proposals.isVisible());
+  QTest::mouseDClick(&next, Qt::LeftButton, {}, place);
+  QTest::mouseRelease(&next, Qt::LeftButton, {}, place);
+  EXPECT_EQ(clicks, 3);
 }
 
 TEST(Menus, ARightClickThatSlipsChoosesNothing) {

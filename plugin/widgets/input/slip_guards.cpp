@@ -51,12 +51,12 @@ class DoubleClickGuard : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override {
     const bool isPress = event->type() == QEvent::MouseButtonPress;
     if ((!isPress && event->type() != QEvent::MouseButtonDblClick) || !watched->isWidgetType()) return false;
-    const auto* control = static_cast<QWidget*>(watched);
-    QWidget* window = control->window();
-    // A click beside an open menu only closes it, and the next one is the first for what lies there.
-    const QPoint place = control->mapTo(window, static_cast<QMouseEvent*>(event)->pos());
-    if (isPress && window->rect().contains(place)) pressed_ = window;
-    return !isPress && pressed_ != window;
+    QWidget* window = static_cast<QWidget*>(watched)->window();
+    if (!isPress) return pressed_ != window;
+    // A press beside an open list only closes it, and the second click is for what lies there.
+    const QPoint place = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+    pressed_ = window->geometry().contains(place) ? window : QApplication::topLevelAt(place);
+    return false;
   }
 
   QPointer<QWidget> pressed_;
