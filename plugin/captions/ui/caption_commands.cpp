@@ -52,11 +52,16 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
   return changes;
 }
 
-/// Leaves the pictures whose files took no text.
-void keepFailedOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after,
-                    const std::vector<FileFailure>& failures) {
+/// Leaves the pictures whose texts aren't in their files: some take none, or the user has cancelled.
+void keepUnwrittenOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after,
+                       const CaptionReport& report) {
   for (std::size_t i = after.size(); i-- > 0;) {
-    if (std::ranges::count(failures, after[i].path, &FileFailure::path) > 0) continue;
+    const auto isIn = [&path = after[i].path](const auto& list, auto pathOf) {
+      return std::ranges::count(list, path, pathOf) > 0;
+    };
+    if (after[i].block != before.shown[i].block &&
+        (isIn(report.failures, &FileFailure::path) || !isIn(report.made, &CaptionChange::path)))
+      continue;
     after.erase(after.begin() + std::ptrdiff_t(i));
     before.shown.erase(before.shown.begin() + std::ptrdiff_t(i));
     before.marks.erase(before.marks.begin() + std::ptrdiff_t(i));
@@ -92,11 +97,17 @@ void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, 
     const std::vector<CaptionChange> changes = changesOf(before, after);
     if (changes.empty()) return;
     CaptionReport report;
-    runWithProgress(owner, {.message = stringText(Text::processing)},
-                    [&](Progress& progress) { writeCaptions(changes, progress, report); });
-    endCaptionRun(owner, report, {}, links);
-    // What was typed for write-protected pictures is still there when they can be written.
-    keepFailedOnes(before, after, report.failures);
+    const bool isCancelled =
+        runWithProgress(owner, {.message = stringText(Text::processing)}, [&](Progress& progress) {
+          writeCaptions(changes, progress, report);
+          return progress.cancelled();
+        });
+    keepUnwrittenOnes(before, after, report);
+    endCaptionRun(owner, report,
+                  isCancelled && !after.empty()
+                      ? "Abgebrochen. Die Texte, die noch nicht geschrieben sind, stehen weiter im Editor."
+                      : "",
+                  links);
   }
 }
 
