@@ -52,16 +52,13 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
   return changes;
 }
 
-/// Leaves the pictures whose texts aren't in their files: some take none, or the user has cancelled.
-void keepUnwrittenOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after,
-                       const CaptionReport& report) {
+/// Leaves the pictures that a cancel has kept from their texts.
+void keepUntriedOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after, const CaptionReport& report) {
+  std::set<std::string> tried;
+  for (const CaptionChange& change : report.made) tried.insert(change.path);
+  for (const FileFailure& failure : report.failures) tried.insert(failure.path);
   for (std::size_t i = after.size(); i-- > 0;) {
-    const auto isIn = [&path = after[i].path](const auto& list, auto pathOf) {
-      return std::ranges::count(list, path, pathOf) > 0;
-    };
-    if (after[i].block != before.shown[i].block &&
-        (isIn(report.failures, &FileFailure::path) || !isIn(report.made, &CaptionChange::path)))
-      continue;
+    if (after[i].block != before.shown[i].block && !tried.contains(after[i].path)) continue;
     after.erase(after.begin() + std::ptrdiff_t(i));
     before.shown.erase(before.shown.begin() + std::ptrdiff_t(i));
     before.marks.erase(before.marks.begin() + std::ptrdiff_t(i));
@@ -97,16 +94,13 @@ void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, 
     const std::vector<CaptionChange> changes = changesOf(before, after);
     if (changes.empty()) return;
     CaptionReport report;
-    const bool isCancelled =
-        runWithProgress(owner, {.message = stringText(Text::processing)}, [&](Progress& progress) {
-          writeCaptions(changes, progress, report);
-          return progress.cancelled();
-        });
-    keepUnwrittenOnes(before, after, report);
+    runWithProgress(owner, {.message = stringText(Text::processing)},
+                    [&](Progress& progress) { writeCaptions(changes, progress, report); });
+    keepUntriedOnes(before, after, report);
     endCaptionRun(owner, report,
-                  isCancelled && !after.empty()
-                      ? "Abgebrochen. Die Texte, die noch nicht geschrieben sind, stehen weiter im Editor."
-                      : "",
+                  after.empty()
+                      ? ""
+                      : "Abgebrochen. Die Texte, die noch nicht geschrieben sind, stehen weiter im Editor.",
                   links);
   }
 }

@@ -2,7 +2,6 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QProgressBar>
-#include <filesystem>
 
 #include "captions/test_captions.h"
 #include "captions/ui/caption_commands.h"
@@ -328,29 +327,6 @@ TEST_F(CaptionDialogs, EditingASelectionWritesOnlyAfterOk) {
     editIptcOfSelection(nullptr, paths, {store_});
     EXPECT_EQ(captionIn(paths[1]), end == CblIptcEditor::cancel ? "alt" : "Grüße");
   }
-}
-
-TEST_F(CaptionDialogs, TextsForWriteProtectedPicturesStayInTheEditor) {
-  const std::vector paths = {putPicture("a.jpg"), putPicture("b.jpg")};
-  const auto protect = [&](bool isProtected) {
-    std::filesystem::permissions(paths[1], std::filesystem::perms(isProtected ? 0444 : 0644));
-  };
-  protect(true);
-  whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& editor) {
-    typeText(pageOf(editor), findIptcField(Iptc::caption)->item, "Grüße");
-    click(editor, CblIptcEditor::replaceInAll);
-    whenDialogOpens([&](CblDialog& alert) {
-      protect(false);
-      whenDialogOpens<CblIptcEditor>([&](CblIptcEditor& again) {
-        EXPECT_EQ(again.records().size(), 1);
-        click(again, CblIptcEditor::accept);
-      });
-      alert.sendCommand(okCommand);
-    });
-    click(editor, CblIptcEditor::accept);
-  });
-  editIptcOfSelection(nullptr, paths, {store_});
-  for (const std::string& path : paths) EXPECT_EQ(captionIn(path), "Grüße");
 }
 
 TEST_F(CaptionDialogs, TextsThatACancelHasLeftUnwrittenStayInTheEditor) {
