@@ -42,6 +42,7 @@ class PrintDialogTest : public PrintTest {
     dialog_ = std::make_unique<CblPrintDialog>(setup);
     dialog_->resize(1100, 760);
     dialog_->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
     ASSERT_TRUE(
         QTest::qWaitFor([&] { return dialog_->panel().findItem(PrintPanel::print)->isEnabled(); }, 60'000));
   }
