@@ -42,7 +42,6 @@ class PrintDialogTest : public PrintTest {
     dialog_ = std::make_unique<CblPrintDialog>(setup);
     dialog_->resize(1100, 760);
     dialog_->show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
     ASSERT_TRUE(
         QTest::qWaitFor([&] { return dialog_->panel().findItem(PrintPanel::print)->isEnabled(); }, 60'000));
   }
@@ -301,6 +300,7 @@ TEST_F(PrintDialogTest, AClickThatSlipsSelectsAPictureAndLeavesItWhereItIs) {
 
 TEST_F(PrintDialogTest, ATypedSizeCountsForItsPictureWhateverIsClickedNext) {
   open();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(dialog_.get(), 60'000));
   drop({quartersFile()}, {100, 70});
   click(*dialog_, addPage);
   const auto showPage = [&](int page) {
