@@ -169,6 +169,12 @@ TEST(DoubleClicks, TheSecondClickIsForTheWindowOfTheFirst) {
   EXPECT_EQ(clicks, 3);
 }
 
+/// `QTest::mouseMove` holds no button.
+void moveWhileHeld(QWidget& widget, Qt::MouseButton held, QPoint place) {
+  QMouseEvent move(QEvent::MouseMove, place, widget.mapToGlobal(place), Qt::NoButton, held, {});
+  QApplication::sendEvent(&widget, &move);
+}
+
 TEST(Menus, ARightClickThatSlipsChoosesNothing) {
   const std::unique_ptr<QStyle> look(makeCalmStyle());
   QMenu menu;
@@ -177,11 +183,7 @@ TEST(Menus, ARightClickThatSlipsChoosesNothing) {
   QAction* first = menu.addAction("Löschen", [&] { ++chosen; });
   menu.popup({100, 100});
   const QPoint place = menu.actionGeometry(first).center();
-  for (int step = -9; step <= 0; ++step) {
-    const QPoint way = place + QPoint(step, 0);
-    QMouseEvent move(QEvent::MouseMove, way, menu.mapToGlobal(way), Qt::NoButton, Qt::RightButton, {});
-    QApplication::sendEvent(&menu, &move);
-  }
+  for (int step = -9; step <= 0; ++step) moveWhileHeld(menu, Qt::RightButton, place + QPoint(step, 0));
   QTest::mouseRelease(&menu, Qt::RightButton, {}, place);
   EXPECT_EQ(chosen, 0);
   EXPECT_TRUE(menu.isVisible());
@@ -199,9 +201,7 @@ TEST(Lists, AClickThatSlipsSelectsOnlyWhatWasPressed) {
   const auto dragTo = [&](QPoint end) {
     const QPoint start = list.visualItemRect(list.item(0)).bottomLeft() + QPoint(20, -1);
     QTest::mousePress(list.viewport(), Qt::LeftButton, {}, start);
-    QMouseEvent move(QEvent::MouseMove, end, list.viewport()->mapToGlobal(end), Qt::NoButton, Qt::LeftButton,
-                     {});
-    QApplication::sendEvent(list.viewport(), &move);
+    moveWhileHeld(*list.viewport(), Qt::LeftButton, end);
     QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, end);
     return list.selectedItems().size();
   };
