@@ -52,19 +52,6 @@ std::vector<CaptionChange> changesOf(const ReadCaptions& before, const std::vect
   return changes;
 }
 
-/// Leaves the pictures that a cancel has kept from their texts.
-void keepUntriedOnes(ReadCaptions& before, std::vector<IptcImageRecord>& after, const CaptionReport& report) {
-  std::set<std::string> tried;
-  for (const CaptionChange& change : report.made) tried.insert(change.path);
-  for (const FileFailure& failure : report.failures) tried.insert(failure.path);
-  for (std::size_t i = after.size(); i-- > 0;) {
-    if (after[i].block != before.shown[i].block && !tried.contains(after[i].path)) continue;
-    after.erase(after.begin() + std::ptrdiff_t(i));
-    before.shown.erase(before.shown.begin() + std::ptrdiff_t(i));
-    before.marks.erase(before.marks.begin() + std::ptrdiff_t(i));
-  }
-}
-
 void endCaptionRun(QWidget* owner, const CaptionReport& report, std::string message,
                    const CaptionLinks& links) {
   if (links.onCaptionsMade && !report.made.empty()) links.onCaptionsMade(report.made);
@@ -86,23 +73,18 @@ std::function<void()> renameNoticeFor(QWidget* owner) {
 }
 
 void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, const CaptionLinks& links) {
-  ReadCaptions before = runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
-                                        [&](Progress& progress) { return readCaptions(paths, progress); });
+  const ReadCaptions before =
+      runWithProgress(owner, {.message = "IPTC-Daten lesen...", .compact = true},
+                      [&](Progress& progress) { return readCaptions(paths, progress); });
   if (!before.failures.empty()) showError(describeFailures(before.failures, "gelesen werden"), owner);
   std::vector<IptcImageRecord> after = before.shown;
-  while (runIptcEditor(owner, after, links.appStore)) {
-    const std::vector<CaptionChange> changes = changesOf(before, after);
-    if (changes.empty()) return;
-    CaptionReport report;
-    runWithProgress(owner, {.message = stringText(Text::processing)},
-                    [&](Progress& progress) { writeCaptions(changes, progress, report); });
-    keepUntriedOnes(before, after, report);
-    endCaptionRun(owner, report,
-                  after.empty()
-                      ? ""
-                      : "Abgebrochen. Die Texte, die noch nicht geschrieben sind, stehen weiter im Editor.",
-                  links);
-  }
+  if (!runIptcEditor(owner, after, links.appStore)) return;
+  const std::vector<CaptionChange> changes = changesOf(before, after);
+  if (changes.empty()) return;
+  CaptionReport report;
+  runWithProgress(owner, {.message = stringText(Text::processing)},
+                  [&](Progress& progress) { writeCaptions(changes, progress, report); });
+  endCaptionRun(owner, report, {}, links);
 }
 
 std::string runMoveAndRename(QWidget* owner, const std::vector<std::string>& paths, TargetAlbums albums,

@@ -56,7 +56,9 @@ std::string listFilesBelow(const std::string& heading, const std::vector<std::st
 }
 
 LayoutCommands::LayoutCommands(const PrintDialogSetup& setup, LayoutEditor& editor, CblPageCanvas& canvas)
-    : setup_(setup), editor_(editor), canvas_(canvas) {}
+    : setup_(setup), editor_(editor), canvas_(canvas) {
+  connect(&editor_, &LayoutEditor::changed, this, [this] { isTrying_ = false; });
+}
 
 void LayoutCommands::addFilesToPage(ListedPictures listed, const PlacingOptions& options) {
   if (listed.empty()) return;

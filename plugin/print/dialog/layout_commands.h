@@ -62,7 +62,7 @@ class LayoutCommands : public QObject {
   LayoutEditor& editor_;
   CblPageCanvas& canvas_;
   std::optional<CblTemplateStore> templates_;
-  std::optional<Layout> tried_;  ///< what the last template has made
+  bool isTrying_ = false;  ///< Nothing has changed since the last template was applied.
 };
 
 /// A heading and the names of the first few files, for a message.

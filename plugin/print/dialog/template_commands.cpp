@@ -107,9 +107,8 @@ bool LayoutCommands::applyTemplate(const TemplateRecord& record) {
                         templateSettings(record, layout.page()));
   };
   // Undo leads from all templates that were tried in a row to the user's own arrangement.
-  const bool goesOnTrying = tried_ == editor_.layout() && editor_.canUndo();
-  const bool isApplied = goesOnTrying ? editor_.amend(apply) : editor_.change(apply);
-  tried_ = editor_.layout();
+  const bool isApplied = isTrying_ ? editor_.amend(apply) : editor_.change(apply);
+  isTrying_ = isApplied;
   return isApplied;
 }
 
