@@ -20,7 +20,7 @@
 
 namespace {
 
-enum class CaptionPlace { untried, otherPicture, file, fileHadIt, takesNoData, refused };
+enum class CaptionPlace { otherPicture, file, fileHadIt, takesNoData, refused };
 
 /// Another program has written into the file meanwhile.
 void changeNewerFile(CaptionChange& change) {
@@ -41,7 +41,7 @@ CaptionPlace writeCaption(CaptionChange& change) {
 }
 
 struct CaptionResult {
-  CaptionPlace place = CaptionPlace::untried;
+  CaptionPlace place = CaptionPlace::refused;
   std::string reason = {};
 };
 
@@ -51,7 +51,6 @@ std::vector<CaptionResult> writeIntoFiles(std::span<CaptionChange> changes, cons
   constexpr int filesAtOnce = 8;
   std::vector<CaptionResult> results(changes.size());
   const auto write = [&](std::size_t index) {
-    if (progress.cancelled()) return;
     CaptionChange& change = changes[index];
     const auto store = stores.find(change.path);
     const Outcome outcome = attempt([&] { results[index].place = writeCaption(change); });
@@ -102,7 +101,7 @@ bool isInStore(const IptcStore& store, const CaptionChange& change) {
 /// What a file has taken leaves the store, or it would come back when the file moves. Where the entry of
 /// another file fits too, it gets one that says the same as the file.
 bool putInStore(IptcStore& store, const CaptionChange& change, const CaptionResult& result) {
-  if (result.place <= CaptionPlace::otherPicture) return true;
+  if (result.place == CaptionPlace::otherPicture) return true;
   if (!belongsInStore(result)) store.remove(change.path);
   return (!belongsInStore(result) && !isInStore(store, change)) ||
          store.put(change.path, change.after.serialise());
@@ -189,9 +188,10 @@ static void writeIntoSweptFolders(std::vector<CaptionChange> changes, const Capt
   const std::set<std::string> missing = updateCaptionStore(changes, results, known.store());
   for (std::size_t i = 0; i < changes.size(); ++i) {
     const CaptionPlace place = results[i].place;
-    if (place == CaptionPlace::otherPicture)
+    if (place == CaptionPlace::otherPicture) {
       report.failures.push_back({changes[i].path, "Dort liegt inzwischen ein anderes Bild."});
-    if (place <= CaptionPlace::otherPicture) continue;
+      continue;
+    }
     const bool isMissing = belongsInStore(results[i]) && missing.contains(changes[i].path);
     if (place == CaptionPlace::refused) {
       report.failures.push_back({changes[i].path, results[i].reason});

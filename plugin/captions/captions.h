@@ -63,7 +63,7 @@ struct CaptionReport {
 };
 
 /// Writes each block into its file, unless the file has it already. Where the file doesn't take it, the store
-/// does. Cancelling works between files. The results are added to `report`.
+/// does. It can't be cancelled: what isn't written is lost. The results are added to `report`.
 void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, CaptionReport& report);
 
 /// Gives the picture that was noted at this path another text in place of the one that was shown, and leaves

@@ -26,6 +26,7 @@ class Captions : public PicturesTest {
     std::vector<CaptionChange> changes;
     for (const std::string& path : paths) changes.push_back({path, {}, block});
     Progress progress;
+    progress.cancel();  // The program may be told to end while it writes, and the texts are nowhere else.
     CaptionReport report;
     writeCaptions(changes, progress, report);
     return report;

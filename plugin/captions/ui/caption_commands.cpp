@@ -82,7 +82,7 @@ void editIptcOfSelection(QWidget* owner, const std::vector<std::string>& paths, 
   const std::vector<CaptionChange> changes = changesOf(before, after);
   if (changes.empty()) return;
   CaptionReport report;
-  runWithProgress(owner, {.message = stringText(Text::processing)},
+  runWithProgress(owner, {.message = stringText(Text::processing), .canCancel = false},
                   [&](Progress& progress) { writeCaptions(changes, progress, report); });
   endCaptionRun(owner, report, {}, links);
 }
