@@ -238,6 +238,11 @@ class FileDialog : public QFileDialog {
       field->setText(withExtension(field->text()));
       field->selectAll();
     });
+    // The name comes next, too, whose letters would choose a file from the list.
+    connect(this, &QFileDialog::directoryEntered, field, [field] {
+      field->setFocus();
+      field->selectAll();
+    });
   }
 
   /// Who types "Kuh.jpg" wants a JPEG file.
