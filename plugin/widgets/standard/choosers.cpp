@@ -238,11 +238,14 @@ class FileDialog : public QFileDialog {
       field->setText(withExtension(field->text()));
       field->selectAll();
     });
-    // The name comes next, too, whose letters would choose a file from the list.
-    connect(this, &QFileDialog::directoryEntered, field, [field] {
+    // After a click on a folder or a place the name comes next, too. Who opens folders by key goes on there.
+    const auto goToName = [field] {
       field->setFocus();
       field->selectAll();
-    });
+    };
+    connect(findChild<QListView*>("sidebar"), &QListView::clicked, field, goToName);
+    for (auto* list : findChildren<QAbstractItemView*>())
+      connect(list, &QAbstractItemView::doubleClicked, field, goToName);
   }
 
   /// Who types "Kuh.jpg" wants a JPEG file.
