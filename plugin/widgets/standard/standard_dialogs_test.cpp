@@ -153,6 +153,17 @@ TEST(Notices, TextEntryKeepsItsLinesWhenEnterConfirms) {
   EXPECT_EQ(showTextEntry(nullptr, QRect(), lines + "\n"), lines + "\n") << "nothing was typed";
 }
 
+TEST(Notices, TextEntryKeepsTheTextWhenTabIsPressedFirst) {
+  for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
+    whenDialogOpens([key](CblDialog& dialog) {
+      ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+      QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+      QTest::keyClick(dialog.focusWidget(), key);
+    });
+    EXPECT_EQ(showTextEntry(nullptr, QRect(), "Meer"), "Meer");
+  }
+}
+
 TEST(Notices, TextEntryStandsOverTheText) {
   QPoint place;
   whenDialogOpens([&](CblDialog& dialog) {
