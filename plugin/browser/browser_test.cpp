@@ -113,6 +113,16 @@ TEST_F(BrowserTest, TheMagnifierStaysInsideThePicture) {
   EXPECT_GT(pane.grab().toImage().pixelColor(0, 0).blue(), 200);
 }
 
+TEST_F(BrowserTest, ThePaneReadsAFileAnewThatWasWrittenOver) {
+  CblImageInfoPane pane(&supply);
+  const std::string photo = makePhoto("photo.jpg");
+  pane.showItem(photo);
+  ASSERT_TRUE(QTest::qWaitFor([&] { return pane.sizeText().starts_with("600 x 400"); }, 30000));
+  runProgram("convert -size 90x60 xc:red " + photo);
+  pane.showItem(photo);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return pane.sizeText().starts_with("90 x 60"); }, 30000));
+}
+
 TEST_F(BrowserTest, ExifLinesComeInTheOrderOfTheTable) {
   const std::string photo =
       makePhoto("photo.jpg", "-Make=Optika -ExposureTime=1/250 -ISO=200 -GPSSpeedRef#=K");

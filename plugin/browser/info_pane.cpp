@@ -24,7 +24,8 @@ void CblImageInfoPane::showItem(const std::string& path, std::optional<PreviewOr
   orientation_ = orientation;
   spot_ = spot;
   piece_ = {};
-  if (std::exchange(path_, path) == path) return;
+  const std::optional<FileStamp> before = std::exchange(stamp_, readFileStamp(path));
+  if (std::exchange(path_, path) == path && stamp_ == before) return;
   facts_ = {};
   emit sizeTextChanged();
   if (path.empty()) return reading_.cancel();
