@@ -96,14 +96,16 @@ TEST_F(Window, AClickThatSlipsChoosesAFrameAndLeavesItWhereItIs) {
   const DoubleRect before = workbench.frame().scanRect();
   dragOnPreview({0.7, 0.2}, {1.0, 0.6});
   const QPoint place = pointAt({0.3, 0.3}), slipped = place + QPoint(3, 2);
-  const auto drag = [&] {
-    mouse(QEvent::MouseButtonPress, place);
+  const auto drag = [&](QEvent::Type press) {
+    mouse(press, place);
     mouse(QEvent::MouseMove, slipped);
     mouse(QEvent::MouseButtonRelease, slipped);
   };
-  drag();
+  drag(QEvent::MouseButtonPress);
   EXPECT_EQ(workbench.frame().scanRect(), before);
-  drag();
+  drag(QEvent::MouseButtonDblClick);
+  EXPECT_EQ(workbench.frame().scanRect(), before) << "many click twice";
+  drag(QEvent::MouseButtonPress);
   EXPECT_NE(workbench.frame().scanRect(), before) << "the chosen one can be moved by as little";
 }
 

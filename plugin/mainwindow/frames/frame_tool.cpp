@@ -17,7 +17,6 @@ namespace {
 
 // In points of the screen.
 constexpr double edgeReach = 5, turnReach = 8, smallestNewSide = 6, smallestSide = 10, dragStart = 2;
-/// The hand slips a little in the click that chooses a frame, which must not move it.
 constexpr double slipReach = 6;
 
 constexpr int turnCursor = 615;
@@ -116,7 +115,7 @@ void FrameTool::press(const PreviewPointer& pointer) {
     selectFrame(hit.frame);
     hit.zone = Zone::move;
   }
-  gesture_ = {hit, toImage(pointer.position, geometry()), workbench_.frames()};
+  gesture_ = {hit, toImage(pointer.position, geometry()), workbench_.frames(), hit.frame > 0};
 }
 
 void FrameTool::drag(const PreviewPointer& pointer) {
@@ -124,7 +123,7 @@ void FrameTool::drag(const PreviewPointer& pointer) {
   if (gesture_->hit.zone == Zone::outside) return drawNewFrame(pointer);
   const double way =
       (pointer.position - toPreview(gesture_->start, geometry())).manhattanLength() / pointer.pixelsPerPoint;
-  if (!gesture_->hasChanged && way < (gesture_->hit.frame > 0 ? slipReach : dragStart)) return;
+  if (!gesture_->hasChanged && way < (gesture_->isClick ? slipReach : dragStart)) return;
 
   const auto dragged = draggedFrame(pointer);
   if (std::exchange(gesture_->isStuck, !dragged) != !dragged)

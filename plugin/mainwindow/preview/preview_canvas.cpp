@@ -183,7 +183,9 @@ void PreviewCanvas::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void PreviewCanvas::mouseDoubleClickEvent(QMouseEvent* event) {
-  workbench_.tools().current() ? PictureView::mouseDoubleClickEvent(event) : mousePressEvent(event);
+  if (workbench_.tools().current()) return PictureView::mouseDoubleClickEvent(event);
+  mousePressEvent(event);
+  frameTool_.notePressAsSecond();
 }
 
 void PreviewCanvas::wheelEvent(QWheelEvent* event) {
