@@ -245,7 +245,8 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
   if (sendAccelerator(*event)) return;
   if (!isWindow()) return QWidget::keyPressEvent(event);
   if (event->key() == Qt::Key_Escape) {
-    if (mayEscape()) sendCommand(cancelCommand);
+    // In a drag it is meant for that, and not for all that was done before.
+    if (QApplication::mouseButtons() == Qt::NoButton && mayEscape()) sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
     // One that was clicked still has the focus when the user has gone on with the mouse.

@@ -150,6 +150,18 @@ TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
   }
 }
 
+TEST(Dialog, EscapeInADragLeavesTheDialogOpen) {
+  Recorder dialog(slider(17, 0, 100));
+  auto* held = item<QWidget>(dialog, 17);
+  const QPoint place = held->mapTo(&dialog, held->rect().center());
+  QTest::mousePress(dialog.windowHandle(), Qt::LeftButton, {}, place);
+  QTest::keyClick(held, Qt::Key_Escape);
+  EXPECT_TRUE(dialog.isVisible());
+  QTest::mouseRelease(dialog.windowHandle(), Qt::LeftButton, {}, place);
+  QTest::keyClick(held, Qt::Key_Escape);
+  EXPECT_FALSE(dialog.isVisible());
+}
+
 /// Nobody sees where the focus is while the mouse is used.
 TEST(Dialog, AClickLeavesEnterToOk) {
   enum Way { byKey, byClick, fromDisabledButton };
