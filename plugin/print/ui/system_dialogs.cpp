@@ -165,7 +165,7 @@ void readPageListAtOnce(const QPrintDialog& dialog, QPrinter& printer) {
   }
 }
 
-JobOptions chosenOptionsOf(const QPrintDialog& dialog, const QPrinter& printer, const PrintRequest& request) {
+JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request) {
   JobOptions options;
   const QStringList words = printer.printEngine()->property(cupsOptionsKey).toStringList();
   for (qsizetype i = 0; i + 1 < words.size(); i += 2)
@@ -180,9 +180,6 @@ JobOptions chosenOptionsOf(const QPrintDialog& dialog, const QPrinter& printer, 
     options["copies"] = std::to_string(printer.copyCount());
     options["Collate"] = printer.collateCopies() ? "True" : "False";
   }
-  // Qt doesn't give its printer this choice.
-  if (const auto* grey = dialog.findChild<QRadioButton*>("grayscale"); grey && grey->isChecked())
-    options["print-color-mode"] = "monochrome";
   for (const auto& [mode, choice] : duplexChoices)
     if (printer.duplex() == mode) options["Duplex"] = choice;
   options["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
@@ -264,7 +261,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
       {},
       {},
       properties && !properties->isUsed() ? chosenPaperOf(setup) : chosenPaperOf(dialog, printer),
-      chosenOptionsOf(dialog, printer, request),
+      chosenOptionsOf(printer, request),
       chosenPagesOf(dialog, printer, request.pageCount),
       printer.printRange() == QPrinter::Selection};
   if (printer.outputFormat() == QPrinter::PdfFormat)
