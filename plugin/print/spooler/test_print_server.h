@@ -54,8 +54,8 @@ struct PrintedRaster {
 
 /// A CUPS server of the test's own with the queue "photo", for this process and those that it starts. The
 /// queue offers A4 (with margins of 9, 18, 27 and 36 points from the left round to the bottom), A3,
-/// "4x6.Borderless", the media types "Plain" and "Glossy", 300 or 720 dpi, colours or greys, and sorted
-/// copies. One lives at a time.
+/// "4x6.Borderless", the media types "Plain" and "Glossy", 300 or 720 dpi, colours or greys, sorted copies,
+/// and one or both sides. One lives at a time.
 class TestPrintServer {
  public:
   TestPrintServer() {
@@ -245,6 +245,12 @@ class TestPrintServer {
 *Collate True/True: "<</Collate true>>setpagedevice"
 *Collate False/False: "<</Collate false>>setpagedevice"
 *CloseUI: *Collate
+*OpenUI *Duplex/Sides: PickOne
+*OrderDependency: 10 AnySetup *Duplex
+*DefaultDuplex: None
+*Duplex None/One: "<</Duplex false>>setpagedevice"
+*Duplex DuplexNoTumble/Both: "<</Duplex true/Tumble false>>setpagedevice"
+*CloseUI: *Duplex
 )ppd";
 
   pid_t process_ = 0;

@@ -152,6 +152,22 @@ TEST_F(PrinterTest, AnotherPrinterWithOtherPaperIsTakenOverAndPrintsNothing) {
   EXPECT_EQ(later.getDeviceName(), "photo");
 }
 
+TEST_F(PrinterTest, APrinterThatIsChosenForOnePrintKeepsItsOwnSides) {
+  server_.addQueue("office", "-o Duplex=DuplexNoTumble");
+  server_.administer("lpadmin -d office");
+  CblPrinter printer(store_, &owner_);
+  for (const auto& [name, sides] : {std::pair("office", "two-sided-long-edge"), {"photo", "one-sided"}}) {
+    whenDialogOpens<QDialog>([name = name](QDialog& dialog) {
+      dialog.findChild<QComboBox*>("printers")->setCurrentText(name);
+      dialog.accept();
+    });
+    const auto choice = printer.printDialog({});
+    ASSERT_TRUE(choice);
+    EXPECT_EQ(choice->setup.queue.name, name);
+    EXPECT_EQ(choice->setup.options.at("sides"), sides);
+  }
+}
+
 TEST_F(PrinterTest, NoticesPrintersThatAreAddedLater) {
   using testing::ElementsAre;
   server_.administer("lpadmin -x photo");

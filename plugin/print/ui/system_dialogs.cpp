@@ -42,10 +42,10 @@ void presetQtPrinter(QPrinter& printer, const PrinterSetup& setup) {
   printer.setPageOrientation(setup.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
   // Qt's own least margins don't turn with the page, and would refuse ours.
   printer.setFullPage(true);
-  const QueueOption* duplex = setup.queue.option("Duplex");
-  const QueueOption::Choice* sides = duplex ? duplex->choiceIn(setup.options) : nullptr;
+  // A mode that is set here stays when another printer is chosen, so the queue's default must not be.
+  const auto sides = setup.options.find("Duplex");
   for (const auto& [mode, choice] : duplexChoices)
-    if (sides && sides->key == choice) printer.setDuplex(mode);
+    if (sides != setup.options.end() && sides->second == choice) printer.setDuplex(mode);
 }
 
 /// The fields are switched to millimetres first.
