@@ -193,6 +193,12 @@ static bool editsText(const QWidget& control, const QKeyEvent& key) {
          std::ranges::count(editingKeys, key.key()) != 0;
 }
 
+bool CblDialog::isForOtherWindow() {
+  constexpr int pause = 500;
+  if (sinceKey_.isValid() && sinceKey_.restart() >= pause) sinceKey_.invalidate();
+  return sinceKey_.isValid();
+}
+
 bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
   auto* control = qobject_cast<QWidget*>(watched);
   if (!control) return false;
@@ -204,6 +210,7 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
       if (changing_ != 0 && control == findItem(changing_)) endChange();
       return false;
     case QEvent::KeyPress: {
+      if (isForOtherWindow()) return true;
       auto& key = *static_cast<QKeyEvent*>(event);
       return !editsText(*control, key) && sendAccelerator(key);
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QBasicTimer>
+#include <QElapsedTimer>
 #include <QPointer>
 #include <QWidget>
 #include <span>
@@ -100,6 +101,9 @@ class CblDialog : public QWidget {
   virtual bool mayEscape() { return true; }
   /// Since the dialog has opened, in fields for text.
   bool hasTypedText() const { return hasTypedText_; }
+  /// For a dialog that opens by itself. Who is using the keys just then means another window, and the next
+  /// blank would press a button here.
+  void ignoreKeysUntilPause() { sinceKey_.start(); }
   /// Tells whether what `keepOpenUnderDialogs` names takes input under this dialog.
   virtual bool leavesPicturesOpen() const { return true; }
 
@@ -123,6 +127,7 @@ class CblDialog : public QWidget {
   void addItem(const DialogItem& item);
   void removeItems(QWidget& area);
   bool sendAccelerator(const QKeyEvent& key);
+  bool isForOtherWindow();
   void noteTypedText();
   void changeByUser(int id, const std::function<void()>& take);
   void settle();
@@ -141,6 +146,7 @@ class CblDialog : public QWidget {
   QEventLoop* loop_ = nullptr;
   int result_ = 0;
   bool hasTypedText_ = false;
+  QElapsedTimer sinceKey_;  ///< It is valid until there was a pause.
   bool isScrolling_ = false;
   int contentHeight_ = 0;  ///< that the content wanted last
   int changing_ = 0;       ///< the item of the current run of changes

@@ -105,6 +105,7 @@ CardImportDialog::CardImportDialog(QWidget* owner, AlbumShelf& shelf, TaggedReco
   registerDialogToolTips(*this, cardTips);
   showAlbums(shelf.current().name);
   updateControls();
+  if (isForNewCard_) ignoreKeysUntilPause();
 }
 
 Node CardImportDialog::content() {

@@ -84,6 +84,20 @@ TEST_F(AlbumDialogs, ACardGoesOntoADiskOnlyWhileThatIsMounted) {
   EXPECT_TRUE(loadCardImportSettings(store).folderIsDisk);
 }
 
+TEST_F(AlbumDialogs, KeysMeantForTheLightTableDoNotImportTheCardThatIsJustOffered) {
+  TaggedRecordFile store;
+  store.open(at("store"));
+  CardImportDialog dialog(nullptr, *shelf_, store, at("card"));
+  dialog.showCards({at("card")});
+  whenDialogOpens<CardImportDialog>([](CardImportDialog& offer) {
+    for (const int key : {Qt::Key_Space, Qt::Key_Return}) QTest::keyClick(offer.focusWidget(), Qt::Key(key));
+    EXPECT_TRUE(offer.isVisible());
+    QTest::qWait(600);
+    QTest::keyClick(offer.focusWidget(), Qt::Key_Return);
+  });
+  EXPECT_EQ(dialog.runModal(), okCommand);
+}
+
 TEST_F(AlbumDialogs, ACardThatComesDuringACopyIsOfferedAfterIt) {
   put("card/DCIM/100/a.jpg");
   TaggedRecordFile store;

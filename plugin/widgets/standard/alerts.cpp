@@ -1,8 +1,6 @@
 #include "widgets/standard/alerts.h"
 
 #include <QApplication>
-#include <QElapsedTimer>
-#include <QKeyEvent>
 #include <array>
 
 #include "platform/string_table.h"
@@ -75,10 +73,10 @@ class AlertDialog : public CblDialog {
       : CblDialog(owner, alert.title, describe(alert)),
         choices_(alert.choices()),
         active_(choices_[alert.beginsHarmlessly() ? 1 : 0].answer),
-        answer_(harmlessAnswer(alert.buttons)),
-        isUserTyping_(QApplication::focusWidget() &&
-                      QApplication::focusWidget()->testAttribute(Qt::WA_InputMethodEnabled)) {
-    sinceKey_.start();
+        answer_(harmlessAnswer(alert.buttons)) {
+    // Work in the background also reports while the user types.
+    const QWidget* focused = QApplication::focusWidget();
+    if (focused && focused->testAttribute(Qt::WA_InputMethodEnabled)) ignoreKeysUntilPause();
     if (alert.detail.empty()) item<QWidget>(*this, messageText)->setMinimumHeight(iconSize);
   }
 
@@ -100,22 +98,9 @@ class AlertDialog : public CblDialog {
 
   bool leavesPicturesOpen() const override { return false; }
 
-  /// Work in the background also reports while the user types, who would close the message unread with the
-  /// next blank.
-  bool eventFilter(QObject* watched, QEvent* event) override {
-    constexpr int pauseInTyping = 500;
-    if (event->type() == QEvent::KeyPress && isUserTyping_) {
-      isUserTyping_ = sinceKey_.restart() < pauseInTyping;
-      if (isUserTyping_) return true;
-    }
-    return CblDialog::eventFilter(watched, event);
-  }
-
   std::array<AlertChoice, 3> choices_;
   Answer active_;  ///< that of the main button
   Answer answer_;
-  bool isUserTyping_;
-  QElapsedTimer sinceKey_;
 };
 
 Node AlertDialog::describe(const Alert& alert) {
