@@ -35,11 +35,12 @@ std::optional<std::string> chooseExportFolder(QWidget* owner, const Album& album
   Nodes radios;
   for (int index = 0; const char* text : texts) {
     const auto one = ExportChoice(int(ExportChoice::all) + index);
-    const bool hasEntries = !collectAlbumEntries(album, one).empty();
-    radios.push_back(radio(firstChoiceItem + index++, text)
+    // The choice is the one of the last time, and a single picture is soon selected.
+    const std::size_t count = collectAlbumEntries(album, one).size();
+    radios.push_back(radio(firstChoiceItem + index++, std::string(text) + " (" + std::to_string(count) + ")")
                          .chooses(
                              edit, [](auto& value) -> auto& { return value; }, one)
-                         .enabledWhen(edit, [hasEntries](ExportChoice) { return hasEntries; }));
+                         .enabledWhen(edit, [count](ExportChoice) { return count > 0; }));
   }
   CblDialog extra(nullptr, {}, table({row({radios[0], radios[2]}), row({radios[1], radios[3]})}));
   extra.layout()->setContentsMargins({});

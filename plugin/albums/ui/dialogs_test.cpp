@@ -1,8 +1,11 @@
+#include <QFileDialog>
+#include <QRadioButton>
 #include <QTreeWidget>
 #include <atomic>
 #include <semaphore>
 
 #include "albums/test_albums.h"
+#include "albums/ui/album_dialogs.h"
 #include "albums/ui/card_dialog.h"
 #include "albums/ui/card_offers.h"
 #include "albums/ui/search_dialog.h"
@@ -30,6 +33,24 @@ TEST_F(AlbumDialogs, SearchUsesOnlyTickedConditions) {
     hits->setCurrentItem(hits->topLevelItem(0));
     click(dialog, CblSearchDialog::usesName);
   }
+}
+
+TEST_F(AlbumDialogs, TheExportTellsHowManyPicturesEachChoiceHas) {
+  for (const char* name : {"a.jpg", "b.jpg"}) put(albumPath(name));
+  startAgain();
+  ASSERT_TRUE(waitFor([&] { return entries().size() == 2; }));
+  shelf_->edit([](Album& album) { album.entries.front().isSelected = true; });
+  TaggedRecordFile store;
+  store.open(at("store"));
+  std::string chosen;
+  whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
+    for (const auto* choice : chooser.findChildren<QRadioButton*>())
+      if (choice->isChecked()) chosen = choice->text().toStdString();
+    chooser.reject();
+  });
+  auto last = ExportChoice::selected;
+  exportAlbum(nullptr, *shelf_, store, last);
+  EXPECT_EQ(chosen, "nur ausgewählte Dateien speichern (1)");
 }
 
 TEST_F(AlbumDialogs, ACardIsImportedIntoAnotherAlbumUnderNewNamesThatAreKeptForNextTime) {
