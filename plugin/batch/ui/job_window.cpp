@@ -150,6 +150,8 @@ void JobWindow::showState() {
   for (const Item id : {addFrame, addAllFrames, lightTable, deleteEntries, editEntry, copyParameters,
                         selectAll, outputSettings, start, stop})
     enableDlgItem(*this, id, isAvailable(id));
+  // Who has clicked on an entry may well mean the whole job.
+  setDlgItemText(*this, start, list().selectedPositions().empty() ? "Starten" : "Markierte starten");
   setItemCheck(*this, editEntry, manager_.editor().isEditing());
   list().setEditedPosition(manager_.editor().editedPosition());
   showDlgItem(*this, progress, manager_.runner().isRunning());

@@ -109,6 +109,19 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
+TEST_F(JobWindowTest, TheButtonTellsThatOnlyTheSelectedEntriesWillRun) {
+  dropFiles({putPicture("a.jpg", 60), putPicture("b.jpg", 60)});
+  EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::start), "Starten");
+  QTest::mouseClick(list().viewport(), Qt::LeftButton, {},
+                    list().visualRect(list().model()->index(0, 0)).center());
+  EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::start), "Markierte starten");
+  click(jobWindow, JobWindow::start);
+  waitForRun();
+  EXPECT_TRUE(fileExists(at("out/a.jpg")) && !fileExists(at("out/b.jpg")));
+  list().clearSelection();
+  EXPECT_EQ(getDlgItemText(jobWindow, JobWindow::start), "Starten");
+}
+
 TEST_F(JobWindowTest, AfterAnEntryWasEditedTheWholeJobRuns) {
   dropFiles({putPicture("a.jpg", 60), putPicture("b.jpg", 60)});
   doubleClick(list().viewport(), list().visualRect(list().model()->index(0, 0)).center());
