@@ -1,5 +1,7 @@
 #include "host/wiring/frame_finder.h"
 
+#include <algorithm>
+
 #include "autodetect/finder/found_frames.h"
 #include "mainwindow/main_workbench.h"
 #include "pipeline/preview/frame_automatic.h"
@@ -12,6 +14,16 @@
 namespace {
 
 using Search = std::function<std::vector<Quad>(const SearchedPreview& preview)>;
+
+/// The preview hardly shows the specks that were cloned away, so the user would miss them too late.
+bool mayLoseStrokes(MainWorkbench& workbench, const FrameList& found) {
+  const auto isLost = [&](const FrameSettings& frame) {
+    return frame.cloneStrokesActive &&
+           std::ranges::count(found, frame.cloneRecordId, &FrameSettings::cloneRecordId) == 0;
+  };
+  return std::ranges::none_of(workbench.frames(), isLost) ||
+         askYesNo(Text::warningCaption, Text::askDeleteCloning, workbench.window()) == Answer::yes;
+}
 
 /// Replaces the frames; false when the search has come to an end without a picture.
 bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPercent, bool mayTurn) {
@@ -26,8 +38,9 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
     showError(outcome.reason, workbench.window());
     return true;
   }
-  workbench.replaceFrames(framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
-                                        workbench.furtherFrame()));
+  FrameList found = framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
+                                  workbench.furtherFrame());
+  if (mayLoseStrokes(workbench, found)) workbench.replaceFrames(std::move(found));
   return !quads.empty();
 }
 

@@ -49,6 +49,16 @@ TEST_F(WiredFrameFinder, EveryPictureIsFramedWithoutTheLevelsAndTheTurnOfTheBed)
   EXPECT_EQ(workbench.frame().quarterTurns, 0);
 }
 
+TEST_F(WiredFrameFinder, AClonedFrameGivesWayOnlyWhenTheUserAgrees) {
+  workbench.editFrame([](FrameSettings& bed) { bed.cloneStrokesActive = 1, bed.cloneRecordId = 130; });
+  for (const char* answer : {"Nein", "Ja"}) {
+    const FrameList before = workbench.frames();
+    whenDialogOpens([=](CblDialog& question) { clickText(question, answer); });
+    findAllFrames();
+    EXPECT_EQ(workbench.frames() == before, answer == std::string("Nein"));
+  }
+}
+
 TEST_F(WiredFrameFinder, ATargetIsTheLargestAreaWithoutTheInset) {
   findTargetFrame(workbench);
   ASSERT_EQ(workbench.frames().size(), 1U);
