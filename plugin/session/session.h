@@ -61,8 +61,6 @@ class Session {
     changePreferences(changed);
   }
   ToolSwitches& toolSwitches() { return toolSwitches_; }
-  /// The number in the name that is proposed for the next frame without one.
-  int& untitledCount() { return untitledCount_; }
   const RunSettings& runSettings() const { return settings_->runSettings(); }
   const WorkingSpace& workingSpace() const { return settings_->workingSpace(); }
 
@@ -188,7 +186,6 @@ class Session {
   std::shared_ptr<UserSettings> settings_;
   PreferencesRecord preferences_;
   ToolSwitches toolSwitches_;
-  int untitledCount_ = 1;
   std::optional<PictureDocument> document_;
   std::string storeName_;
   std::optional<PictureWork> formerWork_;

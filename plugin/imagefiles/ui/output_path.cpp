@@ -10,7 +10,6 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
-#include "platform/string_table.h"
 
 namespace {
 
@@ -24,9 +23,7 @@ std::string startFolder(const TaggedRecordFile& store) {
 
 std::string defaultOutputName(const OutputPathRequest& request) {
   if (request.preferences.SaveFile_Batch) return readBatchBaseName(request.store);
-  if (!request.name.empty()) return request.name;
-  if (!request.ownName.empty()) return request.ownName;
-  return stringText(Text::untitledPrefix) + std::to_string(request.untitledCount);
+  return request.name.empty() ? request.ownName : request.name;
 }
 
 SaveChoice firstChoice(const OutputPathRequest& request) {

@@ -16,7 +16,6 @@ struct OutputPathRequest {
   TaggedRecordFile& store;         ///< of the application: gets the path and the options of the types
   PreferencesRecord& preferences;  ///< says whether it is a batch; gets the type and the numbering
   const FrameList& frames;
-  int untitledCount = 1;  ///< the number in the name for a frame without one
   bool isOutputRgb = true;
   /// That of the first frame to be saved, as `fileNameOfFrame` gives it.
   std::string ownName = {};

@@ -9,6 +9,7 @@
 #include "imagefiles/ui/album_row.h"
 #include "imagefiles/ui/type_options.h"
 #include "platform/files/files.h"
+#include "platform/files/new_file.h"
 #include "platform/files/paths.h"
 #include "platform/record_text.h"
 #include "platform/string_table.h"
@@ -88,6 +89,17 @@ class SaveExtras : public CblDialog {
   bool hasTypedFolder_ = false;
 };
 
+/// Whoever always accepts the proposal must not replace what was saved yesterday.
+std::string untitledName(const std::string& folder, const std::vector<EblSaveType>& types) {
+  for (int number = 1;; ++number) {
+    const std::string name = stringText(Text::untitledPrefix) + std::to_string(number);
+    const auto isTaken = [&](EblSaveType type) {
+      return isNameTaken(joinPath(folder, name + extensionOfSaveType(type)));
+    };
+    if (std::ranges::none_of(types, isTaken)) return name;
+  }
+}
+
 bool chooseFile(QWidget* owner, SaveChoice& choice, SaveExtras& extras) {
   FileChoice files{
       .title = stringText(Text::save),
@@ -124,6 +136,8 @@ bool runSaveWithAlbumDialog(QWidget* owner, SaveChoice& choice, TaggedRecordFile
   SaveExtras extras(choice.options,
                     albumForOpenPicture({settings.savesIntoAlbum != 0, textFromField(settings.albumName)}));
   const AlbumChoice proposed = extras.albumRow().choice();
+  if (choice.name.empty())
+    choice.name = untitledName(extras.albumFolder().value_or(choice.folder), choice.types);
   while (chooseFile(owner, choice, extras)) {
     // The album of this picture isn't proposed for others, unless the user has chosen it.
     if (const AlbumChoice album = extras.albumRow().choice(); album != proposed) {
