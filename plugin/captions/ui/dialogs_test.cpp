@@ -75,6 +75,24 @@ TEST_F(CaptionDialogs, DeletingAWordByKeyDoesNotCloseTheEditor) {
   EXPECT_EQ(getDlgItemText(pageOf(editor), findIptcField(Iptc::caption)->item), "");
 }
 
+TEST_F(CaptionDialogs, TabLeadsFromATypedKeywordToTheButtonThatAddsIt) {
+  CblIptcBlock block;
+  block.setValues(Iptc::keywords, {"Meer"});
+  CblIptcEditor editor(nullptr, {{{}, block}}, store_);
+  editor.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&editor));
+  goToSection(editor, 2);
+  typeText(pageOf(editor), IptcPage::keywordEntry, "Rom");
+  for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Space}) {
+    QApplication::processEvents();
+    QTest::keyClick(editor.focusWidget(), key);
+  }
+  QApplication::processEvents();
+  editor.sendCommand(CblIptcEditor::accept);
+  block.setValues(Iptc::keywords, {"Meer", "Rom"});
+  EXPECT_EQ(editor.records().front().block, block);
+}
+
 TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   std::vector<IptcImageRecord> records = {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}};
   constexpr IptcKey timeCreated = iptcKey(2, 60);

@@ -86,6 +86,11 @@ void IptcPage::showSection(int section, CblIptcBlock block) {
     }
     if (std::ranges::none_of(rows, &Node::share)) rows.push_back(space());
     setRows(iptcFieldsPanel, rows);
+    for (const IptcField& field : fields_) {
+      // Who goes on with the Tab key means to add the word. The list would put another in its place.
+      if (field.kind == IptcField::Kind::list)
+        setTabOrder(findItem(itemsOfList(field).entry), findItem(itemsOfList(field).add));
+    }
     const IptcField& first = fields_.front();
     item<QWidget>(*this, first.kind == IptcField::Kind::list ? itemsOfList(first).entry : first.item)
         ->setFocus();
