@@ -376,6 +376,7 @@ std::optional<PictureWork> PictureDocument::workOfAnother(const TaggedRecordFile
   if (!loadFrameList(work.frames, store, mode(), rules, {})) return std::nullopt;
   adoptFilms(loadOwnFilms(store), work.frames);
   for (FrameSettings& frame : work.frames) {
+    if (frame.resolution == frame.pictureResolution) keepPictureResolution(frame, device());
     copyPictureRecords({}, frame);
     frame.pictureResolution = device().pictureResolution;
     frame.iptcRecordId = frames_.front().iptcRecordId;

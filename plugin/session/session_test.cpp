@@ -241,6 +241,16 @@ TEST_F(SessionOfPicture, FormerWorkLeavesThePictureItsOwnCaption) {
   EXPECT_FALSE(session.document().captionOf(session.frames().front()).empty());
 }
 
+TEST_F(SessionOfPicture, FormerWorkDeliversAFinerScanAtItsOwnResolution) {
+  const std::string path = putPicture("scan.jpg", 320);
+  open(path);
+  session.frames().front().usmStrength = 123;
+  runProgram("exiftool -q -overwrite_original -n -XResolution=600 -YResolution=600 " +
+             putPicture("scan.jpg", 300));
+  open(path);
+  EXPECT_EQ(session.takeFormerWork().value().frames.front().resolution, 600);
+}
+
 TEST_F(SessionOfPicture, WorkOnAPictureThatWasTurnedByItsTagLeavesTheNextOneUpright) {
   const std::string path = putPicture("scan.jpg", 320);
   runProgram("exiftool -q -overwrite_original -n -Orientation=6 " + path);
