@@ -169,6 +169,14 @@ TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
   EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
 }
 
+TEST_F(PaletteTest, ANameCanBeTypedOnAfterAPause) {
+  typeText(framePage, name, "Inv. 12/");
+  auto* field = item<QLineEdit>(framePage, name);
+  EXPECT_TRUE(QTest::qWaitFor([&] { return field->text() == "Inv. 12-"; }, 60000));
+  QTest::keyClick(field, Qt::Key_3);
+  EXPECT_EQ(workbench.frame().name, std::string("Inv. 12-3"));
+}
+
 TEST_F(PaletteTest, KeysThatMeanThePictureLeaveATypedNameAlone) {
   typeText(framePage, name, "Kuh");
   QWidget* field = framePage.findItem(name);

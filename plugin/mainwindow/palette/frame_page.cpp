@@ -165,11 +165,11 @@ void FramePage::enterName() {
   text == entry ? nameCorrection_.stop() : nameCorrection_.start(wrongEntryStays);
 }
 
+/// Nothing is selected, since who has only paused types on.
 void FramePage::correctName() {
   const std::string accepted = nameOf(workbench_.frame());
   if (getDlgItemText(*this, name) == accepted) return;
   setDlgItemText(*this, name, accepted);
-  if (auto* field = item<QLineEdit>(*this, name); field->hasFocus()) field->selectAll();
   QApplication::beep();
 }
 
