@@ -27,6 +27,14 @@ class JobFile : public JobTest {
   static void put32(std::vector<std::byte>& bytes, std::size_t offset, std::int32_t value) {
     std::memcpy(&bytes.at(offset), &value, sizeof value);
   }
+
+  /// A JPEG file whose pixels come from the second letter of the name.
+  static std::string scan(const std::string& name, const std::string& segments = {}) {
+    std::mt19937 random{unsigned(name[1])};
+    std::string pixels(100'000, 'x');
+    for (char& byte : pixels) byte = char(random() % 100);
+    return "\xFF\xD8" + segments + "\xFF\xDA" + pixels;
+  }
 };
 
 TEST_F(JobFile, HasItsLayoutAndComesBackWhole) {
@@ -168,14 +176,23 @@ TEST_F(JobFile, MovedFilesAreAskedAboutOnceForTheirFolder) {
   EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", renamed, renamed, at("new/b.jpg"), at("e.jpg")));
 }
 
+TEST_F(JobFile, FindsPicturesThatWereRenamedInTheirFolder) {
+  for (const std::string name : {"P1.jpg", "P2.jpg", "P3.jpg"}) {
+    JobEntry& entry = drop(name);
+    entry.picture = markPicture(put(name, scan(name))).value();
+  }
+  std::filesystem::rename(at("P1.jpg"), at("other.jpg"));
+  std::filesystem::rename(at("P2.jpg"), at("P1.jpg"));
+  std::filesystem::rename(at("other.jpg"), at("P2.jpg"));
+  std::filesystem::remove(at("P3.jpg"));
+  Progress progress;
+  followRenamedSources(job, progress);
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("P2.jpg"), at("P1.jpg"), at("P3.jpg")));
+  EXPECT_THAT(findLostSources(job, progress), ElementsAre(2));
+}
+
 TEST_F(JobFile, AnotherPictureAtThePathIsAskedAboutLikeAMissingOne) {
   const std::string comment("\xFF\xFE\0\4xy", 6);
-  const auto scan = [](const std::string& name, const std::string& segments = {}) {
-    std::mt19937 random{unsigned(name[1])};
-    std::string pixels(100'000, 'x');
-    for (char& byte : pixels) byte = char(random() % 100);
-    return "\xFF\xD8" + segments + "\xFF\xDA" + pixels;
-  };
   for (const std::string name : {"P3.jpg", "P4.jpg", "P5.jpg"})
     drop(name).picture = markPicture(put(name, scan(name))).value();
   ASSERT_TRUE(saveJobFile(job, "Job").isDone());

@@ -198,6 +198,28 @@ Outcome deleteJobFiles(const std::string& name) {
   return {};
 }
 
+void followRenamedSources(JobList& job, Progress& progress) {
+  std::map<std::string, std::vector<std::string>> namesInFolders;
+  for (const int position : findLostSources(job, progress)) {
+    JobEntry& entry = job.entries[position];
+    const std::string folder = splitPath(entry.filePath).folder;
+    const auto [listed, isNew] = namesInFolders.try_emplace(folder);
+    if (isNew) listed->second = namesInFolder(folder);
+    for (const std::string& name : listed->second) {
+      progress.throwIfCancelled();
+      const std::string path = joinPath(folder, name);
+      const auto stamp = readFileStamp(path);
+      // Where times are coarse, only the print tells the pictures of one second apart.
+      if (!entry.picture.hasPrint() || !stamp || !isSameButForCaptions(entry.picture.stamp, *stamp) ||
+          !entry.isMadeFor(path) || path.size() > longestEntryPath)
+        continue;
+      entry.followFile(path);
+      job.modified = true;
+      break;
+    }
+  }
+}
+
 void followTurnedSources(JobList& job, const RunSettings& settings, Progress& progress) {
   for (JobEntry& entry : job.entries) {
     progress.throwIfCancelled();

@@ -34,6 +34,8 @@ struct MissingFileAnswer {
   Kind kind = Kind::cancel;
   std::string newPath = {};
 };
+/// Pictures that were renamed in their folder since the job was saved are found there again.
+void followRenamedSources(JobList& job, Progress& progress);
 /// Pictures that were turned since the job was saved lie in it as they do by now.
 void followTurnedSources(JobList& job, const RunSettings& settings, Progress& progress);
 /// Gives the positions of the entries whose file is missing, or whose path another picture has taken.

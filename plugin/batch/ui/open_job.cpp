@@ -42,6 +42,7 @@ std::optional<JobList> OpenJob::loadJob(QWidget* owner, const std::string& name)
   const Outcome outcome = attempt([&] {
     job = loadJobFile(name, session_.settings());
     runWithProgress(owner, {.message = name, .compact = true}, [&](Progress& progress) {
+      followRenamedSources(job, progress);
       followTurnedSources(job, session_.runSettings(), progress);
       lost = findLostSources(job, progress);
     });
