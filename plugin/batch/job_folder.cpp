@@ -199,24 +199,27 @@ Outcome deleteJobFiles(const std::string& name) {
 }
 
 void followRenamedSources(JobList& job, Progress& progress) {
-  std::map<std::string, std::vector<std::string>> namesInFolders;
+  std::map<std::string, std::vector<std::pair<std::string, FileStamp>>> filesOfFolders;
   for (const int position : findLostSources(job, progress)) {
     JobEntry& entry = job.entries[position];
+    if (!entry.picture.hasPrint()) continue;
     const std::string folder = splitPath(entry.filePath).folder;
-    const auto [listed, isNew] = namesInFolders.try_emplace(folder);
-    if (isNew) listed->second = namesInFolder(folder);
-    for (const std::string& name : listed->second) {
-      progress.throwIfCancelled();
-      const std::string path = joinPath(folder, name);
-      const auto stamp = readFileStamp(path);
-      // Where times are coarse, only the print tells the pictures of one second apart.
-      if (!entry.picture.hasPrint() || !stamp || !isSameButForCaptions(entry.picture.stamp, *stamp) ||
-          !entry.isMadeFor(path) || path.size() > longestEntryPath)
-        continue;
-      entry.followFile(path);
-      job.modified = true;
-      break;
+    const auto [known, isNew] = filesOfFolders.try_emplace(folder);
+    auto& files = known->second;
+    if (isNew) {
+      for (const std::string& name : namesInFolder(folder)) {
+        const std::string path = joinPath(folder, name);
+        const auto stamp = readFileStamp(path);
+        if (stamp && path.size() <= longestEntryPath) files.emplace_back(path, *stamp);
+      }
     }
+    const auto found = std::ranges::find_if(files, [&](const auto& file) {
+      progress.throwIfCancelled();
+      return isSameButForCaptions(entry.picture.stamp, file.second) && entry.isMadeFor(file.first);
+    });
+    if (found == files.end()) continue;
+    entry.followFile(found->first);
+    job.modified = true;
   }
 }
 
