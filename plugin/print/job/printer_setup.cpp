@@ -58,7 +58,11 @@ std::string setupAsText(const PrinterSetup& setup) {
   std::string text = "paper " + key + lengthsAsText({width, height, left, top, right, bottom}) + " " + name +
                      (setup.isLandscape ? "\nlandscape" : "\nportrait") + "\nmargins" +
                      lengthsAsText({margins.left, margins.top, margins.right, margins.bottom}) + "\n";
-  for (const auto& [option, choice] : setup.options) text += "option " + option + " " + choice + "\n";
+  const auto addOptions = [&](const std::string& word, const JobOptions& options) {
+    for (const auto& [option, choice] : options) text += word + " " + option + " " + choice + "\n";
+  };
+  addOptions("option", setup.options);
+  for (const auto& [queue, options] : setup.optionsOfOthers) addOptions("option/" + queue, options);
   return text;
 }
 
@@ -77,8 +81,9 @@ std::optional<PrinterSetup> setupOfText(const std::string& text) {
     return {};
   if (std::min(width - left - right, height - top - bottom) < shortestPaperSide) return {};
   setup.isLandscape = orientation == "landscape";
-  for (std::string option, choice; words >> word >> option >> choice && word == "option";)
-    setup.options[option] = choice;
+  for (std::string option, choice; words >> word >> option >> choice;)
+    (word == "option" ? setup.options : setup.optionsOfOthers[word.substr(word.find('/') + 1)])[option] =
+        choice;
   return setup;
 }
 
@@ -107,11 +112,15 @@ std::string PrinterSetup::describeMedia() const {
 PrinterSetup PrinterSetup::on(const PrintQueue& other) const {
   PrinterSetup moved = *this;
   moved.queue = other;
+  if (other.name != queue.name) {
+    moved.optionsOfOthers[queue.name] = options;
+    moved.options = moved.optionsOfOthers[other.name];
+  }
   const bool isCustom = sheet.key.starts_with("Custom.") && other.takesCustomSize(sheet.width, sheet.height);
   moved.sheet = isCustom ? customPaperOf(other, sheet.width, sheet.height) : other.paper(sheet.key);
   std::erase_if(moved.options, [&](const auto& stored) {
     const QueueOption* option = other.option(stored.first);
-    return !option || !option->choiceIn(options);
+    return !option || !option->choiceIn(moved.options);
   });
   return moved;
 }

@@ -13,13 +13,14 @@ struct PrinterSetup {
   bool isLandscape = false;
   PageMargins margins = {};
   JobOptions options = {};
+  std::map<std::string, JobOptions> optionsOfOthers = {};  ///< by queue, for the day when it is chosen again
 
   bool hasPrinter() const { return !queue.name.empty(); }
   Paper paper() const;
   /// "Normalpapier, A4, Hochformat"
   std::string describeMedia() const;
-  /// The same set-up on another queue, or on the same one read again. A paper that the queue lacks gives way
-  /// to its default, and options that it lacks are dropped.
+  /// The same set-up on another queue, which has options of its own, or on the same one read again. A paper
+  /// that the queue lacks gives way to its default, and options that it lacks are dropped.
   PrinterSetup on(const PrintQueue& other) const;
 
   PaperFormat format() const;

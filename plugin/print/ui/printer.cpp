@@ -60,7 +60,8 @@ CblPrinter::Found CblPrinter::findPrinter(const PrinterSetup& stored, Progress& 
   if (list.names.empty()) return {{}, stored};
   if (std::ranges::count(list.names, stored.queue.name) > 0)
     return {list.names, stored.on(readPrintQueue(stored.queue.name, progress))};
-  return {list.names, defaultSetupOf(readPrintQueue(list.defaultName, progress))};
+  const PrintQueue queue = readPrintQueue(list.defaultName, progress);
+  return {list.names, stored.on(queue).with(defaultSetupOf(queue).format())};
 }
 
 void CblPrinter::takeFound(const Found& found) {

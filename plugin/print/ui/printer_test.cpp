@@ -168,6 +168,25 @@ TEST_F(PrinterTest, APrinterThatIsChosenForOnePrintKeepsItsOwnSides) {
   }
 }
 
+TEST_F(PrinterTest, EachPrinterHasSettingsOfItsOwn) {
+  constexpr int colourList = 1003;
+  server_.addQueue("office");
+  CblPrinter printer(store_, &owner_);
+  ASSERT_TRUE(printer.selectPrinter("office"));
+  whenItemAppears(colourList, [](CblDialog& dialog) {
+    comboSelectText(dialog, colourList, "Grey");
+    click(dialog, okCommand);
+  });
+  ASSERT_TRUE(printer.printerProperties());
+  EXPECT_EQ(printer.setup().options.at("ColorModel"), "Gray");
+  ASSERT_TRUE(printer.selectPrinter("photo"));
+  EXPECT_EQ(printer.setup().options, JobOptions());
+
+  CblPrinter later(store_, &owner_);
+  ASSERT_TRUE(later.selectPrinter("office"));
+  EXPECT_EQ(later.setup().options.at("ColorModel"), "Gray");
+}
+
 TEST_F(PrinterTest, NoticesPrintersThatAreAddedLater) {
   using testing::ElementsAre;
   server_.administer("lpadmin -x photo");
