@@ -168,6 +168,23 @@ TEST_F(PrinterTest, APrinterThatIsChosenForOnePrintKeepsItsOwnSides) {
   }
 }
 
+TEST_F(PrinterTest, TheSidesThatWereSetUpForAPrinterAreNotForAnother) {
+  server_.addQueue("office");
+  savePrinterSetup(store_, {.queue = {"office"}, .options = {{"Duplex", "DuplexNoTumble"}}});
+  CblPrinter printer(store_, &owner_);
+  load(printer);
+  for (const auto& [name, sides] : {std::pair("office", "two-sided-long-edge"), {"photo", "one-sided"}}) {
+    whenDialogOpens<QDialog>([name = name](QDialog& dialog) {
+      dialog.findChild<QComboBox*>("printers")->setCurrentText(name);
+      dialog.accept();
+    });
+    const auto choice = printer.printDialog({.pageCount = 2, .keepsSetup = true});
+    ASSERT_TRUE(choice);
+    EXPECT_EQ(choice->setup.queue.name, name);
+    EXPECT_EQ(choice->setup.options.at("sides"), sides);
+  }
+}
+
 TEST_F(PrinterTest, EachPrinterHasSettingsOfItsOwn) {
   constexpr int colourList = 1003;
   server_.addQueue("office");

@@ -25,10 +25,13 @@ namespace {
 /// Qt's engine for CUPS keeps the options of the dialog under this key, as names and values in turn.
 const auto cupsOptionsKey = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-constexpr std::pair<QPrinter::DuplexMode, const char*> duplexChoices[] = {
-    {QPrinter::DuplexNone, "None"},
-    {QPrinter::DuplexLongSide, "DuplexNoTumble"},
-    {QPrinter::DuplexShortSide, "DuplexTumble"}};
+struct Sides {
+  QPrinter::DuplexMode mode;
+  const char *choice, *button;  ///< of the option "Duplex", and in Qt's dialog
+};
+constexpr Sides allSides[] = {{QPrinter::DuplexNone, "None", "noDuplex"},
+                              {QPrinter::DuplexLongSide, "DuplexNoTumble", "duplexLong"},
+                              {QPrinter::DuplexShortSide, "DuplexTumble", "duplexShort"}};
 
 QPageSize qtPageSizeOf(const QPrinterInfo& printer, const QueuePaper& sheet) {
   for (const QPageSize& size : printer.supportedPageSizes())
@@ -42,10 +45,6 @@ void presetQtPrinter(QPrinter& printer, const PrinterSetup& setup) {
   printer.setPageOrientation(setup.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
   // Qt's own least margins don't turn with the page, and would refuse ours.
   printer.setFullPage(true);
-  // A mode that is set here stays when another printer is chosen, so the queue's default must not be.
-  const auto sides = setup.options.find("Duplex");
-  for (const auto& [mode, choice] : duplexChoices)
-    if (sides != setup.options.end() && sides->second == choice) printer.setDuplex(mode);
 }
 
 /// The fields are switched to millimetres first.
@@ -109,6 +108,15 @@ class PropertiesDialog : public QObject {
   QPointer<QDialog> shown_;
   bool isUsed_ = false;
 };
+
+/// A mode that is set in Qt's printer would stay when another printer is chosen.
+void showSidesOf(const PrinterSetup& setup, const QPrintDialog& dialog) {
+  const auto chosen = setup.options.find("Duplex");
+  for (const Sides& sides : allSides) {
+    auto* button = dialog.findChild<QRadioButton*>(sides.button);
+    if (button && chosen != setup.options.end() && chosen->second == sides.choice) button->setChecked(true);
+  }
+}
 
 /// The options are folded away at first, and nobody would see that only the selection is to be printed.
 void showOptionsOf(const QPrintDialog& dialog) {
@@ -180,8 +188,8 @@ JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request)
     options["copies"] = std::to_string(printer.copyCount());
     options["Collate"] = printer.collateCopies() ? "True" : "False";
   }
-  for (const auto& [mode, choice] : duplexChoices)
-    if (printer.duplex() == mode) options["Duplex"] = choice;
+  for (const Sides& sides : allSides)
+    if (printer.duplex() == sides.mode) options["Duplex"] = sides.choice;
   options["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
                      : printer.duplex() == QPrinter::DuplexShortSide ? "two-sided-short-edge"
                                                                      : "two-sided-long-edge";
@@ -250,6 +258,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
   dialog.setMinMax(1, std::max(request.pageCount, 1));
   dialog.setOption(QAbstractPrintDialog::PrintPageRange, request.pageCount > 1);
   dialog.setOption(QAbstractPrintDialog::PrintSelection, request.offersSelection);
+  showSidesOf(setup, dialog);
   readPageListAtOnce(dialog, printer);
   if (request.prefersSelection) showOptionsOf(dialog);
   std::optional<PropertiesDialog> properties;
