@@ -25,6 +25,7 @@ LayoutEditor::LayoutEditor(TaggedRecordFile& appStore, EblMeasureUnit defaultUni
       paper_(paper),
       follower_([this](std::span<const FiledPicture> changes) { follow(changes); }) {
   layout_.documentPath = keptLayout_.documentPath = settings_.documentPath;
+  findRenamedPictures(layout_);
   keeping_.setSingleShot(true);
   keeping_.setInterval(std::chrono::seconds(3));
   connect(&keeping_, &QTimer::timeout, this, &LayoutEditor::keep);

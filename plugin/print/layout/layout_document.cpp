@@ -6,10 +6,13 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
+#include <map>
+#include <utility>
 
 #include "imagefiles/picture_print.h"
 #include "imaging/geometry/orientation.h"
 #include "imaging/parallel_rows.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
 #include "print/layout/frame_geometry.h"
@@ -284,6 +287,29 @@ std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
   return exchanged;
 }
 
+void findRenamedPictures(Layout& layout) {
+  std::map<std::string, std::vector<std::pair<std::string, FileStamp>>> folders;
+  for (const LayoutPage& page : layout.pages) {
+    for (const LayoutElement& element : page.elements) {
+      if (!element.isPicture() || !element.mark || fileExists(element.path)) continue;
+      const auto [folder, isNew] = folders.try_emplace(splitPath(element.path).folder);
+      auto& files = folder->second;
+      const auto list = [&files](const std::filesystem::directory_entry& entry) {
+        if (const auto stamp = readFileStamp(entry.path())) files.emplace_back(entry.path(), *stamp);
+        return true;
+      };
+      if (isNew) walkFolderTree(folder->first, 1, list);
+      const auto renamed = std::ranges::find_if(files, [&](const auto& file) {
+        return isSameButForCaptions(element.mark->stamp, file.second) &&
+               isSamePicture(*element.mark, file.first);
+      });
+      if (renamed == files.end()) continue;
+      const FiledPicture change{FiledPicture::Change::moved, element.path, renamed->first};
+      followMovedPictures(layout, {&change, 1});
+    }
+  }
+}
+
 void saveLayoutDocument(const Layout& layout, const std::string& path) {
   writeLayoutFile(putPrintDialog(markedLayoutOf(layout), splitPath(path).folder), layout, path);
 }
@@ -302,7 +328,9 @@ Layout loadLayoutDocument(const std::string& path) {
   if (!stored || (result == XmlResult::done && stored->pages.empty()))
     throw WorkFailed(file + "enthält kein Layout.");
   if (result != XmlResult::done) throw WorkFailed(file + "ist beschädigt.");
-  return layoutOf(*stored);
+  Layout layout = layoutOf(*stored);
+  findRenamedPictures(layout);
+  return layout;
 }
 
 Layout loadKeptLayout(const TaggedRecordFile& appStore) {
