@@ -591,7 +591,7 @@ TEST_F(PrintDialogTest, TheCaptionOfAPictureThatItsFileTurnsStandsBelowIt) {
 }
 
 TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
-  enum TextItem { cancel = 1446, ok, text, alignLeft = 1456, scope = 1470 };
+  enum TextItem { cancel = 1446, ok, text, alignLeft = 1456, alignRight = 1459, scope = 1470 };
   open();
   drop({quartersFile()}, {100, 80});
   dialog_->editor().change([](Layout& edited) {
@@ -645,18 +645,22 @@ TEST_F(PrintDialogTest, OneCaptionGoesToThePicturesOfItsScope) {
     EXPECT_EQ(captions(), kept);
   }
 
-  // That of a selected picture also goes to those that have none.
+  // That of a selected picture also goes to those that have none, unless only its looks are for all.
   dialog_->editor().change([](Layout& edited) {
     selectOnly(edited.page(), edited.page().elements[0].id);
     edited.page().elements[2].caption.text = "b";
     edited.page().elements[3].caption.text = "";
   });
-  whenDialogOpens([&](CblDialog& dialog) {
-    QTest::keyClick(dialog.findItem(scope), Qt::Key_Up);
-    click(dialog, ok);
-  });
-  editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
-  EXPECT_EQ(captions(), "c|free|b|c|c|");
+  for (const auto& [aligns, scopeKey, kept] :
+       {std::tuple(true, Qt::Key_Up, "c|free|b||c|"), {false, Qt::Key_Down, "c|free|b|c|c|"}}) {
+    whenDialogOpens([&, isAligned = aligns, key = scopeKey](CblDialog& dialog) {
+      if (isAligned) click(dialog, alignRight);
+      QTest::keyClick(dialog.findItem(scope), key);
+      click(dialog, ok);
+    });
+    editImageText(dialog_->editor(), dialog_->canvas(), store_, true);
+    EXPECT_EQ(captions(), kept);
+  }
 }
 
 TEST_F(PrintDialogTest, PicturesKeepTheirBordersWhereNoneIsChosenForAll) {

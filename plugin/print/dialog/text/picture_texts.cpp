@@ -84,8 +84,8 @@ void editImageText(LayoutEditor& editor, CblPageCanvas& canvas, TaggedRecordFile
   const auto apply = [&](Layout& layout, const ImageTextSettings& settings) {
     if (settings == first) return;
     if (settings.scope) {
-      // Another font alone brings no text to pictures that have none.
-      const bool isGiven = settings.text.text != first.text.text || settings.scope != first.scope;
+      // Another font brings no text to pictures that have none, on whatever pages it is meant for.
+      const bool isGiven = settings.text.text != first.text.text || settings.text == first.text;
       return applyTextPropertiesTo(layout, first.text, settings.text, *settings.scope, isGiven);
     }
     LayoutElement* target = layout.page().findById(id);
