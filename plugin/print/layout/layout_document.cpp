@@ -6,10 +6,9 @@
 #include <cstring>
 #include <filesystem>
 #include <functional>
-#include <map>
-#include <utility>
 
 #include "imagefiles/picture_print.h"
+#include "imagefiles/renamed_pictures.h"
 #include "imaging/geometry/orientation.h"
 #include "imaging/parallel_rows.h"
 #include "platform/files/files.h"
@@ -288,23 +287,13 @@ std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
 }
 
 void findRenamedPictures(Layout& layout) {
-  std::map<std::string, std::vector<std::pair<std::string, FileStamp>>> folders;
-  for (const LayoutPage& page : layout.pages) {
-    for (const LayoutElement& element : page.elements) {
+  RenamedPictures pictures;
+  for (LayoutPage& page : layout.pages) {
+    for (LayoutElement& element : page.elements) {
       if (!element.isPicture() || !element.mark || fileExists(element.path)) continue;
-      const auto [folder, isNew] = folders.try_emplace(splitPath(element.path).folder);
-      auto& files = folder->second;
-      const auto list = [&files](const std::filesystem::directory_entry& entry) {
-        if (const auto stamp = readFileStamp(entry.path())) files.emplace_back(entry.path(), *stamp);
-        return true;
-      };
-      if (isNew) walkFolderTree(folder->first, 1, list);
-      const auto renamed = std::ranges::find_if(files, [&](const auto& file) {
-        return isSameButForCaptions(element.mark->stamp, file.second) &&
-               isSamePicture(*element.mark, file.first);
-      });
-      if (renamed == files.end()) continue;
-      const FiledPicture change{FiledPicture::Change::moved, element.path, renamed->first};
+      const auto path = pictures.find(element.path, *element.mark);
+      if (!path) continue;
+      const FiledPicture change{FiledPicture::Change::moved, element.path, *path};
       followMovedPictures(layout, {&change, 1});
     }
   }
