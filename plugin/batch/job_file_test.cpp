@@ -181,6 +181,7 @@ TEST_F(JobFile, FindsPicturesThatWereRenamedInTheirFolder) {
     JobEntry& entry = drop(name);
     entry.picture = markPicture(put(name, scan(name))).value();
   }
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
   std::filesystem::rename(at("P1.jpg"), at("other.jpg"));
   std::filesystem::rename(at("P2.jpg"), at("P1.jpg"));
   std::filesystem::rename(at("other.jpg"), at("P2.jpg"));
@@ -189,6 +190,18 @@ TEST_F(JobFile, FindsPicturesThatWereRenamedInTheirFolder) {
   followRenamedSources(job, progress);
   EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("P2.jpg"), at("P1.jpg"), at("P3.jpg")));
   EXPECT_THAT(findLostSources(job, progress), ElementsAre(2));
+}
+
+TEST_F(JobFile, APictureRetouchedBesideACopyOfItIsAskedAbout) {
+  JobEntry& entry = drop("P1.jpg");
+  entry.picture = markPicture(put("P1.jpg", scan("P1.jpg"))).value();
+  ASSERT_TRUE(saveJobFile(job, "Job").isDone());
+  std::filesystem::copy(at("P1.jpg"), at("P1 (copy).jpg"));
+  std::filesystem::last_write_time(at("P1 (copy).jpg"), std::filesystem::last_write_time(at("P1.jpg")));
+  put("P1.jpg", scan("P2.jpg"));
+  Progress progress;
+  followRenamedSources(job, progress);
+  EXPECT_THAT(sourcesOf(job, ""), ElementsAre("", at("P1.jpg")));
 }
 
 TEST_F(JobFile, AnotherPictureAtThePathIsAskedAboutLikeAMissingOne) {

@@ -1,23 +1,28 @@
 #include "imagefiles/renamed_pictures.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 
-std::optional<std::string> RenamedPictures::find(const std::string& formerPath, const PictureMark& mark) {
-  if (!mark.hasPrint()) return {};
-  const auto [folder, isNew] = folders_.try_emplace(splitPath(formerPath).folder);
-  Files& files = folder->second;
-  const auto list = [&](const std::filesystem::directory_entry& entry) {
-    if (const auto stamp = readFileStamp(entry.path())) files.emplace_back(entry.path(), *stamp);
-    return true;
-  };
-  if (isNew) walkFolderTree(folder->first, 1, list);
+std::string RenamedPictures::find(const PictureMark& mark, const std::string& path,
+                                  const Progress& progress) {
+  // What was saved there since may be the picture itself, retouched beside a copy of it.
+  const FileStamp present = readFileStamp(path).value_or(FileStamp());
+  if (!mark.hasPrint() || present.changed > document_.changed || isSamePicture(mark, path)) return {};
+  const std::string folder = splitPath(path).folder;
+  const auto [listed, isNew] = folders_.try_emplace(folder);
+  Files& files = listed->second;
+  if (isNew) {
+    walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
+      if (const auto stamp = readFileStamp(entry.path())) files.emplace_back(entry.path(), *stamp);
+      return true;
+    });
+  }
+  // Where times are coarse, only the print tells the pictures of one second apart.
   const auto found = std::ranges::find_if(files, [&](const auto& file) {
+    progress.throwIfCancelled();
     return isSameButForCaptions(mark.stamp, file.second) && isSamePicture(mark, file.first);
   });
-  if (found == files.end()) return {};
-  return found->first;
+  return found == files.end() ? std::string() : found->first;
 }

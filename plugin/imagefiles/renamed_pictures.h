@@ -1,20 +1,26 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "imagefiles/picture_print.h"
+#include "platform/progress.h"
 
-/// Finds marked pictures again that have got other names in their folders, and lists each folder only once.
+/// Finds pictures again that were renamed in their folders since a document named them. Without a document
+/// only those are looked for whose names nobody has taken.
 class RenamedPictures {
  public:
-  /// Where the picture is that was marked at this path. Marks without a print find nothing.
-  std::optional<std::string> find(const std::string& formerPath, const PictureMark& mark);
+  explicit RenamedPictures(const std::string& document = {})
+      : document_(readFileStamp(document).value_or(FileStamp())) {}
+
+  /// The path is empty when the picture stands where it was, or is nowhere in its folder.
+  std::string find(const PictureMark& mark, const std::string& path, const Progress& progress = {});
 
  private:
   using Files = std::vector<std::pair<std::string, FileStamp>>;
+
+  FileStamp document_;
   std::map<std::string, Files> folders_;
 };

@@ -85,13 +85,13 @@ TEST_F(LayoutFiles, FindTheirPicturesWhenTheFolderOrTheyAloneAreMoved) {
   EXPECT_EQ(picturePaths(loadLayoutDocument(at("moved/a.xml"))).at(0), at("moved/raw/a.jpg"));
 }
 
-TEST_F(LayoutFiles, FindTheirPicturesUnderNewNames) {
+TEST_F(LayoutFiles, FindPicturesThatWereRenamedInTheirFolder) {
   const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second");
   saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)}),
                      at("a.xml"));
-  std::filesystem::rename(first, at("b.jpg"));
-  std::filesystem::remove(second);
-  EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(at("b.jpg"), second));
+  std::filesystem::rename(second, at("3.jpg"));
+  std::filesystem::rename(first, second);
+  EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(second, at("3.jpg")));
 }
 
 TEST_F(LayoutFiles, TellOnceWhenAnotherPictureHasTakenAPath) {

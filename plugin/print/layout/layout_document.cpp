@@ -11,7 +11,6 @@
 #include "imagefiles/renamed_pictures.h"
 #include "imaging/geometry/orientation.h"
 #include "imaging/parallel_rows.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/outcome.h"
 #include "print/layout/frame_geometry.h"
@@ -286,15 +285,14 @@ std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
   return exchanged;
 }
 
-void findRenamedPictures(Layout& layout) {
-  RenamedPictures pictures;
+void findRenamedPictures(Layout& layout, const std::string& document) {
+  RenamedPictures renamed(document);
   for (LayoutPage& page : layout.pages) {
     for (LayoutElement& element : page.elements) {
-      if (!element.isPicture() || !element.mark || fileExists(element.path)) continue;
-      const auto path = pictures.find(element.path, *element.mark);
-      if (!path) continue;
-      const FiledPicture change{FiledPicture::Change::moved, element.path, *path};
-      followMovedPictures(layout, {&change, 1});
+      std::string path = element.mark ? renamed.find(*element.mark, element.path) : std::string();
+      if (path.empty()) continue;
+      element.path = std::move(path);
+      element.copiedFrom.clear();
     }
   }
 }
@@ -318,7 +316,7 @@ Layout loadLayoutDocument(const std::string& path) {
     throw WorkFailed(file + "enthält kein Layout.");
   if (result != XmlResult::done) throw WorkFailed(file + "ist beschädigt.");
   Layout layout = layoutOf(*stored);
-  findRenamedPictures(layout);
+  findRenamedPictures(layout, path);
   return layout;
 }
 
