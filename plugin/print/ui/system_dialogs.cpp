@@ -45,6 +45,8 @@ void presetQtPrinter(QPrinter& printer, const PrinterSetup& setup) {
   printer.setPageOrientation(setup.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
   // Qt's own least margins don't turn with the page, and would refuse ours.
   printer.setFullPage(true);
+  // It begins with that of the default printer.
+  printer.setColorMode(QPrinter::Color);
 }
 
 /// The fields are switched to millimetres first.
@@ -173,7 +175,7 @@ void readPageListAtOnce(const QPrintDialog& dialog, QPrinter& printer) {
   }
 }
 
-JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request) {
+JobOptions chosenOptionsOf(const QPrintDialog& dialog, const QPrinter& printer, const PrintRequest& request) {
   JobOptions options;
   const QStringList words = printer.printEngine()->property(cupsOptionsKey).toStringList();
   for (qsizetype i = 0; i + 1 < words.size(); i += 2)
@@ -188,6 +190,9 @@ JobOptions chosenOptionsOf(const QPrinter& printer, const PrintRequest& request)
     options["copies"] = std::to_string(printer.copyCount());
     options["Collate"] = printer.collateCopies() ? "True" : "False";
   }
+  // Qt doesn't give its printer this choice.
+  if (const auto* grey = dialog.findChild<QRadioButton*>("grayscale"); grey && grey->isChecked())
+    options["print-color-mode"] = "monochrome";
   for (const Sides& sides : allSides)
     if (printer.duplex() == sides.mode) options["Duplex"] = sides.choice;
   options["sides"] = printer.duplex() == QPrinter::DuplexNone        ? "one-sided"
@@ -270,7 +275,7 @@ std::optional<PrintDialogAnswer> runSystemPrintDialog(QWidget* owner, const Prin
       {},
       {},
       properties && !properties->isUsed() ? chosenPaperOf(setup) : chosenPaperOf(dialog, printer),
-      chosenOptionsOf(printer, request),
+      chosenOptionsOf(dialog, printer, request),
       chosenPagesOf(dialog, printer, request.pageCount),
       printer.printRange() == QPrinter::Selection};
   if (printer.outputFormat() == QPrinter::PdfFormat)
