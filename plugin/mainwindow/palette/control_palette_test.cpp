@@ -175,6 +175,12 @@ TEST_F(PaletteTest, ANameCanBeTypedOnAfterAPause) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return field->text() == "Inv. 12-"; }, 60000));
   QTest::keyClick(field, Qt::Key_3);
   EXPECT_EQ(workbench.frame().name, std::string("Inv. 12-3"));
+
+  addFrame({0, 0, 0.5, 0.5});
+  typeText(framePage, name, "Inv. 12-3");
+  QTest::qWait(2500);
+  for (const Qt::Key key : {Qt::Key_Minus, Qt::Key_4}) QTest::keyClick(field, key);
+  EXPECT_EQ(workbench.frame().name, std::string("Inv. 12-3-4"));
 }
 
 TEST_F(PaletteTest, KeysThatMeanThePictureLeaveATypedNameAlone) {

@@ -162,7 +162,8 @@ void FramePage::enterName() {
     std::ranges::copy(text, frame.name);
     frame.hasName = !text.empty();
   });
-  text == entry ? nameCorrection_.stop() : nameCorrection_.start(wrongEntryStays);
+  // "Kuh" may go on as "Kuh 2", so a taken name stands until the field is left.
+  text == entry || isTaken ? nameCorrection_.stop() : nameCorrection_.start(wrongEntryStays);
 }
 
 /// Nothing is selected, since who has only paused types on.
