@@ -93,6 +93,20 @@ TEST_F(CaptionDialogs, TabLeadsFromATypedKeywordToTheButtonThatAddsIt) {
   EXPECT_EQ(editor.records().front().block, block);
 }
 
+TEST_F(CaptionDialogs, TabLeadsFromATypedDateToThePlace) {
+  CblIptcEditor editor(nullptr, {{{}, {}}}, store_);
+  editor.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&editor));
+  goToSection(editor, 5);
+  QApplication::processEvents();
+  typeText(pageOf(editor), IptcPage::date, "12.05.1965");
+  QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
+  QTest::keyClicks(editor.focusWidget(), "Bad Homburg");
+  editor.sendCommand(CblIptcEditor::accept);
+  EXPECT_EQ(editor.records().front().block.firstValue(Iptc::dateCreated), "19650512");
+  EXPECT_EQ(editor.records().front().block.firstValue(iptcKey(2, 90)), "Bad Homburg");
+}
+
 TEST_F(CaptionDialogs, EditorStaysAtAWrongDateAndSpreadsToAll) {
   std::vector<IptcImageRecord> records = {{"a", captionBlock("eins")}, {"b", captionBlock("zwei")}};
   constexpr IptcKey timeCreated = iptcKey(2, 60);

@@ -65,8 +65,11 @@ Nodes IptcPage::rowsOf(const IptcField& field) {
     }
     case IptcField::Kind::digit:
       return {row({name, combo(field.item)})};
-    case IptcField::Kind::date:
-      return {row({name, edit(field.item), button(today, "Heute")})};
+    case IptcField::Kind::date: {
+      // The Tab key goes on to the next field, whose first blank would press the button and replace the date.
+      const auto skip = [](QWidget& control) { control.setFocusPolicy(Qt::NoFocus); };
+      return {row({name, edit(field.item), button(today, "Heute").with(skip)})};
+    }
     case IptcField::Kind::text:
       break;
   }
