@@ -267,6 +267,7 @@ Node unitButton(int id, const std::string& text) {
   return {.kind = Node::Kind::label, .id = id, .make = [=] {
             auto* button = makeFlatButton();
             button->setText(literalText(text));
+            button->setFocusPolicy(Qt::NoFocus);  // The Tab key goes on to the next number.
             return button;
           }};
 }

@@ -169,6 +169,12 @@ TEST_F(PaletteTest, ANameIsCutBetweenCharactersAndNeverThatOfAnotherFrame) {
   EXPECT_EQ(workbench.frame().name, std::string(46, 'a'));
 }
 
+TEST_F(PaletteTest, TabLeadsFromTheWidthToTheHeight) {
+  sizes.findItem(outputWidthField)->setFocus();
+  QTest::keyClick(sizes.findItem(outputWidthField), Qt::Key_Tab);
+  EXPECT_EQ(window.focusWidget(), sizes.findItem(outputHeightField));
+}
+
 TEST_F(PaletteTest, ANameCanBeTypedOnAfterAPause) {
   typeText(framePage, name, "Inv. 12/");
   auto* field = item<QLineEdit>(framePage, name);

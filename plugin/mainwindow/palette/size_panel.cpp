@@ -75,8 +75,13 @@ Node heading(const std::string& text) {
   });
 }
 
+/// The Tab key passes it on its way from the width to the height.
+Node stateBetweenFields(SizePanelItem id, const std::vector<Art>& states) {
+  return stateButton(id, states).small().with([](QWidget& control) { control.setFocusPolicy(Qt::NoFocus); });
+}
+
 Node lock(SizePanelItem id) {
-  return stateButton(id, {"lock-open", "lock-closed"}).small();
+  return stateBetweenFields(id, {"lock-open", "lock-closed"});
 }
 
 Node sizeTable() {
@@ -85,8 +90,8 @@ Node sizeTable() {
       row({pageLabel("Original:"), field(originalWidth), space(), field(originalHeight), space(),
            unit(originalUnit)}),
       row({pageLabel("Skal.%:"), field(widthScale),
-           stateButton(equalScales, {"chain-open", "chain-closed"}).small(), field(heightScale),
-           stateButton(samePixels, {"pixels-free", "pixels-kept"}).small()}),
+           stateBetweenFields(equalScales, {"chain-open", "chain-closed"}), field(heightScale),
+           stateBetweenFields(samePixels, {"pixels-free", "pixels-kept"})}),
       row({pageLabel("Ausgabe:"), field(outputWidth), lock(widthLock), field(outputHeight), lock(heightLock),
            unit(outputUnit)}),
   });
