@@ -98,9 +98,9 @@ void JobWindow::runEntryCommand(int id) {
     case copyParameters:
       return copySettingsToSelection();
     case copy:
-      return void(job.copyToClipboard(this, selected));
+      return void(job.copyToClipboard(this, selected, false));
     case cut:
-      if (job.copyToClipboard(this, selected)) deleteSelectedEntries();
+      if (job.copyToClipboard(this, selected, true)) deleteSelectedEntries();
       return;
     case deleteEntries:
       return deleteSelectedEntries();

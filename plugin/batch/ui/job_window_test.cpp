@@ -324,6 +324,26 @@ TEST_F(JobWindowTest, EntriesAreCutAndPastedByKeyAndTheKeysThatCloseNeitherPaste
   EXPECT_TRUE(jobWindow.isHidden() && jobs.job().entryCount() == 3 && listJobs().empty());
 }
 
+TEST_F(JobWindowTest, ACopyInAnotherJobWaitsForItsRunAndAMovedEntryIsStillDone) {
+  for (const auto& [command, status] :
+       {std::pair(JobWindow::copy, Status::pending), {JobWindow::cut, Status::done}}) {
+    dropFiles({putPicture("a.jpg", 30)});
+    job().entries[0].status = Status::done;
+    job().entries[0].number = 1;
+    const JobOutput output = job().output;
+    list().selectOnly(0);
+    jobWindow.sendCommand(command);
+    answers = {"Nein"};
+    jobWindow.sendCommand(JobWindow::newJob);
+    job().output = output;
+    jobWindow.sendCommand(JobWindow::paste);
+    ASSERT_EQ(jobs.job().entryCount(), 1);
+    EXPECT_EQ(job().entries[0].status, status);
+    list().selectOnly(0);
+    jobWindow.sendCommand(JobWindow::deleteEntries);
+  }
+}
+
 TEST_F(JobWindowTest, EntriesFollowTheirFilesWhenTheseAreRenamedOrTurned) {
   dropFiles({putPicture("old/a.jpg", 480), putPicture("b.jpg", 60)});
   const FiledPicture folder = filePicture({at("old"), at("new"), Transfer::move}),

@@ -55,8 +55,9 @@ class OpenJob : public QObject {
   /// These files were turned or mirrored, and their entries go on with them as they lie now.
   void followTurnedPictures(const std::vector<std::string>& paths);
 
-  /// It answers false when the entries can't be copied, which the user is told.
-  bool copyToClipboard(QWidget* owner, const std::vector<int>& positions) const;
+  /// Entries that only move keep their status. It answers false when they can't be copied, which the user is
+  /// told.
+  bool copyToClipboard(QWidget* owner, const std::vector<int>& positions, bool areMoved) const;
   void pasteFromClipboard(QWidget* owner, int position);
 
   void noteListChanged();

@@ -163,9 +163,10 @@ void OpenJob::followTurnedPictures(const std::vector<std::string>& paths) {
   }
 }
 
-bool OpenJob::copyToClipboard(QWidget* owner, const std::vector<int>& positions) const {
+bool OpenJob::copyToClipboard(QWidget* owner, const std::vector<int>& positions, bool areMoved) const {
   JobList copied{.output = job_->output};
   for (const int position : positions) copied.entries.push_back(job_->entries.at(position));
+  if (!areMoved) copied.resetStatus(copied.allPositions());
   std::vector<std::byte> bytes;
   if (const Outcome outcome = attempt([&] { bytes = writeClipboardEntries(copied); }); !outcome.isDone()) {
     showError(outcome.reason, owner);
