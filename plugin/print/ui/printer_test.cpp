@@ -186,12 +186,13 @@ TEST_F(PrinterTest, APrinterThatIsChosenForOnePrintKeepsItsOwnSides) {
   }
 }
 
-TEST_F(PrinterTest, TheSidesThatWereSetUpForAPrinterAreNotForAnother) {
+TEST_F(PrinterTest, TheSidesThatWereSetUpForAPrinterAreForItAlone) {
   server_.addQueue("office");
   savePrinterSetup(store_, {.queue = {"office"}, .options = {{"Duplex", "DuplexNoTumble"}}});
   CblPrinter printer(store_, &owner_);
   load(printer);
-  for (const auto& [name, sides] : {std::pair("office", "two-sided-long-edge"), {"photo", "one-sided"}}) {
+  const std::pair<const char*, const char*> office{"office", "two-sided-long-edge"};
+  for (const auto& [name, sides] : {office, {"photo", "one-sided"}, office}) {
     whenDialogOpens<QDialog>([name = name](QDialog& dialog) {
       dialog.findChild<QComboBox*>("printers")->setCurrentText(name);
       dialog.accept();

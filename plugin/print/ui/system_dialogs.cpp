@@ -113,11 +113,20 @@ class PropertiesDialog : public QObject {
 
 /// A mode that is set in Qt's printer would stay when another printer is chosen.
 void showSidesOf(const PrinterSetup& setup, const QPrintDialog& dialog) {
-  const auto chosen = setup.options.find("Duplex");
-  for (const Sides& sides : allSides) {
-    auto* button = dialog.findChild<QRadioButton*>(sides.button);
-    if (button && chosen != setup.options.end() && chosen->second == sides.choice) button->setChecked(true);
-  }
+  const auto* printers = dialog.findChild<QComboBox*>("printers");
+  if (!printers) return;
+  auto optionsOf = setup.optionsOfOthers;
+  optionsOf[setup.queue.name] = setup.options;
+  auto show = [&dialog, optionsOf](const QString& printer) mutable {
+    const std::string chosen = optionsOf[printer.toStdString()]["Duplex"];
+    for (const Sides& sides : allSides) {
+      auto* button = dialog.findChild<QRadioButton*>(sides.button);
+      if (button && chosen == sides.choice) button->setChecked(true);
+    }
+  };
+  show(printers->currentText());
+  // Qt has shown the other printer's default by then.
+  QObject::connect(printers, &QComboBox::currentTextChanged, &dialog, show);
 }
 
 /// The options are folded away at first, and nobody would see that only the selection is to be printed.
