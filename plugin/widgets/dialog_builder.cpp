@@ -103,14 +103,6 @@ void DialogBuilder::beginRow() {
   number_ = nullptr;
 }
 
-/// Who goes on with the Tab key after the last field means to keep what was typed, and not to cancel or reset
-/// it with the next key.
-void leadTabToDefaultButton(const QLayout& row) {
-  const int last = row.count() - 1;
-  for (int i = last - 1; i >= 0; --i)
-    QWidget::setTabOrder(row.itemAt(last)->widget(), row.itemAt(i)->widget());
-}
-
 /// A column is a grid, so that its rows can line up. What isn't a row of a form spans the whole width.
 QGridLayout* DialogBuilder::makeColumn(const Nodes& children) {
   auto* grid = makeGrid<ColumnLayout>();
@@ -191,10 +183,7 @@ QBoxLayout* DialogBuilder::makeRow(const Nodes& children) {
     followsColumn = isColumn;
   }
   forms_ = std::move(outerForms);
-  if (endsDialog(children)) {
-    layout->setContentsMargins(0, 8, 0, 0);
-    options_.emplace_back([layout] { leadTabToDefaultButton(*layout); });
-  }
+  if (endsDialog(children)) layout->setContentsMargins(0, 8, 0, 0);
   return layout;
 }
 

@@ -169,7 +169,7 @@ TEST(Dialog, AClickLeavesEnterToOk) {
     Recorder dialog(column({edit(14), row({button(20, "Rückschritt"), button(cancelCommand, "Abbrechen"),
                                            defaultButton(okCommand, "OK")})}));
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    item<QWidget>(dialog, okCommand)->setFocus();
+    item<QWidget>(dialog, 14)->setFocus();
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
     if (way != byKey) click(dialog, 20);
     if (way == fromDisabledButton) enableDlgItem(dialog, 20, false);
@@ -292,13 +292,13 @@ TEST(Dialog, ScrollsWhenTheScreenIsTooSmall) {
   EXPECT_FALSE(item<QWidget>(dialog, 59)->visibleRegion().isEmpty());
 }
 
-TEST(Dialog, TabFollowsTheOrderOfReadingAndReachesOkBeforeTheOtherButtons) {
+TEST(Dialog, TabFollowsTheOrderOfReading) {
   Recorder dialog(column(
       {row({column({edit(1), edit(2)}), group("Gruppe", {row({label("A:"), slider(3, 0, 9), number(4)})})}),
-       row({button(6, "Reset"), space(), button(7, "Abbrechen"), defaultButton(5, "OK")})}));
-  item<QWidget>(dialog, 1)->setFocus();
-  for (int i = 1; i <= 7; ++i) {
-    EXPECT_EQ(dialog.focusWidget(), dialog.findItem(i)) << i;
+       row({button(5, "Abbrechen"), defaultButton(6, "OK")})}));
+  // A dialog begins at OK, and the first Tab leads to what can be set.
+  for (const int id : {6, 1, 2, 3, 4, 5, 6}) {
+    EXPECT_EQ(dialog.focusWidget(), dialog.findItem(id)) << id;
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
   }
 }

@@ -94,6 +94,8 @@ class TextEntry : public CblDialog {
             column({multilineEdit(textField, text), row({space(), button(cancelCommand, "Abbrechen"),
                                                          defaultButton(okCommand, stringText(Text::ok))})})) {
     setWindowFlag(Qt::FramelessWindowHint);
+    // Who goes on with the Tab key means to keep the text.
+    setTabOrder(field(), item<QPushButton>(*this, okCommand));
     field()->selectAll();
     field()->setFocus();
   }
