@@ -40,6 +40,8 @@ class NameDialog : public CblDialog {
                     row({space(), button(cancelCommand, "Abbrechen"), defaultButton(okCommand, "OK")})})) {
     setMinimumWidth(320);
     registerDialogToolTips(*this, nameTips);
+    // Who goes on with the Tab key means to keep the name.
+    setTabOrder(findItem(nameField), findItem(okCommand));
     focusAndSelectEditText(*this, nameField);
   }
 

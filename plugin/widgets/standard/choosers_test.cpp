@@ -35,7 +35,7 @@ TEST_F(ChoosersTest, ANameIsNeverEmpty) {
     click(dialog, 1);
     EXPECT_TRUE(dialog.isVisible());
     typeText(dialog, 1108, "Küste");
-    click(dialog, 1);
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return}) QTest::keyClick(dialog.focusWidget(), key);
   });
   EXPECT_EQ(askForName(nullptr, "Kurve_128", Text::curvePrompt), "Küste");
 
