@@ -21,9 +21,11 @@ void CblImageInfoPane::showItem(const std::string& path, std::optional<PreviewOr
   const bool followsSpot = mode_ < EblInfoPaneMode::wholePicture;
   if (path != path_ || orientation != orientation_ || !piece_.isNull() || (followsSpot && spot != spot_))
     update();
+  const bool hasOnlyMoved = path == path_ && spot != spot_;
   orientation_ = orientation;
   spot_ = spot;
   piece_ = {};
+  if (hasOnlyMoved) return;  // Disks of other computers are too slow to be asked at each movement.
   const std::optional<FileStamp> before = std::exchange(stamp_, readFileStamp(path));
   if (std::exchange(path_, path) == path && stamp_ == before) return;
   facts_ = {};
