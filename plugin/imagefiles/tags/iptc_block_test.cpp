@@ -70,9 +70,9 @@ TEST(IptcBlock, MergesEachKindInItsWay) {
 
 TEST(IptcFields, ReadDatesAsPeopleWriteThem) {
   const std::pair<const char*, const char*> dates[] = {
-      {"1.2.5", "20050201"}, {"1.2.85", "19850201"}, {"1.2.123", "01230201"}, {"31.12.2024", "20241231"},
-      {"1/2/5", "wrong"},    {"1.2.", "wrong"},      {"001.2.5", "wrong"},    {"1.2.20245", "wrong"},
-      {"1.-2.5", "wrong"},   {"1.2.5.", "wrong"}};
+      {"1.2.5", "20050201"},      {"1.2.85", "19850201"}, {"1.2.48", "19480201"}, {"1.2.123", "01230201"},
+      {"31.12.2024", "20241231"}, {"1/2/5", "wrong"},     {"1.2.", "wrong"},      {"001.2.5", "wrong"},
+      {"1.2.20245", "wrong"},     {"1.-2.5", "wrong"},    {"1.2.5.", "wrong"}};
   for (const auto& [typed, stored] : dates)
     EXPECT_EQ(parseIptcDate(typed).value_or("wrong"), stored) << typed;
 }

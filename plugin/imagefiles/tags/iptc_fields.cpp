@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 
 #include "platform/text.h"
 
@@ -20,6 +21,11 @@ bool takeDatePoint(std::string_view& text) {
   if (!text.starts_with('.')) return false;
   text.remove_prefix(1);
   return true;
+}
+
+unsigned currentYear() {
+  const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+  return unsigned(int(std::chrono::year_month_day(today).year()));
 }
 
 /// Takes CR LF, CR and LF alike.
@@ -101,7 +107,7 @@ std::optional<std::string> parseIptcDate(std::string_view text) {
   const auto month = day && takeDatePoint(text) ? takeDatePart(text, 2) : std::nullopt;
   auto year = month && takeDatePoint(text) ? takeDatePart(text, 4) : std::nullopt;
   if (!year || !text.empty()) return {};
-  if (*year < 100) *year += *year < 80 ? 2000 : 1900;
+  if (*year < 100) *year += 2000 + *year > currentYear() ? 1900 : 2000;
   const std::string digits = std::to_string((*year * 100 + *month) * 100 + *day);
   return std::string(8 - digits.size(), '0') + digits;
 }

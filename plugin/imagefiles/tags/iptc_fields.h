@@ -38,7 +38,7 @@ std::string iptcStoredText(std::string_view text);
 
 /// "20240131" is shown as "31.01.2024"; a value of another length gives an empty text.
 std::string formatIptcDate(std::string_view value);
-/// Reads day, month and year with points between them. Years below 80 are of this century.
+/// Reads day, month and year with points between them. A year of two digits is never in the future.
 std::optional<std::string> parseIptcDate(std::string_view text);
 
 /// The caption as the tag ImageDescription gets it.
