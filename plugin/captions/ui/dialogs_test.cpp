@@ -93,6 +93,21 @@ TEST_F(CaptionDialogs, TabLeadsFromATypedKeywordToTheButtonThatAddsIt) {
   EXPECT_EQ(editor.records().front().block, block);
 }
 
+TEST_F(CaptionDialogs, KeywordsCanBeTypedForOnePictureAfterTheOtherWithTheTabKey) {
+  CblIptcEditor editor(nullptr, {{{}, {}}, {{}, {}}}, store_);
+  editor.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&editor));
+  goToSection(editor, 2);
+  QApplication::processEvents();
+  QTest::keyClicks(editor.focusWidget(), "Hafen");
+  QTest::keyClick(editor.focusWidget(), Qt::Key_Tab);
+  editor.sendCommand(CblIptcEditor::nextImage);
+  QTest::keyClicks(editor.focusWidget(), "Bahnhof");
+  editor.sendCommand(CblIptcEditor::accept);
+  EXPECT_EQ(editor.records()[0].block.values(Iptc::keywords), std::vector<std::string>{"Hafen"});
+  EXPECT_EQ(editor.records()[1].block.values(Iptc::keywords), std::vector<std::string>{"Bahnhof"});
+}
+
 TEST_F(CaptionDialogs, TabLeadsFromATypedDateToThePlace) {
   CblIptcEditor editor(nullptr, {{{}, {}}}, store_);
   editor.show();

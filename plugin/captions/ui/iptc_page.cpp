@@ -127,7 +127,10 @@ void IptcPage::showField(const IptcField& field) {
     list->clear();
     for (const std::string& entry : block_.values(field.key))
       list->addItem(QString::fromStdString(iptcDisplayText(entry)));
-    showText(itemsOfList(field).entry, {});
+    const ListItems items = itemsOfList(field);
+    showText(items.entry, {});
+    // Disabling the button would hand the next word on to the list, or to the choice of a page.
+    if (findItem(items.add)->hasFocus()) findItem(items.entry)->setFocus();
     changeList(field, 0);
   }
 }
