@@ -181,6 +181,7 @@ TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
   put("two.tif", "old");
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre());
   EXPECT_EQ(readTextFile(at("two.tif")), "old");
+  EXPECT_THAT(said_, HasSubstr("Ordner: " + splitPath(at("two.tif")).folder));
   answer_ = "Ersetzen";
   EXPECT_THAT(saveFramesToFiles(nullptr, session), ElementsAre(at("one.tif"), at("two.tif")));
 
