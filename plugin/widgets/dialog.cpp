@@ -193,6 +193,9 @@ static bool editsText(const QWidget& control, const QKeyEvent& key) {
          std::ranges::count(editingKeys, key.key()) != 0;
 }
 
+/// The button may be up by now, of which Qt hears nothing when the click has opened another window.
+static QPointer<QWidget> pressedControl;
+
 bool CblDialog::isForOtherWindow() {
   constexpr int pause = 500;
   if (sinceKey_.isValid() && sinceKey_.restart() >= pause) sinceKey_.invalidate();
@@ -205,6 +208,7 @@ bool CblDialog::eventFilter(QObject* watched, QEvent* event) {
   switch (event->type()) {
     case QEvent::MouseButtonPress:
       window()->setAttribute(Qt::WA_KeyboardFocusChange, false);  // Qt only ever sets it.
+      pressedControl = control;
       return false;
     case QEvent::FocusOut:
       if (changing_ != 0 && control == findItem(changing_)) endChange();
@@ -253,7 +257,8 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
   if (!isWindow()) return QWidget::keyPressEvent(event);
   if (event->key() == Qt::Key_Escape) {
     // In a drag it is meant for that, and not for all that was done before.
-    if (QApplication::mouseButtons() == Qt::NoButton && mayEscape()) sendCommand(cancelCommand);
+    const bool isDragging = QApplication::mouseButtons() != Qt::NoButton && isAncestorOf(pressedControl);
+    if (!isDragging && mayEscape()) sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());
     // One that was clicked still has the focus when the user has gone on with the mouse.

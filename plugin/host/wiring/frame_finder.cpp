@@ -7,6 +7,7 @@
 #include "pipeline/preview/frame_automatic.h"
 #include "platform/string_table.h"
 #include "session/session.h"
+#include "settings/frames/frame_list.h"
 #include "widgets/standard/alerts.h"
 #include "widgets/standard/progress_window.h"
 #include "widgets/windows/popup.h"
@@ -40,6 +41,9 @@ bool searchAndPlace(MainWorkbench& workbench, const Search& search, int insetPer
   }
   FrameList found = framesOnQuads(workbench.frames(), quads, {pictures.geometry, insetPercent, mayTurn},
                                   workbench.furtherFrame());
+  // One that reaches over the edge would be moved when the picture is opened again, and a negative measured
+  // anew.
+  validateFrames(found, workbench.session().frameRules());
   if (mayLoseStrokes(workbench, found)) workbench.replaceFrames(std::move(found));
   return !quads.empty();
 }
