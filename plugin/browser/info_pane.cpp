@@ -21,7 +21,8 @@ void CblImageInfoPane::showItem(const std::string& path, std::optional<PreviewOr
   const bool followsSpot = mode_ < EblInfoPaneMode::wholePicture;
   if (path != path_ || orientation != orientation_ || !piece_.isNull() || (followsSpot && spot != spot_))
     update();
-  const bool hasOnlyMoved = path == path_ && spot != spot_;
+  constexpr QPointF unpointed(0.5, 0.5);
+  const bool hasOnlyMoved = path == path_ && spot != spot_ && spot != unpointed && spot_ != unpointed;
   orientation_ = orientation;
   spot_ = spot;
   piece_ = {};

@@ -193,7 +193,7 @@ static bool editsText(const QWidget& control, const QKeyEvent& key) {
          std::ranges::count(editingKeys, key.key()) != 0;
 }
 
-/// The button may be up by now, of which Qt hears nothing when the click has opened another window.
+/// The button may be up by now, of which Qt hears nothing when the press has hidden this control's window.
 static QPointer<QWidget> pressedControl;
 
 bool CblDialog::isForOtherWindow() {
@@ -257,7 +257,8 @@ void CblDialog::keyPressEvent(QKeyEvent* event) {
   if (!isWindow()) return QWidget::keyPressEvent(event);
   if (event->key() == Qt::Key_Escape) {
     // In a drag it is meant for that, and not for all that was done before.
-    const bool isDragging = QApplication::mouseButtons() != Qt::NoButton && isAncestorOf(pressedControl);
+    const bool isDragging =
+        QApplication::mouseButtons() != Qt::NoButton && pressedControl && pressedControl->isVisible();
     if (!isDragging && mayEscape()) sendCommand(cancelCommand);
   } else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
     auto* button = qobject_cast<QPushButton*>(focusWidget());

@@ -95,7 +95,7 @@ class TextEntry : public CblDialog {
                                                          defaultButton(okCommand, stringText(Text::ok))})})) {
     setWindowFlag(Qt::FramelessWindowHint);
     // Who goes on with the Tab key means to keep the text.
-    setTabOrder(field(), item<QPushButton>(*this, okCommand));
+    setTabOrder(field(), findItem(okCommand));
     field()->selectAll();
     field()->setFocus();
   }
