@@ -70,3 +70,10 @@ void whenDialogOpens(std::type_identity_t<std::function<void(Dialog& dialog)>> a
   });
   timer->start(5);
 }
+
+/// The same for one that has this item: it passes over the progress window.
+inline void whenItemAppears(int id, const std::function<void(CblDialog&)>& act) {
+  whenDialogOpens([=](CblDialog& dialog) { dialog.findItem(id) ? act(dialog) : whenItemAppears(id, act); });
+}
+/// An alert has it.
+constexpr int alertAnswer = 1399;

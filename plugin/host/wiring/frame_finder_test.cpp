@@ -53,7 +53,7 @@ TEST_F(WiredFrameFinder, AClonedFrameGivesWayOnlyWhenTheUserAgrees) {
   workbench.editFrame([](FrameSettings& bed) { bed.cloneStrokesActive = 1, bed.cloneRecordId = 130; });
   for (const char* answer : {"Nein", "Ja"}) {
     const FrameList before = workbench.frames();
-    whenDialogOpens([=](CblDialog& question) { clickText(question, answer); });
+    whenItemAppears(alertAnswer, [=](CblDialog& question) { clickText(question, answer); });
     findAllFrames();
     EXPECT_EQ(workbench.frames() == before, answer == std::string("Nein"));
   }

@@ -30,11 +30,6 @@ class PrinterTest : public PrintTest {
     EXPECT_TRUE(QTest::qWaitFor([&] { return isAnswered; }, 60000));
     QObject::disconnect(listening);
   }
-  /// Waits for a window of ours that has this item, and so passes over the progress window.
-  static void whenItemAppears(int id, const std::function<void(CblDialog&)>& act) {
-    whenDialogOpens([=](CblDialog& dialog) { dialog.findItem(id) ? act(dialog) : whenItemAppears(id, act); });
-  }
-  static constexpr int alertAnswer = 1399;
   static std::string said(const QWidget& window) {
     std::string all;
     for (const QLabel* label : window.findChildren<QLabel*>()) all += label->text().toStdString() + "\n";
