@@ -9,7 +9,9 @@ std::string RenamedPictures::find(const PictureMark& mark, const std::string& pa
                                   const Progress& progress) {
   // What was saved there since may be the picture itself, retouched beside a copy of it.
   const FileStamp present = readFileStamp(path).value_or(FileStamp());
-  if (!mark.hasPrint() || present.changed > document_.changed || isSamePicture(mark, path)) return {};
+  if (!mark.hasPrint() || present.changed > document_.changed) return {};
+  // All pictures of a page would be read where times are coarse, as on memory cards.
+  if (isSameButForCaptions(mark.stamp, present) || isSamePicture(mark, path)) return {};
   const std::string folder = splitPath(path).folder;
   const auto [listed, isNew] = folders_.try_emplace(folder);
   Files& files = listed->second;

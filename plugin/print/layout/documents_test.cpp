@@ -94,6 +94,19 @@ TEST_F(LayoutFiles, FindPicturesThatWereRenamedInTheirFolder) {
   EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(second, at("3.jpg")));
 }
 
+/// Memory cards have whole seconds, and reading hundreds of pictures would hold the window.
+TEST_F(LayoutFiles, DoNotReadPicturesWhoseSizeAndTimeAreTheSame) {
+  const std::string path = put("1.jpg", "first");
+  const auto time = std::chrono::floor<std::chrono::seconds>(std::filesystem::last_write_time(path));
+  std::filesystem::last_write_time(path, time);
+  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, path)}), at("a.xml"));
+  std::filesystem::rename(path, at("2.jpg"));
+  std::filesystem::last_write_time(put("1.jpg", "other"), time);
+  Layout loaded = loadLayoutDocument(at("a.xml"));
+  EXPECT_THAT(picturePaths(loaded), testing::ElementsAre(path));
+  EXPECT_THAT(renewMarks(loaded), testing::ElementsAre(path)) << "that reads them, with a progress window";
+}
+
 TEST_F(LayoutFiles, TellOnceWhenAnotherPictureHasTakenAPath) {
   const std::string first = put("1.jpg", "first"), second = put("2.jpg", "second"), moved = at("3.jpg");
   TaggedRecordFile store;
