@@ -248,9 +248,15 @@ void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed,
   const bool keepsWork =
       isCopy && !filed.hasReplaced && isBack(finder.pictureStores(), filed.source, filed.target);
   const auto caption = [&](const std::string& path, const std::string& formerPath) {
-    if (added.isEmpty() && !(isCopy && finder.pictureStores().open(formerPath).isOpen())) return;
+    const auto isKnown = [&] {
+      return finder.store().knows(formerPath) || finder.pictureStores().open(formerPath).isOpen();
+    };
+    if (added.isEmpty() && !(isCopy && isKnown())) return;
     const CblIptcBlock before = finder.find(path, formerPath);
-    if (added.isEmpty() && before == finder.findOfFile(path, formerPath)) return;
+    // The copy of a write-protected file takes what that couldn't.
+    if (added.isEmpty() &&
+        before == (takesIptc(path) ? readFileIptc(path) : finder.findOfFile(path, formerPath)))
+      return;
     Progress unwatched;
     // Filing the picture has swept the folder, and doing it for each takes long in a full one.
     writeIntoSweptFolders(

@@ -72,8 +72,8 @@ void writeCaptions(std::span<const CaptionChange> changes, Progress& progress, C
 CaptionReport changeCaptionText(const std::string& path, const PictureMark& noted, const std::string& shown,
                                 const std::string& text);
 
-/// Adds `added` to the caption of a picture that was just filed, and to its sidecar's. A copy gets what was
-/// typed for the picture's only frame, if it has no caption.
+/// Adds `added` to the caption of a picture that was just filed, and to its sidecar's. A copy gets what only
+/// the store had, and what was typed for the picture's only frame, if it has no caption.
 void captionFiledPicture(const CaptionFinder& finder, const FiledPicture& filed, const CblIptcBlock& added,
                          CaptionReport& report);
 

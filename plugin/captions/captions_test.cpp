@@ -626,6 +626,24 @@ TEST_F(Captions, OfAWriteProtectedFileDoNotComeBackOnceItHasTakenANewerOne) {
   }
 }
 
+TEST_F(Captions, OfAWriteProtectedFileStandInItsCopies) {
+  const std::string path = putPicture("a.jpg", "alt"), camera = put("b.psd");
+  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+  write({path, camera}, captionBlock("neu"));
+  ASSERT_TRUE(createFolderTree(at("stick")));
+  const std::vector<FilingOrder> orders{{path, at("stick/a.jpg")}, {camera, at("stick/b.psd")}};
+  Progress progress;
+  CaptionReport report;
+  filePicturesWithCaptions(orders, {}, progress, report, [](std::size_t, const FiledPicture& filed) {
+    followInCaptionStore({&filed, 1});
+  });
+  EXPECT_EQ(captionIn(at("stick/a.jpg")), "neu");
+  EXPECT_EQ(captionIn(path), "alt");
+  EXPECT_FALSE(report.someTakeNoData);
+  write({at("stick/a.jpg")}, {});
+  EXPECT_TRUE(CaptionFinder().find(at("stick/a.jpg")).isEmpty());
+}
+
 TEST_F(Captions, OfAWriteProtectedFileGiveWayToWhatAnotherProgramWritesThere) {
   const std::string path = putPicture("a.jpg");
   std::filesystem::permissions(path, std::filesystem::perms::owner_read);

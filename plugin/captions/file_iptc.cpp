@@ -227,6 +227,12 @@ CblIptcBlock readFileIptc(const std::string& path) {
   return {};
 }
 
+bool takesIptc(const std::string& path) {
+  WatchedStream stream(path);
+  openForIptc(PlainFile(path), stream);
+  return detectIptcTargetKind(stream) != IptcTargetKind::none;
+}
+
 bool writeIptcIntoFile(const CblIptcBlock& block, const std::string& path,
                        const std::optional<FileStamp>& readAs) try {
   const PlainFile source(path);

@@ -12,6 +12,9 @@
 /// file can't be read, which is no answer about its data.
 CblIptcBlock readFileIptc(const std::string& path);
 
+/// Tells whether this is a kind of file that takes such data. Throws `WorkFailed` when it can't be read.
+bool takesIptc(const std::string& path);
+
 /// Replaces the file by one with this block, and with its caption as the image description. All else stays,
 /// its time but for a microsecond, and the pixels are never coded again. The answer is false for a kind of
 /// file that takes no data. Throws `WorkFailed`, and then the file is as it was; old data that can't be read
