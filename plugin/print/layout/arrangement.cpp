@@ -156,7 +156,8 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
   }
 }
 
-void moveSelectedToPage(Layout& layout, int target, bool copy) {
+void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSettings& settings, int target,
+                        bool copy) {
   LayoutPage& page = layout.page();
   for (ElementId id : page.selectedIds()) {
     const LayoutElement* found = page.findById(id);
@@ -173,6 +174,9 @@ void moveSelectedToPage(Layout& layout, int target, bool copy) {
       other.findById(picture.id)->partner = newId;
       other.findById(newId)->partner = picture.id;
       if (!copy) deleteElement(page, element.partner);
+    } else if (partner) {
+      LayoutPage& other = layout.pageAt(target);
+      if (const ElementId cell = nextFreeCell(other, paper)) dropIntoCell(other, newId, cell, settings);
     }
     if (!copy) deleteElement(page, id);
   }

@@ -25,8 +25,10 @@ void dropIntoCell(LayoutPage& page, ElementId picture, ElementId cell, const Pri
 void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettings& settings,
                      ElementId grabbed, DoublePoint place, DoublePoint offset);
 
-/// Moves or copies the current page's selection. A cell takes its picture along; a picture leaves its cell.
-void moveSelectedToPage(Layout& layout, int page, bool copy);
+/// Moves or copies the current page's selection. A cell takes its picture along; a picture leaves its cell
+/// for the next free one there.
+void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSettings& settings, int page,
+                        bool copy);
 
 /// Brings the elements that lie wholly outside the printable area into it; false when there are none.
 bool moveIntoArea(Layout& layout, const Paper& paper);

@@ -86,15 +86,28 @@ TEST(Partners, ChangePagesWithTheCellOnly) {
   Layout layout = twoFilledCells();
   insertPage(layout, 1);
   selectOnly(layout.page(), 1);
-  moveSelectedToPage(layout, 1, true);
+  moveSelectedToPage(layout, {}, {}, 1, true);
   selectOnly(layout.page(), 4);
-  moveSelectedToPage(layout, 1, false);
+  moveSelectedToPage(layout, {}, {}, 1, false);
   EXPECT_THAT(idsOf(layout.pages[0]), ElementsAre(1, 3, 2));
   EXPECT_EQ(layout.pages[0].findById(2)->partner, 0);
   const auto& moved = layout.pages[1].elements;
   ASSERT_EQ(moved.size(), 3);
   EXPECT_EQ(moved[0].partner, moved[1].id);
   EXPECT_EQ(moved[2].partner, 0);
+}
+
+TEST(Partners, CoverNoPictureOfAnotherPageThatHasAFreeCell) {
+  Layout layout = twoFilledCells();
+  layout.pages.push_back(layout.page());
+  renumberUniqueIds(layout);
+  LayoutPage& other = layout.pages[1];
+  deleteElement(other, 8);
+  selectOnly(layout.page(), 2);
+  moveSelectedToPage(layout, {}, {}, 1, false);
+  EXPECT_THAT(idsOf(other), ElementsAre(5, 6, 7, 8));
+  EXPECT_EQ(other.findById(8)->partner, 7);
+  EXPECT_THAT(other.findById(8)->frame, isRect(100, 35, 60, 40));
 }
 
 TEST(Stacking, PassesCellsAndKeepsThemUnderTheirPictures) {

@@ -27,9 +27,10 @@ PageGesture moveGesture(const LayoutEditor& editor, ElementId id, const PagePoin
     if (pointer.snaps) way = way + snapOffset(layout, editor.paper(), bounds, pointer.point);
     dropSelectionAt(layout, editor.paper(), editor.settings(), id, pointer.place, way);
   };
-  const auto drop = [=](Layout& layout, const PagePointer& pointer) {
+  const auto drop = [=, &editor](Layout& layout, const PagePointer& pointer) {
     if (pointer.pageNumber)
-      moveSelectedToPage(layout, *pointer.pageNumber, pointer.keys & Qt::ControlModifier);
+      moveSelectedToPage(layout, editor.paper(), editor.settings(), *pointer.pageNumber,
+                         pointer.keys & Qt::ControlModifier);
     if (pointer.isOnCanvas) drag(layout, pointer);
   };
   return {.drag = drag, .drop = drop, .reachesOtherPages = true};
