@@ -6,6 +6,7 @@
 #include "print/layout/frame_geometry.h"
 #include "print/layout/guides.h"
 #include "print/layout/handles.h"
+#include "print/layout/placement.h"
 
 namespace {
 
@@ -39,6 +40,24 @@ int quarterTurnsInCell(const LayoutElement& picture, const LayoutElement& cell) 
 
 double wayIntoRange(double start, double length, double areaStart, double areaLength) {
   return std::max(std::min(start, areaStart + areaLength - length), areaStart) - start;
+}
+
+/// A picture that hides most of another one goes to the first free place, if there is one.
+void uncoverPictures(LayoutPage& page, ElementId id, const Paper& paper, Point gaps) {
+  const auto areaOf = [](const DoubleRect& rect) { return rect.width * rect.height; };
+  LayoutElement& element = *page.findById(id);
+  const DoubleRect bounds = getRotatedBounds(element);
+  std::vector<DoubleRect> occupied;
+  bool hidesPicture = false;
+  for (const LayoutElement& other : page.elements) {
+    if (other.id == id) continue;
+    const DoubleRect taken = occupied.emplace_back(getRotatedBounds(other));
+    hidesPicture |= other.isPicture() && areaOf(intersectRectDouble(bounds, taken)) > areaOf(taken) / 2;
+  }
+  if (!hidesPicture) return;
+  if (const auto corner = findFreePlace(std::move(occupied), bounds.width, bounds.height, paper.pageRect,
+                                        {double(gaps.x), double(gaps.y)}))
+    offsetBy(element, *corner - DoublePoint{bounds.x, bounds.y});
 }
 
 }  // namespace
@@ -174,9 +193,12 @@ void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSet
       other.findById(picture.id)->partner = newId;
       other.findById(newId)->partner = picture.id;
       if (!copy) deleteElement(page, element.partner);
-    } else if (partner) {
+    } else if (element.isPicture()) {
       LayoutPage& other = layout.pageAt(target);
-      if (const ElementId cell = nextFreeCell(other, paper)) dropIntoCell(other, newId, cell, settings);
+      if (const ElementId cell = partner ? nextFreeCell(other, paper) : 0)
+        dropIntoCell(other, newId, cell, settings);
+      else
+        uncoverPictures(other, newId, paper, settings.minimumMargins);
     }
     if (!copy) deleteElement(page, id);
   }

@@ -26,7 +26,7 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
                      ElementId grabbed, DoublePoint place, DoublePoint offset);
 
 /// Moves or copies the current page's selection. A cell takes its picture along; a picture leaves its cell
-/// for the next free one there.
+/// for the next free one there. No picture there is hidden while the page has room.
 void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSettings& settings, int page,
                         bool copy);
 

@@ -97,7 +97,21 @@ TEST(Partners, ChangePagesWithTheCellOnly) {
   EXPECT_EQ(moved[2].partner, 0);
 }
 
-TEST(Partners, CoverNoPictureOfAnotherPageThatHasAFreeCell) {
+TEST(OtherPages, KeepTheirPicturesInSightWhileThereIsRoom) {
+  for (const auto& [place, expected] : {std::pair(DoubleRect{12, 10, 60, 45}, DoubleRect{75, 5, 60, 45}),
+                                        {{12, 10, 20, 15}, {12, 10, 20, 15}},
+                                        {{5, 5, 200, 287}, {5, 5, 200, 287}}}) {
+    Layout layout = layoutWith({pictureAt(place)});
+    insertPage(layout, 1);
+    appendElement(layout, 1, pictureAt({10, 10, 60, 40}));
+    selectAllOnPage(layout);
+    moveSelectedToPage(layout, {}, {}, 1, false);
+    EXPECT_THAT(layout.pages[1].elements.back().frame,
+                isRect(expected.x, expected.y, expected.width, expected.height));
+  }
+}
+
+TEST(OtherPages, TakePicturesOfCellsIntoFreeCells) {
   Layout layout = twoFilledCells();
   layout.pages.push_back(layout.page());
   renumberUniqueIds(layout);
