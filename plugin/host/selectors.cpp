@@ -32,8 +32,8 @@ void endBatch(const HostDelivery& last) {
   if (last.isBroken()) return;
   if (!last.isLastOfJob()) {
     showAlertDialog(nullptr, AlertIcon::stop, last.describeCount(),
-                    "Der Stapel kann nicht fortgesetzt werden, weil sich die Einstellungen des Bildes nicht "
-                    "speichern lassen.");
+                    "Der Stapel kann nicht fortgesetzt werden, weil sich die Einstellungen nicht speichern "
+                    "lassen.");
     return;
   }
   bool playsSound = loadBatchEndSound(stores.app);

@@ -125,8 +125,9 @@ bool prepareImage(Session& session, Acquisition& state, int position, bool isJob
   state.deliversBatch = session.preferences().SaveFile_Batch;
   state.reopens = session.preferences().General_Reopen_BL;
   state.delivery->announce(*state.record);
-  if (position + 1 < count && setNextFrameOfJob(session.deviceStore(), session.mode(), position + 1)) {
-    setBatchFlag(session.appStore());
+  // The next round finds the picture through the common store, which another program may have.
+  if (position + 1 < count && setBatchFlag(session.appStore()) &&
+      setNextFrameOfJob(session.deviceStore(), session.mode(), position + 1)) {
     state.record->acquireAgain = 1;
   }
   return true;

@@ -263,13 +263,15 @@ TEST_F(WholeRoad, AMissingProfileIsToldOnceAtTheStart) {
 }
 
 TEST_F(WholeRoad, JobThatCannotNoteItsNextFrameSaysHowFarItCame) {
-  userScans([](Session& session) {
-    makeJobOfThree(session);
-    session.deviceStore().close();
-  });
   expectMessage();
-  EXPECT_EQ(runLauncher().size(), 1U);
-  EXPECT_THAT(messages_, HasSubstr("Von 3 Bildern wurde 1 übergeben"));
+  for (const bool isCommonStore : {false, true}) {
+    userScans([=](Session& session) {
+      makeJobOfThree(session);
+      (isCommonStore ? session.appStore() : session.deviceStore()).close();
+    });
+    EXPECT_EQ(runLauncher().size(), 1U);
+    EXPECT_THAT(std::exchange(messages_, {}), HasSubstr("Von 3 Bildern wurde 1 übergeben"));
+  }
 }
 
 TEST_F(WholeRoad, LoadedModuleGoesOnWithAStoredJob) {

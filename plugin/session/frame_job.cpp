@@ -26,8 +26,8 @@ void clearFrameJob(TaggedRecordFile& deviceStore) {
   deviceStore.deleteRecordsInIdRange(counterType);
 }
 
-void setBatchFlag(TaggedRecordFile& appStore) {
-  appStore.writeRecord(batchType, flagId, std::uint8_t{1}, "");
+bool setBatchFlag(TaggedRecordFile& appStore) {
+  return appStore.writeRecord(batchType, flagId, std::uint8_t{1}, "");
 }
 
 void clearBatchFlag(TaggedRecordFile& appStore) {

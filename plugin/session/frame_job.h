@@ -14,7 +14,7 @@ bool setNextFrameOfJob(TaggedRecordFile& deviceStore, const ScanMode& mode, int 
 void clearFrameJob(TaggedRecordFile& deviceStore);
 
 /// Tells the maker's other programs that a batch is running.
-void setBatchFlag(TaggedRecordFile& appStore);
+bool setBatchFlag(TaggedRecordFile& appStore);
 void clearBatchFlag(TaggedRecordFile& appStore);
 
 /// Tells whether a sound tells that a batch has ended.
