@@ -4,10 +4,12 @@
 
 #include <QAbstractButton>
 #include <QAbstractSlider>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDialog>
 #include <QListWidget>
 #include <QMenu>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScreen>
 #include <QTabBar>
@@ -98,6 +100,13 @@ TEST(Dialog, AFieldOfOneLineTakesNoLineBreaksFromTables) {
   Recorder dialog(column({edit(14, "Anna ")}));
   item<QLineEdit>(dialog, 14)->insert("heiratet\tJörg\nin Rom\r\n");
   EXPECT_EQ(getDlgItemText(dialog, 14), "Anna heiratet Jörg in Rom");
+}
+
+TEST(Dialog, NothingIsPastedFromAnEmptyClipboard) {
+  Recorder dialog(column({multilineEdit(15, "Sommer")}));
+  QGuiApplication::clipboard()->setMimeData(new QMimeData);
+  QTest::keyClick(item<QWidget>(dialog, 15), Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(getDlgItemText(dialog, 15), "Sommer");
 }
 
 TEST(Dialog, OnlyTheUsersTurnOfATabIsACommand) {

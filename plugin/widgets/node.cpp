@@ -7,6 +7,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QListWidget>
+#include <QMimeData>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -311,9 +312,21 @@ Node edit(int id, const std::string& text) {
   return {.kind = Node::Kind::field, .id = id, .make = [=] { return new QLineEdit(shown(text)); }};
 }
 
+namespace {
+
+/// Qt 6.4 crashes when it pastes while the clipboard is empty, as after the end of the program that copied.
+class LinesField : public QPlainTextEdit {
+  using QPlainTextEdit::QPlainTextEdit;
+  void insertFromMimeData(const QMimeData* source) override {
+    if (!source->formats().isEmpty()) QPlainTextEdit::insertFromMimeData(source);
+  }
+};
+
+}  // namespace
+
 Node multilineEdit(int id, const std::string& text) {
   return {.id = id, .make = [=] {
-            auto* field = new QPlainTextEdit(shown(text));
+            auto* field = new LinesField(shown(text));
             field->setTabChangesFocus(true);
             return field;
           }};

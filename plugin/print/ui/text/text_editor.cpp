@@ -1,8 +1,10 @@
 #include "print/ui/text/text_editor.h"
 
 #include <QAbstractTextDocumentLayout>
-#include <QCoreApplication>
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QStyleOptionGraphicsItem>
 #include <QTextBlock>
 #include <cmath>
@@ -26,6 +28,12 @@ class FramelessTextItem : public QGraphicsTextItem {
 
 /// The editor reaches so many points beyond its lines, for its frame and the caret.
 constexpr int editorRim = 3;
+
+/// Qt 6.4 crashes when it pastes then.
+bool isClipboardEmpty(QClipboard::Mode mode) {
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData(mode);
+  return data && data->formats().isEmpty();
+}
 
 }  // namespace
 
@@ -139,7 +147,7 @@ void TextEditor::takeBackTrial() {
 void TextEditor::keyPressEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) {
     emit finished();
-  } else {
+  } else if (!event->matches(QKeySequence::Paste) || !isClipboardEmpty(QClipboard::Clipboard)) {
     QCoreApplication::sendEvent(&scene_, event);
     followChange();
   }
@@ -159,6 +167,8 @@ bool TextEditor::event(QEvent* event) {
 }
 
 bool TextEditor::viewportEvent(QEvent* event) {
+  const auto* mouse = dynamic_cast<const QMouseEvent*>(event);
+  if (mouse && mouse->button() == Qt::MiddleButton && isClipboardEmpty(QClipboard::Selection)) return true;
   const bool isHandled = QGraphicsView::viewportEvent(event);
   if (event->type() == QEvent::MouseButtonRelease) emit changed();
   if (event->type() == QEvent::Paint) {

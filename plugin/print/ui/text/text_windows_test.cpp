@@ -59,6 +59,12 @@ TEST_F(TextEditorTest, PastesPlainTextAsFarAsItFits) {
   EXPECT_EQ(runs(), std::vector<TextRun>({{"a" + std::string(mostTextCharacters - 2, 'x') + "b", {}}}));
 }
 
+TEST_F(TextEditorTest, NothingIsPastedFromAnEmptyClipboard) {
+  QApplication::clipboard()->setMimeData(new QMimeData);
+  press(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(runs(), std::vector<TextRun>({{"ab", {}}}));
+}
+
 TEST_F(TextEditorTest, ChoosersShowAtOnceAndCancelTakesItBack) {
   press(Qt::Key_Left, Qt::ShiftModifier);
   whenDialogOpens<QColorDialog>([&](QColorDialog& dialog) {
