@@ -135,9 +135,13 @@ class FileDialog : public QFileDialog {
     setOption(DontConfirmOverwrite, !choice.asksToReplace);
     setOption(DontUseNativeDialog);
     setSidebarUrls(placesOfPictures());
-    // A press that slips from a file to a folder would move the file there, without a word.
-    for (auto* list : findChildren<QAbstractItemView*>())
+    // A press that slips from a file to a folder would move the file there, without a word. A name that is
+    // typed over that of a picture would take away its extension, and no list would show it any more.
+    for (auto* list : findChildren<QAbstractItemView*>()) {
       list->setDragDropMode(QAbstractItemView::NoDragDrop);
+      list->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    }
+    findChild<QAction*>("qt_rename_action")->setVisible(false);
     // What is deleted here would go for good, whole folders too. The light table has a trash.
     qDeleteAll(findChildren<QShortcut*>());
     findChild<QAction*>("qt_delete_action")->setVisible(false);

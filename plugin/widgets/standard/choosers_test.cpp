@@ -51,7 +51,7 @@ TEST_F(ChoosersTest, AFolderEndsWithASlash) {
   EXPECT_EQ(browseForFolder(nullptr, "", at("")), at("Album/"));
 }
 
-TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndNoneIsMovedOrDeleted) {
+TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndNoneIsMovedRenamedOrDeleted) {
   put("Kuh.tif");
   whenDialogOpens<QFileDialog>([&](QFileDialog& chooser) {
     auto* files = chooser.findChild<QTreeView*>();
@@ -64,6 +64,9 @@ TEST_F(ChoosersTest, ADragOverTheListChoosesFilesAndNoneIsMovedOrDeleted) {
     for (const int step : {1, 0}) QTest::mouseMove(files->viewport(), placeOf("Kuh.tif") + QPoint(step, 0));
     QTest::mouseRelease(files->viewport(), Qt::LeftButton, {}, placeOf("Kuh.tif"));
     QTest::keyClick(files, Qt::Key_Delete);
+    QTest::keyClick(files, Qt::Key_F2);
+    QTest::keyClick(chooser.focusWidget(), 'x');
+    EXPECT_FALSE(chooser.findChild<QAction*>("qt_rename_action")->isVisible());
     accept(chooser);
   });
   EXPECT_THAT(showOpenFilesDialog(nullptr, {.folder = at("")}),
