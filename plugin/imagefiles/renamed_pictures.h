@@ -8,8 +8,8 @@
 #include "imagefiles/picture_print.h"
 #include "platform/progress.h"
 
-/// Finds pictures again that were renamed in their folders since a document named them. Without a document
-/// only those are looked for whose names nobody has taken.
+/// Finds pictures again that were renamed, or whose folders were, since a document named them. Without a
+/// document only those are looked for whose names nobody has taken.
 class RenamedPictures {
  public:
   explicit RenamedPictures(const std::string& document = {})

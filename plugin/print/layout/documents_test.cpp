@@ -94,6 +94,17 @@ TEST_F(LayoutFiles, FindPicturesThatWereRenamedInTheirFolder) {
   EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(second, at("3.jpg")));
 }
 
+TEST_F(LayoutFiles, FindTheirPicturesInARenamedAlbum) {
+  const std::string first = put("Mai/1.jpg", "first"), second = put("Mai/2.jpg", "second");
+  put("Juni/1.jpg", "another");
+  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)}),
+                     at("a.xml"));
+  std::filesystem::rename(at("Mai"), at("Hochzeit"));
+  std::filesystem::rename(at("Hochzeit/2.jpg"), at("Hochzeit/3.jpg"));
+  EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))),
+              testing::ElementsAre(at("Hochzeit/1.jpg"), at("Hochzeit/3.jpg")));
+}
+
 /// Memory cards have whole seconds, and reading hundreds of pictures would hold the window.
 TEST_F(LayoutFiles, DoNotReadPicturesWhoseSizeAndTimeAreTheSame) {
   const std::string path = put("1.jpg", "first");
