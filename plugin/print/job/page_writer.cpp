@@ -101,14 +101,17 @@ void PageWriter::drawRows(QPainter& painter, Rows rows, const QRectF& place) {
   const int stripRows = std::min(format.bandRows(), format.height);
   const double rowHeight = place.height() / format.height;
   rows = readAhead(std::move(rows), stripRows);
-  // Each strip begins with the last row of the one before it, so that no rounding opens a gap between them.
-  Image<std::uint8_t> buffer(stripRows + 1, format.width, format.channels());
-  for (int shared = 0; rows->rowsLeft() > 0; shared = 1) {
+  // Each strip begins with the last rows of the one before it. A viewer that shows the page small blends the
+  // edge of a strip with what lies below, and white paper would shine through.
+  const int overlap = std::min(16, stripRows - 1);
+  Image<std::uint8_t> buffer(stripRows + overlap, format.width, format.channels());
+  for (int shared = 0; rows->rowsLeft() > 0; shared = overlap) {
     const int first = rows->nextRow() - shared, count = shared + std::min(stripRows, rows->rowsLeft());
     rows->read(buffer.view().band(shared, count - shared));
     painter.drawImage(QRectF(place.x(), place.y() + first * rowHeight, place.width(), count * rowHeight),
                       stripOfRows(buffer.view().band(0, count)));
-    if (count > 1) std::ranges::copy(buffer.view().row(count - 1), buffer.view().row(0).begin());
+    for (int y = 0; y < overlap; ++y)
+      std::ranges::copy(buffer.view().row(count - overlap + y), buffer.view().row(y).begin());
     check();
   }
 }

@@ -132,6 +132,24 @@ TEST_F(PrintJobTest, PicturesAreLosslessAtTheirResolutionAndStripsLeaveNoSeam) {
   expectImages(at("page.pdf"), "304");
 }
 
+TEST_F(PrintJobTest, AFileThatIsSeenSmallShowsNoSeamBetweenStrips) {
+  writeDocumentAsPdf(documentOf(jobOf({{{}, {pictureAt(quartersFile(), {20, 20, 50.8, 254})}}})),
+                     at("page.pdf"), progress_);
+  for (const int ppi : {40, 72, 96}) {
+    SCOPED_TRACE(ppi);
+    outputOfCommand("pdftocairo -png -singlefile -r " + std::to_string(ppi) + " " + at("page.pdf") + " " +
+                    at("seen"));
+    const QImage seen(QString::fromStdString(at("seen.png")));
+    const auto pixelAt = [&](double millimetres) { return int(millimetres / millimetresPerInch * ppi); };
+    ASSERT_GT(seen.height(), pixelAt(140));
+    for (int y = pixelAt(22); y < pixelAt(140); ++y) {
+      const QColor color = seen.pixelColor(pixelAt(30), y);
+      ASSERT_THAT((PrintedColor{color.red(), color.green(), color.blue()}),
+                  IsWithinLevelsOf(1, sharesOf(quarters[0])));
+    }
+  }
+}
+
 TEST_F(PrintJobTest, AFileKeepsPaperOrientationAndTexts) {
   const PageElement text{.frame = {300, 200, 80, 20}, .caption = {.text = "Grüße vom Rand"}};
   writeDocumentAsPdf(documentOf(jobOf({{{420, 297}, {text}}, {}})), at("page.pdf"), progress_);
