@@ -245,13 +245,16 @@ TEST_F(PrinterTest, APaperThatItLacksStaysWhenOnlyTheMarginsChange) {
   load(printer);
   printer.useFormat({"A2", "A2", 420, 594});
   whenDialogOpens<QDialog>([](QDialog& dialog) {
-    dialog.findChild<QDoubleSpinBox*>("leftMargin")->setValue(20);
+    auto* margin = dialog.findChild<QDoubleSpinBox*>("leftMargin");
+    margin->setLocale(QLocale::German);
+    margin->selectAll();
+    QTest::keyClicks(margin, "12.5");
     dialog.accept();
   });
   ASSERT_TRUE(printer.pageSetup());
   EXPECT_EQ(printer.format()->key, "A2");
   EXPECT_EQ(printer.paper().height, 594);
-  EXPECT_NEAR(printer.paper().pageRect.x, 20, 0.1);
+  EXPECT_NEAR(printer.paper().pageRect.x, 12.5, 0.1);
 }
 
 TEST_F(PrinterTest, ASilentServerHoldsNobodyAndAMissingOneIsNamed) {

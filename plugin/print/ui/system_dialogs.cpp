@@ -74,8 +74,21 @@ void selectSize(QComboBox& sizes, const QueuePaper& sheet) {
   sizes.setCurrentIndex(entry);
 }
 
+/// In German, Qt takes a point for the sign between thousands, and makes 125 of 12.5.
+void takePointsForCommas(const QDialog& dialog) {
+  for (const auto* field : dialog.findChildren<QDoubleSpinBox*>()) {
+    auto* entry = field->findChild<QLineEdit*>();
+    QObject::connect(entry, &QLineEdit::textEdited, entry, [field, entry](QString text) {
+      const int cursor = entry->cursorPosition();
+      entry->setText(text.replace(".", field->locale().decimalPoint()));
+      entry->setCursorPosition(cursor);
+    });
+  }
+}
+
 /// The dialog always begins with the queue's default paper, whatever its printer has.
 void showPaperOf(const PrinterSetup& setup, const QDialog& dialog) {
+  takePointsForCommas(dialog);
   if (auto* sizes = dialog.findChild<QComboBox*>("pageSizeCombo")) selectSize(*sizes, setup.sheet);
   const Paper paper = setup.paper();
   const DoubleRect& page = paper.pageRect;
