@@ -15,18 +15,19 @@
 namespace {
 
 /// Scrolling past a control, or a zoom that slips off the preview, must not change it, least of all choose an
-/// entry such as "Löschen...". The wheel is for the one that has the keyboard.
+/// entry such as "Löschen...". That holds for the one used last, too: the pointer is still on it, and a list
+/// takes a step for each of the many small turns of a touchpad.
 class WheelGuard : public QObject {
  public:
   void watch(QWidget& control) {
-    // Otherwise the wheel would give it the keyboard first.
+    // Otherwise the wheel would still give it the keyboard.
     if (control.focusPolicy() == Qt::WheelFocus) control.setFocusPolicy(Qt::StrongFocus);
     control.installEventFilter(this);
   }
 
  private:
-  bool eventFilter(QObject* control, QEvent* event) override {
-    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(control)->hasFocus()) return false;
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != QEvent::Wheel) return false;
     event->ignore();
     return true;
   }
