@@ -12,6 +12,7 @@
 #include <filesystem>
 #include <numeric>
 
+#include "colormanagement/profiles/standard_profiles.h"
 #include "imagefiles/output/output_settings.h"
 #include "imagefiles/test_pictures.h"
 #include "platform/record_text.h"
@@ -126,6 +127,23 @@ TEST_F(SaveFrames, TheFrameTakesTheTypedNameOnlyWithTheFile) {
   typed_ = "Hafen";
   saveFramesToFiles(nullptr, session);
   EXPECT_EQ(textFromField(session.frames().front().name), "Hafen");
+}
+
+TEST_F(SaveFrames, APictureKeepsTheProfileThatItWasSavedWith) {
+  const auto calibrate = [this](const std::string& name, StandardProfile colors) {
+    ASSERT_TRUE(writeFile(at(name), standardProfile(colors).readWholeProfile()));
+    session.editPreferences([&](PreferencesRecord& preferences) {
+      preferences.CMS_Input_to_Internal = InputMatching::profile;
+      preferences.CMS_Profile_Scan_R = at(name);
+    });
+  };
+  calibrate("first.icc", StandardProfile::wideGamut);
+  saveFramesToFiles(nullptr, session);
+  const std::string saved = session.image().path;
+  ASSERT_TRUE(session.openPicture(putPicture("other.jpg", 300)).isDone());
+  calibrate("second.icc", StandardProfile::adobeRgb);
+  ASSERT_TRUE(session.openPicture(saved).isDone());
+  EXPECT_EQ(session.image().profile.getPath(), at("first.icc"));
 }
 
 TEST_F(SaveFrames, ABatchGetsTheAutomaticOnRequestAndItsFramesStay) {
