@@ -120,7 +120,12 @@ void OptionsEdit::loadOptionSet(const RecordBytes& record) {
   const int largePreview = std::clamp(loaded->General_Large_Prescan, 1, device_.options.largestPreviewFactor);
   checkPreferences(*loaded, factoryPreferences(host), host);
   loaded->General_Large_Prescan = largePreview;
+  // A set may be older than the calibration with which the picture was corrected or saved.
+  const ProfileAssignment own = workbench_.session().profileAssignment();
   set(*loaded);
+  if (!own.isUsersChoice) return;
+  workbench_.session().assignProfile(own);
+  set(options_);
 }
 
 void OptionsEdit::loadFactorySettings() {
