@@ -208,8 +208,11 @@ bool CblImageReader::drawThumbnail(Bitmap& target, ThumbnailSource source) {
     resultOf([&] { drawn = (this->*draw)(target); });
     return drawn;
   };
-  if (isDrawnBy(&CblImageReader::drawEmbeddedThumbnail)) return true;
-  if (isDrawnBy(&CblImageReader::drawPhotoshopThumbnail)) return true;
+  // The thumbnail of a changed picture may be that of the former one; camera files are never changed.
+  if (source == ThumbnailSource::embeddedOnly || isCameraRaw()) {
+    if (isDrawnBy(&CblImageReader::drawEmbeddedThumbnail)) return true;
+    if (isDrawnBy(&CblImageReader::drawPhotoshopThumbnail)) return true;
+  }
   if (source == ThumbnailSource::embeddedOnly || beginReading() != ReaderResult::done) return false;
   const bool drawn = isDrawnBy(&CblImageReader::drawThumbnailFromPixels);
   endReading();

@@ -164,6 +164,15 @@ TEST(JpegReader, LeavesOutAThumbnailFromBeforeTheTurn) {
   EXPECT_FALSE(openReader(jpeg.path())->drawThumbnail(target, ThumbnailSource::embeddedOnly));
 }
 
+TEST(JpegReader, ShowsThePixelsWhenAnotherProgramHasLeftTheThumbnail) {
+  const TemporaryFile jpeg = makeJpeg("", 120, 90), thumbnail("thumbnail.jpg");
+  runProgram("convert -size 160x120 xc:white " + thumbnail.path());
+  runProgram("exiftool -overwrite_original '-ThumbnailImage<=" + thumbnail.path() + "' " + jpeg.path());
+  Bitmap target(60, 45, 24);
+  EXPECT_TRUE(openReader(jpeg.path())->drawThumbnail(target));
+  EXPECT_LT(target.color(0, 0).red, 100);
+}
+
 TEST(JpegReader, LeavesOutTheBarsOfThumbnails) {
   const TemporaryFile jpeg = makeJpeg("", 90, 60), thumbnail("thumbnail.jpg");
   runProgram("convert -size 160x106 xc:white -gravity center -background black -extent 160x120 " +
