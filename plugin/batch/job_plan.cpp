@@ -125,7 +125,7 @@ RunFindings preRunCheck(std::span<JobPlan> plans, const std::vector<std::string>
       if (entry.isExchanged) findings.exchangedSources.push_back(entry.source);
       for (const std::string& path : pathsOfTarget(entry.target)) {
         const auto identity = identityOf(path);
-        findings.someExist |= identity.has_value();
+        if (identity) findings.existingFiles.push_back(path);
         findings.overwritesSource |= identity && sourceFiles.contains(*identity);
         const bool isFromOtherJob =
             plans.size() > 1 && writers.try_emplace(placeOf(path), &plan).first->second != &plan;

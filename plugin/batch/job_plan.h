@@ -44,12 +44,12 @@ std::string sampleOutputName(const JobList& job);
 /// What the user must know before one or several jobs run.
 struct RunFindings {
   std::optional<Text> incompatible = {};
-  bool overwritesSource = false, someExist = false;
+  bool overwritesSource = false;
   bool jobsShareFiles = false;
   /// Files that will be replaced have captions which the new ones won't have.
   bool losesCaptions = false;
   bool writesDeepJpegs = false;
-  std::vector<std::string> exchangedSources = {};
+  std::vector<std::string> exchangedSources = {}, existingFiles = {};
 };
 /// `sources` are all the pictures that must not be written over, whether they run now or not. The plans note
 /// what their runs may replace once the user agrees to the findings. It reads pictures, so it belongs to a

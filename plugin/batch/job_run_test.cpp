@@ -520,8 +520,9 @@ TEST_F(JobRunning, TheCheckHoldsEveryRealNameAgainstTheDiskAndAllSources) {
     setFrameTitle(job.entries[0].frame, title);
     job.entries[0].frame.bitDepth = std::uint8_t(bitDepth);
     const RunFindings found = check();
-    EXPECT_EQ(std::tuple(found.someExist, found.overwritesSource, found.incompatible.has_value()),
-              std::tuple(someExist, overwritesSource, isIncompatible))
+    EXPECT_EQ(
+        std::tuple(!found.existingFiles.empty(), found.overwritesSource, found.incompatible.has_value()),
+        std::tuple(someExist, overwritesSource, isIncompatible))
         << title;
   }
   EXPECT_THAT(check().exchangedSources, ElementsAre());

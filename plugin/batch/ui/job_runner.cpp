@@ -11,15 +11,21 @@
 
 namespace {
 
-std::string askForExchanged(const std::vector<std::string>& sources) {
+std::string listNames(const std::vector<std::string>& paths) {
   constexpr std::size_t mostNamed = 5;
+  const std::size_t count = paths.size();
+  std::string names;
+  for (const std::string& path : std::span(paths).first(std::min(count, mostNamed)))
+    names += "\n" + getFileNamePart(path);
+  if (count > mostNamed) names += "\n… und " + std::to_string(count - mostNamed) + " weitere";
+  return names;
+}
+
+std::string askForExchanged(const std::vector<std::string>& sources) {
   const std::size_t count = sources.size();
-  std::string text = count == 1 ? "Eine Datei enthält" : std::to_string(count) + " Dateien enthalten";
-  text += " jetzt ein anderes Bild als bei der Aufnahme in den Job:\n";
-  for (const std::string& source : std::span(sources).first(std::min(count, mostNamed)))
-    text += "\n" + getFileNamePart(source);
-  if (count > mostNamed) text += "\n… und " + std::to_string(count - mostNamed) + " weitere";
-  return text + "\n\nTrotzdem bearbeiten ?";
+  return (count == 1 ? "Eine Datei enthält" : std::to_string(count) + " Dateien enthalten") +
+         " jetzt ein anderes Bild als bei der Aufnahme in den Job:\n" + listNames(sources) +
+         "\n\nTrotzdem bearbeiten ?";
 }
 
 bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
@@ -38,10 +44,10 @@ bool agreesToFindings(QWidget* owner, const RunFindings& findings) {
     return askYesNo(Text::warningCaption, question, owner) == Answer::yes;
   };
   const std::string replace =
-      stringText(Text::askReplaceFiles) +
+      stringText(Text::askReplaceFiles) + "\n" + listNames(findings.existingFiles) +
       (findings.losesCaptions ? "\n\nBildtexte, die dort stehen, gehen dabei verloren." : "");
   return (findings.exchangedSources.empty() || agrees(askForExchanged(findings.exchangedSources))) &&
-         (!findings.someExist || agrees(replace)) &&
+         (findings.existingFiles.empty() || agrees(replace)) &&
          (!findings.jobsShareFiles || agrees(Text::askJobsWriteSameFiles));
 }
 

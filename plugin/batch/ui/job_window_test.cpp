@@ -105,7 +105,7 @@ TEST_F(JobWindowTest, ADroppedFolderRunsAndOneMessageCountsTheFailures) {
   jobWindow.sendCommand(JobWindow::resetStatus);
   answers = {"Nein"};
   click(jobWindow, JobWindow::start);
-  EXPECT_THAT(said, HasSubstr("bereits vorhanden"));
+  EXPECT_THAT(said, AllOf(HasSubstr("bereits vorhanden"), HasSubstr("\na.jpg")));
   EXPECT_FALSE(jobs.runner().isRunning());
 }
 
