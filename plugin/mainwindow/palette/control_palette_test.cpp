@@ -307,13 +307,23 @@ TEST_F(PaletteTest, AFrameSetBringsAllFramesBackAndADamagedOneChangesNothing) {
   EXPECT_TRUE(sets.matches(record));
 }
 
-TEST_F(PaletteTest, AFrameSetDoesNotNameTheNextPictureAfterAFinishedFile) {
+TEST_F(PaletteTest, AFrameSetLeavesEveryPictureItsNames) {
   const Presets sets = frameSets(workbench);
   workbench.editFrame([](FrameSettings& frame) { textToField("finished", frame.name); });
-  const RecordBytes record = sets.current();
+  const RecordBytes single = sets.current();
+  addFrame({0.2, 0.2, 0.5, 0.5});
+  typeText(framePage, name, "Anna");
+  const RecordBytes strip = sets.current();
+  sets.apply(strip);
+  EXPECT_STREQ(workbench.frame().name, "Anna");
+  EXPECT_TRUE(sets.matches(strip));
+
   ASSERT_TRUE(workbench.openPicture(putPicture("next.jpg", 300)));
-  sets.apply(record);
+  sets.apply(single);
   EXPECT_STREQ(workbench.frame().name, "next");
+  sets.apply(strip);
+  ASSERT_EQ(workbench.frames().size(), 2);
+  EXPECT_FALSE(workbench.frame().hasName);
 }
 
 TEST_F(PaletteTest, ASetWithAnotherResolutionTellsOfThePixelsThatTheFileGets) {
