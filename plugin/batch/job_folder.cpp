@@ -200,12 +200,15 @@ Outcome deleteJobFiles(const std::string& name) {
 }
 
 void followRenamedSources(JobList& job, Progress& progress) {
-  RenamedPictures renamed(jobFilePath(job.name));
-  for (const int position : findLostSources(job, progress)) {
-    JobEntry& entry = job.entries[position];
-    const std::string path = renamed.find(entry.picture, entry.filePath, progress);
-    if (path.empty() || path.size() > longestEntryPath) continue;
-    entry.followFile(path);
+  const std::vector<int> lost = findLostSources(job, progress);
+  std::vector<NotedPicture> noted;
+  for (const int position : lost)
+    noted.push_back({job.entries[position].picture, job.entries[position].filePath});
+  const std::vector<std::string> paths = findRenamedPictures(noted, jobFilePath(job.name), progress);
+  for (std::size_t i = 0; i < lost.size(); ++i) {
+    JobEntry& entry = job.entries[lost[i]];
+    if (paths[i] == entry.filePath || paths[i].size() > longestEntryPath) continue;
+    entry.followFile(paths[i]);
     job.modified = true;
   }
 }

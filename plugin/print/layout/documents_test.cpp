@@ -94,15 +94,22 @@ TEST_F(LayoutFiles, FindPicturesThatWereRenamedInTheirFolder) {
   EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))), testing::ElementsAre(second, at("3.jpg")));
 }
 
+/// Other albums have copies of a picture, with its time.
 TEST_F(LayoutFiles, FindTheirPicturesInARenamedAlbum) {
-  const std::string first = put("Mai/1.jpg", "first"), second = put("Mai/2.jpg", "second");
-  put("Juni/1.jpg", "another");
-  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second)}),
+  const std::string first = put("Mai/1.jpg", "first"), second = put("Mai/2.jpg", "second"),
+                    third = put("Mai/3.jpg", "third");
+  for (const std::string album : {"Juni", "Juli", "August", "September", "Oktober"}) {
+    const std::string copy = put(album + "/1.jpg", "first");
+    std::filesystem::last_write_time(copy, std::filesystem::last_write_time(first));
+  }
+  saveLayoutDocument(layoutWith({pictureAt({1, 2, 3, 4}, 0, first), pictureAt({5, 6, 3, 4}, 0, second),
+                                 pictureAt({9, 6, 3, 4}, 0, third)}),
                      at("a.xml"));
   std::filesystem::rename(at("Mai"), at("Hochzeit"));
-  std::filesystem::rename(at("Hochzeit/2.jpg"), at("Hochzeit/3.jpg"));
+  std::filesystem::rename(at("Hochzeit/3.jpg"), at("Hochzeit/4.jpg"));
+  std::filesystem::create_directory(at("Mai"));
   EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))),
-              testing::ElementsAre(at("Hochzeit/1.jpg"), at("Hochzeit/3.jpg")));
+              testing::ElementsAre(at("Hochzeit/1.jpg"), at("Hochzeit/2.jpg"), at("Hochzeit/4.jpg")));
 }
 
 /// Memory cards have whole seconds, and reading hundreds of pictures would hold the window.

@@ -286,14 +286,20 @@ std::vector<std::string> renewMarks(Layout& layout, const Progress& progress) {
 }
 
 void findRenamedPictures(Layout& layout, const std::string& document) {
-  RenamedPictures renamed(document);
+  std::vector<LayoutElement*> pictures;
+  std::vector<NotedPicture> noted;
   for (LayoutPage& page : layout.pages) {
     for (LayoutElement& element : page.elements) {
-      std::string path = element.mark ? renamed.find(*element.mark, element.path) : std::string();
-      if (path.empty()) continue;
-      element.path = std::move(path);
-      element.copiedFrom.clear();
+      if (!element.mark) continue;
+      pictures.push_back(&element);
+      noted.push_back({*element.mark, element.path});
     }
+  }
+  const std::vector<std::string> paths = findRenamedPictures(noted, document);
+  for (std::size_t i = 0; i < paths.size(); ++i) {
+    if (pictures[i]->path == paths[i]) continue;
+    pictures[i]->path = paths[i];
+    pictures[i]->copiedFrom.clear();
   }
 }
 

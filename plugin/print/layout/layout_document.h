@@ -20,8 +20,7 @@ std::string whyTooLargeToStore(const Layout& layout);
 /// Marks the pictures that stand there now, and names those files that had another one before.
 std::vector<std::string> renewMarks(Layout& layout, const Progress& progress = {});
 
-/// Pictures that have got other names in their folders since the document was saved are named anew; see
-/// `RenamedPictures`.
+/// Pictures that were renamed since the document was saved are named anew, as `imagefiles` finds them.
 void findRenamedPictures(Layout& layout, const std::string& document = {});
 
 // Files. These throw `WorkFailed`, and then a file that stood at the path is as it was.
