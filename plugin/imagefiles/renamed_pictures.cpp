@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 #include <utility>
 
 #include "platform/files/files.h"
@@ -9,40 +10,33 @@
 
 namespace {
 
-using Files = std::vector<std::pair<std::string, FileStamp>>;
+struct PresentFolder {
+  std::string path;
+  std::vector<std::pair<std::string, FileStamp>> files = {};
+};
 
-Files filesIn(const std::string& folder) {
-  Files files;
-  walkFolderTree(folder, 1, [&](const std::filesystem::directory_entry& entry) {
-    if (const auto stamp = readFileStamp(entry.path())) files.emplace_back(entry.path(), *stamp);
+/// It may have another name, as when an album is renamed. Other albums can have copies of some pictures, so
+/// it is the folder beside that holds most of them.
+std::string presentNameOf(const std::string& folder, std::span<const NotedPicture> noted) {
+  if (isDirectory(folder)) return folder;
+  std::string present = folder;
+  std::ptrdiff_t most = 0;
+  walkFolderTree(getFolderOfPath(folder), 1, [&](const std::filesystem::directory_entry& beside) {
+    const auto count = std::ranges::count_if(noted, [&](const NotedPicture& picture) {
+      if (getFolderOfPath(picture.path) != folder) return false;
+      const auto stamp = readFileStamp(joinPath(beside.path().string(), getFileNamePart(picture.path)));
+      return stamp && isSameButForCaptions(picture.mark.stamp, *stamp);
+    });
+    if (count > most) std::tie(most, present) = std::pair(count, beside.path().string());
     return true;
   });
-  return files;
+  return present;
 }
 
-/// The folder may have another name, as when an album is renamed, and a new one the former. Other albums can
-/// have copies of some pictures, so it is the one beside that holds most of them, and most as they were.
-Files filesInPresentFolder(const std::string& folder, std::span<const NotedPicture> noted) {
-  const auto countIn = [&](const Files& files) {
-    std::pair<int, int> count = {};
-    for (const auto& [mark, path] : noted) {
-      if (getFolderOfPath(path) != folder) continue;
-      const auto isThere = [&](const auto& file) { return isSameButForCaptions(mark.stamp, file.second); };
-      count.first += std::ranges::any_of(files, isThere);
-      count.second += std::ranges::count(files, mark.stamp, &Files::value_type::second) > 0;
-    }
-    return count;
-  };
-  Files present = filesIn(folder);
-  std::pair<int, int> most = countIn(present);
-  if (most.first > 0) return present;
-  walkFolderTree(getFolderOfPath(folder), 1, [&](const std::filesystem::directory_entry& beside) {
-    Files files = filesIn(beside.path());
-    const std::pair<int, int> count = countIn(files);
-    if (count > most) {
-      most = count;
-      present = std::move(files);
-    }
+PresentFolder findFolder(const std::string& folder, std::span<const NotedPicture> noted) {
+  PresentFolder present{presentNameOf(folder, noted)};
+  walkFolderTree(present.path, 1, [&](const std::filesystem::directory_entry& entry) {
+    if (const auto stamp = readFileStamp(entry.path())) present.files.emplace_back(entry.path(), *stamp);
     return true;
   });
   return present;
@@ -53,7 +47,7 @@ Files filesInPresentFolder(const std::string& folder, std::span<const NotedPictu
 std::vector<std::string> findRenamedPictures(std::span<const NotedPicture> noted, const std::string& document,
                                              const Progress& progress) {
   const FileStamp saved = readFileStamp(document).value_or(FileStamp());
-  std::map<std::string, Files> folders;
+  std::map<std::string, PresentFolder> folders;
   std::vector<std::string> paths;
   for (const auto& [mark, path] : noted) {
     progress.throwIfCancelled();
@@ -62,22 +56,20 @@ std::vector<std::string> findRenamedPictures(std::span<const NotedPicture> noted
     const FileStamp present = readFileStamp(path).value_or(FileStamp());
     if (!mark.hasPrint() || present.changed > saved.changed) continue;
     // All pictures of a page would be read where times are coarse, as on memory cards.
-    if (isSameButForCaptions(mark.stamp, present) || isSamePicture(mark, path)) continue;
-    const auto [listed, isNew] = folders.try_emplace(getFolderOfPath(path));
-    Files& files = listed->second;
-    if (isNew) files = filesInPresentFolder(listed->first, noted);
-    const auto hasItsName = [&](const auto& file) {
-      return getFileNamePart(file.first) == getFileNamePart(path);
-    };
+    if (isSameButForCaptions(mark.stamp, present)) continue;
+    const auto [known, isNew] = folders.try_emplace(getFolderOfPath(path));
+    PresentFolder& folder = known->second;
+    if (isNew) folder = findFolder(known->first, noted);
+    const std::string samePlace = joinPath(folder.path, getFileNamePart(path));
     // Where times are coarse, only the print tells the pictures of one second apart.
     const auto isIt = [&](const auto& file) {
       progress.throwIfCancelled();
-      return (hasItsName(file) || isSameButForCaptions(mark.stamp, file.second)) &&
-             isSamePicture(mark, file.first);
+      return isSameButForCaptions(mark.stamp, file.second) && isSamePicture(mark, file.first);
     };
-    std::ranges::stable_partition(files, hasItsName);  // There may be copies of it.
-    const auto found = std::ranges::find_if(files, isIt);
-    if (found != files.end()) paths.back() = found->first;
+    if (isSamePicture(mark, samePlace))
+      paths.back() = samePlace;
+    else if (const auto found = std::ranges::find_if(folder.files, isIt); found != folder.files.end())
+      paths.back() = found->first;
   }
   return paths;
 }

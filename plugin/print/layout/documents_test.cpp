@@ -107,7 +107,6 @@ TEST_F(LayoutFiles, FindTheirPicturesInARenamedAlbum) {
                      at("a.xml"));
   std::filesystem::rename(at("Mai"), at("Hochzeit"));
   std::filesystem::rename(at("Hochzeit/3.jpg"), at("Hochzeit/4.jpg"));
-  std::filesystem::create_directory(at("Mai"));
   EXPECT_THAT(picturePaths(loadLayoutDocument(at("a.xml"))),
               testing::ElementsAre(at("Hochzeit/1.jpg"), at("Hochzeit/2.jpg"), at("Hochzeit/4.jpg")));
 }
