@@ -176,6 +176,16 @@ TEST_F(SessionTest, ACopyHasTheWorkOfItsSourceWhereAnEarlierOneHasBecomeAnotherV
   EXPECT_EQ(session.frames().front().usmStrength, 111);
 }
 
+TEST_F(SessionTest, ACopyKeepsTheWorkOfItsSourceWhenThatIsWorkedOnLater) {
+  session.frames().front().usmStrength = 111;
+  EXPECT_TRUE(session.saveToDisk().isDone());
+  Progress progress;
+  moveAndRename({{at("picture.jpg")}, "", MoveRenameMode::copy, at("copies/")}, progress);
+  session.frames().front().usmStrength = 112;
+  EXPECT_EQ(session.openPicture(at("copies/picture.jpg")).reason, "");
+  EXPECT_EQ(session.frames().front().usmStrength, 111);
+}
+
 TEST_F(SessionTest, AScanThatWasWrittenOverAnotherGoesToAnotherDiskWithoutThatOnesWork) {
   const OtherDisk disk;
   const std::string path = putPicture("scan.jpg", 300);

@@ -433,9 +433,7 @@ bool isBack(const PictureStores& stores, const std::string& sourcePath, const st
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path) {
   const auto print = stores.names().empty() ? std::nullopt : readPicturePrint(path);
   auto source = print ? stores.find(sourcePath, *print) : std::nullopt;
-  const auto isVersion = [&](const std::string& name) { return name.find(digitsOf(*print)) != name.npos; };
-  // The copy finds an only version by its print, and that of an earlier version by nothing but its name.
-  if (!source || (!source->isOlder && std::ranges::count_if(stores.names(), isVersion) == 1)) return;
+  if (!source) return;
   source->isOwn = source->goesOn = source->isOlder = false;
   followRewrittenFile(source, path, [](TaggedRecordFile&) {});
 }

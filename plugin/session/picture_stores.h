@@ -87,7 +87,7 @@ void followCopiedMove(const PictureStores& stores, const FormerFile& former, con
 /// some, the user has copied that.
 bool isBack(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
 
-/// Where several files have this picture, each with work of its own, the copy takes that of its source along.
+/// The copy takes the work on its source along, and keeps it when the source is worked on later.
 void followCopy(const PictureStores& stores, const std::string& sourcePath, const std::string& path);
 
 /// The path comes with the frames, since these have names that follow it.
