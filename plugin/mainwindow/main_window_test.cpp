@@ -5,6 +5,7 @@
 #include <QSignalSpy>
 #include <QUrl>
 
+#include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_iptc.h"
 #include "imagefiles/test_pictures.h"
 #include "mainwindow/command_button.h"
@@ -264,6 +265,15 @@ TEST_F(Window, TheNextWindowBeginsWithTheSameZoom) {
   workbench.zoom().leaveZoomToFrame();
   emit workbench.closing();
   EXPECT_FALSE(MainWindow(session).workbench().zoom().isZoomed());
+}
+
+TEST_F(Window, ComingBackFromACalibrationItShowsThePictureWithTheScreensNewProfile) {
+  const std::string calibrated = standardProfilePath(StandardProfile::wideGamut);
+  ASSERT_NE(workbench.feed().view().monitor.getPath(), calibrated);
+  put(".config/Tervane Roreriz/Brightlane.ini", "[Monitor]\nprofile=" + calibrated);
+  QEvent activation(QEvent::WindowActivate);
+  QApplication::sendEvent(&window, &activation);
+  EXPECT_EQ(workbench.feed().view().monitor.getPath(), calibrated);
 }
 
 using HostsDisplay = HomeTest;

@@ -314,7 +314,8 @@ void MainWorkbench::chooseMonitorProfile() {
   if (preferences().CMS_Internal_to_Monitor == MonitorMatching::profile) {
     monitor = getMonitorProfile([this] { return readDisplayProfile(window()->screen()); });
   }
-  feed_->editView([&](PreviewView& view) { view.monitor = monitor; });
+  if (!monitor.isSameAs(feed_->view().monitor))
+    feed_->editView([&](PreviewView& view) { view.monitor = monitor; });
 }
 
 TaggedRecordFile& MainWorkbench::appStore() {

@@ -148,10 +148,10 @@ void PreviewCanvas::paint(QPainter& painter, double pixelsPerPoint) const {
 }
 
 bool PreviewCanvas::event(QEvent* event) {
-  if (event->type() == QEvent::ScreenChangeInternal) {
-    workbench_.chooseMonitorProfile();
-    tellRoom();
-  }
+  const bool isOnOtherScreen = event->type() == QEvent::ScreenChangeInternal;
+  // The screen may have been calibrated meanwhile. The profile of one that was just connected comes late.
+  if (isOnOtherScreen || event->type() == QEvent::WindowActivate) workbench_.chooseMonitorProfile();
+  if (isOnOtherScreen) tellRoom();
   return PictureView::event(event);
 }
 
