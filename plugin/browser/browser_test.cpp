@@ -123,6 +123,19 @@ TEST_F(BrowserTest, ThePaneReadsAFileAnewThatWasWrittenOver) {
   EXPECT_TRUE(QTest::qWaitFor([&] { return pane.sizeText().starts_with("90 x 60"); }, 30000));
 }
 
+TEST_F(BrowserTest, ThePaneShowsTheNextPictureOfABurstWhenThatGetsTheName) {
+  runProgram("convert -compress none -size 60x40 xc:red " + at("1.tif"));
+  runProgram("convert -compress none -size 40x60 xc:red " + at("2.tif"));
+  runProgram("touch -d 2026-05-01 " + at("1.tif") + " " + at("2.tif"));
+  ASSERT_EQ(readFileStamp(at("1.tif")), readFileStamp(at("2.tif")));
+  CblImageInfoPane pane(&supply);
+  pane.showItem(at("1.tif"));
+  ASSERT_TRUE(QTest::qWaitFor([&] { return pane.sizeText().starts_with("60 x 40"); }, 30000));
+  std::filesystem::rename(at("2.tif"), at("1.tif"));
+  pane.showItem(at("1.tif"));
+  EXPECT_TRUE(QTest::qWaitFor([&] { return pane.sizeText().starts_with("40 x 60"); }, 5000));
+}
+
 TEST_F(BrowserTest, ExifLinesComeInTheOrderOfTheTable) {
   const std::string photo =
       makePhoto("photo.jpg", "-Make=Optika -ExposureTime=1/250 -ISO=200 -GPSSpeedRef#=K");

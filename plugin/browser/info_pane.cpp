@@ -27,8 +27,8 @@ void CblImageInfoPane::showItem(const std::string& path, std::optional<PreviewOr
   spot_ = spot;
   piece_ = {};
   if (hasOnlyMoved) return;  // Disks of other computers are too slow to be asked at each movement.
-  const std::optional<FileStamp> before = std::exchange(stamp_, readFileStamp(path));
-  if (std::exchange(path_, path) == path && stamp_ == before) return;
+  const std::optional<PictureFile> before = std::exchange(file_, findPictureFile(path));
+  if (std::exchange(path_, path) == path && file_ == before) return;
   facts_ = {};
   emit sizeTextChanged();
   if (path.empty()) return reading_.cancel();

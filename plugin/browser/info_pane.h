@@ -8,7 +8,7 @@
 #include "browser/exif_pane.h"
 #include "browser/picture_supply.h"
 #include "imaging/geometry/orientation.h"
-#include "platform/files/file_stamp.h"
+#include "thumbnails/folder_listing.h"
 #include "widgets/background_work.h"
 
 /// The stored layouts hold these numbers. 1 to 6 show the picture at the size of that step.
@@ -63,7 +63,7 @@ class CblImageInfoPane : public QWidget {
   const PictureSupply& supply_;
   EblInfoPaneMode mode_ = EblInfoPaneMode::wholePicture;
   std::string path_;
-  std::optional<FileStamp> stamp_;  ///< A result may be saved again over the file that is shown.
+  std::optional<PictureFile> file_;  ///< A result may be saved again over the one that is shown.
   std::optional<PreviewOrientation> orientation_;
   QPointF spot_;
   Facts facts_;

@@ -4,6 +4,7 @@
 #include <QProgressBar>
 #include <QSignalSpy>
 #include <QUrl>
+#include <filesystem>
 
 #include "colormanagement/profiles/standard_profiles.h"
 #include "document/frame_iptc.h"
@@ -265,6 +266,20 @@ TEST_F(Window, TheNextWindowBeginsWithTheSameZoom) {
   workbench.zoom().leaveZoomToFrame();
   emit workbench.closing();
   EXPECT_FALSE(MainWindow(session).workbench().zoom().isZoomed());
+}
+
+/// Some cameras give all pictures of a second the same size and time.
+TEST_F(Window, TheNextPictureOfABurstIsntTakenForTheOpenOneWhoseNameItGets) {
+  std::string pixels = readTextFile(at("picture.jpg")).value();
+  const std::string open = put("1.jpg", pixels);
+  pixels[pixels.size() - 10] ^= 1;
+  const std::string next = put("2.jpg", pixels);
+  const auto taken = std::chrono::floor<std::chrono::seconds>(std::filesystem::last_write_time(open));
+  for (const std::string& path : {open, next}) std::filesystem::last_write_time(path, taken);
+  ASSERT_TRUE(workbench.openPicture(open));
+  EXPECT_TRUE(workbench.isOpen(open));
+  std::filesystem::rename(next, open);
+  EXPECT_FALSE(workbench.isOpen(open));
 }
 
 TEST_F(Window, ComingBackFromACalibrationItShowsThePictureWithTheScreensNewProfile) {

@@ -105,7 +105,8 @@ bool MainWorkbench::openPicture(const std::string& path, bool deleteStore) {
 }
 
 bool MainWorkbench::isOpen(const std::string& path) const {
-  return path == picture().path && readFileStamp(path) == session_.image().stamp;
+  return path == picture().path && readFileStamp(path) == session_.image().stamp &&
+         hasPictureOf(session_.deviceStore(), path);
 }
 
 FrameSettings MainWorkbench::furtherFrame() const {
