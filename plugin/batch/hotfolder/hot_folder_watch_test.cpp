@@ -320,8 +320,7 @@ TEST_F(HotFolders, BadFilesFailAloneAndOddOnesArePassedOver) {
   start({entry});
   letFilesRest();
   EXPECT_THAT(namesIn("in"), ElementsAre(".hidden.jpg", "folder.jpg", "notes.txt", "pipe.jpg"));
-  EXPECT_THAT(namesIn("out"),
-              ElementsAre("b \xFF.jpg", "inks.jpg", "link.jpg", umlauts.substr(0, 2 * 44) + ".jpg"));
+  EXPECT_THAT(namesIn("out"), ElementsAre("b \xFF.jpg", "inks.jpg", "link.jpg", umlauts + ".jpg"));
   EXPECT_THAT(namesIn("error"), ElementsAre("cut.jpg", "empty.tif", "foreign.jpg", "foreign_1.jpg"));
   EXPECT_THAT(problems, ElementsAre(HasSubstr("cut.jpg"), HasSubstr("empty.tif"), HasSubstr("foreign.jpg"),
                                     HasSubstr("ohne Profil")));

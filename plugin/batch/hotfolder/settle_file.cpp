@@ -25,15 +25,6 @@
 
 namespace {
 
-bool beginsCharacter(char byte) {
-  return (byte & 0xC0) != 0x80;
-}
-
-void dropLastCharacter(std::string& text) {
-  while (!text.empty() && !beginsCharacter(text.back())) text.pop_back();
-  if (!text.empty()) text.pop_back();
-}
-
 /// A writer may pause for long, as a scanner does between two pages.
 bool isAtRest(const HotFolderRecord& entry, const ArrivedFile& file) {
   const PlainFile now(joinPath(entry.inputFolder, file.name));
@@ -224,12 +215,8 @@ HiddenResult::~HiddenResult() {
 }
 
 std::string HiddenResult::freePath() const {
-  constexpr int mostCharacters = 48;
-  for (std::string stem = stem_;; dropLastCharacter(stem)) {
-    std::string path = joinPath(folder_, stem + extension_);
-    if (isNameTaken(path)) path = makeUniqueFileName(path, isNameTaken);
-    if (std::ranges::count_if(getFileNamePart(path), beginsCharacter) <= mostCharacters) return path;
-  }
+  const std::string path = joinPath(folder_, stem_ + extension_);
+  return isNameTaken(path) ? makeUniqueFileName(path, isNameTaken) : path;
 }
 
 std::string HiddenResult::publish(const std::function<void(const std::string& path)>& expect) {
