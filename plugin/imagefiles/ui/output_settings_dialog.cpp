@@ -252,7 +252,6 @@ class OutputSettingsDialog : public CblDialog {
       showAlert(Text::warningCaption, Text::outputPathTooLong, this);
       return;
     }
-    choice_.naming.startIndex = choice_.naming.firstNumber() - 1;
     endDialog(okCommand);
   }
 

@@ -147,7 +147,7 @@ void reportFailure(QWidget* owner, std::string reason, std::size_t written, std:
 void countSeries(Session& session, std::size_t written) {
   session.editPreferences([&](PreferencesRecord& preferences) {
     NamingSettings naming = namingSettings(preferences);
-    if (!naming.resetBeforeBatch) naming.startIndex += int(written);
+    naming.startIndex = naming.firstNumber() - 1 + int(written);
     setNamingSettings(preferences, naming);
   });
 }

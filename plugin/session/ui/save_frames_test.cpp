@@ -194,6 +194,20 @@ TEST_F(SaveFrames, NumbersFollowThePlacesOfTheFramesOrTheUsersOrder) {
   EXPECT_THAT(heights(), ElementsAre(fromLeft[2], fromLeft[1], fromLeft[0]));
 }
 
+TEST_F(SaveFrames, ASeriesGoesOnAsSoonAsItIsNoLongerReset) {
+  const auto saveStrip = [this] {
+    makeBatch({"", ""});
+    std::vector<std::string> names;
+    for (const std::string& path : saveFramesToFiles(nullptr, session))
+      names.push_back(getFileNamePart(path));
+    return names;
+  };
+  EXPECT_THAT(saveStrip(), ElementsAre("Stapel Bild0001.tif", "Stapel Bild0002.tif"));
+  EXPECT_THAT(saveStrip(), ElementsAre()) << "The user doesn't want the first strip replaced.";
+  session.editPreferences([](auto& preferences) { preferences.SaveFile_Reset_FileExt_ID = false; });
+  EXPECT_THAT(saveStrip(), ElementsAre("Stapel Bild0003.tif", "Stapel Bild0004.tif"));
+}
+
 TEST_F(SaveFrames, FilesAreReplacedOnlyWithLeaveAndTheSourceNever) {
   makeBatch({"one", "two"});
   put("two.tif", "old");
