@@ -118,6 +118,7 @@ TEST_F(Window, AltCopiesAFrameOrItsSettings) {
   clickOnPreview({0.65, 0.2}, Qt::AltModifier);
   ASSERT_EQ(workbench.frames().size(), 2u);
   expectFrame({0.1, 0.1, 0.5, 0.5});
+  EXPECT_EQ(workbench.frames().back().iptcRecordId, 0) << "It shows another picture of the page.";
 
   // The copy now reaches into the current frame.
   setFrame({0.1, 0.1, 0.8, 0.5});

@@ -116,6 +116,7 @@ FrameSettings asCopy(FrameSettings frame) {
   frame.hasName = 0;
   frame.chosenNumber = 0;
   frame.cloneRecordId = frame.cloneStrokesActive = 0;
+  frame.iptcRecordId = 0;
   return frame;
 }
 

@@ -27,8 +27,8 @@ FrameSettings resizedFrame(const FrameSettings& frame, DragHandle handle, Double
 std::optional<FrameSettings> turnedFrame(const FrameSettings& frame, DoublePoint from, DoublePoint to,
                                          bool snaps, const DoubleRect& bounds);
 
-/// A copy for another place has no name or number, nor the clone strokes, which fit only where they were
-/// painted.
+/// A copy for another place has no name, number or caption, which belong to what lies there, nor the clone
+/// strokes, which fit only where they were painted.
 FrameSettings asCopy(FrameSettings frame);
 /// Such a copy, moved by `step` as far as its centre stays in the bounds, and cut to fit them.
 FrameSettings duplicatedFrame(const FrameSettings& frame, DoublePoint step, const DoubleRect& bounds);
