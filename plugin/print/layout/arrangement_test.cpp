@@ -124,6 +124,19 @@ TEST(OtherPages, TakePicturesOfCellsIntoFreeCells) {
   EXPECT_THAT(other.findById(8)->frame, isRect(100, 35, 60, 40));
 }
 
+TEST(OtherPages, LeavePicturesTheirCropInACellOfTheSameSize) {
+  Layout layout = layoutWith({cellAt({10, 10, 60, 90}), pictureAt({0, 0, 30, 20})});
+  insertPage(layout, 1);
+  appendElement(layout, 1, cellAt({100, 10, 60, 90}));
+  dropImageOnFrame(layout.page(), 2, 1, false, true);
+  layout.page().findById(2)->pictureRect.x = -20;
+  selectOnly(layout.page(), 2);
+  moveSelectedToPage(layout, {}, {.cropToFit = true}, 1, false);
+  const LayoutElement& moved = layout.pages[1].elements.back();
+  EXPECT_THAT(moved.frame, isRect(100, 10, 60, 90));
+  EXPECT_THAT(moved.pictureRect, isRect(70, 10, 135, 90));
+}
+
 TEST(Stacking, PassesCellsAndKeepsThemUnderTheirPictures) {
   Layout layout = twoFilledCells();
   LayoutPage& page = layout.page();
