@@ -6,7 +6,6 @@
 #include "print/layout/frame_geometry.h"
 #include "print/layout/guides.h"
 #include "print/layout/handles.h"
-#include "print/layout/placement.h"
 
 namespace {
 
@@ -42,22 +41,33 @@ double wayIntoRange(double start, double length, double areaStart, double areaLe
   return std::max(std::min(start, areaStart + areaLength - length), areaStart) - start;
 }
 
-/// A picture that hides most of another one goes to the first free place, if there is one.
-void uncoverPictures(LayoutPage& page, ElementId id, const Paper& paper, Point gaps) {
-  const auto areaOf = [](const DoubleRect& rect) { return rect.width * rect.height; };
-  LayoutElement& element = *page.findById(id);
-  const DoubleRect bounds = getRotatedBounds(element);
+/// The answer is false when the page has no room for it.
+bool moveToFreePlace(const LayoutPage& page, LayoutElement& element, const PlacementRules& rules,
+                     const std::function<DoubleRect(const LayoutElement&)>& boundsOf) {
   std::vector<DoubleRect> occupied;
-  bool hidesPicture = false;
-  for (const LayoutElement& other : page.elements) {
-    if (other.id == id) continue;
-    const DoubleRect taken = occupied.emplace_back(getRotatedBounds(other));
-    hidesPicture |= other.isPicture() && areaOf(intersectRectDouble(bounds, taken)) > areaOf(taken) / 2;
-  }
-  if (!hidesPicture) return;
-  if (const auto corner = findFreePlace(std::move(occupied), bounds.width, bounds.height, paper.pageRect,
-                                        {double(gaps.x), double(gaps.y)}))
-    offsetBy(element, *corner - DoublePoint{bounds.x, bounds.y});
+  for (const LayoutElement& other : page.elements)
+    if (other.id != element.id) occupied.push_back(boundsOf(other));
+  const DoubleRect bounds = boundsOf(element);
+  const Point gaps = rules.settings.minimumMargins;
+  const auto corner = findFreePlace(std::move(occupied), bounds.width, bounds.height, rules.paper.pageRect,
+                                    {double(gaps.x), double(gaps.y)});
+  if (corner) offsetBy(element, *corner - DoublePoint{bounds.x, bounds.y});
+  return corner.has_value();
+}
+
+/// A picture that hides most of another one goes to the first free place, if there is one, and spares the
+/// captions if it can.
+void uncoverPictures(LayoutPage& page, ElementId id, const PlacementRules& rules) {
+  LayoutElement& element = *page.findById(id);
+  const auto areaOf = [](const DoubleRect& rect) { return rect.width * rect.height; };
+  const auto isHidden = [&, bounds = getRotatedBounds(element)](const LayoutElement& other) {
+    const DoubleRect taken = getRotatedBounds(other);
+    return other.id != id && other.isPicture() &&
+           areaOf(intersectRectDouble(bounds, taken)) > areaOf(taken) / 2;
+  };
+  if (std::ranges::none_of(page.elements, isHidden)) return;
+  if (!rules.boundsOf || !moveToFreePlace(page, element, rules, rules.boundsOf))
+    moveToFreePlace(page, element, rules, getRotatedBounds);
 }
 
 }  // namespace
@@ -179,8 +189,7 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
   }
 }
 
-void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSettings& settings, int target,
-                        bool copy) {
+void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int target, bool copy) {
   LayoutPage& page = layout.page();
   for (ElementId id : page.selectedIds()) {
     const LayoutElement* found = page.findById(id);
@@ -199,10 +208,10 @@ void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSet
       if (!copy) deleteElement(page, element.partner);
     } else if (element.isPicture()) {
       LayoutPage& other = layout.pageAt(target);
-      if (const ElementId cell = partner ? nextFreeCell(other, paper) : 0)
-        dropIntoCell(other, newId, cell, settings);
+      if (const ElementId cell = partner ? nextFreeCell(other, rules.paper) : 0)
+        dropIntoCell(other, newId, cell, rules.settings);
       else
-        uncoverPictures(other, newId, paper, settings.minimumMargins);
+        uncoverPictures(other, newId, rules);
     }
     if (!copy) deleteElement(page, id);
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print/layout/layout.h"
+#include "print/layout/placement.h"
 #include "print/layout/print_settings.h"
 
 // The commands that arrange what is on a page already.
@@ -27,8 +28,7 @@ void dropSelectionAt(Layout& layout, const Paper& paper, const PrintDialogSettin
 
 /// Moves or copies the current page's selection. A cell takes its picture along; a picture leaves its cell
 /// for the next free one there. No picture there is hidden while the page has room.
-void moveSelectedToPage(Layout& layout, const Paper& paper, const PrintDialogSettings& settings, int page,
-                        bool copy);
+void moveSelectedToPage(Layout& layout, const PlacementRules& rules, int page, bool copy);
 
 /// Brings the elements that lie wholly outside the printable area into it; false when there are none.
 bool moveIntoArea(Layout& layout, const Paper& paper);

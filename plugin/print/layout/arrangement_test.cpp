@@ -86,9 +86,9 @@ TEST(Partners, ChangePagesWithTheCellOnly) {
   Layout layout = twoFilledCells();
   insertPage(layout, 1);
   selectOnly(layout.page(), 1);
-  moveSelectedToPage(layout, {}, {}, 1, true);
+  moveSelectedToPage(layout, {}, 1, true);
   selectOnly(layout.page(), 4);
-  moveSelectedToPage(layout, {}, {}, 1, false);
+  moveSelectedToPage(layout, {}, 1, false);
   EXPECT_THAT(idsOf(layout.pages[0]), ElementsAre(1, 3, 2));
   EXPECT_EQ(layout.pages[0].findById(2)->partner, 0);
   const auto& moved = layout.pages[1].elements;
@@ -105,9 +105,25 @@ TEST(OtherPages, KeepTheirPicturesInSightWhileThereIsRoom) {
     insertPage(layout, 1);
     appendElement(layout, 1, pictureAt({10, 10, 60, 40}));
     selectAllOnPage(layout);
-    moveSelectedToPage(layout, {}, {}, 1, false);
+    moveSelectedToPage(layout, {}, 1, false);
     EXPECT_THAT(layout.pages[1].elements.back().frame,
                 isRect(expected.x, expected.y, expected.width, expected.height));
+  }
+}
+
+TEST(OtherPages, KeepTheirCaptionsInSightWhileThereIsRoom) {
+  const auto withCaption = [](const LayoutElement& element) {
+    const DoubleRect& frame = element.frame;
+    return DoubleRect{frame.x, frame.y, frame.width, frame.height + 12};
+  };
+  for (const auto& [height, expected] : {std::pair(100, 127), {135, 150}}) {
+    const LayoutElement picture = pictureAt({5, 10, 150, double(height)});
+    Layout layout = layoutWith({picture});
+    insertPage(layout, 1);
+    appendElement(layout, 1, picture);
+    selectAllOnPage(layout);
+    moveSelectedToPage(layout, {.boundsOf = withCaption}, 1, false);
+    EXPECT_EQ(layout.pages[1].elements.back().frame.y, expected);
   }
 }
 
@@ -118,7 +134,7 @@ TEST(OtherPages, TakePicturesOfCellsIntoFreeCells) {
   LayoutPage& other = layout.pages[1];
   deleteElement(other, 8);
   selectOnly(layout.page(), 2);
-  moveSelectedToPage(layout, {}, {}, 1, false);
+  moveSelectedToPage(layout, {}, 1, false);
   EXPECT_THAT(idsOf(other), ElementsAre(5, 6, 7, 8));
   EXPECT_EQ(other.findById(8)->partner, 7);
   EXPECT_THAT(other.findById(8)->frame, isRect(100, 35, 60, 40));
@@ -131,7 +147,7 @@ TEST(OtherPages, LeavePicturesTheirCropInACellOfTheSameSize) {
   dropImageOnFrame(layout.page(), 2, 1, false, true);
   layout.page().findById(2)->pictureRect.x = -20;
   selectOnly(layout.page(), 2);
-  moveSelectedToPage(layout, {}, {.cropToFit = true}, 1, false);
+  moveSelectedToPage(layout, {.settings = {.cropToFit = true}}, 1, false);
   const LayoutElement& moved = layout.pages[1].elements.back();
   EXPECT_THAT(moved.frame, isRect(100, 10, 60, 90));
   EXPECT_THAT(moved.pictureRect, isRect(70, 10, 135, 90));

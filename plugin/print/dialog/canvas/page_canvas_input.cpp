@@ -79,7 +79,9 @@ PagePointer CblPageCanvas::pointerAt(QPointF placeOnScreen, Qt::KeyboardModifier
 void CblPageCanvas::mousePressEvent(QMouseEvent* event) {
   if (event->button() != Qt::LeftButton) return;
   const PagePointer pointer = pointerAt(event->globalPosition(), event->modifiers());
-  beginGesture(beginPageGesture(editor_, pointer, hitAt(event->position())), event->globalPosition());
+  const auto boundsOfElement = std::bind_front(&CblPageCanvas::boundsOf, this);
+  beginGesture(beginPageGesture(editor_, pointer, hitAt(event->position()), boundsOfElement),
+               event->globalPosition());
 }
 
 void CblPageCanvas::mouseMoveEvent(QMouseEvent* event) {

@@ -20,7 +20,8 @@ PageGesture::Step selectingClick(ElementId id, const PagePointer& press, bool wa
   };
 }
 
-PageGesture moveGesture(const LayoutEditor& editor, ElementId id, const PagePointer& press) {
+PageGesture moveGesture(const LayoutEditor& editor, ElementId id, const PagePointer& press,
+                        const std::function<DoubleRect(const LayoutElement&)>& boundsOf) {
   const auto drag = [=, &editor](Layout& layout, const PagePointer& pointer) {
     DoublePoint way = pointer.place - press.place;
     const DoubleRect bounds = movedBy(getRotatedBounds(*layout.page().findById(id)), way);
@@ -29,8 +30,9 @@ PageGesture moveGesture(const LayoutEditor& editor, ElementId id, const PagePoin
   };
   const auto drop = [=, &editor](Layout& layout, const PagePointer& pointer) {
     if (pointer.pageNumber)
-      moveSelectedToPage(layout, editor.paper(), editor.settings(), *pointer.pageNumber,
-                         pointer.keys & Qt::ControlModifier);
+      moveSelectedToPage(layout,
+                         {.paper = editor.paper(), .settings = editor.settings(), .boundsOf = boundsOf},
+                         *pointer.pageNumber, pointer.keys & Qt::ControlModifier);
     if (pointer.isOnCanvas) drag(layout, pointer);
   };
   return {.drag = drag, .drop = drop, .reachesOtherPages = true};
@@ -82,7 +84,8 @@ void dragGuide(Layout& layout, std::size_t index, const PagePointer& pointer) {
 
 }  // namespace
 
-PageGesture beginPageGesture(LayoutEditor& editor, const PagePointer& press, ElementHit hit) {
+PageGesture beginPageGesture(LayoutEditor& editor, const PagePointer& press, ElementHit hit,
+                             const std::function<DoubleRect(const LayoutElement&)>& boundsOf) {
   const auto select = [&](bool keepsOthers) {
     editor.amend([&](Layout& layout) {
       if (!keepsOthers) selectOnly(layout.page(), hit.id);
@@ -103,7 +106,7 @@ PageGesture beginPageGesture(LayoutEditor& editor, const PagePointer& press, Ele
   select(extendsSelection(press.keys) || (isBody && element.isSelected));
   PageGesture gesture = movesPictureInFrame(element, hit.handle, press.keys)
                             ? pictureInFrameGesture(hit.id, press)
-                        : isBody ? moveGesture(editor, hit.id, press)
+                        : isBody ? moveGesture(editor, hit.id, press, boundsOf)
                                  : handleGesture(editor, element, hit.handle, press);
   gesture.click = selectingClick(hit.id, press, element.isSelected);
   return gesture;

@@ -31,8 +31,9 @@ struct PageGesture {
 };
 
 /// The gesture that a press on the page begins. It selects what was pressed, as far as that is decided
-/// already.
-PageGesture beginPageGesture(LayoutEditor& editor, const PagePointer& press, ElementHit hit);
+/// already. `boundsOf` gives what an element takes with its caption.
+PageGesture beginPageGesture(LayoutEditor& editor, const PagePointer& press, ElementHit hit,
+                             const std::function<DoubleRect(const LayoutElement&)>& boundsOf);
 /// Drags a new guide out of a ruler.
 PageGesture newGuideGesture(bool isHorizontal);
 
