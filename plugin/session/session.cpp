@@ -165,7 +165,7 @@ Outcome Session::openPicture(const std::string& path, const OpenOptions& options
     kept = carryOverFrame(frames().front(), image(), next.file.image);
     keptRecords = document_->recordsOf({*kept});
     keptSettings = document_->ownSettings();
-    isCorrected = profileAssignment().isUsersChoice;
+    isCorrected = !isOnlySeen(deviceStore());
   }
   if (!keepEdits(options)) return Outcome::cancelled();
   former_.reset();

@@ -813,6 +813,14 @@ TEST_F(SessionOfPicture, APictureKeepsTheProfileThatItWasCorrectedWith) {
   open(alike);
   EXPECT_EQ(session.image().profile.getPath(), at("fourth.icc"))
       << "it began with the corrections of another";
+  open(seen);
+  session.document().keepProfile();  // As when it is saved.
+  const std::string next = putWithoutProfile("next.jpg", 330);
+  open(next);
+  open(at("picture.jpg"));
+  calibrate("sixth.icc", StandardProfile::adobeRgb);
+  open(next);
+  EXPECT_EQ(session.image().profile.getPath(), at("sixth.icc")) << "neither was corrected";
 }
 
 TEST_F(SessionOfPicture, ACorrectedScanKeepsACalibrationThatIsStoredOver) {
