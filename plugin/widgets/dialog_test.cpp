@@ -159,6 +159,15 @@ TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
   }
 }
 
+TEST(Dialog, AHeldKeyUndoesOneStep) {
+  Recorder dialog(check(10, "A"));
+  for (const bool isRepeated : {false, true, true}) {
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Z, Qt::ControlModifier, {}, isRepeated);
+    QApplication::sendEvent(dialog.findItem(10), &press);
+  }
+  EXPECT_THAT(dialog.commands, ElementsAre(undoCommand));
+}
+
 TEST(Dialog, EscapeInADragLeavesTheDialogOpen) {
   Recorder dialog(slider(17, 0, 100));
   auto* held = item<QWidget>(dialog, 17);
