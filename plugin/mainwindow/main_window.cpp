@@ -185,7 +185,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
 
 /// Delete and Escape count only where no field or tool has used them.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Delete && !event->isAutoRepeat()) return sendCommand(command::deleteFrame);
+  if (event->key() == Qt::Key_Delete && !isRepeated(*event)) return sendCommand(command::deleteFrame);
   if (event->key() != Qt::Key_Escape) return CblMainWindow::keyPressEvent(event);
   PreviewTool* tool = workbench_.tools().current();
   if (!tool || !tool->cancel()) sendCommand(command::stopPrescan);

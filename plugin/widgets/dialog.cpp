@@ -238,7 +238,7 @@ bool CblDialog::sendAccelerator(const QKeyEvent& key) {
   for (std::span<const Accelerator> table : accelerators_) {
     if (int command = findAccelerator(table, key.keyCombination())) {
       // A key that is held a little long must not take back more than was meant.
-      const bool isRepeatedUndo = command == undoCommand && key.isAutoRepeat();
+      const bool isRepeatedUndo = command == undoCommand && isRepeated(key);
       if (!isRepeatedUndo && (command != closeWindowCommand || mayEscape())) sendCommand(command);
       return true;
     }

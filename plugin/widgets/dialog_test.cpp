@@ -161,11 +161,21 @@ TEST(Dialog, EnterPressesTheDefaultButtonAndEscapeCancels) {
 
 TEST(Dialog, AHeldKeyUndoesOneStep) {
   Recorder dialog(check(10, "A"));
-  for (const bool isRepeated : {false, true, true}) {
-    QKeyEvent press(QEvent::KeyPress, Qt::Key_Z, Qt::ControlModifier, {}, isRepeated);
-    QApplication::sendEvent(dialog.findItem(10), &press);
-  }
+  const auto send = [&](QEvent::Type type, quint64 time, bool isRepeated = false) {
+    QKeyEvent event(type, Qt::Key_Z, Qt::ControlModifier, {}, isRepeated);
+    event.setTimestamp(time);
+    QSpontaneKeyEvent::setSpontaneous(&event);
+    qApp->notify(dialog.findItem(10), &event);
+  };
+  send(QEvent::KeyPress, 1000);
+  send(QEvent::KeyPress, 1660, true);
+  // What X11 reports where Qt doesn't notice.
+  send(QEvent::KeyRelease, 1700);
+  send(QEvent::KeyPress, 1700);
   EXPECT_THAT(dialog.commands, ElementsAre(undoCommand));
+  send(QEvent::KeyRelease, 1720);
+  send(QEvent::KeyPress, 1800);
+  EXPECT_EQ(dialog.commands.size(), 2U);
 }
 
 TEST(Dialog, EscapeInADragLeavesTheDialogOpen) {

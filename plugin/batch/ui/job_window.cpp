@@ -17,6 +17,7 @@
 #include "widgets/controls/help_button.h"
 #include "widgets/controls/path_label.h"
 #include "widgets/dialog_items.h"
+#include "widgets/input/held_keys.h"
 #include "widgets/literal_text.h"
 #include "widgets/windows/hints.h"
 #include "widgets/windows/place_dialog.h"
@@ -227,7 +228,7 @@ bool JobWindow::onContextMenu(int id, QPoint place) {
 }
 
 void JobWindow::keyPressEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Delete && !event->isAutoRepeat()) return sendCommand(deleteEntries);
+  if (event->key() == Qt::Key_Delete && !isRepeated(*event)) return sendCommand(deleteEntries);
   // An Enter that was meant for a dialog before must not start the job.
   const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   const bool isForButton =

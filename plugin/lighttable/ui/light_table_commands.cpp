@@ -195,7 +195,7 @@ void LightTableWindow::keyPressEvent(QKeyEvent* event) {
     shelf_.copies().cancel();
     if (conversion_.status().state == AlbumConversion::State::converting) conversion_.stop();
   } else if (event->key() == Qt::Key_Space) {
-    if (!event->isAutoRepeat()) showPictureUnderPointer();
+    if (!isRepeated(*event)) showPictureUnderPointer();
   } else if (const Qt::ArrowType arrow = arrowOfKey(event->key()); arrow != Qt::NoArrow) {
     paneForKeys().moveSelection(arrow);
   } else {

@@ -22,6 +22,9 @@ class HeldKeys : public QObject {
   }
 
   bool contains(Qt::Key key) const { return keys_.contains(key); }
+  bool isJustReleased(const QKeyEvent& press) const {
+    return press.timestamp() != 0 && released_ == std::pair(press.key(), press.timestamp());
+  }
 
   bool eventFilter(QObject*, QEvent* event) override {
     switch (event->type()) {
@@ -59,6 +62,7 @@ class HeldKeys : public QObject {
     // With Shift held, X11 calls the Alt key Meta.
     auto key = event.key() == Qt::Key_Meta && contains(Qt::Key_Shift) ? Qt::Key_Alt : Qt::Key(event.key());
     set(key, event.type() == QEvent::KeyPress);
+    if (event.type() == QEvent::KeyRelease) released_ = {event.key(), event.timestamp()};
   }
 
   /// They may have gone down or up while another program was active.
@@ -82,6 +86,7 @@ class HeldKeys : public QObject {
   }
 
   std::set<Qt::Key> keys_;
+  std::pair<int, quint64> released_;  ///< the last one, and when
   QTimer nextLook_;
 };
 
@@ -93,6 +98,10 @@ void followHeldKeys() {
 
 bool isKeyOrButtonDown(Qt::Key key) {
   return HeldKeys::instance().contains(key);
+}
+
+bool isRepeated(const QKeyEvent& press) {
+  return press.isAutoRepeat() || HeldKeys::instance().isJustReleased(press);
 }
 
 Qt::KeyboardModifiers withAltSubstitute(Qt::KeyboardModifiers modifiers) {

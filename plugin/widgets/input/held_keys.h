@@ -3,10 +3,15 @@
 #include <Qt>
 #include <functional>
 
+class QKeyEvent;
 class QObject;
 
 /// Tells whether it is held now, while one of the program's windows is active.
 bool isKeyOrButtonDown(Qt::Key key);
+
+/// Tells whether the key is held down since an earlier press. X11 reports a release and a press at the same
+/// time then, and Qt overlooks about half of these.
+bool isRepeated(const QKeyEvent& press);
 
 /// Window managers take Alt with the mouse for themselves, so Ctrl with Shift stands for Alt everywhere. This
 /// gives Alt in place of the two.

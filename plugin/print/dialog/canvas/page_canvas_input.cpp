@@ -229,7 +229,7 @@ bool CblPageCanvas::moveByKey(const QKeyEvent& key) {
     if (key.modifiers() & Qt::AltModifier) return jumpToNextLine(layout, editor_.paper(), *arrow);
     moveSelected(layout.page(), *arrow, (key.modifiers() & Qt::ShiftModifier ? 10 : 1) * pointSize());
   };
-  if (key.isAutoRepeat()) {
+  if (isRepeated(key)) {
     editor_.amend(move);
   } else {
     editor_.change(move);
